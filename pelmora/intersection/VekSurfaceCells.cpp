@@ -1,7 +1,6 @@
 #include "VekSurfaceCells.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "VekMathInterval.h"
 #include "VekSurface.h"
@@ -26,8 +25,7 @@ VekSurfaceCells::VekSurfaceCells(const VekSurface* surface, const VekSurLimits& 
       if (patch.GetState()) continue;
       double a[2], b[2];
       patch.GetExtremities(a[0], a[1], b[0], b[1]);
-      VekSurfaceCell cell;
-      cell.i = i, cell.j = j;
+      Patch cell{i, j, {}, {}};
       bool isEmpty = false;
       for (int d = 0; d < 2; ++d) {
         a[d] = std::max(a[d], low[d]), b[d] = std::min(b[d], high[d]);
@@ -35,7 +33,7 @@ VekSurfaceCells::VekSurfaceCells(const VekSurface* surface, const VekSurLimits& 
         cell.c[d] = 0.5 * (a[d] + b[d]), cell.h[d] = 0.5 * (b[d] - a[d]);
       }
       if (isEmpty) continue;
-      cells_.push_back(cell);
+      patches_.push_back(cell);
       VekMathBox box;
       surface->GetPatchBox(i, j, box);  // the surface keeps it
       boxes.push_back(box);
@@ -43,32 +41,72 @@ VekSurfaceCells::VekSurfaceCells(const VekSurface* surface, const VekSurLimits& 
   tree_ = std::make_unique<VekBoxTree>(boxes);
 }
 
+VekSurfaceCell& VekSurfaceCells::Get(int i) {
+  const size_t k = static_cast<size_t>(i);
+  if (k >= patches_.size()) return cells_[k - patches_.size()];
+  Patch& patch = patches_[k];
+  if (patch.cell < 0) {
+    patch.cell = static_cast<int>(cells_.size());
+    Add(patch.i, patch.j, patch.c, patch.h);
+  }
+  return cells_[static_cast<size_t>(patch.cell)];
+}
+
+VekSurfaceCell& VekSurfaceCells::Add(int i, int j, const double* c, const double* h) {
+  VekSurfaceCell& cell = cells_.Add();
+  cell.i = i, cell.j = j;
+  std::copy_n(c, 2, cell.c), std::copy_n(h, 2, cell.h);
+  Fill(cell);
+  return cell;
+}
+
 int VekSurfaceCells::GetChildren(int i) {
-  VekSurfaceCell& parent = cells_[static_cast<size_t>(i)];
+  VekSurfaceCell& parent = Get(i);
   if (parent.child < 0) {
     const double* const measure = halvesBends_ ? parent.need : parent.size;
     const int d = measure[1] == measure[0] ? parent.h[1] > parent.h[0] : measure[1] > measure[0];
-    parent.child = static_cast<int>(cells_.size());
-    for (int k = 0; k < 2; ++k) {
-      VekSurfaceCell half = cells_[static_cast<size_t>(i)];
-      half.child = -1;
-      half.h[d] *= 0.5;
-      half.c[d] += k ? half.h[d] : -half.h[d];
-      Fill(half);
-      cells_.push_back(half);
+    parent.child = static_cast<int>(patches_.size() + cells_.size());
+    double c[2], h[2];
+    std::copy_n(parent.c, 2, c), std::copy_n(parent.h, 2, h);
+    h[d] *= 0.5;
+    for (const double side : {-1., 1.}) {
+      c[d] = parent.c[d] + side * h[d];
+      Add(parent.i, parent.j, c, h);
     }
   }
-  return cells_[static_cast<size_t>(i)].child;
+  return parent.child;
+}
+
+const VekSurfaceBend& VekSurfaceCells::GetBend(int i) {
+  VekSurfaceCell& cell = Get(i);
+  if (cell.exact < 0) {
+    cell.exact = static_cast<int>(bends_.size());
+    VekSurfaceBend& bend = bends_.Add();
+    double jet[18];
+    VekMathInterval images[30];
+    surface_->EvalJet(cell.i, cell.j, cell.c[0], cell.c[1], 2, jet);
+    surface_->EvalJet(cell.i, cell.j, VekMathInterval(cell.c[0] - cell.h[0], cell.c[0] + cell.h[0]),
+                      VekMathInterval(cell.c[1] - cell.h[1], cell.c[1] + cell.h[1]), 3, images);
+    for (int k = 0; k < 3; ++k) {
+      for (int n = 0; n < 3; ++n) bend.second[n][k] = (n == 1 ? 1 : 2) * jet[9 + 3 * n + k];
+      for (int n = 0; n < 4; ++n) {
+        const double factor = n % 3 == 0 ? 6 : 2;
+        const VekMathInterval& image = images[18 + 3 * n + k];
+        bend.third[n].c[k] = {factor * image.Middle(), 0.5 * factor * image.Length()};
+      }
+    }
+  }
+  return bends_[static_cast<size_t>(cell.exact)];
 }
 
 void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
-  cell.isFilled = true;
   double jet[9];
   VekMathInterval images[18];
   surface_->EvalJet(cell.i, cell.j, cell.c[0], cell.c[1], 1, jet);
   surface_->EvalJet(cell.i, cell.j, VekMathInterval(cell.c[0] - cell.h[0], cell.c[0] + cell.h[0]),
                     VekMathInterval(cell.c[1] - cell.h[1], cell.c[1] + cell.h[1]), 2, images);
-  const bool isSmooth = cell.isSmooth = surface_->GetContinuityInPatch(cell.i, cell.j) >= 1;
+  cell.continuity = surface_->GetContinuityInPatch(cell.i, cell.j);
+  const bool isSmooth = cell.continuity >= 1;
   const double* h = cell.h;
   double lengths[2] = {};
   for (int k = 0; k < 3; ++k) {

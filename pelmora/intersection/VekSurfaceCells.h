@@ -1,8 +1,8 @@
 #pragma once
 
 #include <cmath>
-#include <deque>
 #include <memory>
+#include <vector>
 
 #include "VekBoxTree.h"
 
@@ -42,15 +42,38 @@ struct VekSurfaceCell {
   double low[3], high[3];
   double bend[3];
   VekRange3 first[2], second[3];
-  double size[2];         // half lengths in space along u and v
-  double need[2];         // how much is gained by halving it there
-  int child = -1;         // the first of two
-  bool isSmooth = false;  // else second derivatives hold on either side of a break only
-  bool isFilled = false;  // else only the patch and the widths are known
+  double size[2];       // half lengths in space along u and v
+  double need[2];       // how much is gained by halving it there
+  int child = -1;       // the first of two
+  int continuity = -1;  // of the surface in the patch
+  int exact = -1;       // its VekSurfaceBend
+};
+
+// What only close looks need: a part's second derivatives at the centre, and its third ones up to a radius.
+struct VekSurfaceBend {
+  double second[3][3];
+  VekRange3 third[4];
 };
 
 // Whether enclosures show that two parts stay farther from each other than a margin.
 bool AreApart(const VekSurfaceCell& a, const VekSurfaceCell& b, double margin);
+
+// A list that grows without moving what it holds, a block at a time.
+template <class T>
+class VekBlockList {
+ public:
+  T& operator[](size_t i) { return blocks_[i / kBlock][i % kBlock]; }
+  size_t size() const { return size_; }
+  T& Add() {
+    if (size_ % kBlock == 0) blocks_.push_back(std::make_unique<T[]>(kBlock));
+    return (*this)[size_++];
+  }
+
+ private:
+  static constexpr size_t kBlock = 8;
+  std::vector<std::unique_ptr<T[]>> blocks_;
+  size_t size_ = 0;
+};
 
 // The patches of a surface, or of one line on it, and their halves, each made once when first asked for. Complete
 // searches walk them.
@@ -60,21 +83,27 @@ class VekSurfaceCells {
   VekSurfaceCells(const VekSurface* surface, const VekSurLimits& limits, int fixed = -1, double value = 0);
 
   const VekBoxTree& GetTree() const { return *tree_; }  // of the patches, which are the first cells
-  const VekSurfaceCell& operator[](int i) {
-    VekSurfaceCell& cell = cells_[static_cast<size_t>(i)];
-    if (!cell.isFilled) Fill(cell);
-    return cell;
-  }
+  const VekSurfaceCell& operator[](int i) { return Get(i); }
+  const VekSurfaceBend& GetBend(int i);
   int GetChildren(int i);  // the first; the second follows it
   // Parts are halved across the direction in which they bend, not across the longer one: then a cylinder in a slightly
   // wider one stays whole along its axis.
   void HalveBends() { halvesBends_ = true; }
 
  private:
+  struct Patch {  // many are never looked at closely
+    int i, j;
+    double c[2], h[2];
+    int cell = -1;
+  };
+  VekSurfaceCell& Get(int i);
+  VekSurfaceCell& Add(int i, int j, const double* c, const double* h);
   void Fill(VekSurfaceCell& cell) const;
 
   const VekSurface* const surface_;
+  std::vector<Patch> patches_;
   bool halvesBends_ = false;
-  std::deque<VekSurfaceCell> cells_;
+  VekBlockList<VekSurfaceCell> cells_;
+  VekBlockList<VekSurfaceBend> bends_;
   std::unique_ptr<VekBoxTree> tree_;
 };

@@ -23,24 +23,28 @@ bool GetNormal(const VekSurfaceCell& cell, double* n) {
   return true;
 }
 
-bool Invert(const VekRange& a, VekRange& inverse) {
-  constexpr double kWidest = 0.5;
-  if (!(a.r < kWidest * std::fabs(a.m))) return false;
-  inverse = {1 / a.m, a.r / (std::fabs(a.m) * (std::fabs(a.m) - a.r))};
-  return true;
-}
-
 }  // namespace
 
-bool VekCellGap::Set(const VekSurfaceCell& a, const VekSurfaceCell& b) {
+bool VekCellGap::MayTell(const VekSurfaceCell& a, const VekSurfaceCell& b) {
   double normals[2][3];
-  if (!a.isSmooth || !b.isSmooth || !GetNormal(a, normals[0]) || !GetNormal(b, normals[1])) return false;
-  constexpr double kLeastCosine = 0.9;
+  if (a.continuity < 2 || b.continuity < 2 || !GetNormal(a, normals[0]) || !GetNormal(b, normals[1])) return false;
+  // A part that bends away from its tangent plane by half its length times an angle turns by about that angle.
+  double turn = 0;
+  for (const VekSurfaceCell* cell : {&a, &b})
+    turn += 2 * std::sqrt(Dot(cell->bend, cell->bend)) / std::max({cell->size[0], cell->size[1], 1e-300});
+  constexpr double kLeastCosine = 0.9, kSteep = 4;
   const double cosine = Dot(normals[0], normals[1]);
-  if (std::fabs(cosine) < kLeastCosine) return false;
+  return std::fabs(cosine) >= kLeastCosine && 1 - cosine * cosine <= kSteep * kSteep * turn * turn;
+}
+
+bool VekCellGap::Set(const VekSurfaceCell& a, const VekSurfaceBend& bendA, const VekSurfaceCell& b,
+                     const VekSurfaceBend& bendB) {
+  double normals[2][3];
+  if (!GetNormal(a, normals[0]) || !GetNormal(b, normals[1])) return false;
+  const double sign = Dot(normals[0], normals[1]) < 0 ? -1 : 1;
   double* const n = frame_[2];
   double length = 0;
-  for (int k = 0; k < 3; ++k) n[k] = normals[0][k] + (cosine < 0 ? -1 : 1) * normals[1][k], length += n[k] * n[k];
+  for (int k = 0; k < 3; ++k) n[k] = normals[0][k] + sign * normals[1][k], length += n[k] * n[k];
   for (int k = 0; k < 3; ++k) n[k] /= std::sqrt(length);
   double along[3], rise = 0, square = 0;
   for (int k = 0; k < 3; ++k) along[k] = a.first[0].c[k].m, rise += along[k] * n[k];
@@ -67,80 +71,162 @@ bool VekCellGap::Set(const VekSurfaceCell& a, const VekSurfaceCell& b) {
   }
   for (int p = 0; p < 2; ++p) centre_[p] = 0.5 * (low[p] + high[p]), half_[p] = 0.5 * (high[p] - low[p]);
   gap_ = Dot(n, away), gapError_ = 0;
+  if (half_[0] < 0 || half_[1] < 0) return true;
   for (int p = 0; p < 2; ++p) {
     slope_[p] = slopeError_[p] = 0;
-    for (int q = 0; q < 2; ++q) bend_[p][q] = {};
+    for (int q = 0; q < 2; ++q) curve_[p][q] = curveError_[p][q] = third_[p][q][0] = third_[p][q][1] = 0;
   }
-  if (half_[0] < 0 || half_[1] < 0) return true;
-  if (!Fill(sides_[0], -1) || !Fill(sides_[1], 1)) return false;
+  if (!Fill(sides_[0], bendA, -1) || !Fill(sides_[1], bendB, 1)) return false;
   for (int p = 0; p < 2; ++p) {
     slopeRadius_[p] = slopeError_[p];
-    for (int q = 0; q < 2; ++q) slopeRadius_[p] += std::fabs(bend_[p][q].m) * half_[q];
+    for (int q = 0; q < 2; ++q) {
+      bend_[p][q] = {curve_[p][q], curveError_[p][q]};
+      slopeRadius_[p] += std::fabs(curve_[p][q]) * half_[q];
+      for (int r = 0; r < 2; ++r) {
+        const double change = std::fabs(third_[p][q][r]) * half_[r];
+        bend_[p][q].r += change, slopeRadius_[p] += 0.5 * change * half_[q];
+      }
+    }
   }
   return true;
 }
 
-// Adds the height of one part, or takes it away.
-bool VekCellGap::Fill(Side& side, double sign) {
+// The parameters by the place, wherever on the part. False where some places have several.
+bool VekCellGap::Invert(Side& side) {
+  const double(&L)[2][2] = side.linear;
+  double m[2][2], spread[2][2];
+  for (int i = 0; i < 2; ++i)
+    for (int j = 0; j < 2; ++j)
+      m[i][j] = std::fabs(L[i][0]) * side.along[0][j].r + std::fabs(L[i][1]) * side.along[1][j].r;
+  const double rest = (1 - m[0][0]) * (1 - m[1][1]) - m[0][1] * m[1][0];
+  constexpr double kLeast = 0.2;
+  if (!(m[0][0] < 1 && m[1][1] < 1 && rest > kLeast)) return false;
+  for (int i = 0; i < 2; ++i)
+    for (int j = 0; j < 2; ++j) spread[i][j] = ((1 - m[1 - i][1 - i]) * m[i][j] + m[i][1 - i] * m[1 - i][j]) / rest;
+  for (int i = 0; i < 2; ++i)
+    for (int p = 0; p < 2; ++p)
+      side.inverse[i][p] = {L[i][p], spread[i][0] * std::fabs(L[0][p]) + spread[i][1] * std::fabs(L[1][p])};
+  return true;
+}
+
+// Adds the height of one part, or takes it away. With t the place and d the parameters, its derivatives by t follow
+// from those by d, for the height z(t(d)) is known: z'' (t_i, t_j) = z_ij - z' t_ij, and so on.
+bool VekCellGap::Fill(Side& side, const VekSurfaceBend& exact, double sign) {
   const VekSurfaceCell& cell = *side.cell;
-  const VekRange(&T)[2][2] = side.along;
-  VekRange inverse;
-  if (!Invert(T[0][0] * T[1][1] - T[0][1] * T[1][0], inverse)) return false;
-  side.inverse[0][0] = inverse * T[1][1], side.inverse[1][1] = inverse * T[0][0];
-  side.inverse[0][1] = -1. * (inverse * T[0][1]), side.inverse[1][0] = -1. * (inverse * T[1][0]);
+  VekRange(&T)[2][2] = side.along;
+  VekRange(&V)[2][2] = side.inverse;
+  double(&L)[2][2] = side.linear;
   const double determinant = T[0][0].m * T[1][1].m - T[0][1].m * T[1][0].m;
-  side.linear[0][0] = T[1][1].m / determinant, side.linear[1][1] = T[0][0].m / determinant;
-  side.linear[0][1] = -T[0][1].m / determinant, side.linear[1][0] = -T[1][0].m / determinant;
-  VekRange rises[2], slopes[2], seconds[3];
-  double slope[2];
-  for (int i = 0; i < 2; ++i) rises[i] = Dot(frame_[2], cell.first[i]);
-  for (int p = 0; p < 2; ++p) {
-    slopes[p] = rises[0] * side.inverse[0][p] + rises[1] * side.inverse[1][p];
-    slope[p] = rises[0].m * side.linear[0][p] + rises[1].m * side.linear[1][p];
+  L[0][0] = T[1][1].m / determinant, L[1][1] = T[0][0].m / determinant;
+  L[0][1] = -T[0][1].m / determinant, L[1][0] = -T[1][0].m / determinant;
+
+  // All derivatives as they are at the centre, up to what the next ones change; those of second and third order by how
+  // many are taken along v. In the plane, and above it.
+  const auto widen = [&cell](VekRange* lower, const VekRange* higher, int n) {
+    for (int i = 0; i < n; ++i) {
+      double radius = 0;
+      for (int k = 0; k < 2; ++k) radius += (std::fabs(higher[i + k].m) + higher[i + k].r) * cell.h[k];
+      lower[i].r = std::min(lower[i].r, radius);
+    }
+  };
+  VekRange firsts[3][2], seconds[3][3], thirds[3][4];
+  for (int p = 0; p < 3; ++p) {
+    for (int n = 0; n < 4; ++n) thirds[p][n] = Dot(frame_[p], exact.third[n]);
+    for (int n = 0; n < 3; ++n) seconds[p][n] = {Dot(frame_[p], exact.second[n]), 1e300};
+    for (int n = 0; n < 2; ++n) firsts[p][n] = Dot(frame_[p], cell.first[n]);
+    widen(seconds[p], thirds[p], 3), widen(firsts[p], seconds[p], 2);
   }
-  for (int n = 0; n < 3; ++n)
-    seconds[n] = Dot(frame_[2], cell.second[n]) -
-                 (slopes[0] * Dot(frame_[0], cell.second[n]) + slopes[1] * Dot(frame_[1], cell.second[n]));
+  for (int p = 0; p < 2; ++p) std::copy_n(firsts[p], 2, T[p]), std::copy_n(seconds[p], 3, side.turns[p]);
+  if (!Invert(side)) return false;
+
+  VekRange slopes[2], bends[3], steepers[4];
+  for (int p = 0; p < 2; ++p) slopes[p] = firsts[2][0] * V[0][p] + firsts[2][1] * V[1][p];
+  for (int n = 0; n < 3; ++n) bends[n] = seconds[2][n] - (slopes[0] * seconds[0][n] + slopes[1] * seconds[1][n]);
+  VekRange changes[2][2];  // of the slopes by the parameters
+  for (int p = 0; p < 2; ++p)
+    for (int k = 0; k < 2; ++k) changes[p][k] = V[0][p] * bends[k] + V[1][p] * bends[k + 1];
+  for (int n = 0; n < 4; ++n) {
+    steepers[n] = thirds[2][n];
+    for (int p = 0; p < 2; ++p) {
+      steepers[n] = steepers[n] - slopes[p] * thirds[p][n];
+      if (n < 3) steepers[n] = steepers[n] - (3. - n) * (seconds[p][n] * changes[p][0]);
+      if (n > 0) steepers[n] = steepers[n] - static_cast<double>(n) * (seconds[p][n - 1] * changes[p][1]);
+    }
+  }
+
+  // How far the parameters are from the centre: by the linear map, and at most.
+  double way[2], least[2], most[2];
+  for (int p = 0; p < 2; ++p) way[p] = centre_[p] - side.foot[p];
+  for (int i = 0; i < 2; ++i) {
+    double reach = 0, error = 0;
+    for (int p = 0; p < 2; ++p) {
+      const double length = std::fabs(way[p]) + half_[p];
+      reach += std::fabs(L[i][p]) * length, error += V[i][p].r * length;
+    }
+    least[i] = std::min(cell.h[i], reach), most[i] = least[i] + 2 * error;
+  }
   for (int p = 0; p < 2; ++p)
     for (int q = 0; q < 2; ++q) {
-      const VekRange(&V)[2][2] = side.inverse;
-      side.bend[p][q] = V[0][p] * (seconds[0] * V[0][q] + seconds[1] * V[1][q]) +
-                        V[1][p] * (seconds[1] * V[0][q] + seconds[2] * V[1][q]);
+      double curve = 0;
+      for (int i = 0; i < 2; ++i)
+        for (int j = 0; j < 2; ++j) curve += bends[i + j].m * L[i][p] * L[j][q];
+      double atCentre = curve;
+      for (int r = 0; r < 2; ++r) {
+        double third = 0;
+        for (int i = 0; i < 2; ++i)
+          for (int j = 0; j < 2; ++j)
+            third += L[i][p] * L[j][q] * (steepers[i + j].m * L[0][r] + steepers[i + j + 1].m * L[1][r]);
+        third_[p][q][r] += sign * third, atCentre += third * way[r];
+        slope_[p] += sign * 0.5 * third * way[q] * way[r], gap_ += sign * third * way[p] * way[q] * way[r] / 6;
+      }
+      curve_[p][q] += sign * atCentre;
+      slope_[p] += sign * curve * way[q], gap_ += sign * 0.5 * curve * way[p] * way[q];
     }
-  double way[2], reach[2];
-  for (int p = 0; p < 2; ++p) way[p] = centre_[p] - side.foot[p], reach[p] = kSlack * (std::fabs(way[p]) + half_[p]);
-  for (int p = 0; p < 2; ++p) {
-    double atCentre = slope[p], error = 0;
-    for (int q = 0; q < 2; ++q) {
-      atCentre += side.bend[p][q].m * way[q], error += side.bend[p][q].r * reach[q];
-      bend_[p][q] = bend_[p][q] + sign * side.bend[p][q];
+  for (int p = 0; p < 2; ++p) slope_[p] += sign * slopes[p].m, gap_ += sign * slopes[p].m * way[p];
+
+  // What the third derivatives leave open.
+  double widest[2][2], narrow[2][2];
+  for (int i = 0; i < 2; ++i)
+    for (int p = 0; p < 2; ++p) narrow[i][p] = std::fabs(L[i][p]), widest[i][p] = narrow[i][p] + V[i][p].r;
+  for (int i = 0; i < 2; ++i)
+    for (int j = 0; j < 2; ++j) {
+      double small = 0, large = 0;
+      for (int k = 0; k < 2; ++k) {
+        const VekRange& third = steepers[i + j + k];
+        small += std::fabs(third.m) * least[k], large += (std::fabs(third.m) + third.r) * most[k];
+      }
+      gapError_ += (large * most[i] * most[j] - small * least[i] * least[j]) / 6;
+      for (int p = 0; p < 2; ++p) {
+        slopeError_[p] += 0.5 * (large * widest[i][p] * most[j] - small * narrow[i][p] * least[j]);
+        for (int q = 0; q < 2; ++q)
+          curveError_[p][q] += large * widest[i][p] * widest[j][q] - small * narrow[i][p] * narrow[j][q];
+      }
     }
-    gap_ += sign * 0.5 * (slope[p] + atCentre) * way[p], gapError_ += 0.5 * error * reach[p];
-    slope_[p] += sign * atCentre, slopeError_[p] += error;
-  }
   return true;
 }
 
 bool VekCellGap::IsApart(double margin) const {
-  if (half_[0] < -margin || half_[1] < -margin) return true;
+  if (half_[0] < 0 || half_[1] < 0) return half_[0] < -margin || half_[1] < -margin;
   double radius = gapError_ + margin;
   for (int p = 0; p < 2; ++p) {
-    const double half = std::max(half_[p], 0.) + margin;
-    radius += std::fabs(slope_[p]) * half;
-    for (int q = 0; q < 2; ++q) radius += 0.5 * half * std::fabs(bend_[p][q].m) * (std::max(half_[q], 0.) + margin);
+    radius += std::fabs(slope_[p]) * (half_[p] + margin);
+    for (int q = 0; q < 2; ++q) {
+      radius += 0.5 * std::fabs(curve_[p][q]) * half_[p] * half_[q];
+      for (int r = 0; r < 2; ++r) radius += std::fabs(third_[p][q][r]) * half_[p] * half_[q] * half_[r] / 6;
+    }
   }
   return std::fabs(gap_) > radius;
 }
 
 VekCellGap::Slope VekCellGap::GetSlopeAlong(int number, const double weights[2]) const {
   const Side& side = sides_[number];
-  const VekRange3 turns[2] = {Mix(weights[0], side.cell->second[0], weights[1], side.cell->second[1]),
-                              Mix(weights[0], side.cell->second[1], weights[1], side.cell->second[2])};
   Slope slope{};
   for (int p = 0; p < 2; ++p) {
     // The tangent in the plane, at the centre up to how it turns on the way there.
     const VekRange along = weights[0] * side.along[p][0] + weights[1] * side.along[p][1];
-    const VekRange turn[2] = {Dot(frame_[p], turns[0]), Dot(frame_[p], turns[1])};
+    const VekRange* const turns = side.turns[p];
+    const VekRange turn[2] = {weights[0] * turns[0] + weights[1] * turns[1],
+                              weights[0] * turns[1] + weights[1] * turns[2]};
     double atCentre = along.m, error = 0;
     VekRange change[2];
     for (int q = 0; q < 2; ++q) {

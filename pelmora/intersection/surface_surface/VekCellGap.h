@@ -8,7 +8,9 @@
 class VekCellGap {
  public:
   // False where one of the parts is no height over the plane between them.
-  bool Set(const VekSurfaceCell& a, const VekSurfaceCell& b);
+  bool Set(const VekSurfaceCell& a, const VekSurfaceBend& bendA, const VekSurfaceCell& b, const VekSurfaceBend& bendB);
+  // Whether two parts run so much in one direction that this is worth trying: others show by their tangents.
+  static bool MayTell(const VekSurfaceCell& a, const VekSurfaceCell& b);
   bool IsApart(double margin) const;
 
   // The derivative of the gap along a tangent of either part, given by its weights on the part's parameters.
@@ -32,16 +34,20 @@ class VekCellGap {
   struct Side {
     const VekSurfaceCell* cell;
     double foot[2];          // of its centre
-    VekRange inverse[2][2];  // of the parameters by t
     VekRange along[2][2];    // of t by the parameters
-    VekRange bend[2][2];     // of the height by t
+    VekRange turns[2][3];    // second derivatives of t
+    VekRange inverse[2][2];  // of the parameters by t
     double linear[2][2];     // the inverse at its centre
   };
-  bool Fill(Side& side, double sign);
+  static bool Invert(Side& side);
+  bool Fill(Side& side, const VekSurfaceBend& exact, double sign);
 
   Side sides_[2];
   double frame_[3][3];  // two directions of the plane, and its normal
   double centre_[2], half_[2];
-  double gap_, gapError_, slope_[2], slopeError_[2], slopeRadius_[2];
+  // The gap as a polynomial about the centre of the rectangle, and how far it and its derivatives are from that.
+  double gap_, slope_[2], curve_[2][2], third_[2][2][2];
+  double gapError_, slopeError_[2], curveError_[2][2];
+  double slopeRadius_[2];
   VekRange bend_[2][2];
 };

@@ -154,7 +154,8 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
         if ((inA > 0 && inB > 0) || (inA >= 0 && inB >= 0 && std::max(sizeA, sizeB) < smallSize)) continue;
       }
       double x[4];
-      const Verdict verdict = Judge(a, b, condition, x);
+      Verdict verdict = Judge(a, b, condition, x);
+      if (verdict == kOpen && VekCellGap::MayTell(a, b)) verdict = JudgeGap(first, second, pair, condition, x);
       if (verdict == kOne) Add(finds, x, false);
       if (verdict != kOpen) continue;
       if (std::max(sizeA, sizeB) < smallest_) {
@@ -280,8 +281,6 @@ bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair
 // Whether the pair holds no solution, exactly one, or perhaps more: by a step of Newton's method whose error is known.
 VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, const Condition& condition,
                                                 double* x) const {
-  const Verdict byGap = JudgeGap(a, b, condition, x);
-  if (byGap != kOpen) return byGap;
   VekRange J[4][4], f[4];
   for (int i = 0; i < 3; ++i) {
     J[i][0] = a.first[0].c[i], J[i][1] = a.first[1].c[i];
@@ -335,10 +334,11 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
 }
 
 // The same for parts that lie side by side, by how the gap between them changes.
-VekSurSurSearch::Verdict VekSurSurSearch::JudgeGap(const Cell& a, const Cell& b, const Condition& condition,
-                                                   double* x) const {
+VekSurSurSearch::Verdict VekSurSurSearch::JudgeGap(Sheet& first, Sheet& second, const Pair& pair,
+                                                   const Condition& condition, double* x) const {
+  const Cell &a = first[pair.a], &b = second[pair.b];
   VekCellGap gap;
-  if (!gap.Set(a, b)) return kOpen;
+  if (!gap.Set(a, first.GetBend(pair.a), b, second.GetBend(pair.b))) return kOpen;
   if (gap.IsApart(margin_)) return kNone;
   const bool isLine = condition.fixed >= 0;
   const double line[2] = {condition.fixed % 2 ? 1. : 0., condition.fixed % 2 ? 0. : 1.};

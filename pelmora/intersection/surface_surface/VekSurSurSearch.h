@@ -71,7 +71,7 @@ class VekSurSurSearch {
   bool FindArea(Sheet& first, const std::vector<Pair>& pairs, std::vector<Find>& finds) const;
   enum Verdict { kNone, kOne, kOpen };
   Verdict Judge(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
-  Verdict JudgeGap(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
+  Verdict JudgeGap(Sheet& first, Sheet& second, const Pair& pair, const Condition& condition, double* x) const;
   Verdict Settle(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool Polish(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool FindNear(const Cell& a, const Cell& b, double* x) const;
