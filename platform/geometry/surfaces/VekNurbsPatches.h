@@ -61,9 +61,10 @@ class VekNurbsPatches {
   const Patch& GetPatch(int i, int j) const;
   void MakePatch(int i, int j, Patch& patch) const;
   void EvalByBasis(int i, int j, double u, double v, int order, double* jet) const;
-  // Powers about the middle of a rectangle, scaled to [-1, 1]: x, y, z, w of power (a, b) at 4 * (a * (q + 1) + b).
-  void GetScaledPowers(int i, int j, double u0, double v0, double u1, double v1, double* powers,
-                       double origin[3]) const;
+  // Powers about the middle of a rectangle, scaled by its half widths to [-1, 1]: x, y, z, w of power (a, b) at 4 * (a
+  // * (q + 1) + b).
+  void GetScaledPowers(int i, int j, double u, double v, double ru, double rv, double* powers, double origin[3]) const;
+  void GetScaledPowers(const VekSurPatchArea& area, double* powers, double origin[3]) const;
 
   VekNurbsBiparData data_;
   int degreeU_, degreeV_;

@@ -133,7 +133,31 @@ void GetRangesByNet(int p, int q, const double* powers, int order, Range4* range
   }
 }
 
+// On a line of constant u or v, or in a point, every power across it is a derivative that varies along it by itself.
+void GetRanges(int p, int q, const double* powers, int order, bool alongU, bool alongV, Range4* ranges) {
+  const auto getRanges = p < kMax && q < kMax ? GetRangesByNet<kMax> : GetRangesByPowers;
+  if (alongU && alongV) return getRanges(p, q, powers, order, ranges);
+  for (int a = 0; a <= std::min(order, p); ++a)
+    for (int b = 0; b <= std::min(order - a, q); ++b) {
+      if ((alongU && a > 0) || (alongV && b > 0)) continue;  // with the first of its line
+      double line[4 * kLargest];
+      const int n = alongU ? p : alongV ? q : 0, most = order - a - b;
+      for (int k = 0; k <= n; ++k)
+        std::copy_n(powers + 4 * ((a + (alongU ? k : 0)) * (q + 1) + b + (alongV ? k : 0)), 4, line + 4 * k);
+      Range4 column[VekJetSize(5)];
+      getRanges(0, n, line, most, column);
+      for (int k = 0; k <= std::min(n, most); ++k)
+        ranges[VekJetIndex(a + (alongU ? k : 0), b + (alongV ? k : 0))] = column[VekJetIndex(0, k)];
+    }
+}
+
 }  // namespace
+
+void VekNurbsPatches::GetScaledPowers(const VekSurPatchArea& area, double* powers, double origin[3]) const {
+  const double u = 0.5 * (area.u0 + area.u1), v = 0.5 * (area.v0 + area.v1);
+  GetScaledPowers(area.i, area.j, u, v, std::max(area.u1 - u, u - area.u0), std::max(area.v1 - v, v - area.v0), powers,
+                  origin);
+}
 
 void VekNurbsPatches::GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,
                                      VekMathInterval* extents) const {
@@ -160,10 +184,9 @@ void VekNurbsPatches::GetHullExtents(int i0, int j0, int i1, int j1, int n, cons
   }
 }
 
-void VekNurbsPatches::GetScaledPowers(int i, int j, double u0, double v0, double u1, double v1, double* powers,
+void VekNurbsPatches::GetScaledPowers(int i, int j, double u, double v, double ru, double rv, double* powers,
                                       double origin[3]) const {
   const int p = degreeU_, q = degreeV_, columns = 4 * (q + 1);
-  const double u = 0.5 * (u0 + u1), v = 0.5 * (v0 + v1), ru = std::max(u1 - u, u - u0), rv = std::max(v1 - v, v - v0);
   if (blocks_) {
     const Patch& patch = GetPatch(i, j);
     std::copy(patch.origin, patch.origin + 3, origin);
@@ -215,15 +238,16 @@ void VekNurbsPatches::GetScaledPowers(int i, int j, double u0, double v0, double
 void VekNurbsPatches::EvalJet(int i, int j, const VekMathInterval& u, const VekMathInterval& v, int order,
                               VekMathInterval* jet) const {
   const int p = degreeU_, q = degreeV_, columns = data_.IsRational() ? 4 : 3;
-  const double ru = 0.5 * u.Length(), rv = 0.5 * v.Length();
   double powers[4 * kLargest * kLargest], origin[3];
-  // A side without length is widened: the powers are divided by it below.
-  const double leastU = 1e-12 * (axisU_.ends.back() - axisU_.ends.front()),
-               leastV = 1e-12 * (axisV_.ends.back() - axisV_.ends.front());
-  const double halfU = std::max(ru, leastU), halfV = std::max(rv, leastV);
-  GetScaledPowers(i, j, u.Middle() - halfU, v.Middle() - halfV, u.Middle() + halfU, v.Middle() + halfV, powers, origin);
+  // The powers are divided by the half widths below. A side without length keeps its powers as they are; one that is
+  // almost without is widened.
+  const auto getHalf = [](const VekMathInterval& side, const VekSurPatchAxis& axis) {
+    return side.Length() > 0 ? std::max(0.5 * side.Length(), 1e-12 * (axis.ends.back() - axis.ends.front())) : 1;
+  };
+  const double halfU = getHalf(u, axisU_), halfV = getHalf(v, axisV_);
+  GetScaledPowers(i, j, u.Middle(), v.Middle(), halfU, halfV, powers, origin);
   Range4 ranges[VekJetSize(5)];
-  (p < kMax && q < kMax ? GetRangesByNet<kMax> : GetRangesByPowers)(p, q, powers, order, ranges);
+  GetRanges(p, q, powers, order, u.Length() > 0, v.Length() > 0, ranges);
   VekMathInterval weighted[VekJetSize(5)][4];
   double scales[2][6] = {{1}, {1}};
   for (int k = 1; k <= order; ++k) scales[0][k] = scales[0][k - 1] / halfU, scales[1][k] = scales[1][k - 1] / halfV;
@@ -317,7 +341,7 @@ bool VekNurbsPatches::ComputeExtents(const VekSurPatchArea& area, int n, const V
   const int p = degreeU_, q = degreeV_;
   const bool isRational = data_.IsRational();
   double powers[4 * kMax * kMax], origin[3];
-  GetScaledPowers(area.i, area.j, area.u0, area.v0, area.u1, area.v1, powers, origin);
+  GetScaledPowers(area, powers, origin);
   const auto &u = GetTables().rows[p], &v = GetTables().rows[q];
   double control[kMax][kMax][4];
   double size = 0;
@@ -372,7 +396,7 @@ bool VekNurbsPatches::ExpandSquareDistance(const VekSurPatchArea& area, const Ve
   if (!blocks_) return false;
   const int p = degreeU_, q = degreeV_, columns = 2 * q + 1;
   double powers[4 * kMax * kMax], origin[3];
-  GetScaledPowers(area.i, area.j, area.u0, area.v0, area.u1, area.v1, powers, origin);
+  GetScaledPowers(area, powers, origin);
   if (!data_.IsRational()) powers[3] = 1;
   double way = 0, weight = 0;  // how large the coordinates from the point on can be, and the weights
   for (int k = 0; k < (p + 1) * (q + 1); ++k) {

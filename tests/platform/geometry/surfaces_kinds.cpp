@@ -176,6 +176,36 @@ TEST_P(EverySurface, NormalsAreUnitAndContinueToTheBorders) {
   }
 }
 
+// A line across a patch has no width, but derivatives across it that vary along it.
+TEST_P(EverySurface, ImagesOfLinesEnclose) {
+  constexpr int kOrder = 3, kValues = 3 * (kOrder + 1) * (kOrder + 2) / 2;
+  for (const Place& place : Places(surface, 5))
+    for (const int fixed : {0, 1}) {
+      const int i = place.param.GetPatchU(), j = place.param.GetPatchV();
+      VekSurLimits patch;
+      surface.GetPatchLimits(i, j, patch);
+      patch.SetToIntersection(surface.GetLimits());
+      double low[2], high[2], jet[kValues];
+      patch.GetExtremities(low[0], low[1], high[0], high[1]);
+      low[fixed] = high[fixed] = fixed ? place.param.GetParamV() : place.param.GetParamU();
+      VekMathInterval images[kValues];
+      surface.EvalJet(i, j, VekMathInterval(low[0], high[0]), VekMathInterval(low[1], high[1]), kOrder, images);
+      double size = 0;  // of the first derivatives
+      for (const double ratio : {0., 0.3, 0.8, 1.}) {
+        surface.EvalJet(i, j, std::lerp(low[0], high[0], ratio), std::lerp(low[1], high[1], ratio), kOrder, jet);
+        for (int k = 0; k < kValues; ++k)
+          ASSERT_TRUE(images[k].Contains(jet[k], 1e-9 * (1 + std::fabs(jet[k]))))
+              << "coefficient " << k << ": " << jet[k] << " not in " << images[k].GetMin() << ", "
+              << images[k].GetMax();
+        for (int k = 3; k < 9; ++k) size = std::max(size, std::fabs(jet[k]));
+      }
+      // In one place nothing varies.
+      low[1 - fixed] = high[1 - fixed] = 0.5 * (low[1 - fixed] + high[1 - fixed]);
+      surface.EvalJet(i, j, VekMathInterval(low[0], high[0]), VekMathInterval(low[1], high[1]), 1, images);
+      for (int k = 3; k < 9; ++k) EXPECT_LE(images[k].Length(), 1e-6 * (1 + size)) << "coefficient " << k;
+    }
+}
+
 // Images of functions and boxes hold every point; boxes are no more than 1 % wider than the surface.
 TEST_P(EverySurface, ImagesAndBoxesEnclose) {
   std::mt19937 random(4);
