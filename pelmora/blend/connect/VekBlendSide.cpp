@@ -81,8 +81,14 @@ void VekBlendSide::EvalCurve(double t, VekMathVector derivatives[4]) const {
 }
 
 void VekBlendSide::Eval(const double* uv, bool withNormalDerivs, VekBlendContact& contact) const {
-  int i, j;
-  Locate(*surface_, uv, i, j);
+  int patch[2];
+  Locate(*surface_, uv, patch[0], patch[1]);
+  EvalPatch(patch, uv, withNormalDerivs, contact);
+}
+
+void VekBlendSide::EvalPatch(const int* patch, const double* uv, bool withNormalDerivs,
+                             VekBlendContact& contact) const {
+  const int i = patch[0], j = patch[1];
   double jet[18];
   surface_->EvalJet(i, j, uv[0], uv[1], withNormalDerivs ? 2 : 1, jet);
   contact.P = Coefficient(jet, 0), contact.Pu = Coefficient(jet, 1), contact.Pv = Coefficient(jet, 2);

@@ -38,6 +38,8 @@ class VekBlendSide {
   void EvalCurve(double t, VekMathVector derivatives[4]) const;
   // Of a surface.
   void Eval(const double* uv, bool withNormalDerivs, VekBlendContact& contact) const;
+  // The same of one patch, which goes on beyond its limits.
+  void EvalPatch(const int* patch, const double* uv, bool withNormalDerivs, VekBlendContact& contact) const;
   // How the contact and the normal there, null but for a surface, move when the parameters move by d1 and d2.
   void EvalAlong(const double* uv, const double* d1, const double* d2, VekBlendMotion& point,
                  VekBlendMotion& normal) const;

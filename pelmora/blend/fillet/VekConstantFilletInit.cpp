@@ -1,5 +1,7 @@
 #include "VekConstantFilletInit.h"
 
+#include <algorithm>
+
 #include "SolveFunctionX.h"
 #include "VekConstantFilletInitFunctionX.h"
 #include "VekConstantFilletInitSystem.h"
@@ -32,8 +34,31 @@ VekMathIntervalND VekConstantFilletInit::GetDomain() const {
   return VekMathIntervalND(3, bounds);
 }
 
+// False where the ball stays in one place while a contact moves all along the line, or all across the other support, as
+// in a rounding of the ball's own radius: then places come in whole stretches, and no blend begins at any of them.
+bool VekConstantFilletInit::MayStartOnLine() const {
+  constexpr int kSteps = 4;
+  constexpr double kStill = 1e-7;  // speed of the centre as a part of that of the contact
+  double low[2], high[2], fastest[3] = {0, 0, 0};
+  limits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int i = 0; i <= kSteps; ++i) {
+    for (int j = 0; j <= kSteps; ++j) {
+      const double uv[2] = {low[0] + (high[0] - low[0]) * i / kSteps, low[1] + (high[1] - low[1]) * j / kSteps};
+      VekBlendContact contact;
+      first_.Eval(uv, true, contact);
+      fastest[0] = std::max(fastest[0], (contact.Pu + contact.Nu * distance_).Norm() / contact.Pu.Norm());
+      fastest[1] = std::max(fastest[1], (contact.Pv + contact.Nv * distance_).Norm() / contact.Pv.Norm());
+    }
+    VekMathVector contact, centre;
+    system_->EvalMotion(line_.low + (line_.high - line_.low) * i / kSteps, contact, centre);
+    fastest[2] = std::max(fastest[2], centre.Norm() / contact.Norm());
+  }
+  return *std::min_element(fastest, fastest + 3) > kStill;
+}
+
 void VekConstantFilletInit::Run() {
   points_.Reset();
+  if (!MayStartOnLine()) return;
   if (first_.GetSurface()->GetBasicSurface()->IsATypeOf(VekPlane::kType)) return RunOnPlane();
   system_->Solve(GetDomain(), points_);
 }

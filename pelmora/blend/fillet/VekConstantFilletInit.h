@@ -10,8 +10,7 @@ class VekConstantFilletInitSystem;
 class VekMathIntervalND;
 
 // Starts of a fillet with a contact on a given line of one support: each support has a ball of its own size, around one
-// centre. Points (u, v, w): the parameters
-// on the other support, then that of the line.
+// centre. Points (u, v, w): the parameters on the other support, then that of the line.
 class VekConstantFilletInit : public VekConnectInit {
  public:
   // `first`: the support on which the contact is free, within the limits.
@@ -24,6 +23,7 @@ class VekConstantFilletInit : public VekConnectInit {
   bool Reconverge(double* uvw) override;
 
  private:
+  bool MayStartOnLine() const;
   void RunOnPlane();
   VekMathIntervalND GetDomain() const;
   const VekBlendSide first_;

@@ -23,6 +23,15 @@ VekMathVector VekConstantFilletInitSystem::EvalCentre(double w, VekMathVector* d
   return contact.P + contact.N * distances_[1];
 }
 
+void VekConstantFilletInitSystem::EvalMotion(double w, VekMathVector& along, VekMathVector& centre) const {
+  double uv[2], d[2];
+  for (int k = 0; k < 2; ++k) curve_[k]->Eval(w, kValue | kFirst, &uv[k], &d[k], nullptr);
+  VekBlendContact contact;
+  sides_[1].Eval(uv, true, contact);
+  along = contact.Pu * d[0] + contact.Pv * d[1];
+  centre = along + (contact.Nu * d[0] + contact.Nv * d[1]) * distances_[1];
+}
+
 void VekConstantFilletInitSystem::EvalF(double u, double v, int option, double* F, double* Fu, double* Fv, double* Fuu,
                                         double* Fuv, double* Fvv) const {
   const double uv[2] = {u, v};

@@ -16,6 +16,8 @@ class VekConstantFilletInitSystem : public VekMathSystem3x3s {
 
   // The centre seen from the curve, and its derivative by w.
   VekMathVector EvalCentre(double w, VekMathVector* derivative) const;
+  // How the contact on the curve and the centre above it move with w.
+  void EvalMotion(double w, VekMathVector& contact, VekMathVector& centre) const;
 
   void EvalF(double u, double v, int option, double* F, double* Fu, double* Fv, double* Fuu = nullptr,
              double* Fuv = nullptr, double* Fvv = nullptr) const override;

@@ -366,24 +366,27 @@ bool VekFilletComputer::IsGoodStart(const double* x) const {
   return allowed >= 0 && !system_->IsSingularPoint(x) && HasRegularNormals(x) && HasDirection(x);
 }
 
-// False where the ball can go anywhere, as between a wall and a rounding of its own radius. What the march calls
+// False where the ball can go anywhere, as between a wall and a rounding of its own radius, and where it cannot be told
+// from one with a single contact, as between a wall and a rounding that are tangent to each other. What the march calls
 // singular depends on rounding there: here the equations are measured against the ways of the contacts.
 bool VekFilletComputer::HasDirection(const double* x) const {
   constexpr double kLeast = 1e-7;
+  constexpr double kClear = 10;  // times what the place may be off
   constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
   VekMathNxNFullMatrix J(dimension_);
   system_->EvalJacobian(x, &J);
   double speeds[kRoom], rows[kRoom * kRoom], values[kRoom], directions[kRoom * kRoom];
   std::fill_n(speeds, kRoom, 1.0);
+  VekBlendContact contacts[2];
   for (int i = 0; i < 2; ++i) {
-    VekBlendContact contact;
-    sides_[i].Eval(x + 2 * i, false, contact);
-    speeds[2 * i] = contact.Pu.Norm(), speeds[2 * i + 1] = contact.Pv.Norm();
+    sides_[i].Eval(x + 2 * i, false, contacts[i]);
+    speeds[2 * i] = contacts[i].Pu.Norm(), speeds[2 * i + 1] = contacts[i].Pv.Norm();
   }
   for (int row = 0; row + 1 < dimension_; ++row)
     for (int k = 0; k < dimension_; ++k) rows[row * dimension_ + k] = J.GetCoef(row, k) / speeds[k];
   VekMathSmallSvd(dimension_ - 1, dimension_, rows, values, directions);
-  return values[dimension_ - 2] > kLeast * values[0];
+  const double least = values[dimension_ - 2];
+  return least > kLeast * values[0] && least * (contacts[0].P - contacts[1].P).Norm() > kClear * tolerance_.Epsg();
 }
 
 // A ball that stands on the edge between the supports belongs to a blend that comes from elsewhere.

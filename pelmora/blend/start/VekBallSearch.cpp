@@ -1,9 +1,9 @@
 #include "VekBallSearch.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
-#include "VekMathBox.h"
 #include "VekMathInterruption.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSmallLinear.h"
@@ -12,15 +12,11 @@
 
 namespace {
 
-// A cell is flat when its normals stray by less than a sixth of a right angle.
-constexpr double kFlat = 0.25;
-// Samples see nearly all of a flat cell.
-constexpr double kUnseen = 1.1;
 // Cuts of parallel cells: each four halve both. A loop much smaller than a thirtieth of a flat cell has balls that fit
 // by less than the resolution.
 constexpr int kMostParallelCuts = 20;
 // Supports whose centres lie on each other over a whole area have no blend; nor is it worth more time.
-constexpr int kMostPairs = 40000;
+constexpr int kMostPairs = 100000;
 
 constexpr int kBreath = 256;  // pairs between two looks at whether the search shall go on
 
@@ -28,89 +24,15 @@ constexpr int kBreath = 256;  // pairs between two looks at whether the search s
 
 VekBallSearch::VekBallSearch(const VekBlendSide& first, const VekBlendSide& second, double radius1, double radius2,
                              const VekMathIntervalND& domain)
-    : trees_{{first, first.GetSide() * radius1, {}}, {second, second.GetSide() * radius2, {}}}, domain_(domain) {
+    : trees_{{first, first.GetSide() * radius1, first.GetSurface()->GetContinuityAcrossPatches() > 0, {}},
+             {second, second.GetSide() * radius2, second.GetSurface()->GetContinuityAcrossPatches() > 0, {}}},
+      domain_(domain) {
   for (int i = 0; i < 2; ++i) {
     Cell whole;
     for (int k = 0; k < 2; ++k) whole.low[k] = domain.GetMin(2 * i + k), whole.high[k] = domain.GetMax(2 * i + k);
-    Measure(trees_[i], whole);
+    whole.Measure(trees_[i].side, trees_[i].distance, trees_[i].isSmooth);
     trees_[i].cells.push_back(whole);
   }
-}
-
-void VekBallSearch::Measure(const Tree& tree, Cell& cell) const {
-  const VekSurface& surface = *tree.side.GetSurface();
-  const VekSurParamReference& reference = *surface.GetParamReference();
-  // A hair inside: a border belongs to the next patch, which may have another normal there.
-  constexpr double kHair = 1e-9;
-  constexpr int kMostPatches = 8;  // along one parameter, of a cell that is sampled
-  double low[2], high[2];
-  int first[2], last[2], steps[2];
-  for (int k = 0; k < 2; ++k) {
-    const double width = cell.high[k] - cell.low[k];
-    low[k] = cell.low[k] + kHair * width, high[k] = cell.high[k] - kHair * width;
-  }
-  reference.Locate(low[0], low[1], first[0], first[1]);
-  reference.Locate(high[0], high[1], last[0], last[1]);
-  const int patches[2] = {last[0] - first[0] + 1, last[1] - first[1] + 1};
-  const auto cutBetweenPatches = [&](int axis) {
-    cell.axis = axis;
-    const int next = (first[axis] + last[axis] + 1) / 2;
-    cell.cut = axis == 0 ? reference.GetLowU(next) : reference.GetLowV(next);
-  };
-  if (std::max(patches[0], patches[1]) > kMostPatches) {
-    VekMathBox box;
-    surface.GetBoundingBox(VekSurLimits(cell.low[0], cell.low[1], cell.high[0], cell.high[1], &reference), box);
-    VekMathPoint corners[2];
-    box.GetLow(corners[0]), box.GetHigh(corners[1]);
-    cell.middle = box.GetBoxCenter() - VekMathPoint();
-    cell.reach = 0.5 * corners[0].DistanceTo(corners[1]) + std::fabs(tree.distance);
-    return cutBetweenPatches(patches[1] > patches[0]);
-  }
-
-  // Three places along each patch see how it bends.
-  for (int k = 0; k < 2; ++k) steps[k] = 2 * patches[k];
-  VekMathVector centres[2 * kMostPatches + 1][2 * kMostPatches + 1],
-      normals[2 * kMostPatches + 1][2 * kMostPatches + 1];
-  VekMathVector sum;
-  for (int i = 0; i <= steps[0]; ++i)
-    for (int j = 0; j <= steps[1]; ++j) {
-      const double uv[2] = {low[0] + (high[0] - low[0]) * i / steps[0], low[1] + (high[1] - low[1]) * j / steps[1]};
-      VekBlendContact contact;
-      tree.side.Eval(uv, false, contact);
-      normals[i][j] = contact.N, sum += contact.N;
-      centres[i][j] = contact.P + contact.N * tree.distance;
-    }
-  const double size = sum.Norm() / ((steps[0] + 1) * (steps[1] + 1));
-  cell.middle = centres[steps[0] / 2][steps[1] / 2];
-  cell.normal = size > 0.1 ? sum / sum.Norm() : normals[steps[0] / 2][steps[1] / 2];
-  cell.turn = cell.reach = cell.height = 0;
-  double turns[2] = {0, 0}, lengths[2] = {0, 0};  // the longest ways of the normal and the centre along u and v
-  for (int i = 0; i <= steps[0]; ++i)
-    for (int j = 0; j <= steps[1]; ++j) {
-      const VekMathVector from = centres[i][j] - cell.middle;
-      cell.reach = std::max(cell.reach, from.Norm());
-      cell.height = std::max(cell.height, std::fabs(from * cell.normal));
-      cell.turn = std::max(cell.turn, (normals[i][j] - cell.normal).Norm());
-      if (i > 0) {
-        turns[0] = std::max(turns[0], (normals[i][j] - normals[i - 1][j]).Norm());
-        lengths[0] = std::max(lengths[0], (centres[i][j] - centres[i - 1][j]).Norm());
-      }
-      if (j > 0) {
-        turns[1] = std::max(turns[1], (normals[i][j] - normals[i][j - 1]).Norm());
-        lengths[1] = std::max(lengths[1], (centres[i][j] - centres[i][j - 1]).Norm());
-      }
-    }
-  const bool isOnePatch = patches[0] == 1 && patches[1] == 1;
-  cell.isFlat = cell.turn <= kFlat && (isOnePatch || surface.GetContinuityAcrossPatches() > 0);
-  if (isOnePatch && cell.reach < surface.GetToleranceObject().Resolution()) cell.isFlat = true;
-  // Between the samples a curve strays as its ends tell.
-  const double bulge = cell.reach * std::min(1.0, cell.turn) / 4;
-  cell.height = kUnseen * cell.height + bulge, cell.reach = kUnseen * cell.reach + bulge, cell.turn *= kUnseen;
-  const double* const ways = cell.isFlat ? lengths : turns;
-  const int axis = ways[1] * steps[1] > ways[0] * steps[0];
-  if (patches[axis] > 1) return cutBetweenPatches(axis);
-  if (patches[1 - axis] > 1 && !cell.isFlat) return cutBetweenPatches(1 - axis);
-  cell.axis = axis, cell.cut = 0.5 * (cell.low[axis] + cell.high[axis]);
 }
 
 int VekBallSearch::Cut(Tree& tree, int cell) const {
@@ -121,21 +43,10 @@ int VekBallSearch::Cut(Tree& tree, int cell) const {
   const int index = static_cast<int>(tree.cells.size());
   for (Cell& half : halves) {
     half.halves = -1;
-    Measure(tree, half);
+    half.Measure(tree.side, tree.distance, tree.isSmooth);
     tree.cells.push_back(half);
   }
   return tree.cells[size_t(cell)].halves = index;
-}
-
-bool VekBallSearch::AreApart(const Cell& a, const Cell& b) {
-  const VekMathVector between = b.middle - a.middle;
-  const double reach = a.reach + b.reach;
-  if (between.SquareNorm() > reach * reach) return true;
-  // A flat cell lies between two planes.
-  const double sine = a.isFlat && b.isFlat ? (a.normal ^ b.normal).Norm() : 1;
-  const double heights[2] = {a.isFlat ? a.height : a.reach, b.isFlat ? b.height : b.reach};
-  return (a.isFlat && std::fabs(between * a.normal) > a.height + std::min(b.reach, heights[1] + b.reach * sine)) ||
-         (b.isFlat && std::fabs(between * b.normal) > b.height + std::min(a.reach, heights[0] + a.reach * sine));
 }
 
 void VekBallSearch::AddKnown(const VekMathSetOfPointsND& track) {
@@ -181,15 +92,14 @@ void VekBallSearch::Run(VekMathSetOfPointsND& places) {
     const Pair pair = pairs.front();
     pairs.pop_front();
     const Cell &a = trees_[0].cells[size_t(pair.cells[0])], &b = trees_[1].cells[size_t(pair.cells[1])];
-    if (AreApart(a, b)) continue;
+    if (a.isSharp || b.isSharp || a.IsApartFrom(b)) continue;
     int cut;
     bool isParallel = false;
     if ((a.isFlat && b.isFlat) || count > kMostPairs) {
-      isParallel = (a.normal ^ b.normal).Norm() <= a.turn + b.turn;
+      isParallel = (a.axes[0] ^ b.axes[0]).Norm() <= a.turn + b.turn || (a.folds && (b.folds || !a.IsCrossedBy(b))) ||
+                   (b.folds && !b.IsCrossedBy(a));
       if (!isParallel || pair.parallelCuts >= kMostParallelCuts || count > kMostPairs) {
-        if (!isParallel && IsKnown(a, b)) continue;
-        double x[4];
-        if (Converge(a, b, x)) places.AddPoint(x);
+        FindPlaces(a, b, isParallel, places);
         continue;
       }
       if (a.turn + b.turn < 1e-9) continue;  // planes
@@ -206,22 +116,104 @@ void VekBallSearch::Run(VekMathSetOfPointsND& places) {
   }
 }
 
-// Least steps, measured in the model, from the middles of both cells onto the curve.
-bool VekBallSearch::Converge(const Cell& a, const Cell& b, double* x) const {
-  constexpr int kMostSteps = 12;
+// Cells that are parallel, or fold, to the last may hold more than one curve.
+void VekBallSearch::FindPlaces(const Cell& a, const Cell& b, bool isParallel, VekMathSetOfPointsND& places) const {
   constexpr double kSlack = 3;  // of a cell
+  const bool isSmooth = trees_[0].isSmooth && trees_[1].isSmooth;
+  if (isSmooth && !isParallel && IsKnown(a, b)) return;
+  const Cell* const cells[2] = {&a, &b};
+  double x[4];
+  for (int k = 0; k < 4; ++k) x[k] = 0.5 * (cells[k / 2]->low[k % 2] + cells[k / 2]->high[k % 2]);
+  if (!Converge(a, b, x)) return;
+  for (int k = 0; k < 4; ++k) {
+    // Farther away another pair is nearer to it.
+    const double slack = kSlack * (cells[k / 2]->high[k % 2] - cells[k / 2]->low[k % 2]);
+    if (x[k] < cells[k / 2]->low[k % 2] - slack || x[k] > cells[k / 2]->high[k % 2] + slack) return;
+    if (isSmooth && (x[k] < domain_.GetMin(k) || x[k] > domain_.GetMax(k))) return;
+  }
+  if (isSmooth)
+    places.AddPoint(x);
+  else
+    FindStretches(a, b, x, places);
+}
+
+// Follows the curve through x, on patches that go on beyond their limits, as far as both cells reach. It may leave
+// these and come back.
+void VekBallSearch::FindStretches(const Cell& a, const Cell& b, const double* x, VekMathSetOfPointsND& places) const {
+  constexpr double kStep = 0.125, kBeyond = 0.5;  // of a cell
+  constexpr int kMostSteps = 32;                  // either way
+  struct Place {
+    double x[4];
+  };
+  double low[4], high[4], width[4];
+  for (int k = 0; k < 4; ++k) {
+    const Cell& cell = k < 2 ? a : b;
+    width[k] = cell.high[k % 2] - cell.low[k % 2];
+    low[k] = std::max(cell.low[k % 2], domain_.GetMin(k)), high[k] = std::min(cell.high[k % 2], domain_.GetMax(k));
+  }
+  std::deque<Place> line(1);
+  std::copy_n(x, 4, line[0].x);
+  for (const int sense : {1, -1}) {
+    double last[4] = {0, 0, 0, 0}, formerly = DBL_MAX;
+    for (int step = 0; step < kMostSteps; ++step) {
+      Place next = sense > 0 ? line.back() : line.front();
+      double tangent[4], longest = 0, beyond = 0;
+      if (!Converge(a, b, next.x, tangent)) break;
+      for (int k = 0; k < 4; ++k) longest = std::max(longest, std::fabs(tangent[k]) / width[k]);
+      if (!(longest > 0)) break;
+      const double forward = step == 0 ? sense : VekMathDot(4, tangent, last) < 0 ? -1 : 1;
+      for (int k = 0; k < 4; ++k) last[k] = forward * tangent[k], next.x[k] += last[k] * (kStep / longest);
+      if (!Converge(a, b, next.x)) break;
+      sense > 0 ? line.push_back(next) : line.push_front(next);
+      for (int k = 0; k < 4; ++k)
+        beyond = std::max(beyond, std::max(low[k] - next.x[k], next.x[k] - high[k]) / width[k]);
+      if (beyond > kBeyond && beyond > formerly) break;
+      formerly = beyond;
+    }
+  }
+  const auto isInside = [&](const Place& place) {
+    for (int k = 0; k < 4; ++k)
+      if (place.x[k] < low[k] || place.x[k] > high[k]) return false;
+    return true;
+  };
+  for (size_t i = 0; i < line.size(); ++i) {
+    if (isInside(line[i])) {
+      const size_t first = i;
+      while (i + 1 < line.size() && isInside(line[i + 1])) ++i;
+      places.AddPoint(line[(first + i) / 2].x);
+    } else if (i + 1 < line.size() && !isInside(line[i + 1])) {
+      // A corner between two steps.
+      double from = 0, to = 1;
+      const double *const p = line[i].x, *const q = line[i + 1].x;
+      for (int k = 0; k < 4; ++k) {
+        const double enters = (low[k] - p[k]) / (q[k] - p[k]), leaves = (high[k] - p[k]) / (q[k] - p[k]);
+        from = std::max(from, std::min(enters, leaves)), to = std::min(to, std::max(enters, leaves));
+      }
+      if (!(from < to)) continue;
+      Place corner;
+      for (int k = 0; k < 4; ++k) corner.x[k] = p[k] + 0.5 * (from + to) * (q[k] - p[k]);
+      if (Converge(a, b, corner.x) && isInside(corner)) places.AddPoint(corner.x);
+    }
+  }
+}
+
+// Least steps, measured in the model, onto the curve, and its tangent there.
+bool VekBallSearch::Converge(const Cell& a, const Cell& b, double* x, double* tangent) const {
+  constexpr int kMostSteps = 12;
   constexpr double kLeastPivot = 1e-14, kLeastPart = 1e-7;
   const Cell* const cells[2] = {&a, &b};
   const double good = trees_[0].side.GetSurface()->GetToleranceObject().Epsg();
   const double far = 4 * (a.reach + b.reach);
-  for (int k = 0; k < 4; ++k) x[k] = 0.5 * (cells[k / 2]->low[k % 2] + cells[k / 2]->high[k % 2]);
   for (int step = 0; step < kMostSteps; ++step) {
     VekMathVector gap;
     double columns[12], speeds[4], right[3], move[4];
     for (int i = 0; i < 2; ++i) {
       const double sign = i == 0 ? 1 : -1, r = trees_[i].distance;
       VekBlendContact contact;
-      trees_[i].side.Eval(x + 2 * i, true, contact);
+      if (trees_[i].isSmooth)
+        trees_[i].side.Eval(x + 2 * i, true, contact);
+      else
+        trees_[i].side.EvalPatch(cells[i]->patch, x + 2 * i, true, contact);
       if (!contact.isRegular) return false;
       gap += (contact.P + contact.N * r) * sign;
       const VekMathVector centre[2] = {contact.Pu + contact.Nu * r, contact.Pv + contact.Nv * r};
@@ -230,12 +222,11 @@ bool VekBallSearch::Converge(const Cell& a, const Cell& b, double* x) const {
         for (int k = 0; k < 2; ++k) columns[4 * row + 2 * i + k] = centre[k][row] * (sign / speeds[2 * i + k]);
     }
     if (gap.Norm() <= good) {
-      // Farther away another pair is nearer to it.
-      for (int k = 0; k < 4; ++k) {
-        const double slack = kSlack * (cells[k / 2]->high[k % 2] - cells[k / 2]->low[k % 2]);
-        if (x[k] < std::max(domain_.GetMin(k), cells[k / 2]->low[k % 2] - slack) ||
-            x[k] > std::min(domain_.GetMax(k), cells[k / 2]->high[k % 2] + slack))
-          return false;
+      for (int k = 0; k < 4 && tangent; ++k) {
+        VekMathVector others[3];
+        for (int j = 0, n = 0; j < 4; ++j)
+          if (j != k) others[n++] = VekMathVector(columns[j], columns[4 + j], columns[8 + j]);
+        tangent[k] = (k % 2 ? -1 : 1) * ((others[0] ^ others[1]) * others[2]) / speeds[k];
       }
       return true;
     }

@@ -3,6 +3,7 @@
 #include <deque>
 #include <vector>
 
+#include "VekBallCell.h"
 #include "VekBlendSide.h"
 #include "VekMathIntervalND.h"
 
@@ -12,9 +13,12 @@ class VekMathSetOfPointsND;
 // at least one on every curve of such places inside the limits, also on those that meet no border.
 //
 // The centres above each surface form a surface of their own, with the same normals. Both are cut into cells until
-// these are nearly flat; each pair of cells that are near each other gives at most one place. Where two flat cells are
-// parallel, the balls just fit or just don't: there cells are cut further, for loops as small as the model's resolution
-// allows in a bounded time.
+// these are nearly flat; each pair of cells that are near each other holds one curve of places at most. Where two flat
+// cells are parallel, the balls just fit or just don't; where a support begins to bend more than the ball, its centres
+// fold back. There cells are cut further, for loops as small as the model's resolution allows in a bounded time.
+//
+// At a crease the ball leaves a patch as it leaves a border: a pair of cells gives a place on every stretch between
+// such lines.
 class VekBallSearch {
  public:
   // `domain`: the limits of both surfaces.
@@ -25,21 +29,11 @@ class VekBallSearch {
   void Run(VekMathSetOfPointsND& places);  // appends
 
  private:
-  // A rectangle of parameters with what is known of the centres above it.
-  struct Cell {
-    double low[2], high[2];
-    VekMathVector middle;          // of a sphere around the centres
-    double reach = 0;              // its radius
-    VekMathVector normal;          // the mean one
-    double turn = 10, height = 0;  // how far normals stray from it, and centres from the plane across it
-    int axis = 0;                  // it is cut best across this one,
-    double cut = 0;                // here
-    bool isFlat = false;           // so that it bends in one way at most
-    int halves = -1;               // the index of the first of two; -1: not cut yet
-  };
+  using Cell = VekBallCell;
   struct Tree {
     VekBlendSide side;
     double distance;
+    bool isSmooth;  // across its patches
     std::deque<Cell> cells;
   };
   struct Known {
@@ -51,11 +45,11 @@ class VekBallSearch {
     int parallelCuts;
   };
 
-  void Measure(const Tree& tree, Cell& cell) const;
   int Cut(Tree& tree, int cell) const;
   bool IsKnown(const Cell& a, const Cell& b) const;
-  static bool AreApart(const Cell& a, const Cell& b);
-  bool Converge(const Cell& a, const Cell& b, double* x) const;
+  void FindPlaces(const Cell& a, const Cell& b, bool isParallel, VekMathSetOfPointsND& places) const;
+  void FindStretches(const Cell& a, const Cell& b, const double* x, VekMathSetOfPointsND& places) const;
+  bool Converge(const Cell& a, const Cell& b, double* x, double* tangent = nullptr) const;
 
   Tree trees_[2];
   const VekMathIntervalND domain_;

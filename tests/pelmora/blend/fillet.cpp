@@ -449,10 +449,11 @@ TEST(ConstantFillet, LeavesNothingBehind) {
   EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
   run({hill, 1}, 1000, 0);       // no room for the ball
   run({model.floor, -1}, 6, 0);  // a surface with itself
-  // A rounding of the ball's own radius, tangent to the floor, leaves the ball no way of its own.
+  // Between the floor and a rounding that is tangent to it a ball touches both in one place, whatever its radius; one of
+  // the rounding's own has no way of its own.
   VekSurface* const rounding =
       model.factory->CreateCylinder(VekMathAxis({0, 0, 6}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 6, -20, 100, 0, 6.2);
-  run({rounding, -1}, 6, 0);
+  for (const double radius : {6., 6.0001, 6.01, 5.9}) run({rounding, -1}, radius, 0);
   model.factory->Remove(rounding);
   EXPECT_THROW(run({hill, 1}, 0, 0), VekError::ThrowSmartPtr);
   EXPECT_EQ(model.factory->GetNumberOfObjects(), before);

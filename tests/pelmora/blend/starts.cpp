@@ -53,47 +53,58 @@ bool IsOn(const VekMathPoint& point, const std::vector<VekMathPoint>& line) {
   return false;
 }
 
+// The centres of balls on a surface form its offset: where two offsets meet, a ball touches both surfaces. These places
+// are found without any solver. Returns their number.
+int ExpectAllFillets(unsigned seed, const std::vector<std::string>& kinds) {
+  BlendModel model;
+  RandomSurfaces random(model.factory, seed, 100);
+  VekSurface *surfaces[2], *offsets[2];
+  int sides[2];
+  for (VekSurface*& surface : surfaces) surface = random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]);
+  for (int& side : sides) side = random.Integer(0, 1) ? 1 : -1;
+  const double radius = random.Number(1, 15);
+  SCOPED_TRACE(std::to_string(seed) + ": " + surfaces[0]->IsA() + ", " + surfaces[1]->IsA());
+  VekSurLimits limits[2];
+  for (int i = 0; i < 2; ++i) {
+    limits[i] = surfaces[i]->GetLimits();
+    offsets[i] = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                     ->CreateOffsetSurface(sides[i] * radius, surfaces[i], limits[i]);
+  }
+  VekConstantFilletTool tool(model.newest, radius);
+  const std::unique_ptr<VekConnect> blend = model.Create({surfaces[0], sides[0]}, {surfaces[1], sides[1]}, tool);
+  blend->Run();
+  const Lines lines[2] = {GetContacts(*blend, 0), GetContacts(*blend, 1)};
+  int missed = 0, places = 0;
+  for (const DenseMeet& meet : FindIntersectionDensely(offsets, limits, 40)) {
+    constexpr double kLeastSine = 0.02;  // a fillet has no width where the supports are parallel
+    if (meet.sine < kLeastSine) continue;
+    ++places;
+    VekMathPoint contacts[2];
+    for (int i = 0; i < 2; ++i)
+      contacts[i] = surfaces[i]->EvalPoint(surfaces[i]->CreateParam(meet.x[2 * i], meet.x[2 * i + 1]));
+    bool isKnown = false;
+    for (size_t j = 0; j < lines[0].size() && !isKnown; ++j)
+      isKnown = IsOn(contacts[0], lines[0][j]) && IsOn(contacts[1], lines[1][j]);
+    missed += !isKnown;
+  }
+  EXPECT_EQ(missed, 0);
+  return places;
+}
+
 }  // namespace
 
-// The centres of balls on a surface form its offset: where two offsets meet, a ball touches both surfaces. These places
-// are found without any solver. Of 50 pairs that have a fillet, four have one that meets no border of a support.
+// Of 50 pairs that have a fillet, four have one that meets no border of a support.
 TEST(BlendStarts, MissNoFillet) {
-  const std::string kinds[] = {"plane", "cylinder", "cone", "torus", "sphere", "NURBS"};
   int places = 0;
-  for (unsigned k = 0; k < 250; ++k) {
-    BlendModel model;
-    RandomSurfaces random(model.factory, k, 100);
-    VekSurface *surfaces[2], *offsets[2];
-    int sides[2];
-    for (VekSurface*& surface : surfaces) surface = random.Make(kinds[random.Integer(0, 5)]);
-    for (int& side : sides) side = random.Integer(0, 1) ? 1 : -1;
-    const double radius = random.Number(1, 15);
-    SCOPED_TRACE(std::to_string(k) + ": " + surfaces[0]->IsA() + ", " + surfaces[1]->IsA());
-    VekSurLimits limits[2];
-    for (int i = 0; i < 2; ++i) {
-      limits[i] = surfaces[i]->GetLimits();
-      offsets[i] = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
-                       ->CreateOffsetSurface(sides[i] * radius, surfaces[i], limits[i]);
-    }
-    VekConstantFilletTool tool(model.newest, radius);
-    const std::unique_ptr<VekConnect> blend = model.Create({surfaces[0], sides[0]}, {surfaces[1], sides[1]}, tool);
-    blend->Run();
-    const Lines lines[2] = {GetContacts(*blend, 0), GetContacts(*blend, 1)};
-    int missed = 0;
-    for (const DenseMeet& meet : FindIntersectionDensely(offsets, limits, 40)) {
-      constexpr double kLeastSine = 0.02;  // a fillet has no width where the supports are parallel
-      if (meet.sine < kLeastSine) continue;
-      ++places;
-      VekMathPoint contacts[2];
-      for (int i = 0; i < 2; ++i)
-        contacts[i] = surfaces[i]->EvalPoint(surfaces[i]->CreateParam(meet.x[2 * i], meet.x[2 * i + 1]));
-      bool isKnown = false;
-      for (size_t j = 0; j < lines[0].size() && !isKnown; ++j)
-        isKnown = IsOn(contacts[0], lines[0][j]) && IsOn(contacts[1], lines[1][j]);
-      missed += !isKnown;
-    }
-    EXPECT_EQ(missed, 0);
-  }
+  for (unsigned k = 0; k < 250; ++k)
+    places += ExpectAllFillets(k, {"plane", "cylinder", "cone", "torus", "sphere", "NURBS"});
+  EXPECT_GT(places, 10000);
+}
+
+// A ball that rolls across the corner of a patch, from crease to crease, touches no border.
+TEST(BlendStarts, MissNoStretchBetweenCreases) {
+  int places = 0;
+  for (unsigned k = 0; k < 50; ++k) places += ExpectAllFillets(k, {"creased NURBS", "sphere"});
   EXPECT_GT(places, 10000);
 }
 
