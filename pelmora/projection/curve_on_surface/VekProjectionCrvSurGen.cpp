@@ -242,24 +242,21 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     VekProjectionStarts starts(*pair, options_.maxDistance, [this] { CheckInterrupt(); });
     places = std::move(starts.places), beside = std::move(starts.beside);
   }
-  std::vector<VekProjectionTrack> marched, tracks;
+  std::vector<VekMarchedTrack> marched;
+  std::vector<VekProjectionTrack> tracks;
   std::vector<VekProjectionPlace> lonely;
   for (size_t i = 0; i < places.size(); ++i) {  // the list may grow
     const VekProjectionPlace start = places[i];
     CheckInterrupt();
-    const auto isKnown = [&](const VekProjectionTrack& track) {
-      double middle[3];  // a branch that goes on behind a crease is another track
-      for (int k = 0; k < 3; ++k) middle[k] = 0.5 * ((*track)[0][k] + (*track)[1][k]);
-      return pair->GetSmoothPart(middle).ContainsPoint(start.x) && pair->IsOnTrack(*track, start.x);
-    };
+    const auto isKnown = [&](const VekMarchedTrack& known) { return known.Holds(*pair, start.x); };
     if (std::any_of(marched.begin(), marched.end(), isKnown)) continue;
     std::vector<VekProjectionTrack> found = VekMarchProjection(*pair, start);
     if (found.empty()) lonely.push_back(start);
     for (VekProjectionTrack& track : found) {
       VekProjectionPlace next;
       for (const bool isEnd : {false, true})
-        if (given && VekCrossCrease(*pair, *track, isEnd, next)) places.push_back(next);
-      marched.push_back(std::move(track));
+        if (VekCrossCrease(*pair, *track, isEnd, next)) places.push_back(next);
+      marched.emplace_back(*pair, std::move(track));
     }
   }
   const auto take = [&](const VekProjectionTrack& track) {
@@ -277,7 +274,7 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
         tracks.push_back(std::move(piece));
     }
   };
-  for (const VekProjectionTrack& track : marched) take(track);
+  for (const VekMarchedTrack& known : marched) take(known.track);
   VekJoinTracks(*pair, tracks);
   // What runs along a border, just outside, is on it. It stays a curve of its own: it is straight, and meets others at
   // an angle.

@@ -294,8 +294,9 @@ bool VekProjectionPair::GetTangent(const double* x, const double* a, const doubl
   return true;
 }
 
-bool VekProjectionPair::IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, const double* x) const {
-  for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i) {
+bool VekProjectionPair::IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, int first, int last,
+                                  const double* x) const {
+  for (int i = first; i < last; ++i) {
     const double *a = track[i], *b = track[i + 1];
     double along = 0, square = 0, away = 0;
     for (int k = 0; k < 3; ++k) {

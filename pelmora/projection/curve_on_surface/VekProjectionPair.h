@@ -53,7 +53,8 @@ class VekProjectionPair {
   bool SolveBetween(const double* a, const double* b, double share, double* x) const;
   // The unit tangent of the solutions at a place, in the sense from a to b.
   bool GetTangent(const double* x, const double* a, const double* b, double* tangent) const;
-  bool IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, const double* x) const;
+  // Whether a place is on the track, somewhere between two points of it.
+  bool IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, int first, int last, const double* x) const;
 
   VekGeoFactory* const factory;
   const VekConfigurationRef configuration;

@@ -265,34 +265,43 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
 
 void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,
                                    const double start[3]) {
-  const VekMathIntervalND& domain = pair_.domain;
-  double x[3];
-  for (int k = 0; k < 2; ++k) x[k] = on2.middle[k] + std::clamp(start[k], -1., 1.) * on2.half[k];
-  const double shift = pair_.curve->CreateParam(on1.middle, on1.arc).GetParam();
-  x[2] = shift + std::clamp(start[2], -1., 1.) * on1.half;
-  for (int k = 0; k < 3; ++k) x[k] = std::clamp(x[k], domain.GetMin(k), domain.GetMax(k));
+  const double middle[3] = {on2.middle[0], on2.middle[1], pair_.curve->CreateParam(on1.middle, on1.arc).GetParam()};
+  const double half[3] = {on2.half[0], on2.half[1], on1.half};
+  // What lies behind a crease belongs to another pair.
+  const VekMathIntervalND part = pair_.GetSmoothPart(middle);
+  double from[3];
+  for (int k = 0; k < 3; ++k)
+    from[k] = std::clamp(middle[k] + std::clamp(start[k], -1., 1.) * half[k], part.GetMin(k), part.GetMax(k));
+  double tangent[3];
+  if (pair_.system->EvalTangent(from, tangent) != VekMathOK) return;
+  // What lies farther off belongs to another pair, too.
+  const auto add = [&](std::vector<VekProjectionPlace>& list, const double* x) {
+    constexpr double kShared = 1;
+    for (int k = 0; k < 3; ++k)
+      if (std::fabs(x[k] - from[k]) > (1 + kShared) * half[k]) return false;
+    if (pair_.IsFoot(x)) list.push_back({{x[0], x[1], x[2]}});
+    return true;
+  };
   // Orthogonal to the line of solutions there; past the end of a short curve, at the same place of it.
-  double planes[2][3] = {{}, {0, 0, 1}}, from[3];
-  std::copy_n(x, 3, from);
-  if (pair_.system->EvalTangent(x, planes[0]) != VekMathOK) return;
+  constexpr double kAtPlace[3] = {0, 0, 1};
   const bool isAtBorder = IsAtBorder(on2, 0) || IsAtBorder(on2, 1);
-  bool isFound = false, isBeside = false;
-  for (const auto& plane : planes) {
-    double offset = 0;
+  for (const double* plane : {static_cast<const double*>(tangent), kAtPlace}) {
+    double offset = 0, x[3];
     for (int k = 0; k < 3; ++k) offset -= plane[k] * from[k];
     std::copy_n(from, 3, x);
-    isFound = pair_.system->SolveOnHyperPlane(domain, plane, offset, x) == VekMathOK;
-    if (isFound) break;
+    if (pair_.system->SolveOnHyperPlane(part, plane, offset, x) == VekMathOK && add(places, x)) return;
     std::copy_n(from, 3, x);
-    isFound = isBeside = isAtBorder && pair_.system->SolveOnHyperPlane(pair_.wide, plane, offset, x) == VekMathOK &&
-                         pair_.GetOvershoot(x) <= pair_.resolution;
-    if (isFound) break;
+    if (isAtBorder && pair_.system->SolveOnHyperPlane(pair_.wide, plane, offset, x) == VekMathOK &&
+        pair_.GetOvershoot(x) <= pair_.resolution && add(beside, x))
+      return;
   }
-  if (!isFound) return;
-  // What lies farther off belongs to another pair.
-  constexpr double kShared = 1;
-  const double half[3] = {on2.half[0], on2.half[1], on1.half};
+  // A branch may do no more than cut a corner: then it has an end here.
   for (int k = 0; k < 3; ++k)
-    if (std::fabs(x[k] - from[k]) > (1 + kShared) * half[k]) return;
-  if (pair_.IsFoot(x)) (isBeside ? beside : places).push_back({{x[0], x[1], x[2]}});
+    for (const double bound : {part.GetMin(k), part.GetMax(k)}) {
+      if (std::fabs(bound - middle[k]) > (1 + 1e-9) * half[k]) continue;
+      double plane[3] = {0, 0, 0}, x[3];
+      std::copy_n(from, 3, x);
+      plane[k] = 1, x[k] = bound;
+      if (pair_.system->SolveOnHyperPlane(part, plane, -bound, x) == VekMathOK && add(places, x)) return;
+    }
 }

@@ -69,6 +69,41 @@ std::vector<VekProjectionTrack> CutAtChanges(const VekProjectionPair& pair, cons
 
 }  // namespace
 
+VekMarchedTrack::VekMarchedTrack(const VekProjectionPair& pair, VekProjectionTrack marched)
+    : track(std::move(marched)), part_(3) {
+  constexpr int kLength = 12;
+  const int last = track->GetNumberOfPoints() - 1;
+  double middle[3];
+  for (int k = 0; k < 3; ++k) middle[k] = 0.5 * ((*track)[0][k] + (*track)[1][k]);
+  part_ = pair.GetSmoothPart(middle);
+  for (int first = 0; first < last; first += kLength) {
+    Chain chain{
+        first, std::min(first + kLength, last), {HUGE_VAL, HUGE_VAL, HUGE_VAL}, {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL}};
+    double longest = 0;
+    for (int i = chain.first; i <= chain.last; ++i) {
+      const double* const x = (*track)[i];
+      for (int k = 0; k < 3; ++k)
+        chain.low[k] = std::min(chain.low[k], x[k]), chain.high[k] = std::max(chain.high[k], x[k]);
+      if (i > chain.first)
+        longest =
+            std::max({longest, pair.GetLengthOnSurface((*track)[i - 1], x), pair.GetLengthOnCurve((*track)[i - 1], x)});
+    }
+    for (int k = 0; k < 3; ++k) {
+      const double beside = (longest + pair.resolution) / pair.speed[k];  // more than any arc bulges
+      chain.low[k] -= beside, chain.high[k] += beside;
+    }
+    chains_.push_back(chain);
+  }
+}
+
+bool VekMarchedTrack::Holds(const VekProjectionPair& pair, const double* x) const {
+  return part_.ContainsPoint(x) && std::any_of(chains_.begin(), chains_.end(), [&](const Chain& chain) {
+           for (int k = 0; k < 3; ++k)
+             if (x[k] < chain.low[k] || x[k] > chain.high[k]) return false;
+           return pair.IsOnTrack(*track, chain.first, chain.last, x);
+         });
+}
+
 std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair, const VekProjectionPlace& start) {
   const VekMathIntervalND part = pair.GetSmoothPart(start.x);
   const double widths[2] = {std::hypot(pair.domain.GetInterval(0).Length() * pair.speed[0],

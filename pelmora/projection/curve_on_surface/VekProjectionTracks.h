@@ -9,6 +9,23 @@
 // Places (u, v, w) along a branch, with the tangents there.
 using VekProjectionTrack = std::unique_ptr<VekMathSetOfPointsNDWithVectors>;
 
+// A branch as it was marched, with what tells quickly that a place is not on it.
+class VekMarchedTrack {
+ public:
+  VekMarchedTrack(const VekProjectionPair& pair, VekProjectionTrack marched);
+  bool Holds(const VekProjectionPair& pair, const double* x) const;
+
+  VekProjectionTrack track;
+
+ private:
+  struct Chain {  // of neighbours
+    int first, last;
+    double low[3], high[3];  // where places on it can be
+  };
+  VekMathIntervalND part_;  // smooth: a branch that goes on behind a crease is another track
+  std::vector<Chain> chains_;
+};
+
 // Both ways from a place on a branch, as far as the branch is smooth.
 std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair, const VekProjectionPlace& start);
 

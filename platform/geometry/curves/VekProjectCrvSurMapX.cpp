@@ -65,13 +65,14 @@ VekMapX::Value VekProjectCrvSurMapX::Map(double t, int order) const {
   VekMathVector q1, q2, apart;
   double slope = 1;
   bool isBracketed = false;  // then the foot need not be the nearest point: it may be the farthest one, too
+  bool isFarthest = false;   // it is, beyond the pairs
   const auto look = [&](double x) {
     VekMathPoint q;
     projection->Eval(projection->CreateParam(x), VekCrvEvalCommand::EvalUpToSecondDerivative, &q, &q1, &q2);
     q1 = across(q1), q2 = across(q2), apart = across(q - p);
     const double squareSpeed = q1 * q1;
     slope = squareSpeed + apart * q2;
-    if (!isBracketed && !(slope > 0.1 * squareSpeed)) slope = squareSpeed;
+    if (!isBracketed && !isFarthest && !(slope > 0.1 * squareSpeed)) slope = squareSpeed;
     return apart * q1;
   };
   if (t != a.t && t != b.t) {
@@ -97,9 +98,14 @@ VekMapX::Value VekProjectCrvSurMapX::Map(double t, int order) const {
       if (step <= 4e-16 * (std::fabs(w) + high - low)) break;
     }
     if (isBracketed) w = std::clamp(w, low, high);
+    if (!isInside) {
+      isFarthest = true;
+      look(w);
+      isFarthest = slope < 0;
+    }
     for (int i = 0; i < 50 && !isBracketed; ++i) {
       const double f = look(w);
-      if (f == 0 || !(slope > 0)) break;
+      if (f == 0 || (slope < 0) != isFarthest || slope == 0) break;
       const double better = std::clamp(w - f / slope, low, high), step = std::fabs(better - w);
       w = better;
       if (step <= 4e-16 * (std::fabs(w) + high - low)) break;
@@ -107,7 +113,8 @@ VekMapX::Value VekProjectCrvSurMapX::Map(double t, int order) const {
   }
   if (order == 0) return {w, 0, 0};
   look(w);
-  const double dw = slope > 0 || (isBracketed && slope < 0) ? (c1 * q1) / slope : (b.w - a.w) / (b.t - a.t);
+  const double dw =
+      slope > 0 || ((isBracketed || isFarthest) && slope < 0) ? (c1 * q1) / slope : (b.w - a.w) / (b.t - a.t);
   if (order == 1) return {w, dw, 0};
   // The second derivative of an implicit function of third derivatives: by a difference of the first.
   const double h = 1e-4 * (b.t - a.t);
