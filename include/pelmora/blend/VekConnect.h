@@ -54,14 +54,16 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
   virtual void SetSupportMaxLimits(int support, const VekCrvLimits& limits) = 0;  // what is needed of the blend
   virtual void SetSupportMaxLimits(int support, const VekSurLimits& limits) = 0;
   virtual void SetUseMaxLimits(bool on) = 0;
-  virtual void MarkSupport(int support) = 0;  // the blend may run on beyond this support's limits
+  // The blend may run on beyond this support's limits. Where its surface ends before the other support, it grows.
+  virtual void MarkSupport(int support) = 0;
   virtual void AddSmoothLimitingPoint(int support, VekPointOnEdgeCurve* point, short side) = 0;
   virtual void AddSmoothBoundary(int support, VekPCurve* boundary, const VekCrvLimits* limits, short side,
                                  VekPCurve* neighbour = nullptr, const VekCrvLimits* neighbourLimits = nullptr) = 0;
   virtual void AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) = 0;
   // The blends through these points of the unknowns, which are copied; `sign`: the sense in which they run.
   virtual void SetStartingPoints(const VekMathSetOfPointsND* points, VekIntersectionSign sign, bool creationFlag) = 0;
-  virtual void SetPointingPoint(const double* point) = 0;  // the blend shall reach it; copied, null for none
+  // The blend shall reach it; copied, null for none. A surface on whose border it lies may grow.
+  virtual void SetPointingPoint(const double* point) = 0;
   virtual bool HasPointingDeformation() const = 0;         // a piece was bent towards it
   virtual short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides /*2*/) = 0;
   virtual void SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
