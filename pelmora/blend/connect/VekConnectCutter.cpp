@@ -137,11 +137,30 @@ bool VekConnectCutter::FindBreak(const double* from, const double* to, const Vek
   const int unknowns = computer_.GetDomain().GetDimension();
   const double h0 = GetHeight(line, column, from), h1 = GetHeight(line, column, to);
   if (!(h0 * h1 < 0)) return false;
-  double x[VekMathImplicitSystem::kMaxUnknowns], normal[VekMathImplicitSystem::kMaxUnknowns] = {};
-  for (int c = 0; c < unknowns; ++c) x[c] = from[c] + (to[c] - from[c]) * h0 / (h0 - h1);
-  normal[column] = line.a, normal[column + 1] = line.b;
   VekConnectEquation& equation = *computer_.GetImplicitSystem();
-  if (equation.SolveSafeOnHyperPlane(computer_.GetDomain(), normal, -line.c, x) != VekMathOK) return false;
+  double x[VekMathImplicitSystem::kMaxUnknowns], normal[VekMathImplicitSystem::kMaxUnknowns] = {};
+  normal[column] = line.a, normal[column + 1] = line.b;
+  constexpr int kHalvings = 20;
+  constexpr double kBeside = 1e-3;
+  // Beside this step the track may cross the line elsewhere: the crossing is sought in ever smaller parts of the step,
+  // until it lies there.
+  double low[VekMathImplicitSystem::kMaxUnknowns], high[VekMathImplicitSystem::kMaxUnknowns];
+  std::copy_n(from, unknowns, low), std::copy_n(to, unknowns, high);
+  const auto isWithin = [&] {
+    double along = 0, length = 0;
+    for (int c = 0; c < unknowns; ++c)
+      along += (x[c] - low[c]) * (high[c] - low[c]), length += (high[c] - low[c]) * (high[c] - low[c]);
+    return along >= -kBeside * length && along <= (1 + kBeside) * length;
+  };
+  for (int k = 0;; ++k) {
+    const double hl = GetHeight(line, column, low), hh = GetHeight(line, column, high);
+    for (int c = 0; c < unknowns; ++c) x[c] = low[c] + (high[c] - low[c]) * hl / (hl - hh);
+    if (equation.SolveSafeOnHyperPlane(computer_.GetDomain(), normal, -line.c, x) == VekMathOK && isWithin()) break;
+    double middle[VekMathImplicitSystem::kMaxUnknowns], work[VekMathImplicitSystem::kMaxUnknowns];
+    if (k == kHalvings || equation.ComputeMiddlePoint(low, high, middle, work, computer_.GetDomain(), 0.5) != 0)
+      return false;
+    std::copy_n(middle, unknowns, GetHeight(line, column, middle) * h0 > 0 ? low : high);
+  }
   // Far above rounding, far below what anybody measures.
   const double hair = 1e-3 * factory_->GetToleranceObject().Epsg();
   for (int side = 0; side < 2; ++side) {
@@ -150,7 +169,8 @@ bool VekConnectCutter::FindBreak(const double* from, const double* to, const Vek
     double way = 0;
     for (int c = 0; c < unknowns; ++c) place[c] = x[c] + (to[c] - from[c]) * (side == 0 ? -1e-12 : 1e-12);
     if (equation.EvalTangent(place, t) != VekMathOK) return false;
-    for (int c = 0; c < unknowns; ++c) way += t[c] * (to[c] - from[c]);
+    // The track may turn back at the line: each side counts for itself.
+    for (int c = 0; c < unknowns; ++c) way += t[c] * (side == 0 ? x[c] - from[c] : to[c] - x[c]);
     for (int c = 0; c < unknowns; ++c) {
       if (way < 0) t[c] = -t[c];
       place[c] = x[c] + t[c] * (side == 0 ? -hair : hair);

@@ -5,6 +5,7 @@
 
 #include "BlendModel.h"
 #include "MakeKnots.h"
+#include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCartesianPoint.h"
@@ -166,6 +167,42 @@ TEST(ConstantFillet, CutsWhereTheCurvatureJumps) {
   for (int i = 0; i < 2; ++i) blend[size_t(i)].piece->GetExtremityNumbers(ends[i][0], ends[i][1]);
   EXPECT_EQ(ends[0][1], ends[1][0]);
   EXPECT_NE(ends[0][0], ends[1][1]);
+}
+
+// Where a contact reaches a place at which the curvature jumps, it may turn back. Such surfaces were found by chance.
+TEST(ConstantFillet, TurnsBackWhereTheCurvatureJumps) {
+  constexpr double kRadius = 10;
+  const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+  for (const unsigned seed : {466u, 986u}) {
+    SCOPED_TRACE(seed);
+    FilletModel model;
+    RandomSurfaces random(model.factory, seed, 100);
+    VekSurface* supports[2];
+    for (VekSurface*& support : supports)
+      support = random.Make(kinds[size_t(random.Integer(0, static_cast<int>(kinds.size()) - 1))]);
+    VekConstantFilletTool tool(model.newest, kRadius);
+    const std::unique_ptr<VekConnect> blend = model.Create({supports[0], 1}, {supports[1], 1}, tool);
+    blend->Run();
+    EXPECT_GT(blend->GetNumberOfResults(), 0);
+    for (blend->Beginning(); blend->Next();) {
+      double worst = 0;
+      for (int k = 0; k <= 300; ++k) {
+        VekMathPoint centres[2];
+        VekCrvParam at;
+        at.SetParam(k / 300., blend->GetPiece()->GetGuide(0)->GetLimits());
+        for (int i = 0; i < 2; ++i) {
+          if (i == 1) blend->GetPiece()->Report(0, VekCrvParam(at), 1, at);
+          VekSurParam place;
+          VekMathVector normal;
+          static_cast<const VekPCurve*>(blend->GetPiece()->GetGuide(i))->GetSurParam(at, place);
+          supports[i]->EvalNormal(place, normal);
+          centres[i] = supports[i]->EvalPoint(place) + normal * kRadius;
+        }
+        worst = std::max(worst, centres[0].DistanceTo(centres[1]));
+      }
+      EXPECT_LT(worst, 1e-3);
+    }
+  }
 }
 
 // Beyond a sharp bend of a support the blend goes on as on another face, however small the bend is.
