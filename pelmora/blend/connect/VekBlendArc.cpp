@@ -87,6 +87,11 @@ void VekBlendArc::RemoveRow(int row) {
   initRow = initRow == row ? -1 : initRow - (initRow > row);
 }
 
+void VekBlendArc::MultiplyColumn(int column, double factor) {
+  for (VekMathSetOfPointsND* set : {&points, &d1, &d2})
+    for (int row = 0; row < GetNumberOfRows(); ++row) set->SetCoordAtPoint(row, column, (*set)[row][column] * factor);
+}
+
 void VekBlendArc::ShiftToZero() {
   const double start = GetParam(0);
   for (int i = 0; i < GetNumberOfRows(); ++i) params.SetCoordAtPoint(i, 0, GetParam(i) - start);

@@ -22,6 +22,7 @@ struct VekBlendArc {
   void AddRow(double t, const double* row, const double* derivative, const double* second);  // behind the last one
   void CutBehind(int row);                                                                   // the last one that stays
   void RemoveRow(int row);
+  void MultiplyColumn(int column, double factor);
   void ShiftToZero();  // the parameters, when an arc was cut off before
 
   VekMathSetOfPointsND params, points, d1, d2;

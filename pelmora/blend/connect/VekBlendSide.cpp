@@ -72,12 +72,29 @@ VekMathVector VekBlendSide::EvalPoint(const double* uv) const {
   return VekMathVector(jet);
 }
 
+VekBlendSide VekBlendSide::WithLengths() const {
+  constexpr int kSamples = 16;
+  constexpr double kAlike = 2;  // such speeds are no harm
+  VekBlendSide other = *this;
+  const VekCrvLimits limits = curve_->GetLimits();
+  double sum = 0;
+  for (int k = 0; k < kSamples; ++k) {
+    VekCrvParam at;
+    at.SetParam((k + 0.5) / kSamples, limits);
+    sum += curve_->EvalFirstDeriv(at).Norm();
+  }
+  const double speed = sum / kSamples;
+  other.scale_ = speed > 1 / kAlike && speed < kAlike ? 1 : speed;
+  return other;
+}
+
 void VekBlendSide::EvalCurve(double t, VekMathVector derivatives[4]) const {
   int arc;
   double local, rows[12];
-  curve_->GetParamReference()->Locate(t, arc, local);
+  curve_->GetParamReference()->Locate(t / scale_, arc, local);
   curve_->EvalLocal(arc, local, 15, rows);
-  for (int k = 0; k < 4; ++k) derivatives[k] = VekMathVector(rows + 3 * k);
+  double factor = 1;
+  for (int k = 0; k < 4; ++k, factor /= scale_) derivatives[k] = VekMathVector(rows + 3 * k) * factor;
 }
 
 void VekBlendSide::Eval(const double* uv, bool withNormalDerivs, VekBlendContact& contact) const {

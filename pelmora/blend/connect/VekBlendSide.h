@@ -28,12 +28,15 @@ class VekBlendSide {
   explicit VekBlendSide(const VekCurve* curve) : curve_(curve) {}
   explicit VekBlendSide(const VekMathVector& point) : point_(point) {}
   explicit VekBlendSide(const VekConnectSupport& support);
+  // The same curve, with parameters that are as good as lengths: marches and section rows depend on it.
+  VekBlendSide WithLengths() const;
 
   const VekSurface* GetSurface() const { return surface_; }  // null for a curve or a point
   const VekCurve* GetCurve() const { return curve_; }        // null for others
   int GetNumberOfParams() const { return surface_ ? 2 : curve_ ? 1 : 0; }
   int GetSide() const { return side_; }
   VekMathVector EvalPoint(const double* uv) const;
+  double GetParamScale() const { return scale_; }  // a parameter is the curve's own times this
   // Of a curve: its point and three derivatives.
   void EvalCurve(double t, VekMathVector derivatives[4]) const;
   // Of a surface.
@@ -48,6 +51,7 @@ class VekBlendSide {
   const VekSurface* surface_ = nullptr;
   const VekCurve* curve_ = nullptr;
   int side_ = 1;
+  double scale_ = 1;
   VekMathVector point_;
 };
 

@@ -153,9 +153,10 @@ void VekConnectComputer::WithAttributes(const std::function<void(const VekMathAt
   std::fill(std::begin(distortions), std::end(distortions), 1.0);
   for (int i = 0; i < 2; ++i) {
     const VekSurface* const surface = sides_[i].GetSurface();
-    if (const VekCurve* const curve = sides_[i].GetCurve()) {
-      const double speed =
-          curve->EvalFirstDeriv(curve->CreateParam(domain_.GetInterval(layout_.contacts[i].param).Middle())).Norm();
+    if (sides_[i].GetCurve()) {
+      VekMathVector middle[4];
+      sides_[i].EvalCurve(domain_.GetInterval(layout_.contacts[i].param).Middle(), middle);
+      const double speed = middle[1].Norm();
       if (speed < kLeastSpeed || speed > 1 / kLeastSpeed) distortions[layout_.contacts[i].param] = speed;
     }
     if (!surface) continue;

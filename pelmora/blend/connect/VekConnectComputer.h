@@ -144,7 +144,7 @@ class VekConnectComputer : public VekOzmVirtual {
   VekSoftwareConfiguration* const configuration_;
   const VekTolerance& tolerance_;
   const VekConnectSupport* const supports_;
-  const VekBlendSide sides_[2];
+  VekBlendSide sides_[2];
   const VekConnectTool* const tool_;
   const int dimension_;  // number of unknowns
   const VekMathSetOfPointsND* const inputInits_;

@@ -53,6 +53,9 @@ void VekConnectCutter::Interpolate(const Stretch& stretch) {
   interpol->SetMaxDepth(kHalveDepth, kMergeDepth, 0, 0, -1);
   VekBlendArc arc(interpol->GetDimension(), stretch.points.GetNumberOfPoints());
   if (interpol->Run(stretch.points, arc.params, arc.points, arc.d1, arc.d2) != 0) return;
+  for (int i = 0; i < 2; ++i)
+    if (const double scale = computer_.GetSide(i).GetParamScale(); scale != 1)
+      arc.MultiplyColumn(computer_.GetLayout().contacts[i].param, 1 / scale);
   arc.initRow = rows[0];
   if (arc.GetNumberOfRows() >= 2) arcs_.push_back(std::move(arc));
 }
@@ -78,7 +81,7 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
       // A curve on a surface also bends where that does.
       std::vector<double> places;
       VekAddFormulaBreaks(curve, curve->GetMaxLimits().GetLowParam(), curve->GetMaxLimits().GetHighParam(), places);
-      for (const double place : places) lines.push_back({{1, 0, place}, column});
+      for (const double place : places) lines.push_back({{1, 0, place * computer_.GetSide(i).GetParamScale()}, column});
     }
     const VekSurface* const surface = computer_.GetSide(i).GetSurface();
     if (!surface || (surface->GetContinuityAcrossPatches() >= 2 && surface->GetInnerLines(2).empty())) continue;

@@ -29,20 +29,25 @@ static VekCrvLimits GetCrvLimits(const VekConnectSupport& support) {
 VekConstantFilletCrvCrvComputer::VekConstantFilletCrvCrvComputer(const VekBlendInput& input)
     : VekConnectComputer(VekConstantFilletInterpol::kCrvCrv, input),
       edges_(input.edges),
-      radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()) {
+      radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()),
+      starts_(dimension_) {
   if (!(radius_ >= tolerance_.Resolution()))
     (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
   if (tool_->GetSectionType() == 2)
     VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation,
                    "Sections that continue the curvature between these supports");
+  for (VekBlendSide& side : sides_) side = side.WithLengths();
+  if (!inputInits_) return;
+  starts_ = *inputInits_;
+  for (int k = 0; k < starts_.GetNumberOfPoints(); ++k)
+    for (int i = 0; i < 2; ++i) starts_.SetCoordAtPoint(k, i, starts_[k][i] * sides_[i].GetParamScale());
 }
 
 int VekConstantFilletCrvCrvComputer::Run() {
   tracks_.clear();
   VekConstantFilletCrvCrvEquation& balls = SetupSystem();
-  for (int k = 0; inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k)
-    Widen(domain_, (*inputInits_)[k]), Widen(extendedDomain_, (*inputInits_)[k]);
-  MarchFromAll(balls, inputInits_ ? *inputInits_ : ComputeInitPoints(balls));
+  for (int k = 0; k < starts_.GetNumberOfPoints(); ++k) Widen(domain_, starts_[k]), Widen(extendedDomain_, starts_[k]);
+  MarchFromAll(balls, inputInits_ ? starts_ : ComputeInitPoints(balls));
   if (!inputInits_) MarchFromAll(balls, FindStartsInside(balls));
   CutResults();
   return 0;
@@ -62,9 +67,11 @@ void VekConstantFilletCrvCrvComputer::SetupDomain() {
   VekMathBox box;
   for (int i = 0; i < 2; ++i) {
     const VekCrvLimits limits = GetCrvLimits(supports_[i]), whole = supports_[i].curve->GetMaxLimits();
-    domain_.SetMin(i, limits.GetLowParam()), domain_.SetMax(i, limits.GetHighParam());
-    extendedDomain_.SetMin(i, supports_[i].marked ? whole.GetLowParam() : limits.GetLowParam());
-    extendedDomain_.SetMax(i, supports_[i].marked ? whole.GetHighParam() : limits.GetHighParam());
+    const VekCrvLimits& extended = supports_[i].marked ? whole : limits;
+    const double scale = sides_[i].GetParamScale();
+    domain_.SetMin(i, limits.GetLowParam() * scale), domain_.SetMax(i, limits.GetHighParam() * scale);
+    extendedDomain_.SetMin(i, extended.GetLowParam() * scale),
+        extendedDomain_.SetMax(i, extended.GetHighParam() * scale);
     VekMathBox own;
     supports_[i].curve->GetBoundingBox(supports_[i].marked ? whole : limits, own);
     box.AddInside(own);
@@ -114,8 +121,10 @@ std::vector<double> VekConstantFilletCrvCrvComputer::FindPlacesBesideKinks(int s
   constexpr double kLeastSine = 1e-4;
   const double aside = 10 * tolerance_.Epsg(), low = domain_.GetMin(support), high = domain_.GetMax(support);
   std::vector<double> borders, places;
-  VekAddFormulaBreaks(supports_[support].curve, low, high, borders);
-  for (const double border : borders) {
+  const double scale = sides_[support].GetParamScale();
+  VekAddFormulaBreaks(supports_[support].curve, low / scale, high / scale, borders);
+  for (double border : borders) {
+    border *= scale;
     if (border - aside < low || border + aside > high) continue;
     VekMathVector before[4], behind[4];
     sides_[support].EvalCurve(border - aside, before), sides_[support].EvalCurve(border + aside, behind);
@@ -149,7 +158,8 @@ void VekConstantFilletCrvCrvComputer::FindStartsAt(const VekConstantFilletCrvCrv
   for (int arc = 2; ratio > 0 && ratio < 1 && arc <= curve.GetNumberOfArcs(); ++arc) {
     VekCrvLimits limits;
     curve.GetInternalArcLimits(arc, limits);
-    const double border = curve.CreateParam(limits.GetLow().GetLocalParam(), arc).GetParam();
+    const double border =
+        curve.CreateParam(limits.GetLow().GetLocalParam(), arc).GetParam() * sides_[fixed].GetParamScale();
     const double width = kAside * domain_.GetInterval(fixed).Length();
     if (std::fabs(t - border) < width) t = border + width;
   }
@@ -161,7 +171,8 @@ void VekConstantFilletCrvCrvComputer::FindStartsAt(const VekConstantFilletCrvCrv
 bool VekConstantFilletCrvCrvComputer::ReportInit(const VekCurve*, const VekCrvLimits&, int support, double* x, double&,
                                                  bool& isUnmoved) {
   const VekConstantFilletCrvCrvEquation& equation = SetupSystem();
-  const std::vector<double> given(x, x + dimension_);
+  std::vector<double> given(x, x + dimension_);
+  for (size_t i = 0; i < 2; ++i) given[i] *= sides_[i].GetParamScale();
   const double resolution = factory_->GetResolution();
   double nearest = -1, nearestCentre = 0;
   for (const int moved : {0, 1}) {
@@ -177,6 +188,7 @@ bool VekConstantFilletCrvCrvComputer::ReportInit(const VekCurve*, const VekCrvLi
         continue;
       nearest = distance, nearestCentre = centre;
       std::copy_n(balls[k], dimension_, x);
+      for (int i = 0; i < 2; ++i) x[i] /= sides_[i].GetParamScale();
     }
   }
   isUnmoved = nearest >= 0 && nearest < resolution;
@@ -311,7 +323,7 @@ void VekConstantFilletCrvCrvComputer::GetResultEndCodes(int& start, int& end) co
 int VekConstantFilletCrvCrvComputer::GetInitIndex() const {
   const VekMathSetOfPointsND& track = *GetResult().points;
   int index = track.GetNumberOfPoints() / 2;
-  if (inputInits_ && inputInits_->GetNumberOfPoints() == 1 && track.IsContaining((*inputInits_)[0], tolerance_.Epsg()))
-    track.DistanceMin((*inputInits_)[0], index);
+  if (starts_.GetNumberOfPoints() == 1 && track.IsContaining(starts_[0], tolerance_.Epsg()))
+    track.DistanceMin(starts_[0], index);
   return index;
 }

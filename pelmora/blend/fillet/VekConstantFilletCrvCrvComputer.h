@@ -38,5 +38,6 @@ class VekConstantFilletCrvCrvComputer : public VekConnectComputer {
 
   const VekConnectEdge* const edges_;
   const double radius_;
+  VekMathSetOfPointsND starts_;               // the caller's, in the parameters of the sides
   std::vector<std::array<int, 2>> endCodes_;  // of each track
 };

@@ -69,7 +69,9 @@ double VekConstantFilletCrvCrvEquation::EvalDistanceAcross(int edge, int face, c
   const VekPCurve* const onFace = edges_[edge].faces[face].curve;
   const VekEdgeCurve* const curve = edges_[edge].curve;
   VekCrvParam there;
-  if (!onFace || curve->GetEquivalentParam(curve->CreateParam(x[edge]), curve, onFace, there) != 0) return 0;
+  if (!onFace ||
+      curve->GetEquivalentParam(curve->CreateParam(x[edge] / sides_[edge].GetParamScale()), curve, onFace, there) != 0)
+    return 0;
   VekSurParam place;
   VekMathVector normal, c[4];
   onFace->GetSurParam(there, place);
