@@ -255,7 +255,8 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     for (VekProjectionTrack& track : found) {
       VekProjectionPlace next;
       for (const bool isEnd : {false, true})
-        if (VekCrossCrease(*pair, *track, isEnd, next)) places.push_back(next);
+        if (VekGoOnInside(*pair, *track, isEnd, next) || VekCrossCrease(*pair, *track, isEnd, next))
+          places.push_back(next);
       marched.emplace_back(*pair, std::move(track));
     }
   }

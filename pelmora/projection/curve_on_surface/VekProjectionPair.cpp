@@ -212,14 +212,14 @@ VekMathPoint VekProjectionPair::EvalFoot(const double* x) const {
 
 VekMathPoint VekProjectionPair::EvalCurve(const double* x) const { return curve->EvalPoint(curve->CreateParam(x[2])); }
 
-bool VekProjectionPair::IsFoot(const double* x) const {
+double VekProjectionPair::GetMiss(const double* x) const {
   const VekMathVector gap = EvalCurve(x) - EvalFoot(x);
   VekMathVector normal(0, 0, 0);
   if (direction)
     normal = *direction;
   else if (!surface->EvalNormal(surface->CreateParam(x[0], x[1]), normal))
-    return gap.Norm() <= resolution;
-  return (gap ^ normal).Norm() <= resolution;
+    return gap.Norm();
+  return (gap ^ normal).Norm();
 }
 
 double VekProjectionPair::GetLengthOnSurface(const double* a, const double* b) const {
@@ -227,6 +227,20 @@ double VekProjectionPair::GetLengthOnSurface(const double* a, const double* b) c
 }
 double VekProjectionPair::GetLengthOnCurve(const double* a, const double* b) const {
   return std::fabs(b[2] - a[2]) * speed[2];
+}
+
+VekProjectionPair::ChordGap VekProjectionPair::GetGapToChord(const double* a, const double* b, const double* x) const {
+  double along = 0, square = 0, away = 0;
+  for (int k = 0; k < 3; ++k) {
+    const double chord = (b[k] - a[k]) * speed[k];
+    along += chord * (x[k] - a[k]) * speed[k], square += chord * chord;
+  }
+  const double share = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
+  for (int k = 0; k < 3; ++k) {
+    const double d = (x[k] - a[k] - share * (b[k] - a[k])) * speed[k];
+    away += d * d;
+  }
+  return {share, away, square};
 }
 
 bool VekProjectionPair::IsSamePlace(const double* a, const double* b) const {
@@ -298,18 +312,9 @@ bool VekProjectionPair::IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, 
                                   const double* x) const {
   for (int i = first; i < last; ++i) {
     const double *a = track[i], *b = track[i + 1];
-    double along = 0, square = 0, away = 0;
-    for (int k = 0; k < 3; ++k) {
-      const double chord = (b[k] - a[k]) * speed[k];
-      along += chord * (x[k] - a[k]) * speed[k], square += chord * chord;
-    }
-    const double ratio = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
-    for (int k = 0; k < 3; ++k) {
-      const double d = (x[k] - a[k] - ratio * (b[k] - a[k])) * speed[k];
-      away += d * d;
-    }
+    const auto [ratio, square, chord] = GetGapToChord(a, b, x);
     // A quarter of the chord is far beyond what the march allows between its points.
-    if (away > 0.0625 * square + resolution * resolution) continue;
+    if (square > 0.0625 * chord + resolution * resolution) continue;
     double y[3], normal[3], offset = 0;
     for (int k = 0; k < 3; ++k) {
       y[k] = a[k] + ratio * (b[k] - a[k]);

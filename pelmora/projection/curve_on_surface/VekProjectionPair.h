@@ -35,10 +35,17 @@ class VekProjectionPair {
   VekMathPoint EvalCurve(const double* x) const;
   double GetDistance(const double* x) const { return EvalFoot(x).DistanceTo(EvalCurve(x)); }
   // Whether the place is a foot indeed: at a pole the equations have more solutions.
-  bool IsFoot(const double* x) const;
+  bool IsFoot(const double* x) const { return GetMiss(x) <= resolution; }
+  double GetMiss(const double* x) const;  // of the curve by the perpendicular on the surface, or along the direction
   // The length in space of a step on the surface, and of one on the curve, by the speeds of the parameters.
   double GetLengthOnSurface(const double* a, const double* b) const;
   double GetLengthOnCurve(const double* a, const double* b) const;
+  // How a place lies to the chord between two others, by the same speeds.
+  struct ChordGap {
+    double share;          // of the chord, next to the place
+    double square, chord;  // squares of the distance from there and of the chord's length
+  };
+  ChordGap GetGapToChord(const double* a, const double* b, const double* x) const;
   bool IsSamePlace(const double* a, const double* b) const;
   // The part of the domain around a place that no crease divides. A crease belongs to what begins there.
   VekMathIntervalND GetSmoothPart(const double* x) const;

@@ -165,6 +165,25 @@ bool VekCrossCrease(const VekProjectionPair& pair, const Track& track, bool isEn
   return false;
 }
 
+bool VekGoOnInside(const VekProjectionPair& pair, const Track& track, bool isEnd, VekProjectionPlace& next) {
+  constexpr double kBehind = 2, kAtBorder = 1e-3;  // resolutions
+  constexpr double kAlong = 1e-6;                  // sine: what runs along a border does not leave there
+  const int n = track.GetNumberOfPoints();
+  const double *end = track[isEnd ? n - 1 : 0], *inner = track[isEnd ? n - 2 : 1];
+  double tangent[3], offset = 0;
+  if (std::equal(track[0], track[0] + 3, track[n - 1]) || !pair.GetTangent(end, inner, end, tangent)) return false;
+  const VekMathIntervalND part = pair.GetSmoothPart(inner);
+  const double speed = std::hypot(tangent[0] * pair.speed[0], tangent[1] * pair.speed[1], tangent[2] * pair.speed[2]);
+  for (int k = 0; k < 3; ++k) {
+    const double left = tangent[k] > 0 ? part.GetMax(k) - end[k] : end[k] - part.GetMin(k);
+    if (left * pair.speed[k] <= kAtBorder * pair.resolution && std::fabs(tangent[k]) * pair.speed[k] > kAlong * speed)
+      return false;
+    next.x[k] = end[k] + kBehind * pair.resolution / speed * tangent[k];
+    offset -= tangent[k] * next.x[k];
+  }
+  return pair.system->SolveOnHyperPlane(part, tangent, offset, next.x) == VekMathOK && pair.IsFoot(next.x);
+}
+
 VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,
                                    const std::vector<VekProjectionTrack>& known) {
   constexpr int kSteps = 64;          // over the whole curve
@@ -357,7 +376,12 @@ bool VekEvalTrack(const VekProjectionPair& pair, const Track& track, double w, d
     if (end[2] == w) return std::copy_n(end, 3, x), true;
   const double step = b[2] - a[2], share = step > 0 ? std::clamp((w - a[2]) / step, 0., 1.) : 0;
   for (int k = 0; k < 3; ++k) x[k] = std::lerp(a[k], b[k], share);
-  if (pair.SolveAt(w, x)) return true;
+  // Where the surface folds, a search leaps even from the place that it looks for.
+  constexpr double kExact = 1e-6;  // resolutions
+  if (pair.GetMiss(x) <= kExact * pair.resolution) return true;
+  // It may end on another branch: this one stays close to its chords.
+  const double near = 2 * kSag * pair.resolution;
+  if (pair.SolveAt(w, x) && pair.GetGapToChord(a, b, x).square <= near * near) return true;
   // Beside a fold the way along the chord is the safe one.
   double low = 0, high = 1;
   for (int k = 0; k < kHalvings; ++k) {
@@ -394,7 +418,8 @@ VekProjectionTrack VekCutTrack(const VekProjectionPair& pair, const VekProjectio
 
 std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
                                                const std::vector<VekProjectionTrack>& tracks) {
-  constexpr int kSamples = 8;  // between two places of any track
+  constexpr int kSamples = 8;      // between two places of any track
+  constexpr double kEqual = 1e-3;  // resolutions
   const auto getDistance = [&](size_t i, double w) {
     const Track& track = *tracks[i];
     double x[3];
@@ -442,7 +467,11 @@ std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
   for (size_t s = 0; s + 1 < stations.size(); ++s)
     for (int k = 0; k < kSamples; ++k) {
       const double w = std::lerp(stations[s], stations[s + 1], (k + 0.5) / kSamples);
-      const size_t nearest = getNearest(w);
+      size_t nearest = getNearest(w);
+      // Where branches cross, rounding decides which is nearer: the one at hand goes on.
+      if (nearest != current && nearest != kNone && current != kNone &&
+          getDistance(current, w) <= getDistance(nearest, w) + kEqual * pair.resolution)
+        nearest = current;
       if (nearest != current) {
         // Ends of tracks are stations; anywhere else two distances are equal.
         double cut = k == 0 ? stations[s] : w;

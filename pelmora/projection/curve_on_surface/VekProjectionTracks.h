@@ -37,6 +37,10 @@ bool VekLeaveTrack(const VekProjectionPair& pair, const VekMathSetOfPointsNDWith
 bool VekCrossCrease(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& track, bool isEnd,
                     VekProjectionPlace& next);
 
+// The same for an end inside the surface, where a march was given up.
+bool VekGoOnInside(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& track, bool isEnd,
+                   VekProjectionPlace& next);
+
 // The stretch of the border line around a place close beside it, as long as the curve stays there and no known track
 // has the same feet. Null where the curve only crosses the border.
 VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,

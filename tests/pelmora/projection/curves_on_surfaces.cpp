@@ -343,7 +343,7 @@ TEST(CurvesOnSurfaces, ImagesThatTurnBack) {
 // Curves that lie on the surface already, borders included, come back whole.
 TEST(CurvesOnSurfaces, CurvesOfTheSurfaceItself) {
   for (const std::string& kind : RandomSurfaces::Kinds())
-    for (unsigned seed = 0; seed < static_cast<unsigned>(RunLength(2)); ++seed) {
+    for (unsigned seed = 0; seed < static_cast<unsigned>(RunLength(4)); ++seed) {
       TestModel model;
       RandomSurfaces surfaces(model.factory, seed);
       VekSurface* const surface = surfaces.Make(kind);
