@@ -6,7 +6,6 @@
 
 #include "VekCrvLimits.h"
 #include "VekGeoFactory.h"
-#include "VekNearestOnSurfaces.h"
 #include "VekPCurve.h"
 #include "VekToleranceOf.h"
 
@@ -26,6 +25,11 @@ class SampledCurve {
   double GetParam(size_t i) const { return GetParam(i, static_cast<int>(points_.size()) - 1); }
   VekMathPoint Eval(double w) const { return curve_->EvalPoint(curve_->CreateParam(w)); }
 
+  double FindNearest(const VekMathPoint& point) {
+    for (size_t i = 0; i < points_.size(); ++i)
+      if (IsNearer(point, i)) near_ = i;
+    return GetParam(near_);
+  }
   // From the place next to the one that was nearest to the point before. Where that is farther than `enough`, the whole
   // piece is asked.
   double GetDistance(const VekMathPoint& point, double enough) {
@@ -102,7 +106,7 @@ class SampledCurve {
 
 }  // namespace
 
-double VekLaidImage::MeasureFrom(const VekCurve* curve, double low, double high, double known) const {
+VekKnownValue VekLaidImage::MeasureFrom(const VekCurve* curve, double low, double high, VekKnownValue known) const {
   constexpr int kStepsOfArc = 8, kLeastSteps = 64, kMostSteps = 2000;
   constexpr double kLeast = 0.1;  // resolutions
   const double least = kLeast * VekToleranceOf(factory_).Resolution();
@@ -119,7 +123,7 @@ double VekLaidImage::MeasureFrom(const VekCurve* curve, double low, double high,
   for (const bool fromImage : {false, true}) {
     const SampledCurve& from = fromImage ? image : given;
     SampledCurve& to = fromImage ? given : image;
-    double most = known;
+    double most = known.value;
     const auto measure = [&](double w) {
       const double distance = to.GetDistance(from.Eval(w), most + least);
       most = std::max(most, distance);
@@ -127,8 +131,10 @@ double VekLaidImage::MeasureFrom(const VekCurve* curve, double low, double high,
     };
     std::vector<VekKnownValue> values;
     for (size_t i = 0; i < from.GetCount(); ++i) values.push_back({from.GetParam(i), measure(from.GetParam(i))});
-    const double greatest = VekFindGreatest(measure, values, least, known).value;
-    if (greatest > known + least) known = greatest;
+    const VekKnownValue greatest = VekFindGreatest(measure, values, least, known.value);
+    if (greatest.value <= known.value + least) continue;
+    known = greatest;
+    if (fromImage) known.at = given.FindNearest(image.Eval(greatest.at));
   }
   return known;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "VekNearestOnSurfaces.h"
+
 class VekCurve;
 class VekGeoFactory;
 class VekPCurve;
@@ -17,8 +19,9 @@ class VekLaidImage {
     isGiven_ = true;
     return image_;
   }
-  // How far the image and that piece of the curve are from each other at most, when that is more than `known`.
-  double MeasureFrom(const VekCurve* curve, double low, double high, double known) const;
+  // How far the image and that piece of the curve are from each other at most, when that is more than the known
+  // distance, and where on the curve.
+  VekKnownValue MeasureFrom(const VekCurve* curve, double low, double high, VekKnownValue known) const;
 
  private:
   VekGeoFactory* const factory_;

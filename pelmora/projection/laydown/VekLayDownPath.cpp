@@ -599,7 +599,7 @@ std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool may
       JoinOverPlaces(way);
       return way;
     }
-    if (!bad->image && bad->projection) Halve(*bad);
+    if (bad->isAstray || (!bad->image && bad->projection)) Halve(*bad);
   }
   return {};
 }
@@ -613,7 +613,13 @@ bool VekLayDownPath::MakeImage(VekLaidStretch& stretch) {
   stretch.projection->GetLimitsOnProjection(onImage);
   if (onImage.IsEmpty()) return false;
   stretch.image = std::make_shared<VekLaidImage>(factory_, stretch.projection->GetPCurve());
-  if (!direction_) stretch.distance = stretch.image->MeasureFrom(curve_, stretch.w[0], stretch.w[1], stretch.distance);
+  if (!direction_) {
+    const VekKnownValue farthest =
+        stretch.image->MeasureFrom(curve_, stretch.w[0], stretch.w[1], {stretch.w[0], stretch.distance});
+    stretch.isAstray = farthest.value > stretch.distance + resolution_ &&
+                       farthest.value > Locate(farthest.at, nullptr).distance + resolution_;
+    stretch.distance = farthest.value;
+  }
   for (VekLaidStretch& one : stretches_)
     if (one.projection == stretch.projection && one.rank == stretch.rank)
       one.image = stretch.image, one.distance = stretch.distance;
@@ -640,7 +646,7 @@ void VekLayDownPath::JoinOverPlaces(std::vector<VekLaidStretch>& way) const {
   }
 }
 
-// Beside a pole one curve can't follow a branch that turns round it and leads away from it again; two may.
+// Beside a pole or a fold one image can't follow a branch that turns sharply and leads away again; two may.
 void VekLayDownPath::Halve(const VekLaidStretch& whole) {
   const VekLaidStretch given = whole;
   std::erase_if(stretches_, [&](const VekLaidStretch& one) {

@@ -33,6 +33,7 @@ struct VekLaidStretch {
       nullptr;                                    // has the curve; null: it is a straight line of the parameters
   int rank = 0;                                   // among the projection's curves
   std::shared_ptr<VekLaidImage> image = nullptr;  // when the projection has made it
+  bool isAstray = false;                          // the image leaves its branch: two shorter ones may be better
 
   VekPCurve* CreateCurve(VekGeoFactory* factory, VekSurface* surface) const;  // null when it can't be made
 };
