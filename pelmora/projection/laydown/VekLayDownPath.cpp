@@ -44,8 +44,26 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
   // together may make a way.
   for (const Feet feet : {Feet::All, Feet::Closest, Feet::Nearest}) {
     Collect(feet);
-    if (isFar_ || !Search(HUGE_VAL, false, nullptr).empty()) break;
+    if (isFar_ || IsNearest(Search(HUGE_VAL, false, nullptr))) break;
   }
+}
+
+// Whether there is a way, and none that is much nearer. Where branches cross, one may have been left for the other.
+bool VekLayDownPath::IsNearest(const std::vector<VekLaidStretch>& way) {
+  constexpr int kSamples = 16;
+  constexpr double kMuch = 3;
+  if (way.empty()) return false;
+  const VekLaidStretch* worst = nullptr;
+  for (const VekLaidStretch& one : way)
+    if (one.projection && (!worst || one.distance > worst->distance)) worst = &one;
+  if (!worst || worst->distance <= resolution_) return true;
+  Place place = Locate(worst->w[0], nullptr);
+  double most = place.distance;
+  for (int i = 1; i <= kSamples && worst->distance > kMuch * most + resolution_; ++i) {
+    place = Locate(std::lerp(worst->w[0], worst->w[1], i / double{kSamples}), &place);
+    most = std::max(most, place.distance);
+  }
+  return worst->distance <= kMuch * most + resolution_;
 }
 
 void VekLayDownPath::Collect(Feet feet) {
@@ -53,7 +71,18 @@ void VekLayDownPath::Collect(Feet feet) {
   stretches_.clear();
   feet == Feet::Nearest ? ProjectNearest() : ProjectOnCells(feet == Feet::Closest);
   FillGaps();
-  stretches_.insert(stretches_.end(), known.begin(), known.end());
+  const double same = VekToleranceOf(factory_).Epsg();
+  for (const VekLaidStretch& former : known) {
+    const auto isSame = [&](const VekLaidStretch& one) {
+      bool isEqual = one.iu == former.iu && one.iv == former.iv && !one.projection == !former.projection &&
+                     std::fabs(one.distance - former.distance) <= kAbut * resolution_;
+      for (const int i : {0, 1})
+        isEqual = isEqual && std::fabs(one.w[i] - former.w[i]) <= same &&
+                  one.ends[i].DistanceTo(former.ends[i]) <= kAbut * resolution_;
+      return isEqual;
+    };
+    if (std::none_of(stretches_.begin(), stretches_.end(), isSame)) stretches_.push_back(former);
+  }
   Bridge();
   Sort();
 }

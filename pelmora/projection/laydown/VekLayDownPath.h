@@ -70,6 +70,7 @@ class VekLayDownPath {
   using Place = VekNearestPlace;
   enum class Feet { All, Closest, Nearest };  // Closest: of the feet. Nearest: and no border is nearer
   void Collect(Feet feet);
+  bool IsNearest(const std::vector<VekLaidStretch>& way);
   void Sort();  // in the order in which they can follow each other
   void ProjectOnCells(bool closestOnly);
   void ProjectNearest();
