@@ -202,11 +202,14 @@ void VekLayDownPath::Take(const std::shared_ptr<VekProjectionCrvSurGen>& project
   projection->BeginningCurve();
   for (int rank = 0; projection->NextCurve(); ++rank) {
     VekLaidStretch stretch{.iu = iu, .iv = iv, .distance = projection->GetDistance()};
-    if (stretch.distance > reach_.onSurfaces) continue;
     double ends[2][3];
     projection->GetUVWExtremities(ends[0], ends[1]);
     projection->GetExtremities(stretch.ends[0], stretch.ends[1]);
-    for (const int i : {0, 1}) std::copy_n(ends[i], 2, stretch.uv[i]), stretch.w[i] = ends[i][2];
+    for (const int i : {0, 1}) {
+      std::copy_n(ends[i], 2, stretch.uv[i]), stretch.w[i] = ends[i][2];
+      stretch.distance = std::max(stretch.distance, stretch.ends[i].DistanceTo(EvalCurve(stretch.w[i])));
+    }
+    if (stretch.distance > reach_.onSurfaces) continue;
     stretch.projection = projection, stretch.rank = rank;
     stretches_.push_back(std::move(stretch));
   }

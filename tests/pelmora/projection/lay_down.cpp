@@ -475,7 +475,7 @@ TEST(LayDown, DISABLED_Traces) {
   LayDownModel model;
   VekSurface* const square = model.Square(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), 100);
   VekListPtrVekCurve curves;
-  curves.Append(model.Line(VekMathPoint(10, 10, 0), VekMathPoint(30, 20, 0)));
+  curves.Append(model.Line(VekMathPoint(10, 10, 0), VekMathPoint(30, 10, 0)));
   for (const double width : {100., 60.}) {  // rows of one width make a sound grid
     VekMultiSurface grid(1, 2);
     grid.SetSurface(0, 0, square, VekSurLimits(0, 0, 100, 50, square->GetParamReference()));
