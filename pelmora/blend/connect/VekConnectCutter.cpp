@@ -17,6 +17,8 @@
 
 // An arc may replace up to 2^kMergeDepth steps of the march.
 constexpr int kHalveDepth = 10, kMergeDepth = 10;
+// Beside a singular place a track may bend without end: from here on a curvature says nothing. At scale 1.
+constexpr double kMaxSquareCurvature = 1e6;
 // A tangent that turns by more at one place breaks there: half a degree.
 constexpr double kBreakSine = 0.008726535498374;
 
@@ -51,6 +53,8 @@ void VekConnectCutter::Interpolate(const Stretch& stretch) {
   interpol->SetInternalMinLength(factory_->GetResolution());
   interpol->SetPointsRemoval(1);
   interpol->SetMaxDepth(kHalveDepth, kMergeDepth, 0, 0, -1);
+  interpol->SetMaxSquareSecondDeriv(kMaxSquareCurvature / factory_->GetToleranceObject().SquareScale());
+  interpol->SetSecondDerivToNullIfTooBig(1);
   VekBlendArc arc(interpol->GetDimension(), stretch.points.GetNumberOfPoints());
   if (interpol->Run(stretch.points, arc.params, arc.points, arc.d1, arc.d2) != 0) return;
   for (int i = 0; i < 2; ++i)
@@ -110,8 +114,7 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
       if (k == 0) break;
       const size_t n = static_cast<size_t>(unknowns);
       Break found{0, std::vector<double>(n), std::vector<double>(n), std::vector<double>(2 * n)};
-      if (!FindBreak(track[last], track[k], line.line, line.column, found.before.data(), found.after.data(),
-                     found.tangents.data()))
+      if (!FindBreak(last, k, line.line, line.column, found.before.data(), found.after.data(), found.tangents.data()))
         continue;
       for (int c = 0; c < unknowns; ++c)
         found.along += (found.after[size_t(c)] - track[last][c]) * (track[k][c] - track[last][c]);
@@ -135,30 +138,42 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
 
 // The track crosses a line of a support between two of its points: gives places a hair before and behind the crossing,
 // each in its own patch, with their tangents. False when it doesn't, or goes on smoothly.
-bool VekConnectCutter::FindBreak(const double* from, const double* to, const VekSurLine& line, int column,
-                                 double* before, double* after, double* tangents) const {
-  const int unknowns = computer_.GetDomain().GetDimension();
+bool VekConnectCutter::FindBreak(int first, int second, const VekSurLine& line, int column, double* before,
+                                 double* after, double* tangents) const {
+  const VekMathSetOfPointsNDWithVectors& track = *computer_.GetResult().points;
+  const double *const from = track[first], *const to = track[second];
+  const int unknowns = track.GetDimension();
   const double h0 = GetHeight(line, column, from), h1 = GetHeight(line, column, to);
   if (!(h0 * h1 < 0)) return false;
   VekConnectEquation& equation = *computer_.GetImplicitSystem();
   double x[VekMathImplicitSystem::kMaxUnknowns], normal[VekMathImplicitSystem::kMaxUnknowns] = {};
   normal[column] = line.a, normal[column + 1] = line.b;
-  constexpr int kHalvings = 20;
-  constexpr double kBeside = 1e-3;
-  // Beside this step the track may cross the line elsewhere: the crossing is sought in ever smaller parts of the step,
-  // until it lies there.
+
+  // Beside this step the track may cross the line elsewhere. The right crossing lies ahead of the first point and
+  // behind the second, as the track runs there: it may turn back at the line. Else it is sought in ever smaller parts.
+  const auto isBetween = [&] {
+    double ways[2][VekMathImplicitSystem::kMaxUnknowns], ahead = 0, behind = 0;
+    track.GetVector(first, ways[0]), track.GetVector(second, ways[1]);
+    for (int c = 0; c < unknowns; ++c) ahead += (x[c] - from[c]) * ways[0][c], behind += (to[c] - x[c]) * ways[1][c];
+    const double slack = factory_->GetToleranceObject().Epsg();
+    return ahead >= -slack && behind >= -slack;
+  };
   double low[VekMathImplicitSystem::kMaxUnknowns], high[VekMathImplicitSystem::kMaxUnknowns];
   std::copy_n(from, unknowns, low), std::copy_n(to, unknowns, high);
-  const auto isWithin = [&] {
+  const auto isOnChord = [&] {
+    constexpr double kBeside = 1e-3;
     double along = 0, length = 0;
     for (int c = 0; c < unknowns; ++c)
       along += (x[c] - low[c]) * (high[c] - low[c]), length += (high[c] - low[c]) * (high[c] - low[c]);
     return along >= -kBeside * length && along <= (1 + kBeside) * length;
   };
+  constexpr int kHalvings = 20;
   for (int k = 0;; ++k) {
     const double hl = GetHeight(line, column, low), hh = GetHeight(line, column, high);
     for (int c = 0; c < unknowns; ++c) x[c] = low[c] + (high[c] - low[c]) * hl / (hl - hh);
-    if (equation.SolveSafeOnHyperPlane(computer_.GetDomain(), normal, -line.c, x) == VekMathOK && isWithin()) break;
+    if (equation.SolveSafeOnHyperPlane(computer_.GetDomain(), normal, -line.c, x) == VekMathOK &&
+        (k == 0 ? isBetween() : isOnChord()))
+      break;
     double middle[VekMathImplicitSystem::kMaxUnknowns], work[VekMathImplicitSystem::kMaxUnknowns];
     if (k == kHalvings || equation.ComputeMiddlePoint(low, high, middle, work, computer_.GetDomain(), 0.5) != 0)
       return false;

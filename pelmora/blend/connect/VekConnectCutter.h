@@ -70,8 +70,8 @@ class VekConnectCutter {
     std::vector<int> kept;
   };
   std::vector<Stretch> CutAtBreaks() const;
-  bool FindBreak(const double* from, const double* to, const VekSurLine& line, int column, double* before,
-                 double* after, double* tangents) const;
+  bool FindBreak(int first, int second, const VekSurLine& line, int column, double* before, double* after,
+                 double* tangents) const;
   bool FindLeap(const VekSurLine& line, int column, double height, const double* x, double* before, double* after,
                 double* tangents) const;
   void Interpolate(const Stretch& stretch);

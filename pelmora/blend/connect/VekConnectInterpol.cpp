@@ -29,7 +29,10 @@ VekConnectInterpol::VekConnectInterpol(VekSoftwareConfiguration* configuration, 
 }
 
 void VekConnectInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2X) {
-  if (!equation_->EvalSecondDerivative(X, dX, d2X)) VekMathCleverInterpol::ComputeDataAtPoint(X, dX, d2X);
+  if (equation_->EvalSecondDerivative(X, dX, d2X))
+    SetSecondDerivToNullIfTooBig(d2X);
+  else
+    VekMathCleverInterpol::ComputeDataAtPoint(X, dX, d2X);
   CompleteSection(X, dX, d2X);
 }
 

@@ -173,7 +173,11 @@ TEST(ConstantFillet, CutsWhereTheCurvatureJumps) {
 TEST(ConstantFillet, TurnsBackWhereTheCurvatureJumps) {
   constexpr double kRadius = 10;
   const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
-  for (const unsigned seed : {466u, 986u}) {
+  const struct {
+    unsigned seed;
+    bool isMarked;
+  } cases[] = {{466, false}, {986, false}, {94, true}, {871, true}};
+  for (const auto& [seed, isMarked] : cases) {
     SCOPED_TRACE(seed);
     FilletModel model;
     RandomSurfaces random(model.factory, seed, 100);
@@ -182,14 +186,15 @@ TEST(ConstantFillet, TurnsBackWhereTheCurvatureJumps) {
       support = random.Make(kinds[size_t(random.Integer(0, static_cast<int>(kinds.size()) - 1))]);
     VekConstantFilletTool tool(model.newest, kRadius);
     const std::unique_ptr<VekConnect> blend = model.Create({supports[0], 1}, {supports[1], 1}, tool);
+    for (int i = 0; i < 2 && isMarked; ++i) blend->MarkSupport(i);
     blend->Run();
     EXPECT_GT(blend->GetNumberOfResults(), 0);
     for (blend->Beginning(); blend->Next();) {
       double worst = 0;
-      for (int k = 0; k <= 300; ++k) {
+      for (int k = 0; k <= 1000; ++k) {
         VekMathPoint centres[2];
         VekCrvParam at;
-        at.SetParam(k / 300., blend->GetPiece()->GetGuide(0)->GetLimits());
+        at.SetParam(k / 1000., blend->GetPiece()->GetGuide(0)->GetLimits());
         for (int i = 0; i < 2; ++i) {
           if (i == 1) blend->GetPiece()->Report(0, VekCrvParam(at), 1, at);
           VekSurParam place;
@@ -486,8 +491,8 @@ TEST(ConstantFillet, LeavesNothingBehind) {
   EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
   run({hill, 1}, 1000, 0);       // no room for the ball
   run({model.floor, -1}, 6, 0);  // a surface with itself
-  // Between the floor and a rounding that is tangent to it a ball touches both in one place, whatever its radius; one of
-  // the rounding's own has no way of its own.
+  // Between the floor and a rounding that is tangent to it a ball touches both in one place, whatever its radius; one
+  // of the rounding's own has no way of its own.
   VekSurface* const rounding =
       model.factory->CreateCylinder(VekMathAxis({0, 0, 6}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 6, -20, 100, 0, 6.2);
   for (const double radius : {6., 6.0001, 6.01, 5.9}) run({rounding, -1}, radius, 0);
