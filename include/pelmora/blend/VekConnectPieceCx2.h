@@ -47,7 +47,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   //
   // The first surface is kept: later calls answer it again and only make borders. With kMakeOnly in `status` nothing is
   // kept, and the contacts don't learn of the borders; with kBordersOnGiven the borders lie on the surface handed in.
-  // An error leaves no geometry behind.
+  // An error leaves no geometry behind. On a support that is a point nothing is made, and nothing written.
   virtual void CreateSurface(VekSurface*& surface, int& status, const VekCrvParam& start, const VekCrvParam& end,
                              int support, int flags, VekGeometry** borders /*4*/);
   // The same, with the limits of each border that is a curve.
@@ -72,7 +72,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   VekCurve* GetGuide(int support) const;
   // +1 when the blend lies on the left of the contact, seen with the support's normal turned to the blend's side.
   int GetContactOrientation(int support) const;
-  // The place on the contact of support `to` that lies across the blend.
+  // The place on the contact of support `to` that lies across the blend. Nothing is written where the ball rests on one
+  // of two curves.
   void Report(int from, const VekCrvParam& param, int to, VekCrvParam& result) const;
   // The place on the contact of `support` that has the section of a place on the surface that was made. An internal
   // error without a surface, and where it has no such section.
@@ -91,7 +92,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // The same without a record of it.
   virtual bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
                                  VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const;
-  // The kind of the first zone, 0 when there is none. Always false.
+  // The kind of the first zone, 0 when there is none. The answer tells the same of blends from a point alone; else it is
+  // true between curves, false between surfaces.
   bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, int& kind) const;
 
   // --- Ends that were bent towards a given point
@@ -177,6 +179,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
 
  private:
   struct GuideSamples;
+  bool AreCurves() const;  // both supports
   void UseSupportsAsGuides();
   void OrientContactsOnCurves();
   VekPCurve* CreateCircularGuide(int support, std::vector<double>& params);

@@ -91,6 +91,7 @@ bool IsMadeOfSections(const VekSurface* surface) {
 
 void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const VekCrvParam& start,
                                        const VekCrvParam& end, int support, int flags, VekGeometry** borders) {
+  if (support >= 0 && support < count_ && supports_[support]->point) return;
   CheckContact(support, "VekConnectPieceCx2::CreateSurface");
   const int mode = status;
   std::fill_n(borders, 4, nullptr);
@@ -354,7 +355,7 @@ bool VekConnectPieceCx2::TwistedSurface(const VekCrvParam& start, const VekCrvPa
   VekMathSetOfLongs kinds;
   VekMathSetOfPointsND zones(2);
   kind = TwistedSurface(start, end, support, kinds, zones) ? kinds.GetFirst() : 0;
-  return false;
+  return supports_[0]->point ? kind != 0 : AreCurves();
 }
 
 // --- Contacts and rows

@@ -23,7 +23,7 @@ bool VekConnectPieceCx2::ComputeMaxGap(int support, const VekCrvParam& param, co
   // What keeps the quotients finite, and how much a support that bends almost like the ball may count.
   constexpr double kLeast = 1e-3, kMostBent = 10;
   gap = 0;
-  const bool areCurves = supports_[0]->curve && supports_[1]->curve;
+  const bool areCurves = AreCurves();
   if (support < 0 || support > 1 || !(areCurves || (supports_[0]->surface && supports_[1]->surface))) return false;
   double radius;
   GetFilletRadius(support, param, radius);
@@ -32,8 +32,8 @@ bool VekConnectPieceCx2::ComputeMaxGap(int support, const VekCrvParam& param, co
   VekMathVector normals[2];
   double bent = 1;
   if (areCurves) {  // the arms of the ball stand for the normals
-    double track;
-    ReportCI(support, param, track);
+    double track = 0;
+    if (!IsResting(support)) ReportCI(support, param, track);
     std::vector<double> row(static_cast<size_t>(layout_.size));
     arc_->Eval(track, row.data());
     for (int i = 0; i < 2; ++i)

@@ -42,9 +42,11 @@ struct VekConnectPieceCx2::GuideSamples {
   VekMathSetOfPointsND uv;
 };
 
+bool VekConnectPieceCx2::AreCurves() const { return supports_[0]->curve && supports_[1]->curve; }
+
 void VekConnectPieceCx2::CreateGuideCurves() {
   for (int i = 0; i < count_; ++i) contacts_[i]->Clear();
-  if (supports_[0]->curve && supports_[1]->curve) return UseSupportsAsGuides();
+  if (AreCurves()) return UseSupportsAsGuides();
   // Circles first: they may turn the piece round.
   for (const bool circles : {true, false})
     for (int i = 0; i < count_; ++i) {
@@ -152,7 +154,7 @@ VekPCurve* VekConnectPieceCx2::CreateLinearGuide(int support, std::vector<double
 // The other contact lies on the left or on the right of this one. Judged at the start, else in the middle, where the
 // blend has a width.
 void VekConnectPieceCx2::OrientContacts() {
-  if (supports_[0]->curve && supports_[1]->curve) return OrientContactsOnCurves();
+  if (AreCurves()) return OrientContactsOnCurves();
   const int row = arc_->initRow > 0 && arc_->initRow + 1 < arc_->GetNumberOfRows() ? arc_->initRow : -1;
   const double t = row >= 0 ? arc_->GetParam(row) : 0.5 * arc_->GetLength();
   std::vector<double> x(static_cast<size_t>(layout_.size)), d(x.size());
@@ -233,8 +235,12 @@ void VekConnectPieceCx2::ReportCI(int support, const VekCrvParam& param, double&
   const std::vector<double>& params = contacts_[support]->GetParams();
   const int sense = contacts_[support]->GetSense();
   const double x = sense * param.GetParam(), slack = factory_->GetToleranceObject().Epsg();
-  if (x < params.front() - slack || x > params.back() + slack)
+  if (x < params.front() - slack || x > params.back() + slack) {
+    if (AreCurves())
+      VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation,
+                     "VekConnectPieceCrvSurCx2::Report with these arguments");
     VekRaiseIntern(VekGeoOpeInternError::ImpossibleParameter, "Connect report (out of arc)");
+  }
   if (!supports_[support]->curve && contacts_[support]->GetGuide()->IsATypeOf(VekPSpline::kType)) {
     track = std::clamp(x, 0.0, arc_->GetLength());
     return;
@@ -265,11 +271,17 @@ void VekConnectPieceCx2::ReportCI(int support, const VekCrvParam& param, double&
 }
 
 void VekConnectPieceCx2::Report(int from, const VekCrvParam& param, int to, VekCrvParam& result) const {
-  CheckContact(from, "VekConnectPieceCx2::Report"), CheckContact(to, "VekConnectPieceCx2::Report");
+  if (AreCurves()) {
+    const char* const operation = "VekConnectPieceCrvSurCx2::Report with these arguments";
+    CheckSupport(from, operation), CheckSupport(to, operation);
+  } else {
+    CheckContact(from, "VekConnectPieceCx2::Report"), CheckContact(to, "VekConnectPieceCx2::Report");
+  }
   if (from == to) {
     result = param;
     return;
   }
+  if (AreCurves() && (IsResting(0) || IsResting(1))) return;
   double track;
   ReportCI(from, param, track);
   ReportOnTrack(track, to, result);

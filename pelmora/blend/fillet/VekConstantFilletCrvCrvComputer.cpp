@@ -135,7 +135,7 @@ std::vector<double> VekConstantFilletCrvCrvComputer::FindPlacesBesideKinks(int s
 }
 
 VekMathSetOfPointsND VekConstantFilletCrvCrvComputer::FindBallsAt(const VekConstantFilletCrvCrvEquation& equation,
-                                                                  int fixed, double t) const {
+                                                                  int fixed, double t, bool isReported) const {
   VekConstantFilletCrvCrvInitSystem system(configuration_, sides_[fixed], t, sides_[1 - fixed], radius_, tolerance_);
   VekMathSetOfPointsND roots(2), balls(dimension_);
   system.Solve(VekMathInterval2D(VekMathInterval(0, Vek2PI * radius_), domain_.GetInterval(1 - fixed)), roots);
@@ -143,7 +143,8 @@ VekMathSetOfPointsND VekConstantFilletCrvCrvComputer::FindBallsAt(const VekConst
     double x[5];
     x[fixed] = t, x[1 - fixed] = roots[k][1];
     system.EvalCentre(roots[k][0]).GetCoord(x + 2);
-    if (!system_->IsSingularPoint(x) && equation.CheckInitOrientation(x)) balls.AddPoint(x);
+    const bool isWanted = isReported ? equation.CheckReportedInit(1 - fixed, x) : equation.CheckInitOrientation(x);
+    if (isWanted && !system_->IsSingularPoint(x)) balls.AddPoint(x);
   }
   return balls;
 }
@@ -178,7 +179,7 @@ bool VekConstantFilletCrvCrvComputer::ReportInit(const VekCurve*, const VekCrvLi
   for (const int moved : {0, 1}) {
     if (support == 1 - moved) continue;
     const VekMathVector from = sides_[moved].EvalPoint(&given[size_t(moved)]);
-    const VekMathSetOfPointsND balls = FindBallsAt(equation, 1 - moved, given[size_t(1 - moved)]);
+    const VekMathSetOfPointsND balls = FindBallsAt(equation, 1 - moved, given[size_t(1 - moved)], true);
     for (int k = 0; k < balls.GetNumberOfPoints(); ++k) {
       const double distance = (sides_[moved].EvalPoint(balls[k] + moved) - from).Norm();
       const double centre = (VekMathVector(balls[k] + 2) - VekMathVector(&given[2])).Norm();

@@ -28,7 +28,8 @@ class VekConstantFilletCrvCrvComputer : public VekConnectComputer {
   VekMathSetOfPointsND FindStartsInside(const VekConstantFilletCrvCrvEquation& equation);
   std::vector<double> FindPlacesBesideKinks(int support) const;
   // The balls that touch one curve at a given place, and the other one anywhere.
-  VekMathSetOfPointsND FindBallsAt(const VekConstantFilletCrvCrvEquation& equation, int fixed, double t) const;
+  VekMathSetOfPointsND FindBallsAt(const VekConstantFilletCrvCrvEquation& equation, int fixed, double t,
+                                   bool isReported = false) const;
   void FindStartsAt(const VekConstantFilletCrvCrvEquation& equation, int fixed, double ratio,
                     VekMathSetOfPointsND& starts);
   void MarchFromAll(VekConstantFilletCrvCrvEquation& equation, const VekMathSetOfPointsND& starts);

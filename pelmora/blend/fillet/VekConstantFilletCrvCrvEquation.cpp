@@ -65,19 +65,30 @@ bool VekConstantFilletCrvCrvEquation::EvalBend(const double* x, const double* t,
 
 // --- Sides
 
-double VekConstantFilletCrvCrvEquation::EvalDistanceAcross(int edge, int face, const double* x) const {
+bool VekConstantFilletCrvCrvEquation::EvalFaceNormal(int edge, int face, const double* x, VekMathVector& normal) const {
   const VekPCurve* const onFace = edges_[edge].faces[face].curve;
-  const VekEdgeCurve* const curve = edges_[edge].curve;
+  const VekEdgeCurve* curve = edges_[edge].curve;
   VekCrvParam there;
   if (!onFace ||
       curve->GetEquivalentParam(curve->CreateParam(x[edge] / sides_[edge].GetParamScale()), curve, onFace, there) != 0)
-    return 0;
+    return false;
   VekSurParam place;
-  VekMathVector normal, c[4];
   onFace->GetSurParam(there, place);
-  if (!onFace->GetSurface()->EvalNormal(place, normal)) return 0;
+  return onFace->GetSurface()->EvalNormal(place, normal) != 0;
+}
+
+double VekConstantFilletCrvCrvEquation::EvalDistanceAcross(int edge, int face, const double* x) const {
+  VekMathVector normal, c[4];
+  if (!EvalFaceNormal(edge, face, x, normal)) return 0;
   sides_[edge].EvalCurve(x[edge], c);
   return (normal ^ c[1]) * (VekMathVector(x + 2) - c[0]) / c[1].Norm();
+}
+
+bool VekConstantFilletCrvCrvEquation::CheckReportedInit(int moved, const double* x) const {
+  if (moved == 0 && !CheckInitOrientation(x)) return false;
+  VekMathVector normal;
+  if (!EvalFaceNormal(moved, 0, x, normal)) return true;
+  return (VekMathVector(x + 2) - sides_[moved].EvalPoint(x + moved)) * normal * edges_[moved].faces[0].orientation >= 0;
 }
 
 void VekConstantFilletCrvCrvEquation::KeepSides(const double* x) {

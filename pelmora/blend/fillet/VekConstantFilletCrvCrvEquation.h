@@ -26,6 +26,9 @@ class VekConstantFilletCrvCrvEquation : public VekConnectEquation {
   int GetFacesBeside(const double* x) const;
   // Whether the ball lies on the sides that the edges ask for.
   bool CheckInitOrientation(const double* x) const;
+  // The same for a start whose contact on an edge was moved: there the ball also stands on the right side of the edge's
+  // first face. The sides of the edges count with the first edge alone.
+  bool CheckReportedInit(int moved, const double* x) const;
 
  protected:
   bool EvalBend(const double* x, const double* t, double* bend) const override;
@@ -33,6 +36,7 @@ class VekConstantFilletCrvCrvEquation : public VekConnectEquation {
  private:
   // How far the centre stands from the normal plane of a face along its edge; 0 without a face.
   double EvalDistanceAcross(int edge, int face, const double* x) const;
+  bool EvalFaceNormal(int edge, int face, const double* x, VekMathVector& normal) const;  // false without a face
 
   const VekBlendSide sides_[2];
   const VekConnectEdge edges_[2];

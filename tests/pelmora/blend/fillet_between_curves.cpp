@@ -287,6 +287,9 @@ TEST(FilletBetweenCurves, RestsOnAPointOfAnEdge) {
             const auto* const border = dynamic_cast<const VekPCurve*>(blend.borders[size_t(1 - resting)]);
             ASSERT_NE(border, nullptr);
             EXPECT_EQ(dynamic_cast<const VekPCurve*>(blend.borders[size_t(resting)]), nullptr);
+            VekCrvParam across = end;
+            blend.piece->Report(1 - resting, start, resting, across);
+            EXPECT_EQ(across.GetParam(), end.GetParam()) << "there is no place to tell";
             VekSurParam there;
             EXPECT_NE(blend.surface->InvertPoint(place, there), 0);
             for (int k = 0; k <= 20; ++k) {
@@ -391,6 +394,22 @@ TEST(FilletBetweenCurves, CorrectsItsStart) {
     double gap;
     EXPECT_TRUE(blend->GetPiece()->ComputeMaxGap(0, at, aside, none, along, gap));
     EXPECT_NEAR(gap, 0.005, 1e-9);
+  }
+}
+
+// The ball stays on the side of the edge's face, even when the given one lies on the other.
+TEST(FilletBetweenCurves, ReportsStartsAboveTheFace) {
+  EdgeModel model;
+  VekSurface* const face = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, -20, 0, 0, 50);  // normal to -y
+  VekPLine* const border = model.factory->CreatePLine(face->CreateParam(0, 0), face->CreateParam(0, 50), face);
+  VekEdgeCurve *const first = model.Edge(border), *const second = model.Segment({6, 0, 0}, {6, 0, 50});
+  for (const double side : {1., -1.}) {
+    const std::unique_ptr<VekConnect> blend = model.Connect(first, second, 5, 0, 0, border);
+    double start[5] = {first->GetLimits().GetLowParam() + 22, second->GetLimits().GetLowParam() + 20, 3, 4 * side, 20};
+    double param = 0;
+    uchar isUnmoved;
+    ASSERT_TRUE(blend->ReportInit(nullptr, 0, start, param, isUnmoved, nullptr));
+    EXPECT_NEAR(start[3], -4, 1e-6);
   }
 }
 
