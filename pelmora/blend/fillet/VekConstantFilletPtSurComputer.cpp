@@ -8,12 +8,13 @@
 #include "VekGeoOpInError.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
+#include "VekMathInterval2D.h"
+#include "VekMathNxNFullMatrix.h"
+#include "VekMathSystemXY.h"
 #include "VekPoint.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
-#include "pelmora/distance/VekDistanceMinPtSur.h"
-#include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
 namespace {
@@ -42,6 +43,50 @@ class EquationOnLine : public VekMathFunctionX {
   const VekSurParam from_, to_;
 };
 
+// Where the contact turns back in v: as on each loop.
+class TurnSystem : public VekMathSystemXY {
+ public:
+  TurnSystem(VekSoftwareConfiguration* configuration, VekConstantFilletPtSurEquation& equation,
+             const VekTolerance& tolerance)
+      : VekMathSystemXY(configuration, tolerance), equation_(equation) {}
+  const char* IsA() const override { return "TurnSystem"; }
+  using VekMathSystemXY::EvalF;
+  using VekMathSystemXY::EvalG;
+  double EvalF(double u, double v) const override {
+    const double x[2] = {u, v};
+    double f;
+    equation_.Eval(x, &f);
+    return f;
+  }
+  double EvalG(double u, double v) const override {
+    const double x[2] = {u, v};
+    VekMathNxNFullMatrix J(2);
+    equation_.EvalJacobian(x, &J);
+    return J.GetCoef(0, 0);
+  }
+  bool IsOption(int mask) const override { return (mask & ~0x33) == 0; }  // values and first derivatives
+  double EvalFirstDerivFX(double u, double v) const override { return EvalG(u, v); }
+  double EvalFirstDerivFY(double u, double v) const override {
+    const double x[2] = {u, v};
+    VekMathNxNFullMatrix J(2);
+    equation_.EvalJacobian(x, &J);
+    return J.GetCoef(0, 1);
+  }
+  double EvalFirstDerivGX(double u, double v) const override { return EvalBend(u, v, 1, 0); }
+  double EvalFirstDerivGY(double u, double v) const override {
+    return (EvalBend(u, v, 1, 1) - EvalBend(u, v, 1, -1)) / 4;
+  }
+
+ private:
+  double EvalBend(double u, double v, double du, double dv) const {
+    const double x[2] = {u, v}, way[2] = {du, dv};
+    double bend = 0;
+    equation_.EvalBend(x, way, &bend);
+    return bend;
+  }
+  VekConstantFilletPtSurEquation& equation_;
+};
+
 }  // namespace
 
 VekConstantFilletPtSurComputer::VekConstantFilletPtSurComputer(const VekBlendInput& input)
@@ -58,41 +103,90 @@ int VekConstantFilletPtSurComputer::Run() {
   const VekSurLimits limits = supports_[1].GetSurLimits();
   double bounds[4];
   limits.GetExtremities(bounds[0], bounds[2], bounds[1], bounds[3]);
-  domain_ = extendedDomain_ = VekMathIntervalND(2, bounds);
+  const VekMathIntervalND whole(2, bounds);
   system_ = std::make_unique<VekConstantFilletPtSurEquation>(configuration_, sides_[0], sides_[1], radius_, tolerance_);
-  VekMathSetOfPointsND starts(dimension_);
-  if (!inputInits_) FindStarts(limits, starts);
-  for (int k = 0; inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k)
-    if (IsSolution((*inputInits_)[k])) starts.AddPoint((*inputInits_)[k]);
-  if (starts.GetNumberOfPoints() > 0) March(starts);
+  for (const VekMathIntervalND& part : CutAtCreases(whole)) {
+    domain_ = extendedDomain_ = part;
+    VekMathSetOfPointsND starts(dimension_);
+    for (int k = 0; inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k)
+      if (part.ContainsPoint((*inputInits_)[k], tolerance_.Epsg()) && IsSolution((*inputInits_)[k]))
+        starts.AddPoint((*inputInits_)[k]);
+    if (!inputInits_) FindStartsOnBorders(starts);
+    if (starts.GetNumberOfPoints() > 0) March(starts);
+    if (inputInits_) continue;
+    starts.Reset();
+    FindStartsInside(starts);
+    if (starts.GetNumberOfPoints() > 0) March(starts);
+  }
+  domain_ = extendedDomain_ = whole;
   return 0;
 }
 
-void VekConstantFilletPtSurComputer::FindStarts(const VekSurLimits& limits, VekMathSetOfPointsND& starts) {
-  constexpr double kCorners[5][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}};
-  VekSurParam ends[2];
-  for (int side = 0; side < 4; ++side) {
-    for (int k = 0; k < 2; ++k) ends[k].SetParam(kCorners[side + k][0], kCorners[side + k][1], limits);
-    FindStartsOnLine(ends[0], ends[1], kBySystems, starts);
+// The parts between creases, where the ball leaps: there each blend ends. They end a hair before.
+std::vector<VekMathIntervalND> VekConstantFilletPtSurComputer::CutAtCreases(const VekMathIntervalND& whole) const {
+  const VekSurface& surface = *supports_[1].surface;
+  const double aside = 10 * tolerance_.Epsg();
+  std::vector<VekSurLine> lines;
+  surface.FindLines(lines);
+  std::vector<double> cuts[2];
+  for (const VekSurLine& line : lines) {
+    if (line.a != 0 && line.b != 0) continue;
+    const int along = line.a != 0 ? 0 : 1;  // the parameter that the line holds
+    const double at = line.c / (along == 0 ? line.a : line.b);
+    if (at - aside > whole.GetMin(along) && at + aside < whole.GetMax(along) && IsCrease(along, at, aside, whole))
+      cuts[along].push_back(at);
   }
-  if (starts.GetNumberOfPoints() > 0) return;
-  // The contacts run around the foot.
-  const VekMathPoint point = supports_[0].point->GetMathPoint();
-  const std::unique_ptr<VekDistanceMinPtSur> search(
-      VekCreateDistanceMin(factory_, configuration_, point, supports_[1].surface, 0, VekSkillUnrun));
-  search->SetLimits(limits);
-  search->Run();
-  search->BeginningPoint();
-  if (!search->NextPoint()) return;
-  const VekSurParam foot = search->GetSurParam();
-  for (const bool alongU : {true, false}) {
-    for (int k = 0; k < 2; ++k) {
-      ends[k].SetParam(k, k, limits);
-      ends[k] = supports_[1].surface->CreateParam(alongU ? ends[k].GetParamU() : foot.GetParamU(),
-                                                  alongU ? foot.GetParamV() : ends[k].GetParamV());
+  std::vector<VekMathIntervalND> parts = {whole};
+  for (int along = 0; along < 2; ++along)
+    for (const double at : cuts[along])
+      for (size_t k = 0, count = parts.size(); k < count; ++k) {
+        if (!(at - aside > parts[k].GetMin(along) && at + aside < parts[k].GetMax(along))) continue;
+        parts.push_back(parts[k]);
+        parts[k].SetMax(along, at - aside), parts.back().SetMin(along, at + aside);
+      }
+  return parts;
+}
+
+// Whether the centre of the ball leaps there.
+bool VekConstantFilletPtSurComputer::IsCrease(int along, double at, double aside,
+                                              const VekMathIntervalND& whole) const {
+  constexpr int kSamples = 16;
+  const VekSurface& surface = *supports_[1].surface;
+  for (int k = 0; k <= kSamples; ++k) {
+    VekMathVector normals[2];
+    double x[2];
+    x[1 - along] = whole.GetMin(1 - along) + whole.GetInterval(1 - along).Length() * k / kSamples;
+    bool isRegular = true;
+    for (const int side : {0, 1}) {
+      x[along] = side == 0 ? at - aside : at + aside;
+      isRegular = isRegular && surface.EvalNormal(surface.CreateParam(x[0], x[1]), normals[side]);
     }
-    FindStartsOnLine(ends[0], ends[1], kByResearch, starts);
+    if (isRegular && (normals[0] - normals[1]).Norm() * radius_ > tolerance_.Resolution()) return true;
   }
+  return false;
+}
+
+void VekConstantFilletPtSurComputer::FindStartsOnBorders(VekMathSetOfPointsND& starts) {
+  constexpr int kCorners[5][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}};
+  const VekSurface& surface = *supports_[1].surface;
+  const auto locate = [&](const int* corner) {
+    return surface.CreateParam(corner[0] ? domain_.GetMax(0) : domain_.GetMin(0),
+                               corner[1] ? domain_.GetMax(1) : domain_.GetMin(1));
+  };
+  for (int side = 0; side < 4; ++side)
+    FindStartsOnLine(locate(kCorners[side]), locate(kCorners[side + 1]), kBySystems, starts);
+}
+
+// At least one on each loop.
+void VekConstantFilletPtSurComputer::FindStartsInside(VekMathSetOfPointsND& starts) {
+  constexpr int kMaxTurns = 10000;
+  TurnSystem turns(configuration_, static_cast<VekConstantFilletPtSurEquation&>(*system_), tolerance_);
+  turns.SetMaxNumberOfRoots(kMaxTurns);
+  VekMathSetOfPointsND roots(2);
+  turns.Solve(VekMathInterval2D(domain_.GetInterval(0), domain_.GetInterval(1)), roots);
+  for (int k = 0; k < roots.GetNumberOfPoints(); ++k)
+    if (!system_->IsSingularPoint(roots[k])) starts.AddPoint(roots[k]);
+  computedInits_[kByResearch - kByContinuation].AddSet(starts, 0);
 }
 
 void VekConstantFilletPtSurComputer::FindStartsOnLine(const VekSurParam& from, const VekSurParam& to, InitKind kind,

@@ -4,7 +4,7 @@
 #include "VekSurLimits.h"
 
 // Marches the fillet of constant radius between a point and a surface: the ball rolls on the surface and always touches
-// the point. Its starts lie on the borders of the surface; without any, beside the foot of the point.
+// the point. Its starts lie on the borders and creases of the surface, or where the contact turns back.
 class VekConstantFilletPtSurComputer : public VekConnectComputer {
  public:
   explicit VekConstantFilletPtSurComputer(const VekBlendInput& input);
@@ -14,7 +14,10 @@ class VekConstantFilletPtSurComputer : public VekConnectComputer {
 
  private:
   void FindStartsOnLine(const VekSurParam& from, const VekSurParam& to, InitKind kind, VekMathSetOfPointsND& starts);
-  void FindStarts(const VekSurLimits& limits, VekMathSetOfPointsND& starts);
+  std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& whole) const;
+  bool IsCrease(int along, double at, double aside, const VekMathIntervalND& whole) const;
+  void FindStartsOnBorders(VekMathSetOfPointsND& starts);  // both in the current domain
+  void FindStartsInside(VekMathSetOfPointsND& starts);
 
   const double radius_;
 };

@@ -12,11 +12,9 @@ class VekConstantFilletPtSurEquation : public VekConnectEquation {
   void Eval(const double* x, double* f) override;
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override;
+  bool EvalBend(const double* x, const double* t, double* bend) const override;
   int IsSingularPoint(const double* x) override;  // where the section is closed or a half turn
   int GetTangentOrientation(int sense, const double* x, const double* t) const override;
-
- protected:
-  bool EvalBend(const double* x, const double* t, double* bend) const override;
 
  private:
   const VekMathVector point_;

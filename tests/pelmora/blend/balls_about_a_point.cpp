@@ -1,0 +1,87 @@
+// Fillets between a point and random surfaces, against a search along lines of the surface for every ball that touches
+// both.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "BlendModel.h"
+#include "RandomSurfaces.h"
+#include "VekCartesianPoint.h"
+#include "VekPCurve.h"
+#include "VekSurface.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+
+TEST(BallsAboutAPoint, AreAllFound) {
+  constexpr int kSeeds = 60, kLines = 7, kSteps = 300, kHalvings = 40, kSamples = 2000;
+  int found = 0;
+  for (const double scale : {1., 1e3})
+    for (int seed = 0; seed < kSeeds; ++seed) {
+      SCOPED_TRACE(testing::Message() << scale << " " << seed);
+      BlendModel model(scale);
+      RandomSurfaces random(model.factory, static_cast<unsigned>(seed), 100 * scale);
+      const char* const kinds[] = {"NURBS", "rational NURBS", "long NURBS", "creased NURBS", "torus", "plane"};
+      VekSurface* const surface = random.Make(kinds[random.Integer(0, 5)]);
+      const double radius = random.Number(5, 50) * scale;
+      const VekSurLimits limits = surface->GetLimits();
+      // The distance of the point from the ball that touches the surface there; NaN without a normal.
+      VekMathPoint point;
+      const auto evalGap = [&](const VekSurParam& at) {
+        VekMathVector normal;
+        if (!surface->EvalNormal(at, normal)) return std::nan("");
+        return (surface->EvalPoint(at) + normal * radius).DistanceTo(point) - radius;
+      };
+      VekSurParam beside;
+      VekMathVector up;
+      beside.SetParam(random.Number(0.1, 0.9), random.Number(0.1, 0.9), limits);
+      surface->EvalNormal(beside, up);
+      point = surface->EvalPoint(beside) + up * (random.Number(0.1, 1.8) * radius);
+
+      VekConstantFilletTool tool(model.newest, radius);
+      const std::unique_ptr<VekConnect> blend =
+          model.Create({nullptr, 0, model.factory->CreateCartesianPoint(point)}, {surface, 1}, tool);
+      blend->Run();
+      std::vector<VekMathPoint> contacts;
+      double step = 0;  // between two of them
+      for (blend->Beginning(); blend->Next();) {
+        const auto* const guide = static_cast<const VekPCurve*>(blend->GetPiece()->GetGuide(1));
+        for (int k = 0; k <= kSamples; ++k) {
+          VekCrvParam at;
+          VekSurParam place;
+          at.SetParam(double(k) / kSamples, guide->GetLimits());
+          guide->GetSurParam(at, place);
+          const bool isEnd = k == 0 || k == kSamples;  // which may lie on a crease
+          EXPECT_TRUE(isEnd || std::fabs(evalGap(place)) <= model.factory->GetResolution()) << evalGap(place);
+          contacts.push_back(surface->EvalPoint(place));
+          if (k > 0) step = std::max(step, contacts.back().DistanceTo(*(contacts.end() - 2)));
+        }
+      }
+      for (const bool alongU : {true, false})
+        for (int line = 0; line < kLines; ++line)
+          for (int k = 0; k < kSteps; ++k) {
+            const auto locate = [&](double part) {
+              const double across = (line + 0.37) / kLines;
+              VekSurParam at;
+              at.SetParam(alongU ? part : across, alongU ? across : part, limits);
+              return at;
+            };
+            double a = double(k) / kSteps, b = double(k + 1) / kSteps;
+            const double atA = evalGap(locate(a));
+            if (!(atA * evalGap(locate(b)) < 0)) continue;
+            for (int i = 0; i < kHalvings; ++i) {
+              const double middle = 0.5 * (a + b);
+              (evalGap(locate(middle)) * atA > 0 ? a : b) = middle;
+            }
+            if (std::fabs(evalGap(locate(a))) > 1e-6 * radius) continue;  // a crease
+            const VekMathPoint contact = surface->EvalPoint(locate(a));
+            const bool isThere = std::any_of(contacts.begin(), contacts.end(), [&](const VekMathPoint& other) {
+              return other.DistanceTo(contact) <= step + model.factory->GetResolution();
+            });
+            EXPECT_TRUE(isThere) << "missed on line " << line << " at " << a;
+            found += isThere;
+          }
+    }
+  EXPECT_GE(found, 1000);
+}
