@@ -4,8 +4,11 @@
 #include <cmath>
 
 #include "VekCurve.h"
+#include "VekFollowEdgeCurves.h"
 #include "VekGeoFactory.h"
 #include "VekMathDirection.h"
+#include "VekMathTransformation1D.h"
+#include "VekMathTransformation2D.h"
 #include "VekMathVector2D.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
@@ -239,6 +242,37 @@ void VekProjectionCrvSurResultCurve::AddPairsOfArcs(const VekCrvLimits& onImage)
   }
 }
 
+// A curve that runs on the surface already, or on one with the same parameters, as an offset, keeps its form.
+VekPCurve* VekProjectionCrvSurResultCurve::CopyOwnImage() {
+  const VekCurve* const curve = VekFollowEdgeCurves(pair_->curve);
+  if (!curve || !curve->IsATypeOf(VekPCurve::kType)) return nullptr;
+  const auto& own = static_cast<const VekPCurve&>(*curve);
+  const auto isOn = [&](const double* x) {
+    VekSurParam place;
+    own.GetSurParam(own.CreateParam(x[2]), place);
+    const double y[3] = {place.GetParamU(), place.GetParamV(), x[2]};
+    return pair_->GetLengthOnSurface(x, y) <= kStraightTolerance * pair_->resolution;
+  };
+  const int n = track_->GetNumberOfPoints();
+  for (int i = 0; i < n; ++i) {
+    double x[3];
+    if (!isOn((*track_)[i]) || (i > 0 && (!pair_->SolveBetween((*track_)[i - 1], (*track_)[i], 0.5, x) || !isOn(x))))
+      return nullptr;
+  }
+  VekMathTransformation1D toImage;
+  VekPCurve* const image = own.CreateTransformed(pair_->factory, pair_->surface, VekMathTransformation2D(), toImage);
+  if (!image) return nullptr;
+  const double end = (*track_)[n - 1][2];
+  image->SetLimits(VekCrvLimits(toImage.Apply((*track_)[0][2]), toImage.Apply(end), image->GetParamReference()));
+  for (int i = 0; i + 1 < n; ++i)
+    for (int part = 0; part < kPairsOfArc; ++part) {
+      const double w = std::lerp((*track_)[i][2], (*track_)[i + 1][2], part / double{kPairsOfArc});
+      AddPair(w, toImage.Apply(w));
+    }
+  EndPairs(end, toImage.Apply(end));
+  return image;
+}
+
 VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
   VekSurface* const surface = pair_->surface;
   const int n = track_->GetNumberOfPoints();
@@ -258,6 +292,7 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
     EndPairs(b[2], high);
     return line;
   }
+  if (VekPCurve* const image = CopyOwnImage()) return image;
   VekMathSetOfPointsND params(1, n), points(3, n), first(3, n), second(3, n);
   double middle[3];
   GetMiddle(middle);

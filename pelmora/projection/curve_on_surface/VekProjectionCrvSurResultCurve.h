@@ -39,6 +39,7 @@ class VekProjectionCrvSurResultCurve {
   double MeasureDistance() const;
   bool IsStraight() const;
   VekPCurve* CreatePCurve();
+  VekPCurve* CopyOwnImage();  // null when the curve has none
   void AddPair(double onCurve, double onImage);
   void AddPairsOfArcs(const VekCrvLimits& onImage);
   bool FindOnImage(const double* x, double low, double high, double& at) const;

@@ -19,6 +19,7 @@
 #include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekLine.h"
 #include "VekMapX.h"
 #include "VekMathAxis.h"
@@ -30,6 +31,8 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
+#include "VekPCircle.h"
 #include "VekPConic.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
@@ -377,6 +380,35 @@ static VekSurface* MakeSheet(VekGeoFactory* factory, double size, double knots) 
   for (int i = 0; i < kPoles; ++i)
     for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(j * size, i * size / (kPoles - 1), i % 3 ? 0.05 * size : 0);
   return factory->CreateNurbsSurface(MakeKnots(3, {0, knots}), MakeKnots(1, {0, knots}), 0, poles, nullptr);
+}
+
+// A circle of the parameters stays one, on the surface itself and on an offset of it.
+TEST(CurvesOnSurfaces, KeepTheFormTheyHave) {
+  TestModel model;
+  VekSurface* const sheet = MakeSheet(model.factory, 100, 100);
+  VekPCurve* const circle = model.factory->CreatePCircle(20, sheet->CreateParam(40, 50), 0.5, 4, sheet);
+  for (const double height : {0., 3.}) {
+    VekSurface* target = sheet;
+    if (height != 0)
+      target = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                   ->CreateOffsetSurface(height, sheet, sheet->GetLimits());
+    VekProjectionCrvSurGen op(model.factory, model.newest, circle, target);
+    op.SetClosestProjection();
+    op.Run();
+    ASSERT_EQ(op.GetNumberOfCurves(), 1);
+    op.NextCurve();
+    EXPECT_TRUE(op.IsComplete());
+    EXPECT_NEAR(op.GetDistance(), height, 1e-6);
+    const VekPCurve* const image = op.GetPCurve();
+    EXPECT_TRUE(image->IsATypeOf(VekPCircle::kType)) << image->IsA();
+    EXPECT_EQ(image->GetSurface(), target);
+    for (const double share : {0., 0.3, 1.}) {
+      VekCrvParam at, on;
+      at.SetParam(share, circle->GetLimits());
+      op.GetMappingParam(at, on);
+      EXPECT_NEAR(image->EvalPoint(on).DistanceTo(circle->EvalPoint(at)), height, 1e-9) << share;
+    }
+  }
 }
 
 TEST(CurvesOnSurfaces, ShortCurvesOnLargeSurfaces) {
