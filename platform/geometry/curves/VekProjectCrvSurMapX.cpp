@@ -98,12 +98,17 @@ VekMapX::Value VekProjectCrvSurMapX::Map(double t, int order) const {
       if (step <= 4e-16 * (std::fabs(w) + high - low)) break;
     }
     if (isBracketed) w = std::clamp(w, low, high);
-    if (!isInside) {
+    bool isDone = isBracketed;
+    if (!isBracketed) {
       isFarthest = true;
-      look(w);
-      isFarthest = slope < 0;
+      const double ends[2] = {isInside ? low : w, isInside ? high : w};
+      double slopes[2], values[2];
+      for (const int i : {0, 1}) values[i] = std::fabs(look(ends[i])), slopes[i] = slope;
+      isFarthest = slopes[0] < 0 && slopes[1] < 0;
+      // From a farthest foot all ways lead down, to other feet: it is at the end beyond which it lies.
+      if (isFarthest && isInside) w = ends[values[0] < values[1] ? 0 : 1], isDone = true;
     }
-    for (int i = 0; i < 50 && !isBracketed; ++i) {
+    for (int i = 0; i < 50 && !isDone; ++i) {
       const double f = look(w);
       if (f == 0 || (slope < 0) != isFarthest || slope == 0) break;
       const double better = std::clamp(w - f / slope, low, high), step = std::fabs(better - w);
