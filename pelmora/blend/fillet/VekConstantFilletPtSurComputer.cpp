@@ -43,13 +43,15 @@ class EquationOnLine : public VekMathFunctionX {
   const VekSurParam from_, to_;
 };
 
-// Where the contact turns back in v: as on each loop.
+// Where the contact turns back in one of its parameters, `turning`: there the equation does not change by the other
+// one.
 class TurnSystem : public VekMathSystemXY {
  public:
-  TurnSystem(VekSoftwareConfiguration* configuration, VekConstantFilletPtSurEquation& equation,
+  TurnSystem(VekSoftwareConfiguration* configuration, VekConstantFilletPtSurEquation& equation, int turning,
              const VekTolerance& tolerance)
-      : VekMathSystemXY(configuration, tolerance), equation_(equation) {}
+      : VekMathSystemXY(configuration, tolerance), equation_(equation), other_(1 - turning) {}
   const char* IsA() const override { return "TurnSystem"; }
+  bool IsOption(int mask) const override { return (mask & ~0x33) == 0; }  // values and first derivatives
   using VekMathSystemXY::EvalF;
   using VekMathSystemXY::EvalG;
   double EvalF(double u, double v) const override {
@@ -58,26 +60,23 @@ class TurnSystem : public VekMathSystemXY {
     equation_.Eval(x, &f);
     return f;
   }
-  double EvalG(double u, double v) const override {
-    const double x[2] = {u, v};
-    VekMathNxNFullMatrix J(2);
-    equation_.EvalJacobian(x, &J);
-    return J.GetCoef(0, 0);
-  }
-  bool IsOption(int mask) const override { return (mask & ~0x33) == 0; }  // values and first derivatives
-  double EvalFirstDerivFX(double u, double v) const override { return EvalG(u, v); }
-  double EvalFirstDerivFY(double u, double v) const override {
-    const double x[2] = {u, v};
-    VekMathNxNFullMatrix J(2);
-    equation_.EvalJacobian(x, &J);
-    return J.GetCoef(0, 1);
-  }
-  double EvalFirstDerivGX(double u, double v) const override { return EvalBend(u, v, 1, 0); }
-  double EvalFirstDerivGY(double u, double v) const override {
-    return (EvalBend(u, v, 1, 1) - EvalBend(u, v, 1, -1)) / 4;
-  }
+  double EvalFirstDerivFX(double u, double v) const override { return EvalSlope(u, v, 0); }
+  double EvalFirstDerivFY(double u, double v) const override { return EvalSlope(u, v, 1); }
+  double EvalG(double u, double v) const override { return EvalSlope(u, v, other_); }
+  double EvalFirstDerivGX(double u, double v) const override { return EvalSecond(u, v, 0); }
+  double EvalFirstDerivGY(double u, double v) const override { return EvalSecond(u, v, 1); }
 
  private:
+  double EvalSlope(double u, double v, int by) const {
+    const double x[2] = {u, v};
+    VekMathNxNFullMatrix J(2);
+    equation_.EvalJacobian(x, &J);
+    return J.GetCoef(0, by);
+  }
+  double EvalSecond(double u, double v, int by) const {
+    if (by == other_) return EvalBend(u, v, by == 0, by == 1);
+    return (EvalBend(u, v, 1, 1) - EvalBend(u, v, 1, -1)) / 4;
+  }
   double EvalBend(double u, double v, double du, double dv) const {
     const double x[2] = {u, v}, way[2] = {du, dv};
     double bend = 0;
@@ -85,6 +84,7 @@ class TurnSystem : public VekMathSystemXY {
     return bend;
   }
   VekConstantFilletPtSurEquation& equation_;
+  const int other_;
 };
 
 }  // namespace
@@ -177,15 +177,17 @@ void VekConstantFilletPtSurComputer::FindStartsOnBorders(VekMathSetOfPointsND& s
     FindStartsOnLine(locate(kCorners[side]), locate(kCorners[side + 1]), kBySystems, starts);
 }
 
-// At least one on each loop.
+// At least one on each loop, and on what leaves the domain beside the place where it came in.
 void VekConstantFilletPtSurComputer::FindStartsInside(VekMathSetOfPointsND& starts) {
   constexpr int kMaxTurns = 10000;
-  TurnSystem turns(configuration_, static_cast<VekConstantFilletPtSurEquation&>(*system_), tolerance_);
-  turns.SetMaxNumberOfRoots(kMaxTurns);
-  VekMathSetOfPointsND roots(2);
-  turns.Solve(VekMathInterval2D(domain_.GetInterval(0), domain_.GetInterval(1)), roots);
-  for (int k = 0; k < roots.GetNumberOfPoints(); ++k)
-    if (!system_->IsSingularPoint(roots[k])) starts.AddPoint(roots[k]);
+  for (const int turning : {0, 1}) {
+    TurnSystem turns(configuration_, static_cast<VekConstantFilletPtSurEquation&>(*system_), turning, tolerance_);
+    turns.SetMaxNumberOfRoots(kMaxTurns);
+    VekMathSetOfPointsND roots(2);
+    turns.Solve(VekMathInterval2D(domain_.GetInterval(0), domain_.GetInterval(1)), roots);
+    for (int k = 0; k < roots.GetNumberOfPoints(); ++k)
+      if (!system_->IsSingularPoint(roots[k])) starts.AddPoint(roots[k]);
+  }
   computedInits_[kByResearch - kByContinuation].AddSet(starts, 0);
 }
 
