@@ -1,6 +1,7 @@
 #include "VekConnectComputer.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 #include "VekBlendLayout.h"
@@ -168,9 +169,9 @@ void VekConnectComputer::WithAttributes(const std::function<void(const VekMathAt
       std::copy_n(factors, 2, distortions + layout_.contacts[i].param);
   }
   VekMathAttrDoubleArray distortion("VekMathParamDistortion", dimension_, distortions);
-  const double resolution = tolerance_.Resolution();
-  VekMathAttrRepartition repartition(30 * resolution, 0.1 * resolution,
-                                     0.1 * (domain_.Width() / dimension_ + tolerance_.Scale()));
+  double sag, leastStep, largestStep;
+  DefaultAttrRepartition(sag, leastStep, largestStep);
+  VekMathAttrRepartition repartition(sag, leastStep, largestStep);
   VekMathAttrList attributes;
   for (VekMathAttribute* attribute :
        {static_cast<VekMathAttribute*>(&singularity), static_cast<VekMathAttribute*>(&withVectors),
@@ -179,6 +180,20 @@ void VekConnectComputer::WithAttributes(const std::function<void(const VekMathAt
     attributes.AddAttribute(attribute);
   if (supports_[0].marked || supports_[1].marked) attributes.AddAttribute(multipleDomain);
   march(attributes);
+}
+
+void VekConnectComputer::DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const {
+  static const int digits = VekSwitchInteger("VekConnectPrecision");
+  double width = domain_.Width();
+  // A step must not lead from a start past the point that the blend shall end in.
+  for (int k = 0; pointingPoint_ && inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k) {
+    double way = 0;
+    for (int c = 0; c < dimension_; ++c) way += std::fabs((*inputInits_)[k][c] - pointingPoint_[c]);
+    width = k == 0 ? way : std::min(width, way);
+  }
+  const double factor = std::pow(10., -digits), resolution = tolerance_.Resolution();
+  sag = 30 * resolution * factor, leastStep = 0.1 * resolution * factor;
+  largestStep = 0.1 * (width / dimension_ + tolerance_.Scale()) * factor;
 }
 
 void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {

@@ -123,6 +123,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void SetExactTrack(std::unique_ptr<VekMathSetOfPointsNDWithVectors> track) { exactTrack_ = std::move(track); }
 
  protected:
+  // How marched points spread. The switch VekConnectPrecision adds digits to all three.
+  virtual void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
   // Marches the equation through all starts in the domain that lie on no track yet, and keeps what is long enough.
   void March(const VekMathSetOfPointsND& starts);
   // Marches on from an end of a track, as far as the domains allow now, and joins what it finds. False when there is

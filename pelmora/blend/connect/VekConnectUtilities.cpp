@@ -10,6 +10,7 @@
 #include "VekError.h"
 #include "VekGeoFactory.h"
 #include "VekMathComparison.h"
+#include "VekMathInterval.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekOzmVersionLevels.h"
@@ -152,6 +153,22 @@ void VekConnectUtilities::ComputeSpineParamAtPointingPoint(const VekConnectTool*
   for (int i = 2; i <= crossings.Size(); ++i)
     if (std::fabs(crossings[i] - w) < std::fabs(nearest - w)) nearest = crossings[i];
   w = nearest;
+}
+
+void VekConnectUtilities::InitializeSpineLimits(const VekCurve* spine, const VekMathPoint& end, double start,
+                                                VekMathInterval& limits, VekMathInterval& maxLimits) const {
+  constexpr double kReach = 100;  // in resolutions: contacts of a section lie beside the spine
+  if (!factory_ || !spine) return VekOzmnull();
+  const std::unique_ptr<VekDistanceMinPtCrv> foot(
+      VekCreateDistanceMin(factory_, configuration_, end, spine, VekSkillUnrun));
+  foot->SetLimits(spine->GetLimits());
+  foot->Run();
+  const double w = foot->GetParam().GetParam();
+  if (!(foot->GetDistance() < kReach * factory_->GetResolution()) ||
+      VekIsEqualAtScale(start, w, factory_->GetToleranceObject()))
+    return;
+  for (VekMathInterval* const range : {&limits, &maxLimits})
+    *range = w <= start ? VekMathInterval(w, range->GetMax()) : VekMathInterval(range->GetMin(), w);
 }
 
 // --- Crossings and limits

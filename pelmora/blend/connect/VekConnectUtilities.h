@@ -6,6 +6,8 @@ class VekConnectTool;
 class VekCrvLimits;
 class VekCurve;
 class VekGeoFactory;
+class VekMathInterval;
+class VekMathPoint;
 class VekMathSetOfPointsNDTwoTangents;
 class VekSoftwareConfiguration;
 class VekSurface;
@@ -29,6 +31,11 @@ class VekConnectUtilities {
   // the spine counts, when `mayProject` allows it and the spine goes through the point.
   void ComputeSpineParamAtPointingPoint(const VekConnectTool* tool, const VekSurface* first, const VekSurface* second,
                                         const double* tangent, bool mayProject, double* point) const;
+
+  // A blend that shall end in a point needs its spine up to there, and no more. When the spine passes the point, both
+  // ranges end beside it. `start`: the spine's parameter where the blend begins.
+  void InitializeSpineLimits(const VekCurve* spine, const VekMathPoint& end, double start, VekMathInterval& limits,
+                             VekMathInterval& maxLimits) const;
 
   // Adds where the curve crosses the surface, and both ends of each stretch that lies on it; then the list is sorted
   // and holds each value once. `confused`: 0 when there is no such stretch, 1 when one covers the limits, else 2. When

@@ -93,6 +93,34 @@ void ExpectOnSupports(const BlendPiece& blend, const Valley& valley) {
 
 }  // namespace
 
+// The march to a point close to its start takes steps that do not lead past it.
+TEST(PointedEnds, AreMarchedToInSmallSteps) {
+  Valley valley;
+  valley.MakeSlope({0.5, 0.5});
+  const std::unique_ptr<VekConnect> far = valley.MakeBlend(NAN, 0), near = valley.MakeBlend(4, 0.04);
+  const auto getLongestStep = [](VekConnect& blend) {
+    VekConnectComputer& computer = *blend.CreateComputer();
+    computer.Run();
+    computer.Beginning();
+    EXPECT_TRUE(computer.Next());
+    const VekMathSetOfPointsND& track = *computer.GetResult().points;
+    double longest = 0;
+    for (int k = 1; k < track.GetNumberOfPoints(); ++k)
+      longest = std::max(longest, std::fabs(track[k][0] - track[k - 1][0]));
+    return longest;
+  };
+  far->Run();
+  far->Beginning();
+  ASSERT_TRUE(far->Next());
+  std::vector<double> row(size_t(far->GetPiece()->GetDimension())), last(row.size());
+  far->GetPiece()->GetEndPoints(row.data(), last.data());
+  VekMathSetOfPointsND start(4);
+  start.AddPoint(row.data());
+  near->SetStartingPoints(&start, VekIntersectionSignUnknown, false);
+  EXPECT_GT(getLongestStep(*far), 4);
+  EXPECT_LT(getLongestStep(*near), 1);
+}
+
 // The flat place lies beyond the supports: the last stretch is bent into the corner, the rest is as without that wish.
 TEST(PointedEnds, ArriveInThePoint) {
   const struct {

@@ -11,6 +11,7 @@
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekPlane.h"
@@ -164,5 +165,28 @@ TEST(BlendServices, AVariableFilletStartsInAnySection) {
       EXPECT_TRUE(isFound);
       EXPECT_LE(init.GetInits().GetNumberOfPoints(), 2);
     }
+  }
+}
+
+TEST(BlendServices, ASpineEndsBesideThePointToReach) {
+  TestModel model;
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const VekConnectUtilities utilities(model.factory, model.newest);
+  const struct {
+    VekMathPoint end;
+    double start, low, high;
+  } cases[] = {
+      {VekMathPoint(70, 0.01, 0), 20, 0, 70},
+      {VekMathPoint(20, 0, 0), 70, 20, 100},
+      {VekMathPoint(70, 0, 0), 70, 0, 100},  // it begins there
+      {VekMathPoint(70, 1, 0), 20, 0, 100},  // the spine does not pass there
+  };
+  for (const auto& c : cases) {
+    VekMathInterval limits(0, 100), whole(-10, 200);
+    utilities.InitializeSpineLimits(spine, c.end, c.start, limits, whole);
+    EXPECT_NEAR(limits.GetMin(), c.low, 1e-9);
+    EXPECT_NEAR(limits.GetMax(), c.high, 1e-9);
+    EXPECT_NEAR(whole.GetMin(), c.low == 0 ? -10 : c.low, 1e-9);
+    EXPECT_NEAR(whole.GetMax(), c.high == 100 ? 200 : c.high, 1e-9);
   }
 }
