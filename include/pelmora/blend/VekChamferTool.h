@@ -15,6 +15,7 @@ class PELMORA_EXPORT VekChamferTool : public VekConnectTool {
   ~VekChamferTool() override;
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
+  static const VekOzmVirtualMetaClass& VekChamferTool_MetaClass() { return StaticMetaClass(); }
 
   int GetType() const override { return type_; }
   void SetType(int type) { type_ = type; }

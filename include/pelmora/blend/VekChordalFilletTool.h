@@ -9,6 +9,7 @@ class PELMORA_EXPORT VekChordalFilletTool : public VekSectionTool {
   VekChordalFilletTool(VekSoftwareConfiguration* configuration, double chord);
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
+  static const VekOzmVirtualMetaClass& VekChordalFilletTool_MetaClass() { return StaticMetaClass(); }
 
   int GetType() const override { return VekChordalFilletToolType; }
   double GetChord() const { return chord_; }

@@ -48,6 +48,7 @@ class PELMORA_EXPORT VekConnectTool : public VekOzmOperator {
   ~VekConnectTool() override;
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
+  static const VekOzmVirtualMetaClass& VekConnectTool_MetaClass() { return StaticMetaClass(); }
 
   virtual int GetType() const = 0;  // VekConnectToolType
   virtual void SetOriginCurveSupport(VekSurface*, int orientation);

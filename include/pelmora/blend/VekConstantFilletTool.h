@@ -10,6 +10,7 @@ class PELMORA_EXPORT VekConstantFilletTool : public VekSectionTool {
   VekConstantFilletTool(VekSoftwareConfiguration* configuration, double radius);
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
+  static const VekOzmVirtualMetaClass& VekConstantFilletTool_MetaClass() { return StaticMetaClass(); }
 
   int GetType() const override { return VekConstantFilletToolType; }
   double GetRadius() const { return radius_; }

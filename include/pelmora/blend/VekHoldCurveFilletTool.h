@@ -8,6 +8,7 @@ class PELMORA_EXPORT VekHoldCurveFilletTool : public VekSectionTool {
   explicit VekHoldCurveFilletTool(VekSoftwareConfiguration* configuration);
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
+  static const VekOzmVirtualMetaClass& VekHoldCurveFilletTool_MetaClass() { return StaticMetaClass(); }
 
   int GetType() const override { return VekHoldCurveFilletToolType; }
   void SetG2Section() { sectionType_ = 2; }

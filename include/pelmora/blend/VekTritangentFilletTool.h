@@ -8,6 +8,7 @@ class PELMORA_EXPORT VekTritangentFilletTool : public VekConnectTool {
   explicit VekTritangentFilletTool(VekSoftwareConfiguration* configuration);
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
+  static const VekOzmVirtualMetaClass& VekTritangentFilletTool_MetaClass() { return StaticMetaClass(); }
 
   int GetType() const override { return VekTritangentFilletToolType; }
   void SetDoubleCircleProfile() { hasDoubleCircle_ = true; }

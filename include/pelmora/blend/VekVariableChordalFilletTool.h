@@ -18,6 +18,7 @@ class PELMORA_EXPORT VekVariableChordalFilletTool : public VekSectionTool {
   ~VekVariableChordalFilletTool() override;
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
+  static const VekOzmVirtualMetaClass& VekVariableChordalFilletTool_MetaClass() { return StaticMetaClass(); }
 
   int GetType() const override { return VekVariableChordalFilletToolType; }
   VekCurve* GetSpine() const { return spine_; }

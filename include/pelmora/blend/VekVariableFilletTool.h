@@ -24,6 +24,7 @@ class PELMORA_EXPORT VekVariableFilletTool : public VekSectionTool {
   ~VekVariableFilletTool() override;
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
+  static const VekOzmVirtualMetaClass& VekVariableFilletTool_MetaClass() { return StaticMetaClass(); }
 
   int GetType() const override { return VekVariableFilletToolType; }
   VekCurve* GetSpine() const { return spine_; }
