@@ -78,6 +78,8 @@ class VekConnectComputer : public VekOzmVirtual {
   ~VekConnectComputer() override;
 
   virtual int Run() = 0;  // 0, also when there is no blend
+  // Whether tracks got points where they cross smooth boundaries.
+  bool IsCrossingPointInserted() const { return isCrossingInserted_; }
   // Where the starts came from.
   enum InitKind : short { kAllInits = 0, kByContinuation = 1, kBySystems = 2, kByResearch = 3 };
   VekMathSetOfPointsND GetComputedInit(short kind) const;
@@ -156,6 +158,7 @@ class VekConnectComputer : public VekOzmVirtual {
   VekMathIntervalND domain_, extendedDomain_;  // of the march, and how far it may go on beyond marked supports
   std::vector<VekBlendTrack> tracks_;
   int current_ = -1;
+  bool isCrossingInserted_ = false;
   const double* pointingPoint_ = nullptr;
   bool researchLoop_ = false, maySupportsGrow_ = true;
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> exactTrack_;

@@ -67,23 +67,12 @@ void VekConnectInput::Write(VekOzmStream& stream, const std::function<void(VekGe
   for (const double x : pointingPoint) stream.WriteDouble(x);
   VekGeometryPack written(configuration, factory);
   for (int i = 0; i < count; ++i) {
-    const VekConnectSupport& support = supports[i];
-    for (const int value :
-         {static_cast<int>(support.kind), support.orientation, support.marked, support.hasLimits, support.hasMaxLimits})
-      stream.WriteLong(value);
-    if (support.surface)
-      support.hasLimits ? written.AddSurface(support.surface, support.surLimits) : written.AddSurface(support.surface);
-    if (support.curve)
-      support.hasLimits ? written.AddCurve(support.curve, support.crvLimits) : written.AddCurve(support.curve);
-    if (support.point) written.AddPoint(support.point);
+    supports[i].WriteHeader(stream);
+    supports[i].AddToGeometryPack(written);
   }
   addGeometry(written);
   written.Stream(stream);
-  for (int i = 0; i < count; ++i) {
-    const VekConnectSupport& support = supports[i];
-    if (support.hasMaxLimits && support.surface) stream.WriteSurLimits(support.maxSurLimits, support.surface);
-    if (support.hasMaxLimits && support.curve) stream.WriteCrvLimits(support.maxCrvLimits, support.curve);
-  }
+  for (int i = 0; i < count; ++i) supports[i].WriteLimits(stream);
 }
 
 bool VekConnectInput::Read(VekOzmStream& stream) {
@@ -112,34 +101,17 @@ bool VekConnectInput::Read(VekOzmStream& stream) {
   if (value < 0 || value > 10) return false;
   pointingPoint.resize(static_cast<size_t>(value));
   for (double& x : pointingPoint) stream.ReadDouble(x);
-  for (int i = 0; i < count; ++i) {
-    int kind;
-    stream.ReadLong(kind);
-    supports[i].kind = static_cast<unsigned>(kind);
-    for (int* field :
-         {&supports[i].orientation, &supports[i].marked, &supports[i].hasLimits, &supports[i].hasMaxLimits})
-      stream.ReadLong(*field);
-  }
+  for (int i = 0; i < count; ++i)
+    if (!supports[i].ReadHeader(stream)) return false;
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   factory = pack.GetFactory();
   if (!factory) return false;
   scale = VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
   if (scale && inits) scale->ScaleSetOfPointsND(inits.get());
   if (scale) scale->ScaleDoubleArray(pointingPoint.data(), static_cast<int>(pointingPoint.size()));
-  for (int i = 0; i < count; ++i) {
-    VekConnectSupport& support = supports[i];
-    if (support.kind == VekConnectSupport::kSurface && !(support.surface = pack.GetSurface(support.surLimits)))
-      return false;
-    if (support.kind == VekConnectSupport::kCurve && !(support.curve = pack.GetCurve(support.crvLimits))) return false;
-    if (support.kind == VekConnectSupport::kPoint && !(support.point = pack.GetPoint())) return false;
-  }
-  for (int i = 0; i < count; ++i) {
-    VekConnectSupport& support = supports[i];
-    if (support.hasMaxLimits && support.surface)
-      VekGeoQBRScaleManager::ReadSurLimits(scale, stream, support.surface, support.maxSurLimits);
-    if (support.hasMaxLimits && support.curve)
-      VekGeoQBRScaleManager::ReadCrvLimits(scale, stream, support.curve, support.maxCrvLimits);
-  }
+  for (int i = 0; i < count; ++i)
+    if (!supports[i].ReadFromGeometryPack(pack)) return false;
+  for (int i = 0; i < count; ++i) supports[i].ReadLimits(stream, scale);
   return true;
 }
 

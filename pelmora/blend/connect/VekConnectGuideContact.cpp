@@ -3,6 +3,7 @@
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMergedCurve.h"
+#include "VekOzmOutput.h"
 #include "VekPCurve.h"
 
 void VekConnectGuideContact::Set(VekPCurve* guide, std::vector<double> params) {
@@ -28,4 +29,13 @@ void VekConnectGuideContact::Clear() {
   if (isHandedOut_) return;
   factory_->Remove(contact);
   if (guide) factory_->Remove(guide);
+}
+
+void VekConnectGuideContact::Dump(VekOzmOutput& out) const {
+  if (!guide_) {
+    out << "\tNi guide, ni contact\n";
+    return;
+  }
+  out << "\tGuide : " << guide_->IsA() << "_" << guide_->GetPersistentTag() << "\n\tContact : " << contact_->IsA()
+      << "_" << contact_->GetPersistentTag() << "\n";
 }

@@ -7,6 +7,7 @@
 class VekGeoFactory;
 class VekMergedCurve;
 class VekCurve;
+class VekOzmOutput;
 class VekPCurve;
 
 // Where a blend touches one support: the guide is the curve in the support's parameter plane, or the support itself
@@ -30,6 +31,7 @@ class VekConnectGuideContact {
   VekMergedCurve* GetContact() const { return contact_; }
   const std::vector<double>& GetParams() const { return params_; }  // times the sense: always increasing
   int GetSense() const { return sense_; }
+  void Dump(VekOzmOutput& out) const;
   void HandOut() { isHandedOut_ = true; }  // both curves stay in the factory from now on
 
   int orientation = 1;          // the sense of the contact relative to the blend

@@ -4,6 +4,7 @@
 #include "VekBlendKind.h"
 #include "VekBlendLayout.h"
 #include "VekConnectComputer.h"
+#include "VekConnectGuideContact.h"
 #include "VekConnectInput.h"
 #include "VekGeometry.h"
 #include "VekIPGMConnectTool.h"
@@ -34,6 +35,7 @@ void VekConnectPieceCx2::DumpSupports(VekOzmOutput& out) const {
   out << "With Supports ";
   for (int i = 0; i < count_; ++i) out << (i > 0 ? " and " : "") << GetSupportGeometry(i)->GetPersistentTag();
   out << "\n";
+  for (int i = 0; i < count_; ++i) supports_[i]->Dump(out), contacts_[i]->Dump(out);
 }
 
 // Parameters and coordinates are lengths, the angle is not.

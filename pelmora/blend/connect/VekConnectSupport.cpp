@@ -2,42 +2,94 @@
 
 #include "VekConnectView.h"
 #include "VekCurve.h"
+#include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPoint.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekConnectTool.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
 
 VekSurLimits VekConnectSupport::GetSurLimits() const { return hasLimits ? surLimits : surface->GetLimits(); }
 
+VekCrvLimits VekConnectSupport::GetCrvLimits() const { return hasLimits ? crvLimits : curve->GetLimits(); }
+
+VekGeometry* VekConnectSupport::GetGeometry() const {
+  if (surface) return surface;
+  return curve ? static_cast<VekGeometry*>(curve) : point;
+}
+
+// --- Records
+
+void VekConnectSupport::WriteHeader(VekOzmStream& stream) const {
+  for (const int value : {static_cast<int>(kind), orientation, marked, hasLimits, hasMaxLimits})
+    stream.WriteLong(value);
+}
+
+bool VekConnectSupport::ReadHeader(VekOzmStream& stream) {
+  int recorded;
+  for (int* const value : {&recorded, &orientation, &marked, &hasLimits, &hasMaxLimits}) stream.ReadLong(*value);
+  kind = static_cast<unsigned>(recorded);
+  return kind <= kSurface;
+}
+
+void VekConnectSupport::AddToGeometryPack(VekGeometryPack& pack) const {
+  if (surface) pack.AddSurface(surface, GetSurLimits());
+  if (curve) pack.AddCurve(curve, GetCrvLimits());
+  if (point) pack.AddPoint(point);
+}
+
+bool VekConnectSupport::ReadFromGeometryPack(VekGeometryPack& pack) {
+  if (kind == kSurface) surface = pack.GetSurface(surLimits);
+  if (kind == kCurve) curve = pack.GetCurve(crvLimits);
+  if (kind == kPoint) point = pack.GetPoint();
+  return GetGeometry() != nullptr;
+}
+
+void VekConnectSupport::WriteLimits(VekOzmStream& stream) const {
+  if (hasMaxLimits && surface) stream.WriteSurLimits(maxSurLimits, surface);
+  if (hasMaxLimits && curve) stream.WriteCrvLimits(maxCrvLimits, curve);
+}
+
+void VekConnectSupport::ReadLimits(VekOzmStream& stream, VekGeoQBRScaleManager* scale) {
+  if (hasMaxLimits && surface) VekGeoQBRScaleManager::ReadSurLimits(scale, stream, surface, maxSurLimits);
+  if (hasMaxLimits && curve) VekGeoQBRScaleManager::ReadCrvLimits(scale, stream, curve, maxCrvLimits);
+}
+
 void VekConnectSupport::Write(VekListPtrVekGeometry& objects, VekOzmStream& stream) const {
-  stream.WriteShort(static_cast<short>(kind));
-  for (const int value : {0, orientation, marked, hasLimits, hasMaxLimits}) stream.WriteLong(value);
-  if (surface) {
-    objects.Append(surface);
-    stream.WriteSurLimits(GetSurLimits(), surface);
-    stream.WriteSurLimits(GetMaxSurLimits(), surface);
-  } else if (curve) {
-    objects.Append(curve);
-    const VekCrvLimits limits = hasLimits ? crvLimits : curve->GetLimits();
-    stream.WriteCrvLimits(limits, curve);
-    stream.WriteCrvLimits(hasMaxLimits ? maxCrvLimits : limits, curve);
-  } else {
-    objects.Append(point);
-  }
+  WriteHeader(stream);
+  objects.Append(GetGeometry());
+  if (surface) stream.WriteSurLimits(GetSurLimits(), surface), stream.WriteSurLimits(GetMaxSurLimits(), surface);
+  if (curve) stream.WriteCrvLimits(GetCrvLimits(), curve), stream.WriteCrvLimits(GetMaxCrvLimits(), curve);
 }
 
 bool VekConnectSupport::Read(VekGeometry* geometry, VekOzmStream& stream) {
-  short recorded;
-  int reserved;
-  stream.ReadShort(recorded);
-  for (int* const value : {&reserved, &orientation, &marked, &hasLimits, &hasMaxLimits}) stream.ReadLong(*value);
-  kind = static_cast<unsigned>(recorded);
+  if (!ReadHeader(stream)) return false;
   surface = kind == kSurface ? dynamic_cast<VekSurface*>(geometry) : nullptr;
   curve = kind == kCurve ? dynamic_cast<VekCurve*>(geometry) : nullptr;
   point = kind == kPoint ? dynamic_cast<VekPoint*>(geometry) : nullptr;
   if (surface) stream.ReadSurLimits(surLimits, surface), stream.ReadSurLimits(maxSurLimits, surface);
   if (curve) stream.ReadCrvLimits(crvLimits, curve), stream.ReadCrvLimits(maxCrvLimits, curve);
-  return surface || curve || point;
+  return GetGeometry() != nullptr;
+}
+
+void VekConnectSupport::Dump(VekOzmOutput& out) const {
+  if (const VekGeometry* const geometry = GetGeometry())
+    out << "Support : " << geometry->IsA() << "_" << geometry->GetPersistentTag();
+  if (curve) {
+    const VekCrvLimits limits = curve->GetLimits();
+    out << "\tLimites de la courbe : " << limits.GetLowParam() << ", " << limits.GetHighParam() << "\n";
+  } else if (surface) {
+    double low[2], high[2];
+    surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    out << "\n\tLimites de la surface : (u,v) \n\t\t low(\t" << low[0] << ",\t" << low[1] << ")\n\t\thigh(\t" << high[0]
+        << ",\t" << high[1] << ")\n";
+  } else if (point) {
+    const VekMathPoint at = point->GetMathPoint();
+    out << "\nCoordinate X : " << at.GetX() << " ; \t Coordinate Y : " << at.GetY()
+        << " ; \t Coordinate Z : " << at.GetZ() << "\n";
+  }
+  out << "\tOrientation : " << orientation << "\n";
 }
 
 // For the framework, which knows no blends. Tools with a spine add theirs here.

@@ -7,7 +7,10 @@
 
 class VekConnectCx2;
 class VekCurve;
+class VekGeoQBRScaleManager;
 class VekGeometry;
+class VekGeometryPack;
+class VekOzmOutput;
 class VekOzmStream;
 class VekPoint;
 class VekSurface;
@@ -36,9 +39,21 @@ class VekConnectSupport : public VekOzmVirtual {
 
   void SetSurface(VekSurface* support, int side) { kind = kSurface, surface = support, orientation = side; }
   VekSurLimits GetSurLimits() const;
-  // For jobs of other processes: the geometry travels apart, in the list.
+  VekCrvLimits GetCrvLimits() const;
+  VekSurLimits GetMaxSurLimits() const { return hasMaxLimits ? maxSurLimits : GetSurLimits(); }
+  VekCrvLimits GetMaxCrvLimits() const { return hasMaxLimits ? maxCrvLimits : GetCrvLimits(); }
+  VekGeometry* GetGeometry() const;
+
+  // Records. What the support is and how it lies comes first; its geometry travels apart, with the limits in a pack.
+  void WriteHeader(VekOzmStream& stream) const;
+  bool ReadHeader(VekOzmStream& stream);  // false when there is no such support
+  void AddToGeometryPack(VekGeometryPack& pack) const;
+  bool ReadFromGeometryPack(VekGeometryPack& pack);  // false when the geometry is of another kind
+  // The maximal limits, when they were given. The manager, which may be null, is that of the replay's scale.
+  void WriteLimits(VekOzmStream& stream) const;
+  void ReadLimits(VekOzmStream& stream, VekGeoQBRScaleManager* scale);
+  // For jobs of other processes: header and both limits in the stream, the geometry in the list.
   void Write(VekListPtrVekGeometry& objects, VekOzmStream& stream) const;
   bool Read(VekGeometry* geometry, VekOzmStream& stream);  // false when the geometry is of another kind
-
-  VekSurLimits GetMaxSurLimits() const { return hasMaxLimits ? maxSurLimits : GetSurLimits(); }
+  void Dump(VekOzmOutput& out) const;
 };

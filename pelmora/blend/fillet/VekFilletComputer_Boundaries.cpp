@@ -125,6 +125,7 @@ void VekFilletComputer::CrossingPCurveAnalysis(int index, int boundaryIndex) {
         continue;
       }
       points.InsertPointWithVector(x, tangent, ++k);
+      isCrossingInserted_ = true;
       for (int& kept : track.pointsToKeep) kept += kept >= k;
       KeepPoint(track, k);
       if (index == initTrack_ && initIndex_ >= k) ++initIndex_;

@@ -52,6 +52,7 @@ void VekFilletComputer::WriteOutput(VekOzmStream& stream) const {
   for (const VekMathSetOfPointsND& inits : computedInits_) inits.Stream(stream);
   stream.WriteLong(initTrack_);
   stream.WriteLong(initIndex_);
+  stream.WriteBoolean(isCrossingInserted_);
   for (int k = 0; k < dimension_; ++k) stream.WriteDouble(domain_.GetMin(k)), stream.WriteDouble(domain_.GetMax(k));
 }
 
@@ -88,6 +89,9 @@ void VekFilletComputer::UpdateOutput(VekOzmStream& stream) {
   }
   stream.ReadLong(initTrack_);
   stream.ReadLong(initIndex_);
+  uchar flag;
+  stream.ReadBoolean(flag);
+  isCrossingInserted_ = flag != 0;
   for (int k = 0; k < dimension_; ++k) {
     double low, high;
     stream.ReadDouble(low), stream.ReadDouble(high);
