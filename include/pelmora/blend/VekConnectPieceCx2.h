@@ -27,6 +27,7 @@ class VekSurParam;
 class VekSurface;
 struct VekBlendArc;
 struct VekConnectInput;
+struct VekConnectPieceSummary;
 struct VekBlendLayout;
 
 // One piece of a blend: a stretch without breaks, of which one surface is made.
@@ -146,6 +147,10 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void Write(VekOzmStream& stream) const;
   static std::unique_ptr<VekConnectPieceCx2> Read(VekOzmStream& stream, VekConnectInput& input, bool hasBends = true);
   void DumpSupports(VekOzmOutput& out) const;
+  // For records of the whole blend. The surface is the caller's: remove it again. Null for sections other than arcs:
+  // records of tools don't tell them.
+  VekConnectPieceSummary Summarize() const;
+  VekSurface* CreateSurfaceForRecord();
   VekGeoFactory* GetFactory() const { return factory_; }
   VekSoftwareConfiguration* GetSoftwareConfiguration() const { return softwareConfiguration_; }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -114,6 +115,8 @@ class VekConnectCx2 : public VekConnect {
   bool isBallBlocked_ = false;  // where a blend shall end
 
  private:
+  class RecordedSurfaces;
   void AddPieces();
+  std::array<int, 3> CountInits() const;
   unsigned nextExtremity_ = 1;
 };

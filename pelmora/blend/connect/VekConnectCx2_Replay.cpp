@@ -3,10 +3,14 @@
 #include "VekConnectComputer.h"
 #include "VekConnectCx2.h"
 #include "VekConnectInput.h"
+#include "VekConnectPieceSummary.h"
+#include "VekConnectToolNames.h"
 #include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
 #include "VekIPGMConnectTool.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmOutput.h"
+#include "VekOzmReplayRecord.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
@@ -24,7 +28,9 @@ VekConnectInput::~VekConnectInput() {
 }
 
 VekExtOzmReplay* VekConnectCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  const char* const name = VekConnectToolNames::Find(*tool_).record;
+  if (*name) VekOzmReplayRecord::SetPrefixeName(name);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 8);
 }
 
 int VekConnectCx2::GetNumberOfSupports() const {
@@ -141,17 +147,56 @@ void VekConnectCx2::AddContacts(VekGeometryPack& pack) const {
     }
 }
 
+// Removes what was made for one record or comparison.
+class VekConnectCx2::RecordedSurfaces {
+ public:
+  explicit RecordedSurfaces(const VekConnectCx2& driver) {
+    for (const auto& piece : driver.pieces_)
+      if (VekSurface* const surface = piece->CreateSurfaceForRecord()) surfaces_.push_back(surface);
+  }
+  ~RecordedSurfaces() {
+    for (VekSurface* const surface : surfaces_) surface->GetFactory()->Remove(surface, 1);
+  }
+  void AddTo(VekGeometryPack& pack) const {
+    for (const VekSurface* const surface : surfaces_) pack.AddSurface(surface);
+  }
+
+ private:
+  std::vector<VekSurface*> surfaces_;
+};
+
+// From this version on records tell more than the contacts.
+constexpr int kWithPieces = 8;
+
+// How many starts were found in each way, unless the caller gave his own.
+std::array<int, 3> VekConnectCx2::CountInits() const {
+  std::array<int, 3> counts{};
+  for (short kind = 1; kind <= 3 && !inits_; ++kind) counts[size_t(kind - 1)] = GetNumberOfInits(kind);
+  return counts;
+}
+
 void VekConnectCx2::WriteOutput(VekOzmStream& stream) {
+  for (const int count : CountInits()) stream.WriteLong(count);
   stream.WriteLong(GetNumberOfResults());
   if (GetNumberOfResults() == 0) return;
+  for (const auto& piece : pieces_) piece->Summarize().Stream(stream);
   VekGeometryPack pack(configuration_.Get(), GetFactory());
   AddContacts(pack);
+  const RecordedSurfaces surfaces(*this);
+  surfaces.AddTo(pack);
   pack.Stream(stream);
 }
 
-uchar VekConnectCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+uchar VekConnectCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::GetScaleManager(this);
   if (scale && VekGeoQBRScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
+  std::array<int, 3> inits = CountInits();
+  if (version >= kWithPieces)
+    for (int& recorded : inits) stream.ReadLong(recorded);
+  if (inits != CountInits()) {
+    out << "  VekConnectCx2::ValidateOutput :: Number of computed inits is different !\n";
+    return 0;
+  }
   int count;
   stream.ReadLong(count);
   if (count != GetNumberOfResults()) {
@@ -159,12 +204,27 @@ uchar VekConnectCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int
     return 0;
   }
   if (count == 0) return 1;
+  const double resolution = GetFactory()->GetResolution();
+  bool isSame = true;
+  for (int i = 0; i < count && version >= kWithPieces; ++i) {
+    const VekConnectPieceSummary was = VekConnectPieceSummary::UnStream(stream, scale ? scale->GetScaleRatio() : 1),
+                                 is = pieces_[static_cast<size_t>(i)]->Summarize();
+    const auto tell = [&](const char* what, bool agrees) {
+      out << "Solution " << i + 1 << " : " << what << (agrees ? " OK\n" : " KO\n");
+      isSame = isSame && agrees;
+    };
+    tell("Twist comparison", is.HasSameTwistData(was, resolution));
+    tell("Guide orientation", is.HasSameContactOrientations(was));
+    tell("G1 Deformation", is.HasSameSpecialPoints(was, resolution));
+  }
   VekGeometryPack recorded(configuration_.Get(), nullptr), current(configuration_.Get(), GetFactory());
   recorded.UnStream(stream, scale != nullptr);
   AddContacts(current);
+  const RecordedSurfaces surfaces(*this);
+  if (recorded.GetNumberOfSurfaces() > 0) surfaces.AddTo(current);
   if (current.Compare(&recorded, &out) == VekCheckOK) {
     out << "Test of geometries OK\n";
-    return 1;
+    return isSame;
   }
   out << "  VekConnectCx2::ValidateOutput  :: Test of geometries *KO*\n";
   return 0;

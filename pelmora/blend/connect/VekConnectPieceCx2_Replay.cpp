@@ -6,6 +6,8 @@
 #include "VekConnectComputer.h"
 #include "VekConnectGuideContact.h"
 #include "VekConnectInput.h"
+#include "VekConnectPieceSummary.h"
+#include "VekGeoFactory.h"
 #include "VekGeometry.h"
 #include "VekIPGMConnectTool.h"
 #include "VekOzmItfProtectedServices.h"
@@ -13,6 +15,7 @@
 #include "VekOzmStream.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekConnectTool.h"
+#include "pelmora/blend/VekSectionTool.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 
 void VekConnectPieceCx2::Write(VekOzmStream& stream) const {
@@ -36,6 +39,21 @@ void VekConnectPieceCx2::DumpSupports(VekOzmOutput& out) const {
   for (int i = 0; i < count_; ++i) out << (i > 0 ? " and " : "") << GetSupportGeometry(i)->GetPersistentTag();
   out << "\n";
   for (int i = 0; i < count_; ++i) supports_[i]->Dump(out), contacts_[i]->Dump(out);
+}
+
+VekConnectPieceSummary VekConnectPieceCx2::Summarize() const {
+  VekConnectPieceSummary summary;
+  for (int i = 0; i < 2; ++i) summary.orientations[i] = GetContactOrientation(i);
+  if (layout_.centre >= 0)
+    summary.twists = VekFindTwists(*arc_, layout_, factory_->GetToleranceObject(), softwareConfiguration_);
+  summary.bentAt = arc_->bentAt;
+  return summary;
+}
+
+VekSurface* VekConnectPieceCx2::CreateSurfaceForRecord() {
+  int orientation = 1;
+  const auto* const sections = dynamic_cast<const VekSectionTool*>(tool_);
+  return sections && sections->GetSectionType() != 0 ? nullptr : CreateBlendSurface(*arc_, orientation);
 }
 
 // Parameters and coordinates are lengths, the angle is not.

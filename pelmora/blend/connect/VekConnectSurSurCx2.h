@@ -47,7 +47,6 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
  protected:
   bool RunsOnce() const override { return true; }
   virtual bool IsGeneric() const { return true; }
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   void AddInputGeometry(VekGeometryPack& pack) const override;
   void WriteInputData(VekOzmStream& stream) const override;
   bool CompleteInput(VekBlendInput& input) const override;
@@ -56,6 +55,7 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   const VekEdgeCurve* commonEdge_ = nullptr;
 
  private:
+  bool IsCrossingPointInserted() const;
   bool AreOnOneSurface() const;
   bool IsExtrapolated(int support) const;  // the run has made it grow
   void ExtrapolateSupportsAtPointingPoint();

@@ -1,3 +1,4 @@
+#include "VekConnectComputer.h"
 #include "VekConnectInput.h"
 #include "VekConnectSurSurCx2.h"
 #include "VekEdgeCurve.h"
@@ -5,6 +6,7 @@
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekSurface.h"
 #include "VekTopologyCallBacks.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
@@ -12,10 +14,6 @@
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
-
-VekExtOzmReplay* VekConnectSurSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 7);
-}
 
 void VekConnectSurSurCx2::AddInputGeometry(VekGeometryPack& pack) const {
   if (commonEdge_) pack.AddCurve(commonEdge_);
@@ -132,10 +130,13 @@ void VekConnectSurSurCx2::DumpOutput(VekOzmOutput& out) {
   for (const auto& piece : pieces_) piece->DumpPointingDeformation(out);
 }
 
+bool VekConnectSurSurCx2::IsCrossingPointInserted() const { return computer_ && computer_->IsCrossingPointInserted(); }
+
 void VekConnectSurSurCx2::WriteOutput(VekOzmStream& stream) {
   VekConnectCx2::WriteOutput(stream);
   for (const auto& piece : pieces_) piece->WritePointingDeformation(stream);
   for (const int i : {0, 1}) stream.WriteBoolean(IsExtrapolated(i));
+  stream.WriteBoolean(IsCrossingPointInserted());
 }
 
 uchar VekConnectSurSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
@@ -146,11 +147,23 @@ uchar VekConnectSurSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& ou
   for (const auto& piece : pieces_)
     isSame =
         piece->ComparePointingDeformation(VekConnectPieceCx2::ReadPointingDeformation(stream, scale), out) && isSame;
-  for (int i = 0; i < 2 && version >= 7; ++i) {
+  if (version < 7) return isSame;
+  out << "************************************\nCheck for extrapolation of supports:\n";
+  for (int i = 0; i < 2; ++i) {
     uchar was;
     stream.ReadBoolean(was);
-    if ((was != 0) == IsExtrapolated(i)) continue;
+    if ((was != 0) == IsExtrapolated(i)) {
+      out << "Support " << i << (was ? "" : " not") << " extrapolated as expected\n";
+      continue;
+    }
     out << "Error: Support " << i << (was ? " used to be extrapolated" : " was unexpectedly extrapolated") << "\n";
+    isSame = false;
+  }
+  out << "*********************************\n";
+  uchar wasInserted = IsCrossingPointInserted();
+  if (version >= 8) stream.ReadBoolean(wasInserted);
+  if ((wasInserted != 0) != IsCrossingPointInserted()) {
+    out << "Error: Change in behaviour regarding insertion of smooth boundary crossings\n";
     isSame = false;
   }
   return isSame;

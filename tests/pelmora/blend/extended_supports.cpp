@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "BlendModel.h"
+#include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekNurbsSurface.h"
 #include "VekPLine.h"
@@ -147,4 +148,19 @@ TEST(ExtendedSupports, ClosedBlendsBeginOutside) {
   made[0].piece->GetEndPoints(ends[0], ends[1]);
   EXPECT_LT(ends[0][2], 49.9);
   for (int k = 0; k < 14; ++k) EXPECT_NEAR(ends[0][k], ends[1][k], 1e-9) << k;
+}
+
+// A replay tells which supports grew, and whether the blend got a section where it crosses a boundary.
+TEST(ExtendedSupports, AreReplayed) {
+  CheckReplay("VekConnectSurSur", [](bool isFirst) {
+    HillSide model;
+    VekConstantFilletTool tool(model.newest, 6);
+    VekSurface *const floor = model.Floor(0, 130), *const slope = model.Slope(0, 100);
+    const std::unique_ptr<VekConnect> blend = model.Create({floor, 1}, {slope, 1}, tool);
+    if (isFirst) blend->MarkSupport(0), blend->MarkSupport(1);
+    blend->AddSmoothBoundary(
+        0, model.factory->CreatePLine(floor->CreateParam(50, 0), floor->CreateParam(50, 200), floor), nullptr, 1);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 1);
+  });
 }
