@@ -68,6 +68,17 @@ class PELMORA_EXPORT VekConnectTool : public VekOzmOperator {
   static bool GetScaleManager(double recordedScale, VekGeoQBRScaleManager*& manager);
   static bool GetScaleManager(VekGeoFactory* factory, VekGeoQBRScaleManager*& manager);
   static void WriteScaleInfo(VekOzmStream& stream);
+  // While it lives, tools are recorded by this thread for a model of the scale: their lengths say nothing of it.
+  class PELMORA_EXPORT ModelScale {
+   public:
+    explicit ModelScale(double scale);
+    ~ModelScale();
+    ModelScale(const ModelScale&) = delete;
+    ModelScale& operator=(const ModelScale&) = delete;
+
+   private:
+    const double before_;
+  };
   static void ReadScaleInfo(VekOzmStream& stream, double& scale);
 
  protected:

@@ -128,8 +128,10 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   static bool ReadSurLimits(Sca manager, VekOzmStream& stream, const VekSurface* scaled, VekSurLimits& limits,
                             const VekSurface* unscaled = nullptr, const char* label = "");
 
-  // The scale of a record whose operator has no geometry of its own.
+  // The scale of a record whose operator has no geometry of its own: that of the model it works for, else the one that
+  // the environment asks for.
   static void WriteScaleInfo(VekOzmStream& stream);
+  static void WriteScaleInfo(VekOzmStream& stream, double scale);
   static void ReadScaleInfo(VekOzmStream& stream, double& scale);
 
   // A configuration older than the running platform: its results at another scale may differ from the recorded ones and

@@ -16,6 +16,7 @@
 #include "VekPCurve.h"
 #include "VekPoint.h"
 #include "VekSurface.h"
+#include "VekTolerance.h"
 #include "VekWriteBanner.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekConnectTool.h"
@@ -63,7 +64,10 @@ void VekConnectInput::Write(VekOzmStream& stream, const std::function<void(VekGe
   auto* const behind = static_cast<VekConnectTool*>(VekOzmItfProtectedServices::GetHandledObject(tool));
   short level, version;
   VekExtOzmReplay* const replay = behind->IsRecordable(level, version);
-  replay->VekSaveOzmReplay(behind, stream, 999, 1, 0, nullptr);
+  {
+    const VekConnectTool::ModelScale scaled(factory->GetToleranceObject().Scale());
+    replay->VekSaveOzmReplay(behind, stream, 999, 1, 0, nullptr);
+  }
   replay->Release();
   stream.WriteShort(count);
   stream.WriteBoolean(inits != nullptr);

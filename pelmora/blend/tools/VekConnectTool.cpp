@@ -82,7 +82,15 @@ bool VekConnectTool::GetScaleManager(VekGeoFactory* factory, VekGeoQBRScaleManag
   return true;
 }
 
-void VekConnectTool::WriteScaleInfo(VekOzmStream& stream) { VekGeoQBRScaleManager::WriteScaleInfo(stream); }
+static thread_local double modelScale = 0;  // 0: of no model
+
+VekConnectTool::ModelScale::ModelScale(double scale) : before_(modelScale) { modelScale = scale; }
+VekConnectTool::ModelScale::~ModelScale() { modelScale = before_; }
+
+void VekConnectTool::WriteScaleInfo(VekOzmStream& stream) {
+  modelScale > 0 ? VekGeoQBRScaleManager::WriteScaleInfo(stream, modelScale)
+                 : VekGeoQBRScaleManager::WriteScaleInfo(stream);
+}
 
 void VekConnectTool::ReadScaleInfo(VekOzmStream& stream, double& scale) {
   VekGeoQBRScaleManager::ReadScaleInfo(stream, scale);

@@ -29,13 +29,13 @@ bool IsSameScale(double a, double b) {
   return std::fabs(a - b) <= (std::max(std::fabs(a), std::fabs(b)) + 1) * epsilon;
 }
 
-// The scale asked for; the nominal one when none is.
+// The scale asked for; the given one when none is.
 VekOzmScaleCategory ReadScaleFromEnv(double& scale) {
-  scale = 1;
-  const VekOzmScaleCategory category = ReadVekOzmScaleCategoryEnvValue(scale);
-  if (category != 0 || !IsSameScale(scale, 0)) return category;
-  scale = 1;
-  return kNominalScale;
+  double asked = 1;
+  const VekOzmScaleCategory category = ReadVekOzmScaleCategoryEnvValue(asked);
+  if (category == 0 && IsSameScale(asked, 0)) return VekTolerance::ConvertScaleToScaleCategory(scale);
+  scale = asked;
+  return category;
 }
 }  // namespace
 
@@ -100,7 +100,7 @@ bool VekGeoQBRScaleManager::ApplyScale() {
 
 bool VekGeoQBRScaleManager::ApplyScale(double recordedScale) {
   if (platform_ || !std::isfinite(recordedScale) || recordedScale <= 0) return false;
-  recordedScale_ = recordedScale;
+  requestedScale_ = recordedScale_ = recordedScale;
   category_ = ReadScaleFromEnv(requestedScale_);
   required_ = !IsSameScale(recordedScale_, requestedScale_);
   SetApplied(required_ ? requestedScale_ / recordedScale_ : 1);
@@ -220,16 +220,23 @@ VekGeometry* VekGeoQBRScaleManager::GetScaledLaw(Sca manager, VekGeometry* law, 
 
 // ---- records
 
-void VekGeoQBRScaleManager::WriteScaleInfo(VekOzmStream& stream) {
-  // An empty container carries the scale.
-  double scale = 1;
-  const VekOzmScaleCategory category = ReadScaleFromEnv(scale);
+// An empty container carries the scale.
+static void WriteScale(VekOzmStream& stream, VekOzmScaleCategory category) {
   const bool scaled = category != kNominalScale;
   stream.WriteBoolean(scaled);
   if (!scaled) return;
   VekGeoFactory* container = OzmCreateRootContainer(nullptr, VekGeoFactory::ClassName(), category);
   VekOzmDebug::VekSaveOzmContainer(container, stream);
   VekCloseOzmContainer(container);
+}
+
+void VekGeoQBRScaleManager::WriteScaleInfo(VekOzmStream& stream) {
+  double scale = 1;
+  WriteScale(stream, ReadScaleFromEnv(scale));
+}
+
+void VekGeoQBRScaleManager::WriteScaleInfo(VekOzmStream& stream, double scale) {
+  WriteScale(stream, VekTolerance::ConvertScaleToScaleCategory(scale));
 }
 
 void VekGeoQBRScaleManager::ReadScaleInfo(VekOzmStream& stream, double& scale) {
