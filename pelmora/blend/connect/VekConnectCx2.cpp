@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "VekBlendArc.h"
 #include "VekBlendKind.h"
@@ -84,7 +85,9 @@ int VekConnectCx2::BuildPieces() {
     } catch (VekError::ThrowSmartPtr& error) {
       // One track that makes no sections costs the others nothing; but somebody has to say why there is no blend.
       pieces_.resize(static_cast<size_t>(first));
-      if ((first == 0 && left == 0) || VekIsNoMoreMemory(error.Get())) throw;
+      if ((first == 0 && left == 0) || VekIsNoMoreMemory(error.Get()) ||
+          std::strcmp(error->GetMsgId(), "Interrupted") == 0)
+        throw;
       Flush(error);
     }
     NumberPieceExtremities(first);

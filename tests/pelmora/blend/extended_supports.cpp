@@ -153,13 +153,13 @@ TEST(ExtendedSupports, ClosedBlendsBeginOutside) {
 // A replay tells which supports grew, and whether the blend got a section where it crosses a boundary.
 TEST(ExtendedSupports, AreReplayed) {
   CheckReplay("VekConnectSurSur", [](bool isFirst) {
-    HillSide model;
-    VekConstantFilletTool tool(model.newest, 6);
+    HillSide model(0.01);
+    VekConstantFilletTool tool(model.newest, 0.06);
     VekSurface *const floor = model.Floor(0, 130), *const slope = model.Slope(0, 100);
     const std::unique_ptr<VekConnect> blend = model.Create({floor, 1}, {slope, 1}, tool);
     if (isFirst) blend->MarkSupport(0), blend->MarkSupport(1);
     blend->AddSmoothBoundary(
-        0, model.factory->CreatePLine(floor->CreateParam(50, 0), floor->CreateParam(50, 200), floor), nullptr, 1);
+        0, model.factory->CreatePLine(floor->CreateParam(0.5, 0), floor->CreateParam(0.5, 2), floor), nullptr, 1);
     blend->Run();
     EXPECT_EQ(blend->GetNumberOfResults(), 1);
   });
