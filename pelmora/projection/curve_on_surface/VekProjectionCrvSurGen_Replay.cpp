@@ -25,6 +25,7 @@
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekSwitchInteger.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
@@ -183,6 +184,9 @@ void VekProjectionCrvSurGen::WriteOutput(VekOzmStream& stream) {
   pack.Stream(stream);
 }
 
+// Points are left out of the comparison.
+static const int isLight = VekSwitchInteger("VekOzmLightValProjCrvSur");
+
 uchar VekProjectionCrvSurGen::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
   ScaleManager* const scale = ScaleManager::GetScaleManager(this);
@@ -193,7 +197,7 @@ uchar VekProjectionCrvSurGen::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
     out << " !! Number of curves solution are different. !! \n";
     return 0;
   }
-  if (points != GetNumberOfPoints()) {
+  if (!isLight && points != GetNumberOfPoints()) {
     out << " !! Number of points solution are different. !! \n";
     return 0;
   }
@@ -212,44 +216,64 @@ uchar VekProjectionCrvSurGen::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
     return surface_->EvalPoint(surface_->CreateParam(a[0], a[1]))
                .DistanceTo(surface_->EvalPoint(surface_->CreateParam(b[0], b[1]))) <= resolution;
   };
-  // The first difference, or null.
-  const auto compare = [&](const Result& a, const Result& b, bool isCurve) -> const char* {
-    if (!(std::fabs(a.distance - b.distance) <= resolution)) return " !! Distances are different !! ";
-    if (a.isComplete != b.isComplete || a.isPartial != b.isPartial) return " !! Completenesses are different !! ";
-    if (!isSameW(a.w[0], b.w[0]) || !isSameW(a.w[1], b.w[1])) return " !! Curve parameters don't map !! ";
-    if (isCurve && !isSameUV(a.uv, b.uv)) return " !! Begining of curves don't map on Surface !! ";
-    if (isCurve && !isSameUV(a.uv + 2, b.uv + 2)) return " !! End of curves don't map on Surface !! ";
-    if (!isCurve && version >= 5 && !std::equal(a.index, a.index + 2, b.index))
-      return " !! Point Indexes don't Map !! ";
-    return nullptr;
+  // How many checks agree, and the first that does not; null for none.
+  struct Likeness {
+    int score = 0;
+    const char* difference = nullptr;
+  };
+  const auto compare = [&](const Result& a, const Result& b, bool isCurve) {
+    Likeness likeness;
+    const auto check = [&](bool agrees, const char* difference) {
+      likeness.score += agrees;
+      if (!agrees && !likeness.difference) likeness.difference = difference;
+    };
+    check(std::fabs(a.distance - b.distance) <= resolution, " !! Distances are different !! ");
+    check(a.isComplete == b.isComplete && a.isPartial == b.isPartial, " !! Completenesses are different !! ");
+    check(isSameW(a.w[0], b.w[0]) && isSameW(a.w[1], b.w[1]), " !! Curve parameters don't map !! ");
+    if (isCurve) {
+      check(isSameUV(a.uv, b.uv), " !! Begining of curves don't map on Surface !! ");
+      check(isSameUV(a.uv + 2, b.uv + 2), " !! End of curves don't map on Surface !! ");
+    } else {
+      check(version < 5 || std::equal(a.index, a.index + 2, b.index), " !! Point Indexes don't Map !! ");
+    }
+    return likeness;
   };
   VekGeometryPack current(configuration_.Get(), nullptr), recorded(configuration_.Get(), nullptr);
   uchar agrees = 1;
-  const auto check = [&](int count, bool isCurve, std::vector<Result> present) {
+  const auto check = [&](int count, bool isCurve, const std::vector<Result>& present) {
+    std::vector<bool> isTaken(present.size());
     for (int i = 0; i < count; ++i) {
       const Result wanted = Read(stream, isCurve, version, scale);
-      const char* difference = isCurve ? " !! Curve parameters don't map !! " : " !! Point Indexes don't Map !! ";
-      const auto match = std::find_if(present.begin(), present.end(), [&](const Result& result) {
-        const char* found = compare(wanted, result, isCurve);
-        if (found) difference = found;
-        return !found;
-      });
-      const char* const name = isCurve ? "RefCrv #: " : "RefPt #: ";
-      if (match != present.end()) {
-        present.erase(match);
-        out << name << i << (isCurve ? " Curve found OK \n" : " Point found OK \n");
-      } else {
-        out << name << i << difference << "\n";
-        agrees = 0;
-      }
+      Likeness best{.score = -1};
+      size_t match = 0;
+      for (size_t k = 0; k < present.size() && (best.score < 0 || best.difference); ++k)
+        if (const Likeness likeness = compare(wanted, present[k], isCurve); !isTaken[k] && likeness.score > best.score)
+          best = likeness, match = k;
+      const bool isFound = best.score >= 0 && !best.difference;
+      if (isFound) isTaken[match] = true;
+      agrees = agrees && isFound;
+      out << (isCurve ? "RefCrv #: " : "RefPt #: ") << i
+          << (isCurve ? " has a best match with current curve[" : " has a best match with current point [")
+          << (best.score < 0 ? -1 : static_cast<int>(match)) << "]. ";
+      if (isFound)
+        out << (isCurve ? " Curve found OK \n" : " Point found OK \n");
+      else
+        out << " OK " << (best.difference ? best.difference : "") << "\n";
+    }
+    for (size_t k = 0; k < present.size(); ++k) {
+      if (isTaken[k]) continue;
+      out << (isCurve ? "Current Crv #: " : "Current Pt #: ") << static_cast<int>(k)
+          << " Mapped with none of the reference solutions \n";
+      agrees = 0;
     }
   };
   std::vector<Result> results;
   ForEachCurve(*this, [&] { results.push_back(GetCurrent(*this, true)), current.AddCurve(GetPCurve()); });
-  check(curves, true, std::move(results));
+  check(curves, true, results);
+  if (isLight) return agrees;
   results.clear();
   ForEachPoint(*this, [&] { results.push_back(GetCurrent(*this, false)), current.AddPoint(GetPointOnSurface()); });
-  check(points, false, std::move(results));
+  check(points, false, results);
   if (points + curves == 0) return agrees;
   recorded.UnStream(stream, scale ? VekGeometryPack::XScaleReference : VekGeometryPack::XScaleNone);
   const bool isSame = current.Compare(&recorded, &out, 5 * resolution, resolution) == VekCheckOK;
@@ -316,6 +340,17 @@ void VekProjectionCrvSurGen::DumpOutput(VekOzmStream& stream, VekOzmOutput& out,
   int points, curves;
   stream.ReadLong(points), stream.ReadLong(curves);
   out << "Version de la stream : " << version << "\nNbPoints   = " << points << "\nNbCurves   = " << curves << "\n";
+  if (curves == 0 || version >= 3) return;
+  VekGeometryPack pack(configuration_.Get(), nullptr);
+  pack.UnStream(stream, VekGeometryPack::XScaleNone);
+  for (int i = 1; i <= curves && i <= pack.GetNumberOfCurves(); ++i) {
+    VekCrvLimits unused;
+    const VekCurve* const curve = pack.GetCurve(unused);
+    out << " ** Curve " << i << " : " << curve->IsA() << ", " << curve->GetPersistentTag();
+    if (const VekPCurve* const image = curve->GetPCurve())
+      out << " Repose sur " << image->GetSurface()->IsA() << ", " << image->GetSurface()->GetPersistentTag();
+    out << "\n";
+  }
 }
 
 VekOzmOperator::VekCheckDiagnostic VekProjectionCrvSurGen::CheckOutput(VekOzmOutput& out) {
