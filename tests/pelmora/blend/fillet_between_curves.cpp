@@ -350,6 +350,26 @@ TEST(FilletBetweenCurves, HasConicSections) {
   }
 }
 
+// Around the axis of two circles the ball's centre may lie on the other side than a contact, and run against it.
+TEST(FilletBetweenCurves, TellsItsTwists) {
+  EdgeModel model;
+  constexpr double kTurn = 2 * std::numbers::pi;
+  int twisted = 0;
+  for (const BlendPiece& blend :
+       model.Blend(model.Connect(model.Circle(3, 0, 0, kTurn), model.Circle(3, 6, 0, kTurn), 5))) {
+    VekCrvParam start, end;
+    int sense, kind = -1;
+    blend.piece->GetSupportCurveLimits(start, end, sense, 0);
+    EXPECT_TRUE(blend.piece->TwistedSurface(start, end, 0, kind));
+    std::vector<double> row(12), last(12);
+    blend.piece->GetEndPoints(row.data(), last.data());
+    const bool isFirst = row[2] * row[5] + row[3] * row[6] < 0, isSecond = row[2] * row[8] + row[3] * row[9] < 0;
+    EXPECT_EQ(kind, isFirst && isSecond ? 4 : isFirst ? 1 : isSecond ? 2 : 0);
+    twisted += kind != 0;
+  }
+  EXPECT_EQ(twisted, 5);  // one and two halves twice
+}
+
 // What the caller sets between two runs counts.
 TEST(FilletBetweenCurves, CanRunAgain) {
   EdgeModel model;

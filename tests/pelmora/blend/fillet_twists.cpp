@@ -6,6 +6,7 @@
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCurve.h"
@@ -287,6 +288,27 @@ TEST(FilletTwists, HaveTheirCause) {
   EXPECT_EQ(find(ring, line, atCurves, dX, kRadius), 1);
   EXPECT_EQ(find(line, hole, X, dX, -1, kRadius), 2);
   EXPECT_EQ(find(ring, floor, X, dX, 1, kRadius), 1);
+}
+
+// From a point on its axis a ball rolls in a hole: one that is too wide has its centre beyond the axis.
+TEST(FilletTwists, AreToldOfBlendsFromAPoint) {
+  TwistModel model;
+  for (const double radius : {3., 5.}) {
+    VekSurface* const hole = model.factory->CreateCylinder(
+        VekMathAxis({}, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)), 4, -20, 20, 0,
+        2 * VekPI);
+    VekConstantFilletTool tool(model.newest, radius);
+    const std::vector<BlendPiece> blends =
+        model.Blend({nullptr, 0, model.factory->CreateCartesianPoint({})}, {hole, -1}, tool);
+    EXPECT_EQ(blends.size(), 2u);
+    for (const BlendPiece& blend : blends) {
+      VekCrvParam start, end;
+      int sense, kind = -1;
+      blend.piece->GetSupportCurveLimits(start, end, sense, 1);
+      EXPECT_EQ(blend.piece->TwistedSurface(start, end, 1, kind), radius > 4);
+      EXPECT_EQ(kind, radius > 4 ? 2 : 0);
+    }
+  }
 }
 
 TEST(FilletTwists, AreReplayed) {
