@@ -20,6 +20,7 @@
 namespace {
 
 constexpr double kAbut = 0.1;   // resolutions of the curve that may lie between two stretches that follow each other
+constexpr double kMeet = 0.99;  // resolutions between stretches that meet: their images end beside them, not there
 constexpr double kTouch = 0.5;  // resolutions between two places that are one: searches end so far beside a pole
 constexpr int kStepsOfGap = 16, kStepsOfArc = 4;
 
@@ -498,7 +499,7 @@ void VekLayDownPath::Bridge() {
     for (size_t j = 0; j < count; ++j) {
       const VekLaidStretch a = stretches_[i], b = stretches_[j];  // the list grows
       const double gap = a.ends[1].DistanceTo(b.ends[0]);
-      if (i == j || gap <= resolution_ || gap > 2 * reach_.onSurfaces || !IsNextInOrder(a, b)) continue;
+      if (i == j || gap <= kMeet * resolution_ || gap > 2 * reach_.onSurfaces || !IsNextInOrder(a, b)) continue;
       bool isBridged = false;
       for (const bool isAlongBorder : {false, true}) {
         if (isBridged || (!isAlongBorder && (a.iu != b.iu || a.iv != b.iv))) continue;
@@ -611,7 +612,7 @@ bool VekLayDownPath::IsNextInOrder(const VekLaidStretch& a, const VekLaidStretch
 }
 
 bool VekLayDownPath::GoesOn(const VekLaidStretch& a, const VekLaidStretch& b) const {
-  return a.ends[1].DistanceTo(b.ends[0]) <= resolution_ && IsNextInOrder(a, b);
+  return a.ends[1].DistanceTo(b.ends[0]) <= kMeet * resolution_ && IsNextInOrder(a, b);
 }
 
 long VekLayDownPath::GetMissing(double from, double to) const {
@@ -666,7 +667,8 @@ void VekLayDownPath::JoinOverPlaces(std::vector<VekLaidStretch>& way) const {
     next = std::find_if_not(first, way.end(), isPlace);
     if (first == way.begin() || next == way.end()) continue;
     const VekLaidStretch &before = *(first - 1), &after = *next;
-    if (before.iu != after.iu || before.iv != after.iv || before.ends[1].DistanceTo(after.ends[0]) <= resolution_)
+    if (before.iu != after.iu || before.iv != after.iv ||
+        before.ends[1].DistanceTo(after.ends[0]) <= kMeet * resolution_)
       continue;
     VekLaidStretch line{.iu = before.iu, .iv = before.iv, .w = {before.w[1], after.w[0]}};
     std::copy_n(before.uv[1], 2, line.uv[0]), std::copy_n(after.uv[0], 2, line.uv[1]);
