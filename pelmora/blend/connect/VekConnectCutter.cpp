@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <numeric>
 
 #include "VekBlendLayout.h"
 #include "VekConnectComputer.h"
@@ -69,6 +71,17 @@ static double GetHeight(const VekSurLine& line, int column, const double* x) {
   return line.a * x[column] + line.b * x[column + 1] - line.c;
 }
 
+bool VekConnectCutter::Stretch::IsAtEnd(const double* x, double distance) const {
+  const double* const end = points[points.GetNumberOfPoints() - 1];
+  return std::inner_product(x, x + points.GetDimension(), end, 0.0, std::plus<>(),
+                            [](double a, double b) { return (a - b) * (a - b); }) <= distance * distance;
+}
+
+void VekConnectCutter::Stretch::AddEnd(const double* x, const double* tangent, double distance) {
+  if (points.GetNumberOfPoints() > 1 && IsAtEnd(x, distance)) points.RemovePoint(points.GetNumberOfPoints() - 1);
+  points.AddPointWithVector(x, tangent);
+}
+
 std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
   const VekMathSetOfPointsNDWithVectors& track = *computer_.GetResult().points;
   const std::vector<int>& kept = computer_.GetResult().pointsToKeep;
@@ -122,15 +135,19 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
     }
     std::sort(breaks.begin(), breaks.end(), [](const Break& a, const Break& b) { return a.along < b.along; });
     for (const Break& found : breaks) {
-      stretches.back().points.AddPointWithVector(found.before.data(), found.tangents.data());
+      stretches.back().AddEnd(found.before.data(), found.tangents.data(), beside);
       stretches.emplace_back(unknowns);
       stretches.back().points.AddPointWithVector(found.after.data(), found.tangents.data() + unknowns);
     }
     double tangent[VekMathImplicitSystem::kMaxUnknowns];
     track.GetVector(k, tangent);
-    if (k == init) stretches.back().init = stretches.back().points.GetNumberOfPoints();
-    if (isKept) stretches.back().kept.push_back(stretches.back().points.GetNumberOfPoints());
-    stretches.back().points.AddPointWithVector(track[k], tangent);
+    Stretch& stretch = stretches.back();
+    // The start may lie just beyond a line: then the stretch begins there.
+    const bool isThere = !breaks.empty() && stretch.IsAtEnd(track[k], beside);
+    const int place = stretch.points.GetNumberOfPoints() - isThere;
+    if (k == init) stretch.init = place;
+    if (isKept) stretch.kept.push_back(place);
+    if (!isThere) stretch.points.AddPointWithVector(track[k], tangent);
     last = k;
   }
   return stretches;
@@ -179,16 +196,18 @@ bool VekConnectCutter::FindBreak(int first, int second, const VekSurLine& line, 
       return false;
     std::copy_n(middle, unknowns, GetHeight(line, column, middle) * h0 > 0 ? low : high);
   }
+  // The solver comes close to the line; a place must be known to lie before or behind it.
+  const double off = GetHeight(line, column, x) / (line.a * line.a + line.b * line.b);
+  x[column] -= off * line.a, x[column + 1] -= off * line.b;
   // Far above rounding, far below what anybody measures.
   const double hair = 1e-3 * factory_->GetToleranceObject().Epsg();
   for (int side = 0; side < 2; ++side) {
     double* const place = side == 0 ? before : after;
     double* const t = tangents + side * unknowns;
-    double way = 0;
     for (int c = 0; c < unknowns; ++c) place[c] = x[c] + (to[c] - from[c]) * (side == 0 ? -1e-12 : 1e-12);
     if (equation.EvalTangent(place, t) != VekMathOK) return false;
-    // The track may turn back at the line: each side counts for itself.
-    for (int c = 0; c < unknowns; ++c) way += t[c] * (side == 0 ? x[c] - from[c] : to[c] - x[c]);
+    // Where the contact turns a sharp corner, its way over the line tells the sense, not that to the next point.
+    const double way = (line.a * t[column] + line.b * t[column + 1]) * (h1 - h0);
     for (int c = 0; c < unknowns; ++c) {
       if (way < 0) t[c] = -t[c];
       place[c] = x[c] + t[c] * (side == 0 ? -hair : hair);

@@ -68,6 +68,10 @@ class VekConnectCutter {
     VekMathSetOfPointsNDWithVectors points;
     int init = -1;
     std::vector<int> kept;
+
+    bool IsAtEnd(const double* x, double distance) const;
+    // Adds the last point. It replaces one that is as near as that.
+    void AddEnd(const double* x, const double* tangent, double distance);
   };
   std::vector<Stretch> CutAtBreaks() const;
   bool FindBreak(int first, int second, const VekSurLine& line, int column, double* before, double* after,

@@ -210,6 +210,37 @@ TEST(ConstantFillet, TurnsBackWhereTheCurvatureJumps) {
   }
 }
 
+// Where a support begins to bend more than the ball, the contact on it goes on while that on the floor turns back. Both
+// pieces begin there with their own tangents, also when the march has a point beside that place.
+TEST(ConstantFillet, TurnsBackWhereASupportBendsTooMuch) {
+  FilletModel model;
+  VekMathGridOfPoints poles(4, 2);
+  const double profile[4][2] = {{0, 0}, {30, 0}, {33, 0}, {36, 9}};
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(profile[i][0], profile[i][1], 40 * j);
+  const VekKnotVector along = MakeKnots(2, {0, 40, 44}), up = MakeKnots(1, {0, 40});
+  VekSurface* const bent = model.factory->CreateNurbsSurface(along, up, 0, poles, nullptr);
+  const BlendSupport floor{model.floor, 1}, wall{bent, -1};
+  VekConstantFilletTool tool(model.newest, 12);
+  const std::vector<BlendPiece> blend = model.Blend(floor, wall, tool);
+  ASSERT_EQ(blend.size(), 2u);
+  for (const BlendPiece& piece : blend)
+    for (const double ratio : {0., 1e-6, 0.3, 1 - 1e-6, 1.})
+      for (int i = 0; i < 2; ++i) {
+        const auto* const border = dynamic_cast<const VekPCurve*>(piece.borders[size_t(i)]);
+        ASSERT_NE(border, nullptr);
+        VekCrvParam at;
+        VekSurParam onBlend, foot;
+        at.SetParam(ratio, border->GetLimits());
+        border->GetSurParam(at, onBlend);
+        const VekSurface& support = *(i == 0 ? floor : wall).surface;
+        ASSERT_NE(support.InvertPoint(piece.surface->EvalPoint(onBlend), foot), 0);
+        VekMathVector normal, own;
+        ASSERT_TRUE(support.EvalNormal(foot, normal) && piece.surface->EvalNormal(onBlend, own));
+        EXPECT_LT((normal ^ own).Norm(), 1.7e-4) << ratio << " on " << i;
+      }
+}
+
 // Beyond a sharp bend of a support the blend goes on as on another face, however small the bend is.
 TEST(ConstantFillet, EndsAtSharpBends) {
   FilletModel model;
