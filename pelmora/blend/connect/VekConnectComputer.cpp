@@ -25,8 +25,8 @@
 #include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
-// Between this and its inverse the parameter of a curve is as good as a length.
-constexpr double kLeastSpeed = 0.01;
+// Between this and its inverse the parameter of a curve is as good as a length, and so are those of a surface.
+constexpr double kLeastSpeed = 0.01, kLeastSurfaceSpeed = 0.25;
 
 VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBlendInput& input)
     : layout_(layout),
@@ -138,6 +138,28 @@ void VekConnectComputer::Widen(VekMathIntervalND& box, const double* x) {
     box.SetMin(k, std::min(box.GetMin(k), x[k])), box.SetMax(k, std::max(box.GetMax(k), x[k]));
 }
 
+// The lengths in the model that the unknowns stand for, where they are far from lengths themselves.
+void VekConnectComputer::FindLengths(double* lengths) const {
+  std::fill_n(lengths, dimension_, 1.0);
+  for (int i = 0; i < 2; ++i) {
+    const VekSurface* const surface = sides_[i].GetSurface();
+    if (sides_[i].GetCurve()) {
+      VekMathVector middle[4];
+      sides_[i].EvalCurve(domain_.GetInterval(layout_.contacts[i].param).Middle(), middle);
+      const double speed = middle[1].Norm();
+      if (speed < kLeastSpeed || speed > 1 / kLeastSpeed) lengths[layout_.contacts[i].param] = speed;
+    }
+    if (!surface) continue;
+    double factors[2];
+    VekDistortionUtility::ParamDistortionType type = VekDistortionUtility::ParamDistortionNone;
+    VekDistortionUtility::GetParameterDistortion(configuration_, surface, supports_[i].GetSurLimits(), factors, type,
+                                                 tolerance_, 1);
+    for (int k = 0; k < 2; ++k)
+      if (factors[k] < kLeastSurfaceSpeed || factors[k] > 1 / kLeastSurfaceSpeed)
+        lengths[layout_.contacts[i].param + k] = factors[k];
+  }
+}
+
 // Every march is told the same.
 void VekConnectComputer::WithAttributes(const std::function<void(const VekMathAttrList&)>& march) const {
   VekMathAttrString singularity("VekMathSingularity", 1), withVectors("WithVectors", 1);
@@ -151,23 +173,7 @@ void VekConnectComputer::WithAttributes(const std::function<void(const VekMathAt
   VekMathAttrDecomposition decomposition(count, groups);
   VekMathAttrMultipleDomain multipleDomain(count, groups, supports, extendedDomain_);
   double distortions[VekMathImplicitSystem::kMaxUnknowns];
-  std::fill(std::begin(distortions), std::end(distortions), 1.0);
-  for (int i = 0; i < 2; ++i) {
-    const VekSurface* const surface = sides_[i].GetSurface();
-    if (sides_[i].GetCurve()) {
-      VekMathVector middle[4];
-      sides_[i].EvalCurve(domain_.GetInterval(layout_.contacts[i].param).Middle(), middle);
-      const double speed = middle[1].Norm();
-      if (speed < kLeastSpeed || speed > 1 / kLeastSpeed) distortions[layout_.contacts[i].param] = speed;
-    }
-    if (!surface) continue;
-    double factors[2];
-    VekDistortionUtility::ParamDistortionType type = VekDistortionUtility::ParamDistortionNone;
-    VekDistortionUtility::GetParameterDistortion(configuration_, surface, supports_[i].GetSurLimits(), factors, type,
-                                                 tolerance_, 1);
-    if (type == VekDistortionUtility::ParamDistortionStrong)
-      std::copy_n(factors, 2, distortions + layout_.contacts[i].param);
-  }
+  FindLengths(distortions);
   VekMathAttrDoubleArray distortion("VekMathParamDistortion", dimension_, distortions);
   double sag, leastStep, largestStep;
   DefaultAttrRepartition(sag, leastStep, largestStep);
@@ -184,11 +190,13 @@ void VekConnectComputer::WithAttributes(const std::function<void(const VekMathAt
 
 void VekConnectComputer::DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const {
   static const int digits = VekSwitchInteger("VekConnectPrecision");
-  double width = domain_.Width();
+  double lengths[VekMathImplicitSystem::kMaxUnknowns], width = 0;
+  FindLengths(lengths);
+  for (int k = 0; k < dimension_; ++k) width += domain_.GetInterval(k).Length() * lengths[k];
   // A step must not lead from a start past the point that the blend shall end in.
   for (int k = 0; pointingPoint_ && inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k) {
     double way = 0;
-    for (int c = 0; c < dimension_; ++c) way += std::fabs((*inputInits_)[k][c] - pointingPoint_[c]);
+    for (int c = 0; c < dimension_; ++c) way += std::fabs((*inputInits_)[k][c] - pointingPoint_[c]) * lengths[c];
     width = k == 0 ? way : std::min(width, way);
   }
   const double factor = std::pow(10., -digits), resolution = tolerance_.Resolution();

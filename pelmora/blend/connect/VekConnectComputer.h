@@ -124,6 +124,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // A solution in closed form, which a run takes in place of its own search and march.
   void SetExactTrack(std::unique_ptr<VekMathSetOfPointsNDWithVectors> track) { exactTrack_ = std::move(track); }
 
+  void GetContacts(const double* x, VekMathPoint contacts[2]) const;  // of a point of a track
+
  protected:
   // How marched points spread. The switch VekConnectPrecision adds digits to all three.
   virtual void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
@@ -140,7 +142,6 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual bool CheckLength(const VekMathSetOfPointsND& track) const;
   // Which contact stays where it is, within the resolution.
   VekBlendConfiguration FindConfiguration(const VekMathSetOfPointsND& track) const;
-  void GetContacts(const double* x, VekMathPoint contacts[2]) const;
   void MeasureContacts(const VekMathSetOfPointsND& track, double lengths[2]) const;  // how far they move
 
   const VekBlendLayout& layout_;
@@ -164,5 +165,6 @@ class VekConnectComputer : public VekOzmVirtual {
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> exactTrack_;
 
  private:
+  void FindLengths(double* lengths) const;
   void WithAttributes(const std::function<void(const VekMathAttrList&)>& march) const;
 };

@@ -247,7 +247,7 @@ bool VekConnectCutter::FindLeap(const VekSurLine& line, int column, double heigh
   }
   if (!(worst > kLengthPart * resolution)) return false;
   double normal[VekMathImplicitSystem::kMaxUnknowns] = {}, places[2][VekMathImplicitSystem::kMaxUnknowns],
-         t[2][VekMathImplicitSystem::kMaxUnknowns], square = 0;
+         t[2][VekMathImplicitSystem::kMaxUnknowns], leap = 0;
   normal[column] = line.a, normal[column + 1] = line.b;
   for (int side = 0; side < 2; ++side) {
     std::copy_n(x, unknowns, places[side]);
@@ -259,8 +259,10 @@ bool VekConnectCutter::FindLeap(const VekSurLine& line, int column, double heigh
     const double over = line.a * t[side][column] + line.b * t[side][column + 1];
     for (int c = 0; c < unknowns && over * height > 0; ++c) t[side][c] = -t[side][c];
   }
-  for (int c = 0; c < unknowns; ++c) square += (places[0][c] - places[1][c]) * (places[0][c] - places[1][c]);
-  if (!(square > resolution * resolution)) return false;
+  VekMathPoint contacts[2][2];
+  for (int side = 0; side < 2; ++side) computer_.GetContacts(places[side], contacts[side]);
+  for (int i = 0; i < 2; ++i) leap = std::max(leap, contacts[0][i].DistanceTo(contacts[1][i]));
+  if (!(leap > resolution)) return false;
   for (int side = 0; side < 2; ++side) {
     std::copy_n(places[side], unknowns, side == 0 ? before : after);
     std::copy_n(t[side], unknowns, tangents + side * unknowns);

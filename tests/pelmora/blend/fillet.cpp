@@ -241,25 +241,27 @@ TEST(ConstantFillet, TurnsBackWhereASupportBendsTooMuch) {
       }
 }
 
-// Beyond a sharp bend of a support the blend goes on as on another face, however small the bend is.
+// Beyond a sharp bend of a support the blend goes on as on another face, however small the bend is and whatever the
+// parameters stand for.
 TEST(ConstantFillet, EndsAtSharpBends) {
   FilletModel model;
-  for (const double bend : {20., 2., -1., 0.2, -0.02}) {
-    SCOPED_TRACE(bend);
-    VekMathGridOfPoints poles(5, 2);
-    for (int i = 0; i < 5; ++i)
-      for (int j = 0; j < 2; ++j)
-        poles(i, j) = VekMathPoint(22.5 * i, (i % 2 == 0 ? 0 : -3) + (i > 2 ? (i - 2) * (bend + 6) : 0), 40 * j);
-    const VekKnotVector along = MakeKnots(2, {0, 45, 90}, {2}), up = MakeKnots(1, {0, 40});
-    VekSurface* const bent = model.factory->CreateNurbsSurface(along, up, 0, poles, nullptr);
-    const BlendSupport floor{model.floor, 1}, wall{bent, -1};
-    for (const double radius : {5., 20.}) {
-      VekConstantFilletTool tool(model.newest, radius);
-      const std::vector<BlendPiece> blend = model.Blend(floor, wall, tool);
-      EXPECT_EQ(blend.size(), 2u);
-      for (const BlendPiece& piece : blend) ExpectRollingBall(piece, floor, wall, radius);
+  for (const double width : {90., 1.})
+    for (const double bend : {20., 2., -1., 0.2, -0.02}) {
+      SCOPED_TRACE(std::to_string(bend) + " in a width of " + std::to_string(width));
+      VekMathGridOfPoints poles(5, 2);
+      for (int i = 0; i < 5; ++i)
+        for (int j = 0; j < 2; ++j)
+          poles(i, j) = VekMathPoint(22.5 * i, (i % 2 == 0 ? 0 : -3) + (i > 2 ? (i - 2) * (bend + 6) : 0), 40 * j);
+      const VekKnotVector along = MakeKnots(2, {0, width / 2, width}, {2}), up = MakeKnots(1, {0, 40});
+      VekSurface* const bent = model.factory->CreateNurbsSurface(along, up, 0, poles, nullptr);
+      const BlendSupport floor{model.floor, 1}, wall{bent, -1};
+      for (const double radius : {5., 20.}) {
+        VekConstantFilletTool tool(model.newest, radius);
+        const std::vector<BlendPiece> blend = model.Blend(floor, wall, tool);
+        EXPECT_EQ(blend.size(), 2u);
+        for (const BlendPiece& piece : blend) ExpectRollingBall(piece, floor, wall, radius);
+      }
     }
-  }
 }
 
 // Supports are left at their limits, but for those that are marked.
