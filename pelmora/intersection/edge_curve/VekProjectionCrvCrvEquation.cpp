@@ -45,6 +45,7 @@ VekProjectionCrvCrvEquation::VekProjectionCrvCrvEquation(VekSoftwareConfiguratio
       isConstrained_(isConstrained),
       resolution_(tolerance.Resolution()),
       domain_(2),
+      reach_(resolution_),
       last_{{HUGE_VAL, HUGE_VAL}, {}, {}, {}, {}} {
   const VekCrvLimits* const limits[2] = {&onProjected, &onTarget};
   for (int k = 0; k < 2; ++k) {
@@ -87,7 +88,7 @@ bool VekProjectionCrvCrvEquation::IsNull(const double* x, const double* f, doubl
   const Place& at = At(x);
   norm = f[0] * f[0];
   const double gap = at.gap.Norm(), speed = at.tangent.Norm();
-  if (direction_ && gap > resolution_) return false;
+  if (direction_ && gap > reach_) return false;
   return std::fabs(f[0]) <= std::max(direction_ ? 0 : kHalfDegree * gap, resolution_) * speed;
 }
 
@@ -107,8 +108,24 @@ void VekProjectionCrvCrvEquation::EvalConstraint(const double* x, double& g) {
 
 VekMathDiagnostic VekProjectionCrvCrvEquation::Run(const VekMathIntervalND& domain, const double* start,
                                                    const double* direction, VekMathSetOfPointsND& track) {
+  constexpr double kBeyond = 10;  // resolutions
   side_ = start && GetTurn(start) < 0 ? -1 : 1;
-  return VekMathImplicitSystem::Run(domain, start, direction, track);
+  reach_ = kBeyond * resolution_;
+  const VekMathDiagnostic done = VekMathImplicitSystem::Run(domain, start, direction, track);
+  reach_ = resolution_;
+  return done;
+}
+
+bool VekProjectionCrvCrvEquation::ValidateNextPoint(const double* x1, const double* x2, const double*, const double*) {
+  constexpr int kSteps = 16;
+  for (int i = 1; i < kSteps && direction_; ++i) {
+    const double share = i / double{kSteps}, x[2] = {std::lerp(x1[0], x2[0], share), std::lerp(x1[1], x2[1], share)};
+    const Place& at = At(x);
+    // The chord tells the place on the target only roughly.
+    const double along = at.gap * at.tangent, square = at.tangent.SquareNorm();
+    if (square > 0 && at.gap.SquareNorm() - along * along / square > resolution_ * resolution_) return false;
+  }
+  return true;
 }
 
 bool VekProjectionCrvCrvEquation::MoveToSolution(double* x) {

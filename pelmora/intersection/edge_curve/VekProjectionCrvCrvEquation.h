@@ -42,6 +42,8 @@ class VekProjectionCrvCrvEquation : public VekMathImplicitSystem {
  protected:
   VekMathDiagnostic Run(const VekMathIntervalND& domain, const double* start, const double* direction,
                         VekMathSetOfPointsND& track) override;
+  // Along a direction no place between both may lie beside the target.
+  bool ValidateNextPoint(const double* x1, const double* x2, const double* T1, const double* T2) override;
 
  private:
   struct Place {  // of both curves, without what lies along the direction
@@ -60,6 +62,7 @@ class VekProjectionCrvCrvEquation : public VekMathImplicitSystem {
   const double resolution_;
   double speeds_[2];  // mean length in space of a unit of each parameter
   VekMathIntervalND domain_;
+  double reach_;     // how far beside the target a solution may lie: a march needs one beyond its end
   double side_ = 1;  // of the centre of curvature, on which the march under way runs
   Place last_;       // evaluated last: tests ask for the same place again
 };

@@ -13,10 +13,12 @@
 #include "VekMathAxis.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSimCurve.h"
+#include "VekSplineCurve.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/projection/VekCouplingProjection.h"
 #include "pelmora/projection/VekCouplingProjectionOnSurface.h"
@@ -175,5 +177,27 @@ TEST(Coupling, PointsOnASurface) {
     EXPECT_LT(first->GetMathPoint().DistanceTo(getFoot(0)), 1e-6);
     EXPECT_LT(second->GetMathPoint().DistanceTo(getFoot(1)), 1e-6);
     EXPECT_EQ(op->GetPCurve(cylinder)->GetSurface(), cylinder);
+  }
+}
+
+// Along a direction the edge is coupled up to where it first leaves the border, however soon it comes back.
+TEST(Coupling, EdgesThatLeaveABorderForAMoment) {
+  CouplingModel model;
+  VekMathDirection down(0, 0, -1);
+  for (const double aside : {0., 0.5, 5.}) {  // resolutions
+    VekMathSetOfPointsND points(3);
+    for (int i = 0; i <= 80; ++i) {
+      const double row[3] = {i == 53 ? aside * 1e-3 : 0, 10. + i, 5};
+      points.AddPoint(row);
+    }
+    VekEdgeCurve* const edge = model.maker->CreateSimCurve(model.factory->CreateSpline(points));
+    VekCouplingProjection op(model.factory, model.newest, edge, model.PointOn(edge, edge->GetLimits().GetLowParam()),
+                             model.PointOn(edge, edge->GetLimits().GetHighParam()), model.border, nullptr, nullptr,
+                             model.images[0], model.images[1], &down);
+    op.Run();
+    VekPointOnEdgeCurve *first = nullptr, *second = nullptr;
+    ASSERT_TRUE(op.GetEdgeCurve(first, second));
+    const double end = second->GetMathPoint()[1];
+    EXPECT_TRUE(aside < 1 ? std::fabs(end - 90) < 1e-5 : end > 61 && end < 63) << aside << " " << end;
   }
 }
