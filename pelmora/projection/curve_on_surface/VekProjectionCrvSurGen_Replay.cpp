@@ -358,7 +358,8 @@ VekOzmOperator::VekCheckDiagnostic VekProjectionCrvSurGen::CheckOutput(VekOzmOut
   int errors = 0, i = 0;
   for (const Curve& curve : curves_) {
     curve->GetPCurve(false);
-    out << " Curve[" << i++ << "] has a max quality of " << curve->GetError() << "\n";
+    out << " Curve[" << i++ << "] has a mean quality of " << curve->GetMeanError() << " and a max quality of "
+        << curve->GetError() << "\n";
     errors += curve->GetError() > 5 * GetFactory()->GetResolution();
   }
   out << "***** End of checkoutput : " << errors << " and 0 errors. \n";

@@ -317,6 +317,7 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
   const double near = 1000 * pair_->resolution;
   for (int i = 0; i < last; ++i) {
     const double from = params[i][0], length = params[i + 1][0] - from;
+    double worst = 0;
     AddPair(points[i][2], from);
     interpol->ComputeQuintic(points[i], first[i], second[i], points[i + 1], first[i + 1], second[i + 1], length);
     for (int part = 1; part < kPairsOfArc; ++part) {
@@ -327,8 +328,12 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
       // tells.
       if (distance_ >= 0 && distance_ <= near && pair_->GetDistance(x) > 2 * near) return nullptr;
       for (int k = 0; k < 3; ++k) offset -= along[k] * x[k];
-      if (pair_->system->SolveOnHyperPlane(pair_->domain, along, offset, x) == VekMathOK) AddPair(x[2], from + at);
+      const VekMathPoint onArc = pair_->EvalFoot(x);
+      if (pair_->system->SolveOnHyperPlane(pair_->domain, along, offset, x) != VekMathOK) continue;
+      AddPair(x[2], from + at);
+      worst = std::max(worst, pair_->EvalFoot(x).DistanceTo(onArc));
     }
+    meanError_ += worst / last;
   }
   EndPairs(points[last][2], params[last][0]);
   return pair_->factory->CreatePSpline(params, points, first, second, 0, 1, surface);

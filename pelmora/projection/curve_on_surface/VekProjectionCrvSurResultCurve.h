@@ -30,7 +30,8 @@ class VekProjectionCrvSurResultCurve {
   bool IsClosed() const;                               // in space
   std::unique_ptr<VekMapX> CreateMapX();
   double GetParamOnImage(double w);           // of the place onto which a place of the curve projects
-  double GetError() const { return error_; }  // of the arcs, once they are made
+  double GetError() const { return error_; }  // of the arcs, once they are made: the largest, and the mean of all arcs
+  double GetMeanError() const { return meanError_; }
   const VekProjectionPair& GetPair() const { return *pair_; }
 
   int begin = -1, end = -1;  // numbers of the ends
@@ -60,7 +61,7 @@ class VekProjectionCrvSurResultCurve {
   bool isKept_ = false;
   int orientation_ = 1;
   double distance_ = -1;  // not measured yet
-  double error_ = 0;
+  double error_ = 0, meanError_ = 0;
   bool isMapped_ = false;                  // the pairs are as dense as needed
   std::vector<double> onCurve_, onImage_;  // parameters that belong together, increasing on the curve
 };
