@@ -50,6 +50,17 @@ bool PassesThrough(VekSurSurResultCurve& curve, const double* x) {
   return false;
 }
 
+// Whether a curve runs on another one wherever it is looked at: where branches cross, a longer one may share its ends
+// and its middle.
+bool RunsOn(VekSurSurResultCurve& curve, VekSurSurResultCurve& other) {
+  const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
+  constexpr int kMost = 32;
+  const int n = track.GetNumberOfPoints(), step = 1 + n / kMost;
+  for (int i = step; i + 1 < n; i += step)
+    if (!other.IsContaining(track[i])) return false;
+  return true;
+}
+
 }  // namespace
 
 int VekIntersectionSurSurGen::CleanSolutions() {
@@ -70,16 +81,16 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
   for (size_t i = 0; i < state_->curves.size(); ++i) {
     double places[3][4];
     state_->curves[i]->GetExtremities(places[0], places[2]), state_->curves[i]->GetMiddlePoint(places[1]);
-    const auto isInOther = [&] {
+    const auto isInOther = [&](bool isTwin) {
       for (size_t j = 0; j < state_->curves.size(); ++j) {
         VekSurSurResultCurve& other = *state_->curves[j].Get();
         if (i != j && !other._RemovalMark && other.IsContaining(places[1]) == 2 && other.IsContaining(places[0]) &&
-            other.IsContaining(places[2]))
+            other.IsContaining(places[2]) && (isTwin || RunsOn(*state_->curves[i].Get(), other)))
           return true;
       }
       return false;
     };
-    bool isRedundant = isInOther();
+    bool isRedundant = isInOther(false);
     // Along the seam of a closed surface it has a double on the other side.
     for (int k = 0; k < 4 && acrossSeams && !isRedundant; ++k) {
       const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k), near = pair.resolution / pair.speed[k];
@@ -89,7 +100,7 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
       if (!(k % 2 ? pair.surface[k / 2]->IsClosedV() : pair.surface[k / 2]->IsClosedU())) continue;
       double own[3];
       for (int n = 0; n < 3; ++n) own[n] = std::exchange(places[n][k], there);
-      isRedundant = isInOther();
+      isRedundant = isInOther(true);
       for (int n = 0; n < 3; ++n) places[n][k] = own[n];
     }
     // Beside a contact of high order the surfaces keep so close that rounding makes short curves. What they stand for
