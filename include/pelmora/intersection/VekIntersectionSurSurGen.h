@@ -225,6 +225,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   // Stores the curve between two places that is straight on one surface; false when it does not lie on the other one.
   bool ComputePlineSurface(int side, const double* from, const double* to);
   void StoreConfusion(VekIntersectionCrvSur& op, const VekPCurve& line, int side);
+  bool CrossesFlatly(const double* uvrs);
   void GoOnBeyondCrease(const double* end);  // of a curve
   // The curve along which the surfaces touch at a start; false when they touch there alone.
   bool MarchContact(VekSurSurResultPoint* start);

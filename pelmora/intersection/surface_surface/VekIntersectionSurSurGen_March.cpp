@@ -145,6 +145,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
     int n = 0;
     start->GetUVRS(x);
     ComputeMarchingTangent(x, n, tangents);
+    if (n == 0 && CrossesFlatly(x)) ComputeMarchingTangent(x, n, tangents);
     start->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
     if (start->IsSingular() != 1) {
       if (n > 0) ReverseTangent(start, x, tangents);
@@ -183,6 +184,22 @@ void VekIntersectionSurSurGen::MultiMarching() {
       state_->curves[i]->GetExtremity(isStart, end);
       GoOnBeyondCrease(end);
     }
+}
+
+// Whether surfaces that bend alike cross at an angle that mostly means a contact. From then on it doesn't.
+bool VekIntersectionSurSurGen::CrossesFlatly(const double* x) {
+  VekFunctionIntersectionSurSur& system = *RequirePair().system;
+  if (system.GetLastSingularPointClassification() != VekFunctionIntersectionSurSur::HigherOrder) return false;
+  // Starts are exact enough to tell a direction down to this sine between the normals.
+  constexpr double kLeastSine = 1e-6;
+  const double usual = system.GetAngularTolForIsSingular();
+  system.SetAngularTolForIsSingular(kLeastSine);
+  if (system.IsSingularPoint(x)) {
+    system.SetAngularTolForIsSingular(usual);
+    return false;
+  }
+  RequireWidePair()->system->SetAngularTolForIsSingular(kLeastSine);
+  return true;
 }
 
 // A curve that ends on a crease goes on from there in another direction. Mostly that part has a start of its own, but

@@ -76,6 +76,14 @@ TEST(SurfaceSurface, KnownAnswers) {
   VekSurface* const sphere = m.factory->CreateSphere(axis, 10);
   VekSurface* const torus = m.factory->CreateTorus(axis, 10, 0, Vek2PI, 3, 0, Vek2PI);
   const auto level = [&](double h) { return m.Plane(VekMathPoint(0, 0, h), m.x, m.y, 30); };
+  const auto wave = [&](double slope) {
+    return MakeSplineSurface(
+        m.factory,
+        [slope](double u, double v) {
+          return VekMathPoint(100 * u, 100 * v, 4 * std::sin(5 * u) + slope * 100 * (u - 0.4));
+        },
+        100, 100);
+  };
   struct {
     const char* name;
     VekSurface *a, *b;
@@ -120,6 +128,7 @@ TEST(SurfaceSurface, KnownAnswers) {
        m.Cylinder(axis, 10),
        m.Cylinder(VekMathAxis(VekMathPoint(0.01, 0, 0), m.x, m.y, m.z), 10),
        {0, 2, 160}},
+      {"wave that crosses its like at next to no angle", wave(0), wave(3e-5), {0, 1, 100}},
       {"torus cut twice", torus, level(1), {0, 2, 2 * Vek2PI * 10}},
       {"cylinder and slanted plane",
        m.Cylinder(axis, 10),
