@@ -259,6 +259,12 @@ class Reach {
 
 }  // namespace
 
+void VekContactProfile::FindReach(const VekCurve* const curves[2], const VekCrvLimits limits[2], double tolerance,
+                                  double start[2], double end[2]) {
+  const Reach reach(curves, limits, tolerance);
+  reach.Go(false, start), reach.Go(true, end);
+}
+
 bool VekContactProfile::FindSharedPart(const VekCurve* const curves[2], const VekCrvLimits limits[2], double tolerance,
                                        double start[2], double end[2]) {
   const bool rises = start[0] <= end[0];

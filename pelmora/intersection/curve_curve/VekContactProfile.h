@@ -27,6 +27,10 @@ class VekContactProfile {
   // side by side, then parting as they could not from a contact. Moves ends beyond which they stay together.
   static bool FindSharedPart(const VekCurve* const curves[2], const VekCrvLimits limits[2], double tolerance,
                              double start[2], double end[2]);
+  // Moves them as far as the curves stay within the tolerance of each other, whatever the reason. The first curve rises
+  // from start to end, or both are one place.
+  static void FindReach(const VekCurve* const curves[2], const VekCrvLimits limits[2], double tolerance,
+                        double start[2], double end[2]);
 
  private:
   struct Place {

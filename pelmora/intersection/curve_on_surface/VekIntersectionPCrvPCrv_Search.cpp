@@ -6,6 +6,7 @@
 
 #include "CreateCombination.h"
 #include "VekBoxTree.h"
+#include "VekContactProfile.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekMathInterval2D.h"
@@ -307,7 +308,7 @@ void State::AddSharedEnds() {
                              limits[other].GetLowParam(), limits[other].GetHighParam());
       end.gap = At(0, end.w[0]).DistanceTo(At(1, end.w[1]));
     }
-    if (!RunTogether(ends[0], ends[1])) continue;
+    if (!RunTogether(ends[0], ends[1]) && !PartSlowly(at, ends)) continue;
     for (const Place& end : ends)
       if (std::none_of(points.begin(), points.end(), [&](const Place& known) {
             return std::fabs(known.w[0] - end.w[0]) * speed[0] <= extremity &&
@@ -315,6 +316,21 @@ void State::AddSharedEnds() {
           }))
         points.push_back(end);
   }
+}
+
+// Where the curves cross so flatly that they stay together over a long way, though not up to an end of one: the ends of
+// that stretch.
+bool State::PartSlowly(const Place& at, Place ends[2]) const {
+  constexpr double kLeastLength = 1000;  // in tolerances
+  constexpr double kInside = 0.999;      // of the tolerance, so that the ends lie within it
+  const VekCurve* const curves[2] = {curve[0], curve[1]};
+  for (const int i : {0, 1}) ends[i] = at;
+  VekContactProfile::FindReach(curves, limits, kInside * confusion, ends[0].w, ends[1].w);
+  VekMathVector gaps[2];
+  for (const int i : {0, 1}) gaps[i] = At(0, ends[i].w[0]) - At(1, ends[i].w[1]), ends[i].gap = gaps[i].Norm();
+  // On one side of the other curve it only touches it.
+  return gaps[0] * gaps[1] < 0 && GetLength(0, ends[0].w[0], ends[1].w[0]) >= kLeastLength * confusion &&
+         RunTogether(ends[0], ends[1]);
 }
 
 // Neighbours along the first curve between which the curves run together bound a confusion. It grows over as many

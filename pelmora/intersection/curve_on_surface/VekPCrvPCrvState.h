@@ -65,6 +65,7 @@ struct VekIntersectionPCrvPCrv::State {
   bool IsTangentialEnd(const Place& place) const;
   void CompleteClosedCurves();
   void AddSharedEnds();
+  bool PartSlowly(const Place& at, Place ends[2]) const;
   void FindConfusions();
   bool RunTogether(const Place& from, const Place& to) const;
   double GetFoot(int side, double w, double guess, double bound1, double bound2) const;
