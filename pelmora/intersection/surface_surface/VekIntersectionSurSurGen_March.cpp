@@ -145,7 +145,6 @@ void VekIntersectionSurSurGen::MultiMarching() {
     int n = 0;
     start->GetUVRS(x);
     ComputeMarchingTangent(x, n, tangents);
-    if (n == 0 && CrossesFlatly(x)) ComputeMarchingTangent(x, n, tangents);
     start->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
     if (start->IsSingular() != 1) {
       if (n > 0) ReverseTangent(start, x, tangents);
@@ -177,6 +176,18 @@ void VekIntersectionSurSurGen::MultiMarching() {
     const bool isCopy = start->_Type == PtBranchCopy;
     if (!IsCovered(start, isCopy)) SingleComponentMarching(start, isCopy, start->IsSingular() == 1);
   }
+  // What leads nowhere as a contact may be a crossing.
+  for (size_t i = 0; i < given; ++i) {
+    VekSurSurResultPoint* const start = state_->points[i].get();
+    double x[4], tangents[4 * 3];
+    int n = 0;
+    start->GetUVRS(x);
+    if (start->HasAnyStatus() || !CrossesFlatly(x)) continue;
+    ComputeMarchingTangent(x, n, tangents);
+    start->SetSingularPointType(VekFunctionIntersectionSurSur::Regular);
+    if (n > 0) ReverseTangent(start, x, tangents);
+    if (!IsCovered(start, false)) SingleComponentMarching(start, false, false);
+  }
   // New curves may go on, too.
   for (size_t i = 0; i < state_->curves.size() && !RequireWidePair()->creases.empty(); ++i)
     for (const bool isStart : {true, false}) {
@@ -189,10 +200,15 @@ void VekIntersectionSurSurGen::MultiMarching() {
 // Whether surfaces that bend alike cross at an angle that mostly means a contact. From then on it doesn't.
 bool VekIntersectionSurSurGen::CrossesFlatly(const double* x) {
   VekFunctionIntersectionSurSur& system = *RequirePair().system;
-  if (system.GetLastSingularPointClassification() != VekFunctionIntersectionSurSur::HigherOrder) return false;
   // Starts are exact enough to tell a direction down to this sine between the normals.
   constexpr double kLeastSine = 1e-6;
   const double usual = system.GetAngularTolForIsSingular();
+  double tangents[4 * 3];
+  int n = 0;
+  system.EvalTangents(x, n, tangents);
+  const int kind = system.GetLastSingularPointClassification();
+  if (kind == VekFunctionIntersectionSurSur::Regular) return usual == kLeastSine;
+  if (kind == VekFunctionIntersectionSurSur::Isolated) return false;
   system.SetAngularTolForIsSingular(kLeastSine);
   if (system.IsSingularPoint(x)) {
     system.SetAngularTolForIsSingular(usual);

@@ -87,16 +87,18 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
         }
         line = pair.GetLineBesidePole(k, line);
       }
-      if (!isPole && search.RunsAlong(k, line)) {
-        IntersectFrontierSurface(k, line);
-        continue;
-      }
+      const bool runsAlong = !isPole && search.RunsAlong(k, line);
+      if (runsAlong) IntersectFrontierSurface(k, line);
       const std::vector<VekSurSurSearch::Find> finds = search.FindOnLine(k, line);
-      if (search.HasContinuum() && !isPole)
-        IntersectFrontierSurface(k, line);
-      else
+      if (!search.HasContinuum() || isPole) {
+        // Where the line runs along the other surface it may cross it at next to no angle beside that.
         for (const VekSurSurSearch::Find& find : finds)
-          StorePointSolution(find.x, PtBothWays, isPole ? InitPole : InitBorderSurface);
+          if (!runsAlong || std::none_of(state_->curves.begin(), state_->curves.end(),
+                                         [&](VekSurSurCurveRef& curve) { return curve->IsContaining(find.x) == 2; }))
+            StorePointSolution(find.x, PtBothWays, isPole ? InitPole : InitBorderSurface);
+      } else if (!runsAlong) {
+        IntersectFrontierSurface(k, line);
+      }
     }
   // Marches end at creases, so that each side has its own starts. Beside the crease the surface is smooth.
   constexpr double kBesideCrease = 10;  // in resolutions
