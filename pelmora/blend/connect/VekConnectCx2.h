@@ -76,7 +76,9 @@ class VekConnectCx2 : public VekConnect {
   void WriteInput(VekOzmStream& stream) override;
   void TakeInput(const VekConnectInput& input);  // for the loaders
   void DumpOutput(VekOzmOutput& out) override;
-  using VekConnect::DumpOutput;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
   void WriteOutput(VekOzmStream& stream) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 

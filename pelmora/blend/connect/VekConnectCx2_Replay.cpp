@@ -15,11 +15,13 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "VekWriteBanner.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekConnectTool.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -234,30 +236,108 @@ uchar VekConnectCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int
   return 0;
 }
 
+// --- Checks
+
+static void TellCheck(VekOzmOutput& out, const char* line, const char* what) {
+  out << line << "\nTest " << what << " geometries \n" << line << "\n";
+}
+
+VekOzmOperator::VekCheckDiagnostic VekConnectCx2::CheckInput(VekOzmOutput& out) {
+  TellCheck(out, "--------------------------------------------", "input");
+  VekGeometryPack pack(configuration_.Get(), GetFactory());
+  for (int i = 0; i < GetNumberOfSupports(); ++i) supports_[i].AddToGeometryPack(pack);
+  AddInputGeometry(pack);
+  return pack.CheckValidity(out, 0);
+}
+
+VekOzmOperator::VekCheckDiagnostic VekConnectCx2::CheckOutput(VekOzmOutput& out) {
+  TellCheck(out, "---------------------------------------------", "output");
+  VekGeometryPack pack(configuration_.Get(), GetFactory());
+  AddContacts(pack);
+  return pack.CheckValidity(out, 0);
+}
+
 // --- Dumps
 
+static void TellLimits(VekOzmOutput& out, int index, const VekConnectSupport& support) {
+  out << "Supp" << index;
+  if (support.point) {
+    support.Dump(out);
+    return;
+  }
+  for (const bool isMax : {false, true}) {
+    const char* const name = isMax ? "MaxLimits" : "Limits";
+    if (support.curve) {
+      const VekCrvLimits limits = isMax ? support.GetMaxCrvLimits() : support.GetCrvLimits();
+      out << "\t" << name << " of the curve \tW: " << limits.GetLowParam() << " -> " << limits.GetHighParam() << "\n";
+      continue;
+    }
+    double low[2], high[2];
+    (isMax ? support.GetMaxSurLimits() : support.GetSurLimits()).GetExtremities(low[0], low[1], high[0], high[1]);
+    out << "\t" << name << " of the surface \tU: " << low[0] << " -> " << high[0] << " \tV: " << low[1] << " -> "
+        << high[1] << "\n";
+  }
+  out << "\tOrientation = " << support.orientation << "\n";
+}
+
 void VekConnectCx2::Dump(VekOzmOutput& out) {
-  VekOzmOperator::Dump(out);
-  out << "Tool\t\t: " << *tool_->GetOperatorId() << "\nSupports\t\t: ";
-  for (int i = 0; i < GetNumberOfSupports(); ++i) {
-    const VekConnectSupport& support = supports_[i];
-    const VekGeometry* const geometry = support.surface ? static_cast<const VekGeometry*>(support.surface)
-                                        : support.curve ? static_cast<const VekGeometry*>(support.curve)
-                                                        : support.point;
-    out << (i > 0 ? " - " : "") << geometry->IsA() << "_" << geometry->GetPersistentTag() << " (" << support.orientation
-        << ")";
+  constexpr int kDigits = 10;  // of parameters
+  constexpr const char* kLine = "--------------------------------------------------------------------------------\n";
+  out << kLine << "OzmLevel\t\t: " << GetOzmLevel(configuration_.Get(), "VekConnectCx2::Dump") << "\n";
+  if (const VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::GetScaleManager(this))
+    out << "X-scale\t\t: Scale " << scale->GetScaleRatio() << " relative to scale of captured data\n";
+  out << "Tool\t\t: " << VekConnectToolNames::Find(*tool_).type;
+  if (const auto* const fillet = dynamic_cast<const VekConstantFilletTool*>(tool_))
+    out << " (R=" << fillet->GetRadius() << ")";
+  out << "\nSupports\t\t: ";
+  const int count = GetNumberOfSupports();
+  for (int i = 0; i < count; ++i) {
+    const VekGeometry* const geometry = supports_[i].GetGeometry();
+    out << (i > 0 ? " - " : "") << geometry->IsA() << "_" << geometry->GetPersistentTag();
   }
   out << "\nInit points \t: " << (inits_ ? inits_->GetNumberOfPoints() : 0) << "\n";
   if (!pointingPoint_.empty()) out << "Pointing Points \t: 1\n";
+  out << kLine << "\n";
+  const int digits = out.SetPrecision(kDigits);
+  for (int i = 0; i < count; ++i) TellLimits(out, i, supports_[i]);
+  if (!pointingPoint_.empty()) {
+    out << "Pointing Point\t: ";
+    for (const double x : pointingPoint_) out << " " << x;
+    out << "\n";
+  }
+  out.SetPrecision(digits);
   if (researchLoop_) out << " - Init search loop is ON \n";
 }
 
+static void TellInits(VekOzmOutput& out, const std::array<int, 3>& counts) {
+  out << "Computed Inits : " << counts[0] << " (pseudo homotopy), " << counts[1] << " (systems), " << counts[2]
+      << " (loopsearch)\n";
+}
+
 void VekConnectCx2::DumpOutput(VekOzmOutput& out) {
-  out << "Number of solutions : " << GetNumberOfResults() << "\n";
+  if (!inits_) TellInits(out, CountInits());
+  out << "Number of Solutions : " << GetNumberOfResults() << "\n\n";
   for (const auto& piece : pieces_) {
     unsigned start, end;
     piece->GetExtremityNumbers(start, end);
     out << "  " << piece->GetNumberOfPoints() << " sections from extremity " << static_cast<int>(start) << " to "
         << static_cast<int>(end) << "\n";
+    piece->Summarize().DumpGuideOrientation(out);
+  }
+}
+
+void VekConnectCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  out << "Version of stream : " << version << "\n\n";
+  std::array<int, 3> inits;
+  int count;
+  if (version >= kWithPieces) {
+    for (int& recorded : inits) stream.ReadLong(recorded);
+    TellInits(out, inits);
+  }
+  stream.ReadLong(count);
+  out << "Number of solutions : " << count << "\n\n";
+  for (int i = 0; i < count && version >= kWithPieces; ++i) {
+    out << "Solution " << i + 1 << "\n";
+    VekConnectPieceSummary::UnStream(stream, 1).DumpGuideOrientation(out);
   }
 }
