@@ -11,6 +11,7 @@
 #include "VekGeoFactory.h"
 #include "VekMathComparison.h"
 #include "VekMathInterval.h"
+#include "VekMathIntervalND.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekOzmVersionLevels.h"
@@ -208,6 +209,13 @@ void VekConnectUtilities::ComputeCurveSurfaceCrossings(const VekCrvLimits& limit
   params.RemoveAll();
   for (const double w : sorted)
     if (params.Size() == 0 || w != params[params.Size()]) params.Append(w);
+}
+
+VekMathIntervalND VekConnectUtilities::MakeDomain(const VekSurLimits& first, const VekSurLimits& second) {
+  double bounds[8];
+  first.GetExtremities(bounds[0], bounds[2], bounds[1], bounds[3]);
+  second.GetExtremities(bounds[4], bounds[6], bounds[5], bounds[7]);
+  return VekMathIntervalND(4, bounds);
 }
 
 void VekConnectUtilities::IntersectWithCurveLimits(VekCrvLimits& limits, const VekCurve* curve) {

@@ -7,6 +7,7 @@ class VekCrvLimits;
 class VekCurve;
 class VekGeoFactory;
 class VekMathInterval;
+class VekMathIntervalND;
 class VekMathPoint;
 class VekMathSetOfPointsNDTwoTangents;
 class VekSoftwareConfiguration;
@@ -43,6 +44,8 @@ class VekConnectUtilities {
   void ComputeCurveSurfaceCrossings(const VekCrvLimits& limits, const VekCurve* curve, const VekSurface* surface,
                                     VekRawColldouble& params, short& confused) const;
 
+  // The box of the parameters (u1, v1, u2, v2) of two supports.
+  static VekMathIntervalND MakeDomain(const VekSurLimits& first, const VekSurLimits& second);
   // What is left of the limits within the maximal ones.
   static void IntersectWithCurveLimits(VekCrvLimits& limits, const VekCurve* curve);
   static void IntersectWithSurfaceLimits(VekSurLimits& limits, const VekSurface* surface);

@@ -2,21 +2,16 @@
 
 #include <algorithm>
 
+#include "VekConnectUtilities.h"
 #include "VekMathSystem.h"
 #include "VekOzmnull.h"
-#include "VekSurLimits.h"
-
-static VekMathIntervalND MakeDomain(const VekSurLimits& first, const VekSurLimits& second) {
-  double bounds[8];
-  first.GetExtremities(bounds[0], bounds[2], bounds[1], bounds[3]);
-  second.GetExtremities(bounds[4], bounds[6], bounds[5], bounds[7]);
-  return VekMathIntervalND(4, bounds);
-}
 
 VekFilletInit::VekFilletInit(VekSoftwareConfiguration* configuration, const VekBlendSide& first,
                              const VekSurLimits& firstLimits, const VekBlendSide& second,
                              const VekSurLimits& secondLimits)
-    : VekConnectInit(4, configuration), sides_{first, second}, domain_(MakeDomain(firstLimits, secondLimits)) {}
+    : VekConnectInit(4, configuration),
+      sides_{first, second},
+      domain_(VekConnectUtilities::MakeDomain(firstLimits, secondLimits)) {}
 
 VekFilletInit::~VekFilletInit() = default;
 

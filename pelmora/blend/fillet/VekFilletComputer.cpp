@@ -28,13 +28,6 @@ namespace {
 // Points nearer than this part of the resolution repeat each other.
 constexpr double kRepeatedSquare = 1e-3;
 
-VekMathIntervalND MakeDomain(const VekSurLimits& limits1, const VekSurLimits& limits2) {
-  double bounds[8];
-  limits1.GetExtremities(bounds[0], bounds[2], bounds[1], bounds[3]);
-  limits2.GetExtremities(bounds[4], bounds[6], bounds[5], bounds[7]);
-  return VekMathIntervalND(4, bounds);
-}
-
 // How far a point lies outside a box, summed over its coordinates.
 double DistanceOutside(const VekMathIntervalND& box, const double* x) {
   double sum = 0;
@@ -59,7 +52,7 @@ VekFilletComputer::VekFilletComputer(const VekBlendLayout& layout, const VekBlen
       onlyCommonEdge_(input.onlyCommonEdge),
       relaxDomain_(input.relaxDomain),
       limits_{supports_[0].GetSurLimits(), supports_[1].GetSurLimits()},
-      exactDomain_(MakeDomain(supports_[0].GetMaxSurLimits(), supports_[1].GetMaxSurLimits())) {}
+      exactDomain_(VekConnectUtilities::MakeDomain(supports_[0].GetMaxSurLimits(), supports_[1].GetMaxSurLimits())) {}
 
 VekFilletComputer::~VekFilletComputer() = default;
 
@@ -92,7 +85,7 @@ int VekFilletComputer::Run() {
 // --- Domain
 
 void VekFilletComputer::SetupRun() {
-  const VekMathIntervalND domain = MakeDomain(limits_[0], limits_[1]);
+  const VekMathIntervalND domain = VekConnectUtilities::MakeDomain(limits_[0], limits_[1]);
   for (int k = 0; k < kSurfaceUnknowns; ++k) domain_.SetInterval(k, domain.GetInterval(k));
   extendedDomain_ = domain_;
   for (int i = 0; i < 2; ++i) {
@@ -190,7 +183,7 @@ void VekFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
   // Nothing inside the limits: the nearest start of the whole surfaces counts, and the domain grows to hold it.
   const VekSurLimits whole[2] = {surfaces_[0]->GetLimits(), surfaces_[1]->GetLimits()};
   VekMathSetOfPointsND all(dimension_);
-  const VekMathIntervalND everywhere = MakeDomain(whole[0], whole[1]);
+  const VekMathIntervalND everywhere = VekConnectUtilities::MakeDomain(whole[0], whole[1]);
   if (!commonEdge_ || !ComputeInitOnCommonEdge(everywhere, all)) ComputeInitSystem(whole, all);
   if (all.GetNumberOfPoints() == 0) FindInnerStarts(everywhere, all);
   if (all.GetNumberOfPoints() == 0) return;
