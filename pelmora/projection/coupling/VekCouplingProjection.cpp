@@ -16,6 +16,7 @@
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekProjectionCrvCrv.h"
 #include "pelmora/projection/VekProjectionPtCrv.h"
 
@@ -31,7 +32,8 @@ VekCouplingProjection::VekCouplingProjection(VekGeoFactory* factory, VekSoftware
       points_{toProject1, toProject2},
       onBorder_{onBorder1, onBorder2},
       images_{border1, border2} {
-  if (direction && direction->SquareNorm() > 0) direction_ = *direction * (1 / direction->Norm());
+  if (direction && direction->SquareNorm() != 0)
+    direction_ = *direction * (VekIsFinite(direction->Norm()) ? 1 / direction->Norm() : 1);
   if (!factory) VekOzmnull();
 }
 
@@ -70,6 +72,7 @@ int VekCouplingProjection::RunOperator() {
     VekOzmnull();
     return 0;
   }
+  if (direction_) VekRequireFinite(*this, "VekMathDirection", direction_->Norm());
   const short level = GetOzmLevel(configuration_.Get(), "VekCouplingProjection::RunOperator");
   const bool hasBothOnBorder = onBorder_[0] && onBorder_[1];
   const bool followsFormerRule = level < VekOzmVersionLevel_Coupling_FullProjCrvCrvRun &&

@@ -13,6 +13,7 @@
 #include "VekMathDirection.h"
 #include "VekMathInterval.h"
 #include "VekMathInterval2D.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPLine.h"
@@ -142,7 +143,11 @@ VekSurParam VekCouplingProjectionOnSurface::ProjectPoint(const VekMathPoint& poi
     system = std::make_unique<VekEquationsProjectionPtSur>(configuration_.Get(), point, s[0], s[1], s[2], tolerance);
   }
   const VekMathInterval2D box(VekMathInterval(low[0], high[0]), VekMathInterval(low[1], high[1]));
-  const bool isFound = system->SolveSafeNewton(u, v, box);
+  bool isFound = system->SolveSafeNewton(u, v, box);
+  VekMathSetOfPointsND places(2);
+  // A search that ends nowhere says nothing: the only place there is can be reached from everywhere.
+  if (!isFound && system->Solve(box, places) == VekMathOK && places.GetNumberOfPoints() == 1)
+    u = places[0][0], v = places[0][1], isFound = true;
   surface_->Unlock();
   return isFound ? surface_->CreateParam(u, v) : start;
 }

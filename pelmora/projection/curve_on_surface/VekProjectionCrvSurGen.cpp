@@ -42,7 +42,9 @@ VekProjectionCrvSurGen::VekProjectionCrvSurGen(VekGeoFactory* factory, VekSoftwa
       onCurve_(onCurve) {
   if (surface_) surface_->Lock();
   VekLockCurve(curve_, this);
-  if (direction && direction->SquareNorm() > 0) direction_ = *direction * (1 / direction->Norm());
+  if (!direction || direction->SquareNorm() == 0) return;
+  const double length = direction->Norm();
+  direction_ = *direction * (VekIsFinite(length) ? 1 / length : 1);
 }
 
 VekProjectionCrvSurGen::~VekProjectionCrvSurGen() {
@@ -115,6 +117,7 @@ int VekProjectionCrvSurGen::RunOperator() {
     return 0;
   }
   VekRequireFinite(*this, "VekCrvLimits", onCurve_, onSurface_);
+  if (direction_) VekRequireFinite(*this, "VekMathDirection", direction_->Norm());
   if (onCurve_.IsEmpty() || onSurface_.IsEmpty() || !(onCurve_.GetLowParam() < onCurve_.GetHighParam())) return 0;
   if (!CanMeet()) return 0;
   // Of a curve near the surface, images on both sides of a pole end in one place. It takes long where the whole curve

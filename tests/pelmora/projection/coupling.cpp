@@ -180,6 +180,23 @@ TEST(Coupling, PointsOnASurface) {
   }
 }
 
+// Each point has one foot on a half cylinder, wherever its search starts.
+TEST(Coupling, PointsFarApartOnASurface) {
+  CouplingModel model;
+  const double half = std::acos(-1.0);
+  VekSurface* const cylinder = model.factory->CreateCylinder(
+      VekMathAxis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)), 10, 0, 100,
+      0, half);
+  VekEdgeCurve* const edge = model.Edge(VekMathPoint(14 * std::cos(0.2), 14 * std::sin(0.2), 10),
+                                        VekMathPoint(-14 * std::cos(0.3), 14 * std::sin(0.3), 60));
+  const VekSurParam places[2] = {cylinder->CreateParam(2, 10), cylinder->CreateParam(10 * (half - 0.3), 60)};
+  const std::unique_ptr<VekCouplingProjectionOnSurface> op(VekCreateCouplingProjectionOnSurface(
+      model.factory, model.newest, edge, model.PointOn(edge, 0), edge,
+      model.PointOn(edge, edge->GetLimits().GetHighParam()), cylinder, &places[0], &places[1], nullptr));
+  op->Run();
+  EXPECT_TRUE(op->GetCoupling());
+}
+
 // Along a direction the edge is coupled up to where it first leaves the border, however soon it comes back.
 TEST(Coupling, EdgesThatLeaveABorderForAMoment) {
   CouplingModel model;

@@ -249,6 +249,10 @@ TEST(CurvesOnSurfaces, OptionsAndResults) {
                                    nullptr, VekSkillRunNow),
                VekGeoOpeInputError::ThrowSmartPtr);
 
+  const VekMathDirection none(std::nan(""), 0, 1);
+  EXPECT_THROW(VekCreateProjection(factory, model.newest, circle, nullptr, plane, nullptr, &none, VekSkillRunNow),
+               VekGeoOpeInputError::ThrowSmartPtr);
+
   CheckReplay("VekProjectionCrvSurGen", [&](bool isFirst) {
     VekProjectionCrvSurGen recorded(factory, model.newest, isFirst ? line : upright, cylinder);
     recorded.Run();
