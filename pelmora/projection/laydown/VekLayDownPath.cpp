@@ -55,9 +55,13 @@ bool VekLayDownPath::IsNearest(const std::vector<VekLaidStretch>& way) {
   constexpr double kMuch = 3;
   if (way.empty()) return false;
   const VekLaidStretch* worst = nullptr;
+  double onBorders = resolution_;  // as far as that the way is anyway
   for (const VekLaidStretch& one : way)
-    if (one.projection && (!worst || one.distance > worst->distance)) worst = &one;
-  if (!worst || worst->distance <= resolution_) return true;
+    if (!one.projection)
+      onBorders = std::max(onBorders, one.distance);
+    else if (!worst || one.distance > worst->distance)
+      worst = &one;
+  if (!worst || worst->distance <= onBorders) return true;
   Place place = Locate(worst->w[0], nullptr);
   double most = place.distance;
   for (int i = 1; i <= kSamples && worst->distance > kMuch * most + resolution_; ++i) {
@@ -74,6 +78,7 @@ void VekLayDownPath::Collect(Feet feet) {
   FillGaps();
   const double same = VekToleranceOf(factory_).Epsg();
   for (const VekLaidStretch& former : known) {
+    if (former.isBridge) continue;
     const auto isSame = [&](const VekLaidStretch& one) {
       bool isEqual = one.iu == former.iu && one.iv == former.iv && !one.projection == !former.projection &&
                      std::fabs(one.distance - former.distance) <= kAbut * resolution_;
@@ -554,6 +559,7 @@ void VekLayDownPath::BridgeOverBorder(const VekLaidStretch& a, const VekLaidStre
         MeasureLine(*piece, a.w[1], a.w[1]);
       }
       if (std::max(down.distance, up.distance) > reach_.onSurfaces) continue;
+      down.isBridge = up.isBridge = true;
       stretches_.push_back(down), stretches_.push_back(up);
       return;
     }
@@ -574,6 +580,7 @@ std::optional<VekLaidStretch> VekLayDownPath::MakeBridge(const VekLaidStretch& a
   }
   bridge.w[0] = std::min(b.w[0], a.w[1]), bridge.w[1] = a.w[1];
   bridge.ends[0] = a.ends[1], bridge.ends[1] = b.ends[0];
+  bridge.isBridge = true;
   MeasureLine(bridge, a.w[1], b.w[0]);
   return bridge;
 }
@@ -688,11 +695,18 @@ void VekLayDownPath::Halve(const VekLaidStretch& whole) {
            one.w[1] == given.w[1];
   });
   const double middle = 0.5 * (given.w[0] + given.w[1]);
-  if (GetLength(given.w[0], given.w[1]) > resolution_)
+  if (GetLength(given.w[0], given.w[1]) > resolution_) {
     for (const int half : {0, 1})
       ProjectOnCell(given.iu, given.iv,
                     VekCrvLimits(half ? middle : given.w[0], half ? given.w[1] : middle, limits_.GetReference()),
                     false);
+  } else {  // any way is as good as a straight one
+    VekLaidStretch line = given;
+    line.projection = nullptr, line.image = nullptr, line.isAstray = false;
+    line.isPlace = line.ends[0].DistanceTo(line.ends[1]) <= kMeet * resolution_;
+    MeasureLine(line, line.w[0], line.w[1]);
+    stretches_.push_back(std::move(line));
+  }
   Sort();
 }
 

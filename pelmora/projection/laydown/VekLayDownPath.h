@@ -28,6 +28,7 @@ struct VekLaidStretch {
   double uv[2][2] = {{0, 0}, {0, 0}};  // ends, on the cell's surface
   VekMathPoint ends[2] = {};           // the same in space
   double distance = 0;                 // the largest between the curve and the surface
+  bool isBridge = false;               // between the feet on both sides of a valley
   bool isPlace = false;                // the whole stretch lies on one place, within the resolution: there is no curve
   std::shared_ptr<VekProjectionCrvSurGen> projection =
       nullptr;                                    // has the curve; null: it is a straight line of the parameters
