@@ -47,10 +47,34 @@ int VekConstantFilletCrvCrvComputer::Run() {
   tracks_.clear();
   VekConstantFilletCrvCrvEquation& balls = SetupSystem();
   for (int k = 0; k < starts_.GetNumberOfPoints(); ++k) Widen(domain_, starts_[k]), Widen(extendedDomain_, starts_[k]);
-  MarchFromAll(balls, inputInits_ ? starts_ : ComputeInitPoints(balls));
-  if (!inputInits_) MarchFromAll(balls, FindStartsInside(balls));
+  const VekMathIntervalND domain = domain_, extendedDomain = extendedDomain_;
+  const std::vector<double> ends[2] = {CutAtKinks(0), CutAtKinks(1)};
+  for (size_t i = 0; i < ends[0].size(); i += 2)
+    for (size_t k = 0; k < ends[1].size(); k += 2) {
+      domain_ = domain, extendedDomain_ = extendedDomain;
+      for (int support = 0; support < 2; ++support) {
+        const size_t at = support == 0 ? i : k;
+        const double low = ends[support][at], high = ends[support][at + 1];
+        domain_.SetMin(support, low), domain_.SetMax(support, high);
+        if (at > 0) extendedDomain_.SetMin(support, low);
+        if (at + 2 < ends[support].size()) extendedDomain_.SetMax(support, high);
+      }
+      MarchPart(balls);
+    }
+  domain_ = domain, extendedDomain_ = extendedDomain;
   CutResults();
   return 0;
+}
+
+void VekConstantFilletCrvCrvComputer::MarchPart(VekConstantFilletCrvCrvEquation& equation) {
+  if (!inputInits_) {
+    MarchFromAll(equation, ComputeInitPoints(equation));
+    return MarchFromAll(equation, FindStartsInside(equation));
+  }
+  VekMathSetOfPointsND starts(dimension_);
+  for (int k = 0; k < starts_.GetNumberOfPoints(); ++k)
+    if (domain_.ContainsPoint(starts_[k], tolerance_.Epsg())) starts.AddPoint(starts_[k]);
+  MarchFromAll(equation, starts);
 }
 
 VekConstantFilletCrvCrvEquation& VekConstantFilletCrvCrvComputer::SetupSystem() {
@@ -92,8 +116,8 @@ VekMathSetOfPointsND VekConstantFilletCrvCrvComputer::ComputeInitPoints(
   return starts;
 }
 
-// At least one on each blend that the ends don't tell of: on a loop both contacts turn back, and at a kink a blend may
-// begin. Loops all of whose balls hold a piece of an edge inside may have none.
+// At least one on each blend that the ends don't tell of: on a loop both contacts turn back. Loops all of whose balls
+// hold a piece of an edge inside may have none.
 VekMathSetOfPointsND VekConstantFilletCrvCrvComputer::FindStartsInside(
     const VekConstantFilletCrvCrvEquation& equation) {
   constexpr int kMaxTurns = 10000;
@@ -110,28 +134,26 @@ VekMathSetOfPointsND VekConstantFilletCrvCrvComputer::FindStartsInside(
       if (!system_->IsSingularPoint(x) && equation.CheckInitOrientation(x)) starts.AddPoint(x);
     }
   }
-  for (int fixed = 0; fixed < 2; ++fixed)
-    for (const double t : FindPlacesBesideKinks(fixed)) starts.AddSet(FindBallsAt(equation, fixed, t), 0);
   computedInits_[kByResearch - kByContinuation].AddSet(starts, 0);
   return starts;
 }
 
-// A blend ends at a kink, and begins behind it.
-std::vector<double> VekConstantFilletCrvCrvComputer::FindPlacesBesideKinks(int support) const {
-  constexpr double kLeastSine = 1e-4;
+// The ends of the stretches between kinks, two each: there the ball leaps, and a blend ends. It ends a hair before.
+std::vector<double> VekConstantFilletCrvCrvComputer::CutAtKinks(int support) const {
   const double aside = 10 * tolerance_.Epsg(), low = domain_.GetMin(support), high = domain_.GetMax(support);
-  std::vector<double> borders, places;
+  std::vector<double> borders, ends = {low};
   const double scale = sides_[support].GetParamScale();
   VekAddFormulaBreaks(supports_[support].curve, low / scale, high / scale, borders);
   for (double border : borders) {
     border *= scale;
-    if (border - aside < low || border + aside > high) continue;
+    if (border - aside <= ends.back() || border + aside >= high) continue;
     VekMathVector before[4], behind[4];
     sides_[support].EvalCurve(border - aside, before), sides_[support].EvalCurve(border + aside, behind);
-    if ((before[1] ^ behind[1]).Norm() > kLeastSine * before[1].Norm() * behind[1].Norm())
-      places.push_back(border - aside), places.push_back(border + aside);
+    if ((before[1] / before[1].Norm() - behind[1] / behind[1].Norm()).Norm() * radius_ > tolerance_.Resolution())
+      ends.push_back(border - aside), ends.push_back(border + aside);
   }
-  return places;
+  ends.push_back(high);
+  return ends;
 }
 
 VekMathSetOfPointsND VekConstantFilletCrvCrvComputer::FindBallsAt(const VekConstantFilletCrvCrvEquation& equation,
@@ -152,18 +174,7 @@ VekMathSetOfPointsND VekConstantFilletCrvCrvComputer::FindBallsAt(const VekConst
 // `ratio`: the place within the limits.
 void VekConstantFilletCrvCrvComputer::FindStartsAt(const VekConstantFilletCrvCrvEquation& equation, int fixed,
                                                    double ratio, VekMathSetOfPointsND& starts) {
-  double t = (1 - ratio) * domain_.GetMin(fixed) + ratio * domain_.GetMax(fixed);
-  // A ball at a kink belongs to neither side.
-  const VekCurve& curve = *supports_[fixed].curve;
-  constexpr double kAside = 0.01;
-  for (int arc = 2; ratio > 0 && ratio < 1 && arc <= curve.GetNumberOfArcs(); ++arc) {
-    VekCrvLimits limits;
-    curve.GetInternalArcLimits(arc, limits);
-    const double border =
-        curve.CreateParam(limits.GetLow().GetLocalParam(), arc).GetParam() * sides_[fixed].GetParamScale();
-    const double width = kAside * domain_.GetInterval(fixed).Length();
-    if (std::fabs(t - border) < width) t = border + width;
-  }
+  const double t = (1 - ratio) * domain_.GetMin(fixed) + ratio * domain_.GetMax(fixed);
   const VekMathSetOfPointsND balls = FindBallsAt(equation, fixed, t);
   computedInits_[kBySystems - kByContinuation].AddSet(balls, 0);
   starts.AddSet(balls, 0);

@@ -26,7 +26,8 @@ class VekConstantFilletCrvCrvComputer : public VekConnectComputer {
   void SetupDomain();
   VekMathSetOfPointsND ComputeInitPoints(const VekConstantFilletCrvCrvEquation& equation);
   VekMathSetOfPointsND FindStartsInside(const VekConstantFilletCrvCrvEquation& equation);
-  std::vector<double> FindPlacesBesideKinks(int support) const;
+  void MarchPart(VekConstantFilletCrvCrvEquation& equation);  // the current domain, which has no kinks inside
+  std::vector<double> CutAtKinks(int support) const;
   // The balls that touch one curve at a given place, and the other one anywhere.
   VekMathSetOfPointsND FindBallsAt(const VekConstantFilletCrvCrvEquation& equation, int fixed, double t,
                                    bool isReported = false) const;
