@@ -76,6 +76,12 @@ short VekConnectSurSurCx2::SetCommonCurve(VekCurve* curve, const VekCrvParam* mi
   return sides_[1];
 }
 
+// What a caller prepares may make the supports grow, too; a record begins behind that.
+int VekConnectSurSurCx2::RunOperator() {
+  for (int i = 0; i < 2 && !hasRun_; ++i) given_[i] = supports_[i].surface->GetLimits();
+  return VekConnectCx2::RunOperator();
+}
+
 VekConnectComputer* VekConnectSurSurCx2::CreateComputer() {
   if (IsGeneric()) ExtrapolateSupportsAtPointingPoint();
   return VekConnectCx2::CreateComputer();

@@ -45,6 +45,7 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
+  int RunOperator() override;
   bool RunsOnce() const override { return true; }
   virtual bool IsGeneric() const { return true; }
   void AddInputGeometry(VekGeometryPack& pack) const override;
