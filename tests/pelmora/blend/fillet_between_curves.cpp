@@ -391,17 +391,27 @@ TEST(FilletBetweenCurves, CanRunAgain) {
 // A rough start is brought onto the blend, which then begins there.
 TEST(FilletBetweenCurves, CorrectsItsStart) {
   EdgeModel model;
-  VekEdgeCurve* const edges[2] = {model.Segment({0, 0, 0}, {0, 0, 50}), model.Segment({6, 0, 0}, {6, 0, 50})};
+  VekMathSetOfPoints poles(2);
+  poles[0] = VekMathPoint(6, 0, 0), poles[1] = VekMathPoint(6, 0, 50);
+  // The second one from 0 to 1.
+  VekEdgeCurve* const edges[2] = {
+      model.Segment({0, 0, 0}, {0, 0, 50}),
+      model.Edge(model.factory->CreateNurbsCurve(MakeKnots(1, {0, 1}, {}), 0, poles, nullptr))};
+  const auto locate = [&](int edge, double height) {
+    VekCrvParam at;
+    at.SetParam(height / 50, edges[edge]->GetLimits());
+    return at.GetParam();
+  };
   for (const int support : {0, 1}) {
     const std::unique_ptr<VekConnect> blend = model.Connect(edges[0], edges[1], 5);
     const double side = support == 0 ? 1 : -1;
     double start[5], param = 0;
     uchar isUnmoved = 1;
-    for (int i = 0; i < 2; ++i) start[i] = edges[i]->GetLimits().GetLowParam() + (i == support ? 22 : 20);
+    for (int i = 0; i < 2; ++i) start[i] = locate(i, i == support ? 22 : 20);
     start[2] = 3, start[3] = side, start[4] = 0;
     ASSERT_TRUE(blend->ReportInit(nullptr, support, start, param, isUnmoved, nullptr));
     EXPECT_EQ(isUnmoved, 0);
-    EXPECT_NEAR(start[support], edges[support]->GetLimits().GetLowParam() + 20, 1e-6);
+    EXPECT_NEAR(start[support], locate(support, 20), 1e-6);
     EXPECT_NEAR(start[3], 4 * side, 1e-6);
     EXPECT_NEAR(start[4], 20, 1e-6);
     blend->Run();
