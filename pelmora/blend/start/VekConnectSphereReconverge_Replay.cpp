@@ -33,6 +33,7 @@ void Op::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
   stream.WriteLong(1);
   stream.WriteBoolean(isExhaustive_);
+  const VekConnectTool::ModelScale scaled(GetFactory()->GetToleranceObject().Scale());
   for (VekConnectTool* tool : tools_) {
     if (!tool) {
       VekOzmnull();

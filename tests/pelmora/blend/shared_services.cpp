@@ -4,10 +4,14 @@
 #include <cmath>
 
 #include "TestModel.h"
+#include "VekBlendKind.h"
 #include "VekCircle.h"
+#include "VekConnectComputer.h"
+#include "VekConnectSupport.h"
 #include "VekConnectUtilities.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekError.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
@@ -18,8 +22,28 @@
 #include "VekSphere.h"
 #include "VekSplineLaw.h"
 #include "VekTolerance.h"
+#include "VekUnicodeString.h"
 #include "VekVariableFilletInit.h"
+#include "pelmora/blend/VekTritangentFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
+
+// Callers learn which computer is missing, and a blend without a tool is none.
+TEST(BlendServices, MissingKindsAreNamed) {
+  TestModel model;
+  const VekConnectSupport supports[3];
+  const VekTritangentFilletTool tool(model.newest);
+  const VekBlendInput input{model.factory, model.newest, supports, &tool};
+  try {
+    CreateConnectComputer(VekBlendSupports::SurfaceSurfaceSurface, input);
+    ADD_FAILURE();
+  } catch (VekError::ThrowSmartPtr& error) {
+    EXPECT_NE(std::string(error->GetMessageText().ConvertToChar()).find("VekTriTangentFillet"), std::string::npos)
+        << error->GetMessageText().ConvertToChar();
+    Flush(error);
+  }
+  EXPECT_EQ(CreateConnectComputer(VekBlendSupports::SurfaceSurface, {model.factory, model.newest, supports, nullptr}),
+            nullptr);
+}
 
 TEST(BlendServices, OnlyWhatRunsStraightOnIsALine) {
   const struct {
