@@ -274,7 +274,7 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
       if (!isNear || !pair->IsFoot((*piece)[n / 2])) continue;
       if (isPoint)
         AddPoint(*pair, from, to);
-      else if (to[2] - from[2] > pair->tolerance.Epsg())  // else one place of the curve has many feet
+      else if (to[2] - from[2] > pair->GetLeastOnCurve())  // else one place of the curve has many feet
         tracks.push_back(std::move(piece));
     }
   };

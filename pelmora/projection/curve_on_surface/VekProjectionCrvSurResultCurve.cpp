@@ -202,12 +202,13 @@ bool VekProjectionCrvSurResultCurve::IsStraight() const {
 
 // Pairs are as dense as it takes to tell one foot from the others that a curve may have near by.
 void VekProjectionCrvSurResultCurve::AddPair(double onCurve, double onImage) {
-  if (!onCurve_.empty() && (onCurve <= onCurve_.back() + pair_->tolerance.Epsg() || onImage <= onImage_.back())) return;
+  if (!onCurve_.empty() && (onCurve <= onCurve_.back() + pair_->GetLeastOnCurve() || onImage <= onImage_.back()))
+    return;
   onCurve_.push_back(onCurve), onImage_.push_back(onImage);
 }
 
 void VekProjectionCrvSurResultCurve::EndPairs(double onCurve, double onImage) {
-  while (onCurve_.size() > 1 && (onCurve_.back() >= onCurve - pair_->tolerance.Epsg() || onImage_.back() >= onImage))
+  while (onCurve_.size() > 1 && (onCurve_.back() >= onCurve - pair_->GetLeastOnCurve() || onImage_.back() >= onImage))
     onCurve_.pop_back(), onImage_.pop_back();
   onCurve_.push_back(onCurve), onImage_.push_back(onImage);
 }
@@ -388,7 +389,7 @@ VekProjectionCrvSurResultCurve::Passage VekProjectionCrvSurResultCurve::GetPassa
 bool VekProjectionCrvSurResultCurve::AddMissingPairs(const VekMapX& map, std::vector<bool>& isGood) {
   constexpr double kSharp = 0.7;  // cosine
   constexpr double kNear = 0.5;   // resolutions
-  const double least = 10 * pair_->tolerance.Epsg();
+  const double least = 10 * pair_->GetLeastOnCurve();
   const auto isUnclear = [&](size_t i) {
     const Passage from = GetPassage(onCurve_[i], onImage_[i]), to = GetPassage(onCurve_[i + 1], onImage_[i + 1]);
     return from.isNearest != to.isNearest || from.tangent * to.tangent < kSharp;
@@ -462,6 +463,6 @@ bool VekProjectionCrvSurResultCurve::FindOnImage(const double* x, double low, do
     at = next;
     if (step <= 1e-15 * (std::fabs(at) + high - low)) break;
   }
-  const double least = pair_->tolerance.Epsg();
+  const double least = pair_->GetLeastOnImage();
   return at > low + least && at < high - least;
 }

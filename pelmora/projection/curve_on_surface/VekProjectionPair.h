@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -9,6 +10,7 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 #include "VekSurLimits.h"
+#include "VekTolerance.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/projection/VekProjCrvSurSystem.h"
 
@@ -16,7 +18,6 @@ class VekCurve;
 class VekGeoFactory;
 class VekMathSetOfPointsNDWithVectors;
 class VekSurface;
-class VekTolerance;
 
 // A place of a projection: the foot on the surface and the parameter of the curve, (u, v, w).
 struct VekProjectionPlace {
@@ -89,6 +90,9 @@ class VekProjectionPair {
   };
   std::vector<Upright> uprights;
   double speed[3];  // length in space of one unit of each unknown
+  // A step of the curve's parameter, and of that of an image, that counts as none: also where knots run from 0 to 1.
+  double GetLeastOnCurve() const { return tolerance.Epsg() / std::max(1., speed[2]); }
+  double GetLeastOnImage() const { return tolerance.Epsg() / std::max(1., speed[0] + speed[1]); }
   // Where branches leap or turn sharply: unknown `k` has the value at which first derivatives jump, or, for feet of
   // perpendiculars, second ones of the surface.
   struct Crease {
