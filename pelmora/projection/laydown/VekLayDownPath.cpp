@@ -516,6 +516,25 @@ void VekLayDownPath::Bridge() {
     }
 }
 
+void VekLayDownPath::LeadFrom(const VekLaidStretch& before, std::vector<VekLaidStretch>& way) {
+  const double gap = before.ends[1].DistanceTo(way.front().ends[0]);
+  if (gap <= kMeet * resolution_ || gap > 2 * reach_.onSurfaces || GetMissing(limits_.GetLowParam(), way.front().w[0]))
+    return;
+  VekLaidStretch from = before;
+  from.w[0] = from.w[1] = limits_.GetLowParam();
+  const size_t known = stretches_.size();
+  for (const bool isAlongBorder : {false, true}) {
+    if (!isAlongBorder && (from.iu != way.front().iu || from.iv != way.front().iv)) continue;
+    const std::optional<VekLaidStretch> bridge = MakeBridge(from, way.front(), isAlongBorder);
+    if (bridge && bridge->distance <= reach_.onSurfaces) {
+      way.insert(way.begin(), *bridge);
+      return;
+    }
+  }
+  BridgeOverBorder(from, way.front());
+  way.insert(way.begin(), stretches_.begin() + static_cast<std::ptrdiff_t>(known), stretches_.end());
+}
+
 // Down one side of a valley to the border or seam at its bottom, and up the other side.
 void VekLayDownPath::BridgeOverBorder(const VekLaidStretch& a, const VekLaidStretch& b) {
   const double gap = a.ends[1].DistanceTo(b.ends[0]);

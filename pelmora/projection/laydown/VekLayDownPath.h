@@ -61,8 +61,13 @@ class VekLayDownPath {
   // Empty when there is no such way.
   std::vector<VekLaidStretch> Find(double distance) { return FindCurves(distance, false, nullptr); }
   // The same for curves that come near the surfaces in parts only: as much as there is, in the order of the curve, and
-  // if possible from the place where the curve before it ended. That may be null.
-  std::vector<VekLaidStretch> FindParts(const VekMathPoint* start) { return FindCurves(HUGE_VAL, true, start); }
+  // if possible from the place where the curve before it ended. That may be null. When this curve goes on where that
+  // one ended, over a valley or an edge, a piece leads from there to its first part.
+  std::vector<VekLaidStretch> FindParts(const VekLaidStretch* before, bool goesOn) {
+    std::vector<VekLaidStretch> way = FindCurves(HUGE_VAL, true, before ? &before->ends[1] : nullptr);
+    if (before && goesOn && !way.empty()) LeadFrom(*before, way);
+    return way;
+  }
   bool IsAtEnd(double w) const { return GetMissing(w, limits_.GetHighParam()) == 0; }  // of the curve
 
   double GetStartDistance() { return Locate(limits_.GetLowParam(), nullptr).distance; }  // from the surfaces
@@ -93,6 +98,7 @@ class VekLayDownPath {
   double MeasureBorder(const std::vector<Place>& places, size_t first, int running, double known) const;
   void Bridge();
   std::optional<VekLaidStretch> MakeBridge(const VekLaidStretch& a, const VekLaidStretch& b, bool isAlongBorder);
+  void LeadFrom(const VekLaidStretch& before, std::vector<VekLaidStretch>& way);
   void BridgeOverBorder(const VekLaidStretch& a, const VekLaidStretch& b);
   void MeasureLine(VekLaidStretch& stretch, double from, double to) const;
   Place Locate(double w, const Place* before) { return nearest_.Find(curve_, w, before); }

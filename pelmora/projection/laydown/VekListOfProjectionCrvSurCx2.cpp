@@ -91,9 +91,12 @@ bool VekListOfProjectionCrvSurCx2::ProjectCurve(int index, VekMultiSurface& grid
   VekLayDownPath path(GetFactory(), configuration_.Get(), &grid, curve, limits, {maxDistance_, besideGrid},
                       GetInterrupt(), direction_ ? &*direction_ : nullptr);
   double reached = limits.GetLowParam();
-  for (const VekLaidStretch& stretch : path.FindParts(before_ ? &*before_ : nullptr)) {
+  const VekMathPoint start = curve->EvalPoint(limits.GetLow());
+  const bool goesOn = before_ && end_.DistanceTo(start) <= VekToleranceOf(GetFactory()).Resolution();
+  end_ = curve->EvalPoint(limits.GetHigh());
+  for (const VekLaidStretch& stretch : path.FindParts(before_.get(), goesOn)) {
     Take(stretch.distance, index, stretch.iu, stretch.iv);
-    reached = stretch.w[1], before_ = stretch.ends[1];
+    reached = stretch.w[1], before_ = std::make_unique<VekLaidStretch>(stretch);
     if (stretch.isPlace) continue;
     VekSurLimits unused;
     VekPCurve* const image = stretch.CreateCurve(GetFactory(), grid.GetSurface(stretch.iu, stretch.iv, unused));

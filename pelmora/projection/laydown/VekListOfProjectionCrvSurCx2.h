@@ -10,6 +10,7 @@
 #include "pelmora/projection/VekListOfProjectionCrvSur.h"
 
 class VekLayDownPath;
+struct VekLaidStretch;
 
 // Lays each curve down on the grid, as far as it comes near.
 class VekListOfProjectionCrvSurCx2 : public VekListOfProjectionCrvSur {
@@ -55,5 +56,6 @@ class VekListOfProjectionCrvSurCx2 : public VekListOfProjectionCrvSur {
   VekListPtrVekPCurve** given_ = nullptr;  // what the caller got: it is the caller's
   int count_ = 0;                          // of curves in all lists
   Farthest farthest_;
-  std::optional<VekMathPoint> before_;  // where the last curve ended on the grid
+  std::unique_ptr<VekLaidStretch> before_;  // the last one on the grid so far; may be null
+  VekMathPoint end_;                        // of the curve before
 };

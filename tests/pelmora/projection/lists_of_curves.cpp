@@ -40,7 +40,7 @@ struct Images {
 TEST(ListsOfCurves, ChainsOnGridsOfEveryKind) {
   const int runs = RunLength(2), cells[2] = {2, 3}, parts = 3;
   for (const std::string& kind : RandomSurfaces::Kinds()) {
-    if (!IsWanted(kind) || kind == "offset NURBS") continue;  // torn at creases
+    if (!IsWanted(kind)) continue;
     int failed = 0;
     for (unsigned seed = 0; seed < static_cast<unsigned>(runs); ++seed) {
       TestModel model;
@@ -209,4 +209,37 @@ TEST(ListsOfCurves, SeenAsOneCurve) {
   EXPECT_EQ(all.GetCurve(1, limits), curves[2]);
   EXPECT_THROW(all.GetCurve(2, limits), VekGeometricObjectsInputError::ThrowSmartPtr);
   EXPECT_THROW(VekMultiCurve(3, &curves), VekGeometricObjectsInputError::ThrowSmartPtr);
+}
+
+// Above a valley a curve ends on one side, and the next one begins on the other: a piece leads over.
+TEST(ListsOfCurves, ChainsOverValleys) {
+  TestModel model;
+  VekListPtrVekSurface surfaces;
+  const double slope = std::hypot(1, 0.5);
+  for (const double side : {-1., 1.}) {  // both sides rise from the line x = 0
+    const VekMathPoint origin(side < 0 ? -40 : 0, 0, side < 0 ? 20 : 0);
+    VekSurface* const sheet = model.factory->CreatePlane(
+        VekMathPlane(origin, VekMathVector(1 / slope, 0, side * 0.5 / slope), VekMathVector(0, 1, 0)));
+    sheet->SetLimits(VekSurLimits(0, 0, 40 * slope, 40, sheet->GetParamReference()));
+    surfaces.Append(sheet);
+  }
+  VekListPtrVekCurve curves;
+  curves.Append(model.factory->CreateLine(VekMathPoint(-20, 10, 10.5), VekMathPoint(0, 20, 0.5)));
+  curves.Append(model.factory->CreateLine(VekMathPoint(0, 20, 0.5), VekMathPoint(20, 10, 10.5)));
+  const std::unique_ptr<VekListOfProjectionCrvSur> op(
+      VekCreateProjection(model.factory, model.newest, &curves, &surfaces, 2, 1, nullptr, VekSkillUnrun));
+  op->SetMaxDistance(2);
+  op->Run();
+  const Images images(*op, 2);
+  EXPECT_GT(images.count, 2);
+  VekMathPoint last = curves[1]->EvalPoint(curves[1]->GetStartLimit());
+  double gap = 0.5;
+  for (const auto& list : images.lists) {
+    ASSERT_TRUE(list);
+    for (VekPCurve* image : *list) {
+      EXPECT_LE(image->EvalPoint(image->GetStartLimit()).DistanceTo(last), gap);
+      last = image->EvalPoint(image->GetEndLimit()), gap = 1e-3;
+    }
+  }
+  EXPECT_NEAR(op->GetMaxDistance(), 0.5, 1e-3);
 }
