@@ -160,7 +160,7 @@ bool VekLayDownCrvSurCx2::LayDownCurve(size_t curve, const std::vector<double>& 
 
 // How far the curves are that were not laid down.
 void VekLayDownCrvSurCx2::MeasureFrom(size_t curve) {
-  VekNearestOnSurfaces nearest(GetFactory(), configuration_.Get(), surfaces_.get());
+  VekNearestOnSurfaces nearest(GetFactory(), configuration_.Get(), surfaces_.get(), GetInterrupt());
   for (size_t i = curve; i < curves_.size(); ++i) {
     CheckInterrupt(static_cast<int>(i), static_cast<int>(curves_.size()));
     const VekNearestPlace found = nearest.FindFarthest(curves_[i], GetLimits(i));

@@ -40,7 +40,7 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
       direction_(direction),
       isClosed_{surfaces->IsC0ClosedU() != 0, surfaces->IsC0ClosedV() != 0},
       interrupt_(interrupt),
-      nearest_(factory, configuration, surfaces) {
+      nearest_(factory, configuration, surfaces, interrupt) {
   // Beside a sharp or narrow valley branches may run far off before they meet the next one. Then all that is found
   // together may make a way.
   for (const Feet feet : {Feet::All, Feet::Closest, Feet::Nearest}) {

@@ -119,8 +119,8 @@ void VekListOfProjectionCrvSurCx2::Take(double distance, int curve, int iu, int 
 void VekListOfProjectionCrvSurCx2::Measure(int index, VekMultiSurface& grid) {
   const VekCurve* const curve = (*curves_)[index];
   if (!direction_) {
-    const VekNearestPlace found =
-        VekNearestOnSurfaces(GetFactory(), configuration_.Get(), &grid).FindFarthest(curve, curve->GetLimits());
+    const VekNearestPlace found = VekNearestOnSurfaces(GetFactory(), configuration_.Get(), &grid, GetInterrupt())
+                                      .FindFarthest(curve, curve->GetLimits());
     if (std::isfinite(found.distance)) Take(found.distance, index, found.iu, found.iv);
     return;
   }

@@ -428,9 +428,16 @@ TEST(LayDown, Options) {
   const std::unique_ptr<VekLayDownCrvSur> op(VekCreateLayDownCrvSur(
       model.factory, model.newest, beside, beside->GetLimits(), square, square->GetLimits(), VekSkillUnrun));
   const int before = model.factory->GetNumberOfObjects();
-  op->EnableInterrupt([](int, int) -> unsigned char { return 1; });
-  EXPECT_THROW(op->Run(), VekError::ThrowSmartPtr);
-  EXPECT_FALSE(op->NextCurve());
+  static int asked, stopsAt;
+  asked = 0, stopsAt = 1 << 30;
+  op->EnableInterrupt([](int, int) -> unsigned char { return ++asked >= stopsAt; });
+  op->Run();
+  const int all = asked;
+  for (const int at : {1, all / 2, all}) {
+    asked = 0, stopsAt = at;
+    EXPECT_THROW(op->Run(), VekError::ThrowSmartPtr) << at;
+    EXPECT_FALSE(op->NextCurve());
+  }
   EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
 }
 
