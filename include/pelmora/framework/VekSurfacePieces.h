@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "VekMathPoint.h"
@@ -51,7 +52,9 @@ class VekSurfacePieces {
   // Pieces by index: from 0 on cells, below 0 blocks; kAll holds everything.
   static constexpr int kAll = -1;
   const Block& GetBlock(int index) const { return blocks_[static_cast<size_t>(-1 - index)]; }
-  const Cell& GetCell(int index) const { return cells_[static_cast<size_t>(index)]; }
+  const Cell& GetCell(int index) const {  // stays where it is until the next Cover or Prepare
+    return chunks_[static_cast<size_t>(index) / kChunk][static_cast<size_t>(index) % kChunk];
+  }
   // How many parts a piece has: two halves, one for a block of a single patch, none when it is too small.
   int Split(int index, int parts[2]);
   bool IsCrease(int direction, int patch) const;                // whether there may be one between it and the next
@@ -59,6 +62,7 @@ class VekSurfacePieces {
   unsigned GetGeneration() const { return generation_; }        // changes when all pieces are made anew
 
  private:
+  Cell& GetOwnCell(int index) { return const_cast<Cell&>(GetCell(index)); }
   int AddBlock(const int first[2], const int last[2]);
   int AddCellOfPatch(const int patch[2]);
   int AddCell(const int patch[2], const double low[2], const double high[2], int edges, int points);
@@ -66,9 +70,11 @@ class VekSurfacePieces {
 
   const VekSurface& surface_;
   std::vector<Block> blocks_;
-  std::vector<Cell> cells_;
-  double low_[2], high_[2];  // what they cover
-  unsigned changes_;         // of the surface that they are made from
+  static constexpr size_t kChunk = 16;
+  std::vector<std::unique_ptr<Cell[]>> chunks_;  // of cells
+  size_t count_ = 0;                             // of cells
+  double low_[2], high_[2];                      // what they cover
+  unsigned changes_;                             // of the surface that they are made from
   long evaluations_ = 0;
   unsigned generation_ = 0;
 };

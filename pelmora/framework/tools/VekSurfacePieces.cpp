@@ -42,9 +42,9 @@ bool VekSurfacePieces::Prepare() {
   const unsigned changes = surface_.GetChangeCounter();
   const bool hasChanged = changes != changes_;
   changes_ = changes;
-  if (!hasChanged && !blocks_.empty() && cells_.size() < kMaxCells) return false;
+  if (!hasChanged && !blocks_.empty() && count_ < kMaxCells) return false;
   blocks_.clear();
-  cells_.clear();
+  count_ = 0;
   ++generation_;
   const VekSurLimits all(low_[0], low_[1], high_[0], high_[1], surface_.GetParamReference());
   double unused[4];
@@ -230,8 +230,10 @@ int VekSurfacePieces::AddCell(const int patch[2], const double low[2], const dou
   cell.aa = cell.a * cell.a, cell.ab = cell.a * cell.b, cell.bb = cell.b * cell.b;
   cell.twists[0] = cell.a * cell.e, cell.twists[1] = cell.a * cell.f + cell.b * cell.e;
   cell.twists[2] = cell.a * cell.g + cell.b * cell.f, cell.twists[3] = cell.b * cell.g;
-  cells_.push_back(cell);
-  return static_cast<int>(cells_.size()) - 1;
+  if (count_ == chunks_.size() * kChunk) chunks_.push_back(std::make_unique_for_overwrite<Cell[]>(kChunk));
+  const int index = static_cast<int>(count_++);
+  GetOwnCell(index) = cell;
+  return index;
 }
 
 int VekSurfacePieces::Split(int index, int parts[2]) {
@@ -258,7 +260,7 @@ int VekSurfacePieces::Split(int index, int parts[2]) {
     parts[0] = -1 - blocks_[rank].part, parts[1] = parts[0] - 1;
     return 2;
   }
-  const Cell cell = cells_[size_t(index)];
+  Cell& cell = GetOwnCell(index);
   if (cell.part < 0) {
     // Beyond its definition a rational surface may run to infinity and come back. Nothing there is near.
     if (cell.value[1] > 10 * surface_.GetToleranceObject().ModelSize() && cell.half[0] < 1e-3 * (high_[0] - low_[0]) &&
@@ -272,8 +274,8 @@ int VekSurfacePieces::Split(int index, int parts[2]) {
     const int lowSide = kLowU << (2 * k), highSide = kHighU << (2 * k);
     const int part = AddCell(cell.patch, cell.low, high, cell.edges & ~highSide, cell.points & ~highSide);
     AddCell(cell.patch, low, cell.high, cell.edges & ~lowSide, cell.points & ~lowSide);
-    cells_[size_t(index)].part = part;
+    cell.part = part;
   }
-  parts[0] = cells_[size_t(index)].part, parts[1] = parts[0] + 1;
+  parts[0] = cell.part, parts[1] = parts[0] + 1;
   return 2;
 }

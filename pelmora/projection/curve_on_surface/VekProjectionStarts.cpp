@@ -137,8 +137,8 @@ void VekProjectionStarts::Treat(const Pair& pair) {
   }
   if (AreApart(pair) || IsOnPole(pair)) return;
   if (pair.curve < 0 || pair.surface < 0) return Halve(pair, pair.curve < 0 && pair.surface >= 0);
-  const VekCurvePieces::Cell on1 = curvePieces_.GetCell(pair.curve);
-  const VekSurfacePieces::Cell on2 = surfacePieces_.GetCell(pair.surface);
+  const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
+  const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
   double start[3];
   switch (Judge(on1, on2, start)) {
     case Verdict::kNone:
