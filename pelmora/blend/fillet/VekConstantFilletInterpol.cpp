@@ -69,4 +69,10 @@ void VekConstantFilletInterpol::MeasureSection(const double* X, const VekBlendCo
   for (int i = 0; i < 2; ++i) directions[i] = (arms[1 - i] - arms[i] * cosine) / radius_;
   const double opening = arms[0] * arms[1] / radius_ - cosine * radius_;
   squareLength += opening * opening;
+  // The middle of the arc: near a half turn it strays much farther than what it is made from.
+  constexpr double kLeastCosine = 1e-3;
+  const double half = std::cos(0.5 * X[layout_.angle]);
+  if (half < kLeastCosine) return;
+  const double stray = (arms[0] + arms[1]).Norm() / (2 * half) - radius_;
+  squareLength += stray * stray;
 }

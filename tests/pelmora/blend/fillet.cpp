@@ -241,6 +241,22 @@ TEST(ConstantFillet, TurnsBackWhereASupportBendsTooMuch) {
       }
 }
 
+// Where a section is a half turn but for a few degrees, what it is made from tells little about its middle. The
+// surfaces were found by chance.
+TEST(ConstantFillet, IsRoundNearHalfTurns) {
+  BlendModel model;
+  RandomSurfaces random(model.factory, 30775, 100);
+  const std::string kinds[] = {"plane", "cylinder", "cone", "sphere", "torus"};
+  BlendSupport supports[2];
+  for (BlendSupport& support : supports) support.surface = random.Make(kinds[random.Integer(0, 4)]);
+  for (BlendSupport& support : supports) support.side = random.Integer(0, 1) ? 1 : -1;
+  const double radius = random.Number(1, 15);
+  VekConstantFilletTool tool(model.newest, radius);
+  const std::vector<BlendPiece> blend = model.Blend(supports[0], supports[1], tool);
+  ASSERT_EQ(blend.size(), 2u);
+  for (const BlendPiece& piece : blend) ExpectRollingBall(piece, supports[0], supports[1], radius);
+}
+
 // Beyond a sharp bend of a support the blend goes on as on another face, however small the bend is and whatever the
 // parameters stand for.
 TEST(ConstantFillet, EndsAtSharpBends) {
