@@ -1,8 +1,11 @@
 #include "VekConstantFilletInitSystem.h"
 
+#include <algorithm>
+#include <limits>
 #include <vector>
 
 #include "VekMathFunctionX.h"
+#include "VekSurface.h"
 
 constexpr int kValue = 1, kFirst = 2;
 
@@ -11,13 +14,34 @@ VekConstantFilletInitSystem::VekConstantFilletInitSystem(VekSoftwareConfiguratio
                                                          double radius1, double radius2, const VekTolerance& tolerance)
     : VekMathSystem3x3s(configuration, tolerance),
       sides_{first, second},
-      distances_{first.GetSide() * radius1, second.GetSide() * radius2} {}
+      distances_{first.GetSide() * radius1, second.GetSide() * radius2} {
+  for (int i = 0; i < 2; ++i) {
+    double bounds[2][2];
+    sides_[i].GetSurface()->GetLimits().GetExtremities(bounds[0][0], bounds[0][1], bounds[1][0], bounds[1][1]);
+    for (int k = 0; k < 2; ++k)
+      for (int end = 0; end < 2; ++end) {
+        double uv[2];
+        uv[k] = bounds[end][k], uv[1 - k] = 0.4 * bounds[0][1 - k] + 0.6 * bounds[1][1 - k];
+        VekBlendContact contact;
+        sides_[i].Eval(uv, false, contact);
+        constexpr double kInfinity = std::numeric_limits<double>::infinity();
+        (end == 0 ? low_ : high_)[i][k] = !contact.isRegular ? uv[k] : end == 0 ? -kInfinity : kInfinity;
+      }
+  }
+}
+
+void VekConstantFilletInitSystem::Eval(int support, const double* uv, bool withNormalDerivs,
+                                       VekBlendContact& contact) const {
+  double inside[2];
+  for (int k = 0; k < 2; ++k) inside[k] = std::clamp(uv[k], low_[support][k], high_[support][k]);
+  sides_[support].Eval(inside, withNormalDerivs, contact);
+}
 
 VekMathVector VekConstantFilletInitSystem::EvalCentre(double w, VekMathVector* derivative) const {
   double uv[2], d[2];
   for (int k = 0; k < 2; ++k) curve_[k]->Eval(w, kValue | kFirst, &uv[k], &d[k], nullptr);
   VekBlendContact contact;
-  sides_[1].Eval(uv, derivative != nullptr, contact);
+  Eval(1, uv, derivative != nullptr, contact);
   if (derivative)
     *derivative = (contact.Pu + contact.Nu * distances_[1]) * d[0] + (contact.Pv + contact.Nv * distances_[1]) * d[1];
   return contact.P + contact.N * distances_[1];
@@ -27,7 +51,7 @@ void VekConstantFilletInitSystem::EvalMotion(double w, VekMathVector& along, Vek
   double uv[2], d[2];
   for (int k = 0; k < 2; ++k) curve_[k]->Eval(w, kValue | kFirst, &uv[k], &d[k], nullptr);
   VekBlendContact contact;
-  sides_[1].Eval(uv, true, contact);
+  Eval(1, uv, true, contact);
   along = contact.Pu * d[0] + contact.Pv * d[1];
   centre = along + (contact.Nu * d[0] + contact.Nv * d[1]) * distances_[1];
 }
@@ -36,7 +60,7 @@ void VekConstantFilletInitSystem::EvalF(double u, double v, int option, double* 
                                         double* Fuv, double* Fvv) const {
   const double uv[2] = {u, v};
   VekBlendContact contact;
-  sides_[0].Eval(uv, (option & kFirst) != 0, contact);
+  Eval(0, uv, (option & kFirst) != 0, contact);
   if (option & kValue && F) (contact.P + contact.N * distances_[0]).GetCoord(F);
   if (option & kFirst && Fu) (contact.Pu + contact.Nu * distances_[0]).GetCoord(Fu);
   if (option & kFirst && Fv) (contact.Pv + contact.Nv * distances_[0]).GetCoord(Fv);

@@ -25,7 +25,12 @@ class VekConstantFilletInitSystem : public VekMathSystem3x3s {
   void EvalGrid(const int* counts, const double* low, const double* high, double* f, double* J) override;
 
  private:
+  void Eval(int support, const double* uv, bool withNormalDerivs, VekBlendContact& contact) const;
+
   const VekBlendSide sides_[2];
   const double distances_[2];
+  // Behind a pole on a border of a support normals point to the other side: searches, which look a little beyond
+  // borders, see the pole there.
+  double low_[2][2], high_[2][2];
   const VekMathFunctionX* curve_[2] = {nullptr, nullptr};
 };
