@@ -39,21 +39,24 @@ double LeastSquare(const Range& a) {
   return least * least;
 }
 
+struct Place {  // of a sub-arc, with two derivatives
+  double p[kDimension], d1[kDimension], d2[kDimension];
+  Place(const VekMathPolynomialArcs& arcs, const Arc& arc, double s) { arcs.Eval(arc, s, p, d1, d2); }
+};
+
 // Half the squared distance between a point of one sub-arc and one of another, both variables from 0 to 1.
 struct Distance {
-  double value, x, y, xx, xy, yy;
-  Distance(const VekMathPolynomialArcs& a, const Arc& arcA, double s, const VekMathPolynomialArcs& b, const Arc& arcB,
-           double t) {
-    double p[kDimension], p1[kDimension], p2[kDimension], q[kDimension], q1[kDimension], q2[kDimension];
-    a.Eval(arcA, s, p, p1, p2);
-    b.Eval(arcB, t, q, q1, q2);
-    value = x = y = xx = xy = yy = 0.0;
-    for (int i = 0; i < a.GetCoordinates(); ++i) {
-      const double d = p[i] - q[i];
-      value += 0.5 * d * d, x += d * p1[i], y -= d * q1[i];
-      xx += p1[i] * p1[i] + d * p2[i], xy -= p1[i] * q1[i], yy += q1[i] * q1[i] - d * q2[i];
+  double value = 0.0, x = 0.0, y = 0.0, xx = 0.0, xy = 0.0, yy = 0.0;
+  Distance(int coordinates, const Place& a, const Place& b) {
+    for (int i = 0; i < coordinates; ++i) {
+      const double d = a.p[i] - b.p[i];
+      value += 0.5 * d * d, x += d * a.d1[i], y -= d * b.d1[i];
+      xx += a.d1[i] * a.d1[i] + d * a.d2[i], xy -= a.d1[i] * b.d1[i], yy += b.d1[i] * b.d1[i] - d * b.d2[i];
     }
   }
+  Distance(const VekMathPolynomialArcs& a, const Arc& arcA, double s, const VekMathPolynomialArcs& b, const Arc& arcB,
+           double t)
+      : Distance(a.GetCoordinates(), Place(a, arcA, s), Place(b, arcB, t)) {}
 };
 
 class PairDescent : public VekDescentXY {
@@ -104,31 +107,38 @@ class Valley : public VekMathFunctionX {
     if (options & 2 && df) *df = d.x / unit_;
     if (options & 4 && d2f) *d2f = (t > 0.0 && t < 1.0 ? d.xx - d.xy * d.xy / d.yy : d.xx) / unit_;
   }
-  // By Newton's method from the last point found: the search asks in places near to each other.
+  // By Newton's method from where the last point found leads to: the search asks in places near to each other.
   Distance FindNearest(double s, double& t) const {
+    const Place from(a_, arcA_, s);
+    const auto measure = [&](double at) { return Distance(a_.GetCoordinates(), from, Place(b_, arcB_, at)); };
     double low = 0.0, high = 1.0;
     bool seen[2] = {false, false};  // whether low and high were looked at
-    t = last_;
+    t = std::clamp(last_.t + last_.turn * (s - last_.s), 0.0, 1.0);
+    Distance d = measure(t);
     for (int i = 0; i < 60; ++i) {
-      const Distance d(a_, arcA_, s, b_, arcB_, t);
-      if ((t == 0.0 && d.y >= 0.0) || (t == 1.0 && d.y <= 0.0)) return d;
+      if ((t == 0.0 && d.y >= 0.0) || (t == 1.0 && d.y <= 0.0)) break;
       const double step = d.y / d.yy;
-      if (std::fabs(step) <= 1e-15) return d;
+      if (std::fabs(step) <= 1e-15) break;
       (d.y > 0.0 ? high : low) = t, seen[d.y > 0.0] = true;
       double next = t - step;
       if (next <= low) next = seen[0] ? 0.5 * (low + t) : 0.0;
       if (next >= high) next = seen[1] ? 0.5 * (high + t) : 1.0;
-      t = last_ = next;
+      t = next;
+      d = measure(t);
       if (std::fabs(step) <= 1e-8) break;  // the next step would be its square
     }
-    return Distance(a_, arcA_, s, b_, arcB_, t);
+    last_ = {s, t, d.yy > 0.0 && t > 0.0 && t < 1.0 ? -d.xy / d.yy : 0.0};
+    return d;
   }
 
  private:
   const VekMathPolynomialArcs &a_, &b_;
   const Arc &arcA_, &arcB_;
   double unit_;
-  mutable double last_ = 0.5;
+  struct Last {
+    double s, t, turn;  // and how t changes with s
+  };
+  mutable Last last_{0.5, 0.5, 0.0};
 };
 
 class Search {
@@ -197,10 +207,10 @@ class Search {
         double x[2] = {0.5, 0.5};
         if (PairDescent(a_, a, b_, b).FindStationary(x)) Add(a, x[0], b, x[1]);
         continue;
-      } else if (depth >= kReduceDepth && verdict == UniqueOnB) {
+      } else if (verdict == UniqueOnB && (depth >= kReduceDepth || RunsBeside(a_, a, b_, b))) {
         SearchValley(a_, a, b_, b, false);
         continue;
-      } else if (depth >= kReduceDepth && verdict == UniqueOnA) {
+      } else if (verdict == UniqueOnA && (depth >= kReduceDepth || RunsBeside(b_, b, a_, a))) {
         SearchValley(b_, b, a_, a, true);
         continue;
       }
@@ -350,6 +360,18 @@ class Search {
   void Add(const Arc& a, double s, const Arc& b, double t) {
     const Point at{a.from + s * (a.to - a.from), b.from + t * (b.to - b.from)};
     if (!IsShared(at)) selection_.Add(at.x, at.y);
+  }
+
+  // Whether all of an arc keeps so near to another one that halving both would not part them soon.
+  static bool RunsBeside(const VekMathPolynomialArcs& along, const Arc& arc, const VekMathPolynomialArcs& beside,
+                         const Arc& other) {
+    constexpr double kNear = 0.02;  // of its length
+    double square = 0.0, t;
+    for (int i = 0; i < along.GetCoordinates(); ++i) square += std::pow(arc.b[i][arc.degree] - arc.b[i][0], 2);
+    const Valley valley(along, arc, beside, other, 1.0);
+    for (const double s : {0.0, 1.0, 0.5})
+      if (2.0 * valley.FindNearest(s, t).value > kNear * kNear * square) return false;
+    return true;
   }
 
   void SearchValley(const VekMathPolynomialArcs& along, const Arc& arc, const VekMathPolynomialArcs& beside,
