@@ -7,12 +7,14 @@
 #include <numbers>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "TestModel.h"
 #include "VekBody.h"
 #include "VekDomain.h"
 #include "VekMathPlane.h"
 #include "VekMathTransformation2D.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "pelmora/clash/VekClash2D.h"
 #include "pelmora/factories/ClashFactories.h"
@@ -36,6 +38,22 @@ struct Sheet : TestModel {
       VekPLine* const side = factory->CreatePLine(corner(i), corner((i + 1) % corners), plane);
       wire->AddEdge(side, side->GetLimits().GetLow(), side->GetLimits().GetHigh(), 1);
     }
+    return body;
+  }
+  // A free closed curve of n arcs, waved outwards by a little.
+  VekBody* MakeOutline(int n, double waves) {
+    std::vector<double> knots, poles;
+    for (int i = 0; i <= n; ++i) knots.push_back(600. * i / n);
+    const VekKnotVector vector = MakeKnots(3, knots, std::vector<int>(static_cast<size_t>(n) - 1, 1));
+    const int count = vector.GetNumberOfControlPoints();
+    for (int i = 0; i < count; ++i) {
+      const double angle = 2 * std::numbers::pi * i / (count - 1);
+      const double r = 100 + 10 * std::sin(5 * angle) + waves * std::sin(1.7 * (i % (count - 1)));
+      poles.push_back(r * std::cos(angle)), poles.push_back(r * std::sin(angle));
+    }
+    VekPCurve* const curve = factory->CreatePNurbs(vector, 0, poles.data(), nullptr, plane);
+    VekBody* const body = factory->CreateBody();
+    body->AddDomain(1)->AddEdge(curve, curve->GetLimits().GetLow(), curve->GetLimits().GetHigh(), 1);
     return body;
   }
   void Add(VekBody* body, int tag, double x, double y) {
@@ -95,6 +113,27 @@ void TwoWheels(benchmark::State& state, double distance) {
 }
 BENCHMARK_CAPTURE(TwoWheels, shallow, 195)->RangeMultiplier(4)->Range(16, 4096)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(TwoWheels, half, 80)->RangeMultiplier(4)->Range(16, 1024)->Unit(benchmark::kMicrosecond);
+
+// Two free outlines that cross each other about as often as they have arcs, at hardly visible angles.
+void NearlyEqualOutlines(benchmark::State& state) {
+  const int n = static_cast<int>(state.range(0));
+  int regions = 0;
+  for (auto _ : state) {
+    state.PauseTiming();
+    {
+      Sheet sheet;
+      sheet.Add(sheet.MakeOutline(n, 0), 0, 0, 0);
+      sheet.Add(sheet.MakeOutline(n, 0.01), 1, 0, 0);
+      state.ResumeTiming();
+      sheet.clash->Run();
+      state.PauseTiming();
+      regions = sheet.clash->GetNumberOfRegions();
+    }
+    state.ResumeTiming();
+  }
+  state.counters["regions"] = regions;
+}
+BENCHMARK(NearlyEqualOutlines)->Arg(50)->Arg(400)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

@@ -102,6 +102,21 @@ void TurnPoleEnds(const VekSurSurPair& pair, VekMathSetOfPointsND& ends) {
     }
 }
 
+// Whether the intersection leaves a border there that keeps within the resolution of the other surface around it.
+bool LeavesBorder(VekSurSurResultCurve& border, const VekSurSurResultPoint& start) {
+  if (border.GetCreatorFlag() != VekIntersectionSurSurGen::CurveOnBorder || !start.HasTangent() ||
+      start.IsSingular() != 0)
+    return false;
+  const VekSurSurPair& pair = border.GetPair();
+  double ends[2][4], tangent[4];
+  border.GetExtremities(ends[0], ends[1]), start.GetTangent(tangent);
+  constexpr double kLeastSlope = 0.05;
+  for (int k = 0; k < 4; ++k)
+    if (ends[0][k] == ends[1][k] && (ends[0][k] == pair.domain.GetMin(k) || ends[0][k] == pair.domain.GetMax(k)))
+      return std::fabs(tangent[k]) * pair.speed[k] > kLeastSlope * pair.ComputeLength(tangent);
+  return false;
+}
+
 }  // namespace
 
 int VekIntersectionSurSurGen::MaxNumTangents() const { return RequirePair().system->MaxNumTangents(); }
@@ -249,7 +264,8 @@ void VekIntersectionSurSurGen::GoOnBeyondCrease(const double* end) {
 
 bool VekIntersectionSurSurGen::IsCovered(VekSurSurResultPoint* start, bool checkTangent) {
   for (VekSurSurCurveRef& curve : state_->curves)
-    if (curve->EliminateInit(start, checkTangent, checkTangent) == 2) return true;
+    if (!LeavesBorder(*curve.Get(), *start) && curve->EliminateInit(start, checkTangent, checkTangent) == 2)
+      return true;
   for (const auto& region : state_->regions)
     for (int i = 0; i < region->GetNumberOfEdges(); ++i)
       if (region->GetEdge(i)->EliminateInit(start, checkTangent, checkTangent) == 2) return true;

@@ -91,10 +91,12 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
       if (runsAlong) IntersectFrontierSurface(k, line);
       const std::vector<VekSurSurSearch::Find> finds = search.FindOnLine(k, line);
       if (!search.HasContinuum() || isPole) {
-        // Where the line runs along the other surface it may cross it at next to no angle beside that.
+        // A line that runs along the other surface may cross it at a small angle, too. Where it lies on it, rounding
+        // makes crossings.
         for (const VekSurSurSearch::Find& find : finds)
-          if (!runsAlong || std::none_of(state_->curves.begin(), state_->curves.end(),
-                                         [&](VekSurSurCurveRef& curve) { return curve->IsContaining(find.x) == 2; }))
+          if (!runsAlong || !pair.system->IsSingularPoint(find.x) ||
+              std::none_of(state_->curves.begin(), state_->curves.end(),
+                           [&](VekSurSurCurveRef& curve) { return curve->IsContaining(find.x) == 2; }))
             StorePointSolution(find.x, PtBothWays, isPole ? InitPole : InitBorderSurface);
       } else if (!runsAlong) {
         IntersectFrontierSurface(k, line);

@@ -189,7 +189,13 @@ bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x
         normal[k] = chord[k] * speed[k];
         offset -= normal[k] * x[k];
       }
+      double guess[4];
+      std::copy_n(y, 4, guess);
       if (!IsSamePlace(x, y) && system->SolveOnHyperPlane(domain, normal, offset, y) != VekMathOK) continue;
+      // A border within the resolution of the other surface is no solution itself, and another curve may run beside it.
+      constexpr double kAstray = 100;  // in resolutions
+      for (int k = 0; k < 4; ++k) guess[k] -= y[k];
+      if (ComputeLength(guess) > kAstray * resolution) continue;
     }
     if (!IsSamePlace(x, y)) continue;
     if (position) *position = i + ratio;
