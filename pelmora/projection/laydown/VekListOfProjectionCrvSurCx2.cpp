@@ -7,9 +7,11 @@
 #include "VekLayDownPath.h"
 #include "VekNearestOnSurfaces.h"
 #include "VekOzmOutput.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
+#include "VekSurfaceDomainTools.h"
 #include "VekToleranceOf.h"
 #include "pelmora/distance/VekProjectionPtSurImp.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -63,6 +65,7 @@ int VekListOfProjectionCrvSurCx2::RunOperator() {
     VekRequireFinite(*this, "VekSurLimits", surface->GetLimits());
     grid.SetSurface(i / nbV_, i % nbV_, surface, surface->GetLimits());
   }
+  if (HasFoldedCell(grid)) return 0;
   try {
     bool goesOn = true;
     for (int i = 1; i <= curves_->Size(); ++i) {
@@ -78,6 +81,36 @@ int VekListOfProjectionCrvSurCx2::RunOperator() {
     ResetResults();
   }
   return 0;
+}
+
+// In a column of cells, a surface of revolution whose profile crosses the axis inside its cell has two parts, and
+// nothing tells on which of them curves go on.
+bool VekListOfProjectionCrvSurCx2::HasFoldedCell(const VekMultiSurface& grid) const {
+  if (nbV_ != 1 || nbU_ < 2) return false;
+  VekSoftwareConfiguration* const configuration =
+      GetOzmLevel(configuration_.Get(), "VekListOfProjectionCrvSurCx2::HasFoldedCell") >=
+              VekOzmVersionLevel_GetSurfaceValidMaxBoxWithConfig_GEO
+          ? configuration_.Get()
+          : nullptr;
+  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const auto isThin = [&](const VekSurLimits& part) {
+    return part.GetHigh().GetParamU() - part.GetLow().GetParamU() < resolution;
+  };
+  for (int i = 0; i < nbU_; ++i) {
+    VekSurLimits limits, parts[2], common;
+    const VekSurface* const surface = grid.GetSurface(i, 0, limits);
+    if (!surface->IsATypeOf(VekRevolutionSurfaceType)) continue;
+    for (const int k : {0, 1}) {
+      GetSurfaceValidMaxBox(GetFactory(), surface, k ? limits.GetHigh() : limits.GetLow(), parts[k], nullptr, 0,
+                            configuration);
+      parts[k].SetToIntersection(limits);
+    }
+    // A cell that ends on the axis has one part only.
+    if (parts[0].IsEmpty() || parts[1].IsEmpty() || isThin(parts[0]) || isThin(parts[1])) continue;
+    common.SetToIntersection(parts[0], parts[1]);
+    if (!common.IsEmpty() && isThin(common)) return true;
+  }
+  return false;
 }
 
 bool VekListOfProjectionCrvSurCx2::ProjectCurve(int index, VekMultiSurface& grid) {
@@ -97,6 +130,7 @@ bool VekListOfProjectionCrvSurCx2::ProjectCurve(int index, VekMultiSurface& grid
   for (const VekLaidStretch& stretch : path.FindParts(before_.get(), goesOn)) {
     Take(stretch.distance, index, stretch.iu, stretch.iv);
     reached = stretch.w[1], before_ = std::make_unique<VekLaidStretch>(stretch);
+    before_->projection.reset(), before_->image.reset();  // they hold locks on the geometry, and curves nobody takes
     if (stretch.isPlace) continue;
     VekSurLimits unused;
     VekPCurve* const image = stretch.CreateCurve(GetFactory(), grid.GetSurface(stretch.iu, stretch.iv, unused));

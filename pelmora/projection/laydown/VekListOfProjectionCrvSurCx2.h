@@ -40,6 +40,7 @@ class VekListOfProjectionCrvSurCx2 : public VekListOfProjectionCrvSur {
   };
 
   void ResetResults();
+  bool HasFoldedCell(const VekMultiSurface& grid) const;
   bool ProjectCurve(int curve, VekMultiSurface& grid);  // false when it is not covered up to its end
   void Measure(int curve, VekMultiSurface& grid);
   void Take(double distance, int curve, int iu, int iv);

@@ -10,12 +10,16 @@
 #include "RandomSurfaces.h"
 #include "RunLength.h"
 #include "TestModel.h"
+#include "VekCircle.h"
+#include "VekError.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/projection/VekListOfProjectionCrvSur.h"
@@ -182,6 +186,31 @@ TEST(ListsOfCurves, DirectionsGapsAndBorders) {
                VekGeoOpeInputError::ThrowSmartPtr);
 }
 
+// A turned line that crosses its axis inside a cell of a column: nobody knows on which side curves go on.
+TEST(ListsOfCurves, FoldedCellsAreRefused) {
+  TestModel model;
+  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  VekCurve* const profile = model.factory->CreateLine(VekMathPoint(-10, 0, -10), VekMathPoint(20, 0, 20));
+  VekListPtrVekCurve curves;
+  curves.Append(
+      model.factory->CreateCircle(15, VekMathPlane(VekMathPoint(0, 0, 15), VekMathVector(0, 0, 1)), 0.5, 1.5));
+  for (const bool isFolded : {false, true}) {
+    VekListPtrVekSurface surfaces;
+    for (const int i : {0, 1}) {
+      surfaces.Append(
+          model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), axis, 0, 2 * std::acos(-1.0)));
+      double low[2], high[2];
+      surfaces[i + 1]->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+      const double border = std::lerp(low[0], high[0], 1 / 3.) + (isFolded ? 5 : 0);  // the apex, or above it
+      surfaces[i + 1]->SetLimits(VekSurLimits(i ? border : low[0], low[1], i ? high[0] : border, high[1],
+                                              surfaces[i + 1]->GetParamReference()));
+    }
+    const std::unique_ptr<VekListOfProjectionCrvSur> op(
+        VekCreateProjection(model.factory, model.newest, &curves, &surfaces, 2, 1, nullptr, VekSkillRunNow));
+    EXPECT_EQ(Images(*op, 1).count > 0, !isFolded);
+  }
+}
+
 TEST(ListsOfCurves, SeenAsOneCurve) {
   TestModel model;
   VekListPtrVekCurve curves;
@@ -242,4 +271,23 @@ TEST(ListsOfCurves, ChainsOverValleys) {
     }
   }
   EXPECT_NEAR(op->GetMaxDistance(), 0.5, 1e-3);
+
+  // However a run ends, nothing stays locked, and nothing is left that nobody took.
+  const auto countLocks = [&] {
+    return curves[1]->GetLockCount() + curves[2]->GetLockCount() + surfaces[1]->GetLockCount() +
+           surfaces[2]->GetLockCount();
+  };
+  EXPECT_EQ(countLocks(), 0);
+  const int before = model.factory->GetNumberOfObjects();
+  static int asked, stopsAt;
+  asked = 0, stopsAt = 1 << 30;
+  op->EnableInterrupt([](int, int) -> unsigned char { return ++asked >= stopsAt; });
+  op->Run();
+  EXPECT_EQ(countLocks(), 0);
+  for (const int at : {1, asked / 2, asked}) {
+    asked = 0, stopsAt = at;
+    EXPECT_THROW(op->Run(), VekError::ThrowSmartPtr) << at;
+    EXPECT_EQ(countLocks(), 0);
+    EXPECT_EQ(model.factory->GetNumberOfObjects(), before) << at;
+  }
 }
