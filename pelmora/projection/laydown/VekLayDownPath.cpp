@@ -438,13 +438,25 @@ void VekLayDownPath::AddBorderPiece(const std::vector<Place>& places, size_t fir
   constexpr double kShort = 4;  // resolutions: beside a pole any way is as good as a straight one
   const bool isShort = a.iu == b.iu && a.iv == b.iv && a.point.DistanceTo(b.point) <= kShort * resolution_;
   const int running = a.GetRunningOnLineTo(b);
-  if (!stretch.isPlace && !isShort && running < 0) return AddLines(places, first, last);
   const double least = kAbut * resolution_;
-  stretch.distance = VekFindGreatest([&](double at) { return Locate(at, &a).distance; }, known, least).value;
-  if (!stretch.isPlace && a.point.DistanceTo(b.point) <= least) {  // it went no farther, and came back
-    stretch.isPlace = true;
+  const bool isBack = a.point.DistanceTo(b.point) <= least;
+  if (!stretch.isPlace && isBack) {
+    size_t turn = first;
     for (size_t i = first; i <= last; ++i)
-      stretch.distance = std::max(stretch.distance, a.point.DistanceTo(EvalCurve(places[i].w)));
+      if (places[i].point.DistanceTo(a.point) > places[turn].point.DistanceTo(a.point)) turn = i;
+    if (places[turn].point.DistanceTo(a.point) > kShort * resolution_) {
+      AddBorderPiece(places, first, turn), AddBorderPiece(places, turn, last);
+      return;
+    }
+  }
+  if (!stretch.isPlace && !isShort && running < 0) return AddLines(places, first, last);
+  if (stretch.isPlace || isBack) {  // far from that place, not from the nearest one, which may stray a little between
+    stretch.isPlace = true;
+    for (VekKnownValue& value : known) value.value = a.point.DistanceTo(EvalCurve(value.at));
+    const auto measure = [&](double at) { return a.point.DistanceTo(EvalCurve(at)); };
+    stretch.distance = VekFindGreatest(measure, known, least).value;
+  } else {
+    stretch.distance = VekFindGreatest([&](double at) { return Locate(at, &a).distance; }, known, least).value;
   }
   if (!stretch.isPlace && running >= 0)
     for (size_t i = first; i < last && stretch.distance <= GetReach(a); ++i)
