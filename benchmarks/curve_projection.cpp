@@ -85,8 +85,8 @@ void ProjectCurve(benchmark::State& state, bool onSheet, bool hasDirection) {
 
 }  // namespace
 
-BENCHMARK_CAPTURE(ProjectCurve, CylinderAlongNormal, false, false)->RangeMultiplier(4)->Range(4, 64);
-BENCHMARK_CAPTURE(ProjectCurve, SheetAlongNormal, true, false)->RangeMultiplier(4)->Range(4, 64);
-BENCHMARK_CAPTURE(ProjectCurve, SheetAlongDirection, true, true)->RangeMultiplier(4)->Range(4, 64);
+BENCHMARK_CAPTURE(ProjectCurve, CylinderAlongNormal, false, false)->RangeMultiplier(4)->Range(4, 256);
+BENCHMARK_CAPTURE(ProjectCurve, SheetAlongNormal, true, false)->RangeMultiplier(4)->Range(4, 256);
+BENCHMARK_CAPTURE(ProjectCurve, SheetAlongDirection, true, true)->RangeMultiplier(4)->Range(4, 256);
 
 BENCHMARK_MAIN();

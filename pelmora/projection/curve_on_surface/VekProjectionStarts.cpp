@@ -136,7 +136,17 @@ void VekProjectionStarts::Treat(const Pair& pair) {
       if (cell.high[k] <= pair_.domain.GetMin(k) || cell.low[k] >= pair_.domain.GetMax(k)) return;
   }
   if (AreApart(pair) || IsOnPole(pair)) return;
-  if (pair.curve < 0 || pair.surface < 0) return Halve(pair, pair.curve < 0 && pair.surface >= 0);
+  if (pair.surface < 0) return Halve(pair, false);
+  if (pair.curve < 0) {
+    // As if the curve could be anywhere in a ball: most of it has no feet on this piece.
+    const VekCurvePieces::Hull& hull = curvePieces_.GetBlock(pair.curve).hull;
+    VekCurvePieces::Cell ball{};
+    double unused[3];
+    ball.c = VekMathPoint(hull.middle[0], hull.middle[1], hull.middle[2]);
+    ball.rest = std::hypot(hull.half[0], hull.half[1], hull.half[2]);
+    if (Judge(ball, surfacePieces_.GetCell(pair.surface), unused) != Verdict::kNone) Halve(pair, true);
+    return;
+  }
   const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
   const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
   double start[3];
