@@ -197,16 +197,19 @@ void VekBallSearch::FindStretches(const Cell& a, const Cell& b, const double* x,
   }
 }
 
-// Least steps, measured in the model, onto the curve, and its tangent there.
+// Least steps onto the curve, and its tangent there. Steps are measured in the model, or by the cells where these end
+// at creases: then the place found lies in them, or close by, if the curve passes at all.
 bool VekBallSearch::Converge(const Cell& a, const Cell& b, double* x, double* tangent) const {
   constexpr int kMostSteps = 12;
   constexpr double kLeastPivot = 1e-14, kLeastPart = 1e-7;
   const Cell* const cells[2] = {&a, &b};
   const double good = trees_[0].side.GetSurface()->GetToleranceObject().Epsg();
-  const double far = 4 * (a.reach + b.reach);
+  constexpr double kFar = 4;  // times the size of both cells
+  const bool inCells = !trees_[0].isSmooth || !trees_[1].isSmooth;
+  const double far = kFar * (inCells ? 4 : a.reach + b.reach);
   for (int step = 0; step < kMostSteps; ++step) {
     VekMathVector gap;
-    double columns[12], speeds[4], right[3], move[4];
+    double columns[12], units[4], right[3], move[4];
     for (int i = 0; i < 2; ++i) {
       const double sign = i == 0 ? 1 : -1, r = trees_[i].distance;
       VekBlendContact contact;
@@ -217,16 +220,18 @@ bool VekBallSearch::Converge(const Cell& a, const Cell& b, double* x, double* ta
       if (!contact.isRegular) return false;
       gap += (contact.P + contact.N * r) * sign;
       const VekMathVector centre[2] = {contact.Pu + contact.Nu * r, contact.Pv + contact.Nv * r};
-      speeds[2 * i] = contact.Pu.Norm(), speeds[2 * i + 1] = contact.Pv.Norm();
+      for (int k = 0; k < 2; ++k)
+        units[2 * i + k] =
+            inCells ? cells[i]->high[k] - cells[i]->low[k] : 1 / (k == 0 ? contact.Pu : contact.Pv).Norm();
       for (int row = 0; row < 3; ++row)
-        for (int k = 0; k < 2; ++k) columns[4 * row + 2 * i + k] = centre[k][row] * (sign / speeds[2 * i + k]);
+        for (int k = 0; k < 2; ++k) columns[4 * row + 2 * i + k] = centre[k][row] * (sign * units[2 * i + k]);
     }
     if (gap.Norm() <= good) {
       for (int k = 0; k < 4 && tangent; ++k) {
         VekMathVector others[3];
         for (int j = 0, n = 0; j < 4; ++j)
           if (j != k) others[n++] = VekMathVector(columns[j], columns[4 + j], columns[8 + j]);
-        tangent[k] = (k % 2 ? -1 : 1) * ((others[0] ^ others[1]) * others[2]) / speeds[k];
+        tangent[k] = (k % 2 ? -1 : 1) * ((others[0] ^ others[1]) * others[2]) * units[k];
       }
       return true;
     }
@@ -244,7 +249,7 @@ bool VekBallSearch::Converge(const Cell& a, const Cell& b, double* x, double* ta
     if (!(VekMathDot(4, move, move) < far * far)) return false;
     for (int k = 0; k < 4; ++k) {
       const double width = domain_.GetMax(k) - domain_.GetMin(k);
-      x[k] = std::clamp(x[k] + move[k] / speeds[k], domain_.GetMin(k) - width, domain_.GetMax(k) + width);
+      x[k] = std::clamp(x[k] + move[k] * units[k], domain_.GetMin(k) - width, domain_.GetMax(k) + width);
     }
   }
   return false;
