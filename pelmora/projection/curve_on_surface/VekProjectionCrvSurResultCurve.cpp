@@ -42,6 +42,20 @@ VekProjectionTrack SampleImage(const VekProjectionPair& pair, const VekPCurve* i
   return track;
 }
 
+// The mean angle between the tangents of neighbours among so many places of a curve. They are not evenly spaced, so
+// that they do not all lie at the same place of a winding.
+double GetMeanTurn(const VekCurve& curve, double start, double end, int steps) {
+  double sum = 0;
+  VekMathVector before = curve.EvalFirstDeriv(curve.CreateParam(start));
+  for (int i = 1; i <= steps; ++i) {
+    const double share = (i - 0.5 * std::fmod(0.618 * i, 1)) / steps;
+    const VekMathVector next = curve.EvalFirstDeriv(curve.CreateParam(std::lerp(start, end, share)));
+    sum += std::atan2((before ^ next).Norm(), before * next);
+    before = next;
+  }
+  return sum / steps;
+}
+
 // Beside a singular place of the branch, its second derivatives grow beyond all bounds, and arcs that follow them swing
 // far out between two close places. They are cut down to what an arc can turn between its ends.
 void LimitBends(const VekProjectionPair& pair, const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& points,
@@ -113,13 +127,15 @@ bool VekProjectionCrvSurResultCurve::ComesWithin(double length) const {
 
 // The track tells nothing about how the curve rises and falls above the surface: that goes by the arcs of the curve.
 double VekProjectionCrvSurResultCurve::MeasureDistance() const {
-  constexpr int kSamplesOfArc = 4, kLeastSamples = 16;
+  constexpr int kSamplesOfArc = 4, kLeastSamples = 16, kMostSamples = 4096;
+  constexpr double kMostTurn = 0.5;  // radians: a helix has many turns in one arc
   double start, end;
   int first, last;
   const VekCrvLimits limits = GetLimitsOnCurve();
   limits.GetLocalExtremities(start, end, first, last);
-  const int samples = std::max(kLeastSamples, kSamplesOfArc * (last - first + 1));
+  int samples = std::max(kLeastSamples, kSamplesOfArc * (last - first + 1));
   limits.GetExtremities(start, end);
+  while (samples < kMostSamples && GetMeanTurn(*pair_->curve, start, end, samples) > kMostTurn) samples *= 2;
   double x[3], most = 0;
   const auto measure = [&](double w) {
     if (!isExact_) return VekEvalTrack(*pair_, *track_, w, x) ? pair_->GetDistance(x) : 0;

@@ -603,3 +603,19 @@ TEST(CurvesOnSurfaces, PolesAndSeams) {
     }
   }
 }
+
+// The distance of a lying helix is that of its highest places, however many windings there are.
+TEST(CurvesOnSurfaces, DistancesOfManyTurns) {
+  TestModel model;
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  const VekMathAxis lying(VekMathPoint(0, 0, 30), VekMathVector(1, 0, 0), VekMathVector(0, 0, -1),
+                          VekMathVector(0, 1, 0));
+  for (const int turns : {1, 16, 32}) {
+    VekCurve* const helix =
+        model.factory->CreateHelix(lying, VekMathPoint(10, 0, 30), 5, 0, 2 * std::acos(-1.0) * turns);
+    VekProjectionCrvSurGen op(model.factory, model.newest, helix, plane);
+    op.Run();
+    ASSERT_TRUE(op.NextCurve());
+    EXPECT_NEAR(op.GetDistance(), 40, 1e-3) << turns;
+  }
+}
