@@ -46,7 +46,7 @@ class PELMORA_EXPORT VekInclusionPtMultiSurf : public VekGeoOperator {
     double u, v, distance;
   };
   std::vector<Solution> ReadSolutions(VekOzmStream& stream) const;
-  static void Tell(VekOzmOutput& out, const std::vector<Solution>& solutions);
+  void Tell(VekOzmOutput& out, const std::vector<Solution>& solutions) const;
 
   VekConfigurationRef configuration_;
   VekMathPoint point_;

@@ -14,6 +14,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekScaledInput.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekString.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -98,9 +99,28 @@ VekExtOzmReplay* VekInclusionPtMultiSurf::IsRecordable(short& levelOfRuntime, sh
 }
 
 void VekInclusionPtMultiSurf::Dump(VekOzmOutput& out) {
-  out << "VekInclusionPtMultiSurf Operator\nInclusion Tolerance: " << tolerance_ << "\nPoint to include: " << point_
-      << "\n";
-  if (surfaces_) surfaces_->Dump(out);
+  out << "VekInclusionPtMultiSurf Operator\n\nOzmLevel\t\t: "
+      << GetOzmLevel(configuration_.Get(), "VekInclusionPtMultiSurf::Dump") << "\n\nInclusion Tolerance: " << tolerance_
+      << "\n\nPoint to include: " << point_ << "\n";
+  if (!surfaces_) {
+    out << "ERROR: _MultiSurface is NULL\n";
+    return;
+  }
+  const int nU = surfaces_->GetNumberOfSurfacesU(), nV = surfaces_->GetNumberOfSurfacesV();
+  out << " MultiSurface : [" << nU << ", " << nV << "]\n\tU\\V";
+  for (int iv = 0; iv < nV; ++iv) out << "\t\t\t" << iv;
+  for (int iu = 0; iu < nU; ++iu) {
+    out << "\n\t" << iu;
+    for (int iv = 0; iv < nV; ++iv) {
+      VekSurLimits limits;
+      const VekSurface* const surface = surfaces_->GetSurface(iu, iv, limits);
+      double low[2], high[2];
+      limits.GetExtremities(low[0], low[1], high[0], high[1]);
+      out << "\t" << (surface ? surface->GetPersistentTag() : 0) << "; [" << low[0] << ", " << high[0] << "]x["
+          << low[1] << ", " << high[1] << "]";
+    }
+  }
+  out << "\n";
 }
 
 void VekInclusionPtMultiSurf::WriteInput(VekOzmStream& stream) {
@@ -180,10 +200,16 @@ std::vector<VekInclusionPtMultiSurf::Solution> VekInclusionPtMultiSurf::ReadSolu
   return solutions;
 }
 
-void VekInclusionPtMultiSurf::Tell(VekOzmOutput& out, const std::vector<Solution>& solutions) {
+void VekInclusionPtMultiSurf::Tell(VekOzmOutput& out, const std::vector<Solution>& solutions) const {
   out << "Number of solutions: " << static_cast<int>(solutions.size()) << "\n";
-  for (const Solution& solution : solutions)
-    out << "(" << solution.u << ", " << solution.v << ") on surface [" << solution.iu << " x " << solution.iv << "]\n";
+  for (size_t i = 0; i < solutions.size(); ++i) {
+    const Solution& solution = solutions[i];
+    VekSurLimits unused;
+    const VekSurface* const surface = surfaces_ ? surfaces_->GetSurface(solution.iu, solution.iv, unused) : nullptr;
+    out << "Solution " << static_cast<int>(i) << ": (" << solution.u << ", " << solution.v << ") on surface-"
+        << (surface ? surface->GetPersistentTag() : 0) << " with indices [" << solution.iu << " x " << solution.iv
+        << "]\n";
+  }
 }
 
 void VekInclusionPtMultiSurf::DumpOutput(VekOzmOutput& out) { Tell(out, solutions_); }
