@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekConnectInput.h"
+#include "VekCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekOzmOutput.h"
@@ -65,7 +66,7 @@ bool VekConnectTwistedSurface::GetTwists(VekMathSetOfLongs& kinds, VekMathSetOfP
 // --- Record and replay
 
 VekExtOzmReplay* VekConnectTwistedSurface::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 9);
+  return piece_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 9) : nullptr;
 }
 
 void VekConnectTwistedSurface::WriteInput(VekOzmStream& stream) {
@@ -130,14 +131,15 @@ uchar VekConnectTwistedSurface::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
   out << is << " Twist(s) detected: OK ";
   const VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::GetScaleManager(this);
   const double ratio = scale ? scale->GetScaleRatio() : 1;
+  const double resolution = GetFactory()->GetResolution();
   bool isValid = true;
   for (int i = 0; i < is; ++i) {
+    const VekCurve& contact = *piece_->GetGuide(support_);
     out << "\nChecking twist number " << i;
     bool isSame = true;
-    // Zones end where a function of the sections turns: as exact as these are.
     for (int k = 0; k < 2; ++k)
-      isSame = isSame && std::fabs((*recorded.zones)[i][k] * ratio - zones_[i][k]) <=
-                             GetFactory()->GetToleranceObject().Resolution();
+      isSame = isSame && contact.EvalPoint(contact.CreateParam((*recorded.zones)[i][k] * ratio))
+                                 .DistanceTo(contact.EvalPoint(contact.CreateParam(zones_[i][k]))) <= resolution;
     out << (isSame ? "Twist zone OK" : "Twist zone changed!");
     const bool isSameKind = recorded.kinds.GetElement(i) == kinds_.GetElement(i);
     out << (isSameKind ? "Twist description OK" : "Twist description changed!");

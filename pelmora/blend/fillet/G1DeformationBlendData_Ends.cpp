@@ -110,12 +110,13 @@ bool G1DeformationBlendData::ComputeArcGeometry(const VekBlendArc& arc, G1Deform
   const Pair pairs[2] = {GetPair(end, false), GetPair(end, true)};
   const double* const sections[2] = {end.section.data(), x.data()};
   VekMathVector ways[2];
+  bool isTooLarge = false;
   for (int i = 0; i < 2; ++i) {
     double tangent[VekMathImplicitSystem::kMaxUnknowns];
     const std::unique_ptr<VekConnectEquation> equation = hooks_.CreateEquation(pairs[i].sides);
     if (equation->EvalTangent(sections[i], tangent) != VekMathOK || equation->IsSingularPoint(sections[i]))
       return false;
-    if (IsRadiusTooLarge(pairs[i], sections[i], tangent)) return false;
+    isTooLarge = isTooLarge || IsRadiusTooLarge(pairs[i], sections[i], tangent);
     const VekBlendContact& contact = i == 0 ? own : neighbour;
     ways[i] = contact.Pu * tangent[on] + contact.Pv * tangent[on + 1];
     if (!(ways[i].Norm() > 0)) return false;
@@ -131,8 +132,8 @@ bool G1DeformationBlendData::ComputeArcGeometry(const VekBlendArc& arc, G1Deform
   const double across = (end.boundary->orientation < 0 ? -1 : 1) * ((ways[0] ^ along) * own.N);
   end.side = across > tolerance_.AngleEpsilon() ? 1 : across < -tolerance_.AngleEpsilon() ? -1 : 0;
   if (end.side == 0) return false;
-  // Ways that part by less go on in each other already.
-  if (std::atan2((ways[0] ^ ways[1]).Norm(), ways[0] * ways[1]) < angle_) return true;
+  // Where a blend folds, its contact has no way to meet; ways that part by less go on in each other already.
+  if (isTooLarge || std::atan2((ways[0] ^ ways[1]).Norm(), ways[0] * ways[1]) < angle_) return true;
   const bool comesBefore = end.side < 0;
   if (!ComputePlanarCornerModel(ways[comesBefore ? 0 : 1], ways[comesBefore ? 1 : 0], along, own.N, end.corner))
     end.corner = {};

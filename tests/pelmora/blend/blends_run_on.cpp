@@ -208,27 +208,34 @@ TEST(BlendsThatRunOn, MayTurnOnBothSupportsAtOnce) {
   }
 }
 
-// A face in the middle of the wall has its own blend: this one is cut there.
+// Faces in the middle of the wall have their own blend, be it one that folds: this one is cut there.
 TEST(BlendsThatRunOn, AreCutBetweenFaces) {
   BendingWall model;
   VekSurface* const patch =
       model.Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 0, 1), -20, -40, 0, 60);
-  std::unique_ptr<VekConnect> blend =
-      model.Create({model.floor, BendingWall::GetSide(model.floor, VekMathVector(0, 0, 1))},
-                   {model.flat, model.walls[0].side}, model.tool, true);
-  // The matter lies before the first line and behind the second one.
-  for (const double x : {-20., 0.})
-    blend->AddSmoothBoundary(1, model.Line(model.flat, x), nullptr, x < 0 ? -1 : 1, model.Line(patch, x));
-  blend->SetTopologyCallBacks(model.callBacks.get());
-  const std::vector<BlendPiece> pieces = model.Blend(std::move(blend));
-  ASSERT_EQ(pieces.size(), 2u);
-  for (const BlendPiece& piece : pieces) {
-    const VekCurve* const contact = piece.piece->GetGuide(1);
-    const double from = contact->EvalPoint(contact->GetStartLimit())[0],
-                 to = contact->EvalPoint(contact->GetEndLimit())[0];
-    EXPECT_LT(std::min(std::fabs(from + 10), std::fabs(to + 10)), 0.01);
-    ExpectRollingBall(piece, {model.floor, BendingWall::GetSide(model.floor, VekMathVector(0, 0, 1))},
-                      {model.flat, model.walls[0].side}, BendingWall::kRadius);
+  for (const bool isNarrow : {false, true}) {
+    SCOPED_TRACE(isNarrow);
+    std::unique_ptr<VekConnect> blend =
+        model.Create({model.floor, BendingWall::GetSide(model.floor, VekMathVector(0, 0, 1))},
+                     {model.flat, model.walls[0].side}, model.tool, true);
+    // The matter lies before the first line and behind the second one.
+    for (const double x : {-20., 0.}) {
+      const VekMathAxis upright(VekMathPoint(x, -4, 0), VekMathVector(0, 1, 0), VekMathVector(-1, 0, 0),
+                                VekMathVector(0, 0, 1));
+      VekSurface* const next = isNarrow ? model.factory->CreateCylinder(upright, 4, -40, 60, -1, 1) : patch;
+      blend->AddSmoothBoundary(1, model.Line(model.flat, x), nullptr, x < 0 ? -1 : 1, model.Line(next, x));
+    }
+    blend->SetTopologyCallBacks(model.callBacks.get());
+    const std::vector<BlendPiece> pieces = model.Blend(std::move(blend));
+    ASSERT_EQ(pieces.size(), 2u);
+    for (const BlendPiece& piece : pieces) {
+      const VekCurve* const contact = piece.piece->GetGuide(1);
+      const double from = contact->EvalPoint(contact->GetStartLimit())[0],
+                   to = contact->EvalPoint(contact->GetEndLimit())[0];
+      EXPECT_LT(std::min(std::fabs(from + 10), std::fabs(to + 10)), 0.01);
+      ExpectRollingBall(piece, {model.floor, BendingWall::GetSide(model.floor, VekMathVector(0, 0, 1))},
+                        {model.flat, model.walls[0].side}, BendingWall::kRadius);
+    }
   }
 }
 
