@@ -113,8 +113,11 @@ void VekLoopParts::Join() {
       part.low[k] = std::min(part.ends[0][k], part.ends[1][k]),
       part.high[k] = std::max(part.ends[0][k], part.ends[1][k]);
   parts_.swap(joined);
-  low_ = HUGE_VAL, high_ = -HUGE_VAL;
-  for (const Part& part : parts_) low_ = std::min(low_, part.low[along_]), high_ = std::max(high_, part.high[along_]);
+  for (int k = 0; k < 2; ++k) {
+    low_[k] = HUGE_VAL, high_[k] = -HUGE_VAL;
+    for (const Part& part : parts_)
+      low_[k] = std::min(low_[k], part.low[k]), high_[k] = std::max(high_[k], part.high[k]);
+  }
 }
 
 // A line across a loop of many parts then meets few of them.
@@ -127,15 +130,27 @@ void VekLoopParts::SortIntoBands() {
 }
 
 size_t VekLoopParts::GetBand(double value) const {
-  const double share = (value - low_) / (high_ - low_) * static_cast<double>(bands_.size());
-  return share > 0 ? std::min(static_cast<size_t>(share), bands_.size() - 1) : 0;
+  const double share = (value - low_[along_]) / (high_[along_] - low_[along_]) * static_cast<double>(bands_.size());
+  return share > 0 ? static_cast<size_t>(std::min(share, static_cast<double>(bands_.size() - 1))) : 0;
 }
 
 void VekLoopParts::GetBox(double low[2], double high[2]) const {
-  for (int k = 0; k < 2; ++k) {
-    low[k] = HUGE_VAL, high[k] = -HUGE_VAL;
-    for (const Part& part : parts_) low[k] = std::min(low[k], part.low[k]), high[k] = std::max(high[k], part.high[k]);
-  }
+  std::copy_n(low_, 2, low), std::copy_n(high_, 2, high);
+}
+
+std::vector<int> VekLoopParts::FindNear(const double uv[2], const double reach[2]) const {
+  std::vector<int> near;
+  const size_t last = GetBand(uv[along_] + reach[along_]);
+  for (size_t k = GetBand(uv[along_] - reach[along_]); k <= last; ++k)
+    for (const int i : bands_[k]) {
+      const Part& part = parts_[static_cast<size_t>(i)];
+      if (uv[0] >= part.low[0] - reach[0] && uv[0] <= part.high[0] + reach[0] && uv[1] >= part.low[1] - reach[1] &&
+          uv[1] <= part.high[1] + reach[1])
+        near.push_back(i);
+    }
+  std::sort(near.begin(), near.end());
+  near.erase(std::unique(near.begin(), near.end()), near.end());
+  return near;
 }
 
 void VekLoopParts::Eval(const Part& part, double t, double uv[2], double* slope) const {
@@ -166,7 +181,7 @@ int VekLoopParts::CountBeyond(const double uv[2]) const {
   const int k = along_, other = 1 - k;
   const double height = uv[k], side = uv[other];
   int count = 0;
-  if (!(height >= low_ && height <= high_)) return 0;
+  if (!(height >= low_[k] && height <= high_[k])) return 0;
   for (const int i : bands_[GetBand(height)]) {
     const Part& part = parts_[static_cast<size_t>(i)];
     if (height < part.low[k] || height >= part.high[k] || side >= part.high[other]) continue;

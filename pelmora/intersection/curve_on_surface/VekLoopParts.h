@@ -42,6 +42,8 @@ class VekLoopParts {
   int GetNumberOfPieces() const { return static_cast<int>(pieces_.size()); }
   const VekSurface* GetSurface() const { return surface_; }
   void GetBox(double low[2], double high[2]) const;
+  // The parts that may come within a reach of a place, in their order.
+  std::vector<int> FindNear(const double uv[2], const double reach[2]) const;
   bool RunsRound() const { return around_ >= 0; }  // the surface, without closing in the plane
   double GetPeriod(int k) const { return periods_[k]; }
 
@@ -65,8 +67,8 @@ class VekLoopParts {
   std::vector<std::vector<int>> bands_;  // the parts that reach into equal slices of the loop
   const VekSurface* surface_ = nullptr;
   double periods_[2] = {0, 0};
-  double low_ = 0, high_ = 0;  // of the coordinate that parts are monotone in
-  int along_ = 1;              // the coordinate that parts are monotone in
-  int around_ = -1;            // in which the loop runs round the surface; -1: it closes
-  double turn_ = 0;            // by how much, signed
+  double low_[2] = {0, 0}, high_[2] = {0, 0};  // box
+  int along_ = 1;                              // the coordinate that parts are monotone in
+  int around_ = -1;                            // in which the loop runs round the surface; -1: it closes
+  double turn_ = 0;                            // by how much, signed
 };

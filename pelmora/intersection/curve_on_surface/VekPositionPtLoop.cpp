@@ -140,11 +140,8 @@ bool VekPositionPtLoop::LookAtBorder(const double uv[2]) {
     double t;
   };
   std::vector<Near> near;
-  for (const VekLoopParts::Part& part : loop.GetParts()) {
-    bool isBeside = false;
-    for (int k = 0; k < 2; ++k)
-      isBeside = isBeside || uv[k] < part.low[k] - metric.reach[k] || uv[k] > part.high[k] + metric.reach[k];
-    if (isBeside) continue;
+  for (const int index : loop.FindNear(uv, metric.reach)) {
+    const VekLoopParts::Part& part = loop.GetParts()[static_cast<size_t>(index)];
     // Both coordinates only rise or fall: samples find the neighbourhood of the foot, thirds the rest.
     constexpr int kSamples = 8, kMostThirds = 60;
     const auto at = [&](double t) {
