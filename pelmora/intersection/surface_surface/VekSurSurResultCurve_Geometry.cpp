@@ -128,6 +128,7 @@ VekSurSurResultCurve::Shape VekSurSurResultCurve::RecogniseCircle(int side) {
   const double away[2] = {(q[1] * pp - p[1] * qq) / (2 * cross), (p[0] * qq - q[0] * pp) / (2 * cross)};
   const bool isBackwards = cross < 0;
   Circle circle{side, {places[0][0] + away[0], places[0][1] + away[1]}, std::hypot(away[0], away[1]), 0, 0};
+  if (circle.radius > pair_->factory->GetMaxRadius()) return Free;  // almost straight: no circle could be made
   circle.start = std::atan2(-away[1], -away[0]);
   double turn = isClosed ? Vek2PI : std::atan2(q[1] - away[1], q[0] - away[0]) - circle.start;
   if (turn <= 0) turn += Vek2PI;

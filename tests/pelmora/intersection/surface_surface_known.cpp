@@ -123,6 +123,10 @@ TEST(SurfaceSurface, KnownAnswers) {
       {"sphere and plane", sphere, level(6), {0, 1, Vek2PI * 8}},
       {"sphere resting on a plane", sphere, level(10), {1, 0, 0}},
       {"sphere above a plane", sphere, level(10.01), {0, 0, 0}},
+      {"cylinder cut almost along its axis",  // in arcs of circles too wide for a model
+       m.Cylinder(axis, 10),
+       m.Plane(o, m.y, VekMathVector(std::sin(2e-3), 0, std::cos(2e-3)), 60),
+       {0, 2, 160 / std::cos(2e-3)}},
       {"cylinder in one a little wider", m.Cylinder(axis, 10), m.Cylinder(axis, 10.01), {0, 0, 0}},
       {"cylinder moved by a few resolutions",
        m.Cylinder(axis, 10),
