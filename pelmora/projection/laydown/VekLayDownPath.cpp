@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <tuple>
 #include <utility>
 
@@ -51,8 +52,6 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
 
 // Whether there is a way, and none that is much nearer. Where branches cross, one may have been left for the other.
 bool VekLayDownPath::IsNearest(const std::vector<VekLaidStretch>& way) {
-  constexpr int kSamples = 16;
-  constexpr double kMuch = 3;
   if (way.empty()) return false;
   const VekLaidStretch* worst = nullptr;
   double onBorders = resolution_;  // as far as that the way is anyway
@@ -61,21 +60,25 @@ bool VekLayDownPath::IsNearest(const std::vector<VekLaidStretch>& way) {
       onBorders = std::max(onBorders, one.distance);
     else if (!worst || one.distance > worst->distance)
       worst = &one;
-  if (!worst || worst->distance <= onBorders) return true;
-  Place place = Locate(worst->w[0], nullptr);
+  return !worst || worst->distance <= onBorders || IsNearest(*worst);
+}
+
+bool VekLayDownPath::IsNearest(const VekLaidStretch& stretch) {
+  constexpr int kSamples = 16;
+  Place place = Locate(stretch.w[0], nullptr);
   double most = place.distance;
-  for (int i = 1; i <= kSamples && worst->distance > kMuch * most + resolution_; ++i) {
-    place = Locate(std::lerp(worst->w[0], worst->w[1], i / double{kSamples}), &place);
+  for (int i = 1; i <= kSamples && stretch.distance > GetMuchMore(most); ++i) {
+    place = Locate(std::lerp(stretch.w[0], stretch.w[1], i / double{kSamples}), &place);
     most = std::max(most, place.distance);
   }
-  return worst->distance <= kMuch * most + resolution_;
+  return stretch.distance <= GetMuchMore(most);
 }
 
 void VekLayDownPath::Collect(Feet feet) {
   const std::vector<VekLaidStretch> known = std::move(stretches_);
   stretches_.clear();
   feet == Feet::Nearest ? ProjectNearest() : ProjectOnCells(feet == Feet::Closest);
-  FillGaps();
+  FillGaps(feet == Feet::Nearest);
   const double same = VekToleranceOf(factory_).Epsg();
   for (const VekLaidStretch& former : known) {
     if (former.isBridge) continue;
@@ -149,8 +152,14 @@ void VekLayDownPath::ProjectOnCells(bool closestOnly) {
       if (from == arcs.end()) continue;
       const auto to = std::find_if(arcs.rbegin(), arcs.rend(), isNear);
       const VekCrvLimits near(from->low, to->high, limits_.GetReference());
-      ProjectOnCell(iu, iv, near, closestOnly);
+      // A branch that runs off may be near elsewhere: the closest ones end there.
+      if (!ProjectOnCell(iu, iv, near, closestOnly) && !closestOnly) ProjectOnCell(iu, iv, near, true);
     }
+  if (!closestOnly) return;
+  // Where a surface runs through itself, a closest branch gives way to another one for a while.
+  const std::vector<VekLaidStretch> closest = stretches_;
+  for (const VekLaidStretch& one : closest)
+    if (one.projection) ProjectOnCell(one.iu, one.iv, VekCrvLimits(one.w[0], one.w[1], limits_.GetReference()), false);
 }
 
 // Only those parts of the curve whose nearest place on the grid is the foot of a perpendicular.
@@ -185,7 +194,7 @@ void VekLayDownPath::ProjectNearest() {
   project(start, former);
 }
 
-void VekLayDownPath::ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, bool closestOnly) {
+bool VekLayDownPath::ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, bool closestOnly) {
   VekSurLimits part;
   VekSurface* const surface = surfaces_->GetSurface(iu, iv, part);
   const auto projection = std::make_shared<VekProjectionCrvSurGen>(factory_, configuration_.Get(), surface, part,
@@ -200,10 +209,11 @@ void VekLayDownPath::ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, 
     projection->GetLimitsOnProjection(start, end);
     if (start > end) projection->SetCanonicalMode(0), projection->Run();
   }
-  Take(projection, iu, iv);
+  return Take(projection, iu, iv);
 }
 
-void VekLayDownPath::Take(const std::shared_ptr<VekProjectionCrvSurGen>& projection, int iu, int iv) {
+bool VekLayDownPath::Take(const std::shared_ptr<VekProjectionCrvSurGen>& projection, int iu, int iv) {
+  bool isAll = true;
   projection->BeginningPoint();
   projection->BeginningCurve();
   for (int rank = 0; projection->NextCurve(); ++rank) {
@@ -215,7 +225,10 @@ void VekLayDownPath::Take(const std::shared_ptr<VekProjectionCrvSurGen>& project
       std::copy_n(ends[i], 2, stretch.uv[i]), stretch.w[i] = ends[i][2];
       stretch.distance = std::max(stretch.distance, stretch.ends[i].DistanceTo(EvalCurve(stretch.w[i])));
     }
-    if (stretch.distance > reach_.onSurfaces) continue;
+    if (stretch.distance > reach_.onSurfaces) {
+      isAll = false;
+      continue;
+    }
     stretch.projection = projection, stretch.rank = rank;
     stretches_.push_back(std::move(stretch));
   }
@@ -236,13 +249,15 @@ void VekLayDownPath::Take(const std::shared_ptr<VekProjectionCrvSurGen>& project
     factory_->Remove(place);
     stretches_.push_back(std::move(stretch));
   }
+  return isAll;
 }
 
 // --- Borders
 
-std::vector<std::pair<double, double>> VekLayDownPath::FindGaps() const {
+std::vector<std::pair<double, double>> VekLayDownPath::FindGaps(bool besideFar) {
   std::vector<std::pair<double, double>> covered, gaps;
-  for (const VekLaidStretch& stretch : stretches_) covered.emplace_back(stretch.w[0], stretch.w[1]);
+  for (const VekLaidStretch& stretch : stretches_)
+    if (!besideFar || !stretch.projection || IsNearest(stretch)) covered.emplace_back(stretch.w[0], stretch.w[1]);
   std::sort(covered.begin(), covered.end());
   covered.emplace_back(limits_.GetHighParam(), limits_.GetHighParam());
   double reached = limits_.GetLowParam();
@@ -253,9 +268,9 @@ std::vector<std::pair<double, double>> VekLayDownPath::FindGaps() const {
   return gaps;
 }
 
-void VekLayDownPath::FillGaps() {
+void VekLayDownPath::FillGaps(bool besideFar) {
   // A short branch is easily missed beside a long curve, and found when its part of the curve is projected alone.
-  for (const auto& [low, high] : FindGaps()) {
+  for (const auto& [low, high] : FindGaps(besideFar)) {
     std::vector<std::pair<int, int>> cells;
     for (const double share : {0.1, 0.5, 0.9}) {
       const Place place = Locate(std::lerp(low, high, share), nullptr);
@@ -284,7 +299,7 @@ void VekLayDownPath::FillGaps() {
       ProjectOnCell(place.iu, place.iv, VekCrvLimits(part[0], part[1], limits_.GetReference()), false);
     }
   }
-  for (const auto& [low, high] : FindGaps()) FollowBorders(low, high);
+  for (const auto& [low, high] : FindGaps(besideFar)) FollowBorders(low, high);
 }
 
 // Leads a row of places on to that of a later parameter, with others between, until each two neighbours lie on one line
@@ -355,6 +370,14 @@ void VekLayDownPath::FollowBorders(double from, double to) {
   VekCrvLimits(from, to, limits_.GetReference()).GetLocalExtremities(unused[0], unused[1], first, last);
   const int steps = std::max(kStepsOfGap, kStepsOfArc * (last - first + 1));
   Place former = Locate(from, nullptr);
+  const Place end = Locate(to, &former);
+  if (former.iu == end.iu && former.iv == end.iv && former.IsInside() && end.IsInside() && IsNear(former) &&
+      IsNear(end) && former.point.DistanceTo(end.point) > kTouch * resolution_) {
+    VekLaidStretch line = MakeLine(former, end);
+    const Place middle = Locate(0.5 * (from + to), &former);
+    if (IsCloseLine(line, middle, middle.distance > end.distance ? former : end))
+      return stretches_.push_back(std::move(line));
+  }
   std::vector<Place> places;  // near ones that follow each other
   if (IsNear(former)) places = {former};
   for (int i = 1; i <= steps; ++i) {
@@ -661,7 +684,8 @@ long VekLayDownPath::GetMissing(double from, double to) const {
 std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool mayLeap, const VekMathPoint* start) {
   constexpr int kMostTries = 100;
   for (int i = 0; i < kMostTries; ++i) {
-    std::vector<VekLaidStretch> way = Search(distance, mayLeap, start);
+    const double most = mayLeap ? GetMuchMore(FindLeastDistance(start)) : distance;
+    std::vector<VekLaidStretch> way = Search(most, mayLeap, start);
     // Where an image can't be made, or is farther than its branch seemed to be, there may be another way.
     const auto bad = std::find_if(way.begin(), way.end(), [&](VekLaidStretch& one) {
       return !MakeImage(one) || one.distance > std::min(distance, reach_.onSurfaces);
@@ -741,7 +765,24 @@ void VekLayDownPath::Halve(const VekLaidStretch& whole) {
   Sort();
 }
 
-std::vector<VekLaidStretch> VekLayDownPath::Search(double distance, bool mayLeap, const VekMathPoint* start) const {
+// How far stretches must be to leave out as little of the curve as possible, with as few leaps. With farther ones, a
+// way may need fewer curves.
+double VekLayDownPath::FindLeastDistance(const VekMathPoint* start) const {
+  std::vector<double> distances;
+  for (const VekLaidStretch& stretch : stretches_) distances.push_back(stretch.distance);
+  if (distances.empty()) return 0;
+  std::sort(distances.begin(), distances.end());
+  const auto search = [&](double distance) {
+    Loss loss(std::numeric_limits<long>::max(), 0);
+    Search(distance, true, start, &loss);
+    return loss;
+  };
+  const Loss least = search(distances.back());
+  return *std::partition_point(distances.begin(), distances.end() - 1, [&](double d) { return least < search(d); });
+}
+
+std::vector<VekLaidStretch> VekLayDownPath::Search(double distance, bool mayLeap, const VekMathPoint* start,
+                                                   Loss* loss) const {
   // As much of the curve as possible, with the fewest leaps and curves, and among these ways the nearest. Stretches
   // stand in the order in which they can follow.
   struct Way {
@@ -782,6 +823,7 @@ std::vector<VekLaidStretch> VekLayDownPath::Search(double distance, bool mayLeap
     whole.missing += after, whole.before = i;
     if ((after == 0 || mayLeap) && isBetter(whole, best)) best = whole;
   }
+  if (loss && best.missing >= 0) *loss = {best.missing, best.leaps};
   std::vector<VekLaidStretch> way;
   for (size_t i = best.missing < 0 ? kStart : best.before; i != kStart; i = ways[i].before)
     way.push_back(stretches_[i]);

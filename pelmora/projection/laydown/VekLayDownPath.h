@@ -77,13 +77,17 @@ class VekLayDownPath {
   enum class Feet { All, Closest, Nearest };  // Closest: of the feet. Nearest: and no border is nearer
   void Collect(Feet feet);
   bool IsNearest(const std::vector<VekLaidStretch>& way);
+  bool IsNearest(const VekLaidStretch& stretch);
+  double GetMuchMore(double distance) const { return 3 * distance + resolution_; }  // no way is that much farther
   void Sort();  // in the order in which they can follow each other
   void ProjectOnCells(bool closestOnly);
   void ProjectNearest();
-  void Take(const std::shared_ptr<VekProjectionCrvSurGen>& projection, int iu, int iv);
-  void ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, bool closestOnly);
-  std::vector<std::pair<double, double>> FindGaps() const;  // of the curve, where nothing is laid down yet
-  void FillGaps();
+  // Both are false when a branch is left out, as it is too far somewhere.
+  bool Take(const std::shared_ptr<VekProjectionCrvSurGen>& projection, int iu, int iv);
+  bool ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, bool closestOnly);
+  // Of the curve, where nothing is laid down yet. `besideFar`: or only on places much farther than the nearest ones.
+  std::vector<std::pair<double, double>> FindGaps(bool besideFar);
+  void FillGaps(bool besideFar);
   void FollowBorders(double from, double to);
   void AddAlongBorders(const std::vector<Place>& places);
   double GetReach(const Place& place) const;
@@ -111,7 +115,10 @@ class VekLayDownPath {
   bool MakeImage(VekLaidStretch& stretch);
   void JoinOverPlaces(std::vector<VekLaidStretch>& way) const;
   void Halve(const VekLaidStretch& whole);
-  std::vector<VekLaidStretch> Search(double distance, bool mayLeap, const VekMathPoint* start) const;
+  using Loss = std::pair<long, int>;  // length of the curve that a way leaves out, in resolutions, and its leaps
+  double FindLeastDistance(const VekMathPoint* start) const;
+  std::vector<VekLaidStretch> Search(double distance, bool mayLeap, const VekMathPoint* start,
+                                     Loss* loss = nullptr) const;  // the loss stays when there is no way
 
   VekGeoFactory* const factory_;
   const VekConfigurationRef configuration_;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <memory>
+#include <numeric>
 
 #include "DenseLine.h"
 #include "MakeWave.h"
@@ -46,7 +47,11 @@ TEST(ListsOfCurves, ChainsOnGridsOfEveryKind) {
   for (const std::string& kind : RandomSurfaces::Kinds()) {
     if (!IsWanted(kind)) continue;
     int failed = 0;
-    for (unsigned seed = 0; seed < static_cast<unsigned>(runs); ++seed) {
+    std::vector<unsigned> seeds(static_cast<size_t>(runs));
+    std::iota(seeds.begin(), seeds.end(), 0u);
+    if (kind == "creased NURBS") seeds.push_back(48);                    // a farther branch needs fewer curves
+    if (kind == "offset NURBS") seeds.push_back(4), seeds.push_back(9);  // over a fold, and where it meets itself
+    for (const unsigned seed : seeds) {
       TestModel model;
       VekListPtrVekSurface surfaces;
       VekSurLimits whole;
