@@ -151,6 +151,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // records of tools don't tell them.
   VekConnectPieceSummary Summarize() const;
   VekSurface* CreateSurfaceForRecord();
+  // A new point where the blend rests on a support, the caller's, too; null where it does not.
+  VekPoint* CreateRestingPoint(int support) const;
   VekGeoFactory* GetFactory() const { return factory_; }
   VekSoftwareConfiguration* GetSoftwareConfiguration() const { return softwareConfiguration_; }
 

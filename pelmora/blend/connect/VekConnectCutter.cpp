@@ -66,6 +66,9 @@ void VekConnectCutter::Interpolate(const Stretch& stretch) {
   if (arc.GetNumberOfRows() >= 2) arcs_.push_back(std::move(arc));
 }
 
+// Part of the smallest parameter that counts: as far beside a line its side is certain.
+constexpr double kHair = 1e-3;
+
 // How far a contact lies from a line on its support.
 static double GetHeight(const VekSurLine& line, int column, const double* x) {
   return line.a * x[column] + line.b * x[column + 1] - line.c;
@@ -83,7 +86,7 @@ void VekConnectCutter::Stretch::AddEnd(const double* x, const double* tangent, d
 }
 
 std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
-  const VekMathSetOfPointsNDWithVectors& track = *computer_.GetResult().points;
+  VekMathSetOfPointsNDWithVectors track = *computer_.GetResult().points;
   const std::vector<int>& kept = computer_.GetResult().pointsToKeep;
   const int unknowns = track.GetDimension(), init = computer_.GetInitIndex();
   // Lines on the supports at which their curvature may jump.
@@ -114,6 +117,11 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
       return std::fabs(GetHeight(line.line, line.column, track[k])) <= beside;
     });
   };
+  std::vector<int> rows = kept;
+  for (const int end : {0, init, track.GetNumberOfPoints() - 1})
+    if (end >= 0) rows.push_back(end);
+  for (const int row : rows)
+    for (const Line& line : lines) MoveOffLine(track, row, line.line, line.column);
   std::vector<Stretch> stretches(1, Stretch(unknowns));
   for (int k = 0, last = 0; k < track.GetNumberOfPoints(); ++k) {
     const bool isKept = std::find(kept.begin(), kept.end(), k) != kept.end();
@@ -127,7 +135,8 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
       if (k == 0) break;
       const size_t n = static_cast<size_t>(unknowns);
       Break found{0, std::vector<double>(n), std::vector<double>(n), std::vector<double>(2 * n)};
-      if (!FindBreak(last, k, line.line, line.column, found.before.data(), found.after.data(), found.tangents.data()))
+      if (!FindBreak(track, last, k, line.line, line.column, found.before.data(), found.after.data(),
+                     found.tangents.data()))
         continue;
       for (int c = 0; c < unknowns; ++c)
         found.along += (found.after[size_t(c)] - track[last][c]) * (track[k][c] - track[last][c]);
@@ -153,11 +162,49 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
   return stretches;
 }
 
+// Near a place on a line, the point of the solution that lies above it (`side` 1) or below (-1), by less than anybody
+// measures, but far more than rounding. The tangent leads upwards with the sense 1, downwards with -1.
+bool VekConnectCutter::EvalBeside(const VekSurLine& line, int column, const double* x, int side, int sense,
+                                  double* place, double* tangent) const {
+  // A contact that nearly runs along the line goes farther to be off it.
+  constexpr double kLeastWay = 1e-3;
+  const double hair = kHair * factory_->GetToleranceObject().Epsg(), gradient = std::hypot(line.a, line.b);
+  const int unknowns = computer_.GetDomain().GetDimension();
+  std::copy_n(x, unknowns, place);
+  place[column] += side * hair * line.a / gradient, place[column + 1] += side * hair * line.b / gradient;
+  if (computer_.GetImplicitSystem()->EvalTangent(place, tangent) != VekMathOK) return false;
+  // Where the contact turns a sharp corner, its way over the line tells the sense, not that to the next point.
+  const double way = sense * (line.a * tangent[column] + line.b * tangent[column + 1]) / gradient;
+  for (int c = 0; c < unknowns; ++c) {
+    if (way < 0) tangent[c] = -tangent[c];
+    place[c] = x[c] + tangent[c] * (side * sense * hair / std::max(std::fabs(way), kLeastWay));
+  }
+  return true;
+}
+
+// A point of the track on a line would be taken for one on the wrong side.
+void VekConnectCutter::MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int point, const VekSurLine& line,
+                                   int column) const {
+  const double epsg = factory_->GetToleranceObject().Epsg(), gradient = std::hypot(line.a, line.b);
+  if (std::fabs(GetHeight(line, column, track[point])) > kHair * epsg * gradient) return;
+  const int last = track.GetNumberOfPoints() - 1;
+  for (const int step : {1, -1})
+    for (int k = point + step; k >= 0 && k <= last; k += step) {
+      const double height = GetHeight(line, column, track[k]);
+      if (std::fabs(height) <= 10 * epsg * gradient) continue;
+      const int side = height > 0 ? 1 : -1;
+      double place[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+      if (!EvalBeside(line, column, track[point], side, side * step, place, tangent)) return;
+      track.ReplacePoint(point, place);
+      return track.ReplaceVector(point, tangent);
+    }
+}
+
 // The track crosses a line of a support between two of its points: gives places a hair before and behind the crossing,
 // each in its own patch, with their tangents. False when it doesn't, or goes on smoothly.
-bool VekConnectCutter::FindBreak(int first, int second, const VekSurLine& line, int column, double* before,
-                                 double* after, double* tangents) const {
-  const VekMathSetOfPointsNDWithVectors& track = *computer_.GetResult().points;
+bool VekConnectCutter::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int first, int second,
+                                 const VekSurLine& line, int column, double* before, double* after,
+                                 double* tangents) const {
   const double *const from = track[first], *const to = track[second];
   const int unknowns = track.GetDimension();
   const double h0 = GetHeight(line, column, from), h1 = GetHeight(line, column, to);
@@ -199,20 +246,10 @@ bool VekConnectCutter::FindBreak(int first, int second, const VekSurLine& line, 
   // The solver comes close to the line; a place must be known to lie before or behind it.
   const double off = GetHeight(line, column, x) / (line.a * line.a + line.b * line.b);
   x[column] -= off * line.a, x[column + 1] -= off * line.b;
-  // Far above rounding, far below what anybody measures.
-  const double hair = 1e-3 * factory_->GetToleranceObject().Epsg();
-  for (int side = 0; side < 2; ++side) {
-    double* const place = side == 0 ? before : after;
-    double* const t = tangents + side * unknowns;
-    for (int c = 0; c < unknowns; ++c) place[c] = x[c] + (to[c] - from[c]) * (side == 0 ? -1e-12 : 1e-12);
-    if (equation.EvalTangent(place, t) != VekMathOK) return false;
-    // Where the contact turns a sharp corner, its way over the line tells the sense, not that to the next point.
-    const double way = (line.a * t[column] + line.b * t[column + 1]) * (h1 - h0);
-    for (int c = 0; c < unknowns; ++c) {
-      if (way < 0) t[c] = -t[c];
-      place[c] = x[c] + t[c] * (side == 0 ? -hair : hair);
-    }
-  }
+  const int sense = h1 < h0 ? -1 : 1;
+  if (!EvalBeside(line, column, x, -sense, sense, before, tangents) ||
+      !EvalBeside(line, column, x, sense, sense, after, tangents + unknowns))
+    return false;
   if (FindLeap(line, column, h0, x, before, after, tangents)) return true;
   // Parameters of curves count as the lengths that they stand for.
   double weights[VekMathImplicitSystem::kMaxUnknowns];

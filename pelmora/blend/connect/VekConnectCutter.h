@@ -74,7 +74,11 @@ class VekConnectCutter {
     void AddEnd(const double* x, const double* tangent, double distance);
   };
   std::vector<Stretch> CutAtBreaks() const;
-  bool FindBreak(int first, int second, const VekSurLine& line, int column, double* before, double* after,
+  bool EvalBeside(const VekSurLine& line, int column, const double* x, int side, int sense, double* place,
+                  double* tangent) const;
+  void MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int point, const VekSurLine& line, int column) const;
+  bool FindBreak(const VekMathSetOfPointsNDWithVectors& track, int first, int second, const VekSurLine& line,
+                 int column, double* before, double* after,
                  double* tangents) const;
   bool FindLeap(const VekSurLine& line, int column, double height, const double* x, double* before, double* after,
                 double* tangents) const;

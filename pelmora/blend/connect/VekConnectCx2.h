@@ -117,7 +117,7 @@ class VekConnectCx2 : public VekConnect {
   bool isBallBlocked_ = false;  // where a blend shall end
 
  private:
-  class RecordedSurfaces;
+  class RecordedGeometry;
   void AddPieces();
   std::array<int, 3> CountInits() const;
   unsigned nextExtremity_ = 1;

@@ -33,7 +33,7 @@ VekConnectInput::~VekConnectInput() {
 VekExtOzmReplay* VekConnectCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   const char* const name = VekConnectToolNames::Find(*tool_).record;
   if (*name) VekOzmReplayRecord::SetPrefixeName(name);
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 8);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 9);
 }
 
 int VekConnectCx2::GetNumberOfSupports() const {
@@ -153,26 +153,34 @@ void VekConnectCx2::AddContacts(VekGeometryPack& pack) const {
     }
 }
 
-// Removes what was made for one record or comparison.
-class VekConnectCx2::RecordedSurfaces {
+// The surfaces, and the contacts that are points, made for one record or comparison and removed behind it.
+class VekConnectCx2::RecordedGeometry {
  public:
-  explicit RecordedSurfaces(const VekConnectCx2& driver) {
-    for (const auto& piece : driver.pieces_)
+  explicit RecordedGeometry(const VekConnectCx2& driver) {
+    for (const auto& piece : driver.pieces_) {
       if (VekSurface* const surface = piece->CreateSurfaceForRecord()) surfaces_.push_back(surface);
+      for (int i = 0; i < driver.GetNumberOfSupports(); ++i)
+        if (VekPoint* const point = piece->CreateRestingPoint(i)) points_.push_back(point);
+    }
   }
-  ~RecordedSurfaces() {
+  ~RecordedGeometry() {
     for (VekSurface* const surface : surfaces_) surface->GetFactory()->Remove(surface, 1);
+    for (VekPoint* const point : points_) point->GetFactory()->Remove(point, 1);
   }
-  void AddTo(VekGeometryPack& pack) const {
+  void AddSurfacesTo(VekGeometryPack& pack) const {
     for (const VekSurface* const surface : surfaces_) pack.AddSurface(surface);
+  }
+  void AddPointsTo(VekGeometryPack& pack) const {
+    for (const VekPoint* const point : points_) pack.AddPoint(point);
   }
 
  private:
   std::vector<VekSurface*> surfaces_;
+  std::vector<VekPoint*> points_;
 };
 
-// From this version on records tell more than the contacts.
-constexpr int kWithPieces = 8;
+// From these versions on records tell more than the contacts that are curves.
+constexpr int kWithPieces = 8, kWithRestingPoints = 9;
 
 // How many starts were found in each way, unless the caller gave his own.
 std::array<int, 3> VekConnectCx2::CountInits() const {
@@ -188,8 +196,8 @@ void VekConnectCx2::WriteOutput(VekOzmStream& stream) {
   for (const auto& piece : pieces_) piece->Summarize().Stream(stream);
   VekGeometryPack pack(configuration_.Get(), GetFactory());
   AddContacts(pack);
-  const RecordedSurfaces surfaces(*this);
-  surfaces.AddTo(pack);
+  const RecordedGeometry made(*this);
+  made.AddPointsTo(pack), made.AddSurfacesTo(pack);
   pack.Stream(stream);
 }
 
@@ -226,8 +234,9 @@ uchar VekConnectCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int
   VekGeometryPack recorded(configuration_.Get(), nullptr), current(configuration_.Get(), GetFactory());
   recorded.UnStream(stream, scale != nullptr);
   AddContacts(current);
-  const RecordedSurfaces surfaces(*this);
-  if (recorded.GetNumberOfSurfaces() > 0) surfaces.AddTo(current);
+  const RecordedGeometry made(*this);
+  if (version >= kWithRestingPoints) made.AddPointsTo(current);
+  if (recorded.GetNumberOfSurfaces() > 0) made.AddSurfacesTo(current);
   if (current.Compare(&recorded, &out) == VekCheckOK) {
     out << "Test of geometries OK\n";
     return isSame;

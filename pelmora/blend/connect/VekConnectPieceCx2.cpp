@@ -383,14 +383,17 @@ void VekConnectPieceCx2::GetSupportContact(int support, VekGeometry*& contact, i
   contact = contacts_[support]->GetContact(), orientation = contacts_[support]->orientation;
   if (!contact) contact = supports_[support]->point;
   if (contact || !IsResting(support)) return;
-  if (!restingPoint_) {
-    const double* const uv = arc_->points[0] + layout_.contacts[support].param;
-    if (VekCurve* const curve = supports_[support]->curve)
-      restingPoint_ = factory_->CreatePointOnCurve(curve->CreateParam(uv[0]), curve);
-    else if (VekSurface* const surface = supports_[support]->surface)
-      restingPoint_ = factory_->CreatePointOnSurface(surface->CreateParam(uv[0], uv[1]), surface);
-  }
+  if (!restingPoint_) restingPoint_ = CreateRestingPoint(support);
   contact = restingPoint_;
+}
+
+VekPoint* VekConnectPieceCx2::CreateRestingPoint(int support) const {
+  if (!IsResting(support)) return nullptr;
+  const double* const uv = arc_->points[0] + layout_.contacts[support].param;
+  if (VekCurve* const curve = supports_[support]->curve)
+    return factory_->CreatePointOnCurve(curve->CreateParam(uv[0]), curve);
+  VekSurface* const surface = supports_[support]->surface;
+  return surface ? factory_->CreatePointOnSurface(surface->CreateParam(uv[0], uv[1]), surface) : nullptr;
 }
 
 bool VekConnectPieceCx2::IsResting(int support) const {

@@ -1,5 +1,6 @@
 #include "VekConstantFilletInterpol.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "VekConnectEquation.h"
@@ -63,8 +64,12 @@ void VekConstantFilletInterpol::MeasureSection(const double* X, const VekBlendCo
     if (!sides_[i].GetCurve()) continue;
     VekMathVector derivatives[4];
     sides_[i].EvalCurve(X[layout_.contacts[i].param], derivatives);
-    const double along = arms[i] * derivatives[1];
-    squareLength += along * along / derivatives[1].SquareNorm();
+    // How far the foot of the centre lies from the contact: farther, the more the curve bends like the ball. Where it
+    // does to the last, that says nothing.
+    constexpr double kLeastBend = 0.01;
+    const double along = arms[i] * derivatives[1], square = derivatives[1].SquareNorm();
+    const double bend = std::max(std::fabs(1 + arms[i] * derivatives[2] / square), kLeastBend);
+    squareLength += along * along / (square * std::min(bend * bend, 1.0));
   }
   for (int i = 0; i < 2; ++i) directions[i] = (arms[1 - i] - arms[i] * cosine) / radius_;
   const double opening = arms[0] * arms[1] / radius_ - cosine * radius_;

@@ -1,6 +1,7 @@
 // Fillets between random edges, against a search for every ball that touches both.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -101,6 +102,20 @@ VekCurve* MakeWinding(VekGeoFactory* factory, RandomCurves& random) {
   return factory->CreateNurbsCurve(MakeKnots(degree, knots, multiplicities), 0, poles, nullptr);
 }
 
+VekEdgeCurve* ToEdge(BlendModel& model, VekCurve* curve) {
+  if (auto* const edge = dynamic_cast<VekEdgeCurve*>(curve)) return edge;
+  return VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(curve);
+}
+
+std::unique_ptr<VekConnect> Connect(BlendModel& model, VekEdgeCurve* const* edges, VekConstantFilletTool& tool) {
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  std::unique_ptr<VekConnect> blend(CreateConnect(model.factory, model.newest, edges[0], nullptr, 0, 0, nullptr, 0, 0,
+                                                  edges[1], nullptr, 0, 0, nullptr, 0, 0, itf, VekSkillUnrun));
+  itf->Release();
+  return blend;
+}
+
 }  // namespace
 
 TEST(BallsBetweenEdges, AreAllFound) {
@@ -116,17 +131,11 @@ TEST(BallsBetweenEdges, AreAllFound) {
         const std::vector<std::string>& kinds = RandomCurves::Kinds();
         VekCurve* const curve = pair % 2 ? MakeWinding(model.factory, random)
                                          : random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]);
-        edge = dynamic_cast<VekEdgeCurve*>(curve);
-        if (!edge) edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(curve);
+        edge = ToEdge(model, curve);
       }
       const double radius = random.Number(10, 60) * scale, resolution = model.factory->GetResolution();
       VekConstantFilletTool tool(model.newest, radius);
-      auto* const itf = static_cast<VekIPGMConnectTool*>(
-          VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-      const std::unique_ptr<VekConnect> blend(CreateConnect(model.factory, model.newest, edges[0], nullptr, 0, 0,
-                                                            nullptr, 0, 0, edges[1], nullptr, 0, 0, nullptr, 0, 0, itf,
-                                                            VekSkillUnrun));
-      itf->Release();
+      const std::unique_ptr<VekConnect> blend = Connect(model, edges, tool);
       blend->Run();
       const VekCrvLimits limits = edges[0]->GetLimits();
       for (int k = 0; k < kPlaces; ++k) {
@@ -149,4 +158,36 @@ TEST(BallsBetweenEdges, AreAllFound) {
       }
     }
   EXPECT_GE(found, 1000);
+}
+
+// Where tracks start on a jump of curvature, and where an edge bends almost as the ball does.
+TEST(BallsBetweenEdges, StandAboveTheirContacts) {
+  constexpr int kSections = 36;
+  for (const double scale : {1., 1e3})
+    for (const unsigned pair : {19u, 99u, 105u, 191u, 193u}) {
+      SCOPED_TRACE(testing::Message() << scale << " " << pair);
+      BlendModel model(scale);
+      RandomCurves random(model.factory, pair, 100 * scale);
+      VekEdgeCurve* edges[2];
+      for (VekEdgeCurve*& edge : edges) edge = ToEdge(model, MakeWinding(model.factory, random));
+      const double radius = random.Number(10, 60) * scale, resolution = model.factory->GetResolution();
+      VekConstantFilletTool tool(model.newest, radius);
+      double worst = 0;
+      for (const BlendPiece& blend : model.Blend(Connect(model, edges, tool))) {  // each makes its surface
+        VekCrvParam ends[2], at[2];
+        int sense;
+        blend.piece->GetSupportCurveLimits(ends[0], ends[1], sense, 0);
+        for (int k = 1; k < kSections; ++k) {
+          at[0] = edges[0]->CreateParam(ends[0].GetParam() + (ends[1].GetParam() - ends[0].GetParam()) * k / kSections);
+          blend.piece->Report(0, at[0], 1, at[1]);
+          const VekMathPoint centre = GetCentre(*blend.piece, at[0]);
+          for (int i = 0; i < 2; ++i) {
+            const VekMathVector arm = centre - edges[i]->EvalPoint(at[i]);
+            worst = std::max({worst, std::fabs(arm.Norm() - radius),
+                              std::fabs(arm * UnitTangent(*edges[i], at[i].GetParam()))});
+          }
+        }
+      }
+      EXPECT_LE(worst, 0.2 * resolution);
+    }
 }
