@@ -131,21 +131,25 @@ std::optional<double> VekVariableFilletLawGeo::FindOnSpine(VekEdge* edge, int en
 }
 
 // Tables 0, 2, 4 ... serve what lies before, between and behind the twisted edges, the others run along one each. Where
-// two meet, the law stands still.
+// two meet, the law stands still. Values that the contact does not reach before it turns back are left out.
 std::vector<VekVariableFilletLawGeo::Table> VekVariableFilletLawGeo::SplitTable(
     const std::vector<Twist>& twists) const {
+  const double noise = VekGetDefaultTolerance().RelativeEpsilon();
   std::vector<Table> tables(1);
   size_t done = 0;  // twisted edges
   const auto passTwist = [&] {
     const Twist& twist = twists[done++];
     const Value late{twist.mapped[1], twist.radii[1], 1, 0}, early{twist.mapped[0], twist.radii[0], 1, 0};
+    std::erase_if(tables.back(), [&](const Value& value) { return value.place >= late.place - noise; });
     tables.back().push_back(late);
     tables.push_back({early, late});
     tables.push_back({early});
   };
   for (const Value& value : table_) {
-    while (done < twists.size() && value.place > twists[done].places[1]) passTwist();
-    if (done == twists.size() || value.place < twists[done].places[0]) tables.back().push_back(value);
+    while (done < twists.size() && value.place > twists[done].places[1] + noise) passTwist();
+    const bool isOnTwist = done < twists.size() && value.place >= twists[done].places[0] - noise;
+    if (!isOnTwist && (tables.back().empty() || value.place > tables.back().back().place + noise))
+      tables.back().push_back(value);
   }
   if (done == twists.size()) return tables;
   while (done < twists.size()) passTwist();

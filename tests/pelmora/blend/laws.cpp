@@ -251,7 +251,13 @@ struct RoundedRoom : BlendModel {
 // The contact passes the ends of the old fillet where a section of the spine meets them: at x = 1 on the floor, and at
 // z = 1 on the wall.
 TEST(RadiusLaws, EdgesAgainstTheSpineGetTheirOwn) {
-  for (const bool isTwisted : {true, false}) {
+  // More radii may be given at the ends of the twisted edge, and so near to it that the contact never gets there.
+  const struct {
+    bool isTwisted;
+    std::vector<double> before, behind;  // places on the neighbours, from the corner that they share with it
+  } cases[] = {{true, {}, {}}, {false, {}, {}}, {true, {0}, {0}}, {true, {0, 0.01}, {0.01}}};
+  for (const auto& [isTwisted, before, behind] : cases) {
+    SCOPED_TRACE(testing::Message() << isTwisted << " " << before.size());
     RoundedRoom room;
     // x = 1 at 9 of 20 parts of the spine, z = 1 at 6 of them, or at 13.
     const double z = isTwisted ? -5 : -12;
@@ -261,6 +267,13 @@ TEST(RadiusLaws, EdgesAgainstTheSpineGetTheirOwn) {
     low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
     VekLaw* const places = room.factory->CreateLinearLaw(low, 0, high, 1);
     GivenRadii given{{0, 2}, {room.orientations[0] > 0 ? 0. : 1., room.orientations[2] > 0 ? 1. : 0.}, {0.3, 0.6}};
+    const auto give = [&](int edge, double place, double radius) {
+      const bool isAtStart = (room.orientations[static_cast<size_t>(edge)] > 0) == (edge == 2);
+      given.edges.push_back(edge), given.places.push_back(isAtStart ? place : 1 - place);
+      given.radii.push_back(radius), given.areSlopesImposed.push_back(0), given.slopes.push_back(0);
+    };
+    for (const double place : before) give(0, place, 0.4 - place);
+    for (const double place : behind) give(2, place, 0.5 + place);
     VekVariableFilletLawGeo builder = MakeBuilder(room, room.chain, room.orientations, given);
     builder.Run();
     const VekLaw& single = *builder.GetRadiusLaw();
@@ -281,6 +294,7 @@ TEST(RadiusLaws, EdgesAgainstTheSpineGetTheirOwn) {
       double t0, r0, t1, r1;
     } expected[] = {{0, 0.3, 0.45, start}, {0.3, end, 0.45, start}, {0.3, end, 1, 0.6}};
     for (int i = 0; i < 3; ++i) {
+      ASSERT_NE(multiple[i], nullptr) << i;
       multiple[i]->GetLimits(low, high);
       EXPECT_NEAR(low, expected[i].t0, 1e-6);
       EXPECT_NEAR(high, expected[i].t1, 1e-6);
