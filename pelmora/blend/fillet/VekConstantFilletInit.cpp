@@ -35,12 +35,11 @@ VekMathIntervalND VekConstantFilletInit::GetDomain() const {
 }
 
 // False where the ball stays in one place while a contact moves all along the line, or all across the other support, as
-// in a rounding of the ball's own radius: then places come in whole stretches, and no blend begins at any of them. Nor
-// does one in a pole, where the whole line is one point.
+// in a rounding of the ball's own radius: then places come in whole stretches, and no blend begins at any of them.
 bool VekConstantFilletInit::MayStartOnLine() const {
   constexpr int kSteps = 4;
   constexpr double kStill = 1e-7;  // speed of the centre as a part of that of the contact
-  double low[2], high[2], fastest[3] = {0, 0, 0}, longest = 0;
+  double low[2], high[2], fastest[3] = {0, 0, 0};
   limits_.GetExtremities(low[0], low[1], high[0], high[1]);
   for (int i = 0; i <= kSteps; ++i) {
     for (int j = 0; j <= kSteps; ++j) {
@@ -53,10 +52,8 @@ bool VekConstantFilletInit::MayStartOnLine() const {
     VekMathVector contact, centre;
     system_->EvalMotion(line_.low + (line_.high - line_.low) * i / kSteps, contact, centre);
     fastest[2] = std::max(fastest[2], centre.Norm() / contact.Norm());
-    longest = std::max(longest, contact.Norm() * (line_.high - line_.low));
   }
-  return longest > first_.GetSurface()->GetToleranceObject().Resolution() &&
-         *std::min_element(fastest, fastest + 3) > kStill;
+  return *std::min_element(fastest, fastest + 3) > kStill;
 }
 
 void VekConstantFilletInit::Run() {

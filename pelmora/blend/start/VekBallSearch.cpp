@@ -125,13 +125,14 @@ void VekBallSearch::FindPlaces(const Cell& a, const Cell& b, bool isParallel, Ve
   double x[4];
   for (int k = 0; k < 4; ++k) x[k] = 0.5 * (cells[k / 2]->low[k % 2] + cells[k / 2]->high[k % 2]);
   if (!Converge(a, b, x)) return;
+  bool isInside = true;
   for (int k = 0; k < 4; ++k) {
     // Farther away another pair is nearer to it.
     const double slack = kSlack * (cells[k / 2]->high[k % 2] - cells[k / 2]->low[k % 2]);
     if (x[k] < cells[k / 2]->low[k % 2] - slack || x[k] > cells[k / 2]->high[k % 2] + slack) return;
-    if (isSmooth && (x[k] < domain_.GetMin(k) || x[k] > domain_.GetMax(k))) return;
+    isInside = isInside && x[k] >= domain_.GetMin(k) && x[k] <= domain_.GetMax(k);
   }
-  if (isSmooth)
+  if (isSmooth && isInside)
     places.AddPoint(x);
   else
     FindStretches(a, b, x, places);
@@ -204,9 +205,7 @@ bool VekBallSearch::Converge(const Cell& a, const Cell& b, double* x, double* ta
   constexpr double kLeastPivot = 1e-14, kLeastPart = 1e-7;
   const Cell* const cells[2] = {&a, &b};
   const double good = trees_[0].side.GetSurface()->GetToleranceObject().Epsg();
-  constexpr double kFar = 4;  // times the size of both cells
-  const bool inCells = !trees_[0].isSmooth || !trees_[1].isSmooth;
-  const double far = kFar * (inCells ? 4 : a.reach + b.reach);
+  constexpr double kFar = 16;  // cells
   for (int step = 0; step < kMostSteps; ++step) {
     VekMathVector gap;
     double columns[12], units[4], right[3], move[4];
@@ -220,9 +219,7 @@ bool VekBallSearch::Converge(const Cell& a, const Cell& b, double* x, double* ta
       if (!contact.isRegular) return false;
       gap += (contact.P + contact.N * r) * sign;
       const VekMathVector centre[2] = {contact.Pu + contact.Nu * r, contact.Pv + contact.Nv * r};
-      for (int k = 0; k < 2; ++k)
-        units[2 * i + k] =
-            inCells ? cells[i]->high[k] - cells[i]->low[k] : 1 / (k == 0 ? contact.Pu : contact.Pv).Norm();
+      for (int k = 0; k < 2; ++k) units[2 * i + k] = cells[i]->high[k] - cells[i]->low[k];
       for (int row = 0; row < 3; ++row)
         for (int k = 0; k < 2; ++k) columns[4 * row + 2 * i + k] = centre[k][row] * (sign * units[2 * i + k]);
     }
@@ -246,7 +243,7 @@ bool VekBallSearch::Converge(const Cell& a, const Cell& b, double* x, double* ta
     } else {
       VekMathLeastNorm(3, 4, columns, right, move, kLeastPart);  // a ball that can't go everywhere
     }
-    if (!(VekMathDot(4, move, move) < far * far)) return false;
+    if (!(VekMathDot(4, move, move) < kFar * kFar)) return false;
     for (int k = 0; k < 4; ++k) {
       const double width = domain_.GetMax(k) - domain_.GetMin(k);
       x[k] = std::clamp(x[k] + move[k] * units[k], domain_.GetMin(k) - width, domain_.GetMax(k) + width);
