@@ -47,8 +47,9 @@ VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBl
 VekConnectComputer::~VekConnectComputer() = default;
 
 VekMathSetOfPointsND VekConnectComputer::GetComputedInit(short kind) const {
-  if (kind != kAllInits) return computedInits_[std::clamp<int>(kind, kByContinuation, kByResearch) - 1];
   VekMathSetOfPointsND all(dimension_);
+  if (kind < kAllInits || kind > kByResearch) return all;  // there is no such source
+  if (kind != kAllInits) return computedInits_[kind - 1];
   for (const VekMathSetOfPointsND& some : computedInits_) all.AddSet(some, 0);
   return all;
 }
@@ -197,7 +198,7 @@ void VekConnectComputer::DefaultAttrRepartition(double& sag, double& leastStep, 
   for (int k = 0; pointingPoint_ && inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k) {
     double way = 0;
     for (int c = 0; c < dimension_; ++c) way += std::fabs((*inputInits_)[k][c] - pointingPoint_[c]) * lengths[c];
-    width = k == 0 ? way : std::min(width, way);
+    width = std::min(width, way);
   }
   const double factor = std::pow(10., -digits), resolution = tolerance_.Resolution();
   sag = 30 * resolution * factor, leastStep = 0.1 * resolution * factor;

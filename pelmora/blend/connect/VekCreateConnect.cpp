@@ -8,6 +8,10 @@
 #include "VekPoint.h"
 #include "VekSurface.h"
 #include "pelmora/factories/BlendFactories.h"
+#include "pelmora/framework/VekSwitchInteger.h"
+
+// For developers: contacts run on at smooth boundaries whether the caller wants it or not.
+static const bool deformsAlways = VekSwitchInteger("VekFilletG1Tracks_QFN") != 0;
 
 static VekConnect* Create(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
                           int side1, const VekSurface* surface2, int side2, VekIPGMConnectTool* tool,
@@ -19,8 +23,8 @@ static VekConnect* Create(VekGeoFactory* factory, VekSoftwareConfiguration* conf
   }
   VekConnectSurSurCx2* const driver =
       VekConnectSurSurCx2::Create(factory, configuration, const_cast<VekSurface*>(surface1), side1,
-                                  const_cast<VekSurface*>(surface2), side2, tool, genericOnly);
-  driver->SetG1TrackDeformation(deformTracks);
+                                  const_cast<VekSurface*>(surface2), side2, tool, genericOnly || deformsAlways);
+  driver->SetG1TrackDeformation(deformTracks || deformsAlways);
   return VekFinishOperator(driver, skill);
 }
 

@@ -6,17 +6,33 @@
 
 #include "VekCrvLimits.h"
 #include "VekGeoFactory.h"
+#include "VekMathIntervalND.h"
 #include "VekOzmnull.h"
 #include "VekPLine.h"
+#include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 #include "pelmora/intersection/VekPositionPtLoop.h"
 
+constexpr double kMostBeyond = 1e-3;  // of the width of a face; near a pole a length has no size as a parameter
+
 VekNonAdjacentCellsInit::VekNonAdjacentCellsInit(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                  int toolType, double radius)
     : factory_(factory), configuration_(configuration), toolType_(toolType), radius_(radius) {}
+
+void VekNonAdjacentCellsInit::SetDomain(const Face& face, int column, VekMathIntervalND& domain) const {
+  double low[2], high[2];
+  face.limits->GetExtremities(low[0], low[1], high[0], high[1]);
+  VekMathVector speeds[2];
+  face.surface->EvalFirstDeriv(face.contact, speeds[0], speeds[1]);
+  for (int k = 0; k < 2; ++k) {
+    const double beyond = factory_->GetResolution() / speeds[k].Norm(), most = kMostBeyond * (high[k] - low[k]);
+    const double margin = beyond < most ? beyond : most;
+    domain.SetInterval(column + k, VekMathInterval(low[k] - margin, high[k] + margin));
+  }
+}
 
 bool VekNonAdjacentCellsInit::IsInside(const VekSurParam& place, const Face& face,
                                        const VekRawCollint* accepted) const {

@@ -52,9 +52,7 @@ VekMathDiagnostic VekNonAdjacentFaceEdgeInit::Run() {
                                           edge_->EvalPoint(onEdge_) - VekMathPoint(), edge_->EvalFirstDeriv(onEdge_),
                                           toolType_ == VekChordalFilletToolType, factory_->GetToleranceObject());
   VekMathIntervalND domain(3);
-  double low[2], high[2];
-  face_.limits->GetExtremities(low[0], low[1], high[0], high[1]);
-  for (int k = 0; k < 2; ++k) domain.SetInterval(k, VekMathInterval(low[k], high[k]));
+  SetDomain(face_, 0, domain);
   domain.SetInterval(2, VekMathInterval(0, radius_));
 
   // The start keeps its radius; a contact on an edge stays on the tangent there.

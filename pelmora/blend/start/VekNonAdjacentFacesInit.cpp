@@ -85,11 +85,7 @@ VekMathDiagnostic VekNonAdjacentFacesInit::Run() {
                                        VekBlendSide(faces_[1].surface, faces_[1].side), place_ - VekMathPoint(),
                                        toolType_, factory_->GetToleranceObject());
   VekMathIntervalND domain(5);
-  for (int i = 0; i < 2; ++i) {
-    double low[2], high[2];
-    faces_[i].limits->GetExtremities(low[0], low[1], high[0], high[1]);
-    for (int k = 0; k < 2; ++k) domain.SetInterval(2 * i + k, VekMathInterval(low[k], high[k]));
-  }
+  for (int i = 0; i < 2; ++i) SetDomain(faces_[i], 2 * i, domain);
   const bool mayVanish = GetOzmLevel(configuration_.Get(), "VekNonAdjacentFacesInit::SetDomainOfResolution") >=
                          VekOzmVersionLevel_NonAdjacentInit_InitIsNull;
   domain.SetInterval(4, VekMathInterval(mayVanish ? -factory_->GetResolution() : 0, radius_));

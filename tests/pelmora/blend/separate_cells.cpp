@@ -65,7 +65,8 @@ TEST(SeparateCells, ABallGrowsBetweenTwoFaces) {
       Rectangle floor(model, ground, 2 * s, 0, c.end * s, 5 * s), wall(model, side, 2 * s, 0, 10 * s, 5 * s);
       const double size = c.type == VekChordalFilletToolType ? std::sqrt(2) * s : s;
       VekMathPoint place(0, 2.5 * s, 0);
-      VekSurParam onFloor = ground->CreateParam(2 * s, 2.5 * s), onWall = side->CreateParam(2 * s, 2.5 * s);
+      // A hair outside: contacts are known to the resolution.
+      VekSurParam onFloor = ground->CreateParam(1.9997 * s, 2.5 * s), onWall = side->CreateParam(2 * s, 2.5 * s);
       VekCrvParam atFloor = On(floor.boundary[kLowU], 2 * s, 2.5 * s),
                   atWall = On(wall.boundary[kLowU], 2 * s, 2.5 * s);
       const int objects = model.factory->GetNumberOfObjects(VekCurve::kType);
