@@ -239,6 +239,15 @@ void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
   }
 }
 
+const double* VekConnectComputer::KeepInnerStart(const VekBlendTrack& track, const VekMathSetOfPointsND& places) {
+  for (int k = 0; k < places.GetNumberOfPoints(); ++k) {
+    if (!track.points->IsContaining(places[k], tolerance_.Epsg())) continue;
+    computedInits_[kByResearch - kByContinuation].AddPoint(places[k]);
+    return places[k];
+  }
+  return nullptr;
+}
+
 bool VekConnectComputer::MarchOn(VekBlendTrack& track, bool atEnd) {
   VekMathSetOfPointsNDWithVectors& points = *track.points;
   const int last = points.GetNumberOfPoints() - 1;

@@ -131,6 +131,9 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
   // Marches the equation through all starts in the domain that lie on no track yet, and keeps what is long enough.
   void March(const VekMathSetOfPointsND& starts);
+  // Places found inside the supports may come in whole stretches, as many as rounding makes of them: the first one on
+  // each track counts as its start. Null when there is none.
+  const double* KeepInnerStart(const VekBlendTrack& track, const VekMathSetOfPointsND& places);
   // Marches on from an end of a track, as far as the domains allow now, and joins what it finds. False when there is
   // nothing: the track is as it was.
   bool MarchOn(VekBlendTrack& track, bool atEnd);

@@ -84,10 +84,11 @@ bool VekConstantFillet::IsAlmostBlocked(const double* x) const {
 }
 
 std::unique_ptr<VekConnectEquation> VekConstantFillet::CreateBlockedEquation(const double* x,
-                                                                             VekMathSetOfPointsND& starts) const {
+                                                                             VekMathSetOfPointsND& starts,
+                                                                             bool mayMove) const {
   auto blocked =
       std::make_unique<VekConnectSingularity>(configuration_, sides_[0], sides_[1], radius_, domain_, tolerance_);
-  if (!blocked->Start(x)) return nullptr;
+  if (!blocked->Start(x, mayMove)) return nullptr;
   blocked->FindStarts(starts);
   return blocked;
 }

@@ -15,8 +15,8 @@ class VekConstantFillet : public VekFilletComputer {
   bool ComputeDirectInit(const VekSurLimits* limits, VekMathSetOfPointsND& starts) const override;
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
   bool MayBlockBall() const override;
-  std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x,
-                                                            VekMathSetOfPointsND& starts) const override;
+  std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
+                                                            bool mayMove) const override;
   bool IsAlmostBlocked(const double* x) const override;
   bool IsInitSystemAllowed() const override;  // not when one surface is this very fillet on the other
 

@@ -69,7 +69,11 @@ int VekConstantFilletCrvCrvComputer::Run() {
 void VekConstantFilletCrvCrvComputer::MarchPart(VekConstantFilletCrvCrvEquation& equation) {
   if (!inputInits_) {
     MarchFromAll(equation, ComputeInitPoints(equation));
-    return MarchFromAll(equation, FindStartsInside(equation));
+    const VekMathSetOfPointsND inside = FindStartsInside(equation);
+    const size_t known = tracks_.size();
+    MarchFromAll(equation, inside);
+    for (size_t i = known; i < tracks_.size(); ++i) KeepInnerStart(tracks_[i], inside);
+    return;
   }
   VekMathSetOfPointsND starts(dimension_);
   for (int k = 0; k < starts_.GetNumberOfPoints(); ++k)
@@ -134,7 +138,6 @@ VekMathSetOfPointsND VekConstantFilletCrvCrvComputer::FindStartsInside(
       if (!system_->IsSingularPoint(x) && equation.CheckInitOrientation(x)) starts.AddPoint(x);
     }
   }
-  computedInits_[kByResearch - kByContinuation].AddSet(starts, 0);
   return starts;
 }
 

@@ -116,7 +116,9 @@ int VekConstantFilletPtSurComputer::Run() {
     if (inputInits_) continue;
     starts.Reset();
     FindStartsInside(starts);
+    const size_t known = tracks_.size();
     if (starts.GetNumberOfPoints() > 0) March(starts);
+    for (size_t i = known; i < tracks_.size(); ++i) KeepInnerStart(tracks_[i], starts);
   }
   domain_ = extendedDomain_ = whole;
   return 0;
@@ -188,7 +190,6 @@ void VekConstantFilletPtSurComputer::FindStartsInside(VekMathSetOfPointsND& star
     for (int k = 0; k < roots.GetNumberOfPoints(); ++k)
       if (!system_->IsSingularPoint(roots[k])) starts.AddPoint(roots[k]);
   }
-  computedInits_[kByResearch - kByContinuation].AddSet(starts, 0);
 }
 
 void VekConstantFilletPtSurComputer::FindStartsOnLine(const VekSurParam& from, const VekSurParam& to, InitKind kind,

@@ -172,11 +172,11 @@ void VekFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
   if (MayBlockBall()) {
     // Every place on a border could be a start then: one from inside tells more.
     FindInnerStarts(domain_, starts);
-    if (MarchBlocked(starts)) return;
+    if (MarchBlocked(starts, true)) return;
     starts.Reset();
   }
   ComputeInitSystem(limits_, starts);
-  if (MarchBlocked(starts)) return;
+  if (MarchBlocked(starts, true)) return;
   if (starts.GetNumberOfPoints() > 0) March(starts);
   if (!commonEdge_ || researchLoop_) MarchInside(starts);
   if (starts.GetNumberOfPoints() > 0 || !relaxDomain_) return;
@@ -197,10 +197,10 @@ void VekFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
 
 // A ball that is blocked has no other place to go: its starts replace the given ones. False when the first one can
 // roll.
-bool VekFilletComputer::MarchBlocked(VekMathSetOfPointsND& starts) {
+bool VekFilletComputer::MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove) {
   if (starts.GetNumberOfPoints() == 0) return false;
   VekMathSetOfPointsND blocked(dimension_);
-  std::unique_ptr<VekConnectEquation> equation = CreateBlockedEquation(starts[0], blocked);
+  std::unique_ptr<VekConnectEquation> equation = CreateBlockedEquation(starts[0], blocked, mayMove);
   if (!equation) return false;
   system_ = std::move(equation);
   starts = blocked;
@@ -232,12 +232,7 @@ void VekFilletComputer::MarchInside(VekMathSetOfPointsND& starts) {
       tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
       continue;
     }
-    for (int k = 0; k < inside.GetNumberOfPoints(); ++k) {
-      if (!track.IsContaining(inside[k], tolerance_.Epsg())) continue;
-      computedInits_[kByResearch - kByContinuation].AddPoint(inside[k]);
-      starts.AddPoint(inside[k]);
-      break;
-    }
+    if (const double* const start = KeepInnerStart(tracks_[i], inside)) starts.AddPoint(start);
     ++i;
   }
 }
@@ -348,8 +343,8 @@ void VekFilletComputer::ComputeInitSystem(const VekSurLimits* limits, VekMathSet
 
 void VekFilletComputer::CompleteInitPoint(const double*, double*) const {}
 void VekFilletComputer::FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const {}
-std::unique_ptr<VekConnectEquation> VekFilletComputer::CreateBlockedEquation(const double*,
-                                                                             VekMathSetOfPointsND&) const {
+std::unique_ptr<VekConnectEquation> VekFilletComputer::CreateBlockedEquation(const double*, VekMathSetOfPointsND&,
+                                                                             bool) const {
   return nullptr;
 }
 

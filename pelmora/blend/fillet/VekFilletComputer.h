@@ -43,9 +43,10 @@ class VekFilletComputer : public VekConnectComputer {
   // At least one place on every blend inside the domain that has no track yet. By default none.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool MayBlockBall() const { return false; }  // both supports bend like the ball, somewhere
-  // When the ball at x is blocked, the equation of what its contacts do, with the starts of this; else null.
-  virtual std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x,
-                                                                    VekMathSetOfPointsND& starts) const;
+  // When the ball at x is blocked, the equation of what its contacts do, with the starts of this; else null. `mayMove`:
+  // nobody asks for the contacts at x.
+  virtual std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
+                                                                    bool mayMove = false) const;
   // The ball hardly leaves x: its start is as good as on any curve.
   virtual bool IsAlmostBlocked(const double*) const { return false; }
   virtual bool IsInitSystemAllowed() const { return true; }  // false: the supports cannot be blended anew
@@ -63,7 +64,7 @@ class VekFilletComputer : public VekConnectComputer {
                     const VekMathIntervalND& domain, double* x) const;
   void SearchBesideInput(VekMathSetOfPointsND& starts);
   void MarchAll(VekMathSetOfPointsND& starts);
-  bool MarchBlocked(VekMathSetOfPointsND& starts);
+  bool MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove = false);
   void MarchInside(VekMathSetOfPointsND& starts);
   void ComputeInitSystem(const VekSurLimits* limits, VekMathSetOfPointsND& starts);
   bool IsGoodStart(const double* x) const;

@@ -12,6 +12,8 @@ namespace {
 // Curvatures of ball and support that differ by more are not worth a look at the whole circle.
 constexpr double kSameCurvature = 0.01;
 constexpr int kSamples = 32;
+// Where contacts stand that may move, as parts of the limits: beside places that are special in a symmetric model.
+constexpr double kBesideMiddle[2] = {0.41, 0.56};
 
 }  // namespace
 
@@ -63,14 +65,19 @@ bool VekConnectSingularity::FindCircle(const double* x, int support, Circle& cir
   return size > 0;
 }
 
-bool VekConnectSingularity::Start(const double* x) {
+bool VekConnectSingularity::Start(const double* x, bool mayMove) {
   std::copy_n(x, 4, start_);
   VekBlendContact contact;
   sides_[0].Eval(x, false, contact);
   centre_ = contact.P + contact.N * (sides_[0].GetSide() * radius_);
   for (int i = 0; i < 2; ++i)
     if (!FindCircle(x, i, circles_[i])) return false;
-  const VekMathVector &n1 = circles_[0].normal, &n2 = circles_[1].normal, arms[2] = {GetArm(x, 0), GetArm(x, 1)};
+  for (int i = 0; i < 2 && mayMove; ++i) {
+    const VekMathInterval& along = domain_.GetInterval(circles_[i].moving);
+    start_[circles_[i].moving] = along.GetMin() + kBesideMiddle[i] * along.Length();
+  }
+  const VekMathVector &n1 = circles_[0].normal, &n2 = circles_[1].normal,
+                      arms[2] = {GetArm(start_, 0), GetArm(start_, 1)};
   axis_ = n1 * n2 < 0 ? n1 - n2 : n1 + n2;
   // Circles that cross have halves: the blend lies between those that the contacts stand on, and its axis is the one
   // about which these go the same way from one crossing to the other.

@@ -16,10 +16,11 @@ class VekMathSetOfPointsND;
 class VekConnectSingularity : public VekConnectEquation {
  public:
   // Whether a ball of this radius with the contacts x is blocked within the limits. Then Start makes the equation
-  // ready.
+  // ready. `mayMove`: nobody asks for these contacts, and a search may come upon any others first: the contacts that
+  // tell which halves of the circles are blended are always the same ones then.
   VekConnectSingularity(VekSoftwareConfiguration* configuration, const VekBlendSide& first, const VekBlendSide& second,
                         double radius, const VekMathIntervalND& domain, const VekTolerance& tolerance);
-  bool Start(const double* x);
+  bool Start(const double* x, bool mayMove = false);
   // Whether the support bends like the ball somewhere, along u or v.
   static bool MayBlock(const VekBlendSide& side, double radius, const VekMathInterval& u, const VekMathInterval& v);
   // A start at each end of either circle within the limits, and one beside x.
