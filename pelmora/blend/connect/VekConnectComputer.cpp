@@ -139,7 +139,6 @@ void VekConnectComputer::Widen(VekMathIntervalND& box, const double* x) {
     box.SetMin(k, std::min(box.GetMin(k), x[k])), box.SetMax(k, std::max(box.GetMax(k), x[k]));
 }
 
-// The lengths in the model that the unknowns stand for, where they are far from lengths themselves.
 void VekConnectComputer::FindLengths(double* lengths) const {
   std::fill_n(lengths, dimension_, 1.0);
   for (int i = 0; i < 2; ++i) {

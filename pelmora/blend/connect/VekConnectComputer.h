@@ -125,6 +125,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void SetExactTrack(std::unique_ptr<VekMathSetOfPointsNDWithVectors> track) { exactTrack_ = std::move(track); }
 
   void GetContacts(const double* x, VekMathPoint contacts[2]) const;  // of a point of a track
+  // The lengths in the model that the unknowns stand for: 1 where they are nearly lengths themselves.
+  void FindLengths(double* lengths) const;
 
  protected:
   // How marched points spread. The switch VekConnectPrecision adds digits to all three.
@@ -168,6 +170,5 @@ class VekConnectComputer : public VekOzmVirtual {
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> exactTrack_;
 
  private:
-  void FindLengths(double* lengths) const;
   void WithAttributes(const std::function<void(const VekMathAttrList&)>& march) const;
 };

@@ -82,6 +82,7 @@ class VekConnectCutter {
                  double* tangents) const;
   bool FindLeap(const VekSurLine& line, int column, double height, const double* x, double* before, double* after,
                 double* tangents) const;
+  void ResolveTurns(Stretch& stretch) const;
   void Interpolate(const Stretch& stretch);
   bool RunPointingDeformation(bool isInternal);  // whether anything came of it
   void InsertBlockedSection(VekBlendArc& arc, VekConnectInterpol& sections, double start) const;

@@ -191,6 +191,35 @@ TEST(FilletTwists, AreToldOneByOne) {
   }
 }
 
+// Beside a twist a contact rushes along its support while the other one hardly moves. What that looks like depends on
+// the parameters, the blend does not.
+TEST(FilletTwists, AreTheSameInAnyParameters) {
+  TwistModel model;
+  const VekMathPoint origin(2.7, 4.4, 5.4);
+  VekSurface* const wall = model.Plane(origin, origin + VekMathVector(0.91, 0.41, 0),
+                                       origin + VekMathVector(0.02, 0, 0.98), -50, -50, 50, 50);
+  VekConstantFilletTool tool(model.newest, 5.662);
+  std::vector<VekMathPoint> ends[2];
+  for (const double width : {100., 1.}) {
+    VekSurface* const wavy = MakeSplineSurface(
+        model.factory,
+        [](double u, double v) {
+          const double x = 100 * u - 50, y = 100 * v - 50;
+          return VekMathPoint(x, y, 5.6 * std::sin(0.196 * x + 1.63) * std::cos(0.03 * y + 0.07) - 0.0012 * y * y);
+        },
+        width, width);
+    const std::vector<BlendPiece> blend = model.Blend({wavy, 1}, {wall, -1}, tool);
+    ASSERT_EQ(blend.size(), 1u);
+    const VekCurve* const contact = blend[0].piece->GetGuide(0);
+    for (const Zone& zone : GetTwists(blend[0], 0))
+      for (const double at : {zone.start, zone.end})
+        ends[width == 1].push_back(contact->EvalPoint(contact->CreateParam(at)));
+  }
+  ASSERT_EQ(ends[0].size(), ends[1].size());
+  EXPECT_GE(ends[0].size(), 2u);
+  for (size_t i = 0; i < ends[0].size(); ++i) EXPECT_LT(ends[0][i].DistanceTo(ends[1][i]), 0.01);
+}
+
 // A ring that bridges the gap between the tips of two cones. A wide one reaches beyond the axis with the middle of its
 // sections, though not with its contacts.
 TEST(FilletTwists, MayLieInside) {
