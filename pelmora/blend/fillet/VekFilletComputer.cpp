@@ -219,22 +219,34 @@ void VekFilletComputer::MarchInside(VekMathSetOfPointsND& starts) {
   const size_t known = tracks_.size();
   March(inside);
   for (size_t i = known; i < tracks_.size();) {
-    // A start beside a sharp bend may seem to lie on no track yet.
+    // A start beside a sharp bend may seem to lie on no track yet, and its march may get over a bend at which another
+    // one ended.
     const VekMathSetOfPointsND& track = *tracks_[i].points;
     bool isKnown = false;
-    for (size_t j = 0; j < i && !isKnown; ++j) {
-      isKnown = true;
-      for (int part = 1; part < 4; ++part)
-        isKnown = isKnown &&
-                  system_->IsContaining(domain_, *tracks_[j].points, track[part * (track.GetNumberOfPoints() - 1) / 4]);
-    }
+    for (size_t j = 0; j < i && !isKnown; ++j) isKnown = IsPart(domain_, track, *tracks_[j].points);
     if (isKnown) {
       tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
       continue;
     }
     if (const double* const start = KeepInnerStart(tracks_[i], inside)) starts.AddPoint(start);
+    for (size_t j = 0; j < i;) {
+      if (!IsPart(domain_, *tracks_[j].points, *tracks_[i].points)) {
+        ++j;
+        continue;
+      }
+      tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(j));
+      --i;
+    }
     ++i;
   }
+}
+
+// Judged by three places inside: ends may be anywhere beside a sharp bend.
+bool VekFilletComputer::IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
+                               const VekMathSetOfPointsND& whole) const {
+  for (int quarter = 1; quarter < 4; ++quarter)
+    if (!system_->IsContaining(domain, whole, part[quarter * (part.GetNumberOfPoints() - 1) / 4])) return false;
+  return true;
 }
 
 bool VekFilletComputer::FindStartBesideEdge(const VekPCurve* const* edge, const VekCrvParam* place,

@@ -66,6 +66,8 @@ class VekFilletComputer : public VekConnectComputer {
   void MarchAll(VekMathSetOfPointsND& starts);
   bool MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove = false);
   void MarchInside(VekMathSetOfPointsND& starts);
+  bool IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
+              const VekMathSetOfPointsND& whole) const;
   void ComputeInitSystem(const VekSurLimits* limits, VekMathSetOfPointsND& starts);
   bool IsGoodStart(const double* x) const;
   bool HasDirection(const double* x) const;

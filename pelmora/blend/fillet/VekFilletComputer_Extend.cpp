@@ -36,10 +36,7 @@ size_t VekFilletComputer::JoinTracks(size_t index) {
   for (size_t i = 0; i < tracks_.size();) {
     const VekMathSetOfPointsND& whole = *tracks_[index].points;
     const VekMathSetOfPointsND& part = *tracks_[i].points;
-    bool isPart = i != index && tracks_[i].configuration == VekBlendRegular;
-    for (int quarter = 1; quarter < 4 && isPart; ++quarter)
-      isPart = system_->IsContaining(extendedDomain_, whole, part[quarter * (part.GetNumberOfPoints() - 1) / 4]) != 0;
-    if (!isPart) {
+    if (i == index || tracks_[i].configuration != VekBlendRegular || !IsPart(extendedDomain_, part, whole)) {
       ++i;
       continue;
     }

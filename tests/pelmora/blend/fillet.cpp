@@ -280,6 +280,27 @@ TEST(ConstantFillet, EndsAtSharpBends) {
     }
 }
 
+// One march may end at a sharp bend that another one gets over. Such surfaces were found by chance.
+TEST(ConstantFillet, IsMadeOnceBesideSharpBends) {
+  FilletModel model;
+  RandomSurfaces random(model.factory, 242, 100);
+  const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+  BlendSupport supports[2];
+  for (BlendSupport& support : supports)
+    support = {random.Make(kinds[size_t(random.Integer(0, static_cast<int>(kinds.size()) - 1))]), 1};
+  VekConstantFilletTool tool(model.newest, 10);
+  const std::vector<BlendPiece> blend = model.Blend(supports[0], supports[1], tool);
+  EXPECT_GT(blend.size(), 5u);
+  for (const BlendPiece& piece : blend)
+    for (const BlendPiece& other : blend) {
+      if (&piece == &other) continue;
+      double ends[2][2][14], square = 0;
+      piece.piece->GetEndPoints(ends[0][0], ends[0][1]), other.piece->GetEndPoints(ends[1][0], ends[1][1]);
+      for (int k = 0; k < 4; ++k) square += std::pow(ends[0][0][k] - ends[1][0][k], 2);
+      EXPECT_GT(square, 1e-4);
+    }
+}
+
 // Supports are left at their limits, but for those that are marked.
 TEST(ConstantFillet, KeepsToLimits) {
   FilletModel model;
