@@ -25,6 +25,8 @@ class PELMORA_EXPORT VekProjectionCrvSurCx2 : public VekProjectionCrvSurGen {
   VekCartesianPoint* GetCartesianPoint() override;
   VekPCurve* GetPCurve() override;  // null for a point
   void GetLimitsOnSurface(VekSurParam& start, VekSurParam& end) override;
+  void GetMappingParam(const VekCrvParam& onCurve, VekCrvParam& onProjection) override;
+  VekMapX* GetMapX() override;
   void GetStartingPointsIndex(int& begin, int& end) override;
   void GetPointsIndex(int& begin, int& end) override { GetStartingPointsIndex(begin, end); }
 
@@ -66,6 +68,7 @@ class PELMORA_EXPORT VekProjectionCrvSurCx2 : public VekProjectionCrvSurGen {
 
  private:
   bool IsUprightConic() const;
+  void RequireImage(const char* getter) const;  // raises NULLPointer when the current curve has none
   double GetTolerance() const;
 
   int nextPoint_ = 0, nextCurve_ = 0;  // what the cursors give next

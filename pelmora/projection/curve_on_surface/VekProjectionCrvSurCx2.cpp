@@ -160,6 +160,21 @@ void VekProjectionCrvSurCx2::GetLimitsOnSurface(VekSurParam& start, VekSurParam&
   start = end = surface_->CreateParam(x[0], x[1]);
 }
 
+void VekProjectionCrvSurCx2::RequireImage(const char* getter) const {
+  if (currentCurve_ >= 0 && !curves_[static_cast<size_t>(currentCurve_)]->GetPCurve(false))
+    VekRaiseInput(VekGeoOpeInputError::NULLPointer, "ProjectionCrvSur", getter);
+}
+
+void VekProjectionCrvSurCx2::GetMappingParam(const VekCrvParam& onCurve, VekCrvParam& onProjection) {
+  RequireImage("GetMappingParam");
+  VekProjectionCrvSurGen::GetMappingParam(onCurve, onProjection);
+}
+
+VekMapX* VekProjectionCrvSurCx2::GetMapX() {
+  RequireImage("GetMapX");
+  return VekProjectionCrvSurGen::GetMapX();
+}
+
 void VekProjectionCrvSurCx2::GetStartingPointsIndex(int& begin, int& end) {
   if (currentPoint_ >= 0) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Index", "Unfilled Index");
   if (currentCurve_ >= 0) VekProjectionCrvSurGen::GetStartingPointsIndex(begin, end);

@@ -455,6 +455,14 @@ double VekProjectionCrvSurResultCurve::GetParamOnImage(double w) {
 // `at`, as an image that turns sharply passes by twice.
 bool VekProjectionCrvSurResultCurve::FindOnImage(const double* x, double low, double high, double& at) const {
   double from = low, to = high;
+  // Lengths on the surface there. Beside a pole one parameter may have next to none.
+  constexpr double kLeast = 1e-6;
+  VekMathVector sides[2];
+  pair_->surface->EvalFirstDeriv(pair_->surface->CreateParam(x[0], x[1]), sides[0], sides[1]);
+  double metric[2][2];
+  for (const int k : {0, 1})
+    for (const int l : {0, 1})
+      metric[k][l] = sides[k] * sides[l] + (k == l ? kLeast * pair_->speed[k] * pair_->speed[k] : 0);
   const auto look = [&](double s, double& slope) {
     VekSurParam place;
     VekMathVector2D along, bend;
@@ -462,11 +470,11 @@ bool VekProjectionCrvSurResultCurve::FindOnImage(const double* x, double low, do
     double uv[2], sum = 0;
     place.GetParams(uv[0], uv[1]);
     slope = 0;
-    for (int k = 0; k < 2; ++k) {
-      const double square = pair_->speed[k] * pair_->speed[k];
-      sum += (uv[k] - x[k]) * along[k] * square;
-      slope += (along[k] * along[k] + (uv[k] - x[k]) * bend[k]) * square;
-    }
+    for (const int k : {0, 1})
+      for (const int l : {0, 1}) {
+        sum += metric[k][l] * (uv[k] - x[k]) * along[l];
+        slope += metric[k][l] * (along[k] * along[l] + (uv[k] - x[k]) * bend[l]);
+      }
     return sum;
   };
   for (int i = 0; i < 60; ++i) {

@@ -2,14 +2,16 @@
 
 #include <algorithm>
 #include <source_location>
+#include <string>
 
 #include "VekCurve.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekOzmnull.h"
 
-static void Refuse(unsigned code, const char* what, std::source_location where = std::source_location::current()) {
+static void Refuse(unsigned code, const char* what, const char* value = nullptr,
+                   std::source_location where = std::source_location::current()) {
   auto* error = new VekGeometricObjectsInputError(code);
-  error->SetParameters(1, what);
+  error->SetParameters(value ? 2 : 1, what, value);
   error->Throw(where.file_name(), static_cast<int>(where.line()));
 }
 
@@ -32,7 +34,8 @@ VekMultiCurve::VekMultiCurve(int count, const VekListPtrVekCurve* curves) {
 
 VekCurve* VekMultiCurve::GetCurve(int index, VekCrvLimits& limits) const {
   if (index < 0 || index >= static_cast<int>(curves_.size()))
-    Refuse(VekGeometricObjectsInputError::InvalidIndex, "iIndex in VekMultiCurve::GetCurve");
+    Refuse(VekGeometricObjectsInputError::InvalidIndex, "iIndex in VekMultiCurve::GetCurve",
+           std::to_string(index).c_str());
   limits = limits_[static_cast<size_t>(index)];
   return curves_[static_cast<size_t>(index)];
 }

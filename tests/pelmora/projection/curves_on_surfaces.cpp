@@ -118,13 +118,18 @@ void Compare(const std::string& kind, unsigned seed, bool hasDirection, Tally& t
     const double w = std::lerp(limits.GetLowParam(), limits.GetHighParam(), i / 12.);
     const VekMathPoint point = curve->EvalPoint(curve->CreateParam(w));
     const std::vector<VekMathPoint> images = GetImages(op, curve, w);
+    const std::vector<DensePlace> all = hasDirection ? std::vector<DensePlace>() : dense.FindFeet(point);
     for (const VekMathPoint& image : images) {
       VekSurParam on;
       VekMathVector along = direction;
       const VekMathVector gap = point - image;
       if (!hasDirection && (surface->InvertPoint(image, on) == 0 || !surface->EvalNormal(on, along))) continue;
       const double miss = (gap ^ along).Norm();
-      if (miss > 1e-2) ++tally.wrong, tell("wrong", w, miss);
+      if (miss <= 1e-2) continue;
+      // Where the surface bends sharply, a perpendicular on a place close to the foot passes a far curve.
+      if (std::none_of(all.begin(), all.end(),
+                       [&](const DensePlace& foot) { return foot.point.DistanceTo(image) <= 1e-3; }))
+        ++tally.wrong, tell("wrong", w, miss);
     }
     std::vector<VekMathPoint> feet;
     if (hasDirection) {  // where the line through the point meets the surface
@@ -132,7 +137,6 @@ void Compare(const std::string& kind, unsigned seed, bool hasDirection, Tally& t
       line.Run();
       while (line.NextPoint()) feet.push_back(surface->EvalPoint(line.GetSurParam()));
     } else {
-      const std::vector<DensePlace> all = dense.FindFeet(point);
       for (const DensePlace& foot : all) {
         // Where a branch turns back, places beside it are nearly feet.
         VekMathVector normal;
