@@ -7,6 +7,7 @@
 #include "VekCurve.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekPoint.h"
+#include "VekProcOffsetSurface.h"
 #include "VekSurface.h"
 
 namespace {
@@ -95,6 +96,23 @@ void VekBlendSide::EvalCurve(double t, VekMathVector derivatives[4]) const {
   curve_->EvalLocal(arc, local, 15, rows);
   double factor = 1;
   for (int k = 0; k < 4; ++k, factor /= scale_) derivatives[k] = VekMathVector(rows + 3 * k) * factor;
+}
+
+bool VekBlendSide::MayFold() const {
+  return surface_ && dynamic_cast<const VekProcOffsetSurface*>(surface_->GetBasicSurface());
+}
+
+double VekBlendSide::EvalFold(const double* uv) const {
+  const auto* const offset = dynamic_cast<const VekProcOffsetSurface*>(surface_->GetBasicSurface());
+  if (!offset) return 1;
+  int i, j;
+  Locate(*surface_, uv, i, j);
+  double jet[9], base[9];
+  surface_->EvalJet(i, j, uv[0], uv[1], 1, jet);
+  offset->GetReferenceSurface()->EvalJet(i, j, uv[0], uv[1], 1, base);
+  const VekMathVector area = Coefficient(base, 1) ^ Coefficient(base, 2);
+  const double square = area.SquareNorm();
+  return square > 0 ? (Coefficient(jet, 1) ^ Coefficient(jet, 2)) * area / square : 0;
 }
 
 void VekBlendSide::Eval(const double* uv, bool withNormalDerivs, VekBlendContact& contact) const {

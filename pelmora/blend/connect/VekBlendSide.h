@@ -39,6 +39,10 @@ class VekBlendSide {
   double GetParamScale() const { return scale_; }  // a parameter is the curve's own times this
   // Of a curve: its point and three derivatives.
   void EvalCurve(double t, VekMathVector derivatives[4]) const;
+  // Offsets of surfaces that bend more sharply than that fold back, and their normal turns over there.
+  bool MayFold() const;
+  // The area of such a surface as a part of that which it is the offset of: negative where it runs back.
+  double EvalFold(const double* uv) const;
   // Of a surface.
   void Eval(const double* uv, bool withNormalDerivs, VekBlendContact& contact) const;
   // The same of one patch, which goes on beyond its limits.

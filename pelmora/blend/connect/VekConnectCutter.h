@@ -78,8 +78,7 @@ class VekConnectCutter {
                   double* tangent) const;
   void MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int point, const VekSurLine& line, int column) const;
   bool FindBreak(const VekMathSetOfPointsNDWithVectors& track, int first, int second, const VekSurLine& line,
-                 int column, double* before, double* after,
-                 double* tangents) const;
+                 int column, double* before, double* after, double* tangents) const;
   bool FindLeap(const VekSurLine& line, int column, double height, const double* x, double* before, double* after,
                 double* tangents) const;
   void ResolveTurns(Stretch& stretch) const;

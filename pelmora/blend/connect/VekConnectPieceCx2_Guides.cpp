@@ -133,14 +133,20 @@ VekPCurve* VekConnectPieceCx2::CreateLinearGuide(int support, std::vector<double
   if (!(length > 0)) return nullptr;
   const double d[2] = {(to[0] - from[0]) / length, (to[1] - from[1]) / length};
   const double allowed = kLengthPart * factory_->GetResolution();
+  const VekBlendSide side(*supports_[support]);
   double last = -1;
   for (int i = 0; i < uv.GetNumberOfPoints(); ++i) {
-    // In space: parameters need not be lengths.
+    // In space: parameters need not be lengths. A ball above the line stands where it does above the contact.
     const double along = (uv[i][0] - from[0]) * d[0] + (uv[i][1] - from[1]) * d[1];
-    const VekMathPoint there = surface->EvalPoint(surface->CreateParam(from[0] + along * d[0], from[1] + along * d[1]));
-    if (!(along > last) ||
-        there.SquareDistanceTo(surface->EvalPoint(surface->CreateParam(uv[i][0], uv[i][1]))) > allowed * allowed)
-      return nullptr;
+    const double onLine[2] = {from[0] + along * d[0], from[1] + along * d[1]};
+    const double* const row = arc_->points[i / kPerInterval];
+    const double reach =
+        layout_.centre < 0
+            ? 0
+            : (VekMathVector(row + layout_.centre) - VekMathVector(row + layout_.contacts[support].point)).Norm();
+    VekBlendContact line, contact;
+    side.Eval(onLine, false, line), side.Eval(uv[i], false, contact);
+    if (!(along > last) || (line.P - contact.P).Norm() + reach * (line.N - contact.N).Norm() > allowed) return nullptr;
     last = along;
   }
   VekPLine* const line = factory_->GetImplicitFactory()->CreatePLine(surface->CreateParam(from[0], from[1]),

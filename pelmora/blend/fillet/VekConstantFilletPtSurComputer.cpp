@@ -104,24 +104,100 @@ int VekConstantFilletPtSurComputer::Run() {
   double bounds[4];
   limits.GetExtremities(bounds[0], bounds[2], bounds[1], bounds[3]);
   const VekMathIntervalND whole(2, bounds);
-  system_ = std::make_unique<VekConstantFilletPtSurEquation>(configuration_, sides_[0], sides_[1], radius_, tolerance_);
+  auto equation =
+      std::make_unique<VekConstantFilletPtSurEquation>(configuration_, sides_[0], sides_[1], radius_, tolerance_);
+  VekConstantFilletPtSurEquation& balls = *equation;
+  system_ = std::move(equation);
   for (const VekMathIntervalND& part : CutAtCreases(whole)) {
     domain_ = extendedDomain_ = part;
-    VekMathSetOfPointsND starts(dimension_);
-    for (int k = 0; inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k)
-      if (part.ContainsPoint((*inputInits_)[k], tolerance_.Epsg()) && IsSolution((*inputInits_)[k]))
-        starts.AddPoint((*inputInits_)[k]);
-    if (!inputInits_) FindStartsOnBorders(starts);
-    if (starts.GetNumberOfPoints() > 0) March(starts);
-    if (inputInits_) continue;
-    starts.Reset();
-    FindStartsInside(starts);
-    const size_t known = tracks_.size();
-    if (starts.GetNumberOfPoints() > 0) March(starts);
-    for (size_t i = known; i < tracks_.size(); ++i) KeepInnerStart(tracks_[i], starts);
+    for (const int sense : {1, -1}) {
+      if (sides_[1].MayFold()) balls.KeepFold(sense);
+      const size_t known = tracks_.size();
+      if (sense == 1 || sides_[1].MayFold()) MarchPart(balls);
+      if (sides_[1].MayFold()) CutAtFolds(balls, known);
+    }
   }
+  balls.KeepFold(0);
   domain_ = extendedDomain_ = whole;
   return 0;
+}
+
+void VekConstantFilletPtSurComputer::MarchPart(VekConstantFilletPtSurEquation& equation) {
+  VekMathSetOfPointsND starts(dimension_);
+  const auto march = [&] {
+    for (int k = starts.GetNumberOfPoints() - 1; k >= 0; --k) {
+      double g;
+      equation.EvalConstraint(starts[k], g);
+      if (g < 0) starts.RemovePoint(k);
+    }
+    if (starts.GetNumberOfPoints() > 0) March(starts);
+  };
+  for (int k = 0; inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k)
+    if (domain_.ContainsPoint((*inputInits_)[k], tolerance_.Epsg()) && IsSolution((*inputInits_)[k]))
+      starts.AddPoint((*inputInits_)[k]);
+  if (!inputInits_) FindStartsOnBorders(starts);
+  march();
+  if (inputInits_) return;
+  starts.Reset();
+  FindStartsInside(starts);
+  const size_t known = tracks_.size();
+  march();
+  for (size_t i = known; i < tracks_.size(); ++i) KeepInnerStart(tracks_[i], starts);
+}
+
+// A march may step over a narrow stretch that runs the other way.
+void VekConstantFilletPtSurComputer::CutAtFolds(VekConstantFilletPtSurEquation& equation, size_t firstTrack) {
+  constexpr int kSamples = 8, kHalvings = 30;
+  const auto isAllowed = [&](const double* x) {
+    double g;
+    equation.EvalConstraint(x, g);
+    return g >= 0;
+  };
+  std::vector<VekBlendTrack> pieces;
+  for (size_t number = firstTrack; number < tracks_.size(); ++number) {
+    const VekMathSetOfPointsNDWithVectors& points = *tracks_[number].points;
+    const auto begin = [&] {
+      pieces.emplace_back();
+      pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
+    };
+    begin();
+    for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
+      double x[2], tangent[2], work[2];
+      for (int sample = 1, wasAllowed = 1; k > 0 && sample <= kSamples; ++sample) {
+        const auto locate = [&](double part) {
+          for (int c = 0; c < 2; ++c) x[c] = points[k - 1][c] + part * (points[k][c] - points[k - 1][c]);
+        };
+        locate(double(sample) / kSamples);
+        if (isAllowed(x) == (wasAllowed != 0)) continue;
+        // The border on the solution itself; the piece keeps to the allowed side.
+        double inside = double(sample - wasAllowed) / kSamples, outside = double(sample - 1 + wasAllowed) / kSamples;
+        const auto solve = [&](double part) {
+          return equation.ComputeMiddlePoint(points[k - 1], points[k], x, work, domain_, 1 - part) == 0;
+        };
+        for (int i = 0; i < kHalvings; ++i) {
+          const double middle = (inside + outside) / 2;
+          (solve(middle) && isAllowed(x) ? inside : outside) = middle;
+        }
+        if (!wasAllowed) begin();
+        if (solve(inside) && equation.EvalTangent(x, tangent) == VekMathOK) {
+          const double along =
+              tangent[0] * (points[k][0] - points[k - 1][0]) + tangent[1] * (points[k][1] - points[k - 1][1]);
+          for (double& t : tangent) t = along < 0 ? -t : t;
+          if (!pieces.back().points->IsContaining(x, tolerance_.Epsg()))
+            pieces.back().points->AddPointWithVector(x, tangent);
+        }
+        wasAllowed = !wasAllowed;
+      }
+      points.GetPointWithVector(k, x, tangent);
+      pieces.back().points->AddPointWithVector(x, tangent);
+    }
+  }
+  tracks_.resize(firstTrack);
+  for (VekBlendTrack& piece : pieces) {
+    if (piece.points->GetNumberOfPoints() < 2 || !CheckLength(*piece.points)) continue;
+    piece.configuration = FindConfiguration(*piece.points);
+    tracks_.push_back(std::move(piece));
+  }
 }
 
 // The parts between creases, where the ball leaps: there each blend ends. They end a hair before.

@@ -3,6 +3,8 @@
 #include "VekConnectComputer.h"
 #include "VekSurLimits.h"
 
+class VekConstantFilletPtSurEquation;
+
 // Marches the fillet of constant radius between a point and a surface: the ball rolls on the surface and always touches
 // the point. Its starts lie on the borders and creases of the surface, or where the contact turns back.
 class VekConstantFilletPtSurComputer : public VekConnectComputer {
@@ -13,6 +15,8 @@ class VekConstantFilletPtSurComputer : public VekConnectComputer {
   int GetInitIndex() const override;  // the middle
 
  private:
+  void MarchPart(VekConstantFilletPtSurEquation& equation);  // the current domain, which has no creases inside
+  void CutAtFolds(VekConstantFilletPtSurEquation& equation, size_t firstTrack);
   void FindStartsOnLine(const VekSurParam& from, const VekSurParam& to, InitKind kind, VekMathSetOfPointsND& starts);
   std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& whole) const;
   bool IsCrease(int along, double at, double aside, const VekMathIntervalND& whole) const;

@@ -14,12 +14,25 @@ VekConstantFilletPtSurEquation::VekConstantFilletPtSurEquation(VekSoftwareConfig
       radius_(radius),
       distance_(surface.GetSide() * radius) {}
 
+void VekConstantFilletPtSurEquation::EvalContact(const double* x, bool withNormalDerivs,
+                                                 VekBlendContact& contact) const {
+  surface_.Eval(x, withNormalDerivs, contact);
+  if (keptFold_ == 0 || keptFold_ * surface_.EvalFold(x) >= 0) return;
+  contact.N = -contact.N, contact.Nu = -contact.Nu, contact.Nv = -contact.Nv;
+}
+
+void VekConstantFilletPtSurEquation::EvalConstraint(const double* x, double& g) {
+  // At the fold itself there is no normal: the blend ends before.
+  constexpr double kLeastArea = 1e-4;
+  g = keptFold_ == 0 ? radius_ : radius_ * (keptFold_ * surface_.EvalFold(x) - kLeastArea);
+}
+
 void VekConstantFilletPtSurEquation::Eval(const double* x, double* f) { Eval(x, f, nullptr); }
 void VekConstantFilletPtSurEquation::EvalJacobian(const double* x, VekMathNxNFullMatrix* J) { Eval(x, nullptr, J); }
 
 void VekConstantFilletPtSurEquation::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
   VekBlendContact contact;
-  surface_.Eval(x, J != nullptr, contact);
+  EvalContact(x, J != nullptr, contact);
   const VekMathVector arm = contact.P + contact.N * distance_ - point_;
   if (f) *f = (arm.SquareNorm() / radius_ - radius_) / 2;
   if (!J) return;
@@ -29,14 +42,14 @@ void VekConstantFilletPtSurEquation::Eval(const double* x, double* f, VekMathNxN
 
 int VekConstantFilletPtSurEquation::IsSingularPoint(const double* x) {
   VekBlendContact contact;
-  surface_.Eval(x, false, contact);
+  EvalContact(x, false, contact);
   const VekMathVector arm = contact.P + contact.N * distance_ - point_;
   return !contact.isRegular || (arm ^ contact.N).SquareNorm() <= kParallelSine * kParallelSine * radius_ * radius_;
 }
 
 int VekConstantFilletPtSurEquation::GetTangentOrientation(int sense, const double* x, const double* t) const {
   VekBlendContact contact;
-  surface_.Eval(x, false, contact);
+  EvalContact(x, false, contact);
   const VekMathVector arm = contact.P + contact.N * distance_ - point_;
   const double along = (contact.Pu * t[0] + contact.Pv * t[1]) * (arm ^ contact.N);
   return (sense == 1 && along > 0) || (sense == -1 && along < 0) ? -1 : 1;
@@ -46,8 +59,9 @@ bool VekConstantFilletPtSurEquation::EvalBend(const double* x, const double* t, 
   constexpr double kStraight[2] = {0, 0};
   VekBlendMotion contact, normal;
   surface_.EvalAlong(x, t, kStraight, contact, normal);
-  const VekMathVector arm = contact.value + normal.value * distance_ - point_;
-  const VekMathVector first = contact.first + normal.first * distance_;
-  *bend = (first.SquareNorm() + arm * (contact.second + normal.second * distance_)) / radius_;
+  const double distance = keptFold_ * surface_.EvalFold(x) < 0 ? -distance_ : distance_;
+  const VekMathVector arm = contact.value + normal.value * distance - point_;
+  const VekMathVector first = contact.first + normal.first * distance;
+  *bend = (first.SquareNorm() + arm * (contact.second + normal.second * distance)) / radius_;
   return true;
 }

@@ -22,8 +22,9 @@ TEST(BallsAboutAPoint, AreAllFound) {
       SCOPED_TRACE(testing::Message() << scale << " " << seed);
       BlendModel model(scale);
       RandomSurfaces random(model.factory, static_cast<unsigned>(seed), 100 * scale);
-      const char* const kinds[] = {"NURBS", "rational NURBS", "long NURBS", "creased NURBS", "torus", "plane"};
-      VekSurface* const surface = random.Make(kinds[random.Integer(0, 5)]);
+      const char* const kinds[] = {"NURBS", "rational NURBS", "long NURBS",  "creased NURBS",
+                                   "torus", "plane",          "offset NURBS"};
+      VekSurface* const surface = random.Make(kinds[random.Integer(0, 6)]);
       const double radius = random.Number(5, 50) * scale;
       const VekSurLimits limits = surface->GetLimits();
       // The distance of the point from the ball that touches the surface there; NaN without a normal.

@@ -183,8 +183,8 @@ TEST(BallsBetweenEdges, StandAboveTheirContacts) {
           const VekMathPoint centre = GetCentre(*blend.piece, at[0]);
           for (int i = 0; i < 2; ++i) {
             const VekMathVector arm = centre - edges[i]->EvalPoint(at[i]);
-            worst = std::max({worst, std::fabs(arm.Norm() - radius),
-                              std::fabs(arm * UnitTangent(*edges[i], at[i].GetParam()))});
+            worst = std::max(
+                {worst, std::fabs(arm.Norm() - radius), std::fabs(arm * UnitTangent(*edges[i], at[i].GetParam()))});
           }
         }
       }
