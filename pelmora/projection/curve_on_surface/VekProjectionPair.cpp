@@ -122,20 +122,37 @@ void VekProjectionPair::FindUprights() {
     }
 }
 
+// Looks for the normal of a pole that passes the curve: the tip of a cone has one for each line that runs to it.
+bool VekProjectionPair::FindNormalOfPole(int running, double* x) const {
+  constexpr int kParts = 24, kRounds = 12;
+  double low = domain.GetMin(running), high = domain.GetMax(running), least = GetMiss(x);
+  for (int round = 0; round < kRounds && least > resolution; ++round) {
+    double best = x[running], former = 0, widest = 0;
+    for (int i = 0; i <= kParts; ++i) {
+      x[running] = std::lerp(low, high, i / double{kParts});
+      const double miss = GetMiss(x);
+      if (i > 0) widest = std::max(widest, std::fabs(miss - former));
+      if (miss < least) least = miss, best = x[running];
+      former = miss;
+    }
+    x[running] = best;
+    if (least > 2 * widest) return false;  // it does not fall so far between two of them
+    const double part = (high - low) / kParts;
+    low = std::max(domain.GetMin(running), best - part), high = std::min(domain.GetMax(running), best + part);
+  }
+  return least <= resolution;
+}
+
 bool VekProjectionPair::IsOverPole(const Pole& pole, Upright& stretch) const {
   constexpr int kSteps = 16;
-  const VekMathInterval around = domain.GetInterval(1 - pole.k);
   double x[3];
-  x[pole.k] = pole.border;
+  x[pole.k] = pole.border, x[1 - pole.k] = domain.GetMin(1 - pole.k);
   VekMathPoint before;
   double length = 0;
   stretch.distance = HUGE_VAL;
   for (int i = 0; i <= kSteps; ++i) {
     x[2] = std::lerp(stretch.low, stretch.high, i / double{kSteps});
-    for (const double share : {0.1, 0.4, 0.8}) {  // the tip of a cone has no normal of its own
-      x[1 - pole.k] = std::lerp(around.GetMin(), around.GetMax(), share);
-      if (!IsFoot(x)) return false;
-    }
+    if (!FindNormalOfPole(1 - pole.k, x)) return false;
     const VekMathPoint at = EvalCurve(x), place = EvalFoot(x);
     const VekMathVector step = at - before;
     if (i > 0 && step.SquareNorm() > 0) {

@@ -108,6 +108,7 @@ class VekProjectionPair {
   const VekSurface* FindFootSurface() const;
   void FindPoles(double beside);
   void FindUprights();
+  bool FindNormalOfPole(int running, double* x) const;
   bool IsOverPole(const Pole& pole, Upright& stretch) const;
   void FindCreases();
   VekMathPoint EvalFootAt(double share) const;

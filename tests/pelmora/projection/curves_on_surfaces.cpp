@@ -17,6 +17,7 @@
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
+#include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactoryProtected.h"
@@ -512,6 +513,25 @@ TEST(CurvesOnSurfaces, CurvesOverPoles) {
       EXPECT_LT(place.DistanceTo(VekMathPoint(0, 0, place[2] > 0 ? 10 : -10)), 1e-6);
       EXPECT_TRUE(!isNear || place[2] > 0);
     }
+  }
+}
+
+// The tip of a cone has a normal for each of its lines. A circle that runs over all of them has its feet there.
+TEST(CurvesOnSurfaces, CurvesOverTheNormalsOfATip) {
+  TestModel model;
+  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  VekSurface* const cone = model.factory->CreateCone(axis, 0, std::acos(-1.0) / 4, 0, 2 * std::acos(-1.0), 0, 50);
+  for (const double radius : {10., 10.1}) {
+    VekCurve* const circle =
+        model.factory->CreateCircle(radius, VekMathPlane(VekMathPoint(0, 0, -10), VekMathVector(0, 0, 1)), 0, 6);
+    VekProjectionCrvSurGen op(model.factory, model.newest, circle, cone);
+    op.Run();
+    const bool isOver = radius == 10;
+    EXPECT_EQ(op.GetNumberOfCurves(), isOver ? 0 : 1);
+    ASSERT_EQ(op.GetNumberOfPoints(), isOver ? 1 : 0);
+    if (!op.NextPoint()) continue;
+    EXPECT_TRUE(op.IsComplete());
+    EXPECT_LT(op.GetCartesianPoint()->GetMathPoint().DistanceTo(VekMathPoint()), 1e-6);
   }
 }
 
