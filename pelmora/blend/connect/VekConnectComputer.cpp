@@ -60,6 +60,12 @@ const VekBlendTrack& VekConnectComputer::GetResult() const {
   return tracks_[static_cast<size_t>(current_)];
 }
 
+VekConnectEquation* VekConnectComputer::GetImplicitSystem() const {
+  const bool isOnTrack = current_ >= 0 && current_ < GetNumberOfResults();
+  VekConnectEquation* const own = isOnTrack ? tracks_[static_cast<size_t>(current_)].equation.get() : nullptr;
+  return own ? own : system_.get();
+}
+
 bool VekConnectComputer::ReportInit(const VekCurve*, const VekCrvLimits&, int, double*, double&, bool&) {
   VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectComputer::ReportInit");
 }
@@ -103,10 +109,15 @@ bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
 }
 
 VekBlendConfiguration VekConnectComputer::FindConfiguration(const VekMathSetOfPointsND& track) const {
-  double lengths[2];
-  MeasureContacts(track, lengths);
-  if (!supports_[0].point && lengths[0] <= factory_->GetResolution()) return VekBlendFirstRests;
-  if (lengths[1] <= factory_->GetResolution()) return VekBlendSecondRests;
+  VekMathPoint first[2], contacts[2];
+  double farthest[2] = {0, 0};
+  GetContacts(track[0], first);
+  for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
+    GetContacts(track[k], contacts);
+    for (int i = 0; i < 2; ++i) farthest[i] = std::max(farthest[i], contacts[i].DistanceTo(first[i]));
+  }
+  if (!supports_[0].point && farthest[0] <= factory_->GetResolution()) return VekBlendFirstRests;
+  if (farthest[1] <= factory_->GetResolution()) return VekBlendSecondRests;
   return VekBlendRegular;
 }
 

@@ -51,7 +51,8 @@ struct VekBlendTrack {
   std::vector<int> pointsToKeep;  // of which sections are made, whatever the accuracy allows
   std::vector<VekBlendCrossing> crossings;
   int configuration = VekBlendRegular;
-  int startDiagnostic = 0, endDiagnostic = 0;  // VekMathMarchingDiagnostic
+  int startDiagnostic = 0, endDiagnostic = 0;    // VekMathMarchingDiagnostic
+  std::shared_ptr<VekConnectEquation> equation;  // where a contact rests; null: that of the computer
 };
 
 // What a driver hands to a computer. All borrowed.
@@ -105,7 +106,7 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual void WriteOutput(VekOzmStream& stream) const;
   virtual void UpdateOutput(VekOzmStream& stream);
 
-  VekConnectEquation* GetImplicitSystem() const { return system_.get(); }
+  VekConnectEquation* GetImplicitSystem() const;  // that of the current track, if there is one
   VekConnectUtilities GetConnectUtilities() const { return {factory_, configuration_}; }
   // Where tracks may lie: within the limits, and beyond those of marked supports.
   const VekMathIntervalND& GetDomain() const { return extendedDomain_; }

@@ -14,6 +14,7 @@
 #include "VekFilletSurface.h"
 #include "VekGeoOpInError.h"
 #include "VekOzmStream.h"
+#include "VekRestingBallEquation.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
@@ -91,6 +92,11 @@ std::unique_ptr<VekConnectEquation> VekConstantFillet::CreateBlockedEquation(con
   if (!blocked->Start(x, mayMove)) return nullptr;
   blocked->FindStarts(starts);
   return blocked;
+}
+
+std::shared_ptr<VekRestingBallEquation> VekConstantFillet::CreateRestEquation(int resting, const double* x) const {
+  return std::make_shared<VekRestingBallEquation>(configuration_, sides_[0], sides_[1], radius_, resting, x,
+                                                  tolerance_);
 }
 
 bool VekConstantFillet::IsInitSystemAllowed() const {

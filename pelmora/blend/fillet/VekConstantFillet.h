@@ -17,6 +17,7 @@ class VekConstantFillet : public VekFilletComputer {
   bool MayBlockBall() const override;
   std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
                                                             bool mayMove) const override;
+  std::shared_ptr<VekRestingBallEquation> CreateRestEquation(int resting, const double* x) const override;
   bool IsAlmostBlocked(const double* x) const override;
   bool IsInitSystemAllowed() const override;  // not when one surface is this very fillet on the other
 

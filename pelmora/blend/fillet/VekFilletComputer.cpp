@@ -77,6 +77,7 @@ int VekFilletComputer::Run() {
   FindInit(starts[0]);
   CleanResults();
   if (!pointingPoint_) RemoveDegenerateExtremities();
+  LetContactsRest();
   InsertBoundaryCrossings();
   ExtendTracks();
   return 0;

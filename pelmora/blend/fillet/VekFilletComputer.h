@@ -5,6 +5,7 @@
 
 class VekConnectInit;
 class VekPCurve;
+class VekRestingBallEquation;
 
 // Base of what marches a blend between two surfaces, whose unknowns begin with (u1, v1, u2, v2).
 //
@@ -47,6 +48,9 @@ class VekFilletComputer : public VekConnectComputer {
   // nobody asks for the contacts at x.
   virtual std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
                                                                     bool mayMove = false) const;
+  // For a ball whose contact on the support `resting` stands at x, while the other one goes along its own support. Null
+  // for kinds that march such balls as all others.
+  virtual std::shared_ptr<VekRestingBallEquation> CreateRestEquation(int, const double*) const { return nullptr; }
   // The ball hardly leaves x: its start is as good as on any curve.
   virtual bool IsAlmostBlocked(const double*) const { return false; }
   virtual bool IsInitSystemAllowed() const { return true; }  // false: the supports cannot be blended anew
@@ -77,6 +81,8 @@ class VekFilletComputer : public VekConnectComputer {
   void FindInit(const double* start);
   void CleanResults();
   void RemoveDegenerateExtremities();
+  void LetContactsRest();
+  bool SetRestEquation(VekBlendTrack& track) const;  // false when it needs none
   void ExtendTracks();
   size_t JoinTracks(size_t track);
   void TurnClosedTrack(size_t track);

@@ -80,6 +80,7 @@ void VekFilletComputer::UpdateOutput(VekOzmStream& stream) {
       crossing.point.resize(static_cast<size_t>(dimension_));
       for (double& x : crossing.point) stream.ReadDouble(x);
     }
+    SetRestEquation(track);
     tracks_.push_back(std::move(track));
   }
   for (VekMathSetOfPointsND& inits : computedInits_) {

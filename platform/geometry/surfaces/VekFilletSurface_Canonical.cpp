@@ -91,12 +91,14 @@ bool GetLatitudes(const std::vector<Section>& sections, const VekMathVector& axi
   return true;
 }
 
-// The whole turn of directions about an axis, summed section by section; its sign tells the sense.
-double TotalTurn(const std::vector<VekMathVector>& directions, const VekMathVector& axis) {
+// The whole turn of directions about an axis, summed section by section; its sign tells the sense. All the way round
+// may come out more than that, by no more than the noise.
+double TotalTurn(const std::vector<VekMathVector>& directions, const VekMathVector& axis, double noise) {
   double total = 0;
   for (size_t k = 1; k < directions.size(); ++k)
     total += std::atan2((directions[k - 1] ^ directions[k]) * axis, directions[k - 1] * directions[k]);
-  return total;
+  const double beyond = std::fabs(total) - Vek2PI;
+  return beyond > 0 && beyond <= noise ? std::copysign(Vek2PI, total) : total;
 }
 
 VekSurface* AsSphere(VekGeoFactory* holder, const std::vector<Section>& sections, double radius, double tolerance) {
@@ -125,8 +127,8 @@ VekSurface* AsSphere(VekGeoFactory* holder, const std::vector<Section>& sections
     meridians.push_back(middle - axis * (middle * axis));
     if (meridians.back().Norm() <= tolerance) return nullptr;
   }
-  const double turn = TotalTurn(meridians, axis);
-  if (std::fabs(turn) * radius <= tolerance) return nullptr;
+  const double turn = TotalTurn(meridians, axis, tolerance / radius);
+  if (std::fabs(turn) * radius <= tolerance || std::fabs(turn) > Vek2PI) return nullptr;
   const VekMathVector x = Unit(meridians.front()), y = (axis ^ x) * (turn < 0 ? -1 : 1);
   return VekMakeGeometry<VekSphere>(holder, VekMathAxis(start.center, x, y, axis), radius, 0.0, std::fabs(turn),
                                     latitudes[0], latitudes[1]);
@@ -164,8 +166,8 @@ VekSurface* AsTorus(VekGeoFactory* holder, const std::vector<Section>& sections,
     if ((sections[k].first - contact(b0)).Norm() > tolerance || (sections[k].second - contact(b1)).Norm() > tolerance)
       return nullptr;
   }
-  const double turn = TotalTurn(spokes, axis);
-  if (std::fabs(turn) * major <= tolerance || std::fabs(turn) > Vek2PI * (1 + 1e-12)) return nullptr;
+  const double turn = TotalTurn(spokes, axis, tolerance / major);
+  if (std::fabs(turn) * major <= tolerance || std::fabs(turn) > Vek2PI) return nullptr;
   const VekMathVector x = Unit(spokes.front()), y = (axis ^ x) * (turn < 0 ? -1 : 1);
   return VekMakeGeometry<VekTorus>(holder, VekMathAxis(VekMathPoint(origin), x, y, axis), major, 0.0, std::fabs(turn),
                                    radius, b0, b1);

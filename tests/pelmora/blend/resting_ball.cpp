@@ -1,13 +1,18 @@
 // Sections of a ball that rests in a trough of its own radius while its contact there moves.
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "BlendModel.h"
+#include "SplineSurface.h"
 #include "VekConnectSingularityInterpol.h"
 #include "VekCylinder.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekNurbsSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
 
 TEST(RestingBall, OpensByTheAngleBetweenItsContacts) {
   BlendModel model;
@@ -35,4 +40,39 @@ TEST(RestingBall, OpensByTheAngleBetweenItsContacts) {
       EXPECT_NEAR(params[i][0], i * kRadius * kStep * (c.unknowns == 4 ? 1 : 0.8), 1e-12);
     }
   }
+}
+
+// A ball as wide as its pipe lies on the floor and closes the pipe by half a sphere. Free-form pipes are never quite
+// round: the place on the floor wavers, by less than anybody notices.
+TEST(RestingBall, ClosesAnUnevenPipe) {
+  for (const double s : {0.01, 1., 100.})
+    for (const bool hasUnitKnots : {true, false}) {
+      SCOPED_TRACE(testing::Message() << "scale " << s << (hasUnitKnots ? ", knots from 0 to 1" : ""));
+      BlendModel model(s);
+      const double radius = 5 * s;
+      const auto pipe = [=](double u, double v) {
+        return VekMathPoint(radius * std::cos(Vek2PI * u), radius * std::sin(Vek2PI * u), 4 * radius * (2 * v - 1));
+      };
+      VekSurface* const around = MakeSplineSurface(model.factory, pipe, hasUnitKnots ? 1 : Vek2PI * radius,
+                                                   hasUnitKnots ? 1 : 8 * radius, 60, 6);
+      VekSurface* const floor = model.Plane({0, 0, -radius}, {1, 0, -radius}, {0, 1, -radius}, -2 * radius, -2 * radius,
+                                            2 * radius, 2 * radius);
+      VekConstantFilletTool tool(model.newest, radius);
+      const std::vector<BlendPiece> blend = model.Blend({floor, 1}, {around, -1}, tool);
+      ASSERT_EQ(blend.size(), 1u);
+      EXPECT_LT(blend[0].piece->GetNumberOfPoints(), 100);
+      double low[2], high[2], area = 0;
+      const VekSurface& surface = *blend[0].surface;
+      surface.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+      constexpr int kSamples = 20;
+      for (int i = 0; i < kSamples * kSamples; ++i) {
+        const VekSurParam at = surface.CreateParam(std::lerp(low[0], high[0], (i / kSamples + 0.5) / kSamples),
+                                                   std::lerp(low[1], high[1], (i % kSamples + 0.5) / kSamples));
+        VekMathVector du, dv;
+        surface.EvalFirstDeriv(at, du, dv);
+        area += (du ^ dv).Norm() * (high[0] - low[0]) * (high[1] - low[1]) / (kSamples * kSamples);
+        EXPECT_NEAR(surface.EvalPoint(at).DistanceTo({}), radius, 1e-4 * s);
+      }
+      EXPECT_NEAR(area / (Vek2PI * radius * radius), 1, 1e-3);
+    }
 }
