@@ -64,7 +64,7 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
   virtual void SetStartingPoints(const VekMathSetOfPointsND* points, VekIntersectionSign sign, bool creationFlag) = 0;
   // The blend shall reach it; copied, null for none. A surface on whose border it lies may grow.
   virtual void SetPointingPoint(const double* point) = 0;
-  virtual bool HasPointingDeformation() const = 0;         // a piece was bent towards it
+  virtual bool HasPointingDeformation() const = 0;  // a piece was bent towards it
   virtual short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides /*2*/) = 0;
   virtual void SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
                                const VekCrvLimits* limits12, const VekCrvLimits* limits23) = 0;
@@ -73,7 +73,8 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
   virtual void SetPreviousSupportDimensionTable(const int* dimensions) = 0;
   virtual void GetSupportIndex(int position, int& index) const = 0;
   virtual void GetSupportPosition(int index, int& position) const = 0;
-  // Moves a start onto a curve on one support. `unmoved` 1: by less than the resolution. False: there is no such start.
+  // Moves a start onto a curve on one support, where the next run begins. What was made stays. `unmoved` 1: by less
+  // than the resolution. False: there is no such start.
   virtual bool ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
                           const VekCrvLimits* limits) = 0;
   virtual void SetInitSignature(int signature) = 0;

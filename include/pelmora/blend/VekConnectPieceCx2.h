@@ -63,8 +63,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   virtual void GetConnectSurfaceDirection(int& direction, int& orientation, int first = 0, int second = 1) const;
 
   // --- The contacts
-  // The ends of the contact; `orientation` is that of GetContactOrientation. On a support that is a curve the lower
-  // parameter comes first, and `orientation` tells whether the blend runs along the curve.
+  // The ends of the contact, the lower parameter first; `orientation` is -1 where the blend runs against a support that
+  // is a curve, else 1. Nothing is written where the contact is a point of a surface, or the support itself.
   void GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& end, int& orientation, int support) const;
   // A curve, or a point: the support itself, or where the blend rests on it. It belongs to the factory from then on.
   // Null for another support.
@@ -73,8 +73,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   VekCurve* GetGuide(int support) const;
   // +1 when the blend lies on the left of the contact, seen with the support's normal turned to the blend's side.
   int GetContactOrientation(int support) const;
-  // The place on the contact of support `to` that lies across the blend. Nothing is written where the ball rests on one
-  // of two curves.
+  // The place on the contact of support `to` that lies across the blend. Nothing is written where one of the contacts
+  // is a point.
   void Report(int from, const VekCrvParam& param, int to, VekCrvParam& result) const;
   // The place on the contact of `support` that has the section of a place on the surface that was made. An internal
   // error without a surface, and where it has no such section.
@@ -87,14 +87,15 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // --- Twists: where the ball is too large for its supports, and the surface folds back over itself
   // Appends the zones between two places, as pairs of parameters on the contact of `support`, and what each is due to:
   // 1, 2 the first or the second support, 4 both, 3 neither: the middle of the sections folds, 5 not known. False when
-  // there is none.
+  // there is none. Sections that are no arcs cannot turn about a contact that is a point: all of such a piece is
+  // twisted.
   bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
                       VekMathSetOfPointsND& zones) const;
   // The same without a record of it.
   virtual bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
                                  VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const;
-  // The kind of the first zone, 0 when there is none. The answer tells the same of blends from a point alone; else it is
-  // true between curves, false between surfaces.
+  // The kind of the first zone, 0 when there is none. The answer tells the same of blends from a point alone; else it
+  // is true between curves, false between surfaces.
   bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, int& kind) const;
 
   // --- Ends that were bent towards a given point

@@ -41,10 +41,10 @@ bool VekConnectCrvCrvCx2::ReportInit(VekGeometry*, int support, double* point, d
     return false;
   }
   bool isUnmoved;
-  if (!CreateComputer() || !computer_->ReportInit(nullptr, VekCrvLimits(), support, point, param, isUnmoved))
-    return false;
+  const std::unique_ptr<VekConnectComputer> computer = MakeComputer();
+  if (!computer || !computer->ReportInit(nullptr, VekCrvLimits(), support, point, param, isUnmoved)) return false;
   unmoved = isUnmoved;
-  VekMathSetOfPointsND start(computer_->GetLayout().unknowns);
+  VekMathSetOfPointsND start(computer->GetLayout().unknowns);
   start.AddPoint(point);
   SetStartingPoints(&start, VekIntersectionSignUnknown, false);
   return true;

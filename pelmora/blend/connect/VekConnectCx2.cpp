@@ -61,13 +61,18 @@ int VekConnectCx2::RunOperator() {
 
 VekConnectComputer* VekConnectCx2::CreateComputer() {
   ForgetResults();
+  computer_ = MakeComputer();
+  return computer_.get();
+}
+
+std::unique_ptr<VekConnectComputer> VekConnectCx2::MakeComputer() const {
   VekBlendInput input{GetFactory(), configuration_.Get(), supports_, tool_};
   input.inits = inits_.get(), input.sign = initSign_;
   if (!CompleteInput(input)) return nullptr;
-  computer_ = CreateConnectComputer(kind_.supports, input);
-  if (!pointingPoint_.empty()) computer_->SetPointingPoint(pointingPoint_.data());
-  computer_->DoResearchInitLoop(researchLoop_);
-  return computer_.get();
+  std::unique_ptr<VekConnectComputer> computer = CreateConnectComputer(kind_.supports, input);
+  if (!pointingPoint_.empty()) computer->SetPointingPoint(pointingPoint_.data());
+  computer->DoResearchInitLoop(researchLoop_);
+  return computer;
 }
 
 int VekConnectCx2::BuildPieces() {

@@ -93,6 +93,7 @@ class VekConnectCx2 : public VekConnect {
   virtual bool CompleteInput(VekBlendInput&) const { return true; }  // false: nothing can be blended
   // Tells the cutter of the current track more. False: the track makes no piece.
   virtual bool CompleteCutter(VekConnectCutter&) const { return true; }
+  std::unique_ptr<VekConnectComputer> MakeComputer() const;  // null when nothing can be blended
   int GetNumberOfSupports() const;
   void AddContacts(VekGeometryPack& pack) const;
 

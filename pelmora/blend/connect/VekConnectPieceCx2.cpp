@@ -196,7 +196,7 @@ void VekConnectPieceCx2::ReportFromConnectSurface(const VekSurParam& place, int 
   } else if (atLow * atHigh > 0) {
     fail();
   }
-  while (high - low > tolerance.NoiseEpsilon() * (1 + std::fabs(low) + std::fabs(high))) {
+  while (high - low > tolerance.NoiseEpsilon() * (tolerance.Scale() + std::fabs(low) + std::fabs(high))) {
     const double middle = 0.5 * (low + high);
     if (middle <= low || middle >= high) break;
     (evalOffset(middle) * atLow > 0 ? low : high) = middle;
@@ -319,14 +319,29 @@ void VekConnectPieceCx2::MergeBorder(int support, VekPCurve* border, double t0, 
 
 bool VekConnectPieceCx2::TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support,
                                         VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
+  const auto* const sections = dynamic_cast<const VekSectionTool*>(tool_);
+  const int section = sections && supports_[0]->surface && supports_[1]->surface ? sections->GetSectionType() : 0;
+  if (section != 0 && configuration_ != VekBlendRegular) {
+    const double whole[2] = {start.GetParam(), end.GetParam()};
+    kinds.AddElement(section == 1                            ? VekBlendTwistsSomehow
+                     : configuration_ == VekBlendFirstRests  ? VekBlendSecondTwists
+                     : configuration_ == VekBlendSecondRests ? VekBlendFirstTwists
+                                                             : VekBlendTwistsInside);
+    zones.AddPoint(whole);
+    return true;
+  }
   VekConnectTwistedSurface search(factory_, softwareConfiguration_, this, start, end, support);
   search.Run();
   VekMathSetOfLongs foundKinds;
   VekMathSetOfPointsND found(2);
   if (!search.GetTwists(foundKinds, found)) return false;
-  for (int i = 0; i < foundKinds.GetNumberOfElements(); ++i) kinds.AddElement(foundKinds.GetElement(i));
-  zones.AddSet(found, 0);
-  return true;
+  bool isTwisted = false;
+  for (int i = 0; i < foundKinds.GetNumberOfElements(); ++i) {
+    if (section == 1 && foundKinds.GetElement(i) == VekBlendTwistsInside) continue;  // the middle of arcs
+    kinds.AddElement(foundKinds.GetElement(i)), zones.AddPoint(found[i]);
+    isTwisted = true;
+  }
+  return isTwisted;
 }
 
 bool VekConnectPieceCx2::RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
@@ -368,12 +383,16 @@ int VekConnectPieceCx2::GetSupportIndex(int support) const {
 
 void VekConnectPieceCx2::GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& end, int& orientation,
                                                int support) const {
-  CheckContact(support, "VekConnectPieceCx2::GetSupportCurveLimits");
-  ReportOnTrack(0, support, start), ReportOnTrack(arc_->GetLength(), support, end);
-  orientation = GetContactOrientation(support);
-  if (!supports_[support]->curve) return;
-  orientation = contacts_[support]->GetSense();
-  if (orientation < 0) std::swap(start, end);
+  CheckSupport(support, "VekConnectPieceCx2::GetSupportCurveLimits");
+  orientation = 1;
+  if (contacts_[support]->GetGuide()) {
+    ReportOnTrack(0, support, start), ReportOnTrack(arc_->GetLength(), support, end);
+    orientation = contacts_[support]->GetSense();
+    if (orientation < 0) std::swap(start, end);
+  } else if (const VekCurve* const curve = supports_[support]->curve) {
+    start = end = curve->CreateParam(arc_->points[0][layout_.contacts[support].param]);
+    orientation = -1;
+  }
 }
 
 void VekConnectPieceCx2::GetSupportContact(int support, VekGeometry*& contact, int& orientation) {

@@ -225,7 +225,8 @@ double VekConnectPieceCx2::ProjectOnGuide(int support, double t) const {
     const double correction = ((u - place.GetParamU()) * d.GetX() + (v - place.GetParamV()) * d.GetY()) /
                               (d.GetX() * d.GetX() + d.GetY() * d.GetY());
     x += correction;
-    if (std::fabs(correction) <= factory_->GetToleranceObject().RelativeEpsilon() * (1 + std::fabs(x))) break;
+    const VekTolerance& tolerance = factory_->GetToleranceObject();
+    if (std::fabs(correction) <= tolerance.RelativeEpsilon() * (tolerance.Scale() + std::fabs(x))) break;
   }
   return x;
 }
@@ -258,7 +259,8 @@ void VekConnectPieceCx2::ReportCI(int support, const VekCrvParam& param, double&
   double a = arc_->GetParam(i), b = arc_->GetParam(i + 1), fa = params[size_t(i)] - x, fb = params[size_t(i) + 1] - x;
   track = fa >= 0 ? a : b;
   if (fa >= 0 || fb <= 0) return;
-  const double least = factory_->GetToleranceObject().NoiseEpsilon() * (1 + arc_->GetLength());
+  const VekTolerance& tolerance = factory_->GetToleranceObject();
+  const double least = tolerance.NoiseEpsilon() * (tolerance.Scale() + arc_->GetLength());
   constexpr int kSteps = 100;
   for (int step = 0, side = 0; step < kSteps && b - a > least; ++step) {
     track = (a * fb - b * fa) / (fb - fa);
@@ -277,17 +279,15 @@ void VekConnectPieceCx2::ReportCI(int support, const VekCrvParam& param, double&
 }
 
 void VekConnectPieceCx2::Report(int from, const VekCrvParam& param, int to, VekCrvParam& result) const {
-  if (AreCurves()) {
-    const char* const operation = "VekConnectPieceCrvSurCx2::Report with these arguments";
-    CheckSupport(from, operation), CheckSupport(to, operation);
-  } else {
-    CheckContact(from, "VekConnectPieceCx2::Report"), CheckContact(to, "VekConnectPieceCx2::Report");
-  }
+  const char* const operation = AreCurves()           ? "VekConnectPieceCrvSurCx2::Report with these arguments"
+                                : supports_[0]->point ? "VekConnectPiecePtSurCx2::Report with these arguments"
+                                                      : "VekConnectPieceCx2::Report";
+  CheckSupport(from, operation), CheckSupport(to, operation);
   if (from == to) {
     result = param;
     return;
   }
-  if (AreCurves() && (IsResting(0) || IsResting(1))) return;
+  if (!contacts_[from]->GetGuide() || !contacts_[to]->GetGuide()) return;
   double track;
   ReportCI(from, param, track);
   ReportOnTrack(track, to, result);

@@ -114,9 +114,10 @@ bool VekConnectSurSurCx2::ReportInit(VekGeometry* on, int support, double* point
     VekOzmnull();
     return false;
   }
-  if (!VekConnectCx2::CreateComputer()) return false;
-  const int unknowns = computer_->GetLayout().unknowns;
-  VekConnectReportInit report(MakeInput(), computer_.get(),
+  const std::unique_ptr<VekConnectComputer> computer = MakeComputer();
+  if (!computer) return false;
+  const int unknowns = computer->GetLayout().unknowns;
+  VekConnectReportInit report(MakeInput(), computer.get(),
                               {curve, support, std::vector<double>(point, point + unknowns), param, false,
                                limits ? *limits : curve->GetLimits()});
   report.Run();

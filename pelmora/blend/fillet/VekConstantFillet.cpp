@@ -103,7 +103,7 @@ bool VekConstantFillet::IsInitSystemAllowed() const {
   for (int i = 0; i < 2; ++i) {
     const auto* const fillet = dynamic_cast<const VekFilletSurface*>(surfaces_[i]);
     if (!fillet || !fillet->IsRadiusConstant()) continue;
-    const double slack = tolerance_.RelativeEpsilon() * (std::fabs(radius_) + 1);
+    const double slack = tolerance_.RelativeEpsilon() * (std::fabs(radius_) + tolerance_.Scale());
     for (int k = 0, side; k < fillet->GetNumberOfSupports(); ++k)
       if (fillet->GetSupport(k, side) == surfaces_[1 - i] && std::fabs(fillet->GetRadius() - radius_) <= slack)
         return false;

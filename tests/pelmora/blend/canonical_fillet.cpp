@@ -9,6 +9,8 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathSetOfLongs.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekOffsetSurface.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -159,6 +161,37 @@ TEST(CanonicalFillet, FillsALeaningHole) {
   EXPECT_NEAR(highest, 0, 1e-3);
 }
 
+// On the bottom there is no place to tell, and conics can't turn about the point there.
+TEST(CanonicalFillet, MayRestOnAPoint) {
+  CanonicalModel model;
+  constexpr double kRadius = 20;
+  for (const bool isConic : {false, true}) {
+    VekConstantFilletTool tool(model.newest, kRadius);
+    if (isConic) tool.SetConicalSection(0.4);
+    const std::unique_ptr<VekConnect> blend =
+        model.Create({model.Pipe(kRadius, 0, Vek2PI), -1}, {model.floor, 1}, tool);
+    blend->Run(), blend->Beginning();
+    ASSERT_TRUE(blend->Next());
+    const VekConnectPieceCx2& piece = *blend->GetPiece();
+    VekCrvParam start, end, unchanged;
+    int sense = 0;
+    unchanged.SetParam(77, nullptr);
+    piece.GetSupportCurveLimits(start, end, sense, 0);
+    EXPECT_EQ(sense, 1);
+    piece.Report(0, start, 1, unchanged);
+    piece.GetSupportCurveLimits(unchanged, unchanged, sense, 1);
+    EXPECT_EQ(unchanged.GetParam(), 77);
+    EXPECT_EQ(sense, 1);
+    VekMathSetOfLongs kinds;
+    VekMathSetOfPointsND zones(2);
+    ASSERT_EQ(piece.TwistedSurface(start, end, 0, kinds, zones), isConic);
+    if (!isConic) continue;
+    EXPECT_EQ(kinds.GetFirst(), 5);
+    EXPECT_EQ(zones[0][0], start.GetParam());
+    EXPECT_EQ(zones[0][1], end.GetParam());
+  }
+}
+
 // A surface between two places reaches just from one to the other, and tells how it runs.
 TEST(CanonicalFillet, CanBeMadeInPart) {
   CanonicalModel model;
@@ -215,8 +248,10 @@ TEST(CanonicalFillet, ReportsStartsOnCurves) {
     EXPECT_LT(contacts[0].DistanceTo(VekMathPoint(10, 6, 1)), 1e-6);
     EXPECT_LT(contacts[1].DistanceTo(VekMathPoint(10, 0, 7)), 1e-6);
     EXPECT_LT(line->EvalPoint(line->CreateParam(param)).DistanceTo(contacts[support]), 1e-6);
+    blend->Run();
     EXPECT_TRUE(blend->ReportInit(line, support, start, param, unmoved, nullptr));
     EXPECT_EQ(unmoved, 1);
+    EXPECT_EQ(blend->GetNumberOfResults(), 1) << "what was made stays";
   }
 }
 
