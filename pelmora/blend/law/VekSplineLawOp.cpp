@@ -240,7 +240,8 @@ void VekSplineLawOp::ComputeSecondDerivatives(Points& points) const {
 bool VekSplineLawOp::InsertMiddlePoints(Points& points) const {
   const int count = static_cast<int>(points.size());
   const Derivatives smooth = Interpolate(GetFactory(), configuration_.Get(), points.data(), count, 2);
-  const double none = VekGetDefaultTolerance().RelativeEpsilon();
+  const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
+  const double none = tolerance.RelativeEpsilon() * tolerance.Scale();
   Points result;
   for (int i = 0; i < count; ++i) {
     const Point& point = points[static_cast<size_t>(i)];
@@ -263,7 +264,7 @@ bool VekSplineLawOp::InsertMiddlePoints(Points& points) const {
 }
 
 bool VekSplineLawOp::HasNewExtremum(const Points& points, bool isTold) const {
-  const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
+  constexpr double kBeside = 1e-6;  // of a stretch: its parameter may be a length or a ratio
   const double least = 5 * GetFactory()->GetResolution();
   bool isFound = false;
   for (size_t k = 0; k + 1 < points.size(); ++k) {
@@ -275,7 +276,7 @@ bool VekSplineLawOp::HasNewExtremum(const Points& points, bool isTold) const {
     if (SolveFunctionX(*slope, VekMathInterval(0, h), roots, nullptr, 0, configuration_.Get()) != VekMathOK) continue;
     for (int i = 0; i < roots.GetNumberOfPoints(); ++i) {
       const double t = roots[i][0], value = law.Eval(t);
-      if (t <= tolerance.Epsg() || h - t <= tolerance.Epsg() || std::fabs(value - a.value) <= least ||
+      if (t <= kBeside * h || h - t <= kBeside * h || std::fabs(value - a.value) <= least ||
           std::fabs(value - b.value) <= least)
         continue;
       if (!isTold) return true;

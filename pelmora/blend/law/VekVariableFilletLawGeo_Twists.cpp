@@ -10,6 +10,7 @@
 #include "VekFace.h"
 #include "VekFactoryTools.h"
 #include "VekFilletSurface.h"
+#include "VekMathComparison.h"
 #include "VekMathFunctionX.h"
 #include "VekPCurve.h"
 #include "VekSplineLaw.h"
@@ -35,13 +36,12 @@ std::vector<VekVariableFilletLawGeo::Twist> VekVariableFilletLawGeo::FindTwistEd
   }
   const VekCrvLimits limits = spine_->GetLimits();
   const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
-  const double noise = VekGetDefaultTolerance().RelativeEpsilon();
   int law = 0;  // of the stretch that has been reached
   for (int k = 0; k < edges_.Size(); ++k) {
     lawOfEdge_.push_back(law);
     const double a = bounds_[static_cast<size_t>(k)], b = bounds_[static_cast<size_t>(k) + 1];
     const double ra = radiusLaw_->Eval(a), rb = radiusLaw_->Eval(b);
-    if (std::fabs(ra - rb) <= (std::max(std::fabs(ra), std::fabs(rb)) + 1) * noise) continue;
+    if (VekIsEqualAtScale(ra, rb, GetFactory()->GetToleranceObject())) continue;
     VekEdge* const edge = edges_[k + 1];
     const int start = edgeOrientations_[k] < 0 ? 1 : 0;
     const std::optional<double> onSpineA = FindOnSpine(edge, start, a), onSpineB = FindOnSpine(edge, 1 - start, b);

@@ -170,6 +170,7 @@ VekMathDiagnostic VekNonAdjacentFacesInit::StayAtVertex(const double* x) {
   for (int i = 0; i < 2; ++i) faces_[i].contact = faces_[i].surface->CreateParam(x[2 * i], x[2 * i + 1]);
   lastRadius_ = x[4];
   const double difference = std::fabs(radius_ - lastRadius_), largest = std::max(std::fabs(lastRadius_), radius_);
-  const bool isThere = difference <= (largest + 1) * VekGetDefaultTolerance().RelativeEpsilon();
+  const VekTolerance& tolerance = factory_->GetToleranceObject();
+  const bool isThere = difference <= (largest + tolerance.Scale()) * tolerance.RelativeEpsilon();
   return !(isInside_[0] && isInside_[1]) || isThere ? VekMathOK : VekMathNoConvergence;
 }
