@@ -6,6 +6,7 @@
 #include "VekConnectPiece.h"
 #include "VekCrvLimits.h"
 #include "VekCrvParam.h"
+#include "VekLists.h"
 #include "pelmora/blend/VekPointingDeformationInfo.h"
 
 class VekConnectG2Piece;
@@ -18,6 +19,7 @@ class VekGeoQBRScaleManager;
 class VekGeometry;
 class VekMathSetOfLongs;
 class VekMathSetOfPointsND;
+class VekMathSetOfVectors;
 class VekOzmOutput;
 class VekOzmStream;
 class VekPCurve;
@@ -125,6 +127,12 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // blend lies between two surfaces or two curves.
   bool ComputeMaxGap(int support, const VekCrvParam& param, const double* deviation, const double* change,
                      const double* tangent, double& gap) const;
+  // The same for many places at once, to be on the safe side: at the one with the largest deviation, with the largest
+  // change and the shortest tangent of all. `gaps` gets the estimate four times, for each border.
+  // False, and nothing written, when there are no places, or not as many of each.
+  bool ComputeMaxGapAtWorstPoint(const VekMathSetOfLongs& supports, const VekListPtrVekCrvParam& params,
+                                 const VekMathSetOfVectors& deviations, const VekMathSetOfVectors& changes,
+                                 const VekMathSetOfVectors& tangents, VekRawColldouble& gaps) const;
   int GetNumberOfPoints() const;
   int GetDimension() const;
   void GetEndPoints(double* first, double* last) const;  // the first and the last row

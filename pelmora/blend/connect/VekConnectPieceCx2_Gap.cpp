@@ -9,6 +9,8 @@
 #include "VekConnectGuideContact.h"
 #include "VekConnectSupport.h"
 #include "VekGeoFactory.h"
+#include "VekMathSetOfLongs.h"
+#include "VekMathSetOfVectors.h"
 #include "VekMathVector2D.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
@@ -78,5 +80,29 @@ bool VekConnectPieceCx2::ComputeMaxGap(int support, const VekCrvParam& param, co
   // Large estimates are too small.
   const double usual = std::max(turn * tolerance.Scale() + off.Norm(), tolerance.Resolution());
   gap = estimate > usual ? estimate * (1 + std::log10(estimate / usual)) : estimate;
+  return true;
+}
+
+bool VekConnectPieceCx2::ComputeMaxGapAtWorstPoint(const VekMathSetOfLongs& supports,
+                                                   const VekListPtrVekCrvParam& params,
+                                                   const VekMathSetOfVectors& deviations,
+                                                   const VekMathSetOfVectors& changes,
+                                                   const VekMathSetOfVectors& tangents, VekRawColldouble& gaps) const {
+  const int count = supports.GetNumberOfElements();
+  if (count == 0 || params.Size() != count || deviations.GetSize() != count || changes.GetSize() != count ||
+      tangents.GetSize() != count)
+    return false;
+  int worst = 0, change = 0, tangent = 0;
+  for (int i = 1; i < count; ++i) {
+    if (deviations[i].SquareNorm() > deviations[worst].SquareNorm()) worst = i;
+    if (changes[i].SquareNorm() > changes[change].SquareNorm()) change = i;
+    if (tangents[i].SquareNorm() < tangents[tangent].SquareNorm()) tangent = i;
+  }
+  double vectors[3][3], gap;
+  deviations[worst].GetCoord(vectors[0]), changes[change].GetCoord(vectors[1]), tangents[tangent].GetCoord(vectors[2]);
+  if (!ComputeMaxGap(supports.GetElement(worst), *params[worst + 1], vectors[0], vectors[1], vectors[2], gap))
+    return false;
+  gaps.RemoveAll();
+  for (int i = 0; i < 4; ++i) gaps.Append(gap);
   return true;
 }

@@ -19,6 +19,8 @@
 #include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathSetOfLongs.h"
+#include "VekMathSetOfVectors.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekPLine.h"
@@ -459,6 +461,23 @@ TEST(ConstantFillet, EstimatesGaps) {
     EXPECT_TRUE(blend[0].piece->ComputeMaxGap(0, start, c.deviation, c.change, along, gap));
     EXPECT_NEAR(gap, c.gap, 1e-9);
   }
+
+  // Of two places the worst of each.
+  VekCrvParam ends[2];
+  int side;
+  blend[0].piece->GetSupportCurveLimits(ends[0], ends[1], side, 0);
+  VekMathSetOfLongs supports;
+  VekListPtrVekCrvParam places;
+  for (VekCrvParam& end : ends) supports.AddElement(0), places.Append(&end);
+  VekMathSetOfVectors deviations(2), changes(2), tangents(2);
+  deviations[1] = VekMathVector(up), changes[0] = VekMathVector(turn), tangents[0] = tangents[1] = VekMathVector(along);
+  VekRawColldouble gaps;
+  EXPECT_FALSE(blend[0].piece->ComputeMaxGapAtWorstPoint(supports, {}, deviations, changes, tangents, gaps));
+  ASSERT_TRUE(blend[0].piece->ComputeMaxGapAtWorstPoint(supports, places, deviations, changes, tangents, gaps));
+  ASSERT_EQ(gaps.Size(), 4);
+  double both;
+  EXPECT_TRUE(blend[0].piece->ComputeMaxGap(0, ends[1], up, turn, along, both));
+  EXPECT_EQ(gaps[4], both);
 }
 
 // A ball as wide as the hole rests on the bottom: half a sphere, which touches it in a point.
