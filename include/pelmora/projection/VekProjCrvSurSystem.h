@@ -4,6 +4,7 @@
 
 class VekMathFunctionX;
 class VekMathFunctionXY;
+class VekMathInterval;
 
 // The projection of a curve C(t) on a surface S(u, v) as a system to be marched, in the unknowns (u, v, t): S(u, v) is
 // a foot of the perpendicular from C(t), (C - S) * Su = 0 and (C - S) * Sv = 0.
@@ -31,13 +32,18 @@ class PELMORA_EXPORT VekProjCrvSurSystem : public VekMathImplicitSystem {
   // Bounds of both equations over a box: low and high of the first, low and high of the second.
   virtual void EvalIntervals(const VekMathIntervalND& box, double out[4]) const;
   void SetNullTolerance(double epsilon) { squareNull_ = epsilon * epsilon; }
+  // The unknowns count in these parts of the parameters from now on; powers of two cost no digit. Where a step of one
+  // is about as long in space for each, marches turn as the curves do.
+  void SetUnits(const double units[3]);
 
  protected:
   bool IsComplete() const;  // reports missing functions
+  VekMathInterval GetParams(const VekMathIntervalND& box, int k) const;
 
   const VekMathFunctionXY* s_[3];
   const VekMathFunctionX* c_[3];
   double squareNull_;
+  double units_[3] = {1, 1, 1};
 
  private:
   bool RunsAhead(const double* x, const double* tangent) const;

@@ -40,6 +40,8 @@ VekProjCrvSurSystem::VekProjCrvSurSystem(VekSoftwareConfiguration* configuration
   SetScaleOption(VekMathAttrScaleOption(2, kOnes, 3, kOnes, 1, kOnes));
 }
 
+void VekProjCrvSurSystem::SetUnits(const double units[3]) { std::copy_n(units, 3, units_); }
+
 bool VekProjCrvSurSystem::IsComplete() const {
   const bool isComplete = s_[0] && s_[1] && s_[2] && c_[0] && c_[1] && c_[2];
   if (!isComplete) VekOzmnull();
@@ -56,12 +58,14 @@ void VekProjCrvSurSystem::EvalJacobian(const double* x, VekMathNxNFullMatrix* J)
 void VekProjCrvSurSystem::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
   f[0] = f[1] = 0;
   if (!IsComplete()) return;
+  const auto [hu, hv, hw] = units_;
   double uu = 0, uv = 0, vv = 0, tu = 0, tv = 0;
   for (int i = 0; i < 3; ++i) {
     double p, pu, pv, puu = 0, puv = 0, pvv = 0, c, ct = 0;
-    s_[i]->Eval(x[0], x[1], kValue | kFirst | (J ? kSecond : 0), &p, &pu, &pv, &puu, &puv, &pvv);
-    c_[i]->Eval(x[2], kValue | (J ? kFirst : 0), &c, &ct, nullptr);
+    s_[i]->Eval(x[0] * hu, x[1] * hv, kValue | kFirst | (J ? kSecond : 0), &p, &pu, &pv, &puu, &puv, &pvv);
+    c_[i]->Eval(x[2] * hw, kValue | (J ? kFirst : 0), &c, &ct, nullptr);
     const double d = c - p;
+    pu *= hu, pv *= hv, puu *= hu * hu, puv *= hu * hv, pvv *= hv * hv, ct *= hw;
     f[0] += d * pu, f[1] += d * pv;
     uu += d * puu - pu * pu, uv += d * puv - pu * pv, vv += d * pvv - pv * pv;
     tu += ct * pu, tv += ct * pv;
@@ -89,8 +93,10 @@ bool VekProjCrvSurSystem::RunsAhead(const double* x, const double* tangent) cons
   double speeds[3] = {};  // squared
   for (int i = 0; i < 3; ++i) {
     double p, pu = 1, pv = 1;
-    if (s_[i]) s_[i]->Eval(x[0], x[1], kValue | kFirst, &p, &pu, &pv, nullptr, nullptr, nullptr);
-    const double ct = c_[i] ? c_[i]->EvalFirstDeriv(x[2]) : 1;
+    if (s_[i])
+      s_[i]->Eval(x[0] * units_[0], x[1] * units_[1], kValue | kFirst, &p, &pu, &pv, nullptr, nullptr, nullptr);
+    const double ct = (c_[i] ? c_[i]->EvalFirstDeriv(x[2] * units_[2]) : 1) * units_[2];
+    pu *= units_[0], pv *= units_[1];
     speeds[0] += pu * pu, speeds[1] += pv * pv, speeds[2] += ct * ct;
   }
   double all = 0;
@@ -116,18 +122,22 @@ bool VekProjCrvSurSystem::ValidateNextPoint(const double* x1, const double* x2, 
   return (end * chord) * (start * chord) >= -length * isFlat && turn * back <= tolerance_->SquareEpsg();
 }
 
+VekMathInterval VekProjCrvSurSystem::GetParams(const VekMathIntervalND& box, int k) const {
+  return VekMathInterval(units_[k] * box.GetMin(k), units_[k] * box.GetMax(k));
+}
+
 void VekProjCrvSurSystem::EvalIntervals(const VekMathIntervalND& box, double out[4]) const {
   std::fill_n(out, 4, 0.);
   if (!IsComplete()) return;
   VekMathInterval sums[2];
+  const VekMathInterval u = GetParams(box, 0), v = GetParams(box, 1), w = GetParams(box, 2);
   for (int i = 0; i < 3; ++i) {
-    const VekMathInterval u = box.GetInterval(0), v = box.GetInterval(1);
-    const VekMathInterval d = c_[i]->Eval(box.GetInterval(2)) - s_[i]->Eval(u, v, *tolerance_);
+    const VekMathInterval d = c_[i]->Eval(w) - s_[i]->Eval(u, v, *tolerance_);
     const VekMathInterval du = s_[i]->EvalFirstDerivX(u, v, *tolerance_),
                           dv = s_[i]->EvalFirstDerivY(u, v, *tolerance_);
     sums[0] = i ? sums[0] + d * du : d * du, sums[1] = i ? sums[1] + d * dv : d * dv;
   }
-  for (int r = 0; r < 2; ++r) out[2 * r] = sums[r].GetMin(), out[2 * r + 1] = sums[r].GetMax();
+  for (int r = 0; r < 2; ++r) out[2 * r] = units_[r] * sums[r].GetMin(), out[2 * r + 1] = units_[r] * sums[r].GetMax();
 }
 
 // --- Along a direction
@@ -150,11 +160,13 @@ VekDirProjCrvSurSystem::VekDirProjCrvSurSystem(VekSoftwareConfiguration* configu
 void VekDirProjCrvSurSystem::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
   f[0] = f[1] = 0;
   if (!IsComplete()) return;
+  const auto [hu, hv, hw] = units_;
   double rows[2][3] = {};
   for (int i = 0; i < 3; ++i) {
     double p, pu = 0, pv = 0, c, ct = 0;
-    s_[i]->Eval(x[0], x[1], kValue | (J ? kFirst : 0), &p, &pu, &pv, nullptr, nullptr, nullptr);
-    c_[i]->Eval(x[2], kValue | (J ? kFirst : 0), &c, &ct, nullptr);
+    s_[i]->Eval(x[0] * hu, x[1] * hv, kValue | (J ? kFirst : 0), &p, &pu, &pv, nullptr, nullptr, nullptr);
+    c_[i]->Eval(x[2] * hw, kValue | (J ? kFirst : 0), &c, &ct, nullptr);
+    pu *= hu, pv *= hv, ct *= hw;
     for (int r = 0; r < 2; ++r) {
       const double a = orthogonal_[r][i];
       f[r] += a * (c - p), rows[r][0] -= a * pu, rows[r][1] -= a * pv, rows[r][2] += a * ct;
@@ -170,7 +182,7 @@ void VekDirProjCrvSurSystem::EvalIntervals(const VekMathIntervalND& box, double 
   VekMathInterval sums[2];
   for (int i = 0; i < 3; ++i) {
     const VekMathInterval d =
-        c_[i]->Eval(box.GetInterval(2)) - s_[i]->Eval(box.GetInterval(0), box.GetInterval(1), *tolerance_);
+        c_[i]->Eval(GetParams(box, 2)) - s_[i]->Eval(GetParams(box, 0), GetParams(box, 1), *tolerance_);
     for (int r = 0; r < 2; ++r) sums[r] = i ? sums[r] + orthogonal_[r][i] * d : orthogonal_[r][i] * d;
   }
   for (int r = 0; r < 2; ++r) out[2 * r] = sums[r].GetMin(), out[2 * r + 1] = sums[r].GetMax();

@@ -56,26 +56,6 @@ double GetMeanTurn(const VekCurve& curve, double start, double end, int steps) {
   return sum / steps;
 }
 
-// Beside a singular place of the branch, its second derivatives grow beyond all bounds, and arcs that follow them swing
-// far out between two close places. They are cut down to what an arc can turn between its ends.
-void LimitBends(const VekProjectionPair& pair, const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& points,
-                const VekMathSetOfPointsND& first, VekMathSetOfPointsND& second) {
-  constexpr double kMostBend = 8;  // change of the speed along an arc, in speeds; 2 beside a cusp
-  const int n = params.GetNumberOfPoints();
-  const auto getSize = [&](double u, double v) { return std::hypot(u * pair.speed[0], v * pair.speed[1]); };
-  for (int i = 0; i < n; ++i) {
-    for (const int j : {i - 1, i}) {  // the arcs before and behind
-      if (j < 0 || j + 1 >= n) continue;
-      const double bend = getSize(second[i][0], second[i][1]);
-      const double length = params[j + 1][0] - params[j][0];
-      const double chord = getSize(points[j + 1][0] - points[j][0], points[j + 1][1] - points[j][1]);
-      const double most = kMostBend * std::max(getSize(first[i][0], first[i][1]) * length, chord) / (length * length);
-      if (!(bend > most)) continue;
-      for (const int k : {0, 1}) second.SetCoordAtPoint(i, k, second[i][k] * most / bend);
-    }
-  }
-}
-
 }  // namespace
 
 VekProjectionCrvSurResultCurve::VekProjectionCrvSurResultCurve(std::shared_ptr<const VekProjectionPair> pair,
@@ -325,11 +305,10 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
     interpol->SetMaxDepth(kInsertions, kRemovals, 0, 0, -1);
     interpol->SetSkipAll(isSparse), interpol->SetPointsRemoval(isSparse);
     if (interpol->Run(*track_, params, points, first, second) != 0) continue;
-    error_ = std::sqrt(interpol->GetMaxError());
+    error_ = interpol->GetWorstError();
     if (error_ <= pair_->resolution) break;
   }
   if (params.GetNumberOfPoints() < 2) return nullptr;
-  LimitBends(*pair_, params, points, first, second);
   const int last = params.GetNumberOfPoints() - 1;
   const double near = 1000 * pair_->resolution;
   for (int i = 0; i < last; ++i) {
@@ -339,14 +318,14 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
     interpol->ComputeQuintic(points[i], first[i], second[i], points[i + 1], first[i + 1], second[i + 1], length);
     for (int part = 1; part < kPairsOfArc; ++part) {
       const double at = length * part / kPairsOfArc;
-      double x[3], along[3], offset = 0;
+      double x[3], along[3], place[3];
       interpol->EvalQuintic(at, x, along);
       // Close beside a pole an arc may leave the branch altogether. Where the whole curve is near the surface, it
       // tells.
       if (distance_ >= 0 && distance_ <= near && pair_->GetDistance(x) > 2 * near) return nullptr;
-      for (int k = 0; k < 3; ++k) offset -= along[k] * x[k];
+      std::copy_n(x, 3, place);
       const VekMathPoint onArc = pair_->EvalFoot(x);
-      if (pair_->system->SolveOnHyperPlane(pair_->domain, along, offset, x) != VekMathOK) continue;
+      if (!pair_->SolveOnPlane(pair_->domain, along, place, x)) continue;
       AddPair(x[2], from + at);
       worst = std::max(worst, pair_->EvalFoot(x).DistanceTo(onArc));
     }

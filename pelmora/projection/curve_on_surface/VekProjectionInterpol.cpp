@@ -1,17 +1,145 @@
 #include "VekProjectionInterpol.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekProjectionPair.h"
 #include "VekTolerance.h"
 
+namespace {
+
+VekMathPoint EvalFoot(const VekProjectionPair& pair, const double* even) {
+  const double x[3] = {even[0] * pair.units[0], even[1] * pair.units[1], even[2] * pair.units[2]};
+  return pair.EvalFoot(x);
+}
+
+// Beside a singular place of the branch, its second derivatives grow beyond all bounds, and arcs that follow them swing
+// far out between two close places. They are cut down to what an arc can turn between its ends.
+void LimitBend(const double* first, double* second, double chord, double length) {
+  constexpr double kMostBend = 8;  // change of the speed along an arc, in speeds; 2 beside a cusp
+  const double bend = std::hypot(second[0], second[1]);
+  const double most = kMostBend * std::max(std::hypot(first[0], first[1]) * length, chord) / (length * length);
+  for (const int k : {0, 1})
+    if (bend > most) second[k] *= most / bend;
+}
+
+double GetDistance(const double* a, const double* b) { return std::hypot(b[0] - a[0], b[1] - a[1], b[2] - a[2]); }
+
+// An arc of a circle with this chord and these tangents.
+double GetArcLength(const double* a, const double* ta, const double* b, const double* tb) {
+  const double cosine = std::clamp(ta[0] * tb[0] + ta[1] * tb[1] + ta[2] * tb[2], -1., 1.);
+  return GetDistance(a, b) * (1 + (1 - cosine) / 12);
+}
+
+}  // namespace
+
 VekProjectionInterpol::VekProjectionInterpol(const VekProjectionPair& pair, const VekMathIntervalND& domain,
                                              double tolerance)
-    : VekMathCleverInterpol(pair.configuration.Get(), 3, pair.system.get(), domain, tolerance * tolerance,
+    : VekMathCleverInterpol(pair.configuration.Get(), 3, pair.system.get(), pair.ToEven(domain), tolerance * tolerance,
                             pair.resolution * pair.resolution, pair.tolerance),
-      pair_(pair) {}
+      pair_(pair),
+      wide_(pair.ToEven(pair.wide)) {}
 
-void VekProjectionInterpol::Get3DPosition(const double* X, VekMathPoint& point) { point = pair_.EvalFoot(X); }
+int VekProjectionInterpol::Run(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params,
+                               VekMathSetOfPointsND& values, VekMathSetOfPointsND& firstDerivs,
+                               VekMathSetOfPointsND& secondDerivs) {
+  const VekMathSetOfPointsNDWithVectors even = pair_.ToEven(track);
+  const int answer = VekMathCleverInterpol::Run(even, params, values, firstDerivs, secondDerivs);
+  if (answer == 0) Mend(even, params, values, firstDerivs, secondDerivs);
+  for (VekMathSetOfPointsND* set : {&values, &firstDerivs, &secondDerivs})
+    for (int i = 0; i < set->GetNumberOfPoints(); ++i)
+      for (int k = 0; k < 3; ++k) set->SetCoordAtPoint(i, k, (*set)[i][k] * pair_.units[k]);
+  return answer;
+}
+
+void VekProjectionInterpol::Mend(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params,
+                                 VekMathSetOfPointsND& values, VekMathSetOfPointsND& firstDerivs,
+                                 VekMathSetOfPointsND& secondDerivs) {
+  const int n = params.GetNumberOfPoints();
+  std::vector<Knot> knots(static_cast<size_t>(n));
+  for (int i = 0; i < n; ++i) {
+    Knot& knot = knots[static_cast<size_t>(i)];
+    values.GetPoint(i, knot.x), firstDerivs.GetPoint(i, knot.first), secondDerivs.GetPoint(i, knot.second);
+    for (const int j : {i - 1, i})  // the arcs before and behind
+      if (j >= 0 && j + 1 < n)
+        LimitBend(knot.first, knot.second, std::hypot(values[j + 1][0] - values[j][0], values[j + 1][1] - values[j][1]),
+                  params[j + 1][0] - params[j][0]);
+  }
+  worst_ = 0;
+  std::vector<Arc> arcs;
+  for (size_t i = 0; i + 1 < knots.size(); ++i)
+    AddArcs(track, knots[i], knots[i + 1], params[int(i) + 1][0] - params[int(i)][0], 0, arcs);
+  for (VekMathSetOfPointsND* set : {&params, &values, &firstDerivs, &secondDerivs}) set->Reset();
+  double at = 0;
+  const auto add = [&](const Knot& knot) {
+    params.AddPoint(&at), values.AddPoint(knot.x), firstDerivs.AddPoint(knot.first), secondDerivs.AddPoint(knot.second);
+  };
+  add(knots.front());
+  for (const Arc& arc : arcs) at += arc.length, add(arc.end);
+}
+
+void VekProjectionInterpol::AddArcs(const VekMathSetOfPointsNDWithVectors& track, const Knot& from, const Knot& to,
+                                    double length, int depth, std::vector<Arc>& arcs) {
+  constexpr double kGood = 0.3, kShort = 0.5;  // resolutions
+  constexpr int kMostHalvings = 16;
+  const double error = MeasureArc(from, to, length);
+  Knot middle;
+  if (error <= kGood * pair_.resolution || depth == kMostHalvings ||
+      GetDistance(from.x, to.x) <= kShort * pair_.resolution || !FindKnotBetween(track, from, to, middle)) {
+    worst_ = std::max(worst_, error);
+    arcs.push_back({to, length});
+    return;
+  }
+  const double halves[2] = {GetArcLength(from.x, from.first, middle.x, middle.first),
+                            GetArcLength(middle.x, middle.first, to.x, to.first)};
+  LimitBend(middle.first, middle.second, std::hypot(middle.x[0] - from.x[0], middle.x[1] - from.x[1]), halves[0]);
+  LimitBend(middle.first, middle.second, std::hypot(to.x[0] - middle.x[0], to.x[1] - middle.x[1]), halves[1]);
+  AddArcs(track, from, middle, halves[0], depth + 1, arcs);
+  AddArcs(track, middle, to, halves[1], depth + 1, arcs);
+}
+
+// How far the arc is from the branch, as a length on the surface.
+double VekProjectionInterpol::MeasureArc(const Knot& from, const Knot& to, double length) {
+  ComputeQuintic(from.x, from.first, from.second, to.x, to.first, to.second, length);
+  double worst = 0;
+  for (const double share : {0.5, 0.2, 0.8, 0.07, 0.93, 0.35, 0.65}) {
+    double x[3], along[3], offset = 0;
+    EvalQuintic(share * length, x, along);
+    const double raw[3] = {x[0] * pair_.units[0], x[1] * pair_.units[1], x[2] * pair_.units[2]};
+    const VekMathPoint onArc = pair_.EvalFoot(raw);
+    for (int k = 0; k < 3; ++k) offset -= along[k] * x[k];
+    const bool isFound = system_->SolveOnHyperPlane(wide_, along, offset, x) == VekMathOK;
+    worst = std::max(worst, isFound ? onArc.DistanceTo(EvalFoot(pair_, x)) : pair_.GetMiss(raw));
+    if (!(worst <= pair_.resolution)) return std::isfinite(worst) ? worst : HUGE_VAL;
+  }
+  return worst;
+}
+
+// The middle place of the track between two knots; where there is none, the middle of the branch between them.
+bool VekProjectionInterpol::FindKnotBetween(const VekMathSetOfPointsNDWithVectors& track, const Knot& from,
+                                            const Knot& to, Knot& knot) {
+  double best = 0, normal[3], offset = 0;
+  for (int i = 1; i + 1 < track.GetNumberOfPoints(); ++i) {
+    if (track[i][2] <= from.x[2] || track[i][2] >= to.x[2]) continue;
+    const double inside = std::min(GetDistance(from.x, track[i]), GetDistance(track[i], to.x));
+    if (inside > best) best = inside, track.GetPoint(i, knot.x);
+  }
+  for (int k = 0; k < 3; ++k) normal[k] = to.x[k] - from.x[k];
+  if (best < 0.1 * GetDistance(from.x, to.x)) {
+    for (int k = 0; k < 3; ++k) knot.x[k] = 0.5 * (from.x[k] + to.x[k]), offset -= normal[k] * knot.x[k];
+    if (system_->SolveOnHyperPlane(wide_, normal, offset, knot.x) != VekMathOK) return false;
+  }
+  if (system_->EvalTangent(knot.x, knot.first) != VekMathOK) return false;
+  if (normal[0] * knot.first[0] + normal[1] * knot.first[1] + normal[2] * knot.first[2] < 0)
+    for (double& value : knot.first) value = -value;
+  ComputeDataAtPoint(knot.x, knot.first, knot.second);
+  return knot.x[2] > from.x[2] && knot.x[2] < to.x[2];
+}
+
+void VekProjectionInterpol::Get3DPosition(const double* X, VekMathPoint& point) { point = EvalFoot(pair_, X); }
 
 double VekProjectionInterpol::GetSquare3DDistance(const double* x1, const double* x2, double*&, double*&, unsigned char,
                                                   unsigned char) {
-  return pair_.EvalFoot(x1).SquareDistanceTo(pair_.EvalFoot(x2));
+  return EvalFoot(pair_, x1).SquareDistanceTo(EvalFoot(pair_, x2));
 }

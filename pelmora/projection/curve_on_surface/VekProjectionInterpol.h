@@ -1,13 +1,24 @@
 #pragma once
 
+#include <vector>
+
 #include "VekMathCleverInterpol.h"
+#include "VekMathIntervalND.h"
 
 class VekProjectionPair;
 
-// Turns a marched track of a projection into arcs. Errors are those of the foot on the surface.
+// Turns a marched track of a projection into arcs, by about their length. Errors are those of the foot on the surface.
+//
+// The arcs are then compared with the branch at more places, and halved where they leave it: beside folds and tight
+// bends the derivatives of a branch change so quickly that an arc can swing out between the places where it was
+// measured.
 class VekProjectionInterpol : public VekMathCleverInterpol {
  public:
   VekProjectionInterpol(const VekProjectionPair& pair, const VekMathIntervalND& domain, double tolerance);
+
+  int Run(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params, VekMathSetOfPointsND& values,
+          VekMathSetOfPointsND& firstDerivs, VekMathSetOfPointsND& secondDerivs) override;
+  double GetWorstError() const { return worst_; }  // of the arcs as they are, a length
 
  protected:
   using VekMathCleverInterpol::GetSquare3DDistance;
@@ -18,5 +29,21 @@ class VekProjectionInterpol : public VekMathCleverInterpol {
                              unsigned char keep2) override;
 
  private:
+  struct Knot {  // in the even units of the pair
+    double x[3], first[3], second[3];
+  };
+  struct Arc {
+    Knot end;
+    double length;
+  };
+  void Mend(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params, VekMathSetOfPointsND& values,
+            VekMathSetOfPointsND& firstDerivs, VekMathSetOfPointsND& secondDerivs);
+  void AddArcs(const VekMathSetOfPointsNDWithVectors& track, const Knot& from, const Knot& to, double length, int depth,
+               std::vector<Arc>& arcs);
+  double MeasureArc(const Knot& from, const Knot& to, double length);
+  bool FindKnotBetween(const VekMathSetOfPointsNDWithVectors& track, const Knot& from, const Knot& to, Knot& knot);
+
   const VekProjectionPair& pair_;
+  const VekMathIntervalND wide_;
+  double worst_ = 0;
 };

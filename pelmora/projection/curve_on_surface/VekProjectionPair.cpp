@@ -54,6 +54,8 @@ VekProjectionPair::VekProjectionPair(VekGeoFactory* holder, VekSoftwareConfigura
   if (direction) direction->GetCoord(d);
   system.reset(direction ? VekCreateDirProjCrvSurSystem(config, d, surface, curve)
                          : VekCreateProjCrvSurSystem(config, footSurface, curve));
+  for (int k = 0; k < 3; ++k) units[k] = std::exp2(-std::round(std::log2(speed[k])));
+  system->SetUnits(units);
   FindPoles(besidePoles);
   FindUprights();
   FindCreases();
@@ -66,6 +68,39 @@ VekProjectionPair::VekProjectionPair(VekGeoFactory* holder, VekSoftwareConfigura
     if (!isPole(k, domain.GetMin(k))) wide.SetMin(k, domain.GetMin(k) - beside);
     if (!isPole(k, domain.GetMax(k))) wide.SetMax(k, domain.GetMax(k) + beside);
   }
+}
+
+VekMathIntervalND VekProjectionPair::ToEven(const VekMathIntervalND& part) const {
+  VekMathIntervalND even(3);
+  for (int k = 0; k < 3; ++k) even.SetMin(k, part.GetMin(k) / units[k]), even.SetMax(k, part.GetMax(k) / units[k]);
+  return even;
+}
+
+namespace {
+
+// Tangents stay unit vectors.
+VekMathSetOfPointsNDWithVectors Scale(const VekMathSetOfPointsNDWithVectors& track, const double factors[3]) {
+  VekMathSetOfPointsNDWithVectors scaled(3, track.GetNumberOfPoints());
+  for (int i = 0; i < track.GetNumberOfPoints(); ++i) {
+    double x[3], t[3];
+    track.GetPointWithVector(i, x, t);
+    for (int k = 0; k < 3; ++k) x[k] *= factors[k], t[k] *= factors[k];
+    const double length = std::hypot(t[0], t[1], t[2]);
+    for (int k = 0; k < 3 && length > 0; ++k) t[k] /= length;
+    scaled.AddPointWithVector(x, t);
+  }
+  return scaled;
+}
+
+}  // namespace
+
+VekMathSetOfPointsNDWithVectors VekProjectionPair::ToEven(const VekMathSetOfPointsNDWithVectors& track) const {
+  const double factors[3] = {1 / units[0], 1 / units[1], 1 / units[2]};
+  return Scale(track, factors);
+}
+
+VekMathSetOfPointsNDWithVectors VekProjectionPair::FromEven(const VekMathSetOfPointsNDWithVectors& track) const {
+  return Scale(track, units);
 }
 
 const VekSurface* VekProjectionPair::FindFootSurface() const {
@@ -295,30 +330,60 @@ bool VekProjectionPair::Clamp(double* x) const {
   return true;
 }
 
+bool VekProjectionPair::SolveWith(const VekMathIntervalND& part, int k, double* x) const {
+  double normal[3] = {0, 0, 0}, y[3];
+  normal[k] = 1;
+  for (int i = 0; i < 3; ++i) y[i] = x[i] / units[i];
+  if (system->SolveOnHyperPlane(ToEven(part), normal, -y[k], y) != VekMathOK) return false;
+  for (int i = 0; i < 3; ++i)
+    if (i != k) x[i] = y[i] * units[i];
+  return true;
+}
+
+bool VekProjectionPair::SolveOnPlane(const VekMathIntervalND& part, const double* tangent, const double* place,
+                                     double* x) const {
+  double normal[3], offset = 0, y[3];
+  for (int k = 0; k < 3; ++k) {
+    normal[k] = tangent[k] / units[k], y[k] = x[k] / units[k];
+    offset -= normal[k] * place[k] / units[k];
+  }
+  if (system->SolveOnHyperPlane(ToEven(part), normal, offset, y) != VekMathOK) return false;
+  for (int k = 0; k < 3; ++k) x[k] = y[k] * units[k];
+  return true;
+}
+
 bool VekProjectionPair::SolveAt(double w, double* x) const {
-  constexpr double kNormal[3] = {0, 0, 1};
   double y[3] = {x[0], x[1], w};
-  if (system->SolveOnHyperPlane(wide, kNormal, -w, y) != VekMathOK || !Clamp(y)) return false;
-  std::copy_n(y, 2, x), x[2] = w;
+  if (!SolveWith(wide, 2, y) || !Clamp(y)) return false;
+  std::copy_n(y, 3, x);
   return true;
 }
 
 bool VekProjectionPair::SolveAcross(double* x) const {
-  double tangent[3], offset = 0, y[3];
-  if (system->EvalTangent(x, tangent) != VekMathOK) return false;
-  for (int k = 0; k < 3; ++k) offset -= tangent[k] * x[k];
+  double tangent[3], y[3];
   std::copy_n(x, 3, y);
-  if (system->SolveOnHyperPlane(wide, tangent, offset, y) != VekMathOK || !Clamp(y)) return false;
+  if (!GetTangent(x, tangent) || !SolveOnPlane(wide, tangent, x, y) || !Clamp(y)) return false;
   std::copy_n(y, 3, x);
   return true;
 }
 
 bool VekProjectionPair::SolveBetween(const double* a, const double* b, double share, double* x) const {
-  return system->ComputeMiddlePoint(a, b, x, nullptr, wide, 1 - share) == 0 && Clamp(x);
+  double chord[3], place[3];
+  for (int k = 0; k < 3; ++k) chord[k] = b[k] - a[k], x[k] = place[k] = std::lerp(a[k], b[k], share);
+  return SolveOnPlane(wide, chord, place, x) && Clamp(x);
+}
+
+bool VekProjectionPair::GetTangent(const double* x, double* tangent) const {
+  const double y[3] = {x[0] / units[0], x[1] / units[1], x[2] / units[2]};
+  if (system->EvalTangent(y, tangent) != VekMathOK) return false;
+  for (int k = 0; k < 3; ++k) tangent[k] *= units[k];
+  const double length = std::hypot(tangent[0], tangent[1], tangent[2]);
+  for (int k = 0; k < 3; ++k) tangent[k] /= length;
+  return true;
 }
 
 bool VekProjectionPair::GetTangent(const double* x, const double* a, const double* b, double* tangent) const {
-  if (system->EvalTangent(x, tangent) != VekMathOK) return false;
+  if (!GetTangent(x, tangent)) return false;
   double along = 0;
   for (int k = 0; k < 3; ++k) along += tangent[k] * (b[k] - a[k]) * speed[k] * speed[k];
   for (int k = 0; k < 3 && along < 0; ++k) tangent[k] = -tangent[k];
@@ -332,16 +397,10 @@ bool VekProjectionPair::IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, 
     const auto [ratio, square, chord] = GetGapToChord(a, b, x);
     // A quarter of the chord is far beyond what the march allows between its points.
     if (square > 0.0625 * chord + resolution * resolution) continue;
-    double y[3], normal[3], offset = 0;
-    for (int k = 0; k < 3; ++k) {
-      y[k] = a[k] + ratio * (b[k] - a[k]);
-      normal[k] = (b[k] - a[k]) * speed[k] * speed[k];
-      offset -= normal[k] * x[k];
-    }
+    double y[3], along[3];
+    for (int k = 0; k < 3; ++k) along[k] = b[k] - a[k], y[k] = a[k] + ratio * along[k];
     if (IsSamePlace(x, y)) return true;
-    if (ratio > 0 && ratio < 1 && system->SolveOnHyperPlane(domain, normal, offset, y) == VekMathOK &&
-        IsSamePlace(x, y))
-      return true;
+    if (ratio > 0 && ratio < 1 && SolveOnPlane(domain, along, x, y) && IsSamePlace(x, y)) return true;
   }
   return false;
 }

@@ -8,6 +8,7 @@
 #include "VekCrvLimits.h"
 #include "VekMathIntervalND.h"
 #include "VekMathPoint.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathVector.h"
 #include "VekSurLimits.h"
 #include "VekTolerance.h"
@@ -16,7 +17,6 @@
 
 class VekCurve;
 class VekGeoFactory;
-class VekMathSetOfPointsNDWithVectors;
 class VekSurface;
 
 // A place of a projection: the foot on the surface and the parameter of the curve, (u, v, w).
@@ -59,7 +59,13 @@ class VekProjectionPair {
   bool SolveAcross(double* x) const;
   // The solution between two neighbours of a track, at a share of the way.
   bool SolveBetween(const double* a, const double* b, double share, double* x) const;
-  // The unit tangent of the solutions at a place, in the sense from a to b.
+  // The solution near a start that has the start's value of unknown k, within a part of the parameters.
+  bool SolveWith(const VekMathIntervalND& part, int k, double* x) const;
+  // The one near a start on the plane through a place that is orthogonal to a tangent, as lengths in space are.
+  bool SolveOnPlane(const VekMathIntervalND& part, const double* tangent, const double* place, double* x) const;
+  // A unit tangent of the solutions at a place; false when it has none.
+  bool GetTangent(const double* x, double* tangent) const;
+  // The same in the sense from a to b.
   bool GetTangent(const double* x, const double* a, const double* b, double* tangent) const;
   // Whether a place is on the track, somewhere between two points of it.
   bool IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, int first, int last, const double* x) const;
@@ -102,7 +108,13 @@ class VekProjectionPair {
   std::vector<Crease> creases;
   // Whose feet are looked for: a perpendicular on an offset surface is one on what it offsets, which is simpler.
   const VekSurface* footSurface;
+  // The equations, in units of the parameters that are all about one length in space: then steps and turns of a branch
+  // mean something. The units are powers of two, so that places are the same ones exactly.
   std::unique_ptr<VekProjCrvSurSystem> system;
+  double units[3];
+  VekMathIntervalND ToEven(const VekMathIntervalND& part) const;
+  VekMathSetOfPointsNDWithVectors ToEven(const VekMathSetOfPointsNDWithVectors& track) const;
+  VekMathSetOfPointsNDWithVectors FromEven(const VekMathSetOfPointsNDWithVectors& track) const;
 
  private:
   const VekSurface* FindFootSurface() const;

@@ -283,7 +283,7 @@ void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSur
   for (int k = 0; k < 3; ++k)
     from[k] = std::clamp(middle[k] + std::clamp(start[k], -1., 1.) * half[k], part.GetMin(k), part.GetMax(k));
   double tangent[3];
-  if (pair_.system->EvalTangent(from, tangent) != VekMathOK) return;
+  if (!pair_.GetTangent(from, tangent)) return;
   // What lies farther off belongs to another pair, too.
   const auto add = [&](std::vector<VekProjectionPlace>& list, const double* x) {
     constexpr double kShared = 1;
@@ -296,22 +296,21 @@ void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSur
   constexpr double kAtPlace[3] = {0, 0, 1};
   const bool isAtBorder = IsAtBorder(on2, 0) || IsAtBorder(on2, 1);
   for (const double* plane : {static_cast<const double*>(tangent), kAtPlace}) {
-    double offset = 0, x[3];
-    for (int k = 0; k < 3; ++k) offset -= plane[k] * from[k];
+    double x[3];
     std::copy_n(from, 3, x);
-    if (pair_.system->SolveOnHyperPlane(part, plane, offset, x) == VekMathOK && add(places, x)) return;
+    if (pair_.SolveOnPlane(part, plane, from, x) && add(places, x)) return;
     std::copy_n(from, 3, x);
-    if (isAtBorder && pair_.system->SolveOnHyperPlane(pair_.wide, plane, offset, x) == VekMathOK &&
-        pair_.GetOvershoot(x) <= pair_.resolution && add(beside, x))
+    if (isAtBorder && pair_.SolveOnPlane(pair_.wide, plane, from, x) && pair_.GetOvershoot(x) <= pair_.resolution &&
+        add(beside, x))
       return;
   }
   // A branch may do no more than cut a corner: then it has an end here.
   for (int k = 0; k < 3; ++k)
     for (const double bound : {part.GetMin(k), part.GetMax(k)}) {
       if (std::fabs(bound - middle[k]) > (1 + 1e-9) * half[k]) continue;
-      double plane[3] = {0, 0, 0}, x[3];
+      double x[3];
       std::copy_n(from, 3, x);
-      plane[k] = 1, x[k] = bound;
-      if (pair_.system->SolveOnHyperPlane(part, plane, -bound, x) == VekMathOK && add(places, x)) return;
+      x[k] = bound;
+      if (pair_.SolveWith(part, k, x) && add(places, x)) return;
     }
 }

@@ -67,6 +67,20 @@ std::vector<VekProjectionTrack> CutAtChanges(const VekProjectionPair& pair, cons
   return pieces;
 }
 
+// At an end on a crease, rounding tells whose tangent is found: that of the track is the one a little inside.
+void SetEndTangents(const VekProjectionPair& pair, Track& track) {
+  constexpr double kInside = 0.01;  // resolutions
+  const int last = track.GetNumberOfPoints() - 1;
+  for (const bool isEnd : {false, true}) {
+    const double *end = track[isEnd ? last : 0], *inner = track[isEnd ? last - 1 : 1];
+    const double way = std::max(pair.GetLengthOnSurface(end, inner), pair.GetLengthOnCurve(end, inner));
+    double x[3], tangent[3];
+    if (way > 10 * kInside * pair.resolution && pair.SolveBetween(end, inner, kInside * pair.resolution / way, x) &&
+        pair.GetTangent(x, isEnd ? inner : end, isEnd ? end : inner, tangent))
+      track.ReplaceVector(isEnd ? last : 0, tangent);
+  }
+}
+
 }  // namespace
 
 VekMarchedTrack::VekMarchedTrack(const VekProjectionPair& pair, VekProjectionTrack marched)
@@ -115,32 +129,32 @@ std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair
   VekMathAttrDecomposition decomposition(2, kGroups);
   VekMathAttrRepartition repartition(kSag * pair.resolution, 1e-3 * pair.resolution,
                                      0.1 * std::min(widths[0], widths[1]));
-  VekMathAttrDoubleArray distortion("VekMathParamDistortion", 3, pair.speed, 1);
+  double speeds[3], x[3];
+  for (int k = 0; k < 3; ++k) speeds[k] = pair.speed[k] * pair.units[k], x[k] = start.x[k] / pair.units[k];
+  VekMathAttrDoubleArray distortion("VekMathParamDistortion", 3, speeds, 1);
   VekMathAttrList list;
   list.AddAttribute(singularity), list.AddAttribute(vectors), list.AddAttribute(incomplete);
   list.AddAttribute(decomposition), list.AddAttribute(repartition), list.AddAttribute(distortion);
 
   int n = 1, capacity = 1;
   auto* branches = new VekMathSetOfPointsND* [1] { nullptr };
-  const VekMathDiagnostic done = pair.system->CleverSolve(part, n, capacity, start.x, nullptr, branches, &list);
+  const VekMathDiagnostic done = pair.system->CleverSolve(pair.ToEven(part), n, capacity, x, nullptr, branches, &list);
   std::vector<VekProjectionTrack> tracks;
   for (int i = 0; i < n; ++i) {
-    std::unique_ptr<VekMathSetOfPointsND> branch(branches[i]);
-    auto* const track = dynamic_cast<Track*>(branch.get());
+    const std::unique_ptr<VekMathSetOfPointsND> branch(branches[i]);
+    const auto* const track = dynamic_cast<const Track*>(branch.get());
     if (done != VekMathOK || !track || track->GetNumberOfPoints() < 2) continue;
-    branch.release();
-    tracks.emplace_back(track);
+    tracks.push_back(std::make_unique<Track>(pair.FromEven(*track)));
+    SetEndTangents(pair, *tracks.back());
   }
   delete[] branches;
   return tracks;
 }
 
 bool VekLeaveTrack(const VekProjectionPair& pair, const Track& track, bool isEnd, VekProjectionPlace& next) {
-  constexpr double kNormal[3] = {0, 0, 1};
   track.GetPoint(isEnd ? track.GetNumberOfPoints() - 1 : 0, next.x);
   next.x[2] += (isEnd ? 1 : -1) * pair.resolution / pair.speed[2];
-  if (!pair.domain.GetInterval(2).Contains(next.x[2]) ||
-      pair.system->SolveOnHyperPlane(pair.wide, kNormal, -next.x[2], next.x) != VekMathOK || !pair.IsFoot(next.x))
+  if (!pair.domain.GetInterval(2).Contains(next.x[2]) || !pair.SolveWith(pair.wide, 2, next.x) || !pair.IsFoot(next.x))
     return false;
   const double overshoot = pair.GetOvershoot(next.x);
   return overshoot > 0 && overshoot <= pair.resolution;
@@ -154,11 +168,9 @@ bool VekCrossCrease(const VekProjectionPair& pair, const Track& track, bool isEn
     const int k = crease.k;
     const double beside = kBehind * pair.resolution / pair.speed[k];
     if (std::fabs(end[k] - crease.value) > 0.1 * beside || inner[k] == end[k]) continue;
-    double normal[3] = {0, 0, 0};
     std::copy_n(end, 3, next.x);
-    normal[k] = 1, next.x[k] = crease.value + (inner[k] < end[k] ? beside : -beside);
-    if (pair.domain.GetInterval(k).Contains(next.x[k]) &&
-        pair.system->SolveOnHyperPlane(pair.domain, normal, -next.x[k], next.x) == VekMathOK &&
+    next.x[k] = crease.value + (inner[k] < end[k] ? beside : -beside);
+    if (pair.domain.GetInterval(k).Contains(next.x[k]) && pair.SolveWith(pair.domain, k, next.x) &&
         pair.IsSamePlace(end, next.x) && pair.IsFoot(next.x))
       return true;
   }
@@ -170,7 +182,7 @@ bool VekGoOnInside(const VekProjectionPair& pair, const Track& track, bool isEnd
   constexpr double kAlong = 1e-6;                  // sine: what runs along a border does not leave there
   const int n = track.GetNumberOfPoints();
   const double *end = track[isEnd ? n - 1 : 0], *inner = track[isEnd ? n - 2 : 1];
-  double tangent[3], offset = 0;
+  double tangent[3];
   if (std::equal(track[0], track[0] + 3, track[n - 1]) || !pair.GetTangent(end, inner, end, tangent)) return false;
   const VekMathIntervalND part = pair.GetSmoothPart(inner);
   const double speed = std::hypot(tangent[0] * pair.speed[0], tangent[1] * pair.speed[1], tangent[2] * pair.speed[2]);
@@ -179,9 +191,9 @@ bool VekGoOnInside(const VekProjectionPair& pair, const Track& track, bool isEnd
     if (left * pair.speed[k] <= kAtBorder * pair.resolution && std::fabs(tangent[k]) * pair.speed[k] > kAlong * speed)
       return false;
     next.x[k] = end[k] + kBehind * pair.resolution / speed * tangent[k];
-    offset -= tangent[k] * next.x[k];
   }
-  return pair.system->SolveOnHyperPlane(part, tangent, offset, next.x) == VekMathOK && pair.IsFoot(next.x);
+  const VekProjectionPlace ahead = next;
+  return pair.SolveOnPlane(part, tangent, ahead.x, next.x) && pair.IsFoot(next.x);
 }
 
 VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,
@@ -210,12 +222,11 @@ VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProje
     VekProjectionPlace at = start;
     bool isEnding = false;  // then the end is closed in on, and only that is kept
     for (double h = step; h * pair.speed[2] > 1e-4 * pair.resolution;) {
-      constexpr double kNormal[3] = {0, 0, 1};
       const double w = std::clamp(at.x[2] + sense * h, first, last);
       if (w == at.x[2]) break;
       VekProjectionPlace next = {{at.x[0], at.x[1], w}};
-      const bool isBeside = pair.system->SolveOnHyperPlane(strip, kNormal, -w, next.x) == VekMathOK &&
-                            pair.GetOvershoot(next.x) <= pair.resolution && pair.IsFoot(next.x) && isFree(next.x);
+      const bool isBeside = pair.SolveWith(strip, 2, next.x) && pair.GetOvershoot(next.x) <= pair.resolution &&
+                            pair.IsFoot(next.x) && isFree(next.x);
       if (isBeside) at = next;
       if (isBeside && !isEnding) places.push_back(at);
       isEnding = isEnding || !isBeside;

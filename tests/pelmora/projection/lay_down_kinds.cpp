@@ -1,6 +1,5 @@
-// Every kind of curve laid down on every kind of surface, judged by evaluating both at very many places. Curves lie on
-// the surface, or are small ones near it that cross its borders, poles, seams and creases; models are small and large,
-// and knots run from 0 to 1 in every other case. PELMORA_LONG_RUN=5 tries that many of each pair.
+// Every kind of curve laid down on every kind of surface, judged by evaluating both at very many places.
+// PELMORA_LONG_RUN=5 tries that many of each pair.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -10,41 +9,15 @@
 #include <string>
 #include <vector>
 
+#include "CurveNearSurface.h"
 #include "DenseSurface.h"
-#include "RandomCurves.h"
 #include "RandomSurfaces.h"
 #include "RunLength.h"
-#include "TestModel.h"
-#include "VekKnotVector.h"
-#include "VekMathGridOfPoints.h"
-#include "VekNurbsSurface.h"
 #include "VekPCurve.h"
-#include "VekTolerance.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/projection/VekLayDownCrvSur.h"
 
 namespace {
-
-// The same surface with knots from 0 to 1; other kinds as they are.
-VekSurface* WithUnitKnots(VekGeoFactory* factory, VekSurface* surface) {
-  const auto* const nurbs = dynamic_cast<const VekNurbsSurface*>(surface);
-  if (!nurbs) return surface;
-  VekMathGridOfPoints poles(nurbs->GetNumberOfCPsU(), nurbs->GetNumberOfCPsV());
-  std::vector<double> weights;
-  for (int j = 0; j < nurbs->GetNumberOfCPsV(); ++j)
-    for (int i = 0; i < nurbs->GetNumberOfCPsU(); ++i) {
-      nurbs->GetOneControlPoint(i + 1, j + 1, poles(i, j));
-      weights.push_back(nurbs->IsRational() ? nurbs->GetOneWeight(i + 1, j + 1) : 1);
-    }
-  double b[4];
-  surface->GetLimits().GetExtremities(b[0], b[1], b[2], b[3]);
-  const auto scale = [](const VekKnotVector& knots, double low, double high) {
-    return VekKnotVector(knots, 1 / (high - low), -low / (high - low), VekTolerance());
-  };
-  return factory->CreateNurbsSurface(scale(*nurbs->GetKnotVectorU(), b[0], b[2]),
-                                     scale(*nurbs->GetKnotVectorV(), b[1], b[3]), nurbs->IsRational(), poles,
-                                     weights.data());
-}
 
 // A row of pieces of curves, and the distance of points from it, refined between the samples: pieces may be very uneven
 // and have corners.
@@ -111,20 +84,8 @@ class FineLine {
 
 // What is wrong with the results; empty when nothing is. Some judgements need more samples than are quick to take.
 std::string Judge(const std::string& surfaceKind, const std::string& curveKind, unsigned seed, int density) {
-  const double scale = seed % 5 == 3 ? 0.01 : seed % 5 == 4 ? 100 : 1, size = 100 * scale, resolution = 1e-3 * scale;
-  TestModel model(scale);
-  RandomSurfaces random(model.factory, seed, size);
-  VekSurface* surface = random.Make(surfaceKind);
-  if (seed % 2) surface = WithUnitKnots(model.factory, surface);
-  const VekSurLimits limits = seed % 4 == 3 ? random.PartOf(surface) : surface->GetLimits();
-  const bool isOnSurface = curveKind.rfind("p-", 0) == 0;
-  VekSurParam at;
-  at.SetParam(seed % 3 ? random.Number(0, 1) : random.Integer(0, 1), random.Number(0, 1), limits);
-  const double reach = random.Number(0.01, 0.1) * size, allowed = isOnSurface ? 0.02 * size : 2 * reach;
-  const VekCurve* const curve =
-      isOnSurface ? RandomCurves(model.factory, seed + 7, size).MakeOn(curveKind, surface)
-                  : RandomCurves(model.factory, seed + 7, reach, surface->EvalPoint(at)).Make(curveKind);
-  const VekCrvLimits onCurve = curve->GetLimits();
+  const CurveNearSurface given(surfaceKind, curveKind, seed);
+  const auto& [scale, size, resolution, model, surface, limits, curve, onCurve, allowed] = given;
 
   const std::unique_ptr<VekLayDownCrvSur> op(
       VekCreateLayDownCrvSur(model.factory, model.newest, curve, onCurve, surface, limits, VekSkillUnrun));
@@ -133,8 +94,8 @@ std::string Judge(const std::string& surfaceKind, const std::string& curveKind, 
   int index, iu, iv;
   const double told = op->GetMaxDistance(index, iu, iv);
   std::ostringstream fault;
-  FineLine given(1000 * density), laid(1000 * density);
-  given.Add(curve, onCurve);
+  FineLine line(1000 * density), laid(1000 * density);
+  line.Add(curve, onCurve);
   for (op->BeginningCurve(); op->NextCurve();) {
     VekSurface* support;
     VekCrvLimits onImage;
@@ -144,7 +105,7 @@ std::string Judge(const std::string& surfaceKind, const std::string& curveKind, 
     laid.Add(image, onImage);
   }
   if (!laid.IsEmpty()) {
-    const double away = std::max(laid.GetGreatestDistance(given), given.GetGreatestDistance(laid));
+    const double away = std::max(laid.GetGreatestDistance(line), line.GetGreatestDistance(laid));
     if (away > told + resolution || told > allowed + resolution)
       fault << "told " << told << " of " << allowed << " allowed, is " << away;
     return fault.str();
@@ -156,7 +117,6 @@ std::string Judge(const std::string& surfaceKind, const std::string& curveKind, 
   bool leaps = false;
   VekMathPoint start, foot, former;
   for (int i = 0; i <= samples; ++i) {
-    at = VekSurParam();
     VekCrvParam w;
     w.SetParam(i / double(samples), onCurve.GetLow(), onCurve.GetHigh());
     const VekMathPoint p = curve->EvalPoint(w);
@@ -175,13 +135,10 @@ std::string Judge(const std::string& surfaceKind, const std::string& curveKind, 
 }  // namespace
 
 TEST(LayDown, CurvesOfEveryKind) {
-  const char* const curves[] = {"line",   "circle",     "ellipse",      "parabola", "hyperbola", "helix",
-                                "NURBS",  "long NURBS", "closed NURBS", "spline",   "sim curve", "int curve",
-                                "p-line", "p-circle",   "merged curve", "p-spline", "p-NURBS",   "p-equation"};
   const int runs = RunLength(0);
   unsigned pair = 0;
   for (const std::string& surface : RandomSurfaces::Kinds())
-    for (const char* curve : curves) {
+    for (const std::string& curve : CurveNearSurface::CurveKinds()) {
       ++pair;
       if (!IsWanted(surface + " " + curve)) continue;
       constexpr unsigned kUsual = 7;  // of so many pairs one is tried

@@ -1,0 +1,111 @@
+// Images of curves on surfaces, judged all along, also between the places that they were made of: each place is the
+// foot of a perpendicular from the curve. PELMORA_LONG_RUN=20 tries that many of each pair of kinds.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+#include <tuple>
+
+#include "CurveNearSurface.h"
+#include "RandomSurfaces.h"
+#include "RunLength.h"
+#include "VekCurve.h"
+#include "VekPCurve.h"
+#include "VekSurface.h"
+#include "pelmora/projection/VekProjectionCrvSurGen.h"
+
+namespace {
+
+// By how much a place of the surface misses being a foot of the curve: the distance from the perpendicular, or from a
+// true foot of some place near w. That one is found by least corrections of (u, v, w). Steps are short, as feet beside
+// a tight bend turn quickly.
+double GetError(const CurveNearSurface& given, const VekSurParam& place, double w) {
+  const double most = 0.3 * given.resolution;
+  double u, v;
+  place.GetParams(u, v);
+  const VekMathPoint start = given.surface->EvalPoint(place);
+  VekMathVector normal;
+  double by = w;
+  for (int i = 0; i < 5 && given.surface->EvalNormal(place, normal); ++i) {
+    const VekCrvParam on = given.curve->CreateParam(by);
+    const VekMathVector miss = (given.curve->EvalPoint(on) - start) ^ normal,
+                        change = given.curve->EvalFirstDeriv(on) ^ normal;
+    if (miss.Norm() <= given.resolution) return miss.Norm();
+    by -= miss * change / std::max(change.SquareNorm(), 1e-300);
+  }
+  for (int i = 0; i < 200; ++i) {
+    const VekSurParam at = given.surface->CreateParam(u, v);
+    VekMathVector su, sv, uu, uv, vv;
+    given.surface->EvalFirstDeriv(at, su, sv), given.surface->EvalSecondDeriv(at, uu, uv, vv);
+    const VekCrvParam on = given.curve->CreateParam(w);
+    const VekMathVector gap = given.curve->EvalPoint(on) - given.surface->EvalPoint(at),
+                        along = given.curve->EvalFirstDeriv(on);
+    const double a = su.Norm(), b = sv.Norm(), c = along.Norm();
+    const double f[2] = {gap * su / a, gap * sv / b};
+    const double rows[2][3] = {{(gap * uu - su * su) / (a * a), (gap * uv - su * sv) / (a * b), along * su / (a * c)},
+                               {(gap * uv - su * sv) / (a * b), (gap * vv - sv * sv) / (b * b), along * sv / (b * c)}};
+    double m[3] = {0, 0, 0}, step[3], size = 0;
+    for (int k = 0; k < 3; ++k)
+      m[0] += rows[0][k] * rows[0][k], m[1] += rows[0][k] * rows[1][k], m[2] += rows[1][k] * rows[1][k];
+    const double determinant = m[0] * m[2] - m[1] * m[1];
+    if (!(determinant > 0)) return HUGE_VAL;
+    for (int k = 0; k < 3; ++k) {
+      step[k] = ((m[1] * f[1] - m[2] * f[0]) * rows[0][k] + (m[1] * f[0] - m[0] * f[1]) * rows[1][k]) / determinant;
+      size = std::hypot(size, step[k]);
+    }
+    const double part = std::min(1., most / std::max(size, 1e-300));
+    u += part * step[0] / a, v += part * step[1] / b, w += part * step[2] / c;
+    if (size < 1e-3 * given.resolution) return start.DistanceTo(given.surface->EvalPoint(at));
+  }
+  return HUGE_VAL;
+}
+
+int Judge(const std::string& surfaceKind, const std::string& curveKind, unsigned seed) {
+  const CurveNearSurface given(surfaceKind, curveKind, seed);
+  VekProjectionCrvSurGen op(given.model.factory, given.model.newest, given.surface, given.onSurface, given.curve,
+                            given.onCurve, nullptr);
+  op.SetMaxDistance(std::max(given.reach, 1000 * given.resolution));
+  op.Run();
+  for (int rank = 0; op.NextCurve(); ++rank) {
+    constexpr int kSamples = 1500;
+    const VekPCurve* const image = op.GetPCurve();
+    VekCrvLimits part;
+    op.GetLimitsOnCurve(part);
+    const double told = op.GetDistance() * 1.001 + given.resolution;
+    double worst = 0, farthest = 0, former = image->GetLimits().GetLowParam(), w = part.GetLowParam();
+    for (int i = 0; i <= kSamples; ++i) {
+      VekCrvParam at, on;
+      at.SetParam(i / double{kSamples}, part);
+      op.GetMappingParam(at, on);
+      farthest = std::max(farthest, image->EvalPoint(on).DistanceTo(given.curve->EvalPoint(at)));
+      for (const double share : {0.5, 1.}) {  // where the image runs ahead of the curve, its places lie far apart
+        VekSurParam place;
+        image->GetSurParam(image->CreateParam(std::lerp(former, on.GetParam(), share)), place);
+        worst = std::max(worst, GetError(given, place, std::lerp(w, at.GetParam(), share)));
+      }
+      former = on.GetParam(), w = at.GetParam();
+    }
+    EXPECT_LE(worst, 1.05 * given.resolution) << surfaceKind << " " << curveKind << " " << seed << " " << rank;
+    EXPECT_LE(farthest, told) << surfaceKind << " " << curveKind << " " << seed << " " << rank;
+  }
+  return op.GetNumberOfCurves();
+}
+
+}  // namespace
+
+// Branches that turn sharply in some units of the parameters, cross others, end on creases and run through tight bends;
+// curves that wind.
+TEST(Images, KeepToTheFeetOfTheCurve) {
+  for (const auto& [surface, curve, seed] : {std::tuple{"long NURBS", "helix", 279u},
+                                             {"rational NURBS", "p-circle", 22269u},
+                                             {"long NURBS", "merged curve", 655u},
+                                             {"creased NURBS", "p-spline", 692u},
+                                             {"ruled section", "helix", 8405u}})
+    EXPECT_GT(Judge(surface, curve, seed), 0);
+  unsigned seed = 0;
+  for (const std::string& surface : RandomSurfaces::Kinds())
+    for (const std::string& curve : CurveNearSurface::CurveKinds())
+      for (int run = RunLength(0); run > 0; --run, ++seed)
+        if (IsWanted(surface + " " + curve)) Judge(surface, curve, seed);
+}
