@@ -13,19 +13,41 @@ namespace {
 
 using Function = VekConstantFilletTwistFunctionX;
 
-// Between two places where anything turns back, all goes on as in the middle. `isShort`: nothing moves there by more
-// than the resolution.
-int Judge(const Function& function, double middle, double length, double resolution, bool& isShort) {
+// A stretch between two places where anything turns back.
+struct Stretch {
+  double start, end;
+  int kind;
+  int sense = 0;  // in which the centre moves across the sections
+};
+
+// All goes on as in the middle. `isShort`: nothing moves there by more than the resolution.
+int Judge(const Function& function, double middle, double length, double resolution, bool& isShort, int& centre) {
   VekSectionSpeeds speeds;
   isShort = !function.EvalSpeeds(middle, speeds);
   if (isShort) return VekBlendNoTwist;
   const auto sense = [=](double speed) { return std::fabs(speed) * length <= resolution ? 0 : speed < 0 ? -1 : 1; };
-  const int first = sense(speeds.contacts[0]), second = sense(speeds.contacts[1]), centre = sense(speeds.centre);
+  const int first = sense(speeds.contacts[0]), second = sense(speeds.contacts[1]);
+  centre = sense(speeds.centre);
   isShort = first == 0 && second == 0 && centre == 0;
   if (centre == 0) return first * second < 0 ? VekBlendTwistsSomehow : VekBlendNoTwist;
   if (first * centre < 0) return second * centre < 0 ? VekBlendBothTwist : VekBlendFirstTwists;
   if (second * centre < 0) return VekBlendSecondTwists;
   return speeds.isInside && sense(speeds.slowest) < 0 ? VekBlendTwistsInside : VekBlendNoTwist;
+}
+
+// Where whole sections run back, the blend lies on itself. Which way is forward tells the place by which the contacts
+// are oriented, too: the start, or else the middle. When the blend is twisted there, the longer part of what is not.
+void FindReturns(const VekBlendArc& arc, std::vector<Stretch>& stretches) {
+  const bool hasStart = arc.initRow > 0 && arc.initRow + 1 < arc.GetNumberOfRows();
+  const double start = hasStart ? arc.GetParam(arc.initRow) : 0.5 * arc.GetLength();
+  double forward = 0;
+  for (const Stretch& stretch : stretches) {
+    if (stretch.kind != VekBlendNoTwist) continue;
+    const bool isThere = stretch.start <= start && start <= stretch.end;
+    forward += stretch.sense * (isThere ? 2 * arc.GetLength() : stretch.end - stretch.start);
+  }
+  for (Stretch& stretch : stretches)
+    if (stretch.kind == VekBlendNoTwist && stretch.sense * forward < 0) stretch.kind = VekBlendBothTwist;
 }
 
 // What a zone is due to, of which parts are due to these.
@@ -53,20 +75,27 @@ std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBl
   }
   std::sort(cuts.begin(), cuts.end());
 
-  std::vector<VekBlendTwistZone> zones;
-  bool isOpen = false;
+  std::vector<Stretch> stretches;
   for (size_t k = 1; k < cuts.size(); ++k) {
     const double middle = 0.5 * (cuts[k - 1] + cuts[k]);
     const int interval = arc.GetInterval(middle);
     bool isShort;
-    const int kind = Judge(functions[size_t(interval)], middle - arc.GetParam(interval), cuts[k] - cuts[k - 1],
-                           tolerance.Resolution(), isShort);
-    if (isShort) continue;
-    if (kind != VekBlendNoTwist && isOpen)
-      zones.back().end = cuts[k], zones.back().kind = Merge(zones.back().kind, kind);
-    else if (kind != VekBlendNoTwist)
-      zones.push_back({cuts[k - 1], cuts[k], kind});
-    isOpen = kind != VekBlendNoTwist;
+    Stretch stretch{cuts[k - 1], cuts[k], VekBlendNoTwist};
+    stretch.kind = Judge(functions[size_t(interval)], middle - arc.GetParam(interval), cuts[k] - cuts[k - 1],
+                         tolerance.Resolution(), isShort, stretch.sense);
+    if (!isShort) stretches.push_back(stretch);
+  }
+  FindReturns(arc, stretches);
+
+  std::vector<VekBlendTwistZone> zones;
+  bool isOpen = false;
+  for (const Stretch& stretch : stretches) {
+    const bool isTwisted = stretch.kind != VekBlendNoTwist;
+    if (isTwisted && isOpen)
+      zones.back().end = stretch.end, zones.back().kind = Merge(zones.back().kind, stretch.kind);
+    else if (isTwisted)
+      zones.push_back({stretch.start, stretch.end, stretch.kind});
+    isOpen = isTwisted;
   }
   return zones;
 }

@@ -23,7 +23,7 @@ struct VekBlendTwistZone {
 };
 
 // Where a blend of circular sections folds back over itself: some part of a section moves against its centre, as a
-// contact does on a support that bends more than the ball. In the order of the arc; folds of no more than the
-// resolution are none.
+// contact does on a support that bends more than the ball, or whole sections run back against the start. In the order
+// of the arc; folds of no more than the resolution are none.
 std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBlendLayout& layout,
                                              const VekTolerance& tolerance, VekSoftwareConfiguration* configuration);

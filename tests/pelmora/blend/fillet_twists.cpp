@@ -191,6 +191,28 @@ TEST(FilletTwists, AreToldOneByOne) {
   }
 }
 
+// A wide ball that comes round a hill rolls back with all of its section for a while, before it goes on.
+TEST(FilletTwists, ReachAsFarAsTheBlendRunsBack) {
+  TwistModel model;
+  VekSurface* const hill = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double x = 100 * u - 50, y = 100 * v - 50;
+        return VekMathPoint(x, y, 29.3 * std::exp(-(x * x + y * y) / 300));
+      },
+      100, 100);
+  const VekMathPoint origin(4.7, 2.9, 3.2);
+  VekSurface* const wall = model.Plane(origin, origin + VekMathVector(0.974, 0.155, 0),
+                                       origin + VekMathVector(-0.1, 0.27, 0.96), -50, -50, 50, 50);
+  VekConstantFilletTool tool(model.newest, 27);
+  const std::vector<BlendPiece> blend = model.Blend({hill, 1}, {wall, -1}, tool);
+  ASSERT_EQ(blend.size(), 1u);
+  const std::vector<Zone> zones = GetTwists(blend[0], 0);
+  ASSERT_EQ(zones.size(), 2u);
+  for (const Zone& zone : zones) EXPECT_EQ(zone.kind, 4);
+  ExpectTwistsAreFolds(blend[0], zones, 0);
+}
+
 // Beside a twist a contact rushes along its support while the other one hardly moves. What that looks like depends on
 // the parameters, the blend does not.
 TEST(FilletTwists, AreTheSameInAnyParameters) {
