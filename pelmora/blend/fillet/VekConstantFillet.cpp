@@ -99,6 +99,42 @@ std::shared_ptr<VekRestingBallEquation> VekConstantFillet::CreateRestEquation(in
                                                   tolerance_);
 }
 
+// Whether the support follows the ball from one contact to the other.
+bool VekConstantFillet::IsArcOnSupport(const double* x, int support) const {
+  constexpr double kSameCurvature = 0.01;
+  constexpr int kSamples = 4;
+  VekBlendContact c;
+  sides_[support].Eval(x + 2 * support, true, c);
+  const VekMathVector arm = c.N * (-sides_[support].GetSide() * radius_), centre = c.P - arm;
+  const VekMathVector other = sides_[1 - support].EvalPoint(x + 2 - 2 * support) - centre;
+  if ((other - arm).Norm() <= tolerance_.Resolution()) return true;  // there is no arc
+  VekMathVector way = other - arm * ((other * arm) / arm.SquareNorm());
+  if (!(way.Norm() > tolerance_.Resolution())) return false;
+  way.Normalize();
+  // The parameters that lead there.
+  const double e = c.Pu * c.Pu, f = c.Pu * c.Pv, g = c.Pv * c.Pv, area = e * g - f * f;
+  if (!(area > 0)) return false;
+  const double d[2] = {(g * (way * c.Pu) - f * (way * c.Pv)) / area, (e * (way * c.Pv) - f * (way * c.Pu)) / area};
+  if ((way - (c.Nu * d[0] + c.Nv * d[1]) * (arm * c.N)).Norm() > kSameCurvature) return false;
+  const double length = radius_ * arm.GetAngleTo(other);
+  for (int k = 1; k <= kSamples; ++k) {
+    const double part = length * k / kSamples, uv[2] = {x[2 * support] + part * d[0], x[2 * support + 1] + part * d[1]};
+    if (std::fabs((sides_[support].EvalPoint(uv) - centre).Norm() - radius_) > tolerance_.Resolution()) return false;
+  }
+  return true;
+}
+
+// A support that is as round as the ball, and runs on in the other one, is a fillet already.
+bool VekConstantFillet::CheckLength(const VekMathSetOfPointsND& track) const {
+  if (!VekFilletComputer::CheckLength(track)) return false;
+  for (int i = 0; i < 2; ++i) {
+    int k = 0;
+    while (k < track.GetNumberOfPoints() && IsArcOnSupport(track[k], i)) ++k;
+    if (k == track.GetNumberOfPoints()) return false;
+  }
+  return true;
+}
+
 bool VekConstantFillet::IsInitSystemAllowed() const {
   for (int i = 0; i < 2; ++i) {
     const auto* const fillet = dynamic_cast<const VekFilletSurface*>(surfaces_[i]);

@@ -19,9 +19,11 @@ class VekConstantFillet : public VekFilletComputer {
                                                             bool mayMove) const override;
   std::shared_ptr<VekRestingBallEquation> CreateRestEquation(int resting, const double* x) const override;
   bool IsAlmostBlocked(const double* x) const override;
+  bool CheckLength(const VekMathSetOfPointsND& track) const override;
   bool IsInitSystemAllowed() const override;  // not when one surface is this very fillet on the other
 
  private:
+  bool IsArcOnSupport(const double* x, int support) const;
   const double radius_;
   const bool areMeetingPlanes_;
 };

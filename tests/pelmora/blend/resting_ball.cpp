@@ -74,5 +74,10 @@ TEST(RestingBall, ClosesAnUnevenPipe) {
         EXPECT_NEAR(surface.EvalPoint(at).DistanceTo({}), radius, 1e-4 * s);
       }
       EXPECT_NEAR(area / (Vek2PI * radius * radius), 1, 1e-3);
+
+      // Beside a wall in which it runs on, the pipe is the fillet already.
+      VekSurface* const wall = model.Plane({-radius, 0, 0}, {-radius, 1, 0}, {-radius, 0, 1}, -2 * radius, -2 * radius,
+                                           2 * radius, 2 * radius);
+      EXPECT_TRUE(model.Blend({wall, 1}, {around, -1}, tool).empty());
     }
 }
