@@ -128,6 +128,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   int currentPoint_ = -1, currentCurve_ = -1;
 
  private:
+  void Project();
   bool CanMeet() const;
   VekProjectionCrvSurResultCurve& Current(const char* getter) const;
   Point& CurrentPoint(const char* getter);

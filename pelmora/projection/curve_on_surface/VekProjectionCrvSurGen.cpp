@@ -116,10 +116,20 @@ int VekProjectionCrvSurGen::RunOperator() {
     VekOzmnull();
     return 0;
   }
+  try {
+    Project();
+  } catch (...) {  // a part of the results would look like all of them
+    CleanResults();
+    throw;
+  }
+  return 0;
+}
+
+void VekProjectionCrvSurGen::Project() {
   VekRequireFinite(*this, "VekCrvLimits", onCurve_, onSurface_);
   if (direction_) VekRequireFinite(*this, "VekMathDirection", direction_->Norm());
-  if (onCurve_.IsEmpty() || onSurface_.IsEmpty() || !(onCurve_.GetLowParam() < onCurve_.GetHighParam())) return 0;
-  if (!CanMeet()) return 0;
+  if (onCurve_.IsEmpty() || onSurface_.IsEmpty() || !(onCurve_.GetLowParam() < onCurve_.GetHighParam())) return;
+  if (!CanMeet()) return;
   // Of a curve near the surface, images on both sides of a pole end in one place. It takes long where the whole curve
   // has feet there.
   const double besidePoles = options_.maxDistance >= 0 ? 0.25 : 1;
@@ -132,7 +142,6 @@ int VekProjectionCrvSurGen::RunOperator() {
   MergeSamePoints(*pair);
   OrderResults();
   IndexPoints(*pair);
-  return 0;
 }
 
 namespace {

@@ -74,6 +74,7 @@ int VekListOfProjectionCrvSurCx2::RunOperator() {
     }
   } catch (...) {
     ResetResults();
+    farthest_ = {};
     throw;
   }
   if (const VekListPtrVekPCurve* const first = lists_[0].get(); first && HasGap(*first)) {

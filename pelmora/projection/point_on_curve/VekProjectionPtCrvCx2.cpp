@@ -110,10 +110,15 @@ int VekProjectionPtCrvCx2::RunOperator() {
   }
   VekRequireFinite(*this, "VekPoint", point_, low_, high_, tolerance_);
   if (hasNoRange_) return 0;
-  if (direction_)
-    RunAlongDirection();
-  else if (!RunOnMathCurve())
-    RunOnArcs();
+  try {
+    if (direction_)
+      RunAlongDirection();
+    else if (!RunOnMathCurve())
+      RunOnArcs();
+  } catch (...) {  // some feet would look like all of them
+    SetPoint(point_);
+    throw;
+  }
   return 0;
 }
 

@@ -11,8 +11,11 @@
 #include "RunLength.h"
 #include "TestModel.h"
 #include "VekCircle.h"
+#include "VekError.h"
 #include "VekLine.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekSplineCurve.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/projection/VekProjectionPtCrvCx2.h"
@@ -84,4 +87,24 @@ TEST(PointsOnCurves, CirclesAndDirections) {
   EXPECT_NEAR(run(6), 42 + 58, 1e-6);
   EXPECT_EQ(run(11), 0);
   CheckReplay("VekProjectionPtCrvCx2", [&](bool first) { run(first ? 6 : 8); });
+}
+
+// What was found before a run is stopped is not all there is.
+TEST(PointsOnCurves, StoppedRunsHaveNoResults) {
+  TestModel model;
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i < 20; ++i) {
+    const double row[] = {5. * i, i % 2 ? 10. : 0., 0};
+    points.AddPoint(row);
+  }
+  VekProjectionPtCrvCx2 op(model.factory, model.newest, VekMathPoint(50, 5, 0), model.factory->CreateSpline(points),
+                           nullptr);
+  static int asked, stopsAt;
+  asked = 0, stopsAt = 1 << 30;
+  op.EnableInterrupt([](int, int) -> unsigned char { return ++asked >= stopsAt; });
+  op.Run();
+  EXPECT_GT(op.GetNumberOfPoints(), 5);
+  stopsAt = asked, asked = 0;
+  EXPECT_THROW(op.Run(), VekError::ThrowSmartPtr);
+  EXPECT_EQ(op.GetNumberOfPoints(), 0);
 }
