@@ -39,6 +39,7 @@ void VekConnectPieceCx2::DumpSupports(VekOzmOutput& out) const {
   for (int i = 0; i < count_; ++i) out << (i > 0 ? " and " : "") << GetSupportGeometry(i)->GetPersistentTag();
   out << "\n";
   for (int i = 0; i < count_; ++i) supports_[i]->Dump(out), contacts_[i]->Dump(out);
+  if (tool_->GetType() == VekConstantFilletToolType) out << "Constant Fillet\n";
 }
 
 VekConnectPieceSummary VekConnectPieceCx2::Summarize() const {

@@ -18,14 +18,15 @@
 
 G1DeformationBlendData::G1DeformationBlendData(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const G1DeformationBlendHooks& hooks, const VekBlendLayout& layout,
-                                               const VekBlendSide* sides, const VekSmoothBoundaries& boundaries,
-                                               VekTopologyCallBacks& callBacks)
+                                               const VekBlendSide* sides, const VekMathIntervalND& needed,
+                                               const VekSmoothBoundaries& boundaries, VekTopologyCallBacks& callBacks)
     : factory_(factory),
       configuration_(configuration),
       tolerance_(factory->GetToleranceObject()),
       hooks_(hooks),
       layout_(layout),
       sides_{sides[0], sides[1]},
+      needed_(needed),
       boundaries_(boundaries),
       callBacks_(callBacks),
       angle_(tolerance_.AngularTolerance()) {}

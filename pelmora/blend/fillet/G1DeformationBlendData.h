@@ -22,10 +22,11 @@ class VekTolerance;
 // wrong by; the rest of the blend stays as it is.
 class G1DeformationBlendData {
  public:
-  // Two surface supports. All borrowed.
+  // Two surface supports. `needed`: the unknowns that the caller's limits of them allow. All borrowed.
   G1DeformationBlendData(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                          const G1DeformationBlendHooks& hooks, const VekBlendLayout& layout, const VekBlendSide* sides,
-                         const VekSmoothBoundaries& boundaries, VekTopologyCallBacks& callBacks);
+                         const VekMathIntervalND& needed, const VekSmoothBoundaries& boundaries,
+                         VekTopologyCallBacks& callBacks);
 
   // Deforms the arcs of one track at its crossings. Where the track leaves a face and comes back, it is cut between.
   void Run(std::vector<VekBlendArc>& arcs, const std::vector<VekBlendCrossing>& crossings);
@@ -63,6 +64,7 @@ class G1DeformationBlendData {
   const G1DeformationBlendHooks& hooks_;
   const VekBlendLayout& layout_;
   const VekBlendSide sides_[2];
+  const VekMathIntervalND& needed_;
   const VekSmoothBoundaries& boundaries_;
   VekTopologyCallBacks& callBacks_;
   const double angle_;  // what an arm of a section may be off its support's normal by

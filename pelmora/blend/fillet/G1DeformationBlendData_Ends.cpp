@@ -41,7 +41,7 @@ VekMathIntervalND G1DeformationBlendData::GetDomain(const VekBlendSide* sides) {
   return VekMathIntervalND(4, bounds);
 }
 
-// False when the crossing is none between three faces, or not on the arcs.
+// False when the crossing is none between three faces, has its other contact outside the limits, or is not on the arcs.
 bool G1DeformationBlendData::FindArc(const VekBlendCrossing& crossing, std::vector<VekBlendArc>& arcs,
                                      G1DeformationArcData& end) const {
   const VekConnectSmoothBoundaryData& boundary = *boundaries_[size_t(crossing.boundary)];
@@ -49,6 +49,9 @@ bool G1DeformationBlendData::FindArc(const VekBlendCrossing& crossing, std::vect
       boundary.neighbour->GetSurface() == sides_[1].GetSurface() || sides_[0].GetSurface() == sides_[1].GetSurface())
     return false;
   end.boundary = &boundary, end.support = boundary.support, end.section = crossing.point;
+  const int other = layout_.contacts[1 - end.support].param;
+  for (int c = other; c < other + 2; ++c)
+    if (!needed_.GetInterval(c).Contains(crossing.point[size_t(c)], tolerance_.Epsg())) return false;
   // Most crossings have a section already; the others get one.
   const double epsilon = tolerance_.Epsg();
   double nearest = -1;

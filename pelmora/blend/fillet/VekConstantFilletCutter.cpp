@@ -20,6 +20,7 @@ void VekConstantFilletCutter::DeformTracks(const VekSmoothBoundaries& boundaries
       computer_.GetConfiguration() != VekBlendRegular)
     return;
   const G1DeformationConstantFilletHooks hooks(configuration_, radius_, factory_->GetToleranceObject());
-  G1DeformationBlendData(factory_, configuration_, hooks, computer_.GetLayout(), sides, boundaries, callBacks)
+  G1DeformationBlendData(factory_, configuration_, hooks, computer_.GetLayout(), sides, *computer_.GetExactDomain(),
+                         boundaries, callBacks)
       .Run(arcs_, computer_.GetResult().crossings);
 }

@@ -208,13 +208,15 @@ TEST(BlendsThatRunOn, MayTurnOnBothSupportsAtOnce) {
   }
 }
 
-// Faces in the middle of the wall have their own blend, be it one that folds: this one is cut there.
+// Faces in the middle of the wall have their own blend, be it one that folds: this one is cut there. What it meets
+// outside the floor's limits does not count.
 TEST(BlendsThatRunOn, AreCutBetweenFaces) {
   BendingWall model;
   VekSurface* const patch =
       model.Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 0, 1), -20, -40, 0, 60);
-  for (const bool isNarrow : {false, true}) {
-    SCOPED_TRACE(isNarrow);
+  const VekSurLimits limits(-50, -50, -12, 50, model.floor->GetParamReference());
+  for (const auto& [isNarrow, isLimited] : {std::pair(false, false), {true, false}, {false, true}}) {
+    SCOPED_TRACE(testing::Message() << isNarrow << isLimited);
     std::unique_ptr<VekConnect> blend =
         model.Create({model.floor, BendingWall::GetSide(model.floor, VekMathVector(0, 0, 1))},
                      {model.flat, model.walls[0].side}, model.tool, true);
@@ -226,8 +228,10 @@ TEST(BlendsThatRunOn, AreCutBetweenFaces) {
       blend->AddSmoothBoundary(1, model.Line(model.flat, x), nullptr, x < 0 ? -1 : 1, model.Line(next, x));
     }
     blend->SetTopologyCallBacks(model.callBacks.get());
+    if (isLimited) blend->SetSupportMaxLimits(0, limits);
     const std::vector<BlendPiece> pieces = model.Blend(std::move(blend));
-    ASSERT_EQ(pieces.size(), 2u);
+    ASSERT_EQ(pieces.size(), isLimited ? 1u : 2u);
+    if (isLimited) continue;
     for (const BlendPiece& piece : pieces) {
       const VekCurve* const contact = piece.piece->GetGuide(1);
       const double from = contact->EvalPoint(contact->GetStartLimit())[0],
