@@ -95,8 +95,8 @@ std::unique_ptr<VekConnectEquation> VekConstantFillet::CreateBlockedEquation(con
 }
 
 std::shared_ptr<VekRestingBallEquation> VekConstantFillet::CreateRestEquation(int resting, const double* x) const {
-  return std::make_shared<VekRestingBallEquation>(configuration_, sides_[0], sides_[1], radius_, resting, x,
-                                                  tolerance_);
+  const double radii[2] = {radius_, radius_};
+  return std::make_shared<VekRestingBallEquation>(configuration_, sides_[0], sides_[1], radii, resting, x, tolerance_);
 }
 
 // Whether the support follows the ball from one contact to the other.

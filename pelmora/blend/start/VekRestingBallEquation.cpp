@@ -6,18 +6,18 @@
 #include "VekMathNxNFullMatrix.h"
 
 VekRestingBallEquation::VekRestingBallEquation(VekSoftwareConfiguration* configuration, const VekBlendSide& first,
-                                               const VekBlendSide& second, double radius, int resting, const double* x,
-                                               const VekTolerance& tolerance)
+                                               const VekBlendSide& second, const double radii[2], int resting,
+                                               const double* x, const VekTolerance& tolerance)
     : VekConnectEquation(configuration, tolerance, 4),
       moving_(resting == 0 ? second : first),
-      above_(moving_.GetSide() * radius),
+      above_(moving_.GetSide() * radii[1 - resting]),
       rest_(2 * resting),
       move_(2 - rest_),
       place_{x[rest_], x[rest_ + 1]} {
   const VekBlendSide& side = resting == 0 ? first : second;
   VekBlendContact rest, contact;
   side.Eval(x + rest_, true, rest);
-  centre_ = rest.P + rest.N * (side.GetSide() * radius);
+  centre_ = rest.P + rest.N * (side.GetSide() * radii[resting]);
   const double speeds[2] = {rest.Pu.Norm(), rest.Pv.Norm()};
   for (int k = 0; k < 2; ++k)
     lengths_[k] = speeds[k] > nullLength_ ? speeds[k] : 1;  // at a pole one counts for nothing

@@ -11,9 +11,10 @@ class VekMathIntervalND;
 // Its unknowns are those of the fillet (u1, v1, u2, v2).
 class VekRestingBallEquation : public VekConnectEquation {
  public:
-  // `resting`: the support with the place, from 0; `x`: both contacts somewhere on the way.
+  // `resting`: the support with the place, from 0; `x`: both contacts somewhere on the way. A fillet may have a radius
+  // for each support.
   VekRestingBallEquation(VekSoftwareConfiguration* configuration, const VekBlendSide& first, const VekBlendSide& second,
-                         double radius, int resting, const double* x, const VekTolerance& tolerance);
+                         const double radii[2], int resting, const double* x, const VekTolerance& tolerance);
 
   void Eval(const double* x, double* f) override;
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override;
