@@ -80,6 +80,7 @@ int VekFilletComputer::Run() {
   LetContactsRest();
   InsertBoundaryCrossings();
   ExtendTracks();
+  LeaveLostEnds();
   return 0;
 }
 
@@ -491,6 +492,43 @@ void VekFilletComputer::RemoveDegenerateExtremities() {
     Shorten(track, first, last);
     if (initTrack_ == static_cast<int>(i)) initIndex_ = std::clamp(initIndex_ - first, 0, last - first);
   }
+}
+
+// Where a march could not go on, as at a fold of a support, nothing but rounding tells how it arrived: such an end
+// stands a resolution before that place.
+void VekFilletComputer::LeaveLostEnds() {
+  const double resolution = tolerance_.Resolution();
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    for (const bool atEnd : {false, true}) {
+      VekBlendTrack& track = tracks_[i];
+      if ((atEnd ? track.endDiagnostic : track.startDiagnostic) != VekMathStopInsideDomain) continue;
+      VekMathSetOfPointsNDWithVectors& points = *track.points;
+      const int count = points.GetNumberOfPoints(), end = atEnd ? count - 1 : 0, inwards = atEnd ? -1 : 1;
+      VekMathPoint last[2], here[2];
+      GetContacts(points[end], last);
+      double way = 0;
+      int inner = end;
+      while (way <= 2 * resolution && inner + inwards >= 0 && inner + inwards < count) {
+        GetContacts(points[inner += inwards], here);
+        way = std::max(last[0].DistanceTo(here[0]), last[1].DistanceTo(here[1]));
+      }
+      double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns], along = 0;
+      if (way <= 2 * resolution ||
+          system_->ComputeMiddlePoint(points[inner], points[end], x, nullptr, extendedDomain_, resolution / way) != 0 ||
+          system_->EvalTangent(x, tangent) != VekMathOK)
+        continue;
+      for (int k = 0; k < dimension_; ++k) along += tangent[k] * (points[end][k] - points[inner][k]);
+      if ((along < 0) == atEnd) std::transform(tangent, tangent + dimension_, tangent, std::negate<>());
+      points.ReplacePoint(end, x), points.ReplaceVector(end, tangent);
+      // What lies between is as uncertain.
+      const int first = std::min(inner, end) + 1, removed = std::max(inner, end) - first;
+      for (int k = 0; k < removed; ++k) points.RemovePoint(first);
+      const auto follow = [&](int& index) {
+        index = index < first ? index : index >= first + removed ? index - removed : atEnd ? first : first - 1;
+      };
+      for (int& kept : track.pointsToKeep) follow(kept);
+      if (initTrack_ == static_cast<int>(i)) follow(initIndex_);
+    }
 }
 
 int VekFilletComputer::GetInitIndex() const {

@@ -81,6 +81,7 @@ class VekFilletComputer : public VekConnectComputer {
   void FindInit(const double* start);
   void CleanResults();
   void RemoveDegenerateExtremities();
+  void LeaveLostEnds();
   void LetContactsRest();
   bool SetRestEquation(VekBlendTrack& track) const;  // false when it needs none
   void ExtendTracks();

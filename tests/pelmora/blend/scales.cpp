@@ -3,9 +3,11 @@
 
 #include <cmath>
 #include <functional>
+#include <string>
 #include <vector>
 
 #include "BlendModel.h"
+#include "RandomSurfaces.h"
 #include "SplineSurface.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
@@ -65,7 +67,8 @@ std::vector<double> Describe(VekConnect& blend, double scale) {
     int orientation, kind;
     piece.GetSupportCurveLimits(start, end, orientation, along);
     piece.TwistedSurface(start, end, along, kind);
-    for (const double number : {double(orientation), double(kind), double(piece.GetConfiguration())})
+    for (const double number :
+         {double(orientation), double(kind), double(piece.GetConfiguration()), double(piece.GetNumberOfPoints())})
       told.push_back(number);
     const VekCurve* const guide = piece.GetGuide(along);
     for (const VekCrvParam& at : {start, end}) {
@@ -82,6 +85,7 @@ std::vector<double> Describe(VekConnect& blend, double scale) {
 TEST(Blends, AreTheSameAtAnyScale) {
   using Maker = std::function<std::unique_ptr<VekConnect>(ScaledModel&, VekConnectTool&)>;
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  constexpr unsigned kFoldingPair = 94;  // of random surfaces: a blend ends where one of them folds
   const struct {
     const char* name;
     double radius;
@@ -92,6 +96,17 @@ TEST(Blends, AreTheSameAtAnyScale) {
          VekSurface* const floor =
              m.Plane({}, VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0), 0, -60 * m.s, 100 * m.s, 60 * m.s);
          return m.Create({floor, 1}, {m.Hill(), 1}, tool);
+       }},
+      {"to a fold", 10,
+       [](ScaledModel& m, VekConnectTool& tool) {
+         RandomSurfaces random(m.factory, kFoldingPair, 100 * m.s);
+         const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+         VekSurface* supports[2];
+         for (VekSurface*& support : supports)
+           support = random.Make(kinds[size_t(random.Integer(0, static_cast<int>(kinds.size()) - 1))]);
+         std::unique_ptr<VekConnect> blend = m.Create({supports[0], 1}, {supports[1], 1}, tool);
+         blend->MarkSupport(0), blend->MarkSupport(1);
+         return blend;
        }},
       {"resting in two holes", 20,
        [=](ScaledModel& m, VekConnectTool& tool) {
