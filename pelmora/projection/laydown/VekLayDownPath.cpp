@@ -46,7 +46,8 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
   // together may make a way.
   for (const Feet feet : {Feet::All, Feet::Closest, Feet::Nearest}) {
     Collect(feet);
-    if (isFar_ || IsNearest(Search(HUGE_VAL, false, nullptr))) break;
+    const std::vector<VekLaidStretch> way = Search(HUGE_VAL, false, nullptr);
+    if (isFar_ || (direction_ ? !way.empty() || feet == Feet::Closest : IsNearest(way))) break;
   }
 }
 
@@ -356,6 +357,7 @@ VekLaidStretch VekLayDownPath::MakeLine(const Place& from, const Place& to) cons
 
 // Edges inside the grid belong to the surfaces on both sides.
 double VekLayDownPath::GetReach(const Place& place) const {
+  if (direction_) return reach_.onBorders;  // the nearest places are no projections, but next to them
   const int cell[2] = {place.iu, place.iv};
   const int last[2] = {surfaces_->GetNumberOfSurfacesU() - 1, surfaces_->GetNumberOfSurfacesV() - 1};
   for (const int k : {0, 1})
@@ -534,6 +536,7 @@ double VekLayDownPath::MeasureBorder(const std::vector<Place>& places, size_t fi
 // In a valley, feet on both sides end at places of their own. A straight line of the parameters joins them where they
 // lie on one surface, a piece of the border between two surfaces.
 void VekLayDownPath::Bridge() {
+  if (direction_) return;  // there a curve leaps indeed
   const size_t count = stretches_.size();
   for (size_t i = 0; i < count; ++i)
     for (size_t j = 0; j < count; ++j) {

@@ -65,7 +65,7 @@ class VekLayDownPath {
   // one ended, over a valley or an edge, a piece leads from there to its first part.
   std::vector<VekLaidStretch> FindParts(const VekLaidStretch* before, bool goesOn) {
     std::vector<VekLaidStretch> way = FindCurves(HUGE_VAL, true, before ? &before->ends[1] : nullptr);
-    if (before && goesOn && !way.empty()) LeadFrom(*before, way);
+    if (before && goesOn && !way.empty() && !direction_) LeadFrom(*before, way);
     return way;
   }
   bool IsAtEnd(double w) const { return GetMissing(w, limits_.GetHighParam()) == 0; }  // of the curve

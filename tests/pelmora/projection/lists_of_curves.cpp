@@ -125,7 +125,7 @@ TEST(ListsOfCurves, DirectionsGapsAndBorders) {
     VekListPtrVekSurface surfaces;
     surfaces.Append(square(at(0, 0, 0), VekMathVector(1, 0, 0), 40));
     surfaces.Append(square(at(40, 0, 0), VekMathVector(0.8, 0, 0.6), 100));
-    const VekMathDirection slanted(0.2, 0.1, -1);
+    const VekMathDirection slanted(0.2, 0.1, -1), flat(1, 0, -0.2);
     const struct {
       const char* name;
       std::vector<VekMathPoint> chain;
@@ -137,6 +137,7 @@ TEST(ListsOfCurves, DirectionsGapsAndBorders) {
         {"over both", {at(5, 5, 0), at(40, 50, 0), at(80, 60, 30)}, nullptr, 0, {1, 1}, 0},
         {"above", {at(5, 5, 0.1), at(35, 50, 0.1), at(5, 70, 0.1)}, nullptr, 0, {1, 1}, 0.1},
         {"along a direction", {at(10, 10, 20), at(70, 50, 40)}, &slanted, 60, {2}, -2},
+        {"along a flat direction", {at(5, 5, 1), at(15, 50, 1)}, &flat, 60, {1}, std::hypot(5, 1)},
         {"beside the border", {at(5, -0.1, 0), at(35, -0.1, 0), at(38, 50, 0)}, nullptr, 0, {1, 2}, 0.1},
         {"too far", {at(5, 5, 3), at(35, 50, 3)}, nullptr, 0, {0}, 3},
         {"far, but allowed", {at(5, 5, 3), at(35, 50, 3)}, nullptr, 4, {1}, 3},
