@@ -176,9 +176,11 @@ VekSurface* AsTorus(VekGeoFactory* holder, const std::vector<Section>& sections,
 }  // namespace
 
 VekSurface* VekFilletSurface::CreateCanonicalCarrier(VekGeoFactory* holder, const VekBlendRows& rows) {
-  const double tolerance = 0.1 * ToleranceOf(holder).Resolution();
+  // On a small section the same length is a large angle, and the blend would not be tangent any more.
+  constexpr double kLengthPart = 0.1, kAngle = 1e-4;
   const std::vector<Section> sections = ReadSections(rows);
   const double radius = sections.front().first.Norm();
+  const double tolerance = std::min(kLengthPart * ToleranceOf(holder).Resolution(), kAngle * radius);
   if (radius <= ToleranceOf(holder).Resolution()) return nullptr;
   for (const Section& section : sections)
     if (std::fabs(section.first.Norm() - radius) > tolerance || std::fabs(section.second.Norm() - radius) > tolerance ||
