@@ -96,6 +96,11 @@ void VekConnectCutter::ResolveTurns(Stretch& stretch) const {
   }
 }
 
+double VekConnectCutter::GetAllowedLength() const {
+  constexpr double kLengthPart = 0.1, kSizePart = 1e-4;  // of the resolution, and of a section
+  return std::min(kLengthPart * factory_->GetResolution(), kSizePart * GetSectionSize());
+}
+
 void VekConnectCutter::Interpolate(const Stretch& stretch) {
   const std::unique_ptr<VekConnectInterpol> interpol = CreateInterpolator();
   std::vector<int> exact{keepInit_ ? stretch.init : -1}, rows(stretch.kept.size() + 1, -1);
@@ -324,14 +329,14 @@ bool VekConnectCutter::FindBreak(const VekMathSetOfPointsNDWithVectors& track, i
 bool VekConnectCutter::FindLeap(const VekSurLine& line, int column, double height, const double* x, double* before,
                                 double* after, double* tangents) const {
   const int unknowns = computer_.GetDomain().GetDimension();
-  const double resolution = factory_->GetResolution(), aside = factory_->GetToleranceObject().Epsg();
+  const double allowed = GetAllowedLength(), aside = factory_->GetToleranceObject().Epsg();
   VekConnectEquation& equation = *computer_.GetImplicitSystem();
   double f[VekMathImplicitSystem::kMaxUnknowns], worst = 0;
   for (const double* const place : {before, after}) {
     equation.Eval(place, f);
     for (int k = 0; k + 1 < unknowns; ++k) worst = std::max(worst, std::fabs(f[k]));
   }
-  if (!(worst > kLengthPart * resolution)) return false;
+  if (!(worst > allowed)) return false;
   double normal[VekMathImplicitSystem::kMaxUnknowns] = {}, places[2][VekMathImplicitSystem::kMaxUnknowns],
          t[2][VekMathImplicitSystem::kMaxUnknowns], leap = 0;
   normal[column] = line.a, normal[column + 1] = line.b;
@@ -348,7 +353,7 @@ bool VekConnectCutter::FindLeap(const VekSurLine& line, int column, double heigh
   VekMathPoint contacts[2][2];
   for (int side = 0; side < 2; ++side) computer_.GetContacts(places[side], contacts[side]);
   for (int i = 0; i < 2; ++i) leap = std::max(leap, contacts[0][i].DistanceTo(contacts[1][i]));
-  if (!(leap > resolution)) return false;
+  if (!(leap > 10 * allowed)) return false;
   for (int side = 0; side < 2; ++side) {
     std::copy_n(places[side], unknowns, side == 0 ? before : after);
     std::copy_n(t[side], unknowns, tangents + side * unknowns);

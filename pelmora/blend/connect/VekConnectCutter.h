@@ -1,5 +1,6 @@
 #pragma once
 
+#include <limits>
 #include <memory>
 #include <vector>
 
@@ -50,9 +51,12 @@ class VekConnectCutter {
   bool GetPointingBlockedSphere() const { return isBallBlocked_; }
 
  protected:
-  // What an arc may be wrong by: a tenth of the resolution, and an angle across the blend.
-  static constexpr double kLengthPart = 0.1, kAngle = 1e-5;
+  // What an arc may be wrong by: a length, and an angle across the blend.
+  static constexpr double kAngle = 1e-5;
+  double GetAllowedLength() const;
   virtual std::unique_ptr<VekConnectInterpol> CreateInterpolator() const = 0;
+  // The size of the sections, of which small ones turn errors of length into large angles.
+  virtual double GetSectionSize() const { return std::numeric_limits<double>::infinity(); }
   virtual void DeformTracks(const VekSmoothBoundaries&, VekTopologyCallBacks&) {}
 
   VekGeoFactory* const factory_;

@@ -9,9 +9,9 @@
 
 std::unique_ptr<VekConnectInterpol> VekConstantFilletCutter::CreateInterpolator() const {
   const VekBlendSide sides[2] = {computer_.GetSide(0), computer_.GetSide(1)};
-  return std::make_unique<VekConstantFilletInterpol>(
-      configuration_, computer_.GetLayout(), sides, radius_, computer_.GetImplicitSystem(), computer_.GetDomain(),
-      kLengthPart * factory_->GetResolution(), kAngle, factory_->GetToleranceObject());
+  return std::make_unique<VekConstantFilletInterpol>(configuration_, computer_.GetLayout(), sides, radius_,
+                                                     computer_.GetImplicitSystem(), computer_.GetDomain(),
+                                                     GetAllowedLength(), kAngle, factory_->GetToleranceObject());
 }
 
 void VekConstantFilletCutter::DeformTracks(const VekSmoothBoundaries& boundaries, VekTopologyCallBacks& callBacks) {

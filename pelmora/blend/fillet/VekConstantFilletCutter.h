@@ -14,6 +14,7 @@ class VekConstantFilletCutter : public VekConnectCutter {
 
  protected:
   std::unique_ptr<VekConnectInterpol> CreateInterpolator() const override;
+  double GetSectionSize() const override { return radius_; }
   void DeformTracks(const VekSmoothBoundaries& boundaries, VekTopologyCallBacks& callBacks) override;
 
  private:

@@ -12,6 +12,6 @@ VekFilletR1R2Cutter::VekFilletR1R2Cutter(VekGeoFactory* factory, VekSoftwareConf
 std::unique_ptr<VekConnectInterpol> VekFilletR1R2Cutter::CreateInterpolator() const {
   const VekBlendSide sides[2] = {computer_.GetSide(0), computer_.GetSide(1)};
   return std::make_unique<VekFilletR1R2Interpol>(configuration_, sides, radii_, computer_.GetImplicitSystem(),
-                                                 computer_.GetDomain(), kLengthPart * factory_->GetResolution(), kAngle,
+                                                 computer_.GetDomain(), GetAllowedLength(), kAngle,
                                                  factory_->GetToleranceObject(), factory_);
 }

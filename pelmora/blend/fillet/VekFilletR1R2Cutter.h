@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "VekConnectCutter.h"
 
 class VekFilletR1R2Tool;
@@ -12,6 +14,7 @@ class VekFilletR1R2Cutter : public VekConnectCutter {
 
  protected:
   std::unique_ptr<VekConnectInterpol> CreateInterpolator() const override;
+  double GetSectionSize() const override { return std::min(radii_[0], radii_[1]); }
 
  private:
   const double radii_[2];

@@ -303,6 +303,24 @@ TEST(ConstantFillet, IsMadeOnceBesideSharpBends) {
     }
 }
 
+// What is nothing for a length is a large angle on a small ball: how far a wall turns, and by how much it is bent.
+TEST(ConstantFillet, IsTangentWhenSmall) {
+  FilletModel model;
+  VekMathGridOfPoints poles(3, 2);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(5 * i, (i == 2 ? 0.05 : 0) + 0.01 * i * j, 2 * j);
+  VekSurface* const wall =
+      model.factory->CreateNurbsSurface(MakeKnots(1, {0, 5, 10}, {1}), MakeKnots(1, {0, 2}), 0, poles, nullptr);
+  const BlendSupport supports[2] = {{model.floor, 1}, {wall, -1}};
+  for (const double radius : {0.002, 0.02, 0.3}) {
+    SCOPED_TRACE(radius);
+    VekConstantFilletTool tool(model.newest, radius);
+    const std::vector<BlendPiece> blend = model.Blend(supports[0], supports[1], tool);
+    EXPECT_EQ(blend.size(), 2u);
+    for (const BlendPiece& piece : blend) ExpectRollingBall(piece, supports[0], supports[1], radius);
+  }
+}
+
 // Supports are left at their limits, but for those that are marked.
 TEST(ConstantFillet, KeepsToLimits) {
   FilletModel model;
