@@ -6,11 +6,67 @@
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
+#include "VekMathBernstein.h"
 #include "VekMathInterval.h"
 #include "VekMathPiecewiseX.h"
 #include "VekMathPolynomX.h"
 #include "VekOzmnull.h"
 #include "VekTolerance.h"
+
+namespace {
+
+// The parameter within the limits at which a closed law repeats what it is at t.
+double Wrap(double t, double start, double end) {
+  return t < start || t > end ? t - std::floor((t - start) / (end - start)) * (end - start) : t;
+}
+
+// The function of a closed law: it repeats itself.
+class RepeatedX : public VekMathPiecewiseX {
+ public:
+  RepeatedX(int n, const double* bounds, const VekMathFunctionX* const* pieces, bool owned = false)
+      : VekMathPiecewiseX(n, bounds, pieces, owned), start_(bounds[0]), end_(bounds[n]) {}
+
+  void EvalJet(double t, int order, double* jet) const override {
+    VekMathPiecewiseX::EvalJet(Wrap(t, start_, end_), order, jet);
+  }
+  void EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const override {
+    if (t.Length() >= end_ - start_) return VekMathPiecewiseX::EvalJet(VekMathInterval(start_, end_), order, jet);
+    const VekMathInterval inside = Move(t);
+    if (inside.GetMax() <= end_) return VekMathPiecewiseX::EvalJet(inside, order, jet);
+    VekMathInterval rest[4];
+    VekMathPiecewiseX::EvalJet(VekMathInterval(inside.GetMin(), end_), order, jet);
+    VekMathPiecewiseX::EvalJet(VekMathInterval(start_, inside.GetMax() - (end_ - start_)), order, rest);
+    for (int k = 0; k <= order; ++k)
+      jet[k] =
+          VekMathInterval(std::min(jet[k].GetMin(), rest[k].GetMin()), std::max(jet[k].GetMax(), rest[k].GetMax()));
+  }
+  bool GetBernstein(const VekMathInterval& t, VekMathBernstein& out) const override {
+    const VekMathInterval inside = Move(t);
+    return inside.GetMax() <= end_ && VekMathPiecewiseX::GetBernstein(inside, out);
+  }
+  VekMathFunctionX* Duplicate() const override { return new RepeatedX(*this); }
+  VekMathFunctionX* DeepDuplicateWithTol(const VekTolerance* tolerance) const override {
+    std::vector<std::unique_ptr<VekMathFunctionX>> copies;
+    std::vector<const VekMathFunctionX*> pieces;
+    VekMathInterval unused;
+    for (int i = 0; i < GetNumberOfPieces(); ++i) {
+      copies.emplace_back(GetPiece(i, unused)->DeepDuplicateWithTol(tolerance));
+      pieces.push_back(copies.back().get());
+    }
+    auto* const result = new RepeatedX(GetNumberOfPieces(), GetBounds(), pieces.data(), true);
+    for (auto& copy : copies) copy.release();
+    return result;
+  }
+
+ private:
+  VekMathInterval Move(const VekMathInterval& t) const {  // begins within the limits
+    const double step = t.GetMin() - Wrap(t.GetMin(), start_, end_);
+    return step == 0 ? t : VekMathInterval::Outward(t.GetMin() - step, t.GetMax() - step);
+  }
+  const double start_, end_;
+};
+
+}  // namespace
 
 VekLaw::VekLaw(VekGeoFactory* holder, std::vector<double> params) : VekGeometry(holder), params_(std::move(params)) {
   if (params_.size() < 2) VekGeometricObjectsInputError::Raise("A law needs two parameters");
@@ -38,12 +94,14 @@ void VekLaw::GetConstraintParams(double*& params, int& n) const {
 }
 
 int VekLaw::GetConstraintIndex(double t) const {
+  if (IsPeriodic()) t = Wrap(t, params_.front(), params_.back());
   const double near = 1e-12 * std::max(std::fabs(params_.front()), std::fabs(params_.back()));
   const auto next = std::upper_bound(params_.begin(), params_.end(), t + near);
   return std::max(0, static_cast<int>(next - params_.begin()) - 1);
 }
 
 int VekLaw::GetArc(double t) const {
+  if (IsPeriodic()) t = Wrap(t, params_.front(), params_.back());
   return static_cast<int>(std::upper_bound(params_.begin() + 1, params_.end() - 1, t) - params_.begin());
 }
 
@@ -58,7 +116,9 @@ const VekCurveEquations& VekLaw::GetFunctions() const {
       result->SetArc(i + 1, 0, borrowed.back());
     }
     const auto* polynomial = dynamic_cast<const VekMathPolynomX*>(borrowed[0]);
-    if (arcs == 1 && polynomial)  // one polynomial: the same about its start
+    if (IsPeriodic())
+      result->SetWhole(0, result->Own(std::make_unique<RepeatedX>(arcs, params_.data(), borrowed.data())));
+    else if (arcs == 1 && polynomial)  // one polynomial: the same about its start
       result->SetWhole(
           0, result->Own(std::make_unique<VekMathPolynomX>(polynomial->GetDegree(), polynomial->GetCoefficients(),
                                                            polynomial->GetOrigin() + params_[0])));
@@ -73,14 +133,17 @@ const VekMathFunctionX* VekLaw::GetFunctionX() const { return GetFunctions().Get
 const VekMathFunctionX* VekLaw::GetArcFunctionX(int arc) const { return GetFunctions().GetArc(arc)[0]; }
 
 double VekLaw::Eval(double t) const {
+  if (IsPeriodic()) t = Wrap(t, params_.front(), params_.back());
   const int arc = GetArc(t);
   return GetArcFunctionX(arc)->Eval(t - params_[arc - 1]);
 }
 double VekLaw::EvalFirstDeriv(double t) const {
+  if (IsPeriodic()) t = Wrap(t, params_.front(), params_.back());
   const int arc = GetArc(t);
   return GetArcFunctionX(arc)->EvalFirstDeriv(t - params_[arc - 1]);
 }
 double VekLaw::EvalSecondDeriv(double t) const {
+  if (IsPeriodic()) t = Wrap(t, params_.front(), params_.back());
   const int arc = GetArc(t);
   return GetArcFunctionX(arc)->EvalSecondDeriv(t - params_[arc - 1]);
 }

@@ -10,7 +10,7 @@
 class VekMathFunctionX;
 
 // A real function of one parameter over [p(0), p(n-1)], cut at n constraint parameters into n - 1 arcs. Constraints
-// count from 0, arcs from 1. Outside its limits a law goes on as its end arcs do.
+// count from 0, arcs from 1. Outside its limits a law goes on as its end arcs do; a closed one repeats itself.
 class PELMORA_EXPORT VekLaw : public VekGeometry {
  public:
   static constexpr unsigned kType = 0x10000001;

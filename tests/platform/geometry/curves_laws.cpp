@@ -10,6 +10,7 @@
 #include "VekGeometricObjectsInputError.h"
 #include "VekLinearLaw.h"
 #include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
 #include "VekMathPolynomX.h"
 #include "VekMathTrigonometricX.h"
 #include "VekSTypeLaw.h"
@@ -85,6 +86,23 @@ TEST_F(Laws, SplinesPassSmoothlyAndCloseWhenAsked) {
     for (int i = 0; i < 5; ++i) EXPECT_NEAR(law->Eval(params[i]), values[i], 1e-13);
     for (int i = 1; i < 4 + closed; ++i)
       EXPECT_NEAR(std::fabs(jump(i, slope)) + std::fabs(jump(i, bend)), 0, 1e-12) << i;
+    // A closed law goes round again.
+    const std::unique_ptr<VekMathFunctionX> copy(law->GetFunctionX()->DeepDuplicateWithTol(nullptr));
+    for (double t = 0.25; closed && t < 6; t += 0.5)
+      for (const double turns : {-12., 6.}) {
+        EXPECT_NEAR(law->Eval(t + turns), law->Eval(t), 1e-13);
+        EXPECT_NEAR(law->EvalFirstDeriv(t + turns), law->EvalFirstDeriv(t), 1e-12);
+        for (const VekMathFunctionX* f : {law->GetFunctionX(), static_cast<const VekMathFunctionX*>(copy.get())}) {
+          EXPECT_NEAR(f->Eval(t + turns), law->Eval(t), 1e-13);
+          const VekMathInterval image =
+              f->ComputeOptimalImage(VekMathInterval(t + turns - 1, t + turns + 1), factory->GetToleranceObject());
+          for (const double step : {-1., -0.5, 0., 0.7, 1.}) {
+            EXPECT_GE(law->Eval(t + step), image.GetMin() - 1e-9);
+            EXPECT_LE(law->Eval(t + step), image.GetMax() + 1e-9);
+          }
+        }
+        EXPECT_EQ(law->GetArc(t + turns), law->GetArc(t));
+      }
     // A C2 cubic: its third derivative is constant on each arc.
     EXPECT_NEAR(law->GetArcFunctionX(2)->EvalThirdDeriv(0.1), law->GetArcFunctionX(2)->EvalThirdDeriv(1.9), 1e-10);
   }
