@@ -48,8 +48,12 @@ VekMathDiagnostic VekSpineLaw::FindSpineParam(double w, double& t) const {
 
 int VekSpineLaw::FindConstraint(double w) const {
   const int before = value_->GetConstraintIndex(w);
-  for (const int i : {before, std::min(before + 1, value_->GetNumberOfConstraints() - 1)})
-    if (std::fabs(value_->GetConstraintParam(i) - w) < GetTolerance().Epsg()) return i;
+  double start, end;
+  value_->GetLimits(start, end);
+  for (const int i : {before, std::min(before + 1, value_->GetNumberOfConstraints() - 1)}) {
+    const double step = w - value_->GetConstraintParam(i);
+    if (std::fabs(value_->IsPeriodic() ? std::remainder(step, end - start) : step) < GetTolerance().Epsg()) return i;
+  }
   return -1;
 }
 
