@@ -47,6 +47,8 @@ TEST(BallsAboutAPoint, AreAllFound) {
       std::vector<VekMathPoint> contacts;
       double step = 0;  // between two of them
       for (blend->Beginning(); blend->Next();) {
+        VekCrvParam across;
+        blend->GetPiece()->Report(1, blend->GetPiece()->GetGuide(1)->GetLimits().GetLow(), 0, across);  // says nothing
         const auto* const guide = static_cast<const VekPCurve*>(blend->GetPiece()->GetGuide(1));
         for (int k = 0; k <= kSamples; ++k) {
           VekCrvParam at;

@@ -279,6 +279,11 @@ TEST(FilletBetweenCurves, RestsOnAPointOfAnEdge) {
             const auto* const point = dynamic_cast<const VekPoint*>(contact);
             ASSERT_NE(point, nullptr);
             const VekMathPoint place = point->GetMathPoint();
+            VekCrvParam ends[2];
+            int sense;
+            blend.piece->GetSupportCurveLimits(ends[0], ends[1], sense, resting);
+            EXPECT_EQ(ends[0].GetParam(), ends[1].GetParam());
+            EXPECT_LE(axis->EvalPoint(ends[0]).DistanceTo(place), 1e-9 * scale);
             EXPECT_NEAR(std::fabs(place.GetZ()), std::sqrt(21) * scale, 1e-3);
             EXPECT_EQ(side, -blend.piece->GetContactOrientation(1 - resting));
             VekCrvParam start, end;
@@ -424,6 +429,9 @@ TEST(FilletBetweenCurves, CorrectsItsStart) {
     double gap;
     EXPECT_TRUE(blend->GetPiece()->ComputeMaxGap(0, at, aside, none, along, gap));
     EXPECT_NEAR(gap, 0.005, 1e-9);
+    // Another start costs nobody the pieces of the last run.
+    ASSERT_TRUE(blend->ReportInit(nullptr, support, start, param, isUnmoved, nullptr));
+    EXPECT_EQ(blend->GetNumberOfResults(), 1);
   }
 }
 
