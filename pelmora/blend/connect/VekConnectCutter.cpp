@@ -113,11 +113,45 @@ void VekConnectCutter::Interpolate(const Stretch& stretch) {
   interpol->SetSecondDerivToNullIfTooBig(1);
   VekBlendArc arc(interpol->GetDimension(), stretch.points.GetNumberOfPoints());
   if (interpol->Run(stretch.points, arc.params, arc.points, arc.d1, arc.d2) != 0) return;
-  for (int i = 0; i < 2; ++i)
-    if (const double scale = computer_.GetSide(i).GetParamScale(); scale != 1)
-      arc.MultiplyColumn(computer_.GetLayout().contacts[i].param, 1 / scale);
   arc.initRow = rows[0];
-  if (arc.GetNumberOfRows() >= 2) arcs_.push_back(std::move(arc));
+  const size_t known = arcs_.size();
+  if (interpol->GetMaxError() > factory_->GetToleranceObject().SquareResolution())
+    AddArcs(std::move(arc), *interpol);
+  else if (arc.GetNumberOfRows() >= 2)
+    arcs_.push_back(std::move(arc));
+  for (size_t k = known; k < arcs_.size(); ++k)
+    for (int i = 0; i < 2; ++i)
+      if (const double scale = computer_.GetSide(i).GetParamScale(); scale != 1)
+        arcs_[k].MultiplyColumn(computer_.GetLayout().contacts[i].param, 1 / scale);
+}
+
+// Without what lies elsewhere between two rows: there the march stepped over a place at which the solution turns off.
+void VekConnectCutter::AddArcs(VekBlendArc arc, const VekConnectInterpol& sections) {
+  constexpr int kSamples = 8;
+  constexpr double kLost = 3;  // resolutions; a contact may slide a little where the support bends like the ball
+  const double allowed = kLost * kLost * factory_->GetToleranceObject().SquareResolution();
+  const int last = arc.GetNumberOfRows() - 1;
+  std::vector<double> row(static_cast<size_t>(arc.points.GetDimension()));
+  const auto isLost = [&](int i) {
+    for (int k = 1; k < kSamples; ++k) {
+      arc.Eval(std::lerp(arc.GetParam(i), arc.GetParam(i + 1), double(k) / kSamples), row.data());
+      if (!(sections.MeasureLengths(row.data()) <= allowed)) return true;
+    }
+    return false;
+  };
+  int first = 0;
+  for (int i = 0; i <= last; ++i) {
+    if (i < last && !isLost(i)) continue;
+    if (first == 0 && i == last) {
+      if (last > 0) arcs_.push_back(std::move(arc));
+      return;
+    }
+    if (i > first) {
+      arcs_.push_back(arc.GetRange(arc.GetParam(first), arc.GetParam(i), 0));
+      arcs_.back().ShiftToZero();
+    }
+    first = i + 1;
+  }
 }
 
 // Part of the smallest parameter that counts: as far beside a line its side is certain.

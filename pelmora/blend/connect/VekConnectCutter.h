@@ -87,6 +87,7 @@ class VekConnectCutter {
                 double* tangents) const;
   void ResolveTurns(Stretch& stretch) const;
   void Interpolate(const Stretch& stretch);
+  void AddArcs(VekBlendArc arc, const VekConnectInterpol& sections);
   bool RunPointingDeformation(bool isInternal);  // whether anything came of it
   void InsertBlockedSection(VekBlendArc& arc, VekConnectInterpol& sections, double start) const;
   void RunInternalPointingPointDeformation();

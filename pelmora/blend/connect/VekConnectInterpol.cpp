@@ -66,9 +66,14 @@ static double MeasureNormal(const VekMathVector& normal, const VekMathVector& ac
   return sum;
 }
 
-double VekConnectInterpol::Quality(const double* X) {
+double VekConnectInterpol::MeasureLengths(const double* X) const {
   VekBlendContact contacts[2];
-  double squareLength = 0, squareAngle = 0;
+  VekMathVector directions[2];
+  return MeasureLengths(X, contacts, directions);
+}
+
+double VekConnectInterpol::MeasureLengths(const double* X, VekBlendContact* contacts, VekMathVector* directions) const {
+  double squareLength = 0;
   for (int i = 0; i < 2; ++i) {
     if (sides_[i].GetNumberOfParams() == 0) continue;
     if (sides_[i].GetSurface())
@@ -77,8 +82,15 @@ double VekConnectInterpol::Quality(const double* X) {
       contacts[i].P = sides_[i].EvalPoint(X + layout_.contacts[i].param);
     squareLength += (contacts[i].P - VekMathVector(X + layout_.contacts[i].point)).SquareNorm();
   }
+  MeasureSection(X, contacts, squareLength, directions);
+  return squareLength;
+}
+
+double VekConnectInterpol::Quality(const double* X) {
+  VekBlendContact contacts[2];
   VekMathVector across[2];
-  MeasureSection(X, contacts, squareLength, across);
+  const double squareLength = MeasureLengths(X, contacts, across);
+  double squareAngle = 0;
   for (int i = 0; i < 2; ++i) {
     if (sides_[i].GetCurve() && layout_.centre >= 0) {
       // The section's own normal, which the edge must be orthogonal to.

@@ -22,6 +22,8 @@ class VekConnectInterpol : public VekMathCleverInterpol {
   void CompleteRow(double* X, double* dX, double* d2X) { ComputeDataAtPoint(X, dX, d2X); }
   // The same for contacts that move as they are told, on the blend or beside it: the unknowns have both derivatives.
   void CompleteSection(double* X, double* dX, double* d2X);
+  // How far the contacts and what else is a length in a row lie from where its unknowns say, squared.
+  double MeasureLengths(const double* X) const;
   const VekBlendLayout& GetLayout() const { return layout_; }
   const VekBlendSide* GetSides() const { return sides_; }
 
@@ -49,6 +51,7 @@ class VekConnectInterpol : public VekMathCleverInterpol {
   const VekBlendSide sides_[2];
 
  private:
+  double MeasureLengths(const double* X, VekBlendContact* contacts, VekMathVector* directions) const;
   VekConnectEquation* const equation_;
   const double lengthPerAngle_;  // what an angle counts for beside a length
 };

@@ -88,3 +88,33 @@ TEST(BallsAboutAPoint, AreAllFound) {
     }
   EXPECT_GE(found, 1000);
 }
+
+// The contact touches a line at which the surface begins to bend otherwise, and turns off there: the march steps over
+// that, the blend has a gap.
+TEST(BallsAboutAPoint, AreNowhereElse) {
+  constexpr int kSamples = 2000;
+  BlendModel model;
+  RandomSurfaces random(model.factory, 115, 100);
+  VekSurface* const surface = random.Make("pointed NURBS");
+  const double radius = random.Number(5, 50);
+  VekSurParam place;
+  VekMathVector up;
+  place.SetParam(random.Number(0.1, 0.9), random.Number(0.1, 0.9), surface->GetLimits());
+  surface->EvalNormal(place, up);
+  const VekMathPoint point = surface->EvalPoint(place) + up * (random.Number(0.1, 1.8) * radius);
+  VekConstantFilletTool tool(model.newest, radius);
+  const std::vector<BlendPiece> pieces =
+      model.Blend({nullptr, 0, model.factory->CreateCartesianPoint(point)}, {surface, 1}, tool);
+  EXPECT_GE(pieces.size(), 11u);
+  double worst = 0;
+  for (const BlendPiece& blend : pieces)
+    for (int k = 1; k < kSamples; ++k) {
+      const auto* const guide = static_cast<const VekPCurve*>(blend.piece->GetGuide(1));
+      VekCrvParam at;
+      at.SetParam(double(k) / kSamples, guide->GetLimits());
+      guide->GetSurParam(at, place);
+      surface->EvalNormal(place, up);
+      worst = std::max(worst, std::fabs((surface->EvalPoint(place) + up * radius).DistanceTo(point) - radius));
+    }
+  EXPECT_LE(worst, model.factory->GetResolution());
+}
