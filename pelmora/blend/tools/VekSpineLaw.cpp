@@ -80,8 +80,10 @@ bool VekSpineLaw::IsConstantAt(double t, const PolynomialTest& isConstant) const
   const double w = mapping_->Eval(t);
   const int constraint = FindConstraint(w);
   if (constraint < 0) return IsConstantOnArc(value_->GetArc(w), isConstant);
-  return (constraint > 0 && IsConstantOnArc(constraint, isConstant)) ||
-         (constraint + 1 < value_->GetNumberOfConstraints() && IsConstantOnArc(constraint + 1, isConstant));
+  // The ends of a closed law are one.
+  const int arcs = value_->GetNumberOfConstraints() - 1, beyond = value_->IsPeriodic() ? arcs : 0;
+  const int before = constraint > 0 ? constraint : beyond, after = constraint < arcs ? constraint + 1 : beyond ? 1 : 0;
+  return (before > 0 && IsConstantOnArc(before, isConstant)) || (after > 0 && IsConstantOnArc(after, isConstant));
 }
 
 bool VekSpineLaw::IsConstantOn(double& t0, double& t1, const PolynomialTest& isConstant) const {

@@ -1,6 +1,7 @@
 // Tools that say which blend is wanted.
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -325,4 +326,21 @@ TEST(BlendTools, ConstantStretchesOfAVariableRadiusAreFound) {
       tool.UpdateSamplingForQualityCheck(places, 0, s, 0, 10 * s, s, 0, 10, samples);
       EXPECT_EQ(samples.GetNumberOfPoints(), 5);  // 5 s is an end of two stretches, and inside none
     }
+}
+
+// Round a closed edge the radius is constant from 8 to 2.5, and its law begins and ends at its end.
+TEST(BlendTools, ConstantStretchesRunOnRoundClosedLaws) {
+  LawModel model;
+  const double params[] = {0.25, 0.5, 0.8, 1.25}, values[] = {1, 3, 1, 1};
+  VekSplineLaw* const radius = model.factory->CreateSplineLaw(4, params, values);
+  for (int i = 0; i < 4; ++i) radius->SetFirstDeriv(i, 0), radius->SetSecondDeriv(i, 0);
+  radius->SetClosed(1);
+  VekVariableFilletTool tool(model.newest, model.spine, radius, model.factory->CreateLinearLaw(0, 0, 10, 1));
+  for (const auto& [t, isConstant] : {std::pair(0., true), {1, true}, {2.5, true}, {4, false}, {8, true}, {9, true}}) {
+    EXPECT_EQ(tool.IsToolConstantAtPoint(t), isConstant) << t;
+    EXPECT_EQ(std::fabs(tool.GetRadiusFunction()->Eval(t) - 1) < 1e-12, isConstant) << t;
+  }
+  double t0 = 1, t1 = 2;
+  EXPECT_TRUE(tool.IsToolConstantOnDomain(t0, t1));
+  EXPECT_NEAR(t1, 2.5, 1e-9);
 }
