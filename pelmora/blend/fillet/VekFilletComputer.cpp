@@ -471,7 +471,8 @@ void VekFilletComputer::RemoveDegenerateExtremities() {
     while (first < count && isClosed(track[first])) ++first;
     while (last >= 0 && isClosed(track[last])) --last;
     if (first > last) continue;
-    const auto arrive = [&](int from, int to) {
+    // `isKnown`: the last point before `to` is closed, too. Else the supports may just touch there, which is an end.
+    const auto arrive = [&](int from, int to, bool isKnown) {
       constexpr int kHalvings = 10;
       double open[VekMathImplicitSystem::kMaxUnknowns], closed[VekMathImplicitSystem::kMaxUnknowns],
           middle[VekMathImplicitSystem::kMaxUnknowns], work[VekMathImplicitSystem::kMaxUnknowns],
@@ -479,15 +480,17 @@ void VekFilletComputer::RemoveDegenerateExtremities() {
       track.GetPoint(from, open), track.GetPointWithVector(to, closed, way);
       for (int k = 0; k < kHalvings; ++k) {
         if (system_->ComputeMiddlePoint(open, closed, middle, work, domain_, 0.5) != 0) return;
-        std::copy_n(middle, dimension_, isClosed(middle) ? closed : open);
+        const bool isMiddleClosed = isClosed(middle);
+        if (k == 0 && !isKnown && !isMiddleClosed) return;
+        std::copy_n(middle, dimension_, isMiddleClosed ? closed : open);
       }
       if (system_->EvalTangent(closed, work) != VekMathOK) return;
       for (int k = 0; k < dimension_; ++k) product += work[k] * way[k];
       if (product < 0) std::transform(work, work + dimension_, work, std::negate<>());
       track.ReplacePoint(to, closed), track.ReplaceVector(to, work);
     };
-    if (first > 1) arrive(first, first - 1);
-    if (last < count - 2) arrive(last, last + 1);
+    if (first > 0) arrive(first, first - 1, first > 1);
+    if (last < count - 1) arrive(last, last + 1, last < count - 2);
     first = std::max(0, first - 1), last = std::min(count - 1, last + 1);
     Shorten(track, first, last);
     if (initTrack_ == static_cast<int>(i)) initIndex_ = std::clamp(initIndex_ - first, 0, last - first);

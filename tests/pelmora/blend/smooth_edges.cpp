@@ -69,8 +69,8 @@ TEST(SmoothEdges, AreBlendedWhereTheyAreSharp) {
   const struct {
     double scale, steepness;
     int centre;
-  } cases[] = {{1, 0.3, 50},   {1, 0.3, 70},   {1, 0.05, 20},  {1, 0.01, 60},
-               {1, 0.003, 80}, {1e2, 0.3, 80}, {1e-2, 0.3, 30}};
+  } cases[] = {{1, 0.3, 50},   {1, 0.3, 70},    {1, 0.05, 20}, {1, 0.01, 60}, {1, 0.003, 80},
+               {1e2, 0.3, 80}, {1e-2, 0.3, 30}, {1, 0.02, 20}, {7, 0.05, 80}};
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.scale << " " << c.steepness << " " << c.centre);
     Dent dent(c.scale, c.steepness, c.centre);
