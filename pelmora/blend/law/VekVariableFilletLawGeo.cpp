@@ -104,6 +104,12 @@ void VekVariableFilletLawGeo::CreateSortedTable() {
     if (std::none_of(table_.begin(), table_.end(), isThere)) table_.push_back(value);
   }
   std::sort(table_.begin(), table_.end(), [](const Value& a, const Value& b) { return a.place < b.place; });
+  if (isClosed_ || table_.size() < 2) return;
+  // Towards the ends of an open chain the outermost radii stay.
+  constexpr double kAtEnd = 1e-6;  // of the chain: so far a law may go on by itself
+  const Value first{0, table_.front().radius, 1, 0}, last{1, table_.back().radius, 1, 0};
+  if (table_.front().place > kAtEnd) table_.insert(table_.begin(), first);
+  if (table_.back().place < 1 - kAtEnd) table_.push_back(last);
 }
 
 // --- A law

@@ -159,13 +159,16 @@ TEST(RadiusLaws, GoThroughTheRadiiGivenOnEdges) {
     EXPECT_EQ(builder.GetLawIndex(nullptr, nullptr), -1);
     if (!isClosed) given.places[3] = 0.01;  // a closed chain has one place for its end and its start
   }
-  // Round a closed chain the law goes on from its last radius to the first, wherever they lie.
-  GivenRadii inside{{0, 0, 1}, {0.2, 0.8, 0.5}, {1, 2, 1.5}};
-  VekVariableFilletLawGeo round = MakeBuilder(model, edges, orientations, inside, 1);
-  round.Run();
-  for (double place = 0; place <= 1; place += 0.05) {
-    const double radius = round.GetRadiusLaw()->Eval(place);
-    EXPECT_TRUE(radius >= 1 - 1e-9 && radius <= 2 + 1e-9) << place;
+  // Where none is given any more the law goes on to the ends of the chain, or round a closed one to its first radius.
+  for (const int isClosed : {0, 1}) {
+    GivenRadii inside{{0, 0, 1}, {0.2, 0.8, 0.5}, {1, 2, 1.5}};
+    VekVariableFilletLawGeo inner = MakeBuilder(model, edges, orientations, inside, isClosed);
+    inner.Run();
+    for (double place = 0; place <= 1; place += 0.05) {
+      const double radius = inner.GetRadiusLaw()->Eval(place);
+      EXPECT_TRUE(radius >= 1 - 1e-9 && radius <= 2 + 1e-9) << place;
+    }
+    EXPECT_EQ(inner.GetRadiusLaw()->Eval(0) == 1, !isClosed);
   }
 
   GivenRadii one{{0}, {0.5}, {7}};
