@@ -52,6 +52,36 @@ bool ComposeNormal(const double* jet, const double* d1, const double* d2, VekBle
   return true;
 }
 
+// From a jet of the second order, or of the first without the normal's derivatives. False, without a normal, at poles.
+bool ReadContact(const double* jet, bool withNormalDerivs, VekBlendContact& contact) {
+  contact.P = Coefficient(jet, 0), contact.Pu = Coefficient(jet, 1), contact.Pv = Coefficient(jet, 2);
+  const VekMathVector m = contact.Pu ^ contact.Pv;
+  const double length = m.Norm();
+  contact.isRegular = length > kLostNormal * std::max(contact.Pu.SquareNorm(), contact.Pv.SquareNorm());
+  if (!contact.isRegular) return false;
+  contact.N = m / length;
+  if (!withNormalDerivs) return true;
+  const VekMathVector uu = Coefficient(jet, 3) * 2, cross = Coefficient(jet, 4), vv = Coefficient(jet, 5) * 2;
+  const auto derive = [&](const VekMathVector& dm) { return (dm - contact.N * (contact.N * dm)) / length; };
+  contact.Nu = derive((uu ^ contact.Pv) + (contact.Pu ^ cross));
+  contact.Nv = derive((cross ^ contact.Pv) + (contact.Pu ^ vv));
+  return true;
+}
+
+// An offset has the normals of its reference, up to their sign where it folds back: one order less is enough. False
+// where that tells nothing.
+bool EvalOffset(const VekProcOffsetSurface& offset, int i, int j, const double* uv, VekBlendContact& contact) {
+  double jet[18];
+  offset.GetReferenceSurface()->EvalJet(i, j, uv[0], uv[1], 2, jet);
+  if (!ReadContact(jet, true, contact)) return false;
+  const double distance = offset.GetOffset();
+  contact.P += contact.N * distance, contact.Pu += contact.Nu * distance, contact.Pv += contact.Nv * distance;
+  const double area = (contact.Pu ^ contact.Pv) * contact.N;
+  if (!(std::fabs(area) > kLostNormal * std::max(contact.Pu.SquareNorm(), contact.Pv.SquareNorm()))) return false;
+  if (area < 0) contact.N = -contact.N, contact.Nu = -contact.Nu, contact.Nv = -contact.Nv;
+  return true;
+}
+
 }  // namespace
 
 VekBlendSide::VekBlendSide(const VekConnectSupport& support)
@@ -124,24 +154,16 @@ void VekBlendSide::Eval(const double* uv, bool withNormalDerivs, VekBlendContact
 void VekBlendSide::EvalPatch(const int* patch, const double* uv, bool withNormalDerivs,
                              VekBlendContact& contact) const {
   const int i = patch[0], j = patch[1];
+  const VekSurface* const basic = surface_->GetBasicSurface();
+  if (withNormalDerivs && basic->GetType() == VekProcOffsetSurface::kType &&
+      EvalOffset(static_cast<const VekProcOffsetSurface&>(*basic), i, j, uv, contact))
+    return;
   double jet[18];
   surface_->EvalJet(i, j, uv[0], uv[1], withNormalDerivs ? 2 : 1, jet);
-  contact.P = Coefficient(jet, 0), contact.Pu = Coefficient(jet, 1), contact.Pv = Coefficient(jet, 2);
-  const VekMathVector m = contact.Pu ^ contact.Pv;
-  const double length = m.Norm();
-  contact.isRegular = length > kLostNormal * std::max(contact.Pu.SquareNorm(), contact.Pv.SquareNorm());
-  if (!contact.isRegular) {
-    double normal[9] = {};
-    surface_->EvalNormalJet(i, j, uv[0], uv[1], withNormalDerivs ? 1 : 0, normal);
-    contact.N = Coefficient(normal, 0), contact.Nu = Coefficient(normal, 1), contact.Nv = Coefficient(normal, 2);
-    return;
-  }
-  contact.N = m / length;
-  if (!withNormalDerivs) return;
-  const VekMathVector uu = Coefficient(jet, 3) * 2, cross = Coefficient(jet, 4), vv = Coefficient(jet, 5) * 2;
-  const auto derive = [&](const VekMathVector& dm) { return (dm - contact.N * (contact.N * dm)) / length; };
-  contact.Nu = derive((uu ^ contact.Pv) + (contact.Pu ^ cross));
-  contact.Nv = derive((cross ^ contact.Pv) + (contact.Pu ^ vv));
+  if (ReadContact(jet, withNormalDerivs, contact)) return;
+  double normal[9] = {};
+  surface_->EvalNormalJet(i, j, uv[0], uv[1], withNormalDerivs ? 1 : 0, normal);
+  contact.N = Coefficient(normal, 0), contact.Nu = Coefficient(normal, 1), contact.Nv = Coefficient(normal, 2);
 }
 
 void VekBlendSide::EvalAlong(const double* uv, const double* d1, const double* d2, VekBlendMotion& point,

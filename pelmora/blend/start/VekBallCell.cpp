@@ -12,8 +12,6 @@ namespace {
 
 // A cell is flat when its normals stray by less than a sixth of a right angle.
 constexpr double kFlat = 0.25;
-// What bends within this part of the ball's radius is a crease, or an apex.
-constexpr double kSharp = 1e-3;
 // Beyond this turn of the normals the samples don't tell what a box must hold.
 constexpr double kBoxed = 1;
 // Samples see nearly all of a flat cell.
@@ -73,7 +71,7 @@ struct VekBallCell::Samples {
   }
 };
 
-void VekBallCell::Measure(const VekBlendSide& side, double distance, bool isSmooth) {
+void VekBallCell::Measure(const VekBlendSide& side, double distance, bool isSmooth, double sharp) {
   const VekSurface& surface = *side.GetSurface();
   const VekSurParamReference& reference = *surface.GetParamReference();
   double from[2], to[2];
@@ -100,8 +98,7 @@ void VekBallCell::Measure(const VekBlendSide& side, double distance, bool isSmoo
   double ways[2];
   for (int k = 0; k < 2; ++k) ways[k] = (isFlat ? samples.lengths[k] : samples.turns[k]) * samples.steps[k];
   const int widest = ways[1] > ways[0];
-  isSharp = !isFlat && samples.widths[widest] * samples.steps[widest] <
-                           std::max(surface.GetToleranceObject().Resolution(), kSharp * std::fabs(distance));
+  isSharp = !isFlat && samples.widths[widest] * samples.steps[widest] < sharp;
   ChooseCut(side, last, ways);
 }
 

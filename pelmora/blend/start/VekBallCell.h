@@ -27,8 +27,8 @@ struct VekBallCell {
   int halves = -1;  // the index of the first of two; -1: not cut yet
 
   // Fills in all but the rectangle and the halves. `distance`: of centres along the surface's normal; `isSmooth`:
-  // across patches.
-  void Measure(const VekBlendSide& side, double distance, bool isSmooth);
+  // across patches; `sharp`: what bends within this width is a crease.
+  void Measure(const VekBlendSide& side, double distance, bool isSmooth, double sharp);
   bool IsApartFrom(const VekBallCell& other) const;
   // Whether the other support cuts through folded centres, so that just one curve of places passes there.
   bool IsCrossedBy(const VekBallCell& other) const;

@@ -4,6 +4,7 @@
 #include <cfloat>
 #include <cmath>
 
+#include "VekMathBox.h"
 #include "VekMathInterruption.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSmallLinear.h"
@@ -24,15 +25,27 @@ constexpr int kBreath = 256;  // pairs between two looks at whether the search s
 
 VekBallSearch::VekBallSearch(const VekBlendSide& first, const VekBlendSide& second, double radius1, double radius2,
                              const VekMathIntervalND& domain)
-    : trees_{{first, first.GetSide() * radius1, first.GetSurface()->GetContinuityAcrossPatches() > 0, {}},
-             {second, second.GetSide() * radius2, second.GetSurface()->GetContinuityAcrossPatches() > 0, {}}},
-      domain_(domain) {
-  for (int i = 0; i < 2; ++i) {
-    Cell whole;
-    for (int k = 0; k < 2; ++k) whole.low[k] = domain.GetMin(2 * i + k), whole.high[k] = domain.GetMax(2 * i + k);
-    whole.Measure(trees_[i].side, trees_[i].distance, trees_[i].isSmooth);
-    trees_[i].cells.push_back(whole);
-  }
+    : domain_(domain), trees_{MakeTree(first, radius1, 0), MakeTree(second, radius2, 2)} {}
+
+VekBallSearch::Tree VekBallSearch::MakeTree(const VekBlendSide& side, double radius, int column) const {
+  constexpr double kSharp = 1e-3;  // of the ball, or of the support if that is smaller
+  const VekSurface& surface = *side.GetSurface();
+  Cell whole;
+  for (int k = 0; k < 2; ++k) whole.low[k] = domain_.GetMin(column + k), whole.high[k] = domain_.GetMax(column + k);
+  VekMathBox around;
+  surface.GetBoundingBox(
+      VekSurLimits(whole.low[0], whole.low[1], whole.high[0], whole.high[1], surface.GetParamReference()), around);
+  VekMathPoint corners[2];
+  around.GetLow(corners[0]), around.GetHigh(corners[1]);
+  Tree tree{
+      side,
+      side.GetSide() * radius,
+      surface.GetContinuityAcrossPatches() > 0,
+      std::max(surface.GetToleranceObject().Resolution(), kSharp * std::min(radius, corners[0].DistanceTo(corners[1]))),
+      {}};
+  whole.Measure(tree.side, tree.distance, tree.isSmooth, tree.sharp);
+  tree.cells.push_back(whole);
+  return tree;
 }
 
 int VekBallSearch::Cut(Tree& tree, int cell) const {
@@ -43,7 +56,7 @@ int VekBallSearch::Cut(Tree& tree, int cell) const {
   const int index = static_cast<int>(tree.cells.size());
   for (Cell& half : halves) {
     half.halves = -1;
-    half.Measure(tree.side, tree.distance, tree.isSmooth);
+    half.Measure(tree.side, tree.distance, tree.isSmooth, tree.sharp);
     tree.cells.push_back(half);
   }
   return tree.cells[size_t(cell)].halves = index;
@@ -154,17 +167,20 @@ void VekBallSearch::FindStretches(const Cell& a, const Cell& b, const double* x,
   }
   std::deque<Place> line(1);
   std::copy_n(x, 4, line[0].x);
+  double at[4];
+  if (!Converge(a, b, line[0].x, at)) return;
   for (const int sense : {1, -1}) {
-    double last[4] = {0, 0, 0, 0}, formerly = DBL_MAX;
+    double formerly = DBL_MAX, way[4];
+    for (int k = 0; k < 4; ++k) way[k] = sense * at[k];
     for (int step = 0; step < kMostSteps; ++step) {
       Place next = sense > 0 ? line.back() : line.front();
       double tangent[4], longest = 0, beyond = 0;
-      if (!Converge(a, b, next.x, tangent)) break;
-      for (int k = 0; k < 4; ++k) longest = std::max(longest, std::fabs(tangent[k]) / width[k]);
+      for (int k = 0; k < 4; ++k) longest = std::max(longest, std::fabs(way[k]) / width[k]);
       if (!(longest > 0)) break;
-      const double forward = step == 0 ? sense : VekMathDot(4, tangent, last) < 0 ? -1 : 1;
-      for (int k = 0; k < 4; ++k) last[k] = forward * tangent[k], next.x[k] += last[k] * (kStep / longest);
-      if (!Converge(a, b, next.x)) break;
+      for (int k = 0; k < 4; ++k) next.x[k] += way[k] * (kStep / longest);
+      if (!Converge(a, b, next.x, tangent)) break;
+      const double forward = VekMathDot(4, tangent, way) < 0 ? -1 : 1;
+      for (int k = 0; k < 4; ++k) way[k] = forward * tangent[k];
       sense > 0 ? line.push_back(next) : line.push_front(next);
       for (int k = 0; k < 4; ++k)
         beyond = std::max(beyond, std::max(low[k] - next.x[k], next.x[k] - high[k]) / width[k]);

@@ -34,6 +34,7 @@ class VekBallSearch {
     VekBlendSide side;
     double distance;
     bool isSmooth;  // across its patches
+    double sharp;   // what bends within this width is a crease, or an apex
     std::deque<Cell> cells;
   };
   struct Known {
@@ -45,13 +46,14 @@ class VekBallSearch {
     int parallelCuts;
   };
 
+  Tree MakeTree(const VekBlendSide& side, double radius, int column) const;
   int Cut(Tree& tree, int cell) const;
   bool IsKnown(const Cell& a, const Cell& b) const;
   void FindPlaces(const Cell& a, const Cell& b, bool isParallel, VekMathSetOfPointsND& places) const;
   void FindStretches(const Cell& a, const Cell& b, const double* x, VekMathSetOfPointsND& places) const;
   bool Converge(const Cell& a, const Cell& b, double* x, double* tangent = nullptr) const;
 
-  Tree trees_[2];
   const VekMathIntervalND domain_;
+  Tree trees_[2];
   std::vector<Known> known_;
 };

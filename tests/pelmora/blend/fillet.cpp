@@ -303,6 +303,23 @@ TEST(ConstantFillet, IsMadeOnceBesideSharpBends) {
     }
 }
 
+// A bump that is nothing beside the ball bends smoothly all the same: the ball leans on it all round its top.
+TEST(ConstantFillet, RollsOnBumpsThatAreSmallBesideTheBall) {
+  FilletModel model;
+  VekSurface* const bump = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double x = 20 * u - 10, y = 20 * v - 10;
+        return VekMathPoint(x + 50, y, std::exp(-(x * x + 1.2 * y * y) / 8) - 0.5);
+      },
+      20, 20);
+  const BlendSupport floor{model.floor, 1}, top{bump, 1};
+  VekConstantFilletTool tool(model.newest, 3000);
+  const std::vector<BlendPiece> blend = model.Blend(floor, top, tool);
+  ASSERT_EQ(blend.size(), 1u);
+  ExpectRollingBall(blend[0], floor, top, 3000);
+}
+
 // What is nothing for a length is a large angle on a small ball: how far a wall turns, and by how much it is bent.
 TEST(ConstantFillet, IsTangentWhenSmall) {
   FilletModel model;
