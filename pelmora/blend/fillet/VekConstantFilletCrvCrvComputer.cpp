@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "VekConnectSupport.h"
 #include "VekConstantFilletCrvCrvEquation.h"
@@ -277,6 +278,14 @@ void VekConstantFilletCrvCrvComputer::CutResults() {
       pieces.emplace_back();
       pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
     };
+    // The tangent at a cut, for the side of the track's point `next`. `sense`: 1 when that comes behind the cut.
+    const auto orient = [&](const double* at, double* vector, int next, int sense) {
+      constexpr double kOpposite = -0.9;  // a smooth track does not turn as far in one step
+      double own[5], cosine = 0, along = 0;
+      points.GetVector(next, own);
+      for (int c = 0; c < 5; ++c) cosine += vector[c] * own[c], along += sense * vector[c] * (points[next][c] - at[c]);
+      if (cosine < kOpposite && along <= tolerance_.Epsg()) std::transform(vector, vector + 5, vector, std::negate<>());
+    };
     begin();
     pieces.back().startDiagnostic = track.startDiagnostic;
     double senses[2] = {0, 0};
@@ -299,8 +308,11 @@ void VekConstantFilletCrvCrvComputer::CutResults() {
         if (!EvalBetween(points[k - 1], x, part, cut, there)) continue;
         const VekMathSetOfPointsND& piece = *pieces.back().points;
         if (piece.GetNumberOfPoints() == 1 && piece.IsContaining(cut, tolerance_.Epsg())) continue;
+        // Where the curvature of an edge jumps, too, the track may turn a sharp corner: each side has its own sense.
+        if (part == cuts.front()) orient(cut, there, k - 1, -1);
         pieces.back().points->AddPointWithVector(cut, there);
         begin();
+        if (part == cuts.back()) orient(cut, there, k, 1);
         pieces.back().points->AddPointWithVector(cut, there);
       }
       if (cuts.empty() || !pieces.back().points->IsContaining(x, tolerance_.Epsg()))
