@@ -35,19 +35,22 @@ int Judge(const Function& function, double middle, double length, double resolut
   return speeds.isInside && sense(speeds.slowest) < 0 ? VekBlendTwistsInside : VekBlendNoTwist;
 }
 
-// Where whole sections run back, the blend lies on itself. Which way is forward tells the place by which the contacts
-// are oriented, too: the start, or else the middle. When the blend is twisted there, the longer part of what is not.
-void FindReturns(const VekBlendArc& arc, std::vector<Stretch>& stretches) {
+// By which the contacts are oriented.
+double GetStart(const VekBlendArc& arc) {
   const bool hasStart = arc.initRow > 0 && arc.initRow + 1 < arc.GetNumberOfRows();
-  const double start = hasStart ? arc.GetParam(arc.initRow) : 0.5 * arc.GetLength();
-  double forward = 0;
+  return hasStart ? arc.GetParam(arc.initRow) : 0.5 * arc.GetLength();
+}
+
+// The stretch that shows which way is forward: that of the start, or the longest one when the blend is twisted there.
+const Stretch* FindForward(const VekBlendArc& arc, const std::vector<Stretch>& stretches) {
+  const double start = GetStart(arc);
+  const Stretch* best = nullptr;
   for (const Stretch& stretch : stretches) {
-    if (stretch.kind != VekBlendNoTwist) continue;
-    const bool isThere = stretch.start <= start && start <= stretch.end;
-    forward += stretch.sense * (isThere ? 2 * arc.GetLength() : stretch.end - stretch.start);
+    if (stretch.kind != VekBlendNoTwist || stretch.sense == 0) continue;
+    if (stretch.start <= start && start <= stretch.end) return &stretch;
+    if (!best || stretch.end - stretch.start > best->end - best->start) best = &stretch;
   }
-  for (Stretch& stretch : stretches)
-    if (stretch.kind == VekBlendNoTwist && stretch.sense * forward < 0) stretch.kind = VekBlendBothTwist;
+  return best;
 }
 
 // What a zone is due to, of which parts are due to these.
@@ -57,10 +60,8 @@ int Merge(int a, int b) {
   return isVague(a) ? b : VekBlendBothTwist;
 }
 
-}  // namespace
-
-std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBlendLayout& layout,
-                                             const VekTolerance& tolerance, VekSoftwareConfiguration* configuration) {
+std::vector<Stretch> FindStretches(const VekBlendArc& arc, const VekBlendLayout& layout, const VekTolerance& tolerance,
+                                   VekSoftwareConfiguration* configuration) {
   std::vector<Function> functions;
   std::vector<double> cuts = {0, arc.GetLength()};
   for (int i = 0; i + 1 < arc.GetNumberOfRows(); ++i) {
@@ -85,7 +86,32 @@ std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBl
                          tolerance.Resolution(), isShort, stretch.sense);
     if (!isShort) stretches.push_back(stretch);
   }
-  FindReturns(arc, stretches);
+  return stretches;
+}
+
+}  // namespace
+
+double VekFindSoundPlace(const VekBlendArc& arc, const VekBlendLayout& layout, const VekTolerance& tolerance,
+                         VekSoftwareConfiguration* configuration) {
+  const double start = GetStart(arc);
+  const int interval = arc.GetInterval(start);
+  VekSectionSpeeds speeds;
+  if (!Function(arc, layout, interval, tolerance).EvalSpeeds(start - arc.GetParam(interval), speeds) ||
+      (speeds.contacts[0] * speeds.centre >= 0 && speeds.contacts[1] * speeds.centre >= 0))
+    return start;
+  const std::vector<Stretch> stretches = FindStretches(arc, layout, tolerance, configuration);
+  const Stretch* const forward = FindForward(arc, stretches);
+  return forward ? 0.5 * (forward->start + forward->end) : start;
+}
+
+std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBlendLayout& layout,
+                                             const VekTolerance& tolerance, VekSoftwareConfiguration* configuration) {
+  std::vector<Stretch> stretches = FindStretches(arc, layout, tolerance, configuration);
+  // Where whole sections run back, the blend lies on itself.
+  const Stretch* const forward = FindForward(arc, stretches);
+  const int sense = forward ? forward->sense : 0;
+  for (Stretch& stretch : stretches)
+    if (stretch.kind == VekBlendNoTwist && stretch.sense * sense < 0) stretch.kind = VekBlendBothTwist;
 
   std::vector<VekBlendTwistZone> zones;
   bool isOpen = false;

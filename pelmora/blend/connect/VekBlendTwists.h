@@ -27,3 +27,6 @@ struct VekBlendTwistZone {
 // of the arc; folds of no more than the resolution are none.
 std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBlendLayout& layout,
                                              const VekTolerance& tolerance, VekSoftwareConfiguration* configuration);
+// Where such a blend shows which way it runs: at its start, else in its middle, unless it is twisted there.
+double VekFindSoundPlace(const VekBlendArc& arc, const VekBlendLayout& layout, const VekTolerance& tolerance,
+                         VekSoftwareConfiguration* configuration);

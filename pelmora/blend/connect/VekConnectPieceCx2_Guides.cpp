@@ -6,6 +6,7 @@
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
 #include "VekBlendSide.h"
+#include "VekBlendTwists.h"
 #include "VekConnectGuideContact.h"
 #include "VekConnectSupport.h"
 #include "VekGeoFactory.h"
@@ -161,8 +162,7 @@ VekPCurve* VekConnectPieceCx2::CreateLinearGuide(int support, std::vector<double
 // blend has a width.
 void VekConnectPieceCx2::OrientContacts() {
   if (AreCurves()) return OrientContactsOnCurves();
-  const int row = arc_->initRow > 0 && arc_->initRow + 1 < arc_->GetNumberOfRows() ? arc_->initRow : -1;
-  const double t = row >= 0 ? arc_->GetParam(row) : 0.5 * arc_->GetLength();
+  const double t = VekFindSoundPlace(*arc_, layout_, factory_->GetToleranceObject(), softwareConfiguration_);
   std::vector<double> x(static_cast<size_t>(layout_.size)), d(x.size());
   arc_->Eval(t, x.data(), d.data());
   for (int i = 0; i < 2 && i < count_; ++i) {

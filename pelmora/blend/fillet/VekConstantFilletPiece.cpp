@@ -57,6 +57,15 @@ void VekConstantFilletPiece::CreateCurve(VekCurve*& section, VekCrvLimits& limit
 }
 
 VekSurface* VekConstantFilletPiece::CreateBlendSurface(const VekBlendArc& rows, int& orientation) {
+  VekSurface* const surface = CreateSectionSurface(rows, orientation);
+  // Whatever part of a twisted blend is made: along the sections it lies as its contacts tell.
+  const bool hasSections = surface && (conicParameter_ || surface->GetBasicSurface()->IsATypeOf(VekGenericFilletType));
+  if (hasSections && configuration_ == VekBlendRegular && supports_[0]->surface && supports_[1]->surface)
+    orientation = GetContactOrientation(0);
+  return surface;
+}
+
+VekSurface* VekConstantFilletPiece::CreateSectionSurface(const VekBlendArc& rows, int& orientation) {
   if (conicParameter_) {
     if (configuration_ != VekBlendRegular) {
       VekOzmOutput::GetOut()

@@ -20,6 +20,8 @@ class VekConstantFilletPiece : public VekConnectPieceCx2 {
   VekSurface* CreateBlendSurface(const VekBlendArc& rows, int& orientation) override;
 
  private:
+  VekSurface* CreateSectionSurface(const VekBlendArc& rows, int& orientation);
+
   const double radius_;
   std::optional<double> conicParameter_;  // of sections that are conics
 };

@@ -156,6 +156,7 @@ TEST(FilletTwists, AreFoldsOfTheSurface) {
                                   part.borders.data());
         ASSERT_NE(part.surface, nullptr);
         ExpectRollingBall(part, c.first, c.second, c.radius);
+        EXPECT_EQ(part.orientation, blend[0].orientation);
       }
     }
   }
