@@ -91,6 +91,13 @@ double VekConnectInterpol::Quality(const double* X) {
   VekMathVector across[2];
   const double squareLength = MeasureLengths(X, contacts, across);
   double squareAngle = 0;
+  // A border that hardly moves has no direction worth the name: the blend is as round there as about a point.
+  constexpr double kSlow = 1e-3;  // of the other border's speed
+  VekMathVector along[2];
+  for (int i = 0; i < 2; ++i)
+    along[i] = VekMathVector(X + layout_.size + layout_.contacts[i].point - layout_.contacts[0].point);
+  for (int i = 0; i < 2; ++i)
+    if (along[i].SquareNorm() < kSlow * kSlow * along[1 - i].SquareNorm()) along[i] = VekMathVector();
   for (int i = 0; i < 2; ++i) {
     if (sides_[i].GetCurve() && layout_.centre >= 0) {
       // The section's own normal, which the edge must be orthogonal to.
@@ -99,8 +106,7 @@ double VekConnectInterpol::Quality(const double* X) {
     } else if (!sides_[i].GetSurface()) {
       continue;  // nothing to be tangent to
     }
-    const VekMathVector along(X + layout_.size + layout_.contacts[i].point - layout_.contacts[0].point);
-    squareAngle += MeasureNormal(contacts[i].N, across[i], along, tolerance_->SquareAngleEpsilon());
+    squareAngle += MeasureNormal(contacts[i].N, across[i], along[i], tolerance_->SquareAngleEpsilon());
   }
   return squareLength + lengthPerAngle_ * lengthPerAngle_ * squareAngle;
 }

@@ -137,6 +137,8 @@ TEST(BallsBetweenEdges, AreAllFound) {
       VekConstantFilletTool tool(model.newest, radius);
       const std::unique_ptr<VekConnect> blend = Connect(model, edges, tool);
       blend->Run();
+      // Also where a contact comes to rest and turns back.
+      for (blend->Beginning(); blend->Next();) EXPECT_LE(blend->GetPiece()->GetNumberOfPoints(), 60);
       const VekCrvLimits limits = edges[0]->GetLimits();
       for (int k = 0; k < kPlaces; ++k) {
         VekCrvParam at;
