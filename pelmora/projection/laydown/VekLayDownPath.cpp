@@ -400,6 +400,7 @@ void VekLayDownPath::FollowBorders(double from, double to) {
       if (IsNear(former)) Connect(places, near);
     }
     if (IsNear(next)) {
+      for (const Place& between : FindStray(former, next)) Connect(places, between);
       Connect(places, next);
     } else {
       AddAlongBorders(places);
@@ -408,6 +409,20 @@ void VekLayDownPath::FollowBorders(double from, double to) {
     former = next;
   }
   AddAlongBorders(places);
+}
+
+// Places between two steps that both rest on one corner, when the nearest place leaves it and comes back meanwhile.
+std::vector<VekLayDownPath::Place> VekLayDownPath::FindStray(const Place& from, const Place& to) {
+  constexpr int kLooks = 12;
+  const auto rests = [&](const Place& place) { return place.point.DistanceTo(from.point) <= kTouch * resolution_; };
+  std::vector<Place> places;
+  if (!IsNear(from) || from.lines[0] < 0 || from.lines[1] < 0 || !rests(to)) return places;
+  for (int i = 1; i < kLooks; ++i) {
+    const Place between = Locate(std::lerp(from.w, to.w, i / double{kLooks}), &from);
+    if (IsNear(between)) places.push_back(between);
+  }
+  if (std::all_of(places.begin(), places.end(), rests)) places.clear();
+  return places;
 }
 
 void VekLayDownPath::AddAlongBorders(const std::vector<Place>& places) {

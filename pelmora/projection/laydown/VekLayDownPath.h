@@ -89,6 +89,7 @@ class VekLayDownPath {
   std::vector<std::pair<double, double>> FindGaps(bool besideFar);
   void FillGaps(bool besideFar);
   void FollowBorders(double from, double to);
+  std::vector<Place> FindStray(const Place& from, const Place& to);
   void AddAlongBorders(const std::vector<Place>& places);
   double GetReach(const Place& place) const;
   bool IsNear(const Place& place) const { return place.distance <= GetReach(place); }

@@ -150,3 +150,6 @@ TEST(LayDown, CurvesOfEveryKind) {
       }
     }
 }
+
+// The nearest place rests on a corner, and leaves it for a short way along a border.
+TEST(LayDown, ShortWaysFromACorner) { EXPECT_EQ(Judge("extruded NURBS", "closed NURBS", 36219, 1), ""); }
