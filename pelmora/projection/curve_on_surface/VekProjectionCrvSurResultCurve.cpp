@@ -423,10 +423,15 @@ double VekProjectionCrvSurResultCurve::GetParamOnImage(double w) {
   double x[3];
   if (w <= onCurve_.front()) return onImage_.front();
   if (w >= onCurve_.back()) return onImage_.back();
-  if (isExact_ || !VekEvalTrack(*pair_, *track_, w, x)) return CreateMapX()->Eval(w);
+  std::copy_n((*track_)[0], 3, x);
+  if (!(isExact_ ? pair_->SolveAt(w, x) : VekEvalTrack(*pair_, *track_, w, x))) return CreateMapX()->Eval(w);
   const double share = (w - onCurve_[next - 1]) / (onCurve_[next] - onCurve_[next - 1]);
   double at = std::lerp(onImage_[next - 1], onImage_[next], share);
   FindOnImage(x, onImage_[next - 1], onImage_[next], at);
+  // The pairs of an exact image may lie far apart.
+  if (isExact_ &&
+      image_->EvalPoint(image_->CreateParam(at)).DistanceTo(pair_->EvalFoot(x)) > kArcTolerance * pair_->resolution)
+    return CreateMapX()->Eval(w);
   return at;
 }
 
@@ -459,6 +464,7 @@ bool VekProjectionCrvSurResultCurve::FindOnImage(const double* x, double low, do
   for (int i = 0; i < 60; ++i) {
     double slope;
     const double sum = look(at, slope);
+    if (std::fabs(sum) <= 1e-14 * (std::fabs(at) + high - low) * slope) break;  // a step that rounding swallows
     (sum < 0 ? from : to) = at;
     double next = slope > 0 ? at - sum / slope : from;
     if (!(next > from && next < to)) next = 0.5 * (from + to);

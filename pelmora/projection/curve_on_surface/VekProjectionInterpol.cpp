@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr double kGoodArc = 0.3;  // resolutions from the branch
+
 VekMathPoint EvalFoot(const VekProjectionPair& pair, const double* even) {
   const double x[3] = {even[0] * pair.units[0], even[1] * pair.units[1], even[2] * pair.units[2]};
   return pair.EvalFoot(x);
@@ -69,7 +71,7 @@ void VekProjectionInterpol::Mend(const VekMathSetOfPointsNDWithVectors& track, V
   worst_ = 0;
   std::vector<Arc> arcs;
   for (size_t i = 0; i + 1 < knots.size(); ++i)
-    AddArcs(track, knots[i], knots[i + 1], params[int(i) + 1][0] - params[int(i)][0], 0, arcs);
+    AddArcs(track, knots[i], knots[i + 1], params[int(i) + 1][0] - params[int(i)][0], {}, arcs);
   for (VekMathSetOfPointsND* set : {&params, &values, &firstDerivs, &secondDerivs}) set->Reset();
   double at = 0;
   const auto add = [&](const Knot& knot) {
@@ -80,14 +82,15 @@ void VekProjectionInterpol::Mend(const VekMathSetOfPointsNDWithVectors& track, V
 }
 
 void VekProjectionInterpol::AddArcs(const VekMathSetOfPointsNDWithVectors& track, const Knot& from, const Knot& to,
-                                    double length, int depth, std::vector<Arc>& arcs) {
-  constexpr double kGood = 0.3, kShort = 0.5;  // resolutions
-  constexpr int kMostHalvings = 16;
-  const double error = MeasureArc(from, to, length);
+                                    double length, const Halving& former, std::vector<Arc>& arcs) {
+  constexpr double kShort = 0.5;  // resolutions
+  constexpr int kMostHalvings = 16, kMostIdle = 6;
+  Halving now{former.depth + 1, 0, MeasureArc(from, to, length)};
+  if (now.error > 0.5 * former.error) now.idle = former.idle + 1;
   Knot middle;
-  if (error <= kGood * pair_.resolution || depth == kMostHalvings ||
+  if (now.error <= kGoodArc * pair_.resolution || now.depth > kMostHalvings || now.idle > kMostIdle ||
       GetDistance(from.x, to.x) <= kShort * pair_.resolution || !FindKnotBetween(track, from, to, middle)) {
-    worst_ = std::max(worst_, error);
+    worst_ = std::max(worst_, now.error);
     arcs.push_back({to, length});
     return;
   }
@@ -95,23 +98,26 @@ void VekProjectionInterpol::AddArcs(const VekMathSetOfPointsNDWithVectors& track
                             GetArcLength(middle.x, middle.first, to.x, to.first)};
   LimitBend(middle.first, middle.second, std::hypot(middle.x[0] - from.x[0], middle.x[1] - from.x[1]), halves[0]);
   LimitBend(middle.first, middle.second, std::hypot(to.x[0] - middle.x[0], to.x[1] - middle.x[1]), halves[1]);
-  AddArcs(track, from, middle, halves[0], depth + 1, arcs);
-  AddArcs(track, middle, to, halves[1], depth + 1, arcs);
+  AddArcs(track, from, middle, halves[0], now, arcs);
+  AddArcs(track, middle, to, halves[1], now, arcs);
 }
 
 // How far the arc is from the branch, as a length on the surface.
 double VekProjectionInterpol::MeasureArc(const Knot& from, const Knot& to, double length) {
+  constexpr double kLost = 1000;  // resolutions
   ComputeQuintic(from.x, from.first, from.second, to.x, to.first, to.second, length);
   double worst = 0;
   for (const double share : {0.5, 0.2, 0.8, 0.07, 0.93, 0.35, 0.65}) {
     double x[3], along[3], offset = 0;
     EvalQuintic(share * length, x, along);
     const double raw[3] = {x[0] * pair_.units[0], x[1] * pair_.units[1], x[2] * pair_.units[2]};
+    const double miss = pair_.GetMiss(raw);
+    if (miss <= kGoodArc * pair_.resolution) continue;
     const VekMathPoint onArc = pair_.EvalFoot(raw);
     for (int k = 0; k < 3; ++k) offset -= along[k] * x[k];
     const bool isFound = system_->SolveOnHyperPlane(wide_, along, offset, x) == VekMathOK;
-    worst = std::max(worst, isFound ? onArc.DistanceTo(EvalFoot(pair_, x)) : pair_.GetMiss(raw));
-    if (!(worst <= pair_.resolution)) return std::isfinite(worst) ? worst : HUGE_VAL;
+    worst = std::max(worst, isFound ? onArc.DistanceTo(EvalFoot(pair_, x)) : miss);
+    if (!(worst <= kLost * pair_.resolution)) return HUGE_VAL;
   }
   return worst;
 }

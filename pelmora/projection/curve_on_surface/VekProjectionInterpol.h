@@ -32,14 +32,18 @@ class VekProjectionInterpol : public VekMathCleverInterpol {
   struct Knot {  // in the even units of the pair
     double x[3], first[3], second[3];
   };
+  struct Halving {
+    int depth = 0, idle = 0;  // idle: in a row that made little better
+    double error = 1e300;
+  };
   struct Arc {
     Knot end;
     double length;
   };
   void Mend(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params, VekMathSetOfPointsND& values,
             VekMathSetOfPointsND& firstDerivs, VekMathSetOfPointsND& secondDerivs);
-  void AddArcs(const VekMathSetOfPointsNDWithVectors& track, const Knot& from, const Knot& to, double length, int depth,
-               std::vector<Arc>& arcs);
+  void AddArcs(const VekMathSetOfPointsNDWithVectors& track, const Knot& from, const Knot& to, double length,
+               const Halving& former, std::vector<Arc>& arcs);
   double MeasureArc(const Knot& from, const Knot& to, double length);
   bool FindKnotBetween(const VekMathSetOfPointsNDWithVectors& track, const Knot& from, const Knot& to, Knot& knot);
 

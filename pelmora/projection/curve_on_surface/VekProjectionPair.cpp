@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
@@ -246,10 +247,20 @@ void VekProjectionPair::FindCreases() {
         if ((sides[1] - sides[0]).Norm() <= kLeastJump * size &&
             (bends[1] - bends[0]).Norm() * reach <= kLeastJump * size * size)
           continue;
-        creases.push_back({k, value});
+        creases.push_back({k, k == 2 ? FindJump(value - beside, value + beside, sides) : value});
         break;
       }
     }
+}
+
+// The first value between two others at which the curve has the second derivative given rather than the first one.
+// Where it enters another patch of its surface, that is known but for rounding, and the surface may leap there.
+double VekProjectionPair::FindJump(double low, double high, const VekMathVector* slopes) const {
+  for (double middle = std::midpoint(low, high); middle > low && middle < high; middle = std::midpoint(low, high)) {
+    const VekMathVector slope = curve->EvalFirstDeriv(curve->CreateParam(middle));
+    ((slope - slopes[0]).SquareNorm() < (slope - slopes[1]).SquareNorm() ? low : high) = middle;
+  }
+  return high;
 }
 
 VekMathPoint VekProjectionPair::EvalFootAt(double share) const {

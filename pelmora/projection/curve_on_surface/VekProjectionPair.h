@@ -123,6 +123,7 @@ class VekProjectionPair {
   bool FindNormalOfPole(int running, double* x) const;
   bool IsOverPole(const Pole& pole, Upright& stretch) const;
   void FindCreases();
+  double FindJump(double low, double high, const VekMathVector* slopes) const;
   VekMathPoint EvalFootAt(double share) const;
   bool Clamp(double* x) const;
 };

@@ -109,3 +109,32 @@ TEST(Images, KeepToTheFeetOfTheCurve) {
       for (int run = RunLength(0); run > 0; --run, ++seed)
         if (IsWanted(surface + " " + curve)) Judge(surface, curve, seed);
 }
+
+// Also where an image winds, or stands nearly still and turns.
+TEST(Images, EachPlaceOfTheCurveIsLedToItsFoot) {
+  for (const auto& [surface, curve, seed] :
+       {std::tuple{"plane", "spline", 60370u}, {"torus", "ellipse", 50112u}, {"turned ellipse", "p-spline", 50592u}}) {
+    const CurveNearSurface given(surface, curve, seed);
+    VekProjectionCrvSurGen op(given.model.factory, given.model.newest, given.surface, given.onSurface, given.curve,
+                              given.onCurve, nullptr);
+    op.Run();
+    EXPECT_GT(op.GetNumberOfCurves(), 0);
+    double worst = 0;
+    while (op.NextCurve()) {
+      constexpr int kSamples = 400;
+      VekCrvLimits part;
+      op.GetLimitsOnCurve(part);
+      for (int i = 0; i <= kSamples; ++i) {
+        VekCrvParam at, on;
+        at.SetParam(i / double{kSamples}, part);
+        op.GetMappingParam(at, on);
+        VekSurParam place;
+        op.GetPCurve()->GetSurParam(on, place);
+        VekMathVector normal;
+        const VekMathVector gap = given.curve->EvalPoint(at) - given.surface->EvalPoint(place);
+        if (given.surface->EvalNormal(place, normal)) worst = std::max(worst, (gap ^ normal).Norm());
+      }
+    }
+    EXPECT_LE(worst, 2 * given.resolution) << surface << " " << curve;
+  }
+}
