@@ -97,7 +97,8 @@ double VekFindSoundPlace(const VekBlendArc& arc, const VekBlendLayout& layout, c
   const int interval = arc.GetInterval(start);
   VekSectionSpeeds speeds;
   if (!Function(arc, layout, interval, tolerance).EvalSpeeds(start - arc.GetParam(interval), speeds) ||
-      (speeds.contacts[0] * speeds.centre >= 0 && speeds.contacts[1] * speeds.centre >= 0))
+      (speeds.contacts[0] * speeds.centre >= 0 && speeds.contacts[1] * speeds.centre >= 0 &&
+       !(speeds.isInside && speeds.slowest < 0)))
     return start;
   const std::vector<Stretch> stretches = FindStretches(arc, layout, tolerance, configuration);
   const Stretch* const forward = FindForward(arc, stretches);
