@@ -45,8 +45,9 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   enum Border { kOnSupport0 = 1, kOnSupport1 = 2, kStartSection = 4, kEndSection = 8 };
   static constexpr int kMakeOnly = 1303, kBordersOnGiven = 4;
   // The surface between two places, and the borders asked for by `flags` in the order of Border, each a curve on the
-  // surface, or a point where it has shrunk; the others become null. `status` answers the surface's orientation: +1
-  // when its normal at the first support has the sense of that support's, turned to the blend's side.
+  // surface, or a point where it has shrunk; the others become null. Who asks for none needs no array. `status` answers
+  // the surface's orientation: +1 when its normal at the first support has the sense of that support's, turned to the
+  // blend's side.
   //
   // The first surface is kept: later calls answer it again and only make borders. With kMakeOnly in `status` nothing is
   // kept, and the contacts don't learn of the borders; with kBordersOnGiven the borders lie on the surface handed in.

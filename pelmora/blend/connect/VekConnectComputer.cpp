@@ -42,7 +42,10 @@ VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBl
       computedInits_{VekMathSetOfPointsND(dimension_), VekMathSetOfPointsND(dimension_),
                      VekMathSetOfPointsND(dimension_)},
       domain_(dimension_),
-      extendedDomain_(dimension_) {}
+      extendedDomain_(dimension_) {
+  if (inputInits_ && inputInits_->GetDimension() != dimension_)
+    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekMathSetOfPointsND", "SetStartingPoints", "VekConnect");
+}
 
 VekConnectComputer::~VekConnectComputer() = default;
 

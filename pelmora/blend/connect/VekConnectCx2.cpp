@@ -19,6 +19,7 @@
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/blend/VekConnectTool.h"
+#include "pelmora/framework/VekRaiseInput.h"
 
 // For what a combination of supports does not know.
 [[noreturn]] static void Refuse(const char* operation) {
@@ -179,17 +180,32 @@ void VekConnectCx2::SetSurfaceLimits(const VekSurLimits* first, const VekSurLimi
   if (second) SetSupportLimits(1, *second);
 }
 
+// Where a low end lies above its high end, or one is no number, no blend would tell why there is none.
+static const VekCrvLimits& CheckLimits(const VekCrvLimits& limits, const char* setter) {
+  if (!limits.IsEmpty() && !(limits.GetLowParam() <= limits.GetHighParam()))
+    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekCrvLimits", setter, "VekConnect");
+  return limits;
+}
+
+static const VekSurLimits& CheckLimits(const VekSurLimits& limits, const char* setter) {
+  double u0, v0, u1, v1;
+  limits.GetExtremities(u0, v0, u1, v1);
+  if (!limits.IsEmpty() && !(u0 <= u1 && v0 <= v1))
+    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekSurLimits", setter, "VekConnect");
+  return limits;
+}
+
 void VekConnectCx2::SetSupportLimits(int support, const VekCrvLimits& limits) {
-  Support(support).crvLimits = limits, Support(support).hasLimits = 1;
+  Support(support).crvLimits = CheckLimits(limits, "SetSupportLimits"), Support(support).hasLimits = 1;
 }
 void VekConnectCx2::SetSupportLimits(int support, const VekSurLimits& limits) {
-  Support(support).surLimits = limits, Support(support).hasLimits = 1;
+  Support(support).surLimits = CheckLimits(limits, "SetSupportLimits"), Support(support).hasLimits = 1;
 }
 void VekConnectCx2::SetSupportMaxLimits(int support, const VekCrvLimits& limits) {
-  Support(support).maxCrvLimits = limits, Support(support).hasMaxLimits = 1;
+  Support(support).maxCrvLimits = CheckLimits(limits, "SetSupportMaxLimits"), Support(support).hasMaxLimits = 1;
 }
 void VekConnectCx2::SetSupportMaxLimits(int support, const VekSurLimits& limits) {
-  Support(support).maxSurLimits = limits, Support(support).hasMaxLimits = 1;
+  Support(support).maxSurLimits = CheckLimits(limits, "SetSupportMaxLimits"), Support(support).hasMaxLimits = 1;
 }
 void VekConnectCx2::SetSupportOrientation(int support, int orientation) { Support(support).orientation = orientation; }
 void VekConnectCx2::MarkSupport(int support) { Support(support).marked = 1; }

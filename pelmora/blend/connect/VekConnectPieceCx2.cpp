@@ -94,6 +94,9 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
   if (support >= 0 && support < count_ && supports_[support]->point) return;
   CheckContact(support, "VekConnectPieceCx2::CreateSurface");
   const int mode = status;
+  VekGeometry* unwanted[4];
+  if (!borders && flags) return VekOzmnull();
+  if (!borders) borders = unwanted;
   std::fill_n(borders, 4, nullptr);
   double t0, t1;
   ReportCI(support, start, t0), ReportCI(support, end, t1);
@@ -157,7 +160,7 @@ void VekConnectPieceCx2::CreateSurfaceWithLimits(VekSurface*& surface, int& stat
                                                  const VekCrvParam& end, int support, int flags, VekGeometry** borders,
                                                  VekCrvLimits* limits) {
   CreateSurface(surface, status, start, end, support, flags, borders);
-  for (int i = 0; i < 4; ++i)
+  for (int i = 0; borders && i < 4; ++i)
     if (const auto* const curve = dynamic_cast<const VekCurve*>(borders[i])) limits[i] = curve->GetLimits();
 }
 

@@ -20,6 +20,7 @@
 #include "VekMathAxis.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathSetOfLongs.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMathSetOfVectors.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
@@ -28,6 +29,7 @@
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
 
 namespace {
 
@@ -647,6 +649,39 @@ TEST(ConstantFillet, CanBeInterrupted) {
   }
   EXPECT_GT(last, 10);
   EXPECT_EQ(blend->GetNumberOfResults(), 1);
+}
+
+// Else there would be no blend, and nobody to say why.
+TEST(ConstantFillet, RefusesWhatMakesNoSense) {
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 6);
+  const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {model.Hill(), 1}, tool);
+  for (const auto& [u0, v0, u1, v1] :
+       {std::array{50., 0., 10., 80.}, {10., 80., 50., 0.}, {std::nan(""), 0., 50., 80.}})
+    EXPECT_THROW(blend->SetSupportLimits(0, VekSurLimits(u0, v0, u1, v1, model.floor->GetParamReference())),
+                 VekGeoOpeInputError::ThrowSmartPtr);
+  const VekMathSetOfPointsND starts(3);
+  blend->SetStartingPoints(&starts, VekIntersectionSignUnknown, false);
+  EXPECT_THROW(blend->Run(), VekGeoOpeInputError::ThrowSmartPtr);
+  blend->SetStartingPoints(nullptr, VekIntersectionSignUnknown, false);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 1);
+}
+
+// Who wants the surface alone gives no place for borders.
+TEST(ConstantFillet, MakesASurfaceWithoutBorders) {
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 6);
+  const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {model.Hill(), 1}, tool);
+  blend->Run();
+  blend->Beginning();
+  ASSERT_TRUE(blend->Next());
+  VekCrvParam start, end;
+  int orientation = 0;
+  VekSurface* surface = nullptr;
+  blend->GetPiece()->GetSupportCurveLimits(start, end, orientation, 0);
+  blend->GetPiece()->CreateSurface(surface, orientation, start, end, 0, 0, nullptr);
+  EXPECT_NE(surface, nullptr);
 }
 
 TEST(ConstantFillet, TellsWhatItIs) {
