@@ -305,6 +305,23 @@ TEST(ConstantFillet, IsMadeOnceBesideSharpBends) {
     }
 }
 
+// Where a ball leans on the tip of a support its contact rests there for a while: short pieces begin and end in the
+// tip, or at a crease close by. Such surfaces were found by chance.
+TEST(ConstantFillet, IsFoundBesideTips) {
+  constexpr struct {
+    unsigned seed;
+    size_t pieces;
+  } kCases[] = {{442, 1}, {5495, 2}, {5309, 4}};
+  for (const auto& [seed, pieces] : kCases) {
+    SCOPED_TRACE(seed);
+    FilletModel model;
+    RandomSurfaces random(model.factory, seed, 100);
+    VekSurface* const first = random.Make("pointed NURBS");
+    VekConstantFilletTool tool(model.newest, 15);
+    EXPECT_EQ(model.Blend({first, 1}, {random.Make("pointed NURBS"), 1}, tool).size(), pieces);
+  }
+}
+
 // A bump that is nothing beside the ball bends smoothly all the same: the ball leans on it all round its top.
 TEST(ConstantFillet, RollsOnBumpsThatAreSmallBesideTheBall) {
   FilletModel model;
