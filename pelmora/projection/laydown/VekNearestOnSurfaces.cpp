@@ -85,19 +85,49 @@ VekNearestPlace VekNearestOnSurfaces::Find(const VekCurve* curve, double w, cons
 }
 
 VekNearestPlace VekNearestOnSurfaces::FindFarthest(const VekCurve* curve, const VekCrvLimits& limits) {
-  constexpr int kSamplesOfArc = 8, kLeastSamples = 32;
+  constexpr int kSamplesOfArc = 8, kLeastSamples = 32, kHalvings = 24;
   double low, high;
   int first, last;
   limits.GetLocalExtremities(low, high, first, last);
   const int samples = std::max(kLeastSamples, kSamplesOfArc * (last - first + 1));
   limits.GetExtremities(low, high);
-  std::vector<VekKnownValue> known;
-  VekNearestPlace place;
-  for (int i = 0; i <= samples; ++i) {
-    place = Find(curve, std::lerp(low, high, i / double(samples)), i ? &place : nullptr);
-    known.push_back({place.w, place.distance});
-  }
   constexpr double kLeast = 0.01;  // resolutions
-  const auto measure = [&](double w) { return Find(curve, w, &place).distance; };
-  return Find(curve, VekFindGreatest(measure, known, kLeast * curve->GetToleranceObject().Resolution()).at, &place);
+  const double least = kLeast * curve->GetToleranceObject().Resolution();
+  VekNearestPlace farthest;
+  const auto find = [&](double w, const VekNearestPlace* before) {
+    VekNearestPlace place = Find(curve, w, before);
+    if (!before || place.distance > farthest.distance) farthest = place;
+    return place;
+  };
+  // Between two places the curve may rise to a narrow peak. It is no farther than any places of the surfaces are.
+  const auto refine = [&](const auto& self, const VekNearestPlace& a, const VekNearestPlace& b, int depth) -> void {
+    if (depth == 0 || GetMostBetween(curve, a, b, least, farthest.distance) <= farthest.distance + least) return;
+    const VekNearestPlace middle = find(0.5 * (a.w + b.w), &a);
+    self(self, a, middle, depth - 1), self(self, middle, b, depth - 1);
+  };
+  std::vector<VekNearestPlace> places = {find(low, nullptr)};
+  for (int i = 1; i <= samples; ++i) places.push_back(find(std::lerp(low, high, i / double(samples)), &places.back()));
+  for (size_t i = 1; i < places.size(); ++i) refine(refine, places[i - 1], places[i], kHalvings);
+  return farthest;
+}
+
+// No point of the curve between two places is farther from the surfaces than this, where that is more than `enough`:
+// so far it is from the nearer place, and from those on the straight line of the parameters between them.
+double VekNearestOnSurfaces::GetMostBetween(const VekCurve* curve, const VekNearestPlace& a, const VekNearestPlace& b,
+                                            double least, double enough) const {
+  constexpr int kParts = 8;
+  VekSurLimits unused;
+  const VekSurface* const surface =
+      a.iu >= 0 && a.iu == b.iu && a.iv == b.iv ? surfaces_->GetSurface(a.iu, a.iv, unused) : nullptr;
+  const auto measure = [&](double share) {
+    const VekMathPoint point = curve->EvalPoint(curve->CreateParam(std::lerp(a.w, b.w, share)));
+    const double distance = std::min(point.DistanceTo(a.point), point.DistanceTo(b.point));
+    if (!surface || distance <= enough) return distance;
+    const VekSurParam between =
+        surface->CreateParam(std::lerp(a.uv[0], b.uv[0], share), std::lerp(a.uv[1], b.uv[1], share));
+    return std::min(distance, point.DistanceTo(surface->EvalPoint(between)));
+  };
+  std::vector<VekKnownValue> known;
+  for (int i = 0; i <= kParts; ++i) known.push_back({i / double{kParts}, measure(i / double{kParts})});
+  return VekFindGreatest(measure, known, least, enough).value;
 }

@@ -41,6 +41,9 @@ class VekNearestOnSurfaces {
   VekNearestPlace FindFarthest(const VekCurve* curve, const VekCrvLimits& limits);
 
  private:
+  double GetMostBetween(const VekCurve* curve, const VekNearestPlace& a, const VekNearestPlace& b, double least,
+                        double enough) const;
+
   VekMultiSurface* const surfaces_;
   std::vector<std::vector<double>> lines_[2];  // values of u and of v for each cell, limits included
   VekDistanceMinPtMultiSurf nearest_;

@@ -153,3 +153,6 @@ TEST(LayDown, CurvesOfEveryKind) {
 
 // The nearest place rests on a corner, and leaves it for a short way along a border.
 TEST(LayDown, ShortWaysFromACorner) { EXPECT_EQ(Judge("extruded NURBS", "closed NURBS", 36219, 1), ""); }
+
+// A curve that is nowhere near rises to a narrow peak between two places that are looked at.
+TEST(LayDown, TellsNarrowPeaks) { EXPECT_EQ(Judge("long NURBS", "p-NURBS", 12251, 1), ""); }
