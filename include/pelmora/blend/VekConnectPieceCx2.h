@@ -49,9 +49,10 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // the surface's orientation: +1 when its normal at the first support has the sense of that support's, turned to the
   // blend's side.
   //
-  // The first surface is kept: later calls answer it again and only make borders. With kMakeOnly in `status` nothing is
-  // kept, and the contacts don't learn of the borders; with kBordersOnGiven the borders lie on the surface handed in.
-  // An error leaves no geometry behind. On a support that is a point nothing is made, and nothing written.
+  // The first surface is kept: later calls answer it again and only make borders, of which those on the supports are
+  // the first ones again for the same stretch. With kMakeOnly in `status` nothing is kept, and the contacts don't learn
+  // of the borders; with kBordersOnGiven the borders lie on the surface handed in. An error leaves no geometry behind.
+  // On a support that is a point nothing is made, and nothing written.
   virtual void CreateSurface(VekSurface*& surface, int& status, const VekCrvParam& start, const VekCrvParam& end,
                              int support, int flags, VekGeometry** borders /*4*/);
   // The same, with the limits of each border that is a curve.
@@ -120,7 +121,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // --- The sections
   virtual void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const;
   // The section at a place on the contact of `support`, from support `first` to `second`, with its limits. Null where
-  // it is closed or a half turn.
+  // it is closed.
   virtual void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support,
                            int first = 0, int second = 1);
   // An estimate of how far an approximation of the blend may gape from a support, at a place on its contact: it is off

@@ -34,8 +34,9 @@ class VekConnectGuideContact {
   void Dump(VekOzmOutput& out) const;
   void HandOut() { isHandedOut_ = true; }  // both curves stay in the factory from now on
 
-  int orientation = 1;          // the sense of the contact relative to the blend
-  VekPCurve* border = nullptr;  // the blend surface's own border there; borrowed
+  int orientation = 1;                    // the sense of the contact relative to the blend
+  VekPCurve* border = nullptr;            // the blend surface's own border there; borrowed
+  double borderStart = 0, borderEnd = 0;  // its stretch of the track
 
  private:
   VekGeoFactory* const factory_;

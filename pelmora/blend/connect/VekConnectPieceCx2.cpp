@@ -104,8 +104,17 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
 
   Unfinished unfinished(factory_);
   const auto createBorders = [&](VekSurface* on) {
-    CreateBorders(on, t0, t1, start, end, support, flags, borders);
+    // A border that a contact has an image on is not made twice.
+    const double same = factory_->GetToleranceObject().Epsg();
+    int missing = flags;
+    for (int i = 0; i < 2 && on == surface_; ++i)
+      if (const VekConnectGuideContact& pair = *contacts_[i];
+          pair.border && std::fabs(pair.borderStart - t0) <= same && std::fabs(pair.borderEnd - t1) <= same)
+        missing &= ~(1 << i);
+    CreateBorders(on, t0, t1, start, end, support, missing, borders);
     for (int i = 0; i < 4; ++i) unfinished.Add(borders[i]);
+    for (int i = 0; i < 2; ++i)
+      if ((flags & ~missing) & 1 << i) borders[i] = contacts_[i]->border;
   };
   if (surface_) {
     createBorders(mode == kBordersOnGiven && surface ? surface : surface_);
@@ -315,7 +324,7 @@ void VekConnectPieceCx2::MergeBorder(int support, VekPCurve* border, double t0, 
     if (!isConfused) VekRaiseIntern(VekGeoOpeInternError::MaxDeviation, "VekConnectPieceCx2::CreateSurface");
     pair.GetContact()->MergeCurve(guide, onGuide, border, onBorder, &pairs, tolerance.Resolution());
   }
-  pair.border = border;
+  pair.border = border, pair.borderStart = t0, pair.borderEnd = t1;
 }
 
 // --- Twists

@@ -136,13 +136,17 @@ bool VekConstantFillet::CheckLength(const VekMathSetOfPointsND& track) const {
 }
 
 bool VekConstantFillet::IsInitSystemAllowed() const {
+  const VekFilletSurface* fillets[2];
+  bool isFilling = false;  // the ball lies in the hollow of a fillet of its own radius
   for (int i = 0; i < 2; ++i) {
-    const auto* const fillet = dynamic_cast<const VekFilletSurface*>(surfaces_[i]);
-    if (!fillet || !fillet->IsRadiusConstant()) continue;
+    fillets[i] = dynamic_cast<const VekFilletSurface*>(surfaces_[i]);
     const double slack = tolerance_.RelativeEpsilon() * (std::fabs(radius_) + tolerance_.Scale());
-    for (int k = 0, side; k < fillet->GetNumberOfSupports(); ++k)
-      if (fillet->GetSupport(k, side) == surfaces_[1 - i] && std::fabs(fillet->GetRadius() - radius_) <= slack)
-        return false;
+    isFilling = isFilling ||
+                (fillets[i] && fillets[i]->IsRadiusConstant() && fillets[i]->GetSide() * supports_[i].orientation > 0 &&
+                 std::fabs(fillets[i]->GetRadius() - radius_) <= slack);
   }
+  for (int i = 0; i < 2 && isFilling; ++i)
+    for (int k = 0, side; fillets[i] && k < fillets[i]->GetNumberOfSupports(); ++k)
+      if (fillets[i]->GetSupport(k, side) == surfaces_[1 - i]) return false;
   return true;
 }

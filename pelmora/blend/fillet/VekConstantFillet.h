@@ -20,7 +20,7 @@ class VekConstantFillet : public VekFilletComputer {
   std::shared_ptr<VekRestingBallEquation> CreateRestEquation(int resting, const double* x) const override;
   bool IsAlmostBlocked(const double* x) const override;
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
-  bool IsInitSystemAllowed() const override;  // not when one surface is this very fillet on the other
+  bool IsInitSystemAllowed() const override;  // not when one is a fillet on the other, and the ball fills it
 
  private:
   bool IsArcOnSupport(const double* x, int support) const;

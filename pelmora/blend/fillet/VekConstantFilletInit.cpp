@@ -85,8 +85,13 @@ void VekConstantFilletInit::RunOnPlane() {
 }
 
 bool VekConstantFilletInit::Reconverge(double* uvw) {
-  double x[3] = {uvw[0], uvw[1], uvw[2]};
-  if (!system_->SolveSafeNewton(GetDomain(), x)) return false;
+  // Where the blend only grazes the line, a step more leads away again: a miss by less than this is none.
+  const double miss = 0.01 * first_.GetSurface()->GetToleranceObject().Resolution();
+  double x[3] = {uvw[0], uvw[1], uvw[2]}, f[3];
+  if (!system_->SolveSafeNewton(GetDomain(), x)) {
+    system_->VekMathSystem3x3s::Eval(x, f);
+    if (!(std::hypot(f[0], f[1], f[2]) <= miss)) return false;
+  }
   for (int k = 0; k < 3; ++k) uvw[k] = x[k];
   return true;
 }

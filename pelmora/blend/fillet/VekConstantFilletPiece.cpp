@@ -11,6 +11,7 @@
 #include "VekFilletSurface.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekOzmOutput.h"
 #include "VekPCurve.h"
@@ -48,12 +49,33 @@ void VekConstantFilletPiece::CreateCurve(VekCurve*& section, VekCrvLimits& limit
     return;
   }
   const VekMathVector from = VekMathVector(&row[size_t(layout_.contacts[first].point)]) - centre;
-  const VekMathVector to = VekMathVector(&row[size_t(layout_.contacts[second].point)]) - centre;
+  VekMathVector to = VekMathVector(&row[size_t(layout_.contacts[second].point)]) - centre;
+  const bool isHalfTurn = from * to < 0 && (from ^ to).Norm() <= kParallelSine * radius_ * radius_;
+  if (isHalfTurn) to = FindHalfTurnSide(track, from, first, second);
   if ((from ^ to).Norm() <= kParallelSine * radius_ * radius_) return;
   const VekMathPlane plane(VekMathPoint() + centre, from, to);
-  section = factory_->CreateCircle(radius_, plane, 0,
-                                   std::atan2(to * plane.GetSecondDirection(), to * plane.GetFirstDirection()));
+  section = factory_->CreateCircle(
+      radius_, plane, 0,
+      isHalfTurn ? VekPI : std::atan2(to * plane.GetSecondDirection(), to * plane.GetFirstDirection()));
   limits = section->GetLimits();
+}
+
+// Where the contacts are opposite to each other, the sections beside tell on which side of the ball the blend lies: a
+// vector from the centre to there. Null when they are no better.
+VekMathVector VekConstantFilletPiece::FindHalfTurnSide(double track, const VekMathVector& from, int first,
+                                                       int second) const {
+  std::vector<double> row(static_cast<size_t>(layout_.size));
+  const auto getArm = [&](int support) {
+    return VekMathVector(&row[size_t(layout_.contacts[support].point)]) - VekMathVector(&row[size_t(layout_.centre)]);
+  };
+  for (double step = factory_->GetResolution(); step < arc_->GetLength(); step *= 2)
+    for (const double beside : {track - step, track + step}) {
+      if (beside < 0 || beside > arc_->GetLength()) continue;
+      arc_->Eval(beside, row.data());
+      const VekMathVector normal = getArm(first) ^ getArm(second);
+      if (normal.Norm() > kParallelSine * radius_ * radius_) return (normal ^ from) * (1 / normal.Norm());
+    }
+  return {};
 }
 
 VekSurface* VekConstantFilletPiece::CreateBlendSurface(const VekBlendArc& rows, int& orientation) {

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "VekMathVector.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 
 class VekConstantFilletTool;
@@ -21,6 +22,7 @@ class VekConstantFilletPiece : public VekConnectPieceCx2 {
 
  private:
   VekSurface* CreateSectionSurface(const VekBlendArc& rows, int& orientation);
+  VekMathVector FindHalfTurnSide(double track, const VekMathVector& from, int first, int second) const;
 
   const double radius_;
   std::optional<double> conicParameter_;  // of sections that are conics

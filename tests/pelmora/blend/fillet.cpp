@@ -357,6 +357,56 @@ TEST(ConstantFillet, IsTangentWhenSmall) {
   }
 }
 
+// A ball between a log and a wider pipe across it: where it stands right above the axis of the log, both contacts are
+// opposite to each other.
+TEST(ConstantFillet, HasSectionsThatAreHalfTurns) {
+  FilletModel model;
+  constexpr double kBall = 5, kLog = 10;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const BlendSupport log{model.factory->CreateCylinder(VekMathAxis({}, z, -y, x), kLog, -50, 50, -1, 1), 1},
+      pipe{model.factory->CreateCylinder(VekMathAxis({}, z, x, y), kLog + 2 * kBall, -50, 50, -1, 1), -1};
+  VekConstantFilletTool tool(model.newest, kBall);
+  int halfTurns = 0;
+  for (const BlendPiece& blend : model.Blend(log, pipe, tool)) {
+    VekCrvParam ends[2];
+    int sense;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], sense, 0);
+    for (const VekCrvParam& end : ends) {
+      VekCurve* section;
+      VekCrvLimits limits;
+      blend.piece->CreateCurve(section, limits, end, 0);
+      ASSERT_NE(section, nullptr);
+      const VekMathPoint from = section->EvalPoint(limits.GetLow()), to = section->EvalPoint(limits.GetHigh());
+      if (from.DistanceTo(to) < 2 * kBall - 1e-6) continue;
+      ++halfTurns;
+      VekCrvParam middle, there;
+      middle.SetParam(0.5, limits);
+      VekSurParam onBlend;
+      EXPECT_NE(blend.surface->InvertPoint(section->EvalPoint(middle), onBlend), 0);
+    }
+  }
+  EXPECT_GT(halfTurns, 0);
+}
+
+// Whoever asks again gets the borders that the contacts know, and new ones for other stretches.
+TEST(ConstantFillet, KeepsItsBorders) {
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 6);
+  const std::vector<BlendPiece> blend = model.Blend({model.floor, 1}, {model.Hill(), 1}, tool);
+  ASSERT_EQ(blend.size(), 1u);
+  VekCrvParam start, end, middle;
+  int sense;
+  blend[0].piece->GetSupportCurveLimits(start, end, sense, 0);
+  middle.SetParam(0.5 * (start.GetParam() + end.GetParam()), nullptr);
+  for (const bool isWhole : {true, false}) {
+    BlendPiece again{blend[0].piece, nullptr, 0, {}};
+    again.piece->CreateSurface(again.surface, again.orientation, start, isWhole ? end : middle, 0, 15,
+                               again.borders.data());
+    EXPECT_EQ(again.surface, blend[0].surface);
+    for (size_t i = 0; i < 2; ++i) EXPECT_EQ(again.borders[i] == blend[0].borders[i], isWhole);
+  }
+}
+
 // Supports are left at their limits, but for those that are marked.
 TEST(ConstantFillet, KeepsToLimits) {
   FilletModel model;
