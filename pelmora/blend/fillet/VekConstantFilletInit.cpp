@@ -16,6 +16,8 @@ VekConstantFilletInit::VekConstantFilletInit(VekSoftwareConfiguration* configura
     : VekConnectInit(3, configuration),
       first_(first),
       limits_(limits),
+      second_(second),
+      radii_{radius1, radius2},
       distance_(first.GetSide() * radius1),
       system_(std::make_unique<VekConstantFilletInitSystem>(configuration, first, second, radius1, radius2,
                                                             first.GetSurface()->GetToleranceObject())) {}
@@ -85,13 +87,18 @@ void VekConstantFilletInit::RunOnPlane() {
 }
 
 bool VekConstantFilletInit::Reconverge(double* uvw) {
-  // Where the blend only grazes the line, a step more leads away again: a miss by less than this is none.
-  const double miss = 0.01 * first_.GetSurface()->GetToleranceObject().Resolution();
-  double x[3] = {uvw[0], uvw[1], uvw[2]}, f[3];
-  if (!system_->SolveSafeNewton(GetDomain(), x)) {
-    system_->VekMathSystem3x3s::Eval(x, f);
-    if (!(std::hypot(f[0], f[1], f[2]) <= miss)) return false;
+  // A blend that grazes the line may miss it by less than anybody measures: a ball that is as much smaller or larger
+  // crosses it.
+  constexpr double kMiss = 0.01;
+  const VekTolerance& tolerance = first_.GetSurface()->GetToleranceObject();
+  for (const double change : {0., -kMiss * tolerance.Resolution(), kMiss * tolerance.Resolution()}) {
+    double x[3] = {uvw[0], uvw[1], uvw[2]};
+    VekConstantFilletInitSystem other(configuration_, first_, second_, radii_[0] + change, radii_[1] + change,
+                                      tolerance);
+    other.SetCurve(line_.u, line_.v);
+    if (!other.SolveSafeNewton(GetDomain(), x)) continue;
+    std::copy_n(x, 3, uvw);
+    return true;
   }
-  for (int k = 0; k < 3; ++k) uvw[k] = x[k];
-  return true;
+  return false;
 }

@@ -28,6 +28,8 @@ class VekConstantFilletInit : public VekConnectInit {
   VekMathIntervalND GetDomain() const;
   const VekBlendSide first_;
   const VekSurLimits limits_;
+  const VekBlendSide second_;
+  const double radii_[2];
   const double distance_;  // of centres from the first support
   VekSupportLine line_;
   std::unique_ptr<VekConstantFilletInitSystem> system_;

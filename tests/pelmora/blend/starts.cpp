@@ -17,6 +17,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekSphere.h"
 #include "pelmora/blend/VekConnect.h"
@@ -172,6 +173,26 @@ TEST(BlendStarts, MoveOntoCurves) {
       from[2 * support] += isFirst ? 0 : 2;
       report(from, place, !isFirst);
     });
+  }
+}
+
+// The contact runs along a straight line, which a circle touches but for a hair.
+TEST(BlendStarts, MayGrazeACurve) {
+  constexpr double kRadius = 5;
+  BlendModel model;
+  VekSurface *const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -100, 150, 100),
+                    *const wall = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 0, -50, 100, 50);
+  VekConstantFilletTool tool(model.newest, kRadius);
+  for (const double miss : {-1e-6, 0., 1e-6, 0.01}) {
+    SCOPED_TRACE(miss);
+    VekCurve* const circle =
+        model.factory->CreatePCircle(10, floor->CreateParam(50, kRadius + 10 + miss), -3, 0, floor);
+    VekCrvParam start;
+    start.SetParam(0.5, circle->GetLimits());
+    double x[4] = {50, kRadius, 50, kRadius}, place = start.GetParam();
+    unsigned char unmoved;
+    const std::unique_ptr<VekConnect> blend = model.Create({floor, 1}, {wall, -1}, tool);
+    EXPECT_EQ(blend->ReportInit(circle, 0, x, place, unmoved, nullptr), miss < 0.001);
   }
 }
 
