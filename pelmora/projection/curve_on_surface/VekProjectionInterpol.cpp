@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekMathNxNFullMatrix.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekProjectionPair.h"
 #include "VekTolerance.h"
@@ -108,18 +109,43 @@ double VekProjectionInterpol::MeasureArc(const Knot& from, const Knot& to, doubl
   ComputeQuintic(from.x, from.first, from.second, to.x, to.first, to.second, length);
   double worst = 0;
   for (const double share : {0.5, 0.2, 0.8, 0.07, 0.93, 0.35, 0.65}) {
-    double x[3], along[3], offset = 0;
-    EvalQuintic(share * length, x, along);
+    double x[3];
+    EvalQuintic(share * length, x);
     const double raw[3] = {x[0] * pair_.units[0], x[1] * pair_.units[1], x[2] * pair_.units[2]};
     const double miss = pair_.GetMiss(raw);
     if (miss <= kGoodArc * pair_.resolution) continue;
-    const VekMathPoint onArc = pair_.EvalFoot(raw);
-    for (int k = 0; k < 3; ++k) offset -= along[k] * x[k];
-    const bool isFound = system_->SolveOnHyperPlane(wide_, along, offset, x) == VekMathOK;
-    worst = std::max(worst, isFound ? onArc.DistanceTo(EvalFoot(pair_, x)) : miss);
+    worst = std::max(worst, MoveToBranch(x) ? pair_.EvalFoot(raw).DistanceTo(EvalFoot(pair_, x)) : miss);
     if (!(worst <= kLost * pair_.resolution)) return HUGE_VAL;
   }
   return worst;
+}
+
+// By least corrections. False when they do not become smaller.
+bool VekProjectionInterpol::MoveToBranch(double* x) {
+  constexpr int kMostSteps = 12;
+  constexpr double kExact = 1e-3;  // resolutions
+  VekMathNxNFullMatrix J(3);
+  double before = HUGE_VAL;
+  for (int i = 0; i < kMostSteps; ++i) {
+    double f[3], products[3] = {0, 0, 0}, square = 0;
+    system_->Eval(x, f, &J);
+    for (int k = 0; k < 3; ++k) {
+      const double a = J.GetCoef(0, k), b = J.GetCoef(1, k);
+      products[0] += a * a, products[1] += a * b, products[2] += b * b;
+    }
+    const double determinant = products[0] * products[2] - products[1] * products[1];
+    if (!(determinant > 0)) return false;
+    const double parts[2] = {(products[1] * f[1] - products[2] * f[0]) / determinant,
+                             (products[1] * f[0] - products[0] * f[1]) / determinant};
+    for (int k = 0; k < 3; ++k) {
+      const double step = parts[0] * J.GetCoef(0, k) + parts[1] * J.GetCoef(1, k);
+      x[k] += step, square += step * step;
+    }
+    if (square <= kExact * kExact * pair_.resolution * pair_.resolution) return true;
+    if (!(square <= before)) return false;
+    before = square;
+  }
+  return false;
 }
 
 // The middle place of the track between two knots; where there is none, the middle of the branch between them.

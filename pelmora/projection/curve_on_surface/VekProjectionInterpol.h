@@ -45,6 +45,7 @@ class VekProjectionInterpol : public VekMathCleverInterpol {
   void AddArcs(const VekMathSetOfPointsNDWithVectors& track, const Knot& from, const Knot& to, double length,
                const Halving& former, std::vector<Arc>& arcs);
   double MeasureArc(const Knot& from, const Knot& to, double length);
+  bool MoveToBranch(double* x);
   bool FindKnotBetween(const VekMathSetOfPointsNDWithVectors& track, const Knot& from, const Knot& to, Knot& knot);
 
   const VekProjectionPair& pair_;
