@@ -239,7 +239,9 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
     isNull = std::fabs(rows[r][0]) + linear + rest[r] <= kNull * pair_.resolution * unit[r];
     if (isNull) return Verdict::kNull;
   }
+  constexpr double kBack = 4;  // slope over bend from which a line crosses a border once
   double best = HUGE_VAL;
+  bool mayReturn = false;
   for (int free = 3; free >= 1; --free) {
     const int i = free == 1 ? 2 : 1, j = free == 3 ? 2 : 3;
     const double determinant = rows[0][i] * rows[1][j] - rows[0][j] * rows[1][i];
@@ -266,11 +268,22 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
     const double worst = std::max(error[0], error[1]);
     if (worst >= best) continue;
     best = worst;
+    // Where the line may leave the surface and come back, there are two of them.
+    mayReturn = false;
+    for (int q = 0; q < 2; ++q) {
+      const int k = (q == 0 ? i : j) - 1;
+      if (k > 1 || std::fabs(slope[q]) >= kBack * error[q] ||
+          error[q] * on2.half[k] * half[k] * pair_.speed[k] <= kSmallPiece * pair_.resolution)
+        continue;
+      const double away = std::fabs(slope[q]) + error[q];
+      mayReturn = mayReturn || (on2.low[k] <= pair_.domain.GetMin(k) && at[q] - away < -1) ||
+                  (on2.high[k] >= pair_.domain.GetMax(k) && at[q] + away > 1);
+    }
     const double middle = 0.5 * (low + high);
     start[free - 1] = middle, start[i - 1] = at[0] + slope[0] * middle, start[j - 1] = at[1] + slope[1] * middle;
   }
   for (int k = 0; k < 2 && best < HUGE_VAL; ++k) start[k] = middle[k] + half[k] * std::clamp(start[k], -1., 1.);
-  return best <= kLinear ? Verdict::kLine : Verdict::kOpen;
+  return best <= kLinear && !mayReturn ? Verdict::kLine : Verdict::kOpen;
 }
 
 void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,

@@ -138,3 +138,15 @@ TEST(Images, EachPlaceOfTheCurveIsLedToItsFoot) {
     EXPECT_LE(worst, 2 * given.resolution) << surface << " " << curve;
   }
 }
+
+// The curve leaves the surface over a border where it all but runs along it, and comes back.
+TEST(Images, BothSidesOfAShortWayOut) {
+  for (const auto& [surface, curve, seed] :
+       {std::tuple{"plane", "parabola", 110148u}, {"extruded circle", "hyperbola", 120189u}}) {
+    const CurveNearSurface given(surface, curve, seed);
+    VekProjectionCrvSurGen op(given.model.factory, given.model.newest, given.surface, given.onSurface, given.curve,
+                              given.onCurve, nullptr);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 2) << surface << " " << curve;
+  }
+}
