@@ -174,7 +174,6 @@ void VekConnectComputer::FindLengths(double* lengths) const {
   }
 }
 
-// Every march is told the same.
 void VekConnectComputer::WithAttributes(const std::function<void(const VekMathAttrList&)>& march) const {
   VekMathAttrString singularity("VekMathSingularity", 1), withVectors("WithVectors", 1);
   VekMathAttrString keepGoodHalf("VekMathAcceptNonCompleteSetStrong", 1);

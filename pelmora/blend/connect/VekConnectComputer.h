@@ -130,6 +130,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void FindLengths(double* lengths) const;
 
  protected:
+  // Every march is told the same.
+  void WithAttributes(const std::function<void(const VekMathAttrList&)>& march) const;
   // How marched points spread. The switch VekConnectPrecision adds digits to all three.
   virtual void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
   // Marches the equation through all starts in the domain that lie on no track yet, and keeps what is long enough.
@@ -169,7 +171,4 @@ class VekConnectComputer : public VekOzmVirtual {
   const double* pointingPoint_ = nullptr;
   bool researchLoop_ = false, maySupportsGrow_ = true;
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> exactTrack_;
-
- private:
-  void WithAttributes(const std::function<void(const VekMathAttrList&)>& march) const;
 };

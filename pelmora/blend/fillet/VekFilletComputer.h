@@ -83,6 +83,8 @@ class VekFilletComputer : public VekConnectComputer {
   void RemoveDegenerateExtremities();
   void LeaveLostEnds();
   void LetContactsRest();
+  void MarchAtRest(size_t track);
+  bool IsRestKnown(size_t track);  // the way of one before, which then takes the start over
   bool SetRestEquation(VekBlendTrack& track) const;  // false when it needs none
   void ExtendTracks();
   size_t JoinTracks(size_t track);

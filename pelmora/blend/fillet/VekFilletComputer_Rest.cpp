@@ -1,6 +1,10 @@
 // Tracks of a ball that rests on a place of one support.
 
+#include <algorithm>
+#include <functional>
+
 #include "VekFilletComputer.h"
+#include "VekMathMarchingDiagnostic.h"
 #include "VekRestingBallEquation.h"
 
 // The march of such a track takes the unevenness of the supports for bends, and its steps are as short as these. The
@@ -11,6 +15,11 @@ void VekFilletComputer::LetContactsRest() {
     VekBlendTrack& track = tracks_[i];
     if (!SetRestEquation(track)) continue;
     auto& equation = static_cast<VekRestingBallEquation&>(*track.equation);
+    MarchAtRest(i);
+    if (IsRestKnown(i)) {
+      tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i--));
+      continue;
+    }
     const int moving = track.configuration == VekBlendFirstRests ? 1 : 0, count = track.points->GetNumberOfPoints();
     auto kept = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
     int init = initIndex_;
@@ -37,6 +46,72 @@ void VekFilletComputer::LetContactsRest() {
     track.points = std::move(kept);
     if (initTrack_ == static_cast<int>(i)) initIndex_ = init;
   }
+}
+
+// From end to end, with the resting contact where it stands. Where the unknowns tell more of its noise than of the way,
+// the first march has turned back. It is believed where the ball leaves its place.
+void VekFilletComputer::MarchAtRest(size_t index) {
+  VekBlendTrack& track = tracks_[index];
+  auto& equation = static_cast<VekRestingBallEquation&>(*track.equation);
+  const bool hasInit = initTrack_ == static_cast<int>(index);
+  double start[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
+  track.points->GetPointWithVector(hasInit ? initIndex_ : 0, start, way);
+  if (!equation.Correct(extendedDomain_, start, way)) return;
+  const auto march = [&](VekMathSetOfPointsNDWithVectors& found, int& diagnostic) {
+    bool isFound = false;
+    WithAttributes([&](const VekMathAttrList& attributes) {
+      isFound = equation.Solve(domain_, start, way, found, &attributes) == VekMathOK;
+    });
+    diagnostic = isFound ? equation.GetDiagnostic() : VekMathStopByDomain;
+    return isFound;
+  };
+  auto whole = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
+  VekMathSetOfPointsNDWithVectors ahead(dimension_);
+  int ends[2];
+  const bool goesAhead = march(ahead, ends[1]);
+  std::transform(way, way + dimension_, way, std::negate<>());
+  if (goesAhead && ends[1] == VekMathStopByStartingPoint)
+    ends[0] = ends[1];
+  else if (march(*whole, ends[0]))
+    whole->AutoInvert();
+  if (whole->GetNumberOfPoints() < 2)
+    *whole = ahead;
+  else if (goesAhead)
+    whole->AddSet(ahead, 1);
+  if (whole->GetNumberOfPoints() < 2) return;
+  for (int k = 0; k < whole->GetNumberOfPoints(); ++k)
+    if (equation.MeasureMove((*whole)[k]) > tolerance_.Resolution()) return;
+  track.points = std::move(whole);
+  track.startDiagnostic = ends[0], track.endDiagnostic = ends[1];
+  if (hasInit) track.points->DistanceMin(start, initIndex_);
+}
+
+// Starts whose resting contacts differ by the noise lead along one way.
+bool VekFilletComputer::IsRestKnown(size_t index) {
+  const VekMathSetOfPointsND& track = *tracks_[index].points;
+  const auto measure = [this](const double* a, const double* b) {
+    VekMathPoint contacts[2][2];
+    GetContacts(a, contacts[0]), GetContacts(b, contacts[1]);
+    return std::max(contacts[0][0].DistanceTo(contacts[1][0]), contacts[0][1].DistanceTo(contacts[1][1]));
+  };
+  const double *first = track[0], *last = track[track.GetNumberOfPoints() - 1];
+  for (size_t i = 0; i < index; ++i) {
+    const VekMathSetOfPointsND& other = *tracks_[i].points;
+    const double *start = other[0], *end = other[other.GetNumberOfPoints() - 1];
+    if (tracks_[i].configuration != tracks_[index].configuration || !tracks_[i].equation ||
+        std::min(std::max(measure(first, start), measure(last, end)),
+                 std::max(measure(first, end), measure(last, start))) > tolerance_.Resolution())
+      continue;
+    if (initTrack_ == static_cast<int>(index)) {
+      const std::vector<double> init(track[initIndex_], track[initIndex_] + dimension_);
+      initTrack_ = static_cast<int>(i);
+      other.DistanceMin(init.data(), initIndex_);
+    } else if (initTrack_ > static_cast<int>(index)) {
+      --initTrack_;
+    }
+    return true;
+  }
+  return false;
 }
 
 // The resting contact stands in the middle of where it has been.

@@ -56,3 +56,9 @@ bool VekRestingBallEquation::Correct(const VekMathIntervalND& domain, double* x,
   for (int k = 0; k < 4; ++k) tangent[k] = sense * way[k];
   return true;
 }
+
+double VekRestingBallEquation::MeasureMove(const double* x) const {
+  VekBlendContact contact;
+  moving_.Eval(x + move_, false, contact);
+  return (contact.P + contact.N * above_ - centre_).Norm();
+}

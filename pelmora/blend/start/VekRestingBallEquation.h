@@ -22,6 +22,7 @@ class VekRestingBallEquation : public VekConnectEquation {
 
   // Brings a place and its tangent, which are near, onto the way. False when there is none within the domain.
   bool Correct(const VekMathIntervalND& domain, double* x, double* tangent);
+  double MeasureMove(const double* x) const;  // how far the ball has left its place
 
  private:
   const VekBlendSide moving_;

@@ -45,7 +45,7 @@ TEST(RestingBall, OpensByTheAngleBetweenItsContacts) {
 // A ball as wide as its pipe lies on the floor and closes the pipe by half a sphere. Free-form pipes are never quite
 // round: the place on the floor wavers, by less than anybody notices.
 TEST(RestingBall, ClosesAnUnevenPipe) {
-  for (const double s : {0.01, 1., 100.})
+  for (const double s : {0.01, 1., 100., 1000.})
     for (const bool hasUnitKnots : {true, false}) {
       SCOPED_TRACE(testing::Message() << "scale " << s << (hasUnitKnots ? ", knots from 0 to 1" : ""));
       BlendModel model(s);
