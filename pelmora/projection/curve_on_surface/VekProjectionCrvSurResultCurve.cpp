@@ -326,7 +326,8 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
       std::copy_n(x, 3, place);
       const VekMathPoint onArc = pair_->EvalFoot(x);
       if (!pair_->SolveOnPlane(pair_->domain, along, place, x)) continue;
-      AddPair(x[2], from + at);
+      // In a tight bend the nearest foot may be that of a place far off on the curve.
+      if (x[2] > points[i][2] && x[2] < points[i + 1][2]) AddPair(x[2], from + at);
       worst = std::max(worst, pair_->EvalFoot(x).DistanceTo(onArc));
     }
     meanError_ += worst / last;
