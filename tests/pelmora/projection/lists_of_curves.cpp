@@ -44,6 +44,7 @@ struct Images {
 
 TEST(ListsOfCurves, ChainsOnGridsOfEveryKind) {
   const int runs = RunLength(2), cells[2] = {2, 3}, parts = 3;
+  const int chords = 1500, every = 60;  // a tenth of the allowance beside bent curves
   for (const std::string& kind : RandomSurfaces::Kinds()) {
     if (!IsWanted(kind)) continue;
     int failed = 0;
@@ -90,16 +91,16 @@ TEST(ListsOfCurves, ChainsOnGridsOfEveryKind) {
       DenseLine given, laid;
       double gap = 0;
       for (int i = 0; i < parts; ++i) {
-        given.Add(curves[i + 1], curves[i + 1]->GetLimits(), 500);
+        given.Add(curves[i + 1], curves[i + 1]->GetLimits(), chords);
         if (!images.lists[size_t(i)]) continue;
         for (VekPCurve* image : *images.lists[size_t(i)]) {
           if (!laid.IsEmpty()) gap = std::max(gap, image->EvalPoint(image->GetStartLimit()).DistanceTo(laid.Last()));
-          laid.Add(image, image->GetLimits(), 500);
+          laid.Add(image, image->GetLimits(), chords);
         }
       }
-      const double away = laid.IsEmpty()
-                              ? HUGE_VAL
-                              : std::max(laid.GetGreatestDistance(given, 20), given.GetGreatestDistance(laid, 20));
+      const double away =
+          laid.IsEmpty() ? HUGE_VAL
+                         : std::max(laid.GetGreatestDistance(given, every), given.GetGreatestDistance(laid, every));
       const bool isGood = away <= op->GetMaxDistance() + 2e-4 && gap <= 1e-3 && op->GetMaxDistance() <= 3;
       failed += !isGood;
       if (!isGood && std::getenv("PELMORA_TELL"))
