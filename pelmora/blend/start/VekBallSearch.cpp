@@ -220,7 +220,9 @@ bool VekBallSearch::Converge(const Cell& a, const Cell& b, double* x, double* ta
   constexpr int kMostSteps = 12;
   constexpr double kLeastPivot = 1e-14, kLeastPart = 1e-7;
   const Cell* const cells[2] = {&a, &b};
-  const double good = trees_[0].side.GetSurface()->GetToleranceObject().Epsg();
+  constexpr double kGoodPart = 1e-6;  // of the ball: what is off by more is not tangent
+  const double good = std::min(trees_[0].side.GetSurface()->GetToleranceObject().Epsg(),
+                               kGoodPart * std::min(std::fabs(trees_[0].distance), std::fabs(trees_[1].distance)));
   constexpr double kFar = 16;  // cells
   for (int step = 0; step < kMostSteps; ++step) {
     VekMathVector gap;

@@ -407,6 +407,17 @@ TEST(ConstantFillet, KeepsItsBorders) {
   }
 }
 
+// Where it closes, too: the place it starts from was found by a search. These surfaces were found by chance.
+TEST(ConstantFillet, ClosesExactlyWhenSmall) {
+  FilletModel model;
+  RandomSurfaces random(model.factory, 361, 100);
+  const BlendSupport first{random.Make("turned NURBS"), 1}, second{random.Make("turned NURBS"), 1};
+  VekConstantFilletTool tool(model.newest, 0.002);
+  const std::vector<BlendPiece> blend = model.Blend(first, second, tool);
+  ASSERT_EQ(blend.size(), 1u);
+  ExpectRollingBall(blend[0], first, second, 0.002);
+}
+
 // Supports are left at their limits, but for those that are marked.
 TEST(ConstantFillet, KeepsToLimits) {
   FilletModel model;
