@@ -407,7 +407,8 @@ TEST(ConstantFillet, KeepsItsBorders) {
   }
 }
 
-// Where it closes, too: the place it starts from was found by a search. These surfaces were found by chance.
+// A closed fillet starts from a place that was found by a search, and is tangent there, too. These surfaces were found
+// by chance.
 TEST(ConstantFillet, ClosesExactlyWhenSmall) {
   FilletModel model;
   RandomSurfaces random(model.factory, 361, 100);
