@@ -16,6 +16,7 @@
 #include "ReplayChecks.h"
 #include "RunElsewhere.h"
 #include "RunLength.h"
+#include "TemporaryFolder.h"
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCone.h"
@@ -472,8 +473,10 @@ TEST(LayDown, Dumps) {
   EXPECT_NE(old.find("\nsolution is going from 0 to "), std::string::npos) << old;
   VekCloseOzmContainer(in.GetFactory());
 
+  const TemporaryFolder folder;  // for the pictures
   EXPECT_EQ(RunElsewhere("VekOzmDebug=1 VekLayDownCrvSurDebug=1 VekLayDownCrvSurCheckInput=1 "
-                         "OzmLayDown_CreateDebugGeometries=1",
+                         "OzmLayDown_CreateDebugGeometries=1 VekOzmDebugDir='" +
+                             folder.path.string() + "'",
                          "LayDown.DISABLED_Traces"),
             0);
 }
