@@ -1,5 +1,7 @@
 #include "VekMProcTaskManagerOzm.h"
 
+#include <cstring>
+
 #include "OzmTkCompatCtx.h"
 #include "VekBasicTypes.h"
 #include "VekMProcTaskContainerOzm.h"
@@ -31,10 +33,10 @@ int VekMProcTaskManagerOzm::Run() {
       EndTask(task);
       throw;
     }
-    const bool outOfMemory = VekIsNoMoreMemory(error);
-    if (error && !outOfMemory) Flush(error);
+    const bool isOver = VekIsNoMoreMemory(error) || (error && std::strcmp(error->GetMsgId(), "Interrupted") == 0);
+    if (error && !isOver) Flush(error);
     if (EndTask(task) != S_OK) status = E_FAIL;  // a task that failed is ended too: it found nothing
-    if (outOfMemory) error->raise();
+    if (isOver) error->raise();
   }
   return status;
 }

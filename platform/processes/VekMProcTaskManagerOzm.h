@@ -22,7 +22,8 @@ class PELMORA_EXPORT VekMProcTaskManagerOzm {
   virtual bool IsNextTaskSequential();                      // false
   void SetSoftwareConfiguration(VekSoftwareConfiguration* configuration);  // counted; handed to tasks without their own
 
-  // Runs every task. One that raises an error found nothing; a failed allocation alone ends the run, with that error.
+  // Runs every task. One that raises an error found nothing; only a failed allocation and an interruption end the run,
+  // with that error.
   // Answers 0, or E_FAIL when a task could not be ended.
   int Run();
 

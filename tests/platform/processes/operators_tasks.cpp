@@ -10,6 +10,7 @@
 #include "VekMProcTaskContainerOzm.h"
 #include "VekMProcTaskManagerOzm.h"
 #include "VekMathInputError.h"
+#include "VekMathInterruption.h"
 #include "VekMathPoint.h"
 #include "VekOzmStream.h"
 #include "VekSoftwareConfiguration.h"
@@ -19,6 +20,7 @@ struct Task : VekMProcTaskContainerOzm {
   explicit Task(int taskNumber) : number(taskNumber) {}
   int Run() override {
     if (number == 3) (new VekMathInputError(0x20005u))->Throw(__FILE__, __LINE__);
+    VekMathInterruption::Ask([](int, int) -> unsigned char { return isInterrupted; }, 0, 1);
     result = 10 * number + (GetSoftwareConfiguration() ? 1 : 0);
     return S_OK;
   }
@@ -27,6 +29,7 @@ struct Task : VekMProcTaskContainerOzm {
   int WriteOutput(VekOzmStream&) override { return S_OK; }
   int ReadOutput(VekOzmStream&) override { return S_OK; }
   int number, result = -1;
+  static inline bool isInterrupted = false;
 };
 
 struct Manager : VekMProcTaskManagerOzm {
@@ -49,6 +52,12 @@ TEST(OperatorTasks, OneThatFailsFindsNothingAndTheOthersKeepTheirOrder) {
   VekSoftwareConfigurationRelease(configuration, nullptr);
   EXPECT_EQ(manager.Run(), S_OK);
   EXPECT_EQ(manager.results, (std::vector<int>{1, 11, 21, 41, 51, 61, 71}));
+
+  Manager interrupted;
+  Task::isInterrupted = true;
+  EXPECT_THROW(interrupted.Run(), VekError::ThrowSmartPtr);
+  EXPECT_EQ(interrupted.next, 1);
+  Task::isInterrupted = false;
 }
 
 namespace {
