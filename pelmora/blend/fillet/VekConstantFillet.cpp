@@ -13,6 +13,7 @@
 #include "VekConstantFilletInterpol.h"
 #include "VekFilletSurface.h"
 #include "VekGeoOpInError.h"
+#include "VekMProcRelationOzmConstantFilletInit.h"
 #include "VekOzmStream.h"
 #include "VekRestingBallEquation.h"
 #include "VekTolerance.h"
@@ -53,6 +54,14 @@ bool VekConstantFillet::ComputeDirectInit(const VekSurLimits* limits, VekMathSet
   if (areMeetingPlanes_)
     VekConstantFilletInitPlnPln(sides_[0], sides_[1], radius_, radius_).ComputeInit(limits, starts);
   return areMeetingPlanes_;
+}
+
+bool VekConstantFillet::ComputeInitInTasks(const VekSurLimits* limits, VekMathSetOfPointsND& places) const {
+  VekMProcRelationOzmConstantFilletInit tasks("VekMProcRelationOzmConstantFilletInit", "VekPelmora", factory_,
+                                              surfaces_[0], limits[0], supports_[0].orientation, surfaces_[1],
+                                              limits[1], supports_[1].orientation, radius_);
+  tasks.SetSoftwareConfiguration(configuration_);
+  return tasks.Run() == 0 && tasks.GetResults(places);
 }
 
 void VekConstantFillet::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {

@@ -13,6 +13,7 @@ class VekConstantFillet : public VekFilletComputer {
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   std::unique_ptr<VekConnectInit> CreateBorderInit(int free, const VekSurLimits& limits) const override;
   bool ComputeDirectInit(const VekSurLimits* limits, VekMathSetOfPointsND& starts) const override;
+  bool ComputeInitInTasks(const VekSurLimits* limits, VekMathSetOfPointsND& places) const override;
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
   bool MayBlockBall() const override;
   std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,

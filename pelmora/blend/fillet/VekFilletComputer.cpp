@@ -320,19 +320,27 @@ bool VekFilletComputer::GrowFromEdge(const VekPCurve* const* curves, const VekCr
 
 void VekFilletComputer::ComputeInitSystem(const VekSurLimits* limits, VekMathSetOfPointsND& starts) {
   constexpr double kBorders[4][4] = {{0, 0, 0, 1}, {0, 1, 1, 1}, {0, 0, 1, 0}, {1, 0, 1, 1}};
+  const auto keep = [&](const double* x) {
+    computedInits_[kBySystems - kByContinuation].AddPoint(x);
+    starts.AddPoint(x);
+  };
   VekMathSetOfPointsND known(dimension_);
   if (ComputeDirectInit(limits, known)) {
     for (int k = 0; k < known.GetNumberOfPoints(); ++k)
-      if (IsGoodStart(known[k]))
-        computedInits_[kBySystems - kByContinuation].AddPoint(known[k]), starts.AddPoint(known[k]);
+      if (IsGoodStart(known[k])) keep(known[k]);
     return;
   }
   // Threads pay only where a search takes long: until a level asks for them, they are for developers.
   constexpr int kLevelOfThreads = 32000;
   static const bool areWanted = VekSwitchInteger("FilletInit_MT") == 1;
   static const bool isOneThread = VekSwitchInteger("FilletInit_OneThread") == 1;
-  const bool inThreads =
-      areWanted || GetOzmLevel(configuration_, "VekConstantFillet::ComputeInitSystem") >= kLevelOfThreads;
+  const int level = GetOzmLevel(configuration_, "VekConstantFillet::ComputeInitSystem");
+  const bool inThreads = areWanted || level >= kLevelOfThreads;
+  if (!inThreads && level >= VekOzmVersionLevel_ConstantFillet_MProcInitFinder && ComputeInitInTasks(limits, known)) {
+    for (int k = 0; k < known.GetNumberOfPoints(); ++k)
+      if (IsGoodStart(known[k]) && !IsOnCommonEdge(known[k])) keep(known[k]);
+    return;
+  }
   VekGeoMT_MultiThreadWrapper runner(VekGeoMT_MultiThreadUsage::ConstantFilletInit, isOneThread ? 1 : 8, 8);
   for (int free = 0; free < 2; ++free)
     for (const double* border : kBorders) {
@@ -348,9 +356,7 @@ void VekFilletComputer::ComputeInitSystem(const VekSurLimits* limits, VekMathSet
       double x[VekMathImplicitSystem::kMaxUnknowns];
       task.GetContacts(k, x);
       CompleteInitPoint(task.GetInit(k), x);
-      if (!IsGoodStart(x) || IsOnCommonEdge(x)) continue;
-      computedInits_[kBySystems - kByContinuation].AddPoint(x);
-      starts.AddPoint(x);
+      if (IsGoodStart(x) && !IsOnCommonEdge(x)) keep(x);
     }
   }
 }

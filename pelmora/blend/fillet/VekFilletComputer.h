@@ -41,6 +41,8 @@ class VekFilletComputer : public VekConnectComputer {
   virtual void CompleteInitPoint(const double* found, double* x) const;
   // All starts inside the limits, when the kind knows them without a search; else false.
   virtual bool ComputeDirectInit(const VekSurLimits*, VekMathSetOfPointsND&) const { return false; }
+  // All places with a contact on a border, for kinds whose search can be done by other processes. False: search here.
+  virtual bool ComputeInitInTasks(const VekSurLimits*, VekMathSetOfPointsND&) const { return false; }
   // At least one place on every blend inside the domain that has no track yet. By default none.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool MayBlockBall() const { return false; }  // both supports bend like the ball, somewhere
@@ -84,7 +86,7 @@ class VekFilletComputer : public VekConnectComputer {
   void LeaveLostEnds();
   void LetContactsRest();
   void MarchAtRest(size_t track);
-  bool IsRestKnown(size_t track);  // the way of one before, which then takes the start over
+  bool IsRestKnown(size_t track);                    // the way of one before, which then takes the start over
   bool SetRestEquation(VekBlendTrack& track) const;  // false when it needs none
   void ExtendTracks();
   size_t JoinTracks(size_t track);
