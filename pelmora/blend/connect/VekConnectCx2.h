@@ -88,6 +88,8 @@ class VekConnectCx2 : public VekConnect {
   // What a combination of supports records beyond them.
   virtual void AddInputGeometry(VekGeometryPack&) const {}
   virtual void WriteInputData(VekOzmStream&) const {}
+  // Tells what it recorded of the results, behind what all drivers do; `count`: of pieces in the record.
+  virtual void DumpOutputData(VekOzmStream&, VekOzmOutput&, int /*version*/, int /*count*/) const {}
   int RunOperator() override;                                        // 0, also when there is no blend
   virtual bool RunsOnce() const { return false; }                    // else a new run forgets the last one
   virtual bool CompleteInput(VekBlendInput&) const { return true; }  // false: nothing can be blended
@@ -120,6 +122,7 @@ class VekConnectCx2 : public VekConnect {
  private:
   class RecordedGeometry;
   void AddPieces();
+  void DumpSurface(VekOzmOutput& out, int rank) const;
   std::array<int, 3> CountInits() const;
   unsigned nextExtremity_ = 1;
 };

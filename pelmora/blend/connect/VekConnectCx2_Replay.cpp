@@ -1,5 +1,6 @@
 // What all drivers record, read back, compare and tell.
 
+#include "OzmTkCompatCtx.h"
 #include "VekConnectComputer.h"
 #include "VekConnectCx2.h"
 #include "VekConnectInput.h"
@@ -8,6 +9,10 @@
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekIPGMConnectTool.h"
+#include "VekMathConstants.h"
+#include "VekMathSetOfLongs.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmDebugAvailable.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
@@ -15,13 +20,19 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
+#include "VekPointOnSurface.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "VekWriteBanner.h"
+#include "pelmora/analysis/VekCheckFilletQuality.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekConnectTool.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekSectionTool.h"
+#include "pelmora/distance/VekDistanceMinPtSur.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -323,6 +334,76 @@ static void TellInits(VekOzmOutput& out, const std::array<int, 3>& counts) {
       << " (loopsearch)\n";
 }
 
+// Where a piece folds back over itself, as places on its surface.
+static void TellTwists(VekOzmOutput& out, const VekConnectPieceCx2& piece, VekSurface* surface,
+                       VekSoftwareConfiguration* configuration) {
+  const int support = piece.GetConfiguration() == 2 ? 1 : 0;
+  const VekCurve* const guide = piece.GetGuide(support);
+  if (!guide || !guide->IsATypeOf(VekPCurve::kType)) return;
+  VekCrvParam start, end;
+  int orientation;
+  piece.GetSupportCurveLimits(start, end, orientation, support);
+  VekMathSetOfLongs kinds;
+  VekMathSetOfPointsND zones(2);
+  if (!piece.TwistedSurface(start, end, support, kinds, zones)) return;
+  VekGeoFactory* const factory = piece.GetFactory();
+  const std::unique_ptr<VekDistanceMinPtSur> nearest(
+      VekCreateDistanceMin(factory, configuration, VekMathPoint(), surface, 1, VekSkillUnrun));
+  nearest->SetLimits(surface->GetLimits());
+  out << "Twists detected (number " << zones.GetNumberOfPoints() << ")\n\n";
+  for (int i = 0; i < zones.GetNumberOfPoints(); ++i) {
+    out << "\n Twist Number : " << i + 1 << "\n";
+    for (const int e : {0, 1}) {
+      nearest->SetPoint(guide->EvalPoint(guide->CreateParam(zones[i][e])));
+      nearest->Run();
+      const VekSurParam place = nearest->GetSurParam();
+      out << (e == 0 ? "Start" : "End") << " on Connect Surface : " << place.GetParamU() << " " << place.GetParamV()
+          << "\n";
+      const int colour[3] = {15 - 15 * e, 15 * e, 0};
+      if (VekOzmDebugAvailable()) VekGeoOpDebug::ShowAndExplicit(factory->CreatePointOnSurface(place, surface), colour);
+    }
+  }
+}
+
+static void TellQuality(VekOzmOutput& out, int toolType, const double* distance, const double* angle) {
+  const bool isTangent = toolType == VekConstantFilletToolType || toolType == VekVariableFilletToolType ||
+                         toolType == VekHoldCurveFilletToolType;
+  if (!isTangent && toolType != VekChamferD1A1ToolType && toolType != VekChamferApproxD1D2ToolType) return;
+  out << "Check of the quality of contact" << (isTangent ? " and tangency :\n" : ":\n");
+  for (const int i : {0, 1}) {
+    const char* const name = i == 0 ? "max" : "average";
+    out << "  Distance " << name << "\t\t" << distance[i] << "\n";
+    if (isTangent)
+      out << "  Angle " << name << "\t\t" << angle[i] << " radians  (" << angle[i] * 180 / VekPI << " degrees )\n";
+  }
+}
+
+// Makes the surface of a piece and tells how sound it is. It stays, in a colour, where somebody debugs.
+void VekConnectCx2::DumpSurface(VekOzmOutput& out, int rank) const {
+  VekConnectPieceCx2& piece = *pieces_[static_cast<size_t>(rank)];
+  VekSurface* surface = nullptr;
+  if (VekError* error = VekGuard([&] { surface = piece.CreateSurfaceForRecord(); })) Flush(error);
+  if (!surface) {
+    out << "WARNING : Piece number " << rank + 1 << " is Degenerate or KO. No Surface can be created!!! \n";
+    return;
+  }
+  out << " Piece number " << rank + 1 << " surface created " << surface->IsA() << "_" << surface->GetPersistentTag()
+      << "\n";
+  const int last = GetNumberOfResults() - 1, blue = last > 0 ? 15 * rank / last : 0;
+  const int colour[3] = {15 - blue, 15, blue};
+  if (VekOzmDebugAvailable()) VekGeoOpDebug::ShowAndExplicit(surface, colour);
+  VekError* error = VekGuard([&] {
+    TellTwists(out, piece, surface, configuration_.Get());
+    if (!supports_[0].surface || !supports_[1].surface) return;
+    double distance[2], angle[2], time[2] = {0, 0};
+    VekCheckFilletQuality(GetFactory(), supports_[0].surface, supports_[1].surface, surface, distance, angle, time,
+                          configuration_.Get());
+    TellQuality(out, tool_->GetType(), distance, angle);
+  });
+  if (error) Flush(error);  // a report must not end what it reports on
+  if (!VekOzmDebugAvailable()) GetFactory()->Remove(surface, 1);
+}
+
 void VekConnectCx2::DumpOutput(VekOzmOutput& out) {
   if (!inits_) TellInits(out, CountInits());
   out << "Number of Solutions : " << GetNumberOfResults() << "\n\n";
@@ -333,6 +414,13 @@ void VekConnectCx2::DumpOutput(VekOzmOutput& out) {
         << static_cast<int>(end) << "\n";
     piece->Summarize().DumpGuideOrientation(out);
   }
+  const auto* const sections = dynamic_cast<const VekSectionTool*>(tool_);
+  if (sections && sections->GetSectionType() != 0) return;  // only surfaces of arcs are made for reports
+  constexpr const char* kLine = "-----------------------------------------------------\n";
+  out << kLine << "             Surface Visualization                   \n"
+      << "from yellow (first ConnectPiece) to light blue (last)\n"
+      << kLine << "\n\n";
+  for (int i = 0; i < GetNumberOfResults(); ++i) DumpSurface(out, i);
 }
 
 void VekConnectCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
@@ -349,4 +437,6 @@ void VekConnectCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int vers
     out << "Solution " << i + 1 << "\n";
     VekConnectPieceSummary::UnStream(stream, 1).DumpGuideOrientation(out);
   }
+  if (count > 0) VekGeometryPack(configuration_.Get(), nullptr).UnStream(stream, VekGeometryPack::XScaleNone);
+  DumpOutputData(stream, out, version, count);
 }

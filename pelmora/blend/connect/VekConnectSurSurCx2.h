@@ -50,6 +50,7 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   virtual bool IsGeneric() const { return true; }
   void AddInputGeometry(VekGeometryPack& pack) const override;
   void WriteInputData(VekOzmStream& stream) const override;
+  void DumpOutputData(VekOzmStream& stream, VekOzmOutput& out, int version, int count) const override;
   bool CompleteInput(VekBlendInput& input) const override;
   bool CompleteCutter(VekConnectCutter& cutter) const override;
 

@@ -130,6 +130,17 @@ void VekConnectSurSurCx2::DumpOutput(VekOzmOutput& out) {
   for (const auto& piece : pieces_) piece->DumpPointingDeformation(out);
 }
 
+void VekConnectSurSurCx2::DumpOutputData(VekOzmStream& stream, VekOzmOutput& out, int version, int count) const {
+  if (version < 7) return;
+  for (int i = 0; i < count; ++i) VekConnectPieceCx2::ReadPointingDeformation(stream, nullptr);
+  out << "\n";
+  for (const int i : {0, 1}) {
+    uchar isExtrapolated;
+    stream.ReadBoolean(isExtrapolated);
+    out << "Support " << i << (isExtrapolated ? "" : " not") << " to be extrapolated during run\n";
+  }
+}
+
 bool VekConnectSurSurCx2::IsCrossingPointInserted() const { return computer_ && computer_->IsCrossingPointInserted(); }
 
 void VekConnectSurSurCx2::WriteOutput(VekOzmStream& stream) {

@@ -6,7 +6,10 @@
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekExtOzmReplay.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
 #include "VekPLine.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -163,4 +166,26 @@ TEST(ExtendedSupports, AreReplayed) {
     blend->Run();
     EXPECT_EQ(blend->GetNumberOfResults(), 1);
   });
+}
+
+TEST(ExtendedSupports, AreToldFromRecords) {
+  HillSide model;
+  VekConstantFilletTool tool(model.newest, 6);
+  const std::unique_ptr<VekConnect> blend = model.Create({model.Floor(0, 130), 1}, {model.Slope(0, 100), 1}, tool);
+  blend->MarkSupport(1);
+  blend->Run();
+  VekOzmStream out;
+  blend->WriteOutput(out);
+  std::vector<char> bytes(out.GetLength());
+  out.GetMemoryCopy(bytes.data(), bytes.size());
+  VekExtOzmReplay context;  // closes what the record brings
+  VekOzmStream in(bytes.data(), bytes.size());
+  in.SetReplayContext(&context);
+  VekOzmOutput told(VekOzmOutput::Memory);
+  blend->DumpOutput(in, told, 9);
+  std::string text;
+  told.Get(text);
+  EXPECT_NE(text.find("\nSupport 0 not to be extrapolated during run\nSupport 1 to be extrapolated during run\n"),
+            std::string::npos)
+      << text;
 }

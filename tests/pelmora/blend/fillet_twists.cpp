@@ -18,6 +18,7 @@
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmOutput.h"
 #include "VekPlane.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -372,4 +373,28 @@ TEST(FilletTwists, AreReplayed) {
     blend->Run(), blend->Beginning(), blend->Next();
     EXPECT_EQ(GetTwists({blend->GetPiece(), nullptr, 0, {}}, 1).size(), 1u);
   });
+}
+
+TEST(FilletTwists, AreDumped) {
+  TwistModel model;
+  const struct {
+    double radius;
+    bool isTwisted;
+  } cases[] = {{3, false}, {12, true}};
+  for (const auto& c : cases) {
+    VekConstantFilletTool tool(model.newest, c.radius);
+    const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {model.Wall(8), -1}, tool);
+    blend->Run();
+    const int before = model.factory->GetNumberOfObjects();
+    VekOzmOutput out(VekOzmOutput::Memory);
+    blend->DumpOutput(out);
+    std::string text;
+    out.Get(text);
+    EXPECT_EQ(text.find("Twists detected (number 1)") != std::string::npos, c.isTwisted) << text;
+    const std::string quality = "Check of the quality of contact and tangency :\n  Distance max\t\t";
+    const size_t at = text.find(quality);
+    ASSERT_NE(at, std::string::npos) << text;
+    EXPECT_LT(std::stod(text.substr(at + quality.size())), 1e-3) << text;
+    EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
+  }
 }
