@@ -7,6 +7,7 @@
 #include "VekCrvLimits.h"
 #include "VekCrvParam.h"
 #include "VekLists.h"
+#include "VekSetOfCrvParams.h"
 #include "pelmora/blend/VekPointingDeformationInfo.h"
 
 class VekConnectG2Piece;
@@ -101,6 +102,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // The kind of the first zone, 0 when there is none. The answer tells the same of blends from a point alone; else it
   // is true between curves, false between surfaces.
   bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, int& kind) const;
+  // False for kinds of sections that no ball belongs to: their twists are not due to a radius.
+  virtual bool IsTwistDetectionPertinent() const { return true; }
 
   // --- Ends that were bent towards a given point
   bool IsPointingDeformed(int end) const;  // 0 the start, 1 the end
@@ -139,6 +142,11 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   int GetDimension() const;
   void GetEndPoints(double* first, double* last) const;  // the first and the last row
   int GetConfiguration() const { return configuration_; }
+  // Whether a blend between surfaces closes: its last section is the first one again. False for other supports.
+  virtual bool HasCoincidentPoints() const { return false; }
+  // What only some kinds know of themselves, the first by key. An internal error for all others.
+  virtual void GetCaracteristicInformation(int key, void* information) const;
+  virtual bool IsExtrapolable() const;
   // Numbers of the ends among all pieces of the blend: ends with one number are one place.
   void SetExtremityNumbers(unsigned start, unsigned end) { extremities_[0] = start, extremities_[1] = end; }
   void GetExtremityNumbers(unsigned& start, unsigned& end) const { start = extremities_[0], end = extremities_[1]; }
@@ -147,6 +155,10 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // sums of these; else 0. They are set in the sense of the march, which the piece may run against.
   void SetStartAndEndDiagnostic(int start, int end);
   void GetStartAndEndDiagnostic(int& start, int& end) const { start = diagnostics_[0], end = diagnostics_[1]; }
+
+  // Places on curves, with a number, that a caller keeps with the piece: none and -1 at first.
+  void SetCrvParams(const VekSetOfCrvParams& params, int value) { crvParams_ = params, crvParamsValue_ = value; }
+  void GetCrvParams(VekSetOfCrvParams& params, int& value) const { params = crvParams_, value = crvParamsValue_; }
 
   // --- The track, a parameter from 0 along the piece
   void ReportCI(int support, const VekCrvParam& param, double& track) const;
@@ -179,6 +191,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void OrientContacts();
   VekGeometry* GetSupportGeometry(int support) const;
   void MeasurePointedEnd(int end, double& gap, double& sharpness) const;
+  bool AreSurfaces() const;           // both supports
   bool IsResting(int support) const;  // touches its surface or curve in one point only
   // An internal error unless a support, or a contact curve on it, is there.
   void CheckSupport(int support, const char* operation) const;
@@ -215,4 +228,6 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   std::vector<int> supportIndices_;
   unsigned extremities_[2] = {0, 0};
   int diagnostics_[2] = {0, 0};
+  VekSetOfCrvParams crvParams_;
+  int crvParamsValue_ = -1;
 };

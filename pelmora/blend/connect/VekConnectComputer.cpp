@@ -9,6 +9,7 @@
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
+#include "VekGeoOpInError.h"
 #include "VekMathAttrDecomposition.h"
 #include "VekMathAttrDoubleArray.h"
 #include "VekMathAttrList.h"
@@ -48,6 +49,11 @@ VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBl
 }
 
 VekConnectComputer::~VekConnectComputer() = default;
+
+void VekConnectComputer::CheckRadius(double radius) const {
+  if (!(radius >= tolerance_.Resolution() && std::isfinite(radius)))
+    (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
+}
 
 VekMathSetOfPointsND VekConnectComputer::GetComputedInit(short kind) const {
   VekMathSetOfPointsND all(dimension_);

@@ -130,6 +130,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void FindLengths(double* lengths) const;
 
  protected:
+  void CheckRadius(double radius) const;  // an input error when no ball can have it
   // Every march is told the same.
   void WithAttributes(const std::function<void(const VekMathAttrList&)>& march) const;
   // How marched points spread. The switch VekConnectPrecision adds digits to all three.

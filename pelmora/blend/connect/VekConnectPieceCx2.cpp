@@ -332,7 +332,7 @@ void VekConnectPieceCx2::MergeBorder(int support, VekPCurve* border, double t0, 
 bool VekConnectPieceCx2::TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support,
                                         VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
   const auto* const sections = dynamic_cast<const VekSectionTool*>(tool_);
-  const int section = sections && supports_[0]->surface && supports_[1]->surface ? sections->GetSectionType() : 0;
+  const int section = sections && AreSurfaces() ? sections->GetSectionType() : 0;
   if (section != 0 && configuration_ != VekBlendRegular) {
     const double whole[2] = {start.GetParam(), end.GetParam()};
     kinds.AddElement(section == 1                            ? VekBlendTwistsSomehow
@@ -452,6 +452,14 @@ void VekConnectPieceCx2::GetFilletRadius(int, const VekCrvParam&, double&) const
 
 void VekConnectPieceCx2::CreateCurve(VekCurve*&, VekCrvLimits&, const VekCrvParam&, int, int, int) {
   VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::CreateCurve");
+}
+
+void VekConnectPieceCx2::GetCaracteristicInformation(int, void*) const {
+  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::GetCaracteristicInformation");
+}
+
+bool VekConnectPieceCx2::IsExtrapolable() const {
+  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::IsExtrapolable");
 }
 
 void VekConnectPieceCx2::SetStartAndEndDiagnostic(int start, int end) {

@@ -44,6 +44,7 @@ struct VekConnectPieceCx2::GuideSamples {
 };
 
 bool VekConnectPieceCx2::AreCurves() const { return supports_[0]->curve && supports_[1]->curve; }
+bool VekConnectPieceCx2::AreSurfaces() const { return supports_[0]->surface && supports_[1]->surface; }
 
 void VekConnectPieceCx2::CreateGuideCurves() {
   for (int i = 0; i < count_; ++i) contacts_[i]->Clear();

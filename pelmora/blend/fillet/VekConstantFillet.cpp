@@ -12,7 +12,6 @@
 #include "VekConstantFilletInitPlnPln.h"
 #include "VekConstantFilletInterpol.h"
 #include "VekFilletSurface.h"
-#include "VekGeoOpInError.h"
 #include "VekMProcRelationOzmConstantFilletInit.h"
 #include "VekOzmStream.h"
 #include "VekRestingBallEquation.h"
@@ -23,8 +22,7 @@ VekConstantFillet::VekConstantFillet(const VekBlendInput& input)
     : VekFilletComputer(VekConstantFilletInterpol::kSurSur, input),
       radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()),
       areMeetingPlanes_(VekConstantFilletInitPlnPln::IsPossible(*surfaces_[0], *surfaces_[1])) {
-  if (!(radius_ >= tolerance_.Resolution()))
-    (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
+  CheckRadius(radius_);
 }
 
 void VekConstantFillet::PrepareStreamInput(VekListPtrVekGeometry& objects, VekOzmStream& stream) const {

@@ -12,7 +12,6 @@
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpInError.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathInterval2D.h"
@@ -32,8 +31,7 @@ VekConstantFilletCrvCrvComputer::VekConstantFilletCrvCrvComputer(const VekBlendI
       edges_(input.edges),
       radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()),
       starts_(dimension_) {
-  if (!(radius_ >= tolerance_.Resolution()))
-    (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
+  CheckRadius(radius_);
   if (tool_->GetSectionType() == 2)
     VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation,
                    "Sections that continue the curvature between these supports");

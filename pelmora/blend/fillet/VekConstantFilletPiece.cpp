@@ -60,6 +60,15 @@ void VekConstantFilletPiece::CreateCurve(VekCurve*& section, VekCrvLimits& limit
   limits = section->GetLimits();
 }
 
+bool VekConstantFilletPiece::HasCoincidentPoints() const {
+  if (!AreSurfaces()) return false;
+  const double *const first = arc_->points[0], *const last = arc_->points[arc_->GetNumberOfRows() - 1];
+  for (const int column : {layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre})
+    if (!((VekMathVector(last + column) - VekMathVector(first + column)).Norm() < factory_->GetResolution()))
+      return false;
+  return true;
+}
+
 // Where the contacts are opposite to each other, the sections beside tell on which side of the ball the blend lies: a
 // vector from the centre to there. Null when they are no better.
 VekMathVector VekConstantFilletPiece::FindHalfTurnSide(double track, const VekMathVector& from, int first,
@@ -82,8 +91,7 @@ VekSurface* VekConstantFilletPiece::CreateBlendSurface(const VekBlendArc& rows, 
   VekSurface* const surface = CreateSectionSurface(rows, orientation);
   // Whatever part of a twisted blend is made: along the sections it lies as its contacts tell.
   const bool hasSections = surface && (conicParameter_ || surface->GetBasicSurface()->IsATypeOf(VekGenericFilletType));
-  if (hasSections && configuration_ == VekBlendRegular && supports_[0]->surface && supports_[1]->surface)
-    orientation = GetContactOrientation(0);
+  if (hasSections && configuration_ == VekBlendRegular && AreSurfaces()) orientation = GetContactOrientation(0);
   return surface;
 }
 

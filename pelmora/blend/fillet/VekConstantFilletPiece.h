@@ -16,6 +16,8 @@ class VekConstantFilletPiece : public VekConnectPieceCx2 {
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
   void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support, int first,
                    int second) override;
+  bool IsTwistDetectionPertinent() const override { return !(conicParameter_ && AreSurfaces()); }
+  bool HasCoincidentPoints() const override;
 
  protected:
   VekSurface* CreateBlendSurface(const VekBlendArc& rows, int& orientation) override;

@@ -5,7 +5,6 @@
 #include "VekConstantFilletInterpol.h"
 #include "VekConstantFilletPtSurEquation.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpInError.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathInterval2D.h"
@@ -92,8 +91,7 @@ class TurnSystem : public VekMathSystemXY {
 VekConstantFilletPtSurComputer::VekConstantFilletPtSurComputer(const VekBlendInput& input)
     : VekConnectComputer(VekConstantFilletInterpol::kPtSur, input),
       radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()) {
-  if (!(radius_ >= tolerance_.Resolution()))
-    (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
+  CheckRadius(radius_);
   if (tool_->GetSectionType() == 2)
     VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation,
                    "Sections that continue the curvature between these supports");

@@ -6,7 +6,6 @@
 #include "VekConstantFilletInit.h"
 #include "VekConstantFilletInitPlnPln.h"
 #include "VekFilletR1R2Interpol.h"
-#include "VekGeoOpInError.h"
 #include "VekRestingBallEquation.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
@@ -15,9 +14,7 @@ VekFilletR1R2Computer::VekFilletR1R2Computer(const VekBlendInput& input)
     : VekFilletComputer(VekFilletR1R2Interpol::kLayout, input),
       radii_{static_cast<const VekFilletR1R2Tool*>(input.tool)->GetRadius1(),
              static_cast<const VekFilletR1R2Tool*>(input.tool)->GetRadius2()} {
-  for (const double radius : radii_)
-    if (!(radius >= tolerance_.Resolution()))
-      (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
+  for (const double radius : radii_) CheckRadius(radius);
 }
 
 std::unique_ptr<VekConnectEquation> VekFilletR1R2Computer::CreateEquation(double part) const {

@@ -226,7 +226,8 @@ TEST(FilletR1R2, EndsWhereTheTangentPlanesMeetBesideTheContacts) {
 
 TEST(FilletR1R2, RefusesRadiiThatAreNone) {
   SectionModel model;
-  for (const auto& [first, second] : {std::pair(0., 5.), std::pair(5., 0.), std::pair(-1., 5.)}) {
+  for (const auto& [first, second] : {std::pair(0., 5.), std::pair(5., 0.), std::pair(-1., 5.),
+                                      std::pair(5., std::numeric_limits<double>::infinity())}) {
     VekFilletR1R2Tool tool(model.newest, first, second);
     EXPECT_THROW(model.Create({model.floor, 1}, {model.wall, 1}, tool)->Run(), VekError::ThrowSmartPtr);
   }

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <limits>
 
 #include "BlendModel.h"
 #include "MakeKnots.h"
@@ -745,6 +746,48 @@ TEST(ConstantFillet, RefusesWhatMakesNoSense) {
   blend->SetStartingPoints(nullptr, VekIntersectionSignUnknown, false);
   blend->Run();
   EXPECT_EQ(blend->GetNumberOfResults(), 1);
+}
+
+TEST(ConstantFillet, RefusesRadiiThatNoBallHas) {
+  FilletModel model;
+  VekPoint* const point = model.factory->CreateCartesianPoint(VekMathPoint(20, 10, 5));
+  VekSurface* const hill = model.Hill();
+  for (const double radius : {0., -6., std::nan(""), std::numeric_limits<double>::infinity()})
+    for (const BlendSupport& other : {BlendSupport{hill, 1}, {model.wall, 1}, {nullptr, 0, point}}) {
+      SCOPED_TRACE(testing::Message() << radius << " " << (other.surface ? other.surface->IsA() : "point"));
+      VekConstantFilletTool tool(model.newest, radius);
+      try {
+        model.Create(other, {model.floor, 1}, tool)->Run();
+        ADD_FAILURE();
+      } catch (const VekError::ThrowSmartPtr& caught) {
+        EXPECT_STREQ(caught->GetMsgId(), "GeoOpInSweepInvalidRadius_ERR_3007");
+      }
+    }
+}
+
+// Who joins blends asks whether there are ends at all, and whether twists are worth a search.
+TEST(ConstantFillet, TellsWhatItsSectionsAreLike) {
+  FilletModel model;
+  VekSurface* const pipe = model.factory->CreateCylinder(kUpright, 20, -30, 30, 0, 6.28318530717958648);
+  VekPoint* const point = model.factory->CreateCartesianPoint(VekMathPoint(20, 10, 5));
+  const struct {
+    const char* name;
+    BlendSupport other;
+    bool isClosed, canConicsTwist;
+  } cases[] = {{"wall", {model.wall, 1}, false, false},
+               {"pipe", {pipe, 1}, true, false},
+               {"about a point", {nullptr, 0, point}, false, true}};
+  VekConstantFilletTool round(model.newest, 4), conic(model.newest, 4);
+  conic.SetConicalSection(0.6);
+  for (const auto& c : cases)
+    for (VekConstantFilletTool* const tool : {&round, &conic}) {
+      SCOPED_TRACE(testing::Message() << c.name << " " << tool->GetSectionType());
+      const std::vector<BlendPiece> blend = model.Blend(c.other, {model.floor, 1}, *tool);
+      ASSERT_EQ(blend.size(), 1u);
+      EXPECT_EQ(blend[0].piece->HasCoincidentPoints(), c.isClosed);
+      EXPECT_EQ(blend[0].piece->IsTwistDetectionPertinent(), tool == &round || c.canConicsTwist);
+      EXPECT_THROW(blend[0].piece->GetCaracteristicInformation(1, nullptr), VekError::ThrowSmartPtr);
+    }
 }
 
 // Who wants the surface alone gives no place for borders.

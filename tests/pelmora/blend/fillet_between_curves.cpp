@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "BlendModel.h"
@@ -10,6 +11,7 @@
 #include "VekCircle.h"
 #include "VekCrvLimits.h"
 #include "VekCylinder.h"
+#include "VekError.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
 #include "VekLine.h"
@@ -448,6 +450,18 @@ TEST(FilletBetweenCurves, ReportsStartsAboveTheFace) {
     uchar isUnmoved;
     ASSERT_TRUE(blend->ReportInit(nullptr, 0, start, param, isUnmoved, nullptr));
     EXPECT_NEAR(start[3], -4, 1e-6);
+  }
+}
+
+TEST(FilletBetweenCurves, RefusesABallWithoutEnd) {
+  EdgeModel model;
+  VekEdgeCurve* const first = model.Segment(VekMathPoint(0, 0, 0), VekMathPoint(50, 0, 0));
+  VekEdgeCurve* const second = model.Segment(VekMathPoint(0, 5, 0), VekMathPoint(50, 5, 0));
+  try {
+    model.Connect(first, second, std::numeric_limits<double>::infinity())->Run();
+    ADD_FAILURE();
+  } catch (const VekError::ThrowSmartPtr& caught) {
+    EXPECT_STREQ(caught->GetMsgId(), "GeoOpInSweepInvalidRadius_ERR_3007");
   }
 }
 
