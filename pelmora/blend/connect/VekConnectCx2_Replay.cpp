@@ -42,6 +42,7 @@ VekConnectInput::~VekConnectInput() {
 }
 
 VekExtOzmReplay* VekConnectCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  if (hasRun_ && RunsOnce()) return nullptr;  // such a run computes nothing, and the supports may have grown since
   const char* const name = VekConnectToolNames::Find(*tool_).record;
   if (*name) VekOzmReplayRecord::SetPrefixeName(name);
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 9);

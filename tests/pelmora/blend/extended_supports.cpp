@@ -6,9 +6,11 @@
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "TemporaryFolder.h"
 #include "VekExtOzmReplay.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
+#include "VekOzmReplayRecord.h"
 #include "VekOzmStream.h"
 #include "VekPLine.h"
 #include "pelmora/blend/VekConnect.h"
@@ -188,4 +190,20 @@ TEST(ExtendedSupports, AreToldFromRecords) {
   EXPECT_NE(text.find("\nSupport 0 not to be extrapolated during run\nSupport 1 to be extrapolated during run\n"),
             std::string::npos)
       << text;
+}
+
+// What a worker has computed is not computed again: a record of that run would start from supports that have grown.
+TEST(ExtendedSupports, AreRecordedOnlyWhereTheyGrow) {
+  for (const bool inWorker : {false, true}) {
+    HillSide model;
+    VekConstantFilletTool tool(model.newest, 6);
+    const std::unique_ptr<VekConnect> blend = model.Create({model.Floor(0, 130), 1}, {model.Slope(0, 100), 1}, tool);
+    blend->MarkSupport(0), blend->MarkSupport(1);
+    if (inWorker) RunWithWorker(*blend);
+    const TemporaryFolder folder;
+    VekOzmReplayRecord::Arm(folder.path.c_str(), "VekConnectSurSur");
+    blend->Run(), blend->Run();
+    VekOzmReplayRecord::Arm(nullptr, nullptr);
+    EXPECT_EQ(folder.Files().size(), inWorker ? 0u : 1u);
+  }
 }
