@@ -156,6 +156,13 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void SetStartAndEndDiagnostic(int start, int end);
   void GetStartAndEndDiagnostic(int& start, int& end) const { start = diagnostics_[0], end = diagnostics_[1]; }
 
+  // --- Duplicates
+  // An equal piece for work that this one shall not see, owned by this one. Parameters mean the same on both. It has
+  // contacts of its own, and copies of the surface and the borders when these were made, which belong to the factory.
+  enum DuplicateMode { kOwnGuides = 0, kSharedGuides = 1 };  // whether the curves of GetGuide are copied, too
+  VekConnectPieceCx2* Duplicate(int mode);
+  void AddDuplicate(VekConnectPieceCx2* piece);  // takes it over
+
   // Places on curves, with a number, that a caller keeps with the piece: none and -1 at first.
   void SetCrvParams(const VekSetOfCrvParams& params, int value) { crvParams_ = params, crvParamsValue_ = value; }
   void GetCrvParams(VekSetOfCrvParams& params, int& value) const { params = crvParams_, value = crvParamsValue_; }
@@ -221,6 +228,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   int OrientG2Blend() const;
   bool PairByTrack(int support, const VekPCurve& border, double t0, double t1, VekMathSetOfPointsND& pairs) const;
   void MergeBorder(int support, VekPCurve* border, double t0, double t1);
+  void CopySurface(const VekConnectPieceCx2& other);
 
   VekPoint* restingPoint_ = nullptr;  // made when it is asked for; the factory's
   VekSurface* surface_ = nullptr;     // what the first call made
@@ -230,4 +238,5 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   int diagnostics_[2] = {0, 0};
   VekSetOfCrvParams crvParams_;
   int crvParamsValue_ = -1;
+  std::vector<std::unique_ptr<VekConnectPieceCx2>> duplicates_;  // the last member: they may share the guides above
 };

@@ -1,6 +1,7 @@
 #include "VekBlendKind.h"
 
 #include "VekBlendArc.h"
+#include "VekConnectSupport.h"
 #include "VekConstantFillet.h"
 #include "VekConstantFilletCrvCrvComputer.h"
 #include "VekConstantFilletCutter.h"
@@ -87,6 +88,10 @@ constexpr VekBlendKind kKinds[] = {
 };
 
 }  // namespace
+
+VekBlendSupports FindBlendSupports(const VekConnectSupport* two) {
+  return two[0].point ? kPtSur : two[0].curve ? kCrvCrv : kSurSur;
+}
 
 const VekBlendKind& VekBlendKind::Find(VekBlendSupports supports, const VekConnectTool& tool) {
   for (const VekBlendKind& kind : kKinds) {

@@ -24,6 +24,8 @@ enum class VekBlendSupports {
   SurfaceSurfaceSurface
 };
 
+VekBlendSupports FindBlendSupports(const VekConnectSupport* two);
+
 // What a kind of blend between certain supports consists of. One row of the table in the source file registers it; the
 // drivers ask nothing else of a kind.
 struct VekBlendKind {

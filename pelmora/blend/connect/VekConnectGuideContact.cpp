@@ -22,10 +22,24 @@ void VekConnectGuideContact::SetSupport(VekCurve* support, int sense, std::vecto
   isHandedOut_ = false;
 }
 
+void VekConnectGuideContact::Share(VekConnectGuideContact& lender) {
+  Clear();
+  if (!lender.guide_) return;
+  contact_ = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateMergedCurve(lender.guide_);
+  guide_ = lender.guide_, lender_ = &lender, isSupport_ = lender.isSupport_;
+  sense_ = lender.sense_, params_ = lender.params_;
+  isHandedOut_ = false;
+}
+
+void VekConnectGuideContact::HandOut() {
+  isHandedOut_ = true;
+  if (lender_) lender_->HandOut();  // the contact is built on its guide
+}
+
 void VekConnectGuideContact::Clear() {
   VekMergedCurve* const contact = contact_;
-  VekCurve* const guide = isSupport_ ? nullptr : guide_.Get();
-  contact_ = nullptr, guide_ = nullptr, isSupport_ = false, sense_ = 1;
+  VekCurve* const guide = isSupport_ || lender_ ? nullptr : guide_.Get();
+  contact_ = nullptr, guide_ = nullptr, lender_ = nullptr, isSupport_ = false, sense_ = 1;
   if (isHandedOut_) return;
   factory_->Remove(contact);
   if (guide) factory_->Remove(guide);

@@ -26,13 +26,15 @@ class VekConnectGuideContact {
   void Set(VekPCurve* guide, std::vector<double> params);
   // The support is the guide, and stays the caller's. `sense`: -1 when its parameter falls along the arc.
   void SetSupport(VekCurve* support, int sense, std::vector<double> params);
+  // The guide of another pair, which lives longer, and a contact of its own.
+  void Share(VekConnectGuideContact& lender);
   void Clear();
   VekCurve* GetGuide() const { return guide_; }
   VekMergedCurve* GetContact() const { return contact_; }
   const std::vector<double>& GetParams() const { return params_; }  // times the sense: always increasing
   int GetSense() const { return sense_; }
   void Dump(VekOzmOutput& out) const;
-  void HandOut() { isHandedOut_ = true; }  // both curves stay in the factory from now on
+  void HandOut();  // both curves stay in the factory from now on
 
   int orientation = 1;                    // the sense of the contact relative to the blend
   VekPCurve* border = nullptr;            // the blend surface's own border there; borrowed
@@ -43,6 +45,7 @@ class VekConnectGuideContact {
   VekGeometryUse<VekCurve> guide_;
   VekGeometryUse<VekMergedCurve> contact_;
   std::vector<double> params_;
+  VekConnectGuideContact* lender_ = nullptr;
   bool isHandedOut_ = false, isSupport_ = false;
   int sense_ = 1;
 };

@@ -4,9 +4,11 @@
 #include <cmath>
 
 #include "VekBlendArc.h"
+#include "VekBlendKind.h"
 #include "VekBlendLayout.h"
 #include "VekBlendSurface.h"
 #include "VekBlendTwists.h"
+#include "VekCloneManager.h"
 #include "VekConicalFilletConnect.h"
 #include "VekConnectComputer.h"
 #include "VekConnectGuideContact.h"
@@ -325,6 +327,58 @@ void VekConnectPieceCx2::MergeBorder(int support, VekPCurve* border, double t0, 
     pair.GetContact()->MergeCurve(guide, onGuide, border, onBorder, &pairs, tolerance.Resolution());
   }
   pair.border = border, pair.borderStart = t0, pair.borderEnd = t1;
+}
+
+// --- Duplicates
+
+VekConnectPieceCx2* VekConnectPieceCx2::Duplicate(int mode) {
+  VekConnectSupport supports[3];
+  for (int i = 0; i < count_; ++i) supports[i] = *supports_[i];
+  std::unique_ptr<VekConnectPieceCx2> copy =
+      VekBlendKind::Find(FindBlendSupports(supports), *tool_)
+          .createPiece(factory_, softwareConfiguration_, layout_, supports, *tool_, configuration_, *arc_);
+  for (int i = 0; i < count_; ++i) {
+    if (mode == kSharedGuides) copy->contacts_[i]->Share(*contacts_[i]);
+    copy->contacts_[i]->orientation = contacts_[i]->orientation;
+  }
+  copy->supportIndices_ = supportIndices_;
+  std::copy_n(extremities_, 2, copy->extremities_);
+  std::copy_n(diagnostics_, 2, copy->diagnostics_);
+  copy->crvParams_ = crvParams_, copy->crvParamsValue_ = crvParamsValue_;
+  if (g2_) copy->g2_ = std::make_unique<VekConnectG2Piece>(*g2_);
+  if (surface_) copy->CopySurface(*this);
+  AddDuplicate(copy.get());
+  return copy.release();
+}
+
+void VekConnectPieceCx2::AddDuplicate(VekConnectPieceCx2* piece) {
+  if (!piece) return VekOzmnull();
+  duplicates_.emplace_back(piece);
+}
+
+// The other one's surface, and the borders that its contacts know of.
+void VekConnectPieceCx2::CopySurface(const VekConnectPieceCx2& other) {
+  VekCloneManager clones(factory_, VekCloneManagerDuplicate, softwareConfiguration_);
+  clones.Add(other.surface_);
+  for (int i = 0; i < count_; ++i)
+    if (other.contacts_[i]->border) clones.Add(other.contacts_[i]->border);
+  clones.Run();
+  Unfinished unfinished(factory_);
+  auto* const surface = static_cast<VekSurface*>(clones.ReadImage(other.surface_));
+  unfinished.Add(surface);
+  VekPCurve* borders[3] = {};
+  for (int i = 0; i < count_; ++i)
+    if (const VekConnectGuideContact& pair = *other.contacts_[i]; pair.border)
+      unfinished.Add(borders[i] = static_cast<VekPCurve*>(clones.ReadImage(pair.border)));
+  for (int i = 0; i < count_; ++i)
+    if (borders[i]) MergeBorder(i, borders[i], other.contacts_[i]->borderStart, other.contacts_[i]->borderEnd);
+  if (g2_) {
+    short orientation;
+    if (g2_->GetInitialSurface(&orientation) == other.surface_) g2_->SetInitialSurface(surface, orientation);
+    if (g2_->GetG2BlendSurface(&orientation) == other.surface_) g2_->SetG2BlendSurface(surface, orientation);
+  }
+  surface_ = surface, surfaceOrientation_ = other.surfaceOrientation_;
+  unfinished.Keep();
 }
 
 // --- Twists

@@ -76,9 +76,7 @@ std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::Read(VekOzmStream& strea
                                                              bool hasBends) {
   if (!input.Read(stream) || input.count != 2) return nullptr;
   const VekConnectSupport* const supports = input.supports;
-  const VekBlendSupports between = supports[0].point   ? VekBlendSupports::PointSurface
-                                   : supports[0].curve ? VekBlendSupports::CurveCurve
-                                                       : VekBlendSupports::SurfaceSurface;
+  const VekBlendSupports between = FindBlendSupports(supports);
   const auto& tool = static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input.tool));
   const VekBlendKind& kind = VekBlendKind::Find(between, tool);
   const VekBlendLayout& layout =
