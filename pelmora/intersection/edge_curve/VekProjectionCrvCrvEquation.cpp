@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCurve.h"
+#include "VekFormulaBreaks.h"
 #include "VekMathAttrDecomposition.h"
 #include "VekMathAttrDoubleArray.h"
 #include "VekMathAttrList.h"
@@ -51,6 +52,9 @@ VekProjectionCrvCrvEquation::VekProjectionCrvCrvEquation(VekSoftwareConfiguratio
   for (int k = 0; k < 2; ++k) {
     domain_.SetInterval(k, VekMathInterval(limits[k]->GetLowParam(), limits[k]->GetHighParam()));
     speeds_[k] = GetMeanSpeed(*curves_[k], domain_.GetInterval(k));
+    if (!direction_) continue;
+    VekAddFormulaBreaks(curves_[k], domain_.GetMin(k), domain_.GetMax(k), breaks_[k]);
+    std::sort(breaks_[k].begin(), breaks_[k].end());
   }
 }
 
@@ -116,16 +120,74 @@ VekMathDiagnostic VekProjectionCrvCrvEquation::Run(const VekMathIntervalND& doma
   return done;
 }
 
-bool VekProjectionCrvCrvEquation::ValidateNextPoint(const double* x1, const double* x2, const double*, const double*) {
-  constexpr int kSteps = 16;
-  for (int i = 1; i < kSteps && direction_; ++i) {
-    const double share = i / double{kSteps}, x[2] = {std::lerp(x1[0], x2[0], share), std::lerp(x1[1], x2[1], share)};
-    const Place& at = At(x);
-    // The chord tells the place on the target only roughly.
-    const double along = at.gap * at.tangent, square = at.tangent.SquareNorm();
-    if (square > 0 && at.gap.SquareNorm() - along * along / square > resolution_ * resolution_) return false;
+// The pair at a parameter of one of the curves, its other one moved to where both are beside each other.
+VekProjectionCrvCrvEquation::Pair VekProjectionCrvCrvEquation::FindPairBetween(const Pair& a, const Pair& b, int held,
+                                                                               double at) {
+  constexpr int kSteps = 3;
+  const int moved = 1 - held;
+  const double width = b.x[held] - a.x[held];
+  Pair pair;
+  pair.x[held] = at;
+  pair.x[moved] = std::lerp(a.x[moved], b.x[moved], width != 0 ? (at - a.x[held]) / width : 0.5);
+  for (int i = 0; i < kSteps; ++i) {
+    const Place& place = At(pair.x);
+    const double slope = moved == 0 ? -(place.along * place.tangent) : place.tangent.SquareNorm();
+    if (slope == 0) break;
+    pair.x[moved] = std::clamp(pair.x[moved] - place.gap * place.tangent / slope, std::min(a.x[moved], b.x[moved]),
+                               std::max(a.x[moved], b.x[moved]));
   }
-  return true;
+  pair.gap = At(pair.x).gap;
+  return pair;
+}
+
+// How far the gap may leave its chord between two pairs without a break between them.
+double VekProjectionCrvCrvEquation::GetBulge(const Pair& a, const Pair& b) const {
+  constexpr int kSecond = 4;
+  VekMathInterval rows[2][9];
+  double squares[2];
+  for (int k = 0; k < 2; ++k) {
+    const double half = 0.5 * std::fabs(b.x[k] - a.x[k]);
+    const VekCrvParam middle = curves_[k]->CreateParam(0.5 * (a.x[k] + b.x[k]));
+    curves_[k]->EvalInterval(middle.GetArc(), middle.GetLocalParam() - half, middle.GetLocalParam() + half, kSecond,
+                             rows[k]);
+    squares[k] = 4 * half * half;
+  }
+  VekMathVector most(0, 0, 0);
+  for (int c = 0; c < 3; ++c) {
+    VekMathInterval bend(0, 0);  // of the shadows
+    for (int i = 0; i < 3; ++i)
+      bend = bend + ((c == i) - (*direction_)[c] * (*direction_)[i]) *
+                        (squares[1] * rows[1][6 + i] - squares[0] * rows[0][6 + i]);
+    most[c] = std::max(std::fabs(bend.GetMin()), std::fabs(bend.GetMax()));
+  }
+  return most.Norm() / 8;
+}
+
+// Whether the curve to project stays within the resolution of the target between two pairs that are so near. Bounds of
+// the second derivatives tell: a curve may leave and come back between any two samples.
+bool VekProjectionCrvCrvEquation::StaysOnTarget(const Pair& a, const Pair& b) {
+  constexpr double kFine = 1e-3, kShortest = 0.01;  // resolutions
+  int held = 0;
+  double at = 0.5 * (a.x[0] + b.x[0]);
+  bool isCut = false;
+  for (int k = 0; k < 2 && !isCut; ++k) {
+    const auto next = std::upper_bound(breaks_[k].begin(), breaks_[k].end(), std::min(a.x[k], b.x[k]));
+    isCut = next != breaks_[k].end() && *next < std::max(a.x[k], b.x[k]);
+    if (isCut) held = k, at = *next;
+  }
+  if (!isCut) {
+    const double bulge = GetBulge(a, b);
+    if (bulge <= kFine * resolution_ || std::max(a.gap.Norm(), b.gap.Norm()) + bulge <= resolution_) return true;
+    if (std::fabs(b.x[0] - a.x[0]) * speeds_[0] <= kShortest * resolution_) return true;
+  }
+  const Pair middle = FindPairBetween(a, b, held, at);
+  return middle.gap.Norm() <= resolution_ && StaysOnTarget(a, middle) && StaysOnTarget(middle, b);
+}
+
+bool VekProjectionCrvCrvEquation::ValidateNextPoint(const double* x1, const double* x2, const double*, const double*) {
+  if (!direction_) return true;
+  const Pair a{{x1[0], x1[1]}, At(x1).gap}, b{{x2[0], x2[1]}, At(x2).gap};
+  return StaysOnTarget(a, b);
 }
 
 bool VekProjectionCrvCrvEquation::MoveToSolution(double* x) {

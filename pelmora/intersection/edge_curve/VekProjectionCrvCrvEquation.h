@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "VekMathImplicitSystem.h"
 #include "VekMathIntervalND.h"
@@ -52,7 +53,14 @@ class VekProjectionCrvCrvEquation : public VekMathImplicitSystem {
     VekMathVector along;               // C1'
     VekMathVector tangent, curvature;  // C2', C2''
   };
+  struct Pair {
+    double x[2];
+    VekMathVector gap;
+  };
   const Place& At(const double* x);
+  Pair FindPairBetween(const Pair& a, const Pair& b, int held, double at);
+  double GetBulge(const Pair& a, const Pair& b) const;
+  bool StaysOnTarget(const Pair& a, const Pair& b);
   bool StepOver(const VekMathSetOfPointsND& track, double* next, double* along);
   double GetTurn(const double* x);  // C1 is at the centre of curvature for 0, on C2 for 1
 
@@ -60,7 +68,8 @@ class VekProjectionCrvCrvEquation : public VekMathImplicitSystem {
   const std::optional<VekMathVector> direction_;
   const bool isConstrained_;
   const double resolution_;
-  double speeds_[2];  // mean length in space of a unit of each parameter
+  double speeds_[2];               // mean length in space of a unit of each parameter
+  std::vector<double> breaks_[2];  // where the formula of each curve changes; only along a direction
   VekMathIntervalND domain_;
   double reach_;     // how far beside the target a solution may lie: a march needs one beyond its end
   double side_ = 1;  // of the centre of curvature, on which the march under way runs

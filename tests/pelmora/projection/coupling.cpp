@@ -201,12 +201,20 @@ TEST(Coupling, PointsFarApartOnASurface) {
 TEST(Coupling, EdgesThatLeaveABorderForAMoment) {
   CouplingModel model;
   VekMathDirection down(0, 0, -1);
-  for (const double aside : {0., 0.5, 5.}) {  // resolutions
+  const struct {
+    double aside;  // resolutions
+    double width;
+  } cases[] = {{0, 1}, {0.5, 1}, {5, 1}, {5, 0.1}, {5, 0.01}, {0.5, 0.01}};
+  for (const auto& c : cases) {
     VekMathSetOfPointsND points(3);
-    for (int i = 0; i <= 80; ++i) {
-      const double row[3] = {i == 53 ? aside * 1e-3 : 0, 10. + i, 5};
+    const auto add = [&](double y, double x) {
+      const double row[3] = {x, y, 5};
       points.AddPoint(row);
-    }
+    };
+    const int beside = c.width < 1 ? 8 : 0;  // keep the spline from swinging
+    for (int i = 10; i <= 90; ++i)
+      for (int k = i == 62 ? -beside : 0; k <= (i == 62 ? beside : 0); ++k)
+        add(i + k * c.width, i == 62 && k == 0 ? c.aside * 1e-3 : 0);
     VekEdgeCurve* const edge = model.maker->CreateSimCurve(model.factory->CreateSpline(points));
     VekCouplingProjection op(model.factory, model.newest, edge, model.PointOn(edge, edge->GetLimits().GetLowParam()),
                              model.PointOn(edge, edge->GetLimits().GetHighParam()), model.border, nullptr, nullptr,
@@ -215,6 +223,7 @@ TEST(Coupling, EdgesThatLeaveABorderForAMoment) {
     VekPointOnEdgeCurve *first = nullptr, *second = nullptr;
     ASSERT_TRUE(op.GetEdgeCurve(first, second));
     const double end = second->GetMathPoint()[1];
-    EXPECT_TRUE(aside < 1 ? std::fabs(end - 90) < 1e-5 : end > 61 && end < 63) << aside << " " << end;
+    EXPECT_TRUE(c.aside < 1 ? std::fabs(end - 90) < 1e-5 : end > 62 - 2 * c.width && end < 62)
+        << c.aside << " " << c.width << " " << end;
   }
 }
