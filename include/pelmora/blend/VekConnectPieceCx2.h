@@ -1,5 +1,6 @@
 #pragma once
 
+#include <limits>
 #include <memory>
 #include <vector>
 
@@ -59,6 +60,11 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // The same, with the limits of each border that is a curve.
   void CreateSurfaceWithLimits(VekSurface*& surface, int& status, const VekCrvParam& start, const VekCrvParam& end,
                                int support, int flags, VekGeometry** borders /*4*/, VekCrvLimits* limits /*4*/);
+
+  // From now on the surface, and its borders on the supports, hold all between these places, too, whatever stretch
+  // CreateSurface is asked for. A surface that is kept already doesn't grow: then its borders reach to its ends at
+  // most.
+  void ExtendTrackRange(const VekCrvParam& start, const VekCrvParam& end, int support);
 
   // Of a blend that shall continue the curvature of its supports; null for others.
   VekConnectG2Piece* GetG2Piece() const { return g2_.get(); }
@@ -217,6 +223,9 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
 
  private:
   struct GuideSamples;
+  struct TrackRange {  // empty at first
+    double start = std::numeric_limits<double>::infinity(), end = -start;
+  };
   bool AreCurves() const;  // both supports
   void UseSupportsAsGuides();
   void OrientContactsOnCurves();
@@ -233,6 +242,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   VekPoint* restingPoint_ = nullptr;  // made when it is asked for; the factory's
   VekSurface* surface_ = nullptr;     // what the first call made
   int surfaceOrientation_ = 1;
+  TrackRange surfaceRange_, leastRange_;  // what it was made of, and what was asked for besides
   std::vector<int> supportIndices_;
   unsigned extremities_[2] = {0, 0};
   int diagnostics_[2] = {0, 0};

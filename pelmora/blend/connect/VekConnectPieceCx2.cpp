@@ -103,6 +103,7 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
   double t0, t1;
   ReportCI(support, start, t0), ReportCI(support, end, t1);
   if (t1 < t0) std::swap(t0, t1);
+  t0 = std::min(t0, leastRange_.start), t1 = std::max(t1, leastRange_.end);
 
   Unfinished unfinished(factory_);
   const auto createBorders = [&](VekSurface* on) {
@@ -146,10 +147,21 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
         MergeBorder(i, border, t0, t1);
     for (int i = 0; i < count_; ++i) contacts_[i]->HandOut();
     keepInitial();
-    surface_ = made, surfaceOrientation_ = orientation;
+    surface_ = made, surfaceOrientation_ = orientation, surfaceRange_ = {t0, t1};
   }
   unfinished.Keep();
   surface = surface_, status = surfaceOrientation_;
+}
+
+void VekConnectPieceCx2::ExtendTrackRange(const VekCrvParam& start, const VekCrvParam& end, int support) {
+  double t0, t1;
+  ReportCI(support, start, t0), ReportCI(support, end, t1);
+  if (t1 < t0) std::swap(t0, t1);
+  if (surface_) {
+    t0 = std::max(t0, surfaceRange_.start), t1 = std::min(t1, surfaceRange_.end);
+    if (t1 < t0) return;
+  }
+  leastRange_ = {std::min(t0, leastRange_.start), std::max(t1, leastRange_.end)};
 }
 
 // As the initial surface, which lies almost where it does.
@@ -221,9 +233,12 @@ void VekConnectPieceCx2::ReportFromConnectSurface(const VekSurParam& place, int 
 
 void VekConnectPieceCx2::CreateBorders(VekSurface* surface, double t0, double t1, const VekCrvParam& start,
                                        const VekCrvParam& end, int support, int flags, VekGeometry** borders) const {
-  if (g2_ && surface == g2_->GetG2BlendSurface(nullptr))
-    return g2_->CreateG2BlendBorders(flags, borders[0], borders[1], borders[2], borders[3], &start, &end, &start, &end,
+  if (g2_ && surface == g2_->GetG2BlendSurface(nullptr)) {
+    VekCrvParam from, to;
+    ReportOnTrack(t0, support, from), ReportOnTrack(t1, support, to);
+    return g2_->CreateG2BlendBorders(flags, borders[0], borders[1], borders[2], borders[3], &from, &to, &start, &end,
                                      support, surface);
+  }
   if (dynamic_cast<const VekNurbsSurface*>(surface)) {
     double ends[2];
     ReportCI(support, start, ends[0]), ReportCI(support, end, ends[1]);
@@ -341,6 +356,7 @@ VekConnectPieceCx2* VekConnectPieceCx2::Duplicate(int mode) {
     if (mode == kSharedGuides) copy->contacts_[i]->Share(*contacts_[i]);
     copy->contacts_[i]->orientation = contacts_[i]->orientation;
   }
+  copy->leastRange_ = leastRange_;
   copy->supportIndices_ = supportIndices_;
   std::copy_n(extremities_, 2, copy->extremities_);
   std::copy_n(diagnostics_, 2, copy->diagnostics_);
@@ -377,7 +393,7 @@ void VekConnectPieceCx2::CopySurface(const VekConnectPieceCx2& other) {
     if (g2_->GetInitialSurface(&orientation) == other.surface_) g2_->SetInitialSurface(surface, orientation);
     if (g2_->GetG2BlendSurface(&orientation) == other.surface_) g2_->SetG2BlendSurface(surface, orientation);
   }
-  surface_ = surface, surfaceOrientation_ = other.surfaceOrientation_;
+  surface_ = surface, surfaceOrientation_ = other.surfaceOrientation_, surfaceRange_ = other.surfaceRange_;
   unfinished.Keep();
 }
 

@@ -408,6 +408,53 @@ TEST(ConstantFillet, KeepsItsBorders) {
   }
 }
 
+// Whatever stretch is asked for, the surface and its borders on the supports hold the places told before; the sections
+// stand where they were asked for. A surface that is there does not grow.
+TEST(ConstantFillet, HoldsAnExtendedRange) {
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 6), conic(model.newest, 6);
+  conic.SetConicalSection(0.4);
+  const struct {
+    VekSurface* other;
+    VekConnectTool* tool;
+  } cases[] = {{model.wall, &tool}, {model.Hill(), &tool}, {model.Hill(), &conic}};
+  for (const auto& c : cases) {
+    const std::unique_ptr<VekConnect> driver = model.Create({model.floor, 1}, {c.other, 1}, *c.tool);
+    driver->Run();
+    driver->Beginning();
+    ASSERT_TRUE(driver->Next());
+    VekConnectPieceCx2& piece = *driver->GetPiece();
+    VekCrvParam start, end;
+    int sense;
+    piece.GetSupportCurveLimits(start, end, sense, 0);
+    const auto at = [&](double ratio) {
+      return piece.GetGuide(0)->CreateParam(start.GetParam() + ratio * (end.GetParam() - start.GetParam()));
+    };
+    piece.ExtendTrackRange(at(0.8), at(0.7), 0);
+    piece.ExtendTrackRange(at(0.2), at(0.3), 0);
+    for (const bool isFirst : {true, false}) {
+      BlendPiece made{&piece, nullptr, 0, {}};
+      piece.CreateSurface(made.surface, made.orientation, at(0.4), at(0.5), 0, 15, made.borders.data());
+      const struct {
+        size_t border;
+        double low, high;  // where it ends on the floor
+      } borders[] = {{0, 0.2, 0.8}, {2, 0.4, 0.4}, {3, 0.5, 0.5}};
+      for (const auto& b : borders) {
+        SCOPED_TRACE(std::string(made.surface->IsA()) + " " + std::to_string(b.border) + (isFirst ? "" : " again"));
+        const auto* const border = dynamic_cast<const VekCurve*>(made.borders[b.border]);
+        ASSERT_NE(border, nullptr);
+        const VekMathPoint low = border->EvalPoint(border->GetLimits().GetLow()),
+                           high = border->EvalPoint(border->GetLimits().GetHigh());
+        EXPECT_LT(low.DistanceTo(piece.GetGuide(0)->EvalPoint(at(b.low))), 1e-3);
+        if (b.border == 0) {
+          EXPECT_LT(high.DistanceTo(piece.GetGuide(0)->EvalPoint(at(b.high))), 1e-3);
+        }
+      }
+      piece.ExtendTrackRange(start, end, 0);
+    }
+  }
+}
+
 // A closed fillet starts from a place that was found by a search, and is tangent there, too. These surfaces were found
 // by chance.
 TEST(ConstantFillet, ClosesExactlyWhenSmall) {
