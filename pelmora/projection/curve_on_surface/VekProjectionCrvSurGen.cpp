@@ -257,17 +257,19 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   std::vector<VekMarchedTrack> marched;
   std::vector<VekProjectionTrack> tracks;
   std::vector<VekProjectionPlace> lonely;
-  for (size_t i = 0; i < places.size(); ++i) {  // the list may grow
+  const size_t mostPlaces = 4 * places.size() + 1000;  // tracks cut where they cannot be told might go on for ever
+  for (size_t i = 0; i < places.size(); ++i) {         // the list may grow
     const VekProjectionPlace start = places[i];
     CheckInterrupt();
     const auto isKnown = [&](const VekMarchedTrack& known) { return known.Holds(*pair, start.x); };
     if (std::any_of(marched.begin(), marched.end(), isKnown)) continue;
     std::vector<VekProjectionTrack> found = VekMarchProjection(*pair, start);
-    if (found.empty()) lonely.push_back(start);
+    if (found.empty() && pair->IsFoot(start.x)) lonely.push_back(start);
     for (VekProjectionTrack& track : found) {
       VekProjectionPlace next;
       for (const bool isEnd : {false, true})
-        if (VekGoOnInside(*pair, *track, isEnd, next) || VekCrossCrease(*pair, *track, isEnd, next))
+        if (places.size() < mostPlaces &&
+            (VekGoOnInside(*pair, *track, isEnd, next) || VekCrossCrease(*pair, *track, isEnd, next)))
           places.push_back(next);
       marched.emplace_back(*pair, std::move(track));
     }

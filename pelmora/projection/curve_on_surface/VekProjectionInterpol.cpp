@@ -87,6 +87,10 @@ void VekProjectionInterpol::AddArcs(const VekMathSetOfPointsNDWithVectors& track
   constexpr double kShort = 0.5;  // resolutions
   constexpr int kMostHalvings = 16, kMostIdle = 6;
   Halving now{former.depth + 1, 0, MeasureArc(from, to, length)};
+  if (now.error > kGoodArc * pair_.resolution) {  // the track may have turned aside between them
+    const double direct = GetArcLength(from.x, from.first, to.x, to.first), error = MeasureArc(from, to, direct);
+    if (error < now.error) now.error = error, length = direct;
+  }
   if (now.error > 0.5 * former.error) now.idle = former.idle + 1;
   Knot middle;
   if (now.error <= kGoodArc * pair_.resolution || now.depth > kMostHalvings || now.idle > kMostIdle ||

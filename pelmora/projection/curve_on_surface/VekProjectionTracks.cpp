@@ -118,8 +118,81 @@ bool VekMarchedTrack::Holds(const VekProjectionPair& pair, const double* x) cons
          });
 }
 
-std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair, const VekProjectionPlace& start) {
-  const VekMathIntervalND part = pair.GetSmoothPart(start.x);
+namespace {
+
+// Follows the branch between two neighbours of a track. A march can step over a bend that is narrower than its steps,
+// or onto another strand of the branch close by.
+class Link {
+ public:
+  Link(const VekProjectionPair& pair, const VekMathIntervalND& part) : pair_(pair), part_(part) {}
+
+  // Adds the places that it takes to tell the branch from a to b; false when it does not lead there.
+  bool Follow(const VekProjectionPlace& a, const double* ta, const VekProjectionPlace& b, const double* tb,
+              Track& track, int depth = 0) const {
+    constexpr double kGood = 0.5;  // resolutions that a smooth arc misses the branch by
+    constexpr int kMostHalvings = 16;
+    double chord[3], middle[3];
+    const double length = GetLength(a.x, b.x), bends[2] = {length / GetSize(ta), length / GetSize(tb)};
+    VekProjectionPlace next;
+    for (int k = 0; k < 3; ++k) {
+      chord[k] = b.x[k] - a.x[k], middle[k] = 0.5 * (a.x[k] + b.x[k]);
+      next.x[k] = std::clamp(middle[k] + (ta[k] * bends[0] - tb[k] * bends[1]) / 8, part_.GetMin(k), part_.GetMax(k));
+    }
+    if (pair_.GetMiss(next.x) <= kGood * pair_.resolution) return true;
+    if (pair_.EvalFoot(a.x).DistanceTo(pair_.EvalFoot(b.x)) <= pair_.resolution) return true;
+    double tangent[3];
+    if (depth == kMostHalvings || !pair_.SolveOnPlane(part_, chord, middle, next.x) ||
+        std::max(GetLength(a.x, next.x), GetLength(next.x, b.x)) > length ||
+        !pair_.GetTangent(next.x, a.x, b.x, tangent))
+      return false;
+    if (!Follow(a, ta, next, tangent, track, depth + 1)) return false;
+    track.AddPointWithVector(next.x, tangent);
+    return Follow(next, tangent, b, tb, track, depth + 1);
+  }
+
+ private:
+  double GetSize(const double* t) const {
+    return std::hypot(t[0] * pair_.speed[0], t[1] * pair_.speed[1], t[2] * pair_.speed[2]);
+  }
+  double GetLength(const double* a, const double* b) const {
+    const double d[3] = {b[0] - a[0], b[1] - a[1], b[2] - a[2]};
+    return GetSize(d);
+  }
+
+  const VekProjectionPair& pair_;
+  const VekMathIntervalND& part_;
+};
+
+// Adds the same track with the places that its bends take, cut where it leaves the branch. False when it does.
+bool FollowTrack(const VekProjectionPair& pair, const VekMathIntervalND& part, const Track& track,
+                 std::vector<VekProjectionTrack>& pieces) {
+  const Link link(pair, part);
+  bool isWhole = true;
+  auto piece = std::make_unique<Track>(3);
+  const auto end = [&] {
+    if (piece->GetNumberOfPoints() > 1) pieces.push_back(std::move(piece));
+    piece = std::make_unique<Track>(3);
+  };
+  VekProjectionPlace former;
+  double formerTangent[3];
+  for (int i = 0; i < track.GetNumberOfPoints(); ++i) {
+    VekProjectionPlace place;
+    double tangent[3];
+    track.GetPointWithVector(i, place.x, tangent);
+    Track between(3);
+    if (i > 0 && !link.Follow(former, formerTangent, place, tangent, between))
+      end(), isWhole = false;
+    else if (between.GetNumberOfPoints() > 0)
+      piece->AddSet(between, 0);
+    piece->AddPointWithVector(place.x, tangent);
+    former = place, std::copy_n(tangent, 3, formerTangent);
+  }
+  end();
+  return isWhole;
+}
+
+std::vector<VekProjectionTrack> MarchWith(const VekProjectionPair& pair, const VekMathIntervalND& part,
+                                          const VekProjectionPlace& start, double sag) {
   const double widths[2] = {std::hypot(pair.domain.GetInterval(0).Length() * pair.speed[0],
                                        pair.domain.GetInterval(1).Length() * pair.speed[1]),
                             pair.domain.GetInterval(2).Length() * pair.speed[2]};
@@ -127,7 +200,7 @@ std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair
   VekMathAttrString singularity("VekMathSingularity", 1), vectors("WithVectors", 1),
       incomplete("VekMathAcceptNonCompleteSetStrong", 1);
   VekMathAttrDecomposition decomposition(2, kGroups);
-  VekMathAttrRepartition repartition(kSag * pair.resolution, 1e-3 * pair.resolution,
+  VekMathAttrRepartition repartition(sag * pair.resolution, 1e-3 * pair.resolution,
                                      0.1 * std::min(widths[0], widths[1]));
   double speeds[3], x[3];
   for (int k = 0; k < 3; ++k) speeds[k] = pair.speed[k] * pair.units[k], x[k] = start.x[k] / pair.units[k];
@@ -149,6 +222,21 @@ std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair
   }
   delete[] branches;
   return tracks;
+}
+
+}  // namespace
+
+std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair, const VekProjectionPlace& start) {
+  const VekMathIntervalND part = pair.GetSmoothPart(start.x);
+  std::vector<VekProjectionTrack> pieces;
+  for (const double sag : {kSag, 0.1 * kSag, 0.01 * kSag}) {  // a march that lost its branch is made with shorter steps
+    pieces.clear();
+    bool isWhole = true;
+    for (const VekProjectionTrack& track : MarchWith(pair, part, start, sag))
+      isWhole = FollowTrack(pair, part, *track, pieces) && isWhole;
+    if (isWhole) break;
+  }
+  return pieces;
 }
 
 bool VekLeaveTrack(const VekProjectionPair& pair, const Track& track, bool isEnd, VekProjectionPlace& next) {

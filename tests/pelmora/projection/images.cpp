@@ -61,11 +61,11 @@ double GetError(const CurveNearSurface& given, const VekSurParam& place, double 
   return HUGE_VAL;
 }
 
-int Judge(const std::string& surfaceKind, const std::string& curveKind, unsigned seed) {
+int Judge(const std::string& surfaceKind, const std::string& curveKind, unsigned seed, bool isNear = true) {
   const CurveNearSurface given(surfaceKind, curveKind, seed);
   VekProjectionCrvSurGen op(given.model.factory, given.model.newest, given.surface, given.onSurface, given.curve,
                             given.onCurve, nullptr);
-  op.SetMaxDistance(std::max(given.reach, 1000 * given.resolution));
+  if (isNear) op.SetMaxDistance(std::max(given.reach, 1000 * given.resolution));
   op.Run();
   for (int rank = 0; op.NextCurve(); ++rank) {
     constexpr int kSamples = 1500;
@@ -101,8 +101,12 @@ TEST(Images, KeepToTheFeetOfTheCurve) {
                                              {"rational NURBS", "p-circle", 22269u},
                                              {"long NURBS", "merged curve", 655u},
                                              {"creased NURBS", "p-spline", 692u},
-                                             {"ruled section", "helix", 8405u}})
+                                             {"ruled section", "helix", 8405u},
+                                             {"extruded NURBS", "p-NURBS", 5729u}})
     EXPECT_GT(Judge(surface, curve, seed), 0);
+  // Far from the surface, feet leap where the curve hardly moves.
+  EXPECT_GT(Judge("offset NURBS", "long NURBS", 320297, false), 0);
+  Judge("pointed NURBS", "NURBS", 320262, false);  // next to the pole there may be no image at all
   unsigned seed = 0;
   for (const std::string& surface : RandomSurfaces::Kinds())
     for (const std::string& curve : CurveNearSurface::CurveKinds())
