@@ -569,6 +569,14 @@ void VekLayDownPath::Bridge() {
     }
 }
 
+std::vector<VekLaidStretch> VekLayDownPath::FindParts(const VekLaidStretch* before, bool goesOn) {
+  if (!direction_) nearestEnd_ = Locate(limits_.GetHighParam(), nullptr).point;
+  std::vector<VekLaidStretch> way = FindCurves(HUGE_VAL, true, before ? &before->ends[1] : nullptr);
+  nearestEnd_.reset();
+  if (before && goesOn && !way.empty() && !direction_) LeadFrom(*before, way);
+  return way;
+}
+
 void VekLayDownPath::LeadFrom(const VekLaidStretch& before, std::vector<VekLaidStretch>& way) {
   const double gap = before.ends[1].DistanceTo(way.front().ends[0]);
   if (gap <= kMeet * resolution_ || gap > 2 * reach_.onSurfaces || GetMissing(limits_.GetLowParam(), way.front().w[0]))
@@ -681,7 +689,9 @@ void VekLayDownPath::MeasureLine(VekLaidStretch& stretch, double from, double to
 
 // Beside sharp valleys the curve is laid down on both sides: there stretches overlap.
 bool VekLayDownPath::IsNextInOrder(const VekLaidStretch& a, const VekLaidStretch& b) const {
-  if (b.w[0] < a.w[0] || b.w[1] < a.w[1] || (b.w[0] == a.w[0] && b.w[1] == a.w[1] && a.w[0] < a.w[1])) return false;
+  if (b.w[0] < a.w[0] || b.w[1] < a.w[1]) return false;
+  // Of two for the same part of the curve one is enough, but a bridge may lead back over all of a stretch.
+  if (b.w[0] == a.w[0] && b.w[1] == a.w[1] && a.w[0] < a.w[1] && (a.isBridge || !b.isBridge)) return false;
   if (b.w[0] >= a.w[1]) return GetLength(a.w[1], b.w[0]) <= kAbut * resolution_;
   // A curve that crosses a valley at a small angle has feet on both sides for as long as the piece between these is.
   const auto getSlack = [](const VekLaidStretch& s) {
@@ -839,6 +849,7 @@ std::vector<VekLaidStretch> VekLayDownPath::Search(double distance, bool mayLeap
     Way whole = ways[i];
     const long after = GetMissing(stretch.w[1], limits_.GetHighParam());
     whole.missing += after, whole.before = i;
+    if (after == 0 && nearestEnd_ && stretch.ends[1].DistanceTo(*nearestEnd_) > resolution_) ++whole.leaps;
     if ((after == 0 || mayLeap) && isBetter(whole, best)) best = whole;
   }
   if (loss && best.missing >= 0) *loss = {best.missing, best.leaps};

@@ -61,13 +61,9 @@ class VekLayDownPath {
   // Empty when there is no such way.
   std::vector<VekLaidStretch> Find(double distance) { return FindCurves(distance, false, nullptr); }
   // The same for curves that come near the surfaces in parts only: as much as there is, in the order of the curve, and
-  // if possible from the place where the curve before it ended. That may be null. When this curve goes on where that
-  // one ended, over a valley or an edge, a piece leads from there to its first part.
-  std::vector<VekLaidStretch> FindParts(const VekLaidStretch* before, bool goesOn) {
-    std::vector<VekLaidStretch> way = FindCurves(HUGE_VAL, true, before ? &before->ends[1] : nullptr);
-    if (before && goesOn && !way.empty() && !direction_) LeadFrom(*before, way);
-    return way;
-  }
+  // if possible from the place where the curve before it ended to the nearest one of its own end. `before` may be null.
+  // When this curve goes on where that one ended, over a valley or an edge, a piece leads from there to its first part.
+  std::vector<VekLaidStretch> FindParts(const VekLaidStretch* before, bool goesOn);
   bool IsAtEnd(double w) const { return GetMissing(w, limits_.GetHighParam()) == 0; }  // of the curve
 
   double GetStartDistance() { return Locate(limits_.GetLowParam(), nullptr).distance; }  // from the surfaces
@@ -133,5 +129,6 @@ class VekLayDownPath {
   const VekInterruptFunction interrupt_;
   VekNearestOnSurfaces nearest_;
   std::vector<VekLaidStretch> stretches_;
-  bool isFar_ = false;  // a place of the curve is farther from the surfaces than the reach
+  std::optional<VekMathPoint> nearestEnd_;  // where the next curve begins: a way to another place ends with a leap
+  bool isFar_ = false;                      // a place of the curve is farther from the surfaces than the reach
 };

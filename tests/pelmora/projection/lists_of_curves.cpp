@@ -51,6 +51,8 @@ TEST(ListsOfCurves, ChainsOnGridsOfEveryKind) {
     std::vector<unsigned> seeds(static_cast<size_t>(runs));
     std::iota(seeds.begin(), seeds.end(), 0u);
     if (kind == "creased NURBS") seeds.push_back(48);                    // a farther branch needs fewer curves
+    if (kind == "creased NURBS") seeds.push_back(316);                   // one such branch ends beside the next curve
+    if (kind == "extruded NURBS") seeds.push_back(303);                  // a piece leads back over a valley
     if (kind == "offset NURBS") seeds.push_back(4), seeds.push_back(9);  // over a fold, and where it meets itself
     for (const unsigned seed : seeds) {
       TestModel model;
