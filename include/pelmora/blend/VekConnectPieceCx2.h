@@ -2,6 +2,7 @@
 
 #include <limits>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "VekConnectPiece.h"
@@ -179,9 +180,10 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
 
   // For records of what works on a piece: all it was made of. The reader takes `input` from the stream, too, and
   // answers null when there is no such piece. `hasBends`: false for records that are too old to tell where contacts
-  // were bent at boundaries.
+  // were bent at boundaries, `hasSections` for those too old to tell that sections are conics.
   void Write(VekOzmStream& stream) const;
-  static std::unique_ptr<VekConnectPieceCx2> Read(VekOzmStream& stream, VekConnectInput& input, bool hasBends = true);
+  static std::unique_ptr<VekConnectPieceCx2> Read(VekOzmStream& stream, VekConnectInput& input, bool hasBends = true,
+                                                  bool hasSections = true);
   void DumpSupports(VekOzmOutput& out) const;
   // For records of the whole blend. The surface is the caller's: remove it again. Null for sections other than arcs:
   // records of tools don't tell them.
@@ -226,7 +228,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   struct TrackRange {  // empty at first
     double start = std::numeric_limits<double>::infinity(), end = -start;
   };
-  bool AreCurves() const;  // both supports
+  bool AreCurves() const;                        // both supports
+  std::optional<double> GetConicWeight() const;  // of the poles of sections that are conics
   void UseSupportsAsGuides();
   void OrientContactsOnCurves();
   VekPCurve* CreateCircularGuide(int support, std::vector<double>& params);

@@ -61,11 +61,11 @@ int Merge(int a, int b) {
 }
 
 std::vector<Stretch> FindStretches(const VekBlendArc& arc, const VekBlendLayout& layout, const VekTolerance& tolerance,
-                                   VekSoftwareConfiguration* configuration) {
+                                   VekSoftwareConfiguration* configuration, std::optional<double> conicWeight) {
   std::vector<Function> functions;
   std::vector<double> cuts = {0, arc.GetLength()};
   for (int i = 0; i + 1 < arc.GetNumberOfRows(); ++i) {
-    Function& function = functions.emplace_back(arc, layout, i, tolerance);
+    Function& function = functions.emplace_back(arc, layout, i, tolerance, conicWeight);
     VekMathSetOfPointsND roots(1);
     for (const auto mode : {Function::kFirstContact, Function::kSecondContact, Function::kCentre, Function::kSlowest}) {
       function.SetEvaluationMode(mode);
@@ -92,22 +92,23 @@ std::vector<Stretch> FindStretches(const VekBlendArc& arc, const VekBlendLayout&
 }  // namespace
 
 double VekFindSoundPlace(const VekBlendArc& arc, const VekBlendLayout& layout, const VekTolerance& tolerance,
-                         VekSoftwareConfiguration* configuration) {
+                         VekSoftwareConfiguration* configuration, std::optional<double> conicWeight) {
   const double start = GetStart(arc);
   const int interval = arc.GetInterval(start);
   VekSectionSpeeds speeds;
-  if (!Function(arc, layout, interval, tolerance).EvalSpeeds(start - arc.GetParam(interval), speeds) ||
+  if (!Function(arc, layout, interval, tolerance, conicWeight).EvalSpeeds(start - arc.GetParam(interval), speeds) ||
       (speeds.contacts[0] * speeds.centre >= 0 && speeds.contacts[1] * speeds.centre >= 0 &&
        !(speeds.isInside && speeds.slowest < 0)))
     return start;
-  const std::vector<Stretch> stretches = FindStretches(arc, layout, tolerance, configuration);
+  const std::vector<Stretch> stretches = FindStretches(arc, layout, tolerance, configuration, conicWeight);
   const Stretch* const forward = FindForward(arc, stretches);
   return forward ? 0.5 * (forward->start + forward->end) : start;
 }
 
 std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBlendLayout& layout,
-                                             const VekTolerance& tolerance, VekSoftwareConfiguration* configuration) {
-  std::vector<Stretch> stretches = FindStretches(arc, layout, tolerance, configuration);
+                                             const VekTolerance& tolerance, VekSoftwareConfiguration* configuration,
+                                             std::optional<double> conicWeight) {
+  std::vector<Stretch> stretches = FindStretches(arc, layout, tolerance, configuration, conicWeight);
   // Where whole sections run back, the blend lies on itself.
   const Stretch* const forward = FindForward(arc, stretches);
   const int sense = forward ? forward->sense : 0;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 class VekSoftwareConfiguration;
@@ -22,11 +23,12 @@ struct VekBlendTwistZone {
   int kind;           // VekBlendTwist
 };
 
-// Where a blend of circular sections folds back over itself: some part of a section moves against its centre, as a
-// contact does on a support that bends more than the ball, or whole sections run back against the start. In the order
-// of the arc; folds of no more than the resolution are none.
+// Where a blend folds back over itself: some part of a section moves against its centre, as a contact does on a support
+// that bends more than the ball, or whole sections run back against the start. In the order of the arc; folds of no
+// more than the resolution are none. Sections are arcs, or conics when the weight of their poles is given.
 std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBlendLayout& layout,
-                                             const VekTolerance& tolerance, VekSoftwareConfiguration* configuration);
+                                             const VekTolerance& tolerance, VekSoftwareConfiguration* configuration,
+                                             std::optional<double> conicWeight = std::nullopt);
 // Where such a blend shows which way it runs: at its start, else in its middle, unless it is twisted there.
 double VekFindSoundPlace(const VekBlendArc& arc, const VekBlendLayout& layout, const VekTolerance& tolerance,
-                         VekSoftwareConfiguration* configuration);
+                         VekSoftwareConfiguration* configuration, std::optional<double> conicWeight = std::nullopt);

@@ -417,13 +417,15 @@ bool VekConnectPieceCx2::TwistedSurface(const VekCrvParam& start, const VekCrvPa
   VekMathSetOfLongs foundKinds;
   VekMathSetOfPointsND found(2);
   if (!search.GetTwists(foundKinds, found)) return false;
-  bool isTwisted = false;
-  for (int i = 0; i < foundKinds.GetNumberOfElements(); ++i) {
-    if (section == 1 && foundKinds.GetElement(i) == VekBlendTwistsInside) continue;  // the middle of arcs
+  for (int i = 0; i < foundKinds.GetNumberOfElements(); ++i)
     kinds.AddElement(foundKinds.GetElement(i)), zones.AddPoint(found[i]);
-    isTwisted = true;
-  }
-  return isTwisted;
+  return true;
+}
+
+std::optional<double> VekConnectPieceCx2::GetConicWeight() const {
+  const auto* const sections = dynamic_cast<const VekSectionTool*>(tool_);
+  if (!sections || sections->GetSectionType() != 1) return std::nullopt;
+  return VekConicalFilletConnect::GetWeight(sections->GetConicParameter(), factory_->GetToleranceObject());
 }
 
 bool VekConnectPieceCx2::RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
@@ -435,7 +437,7 @@ bool VekConnectPieceCx2::RunTwistDetection(const VekCrvParam& start, const VekCr
   if (t1 < t0) std::swap(t0, t1);
   bool isTwisted = false;
   for (const VekBlendTwistZone& zone :
-       VekFindTwists(*arc_, layout_, factory_->GetToleranceObject(), softwareConfiguration_)) {
+       VekFindTwists(*arc_, layout_, factory_->GetToleranceObject(), softwareConfiguration_, GetConicWeight())) {
     const double low = std::max(zone.start, t0), high = std::min(zone.end, t1);
     if (!(low < high)) continue;
     VekCrvParam ends[2];

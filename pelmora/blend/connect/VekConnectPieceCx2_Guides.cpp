@@ -163,7 +163,8 @@ VekPCurve* VekConnectPieceCx2::CreateLinearGuide(int support, std::vector<double
 // blend has a width.
 void VekConnectPieceCx2::OrientContacts() {
   if (AreCurves()) return OrientContactsOnCurves();
-  const double t = VekFindSoundPlace(*arc_, layout_, factory_->GetToleranceObject(), softwareConfiguration_);
+  const double t =
+      VekFindSoundPlace(*arc_, layout_, factory_->GetToleranceObject(), softwareConfiguration_, GetConicWeight());
   std::vector<double> x(static_cast<size_t>(layout_.size)), d(x.size());
   arc_->Eval(t, x.data(), d.data());
   for (int i = 0; i < 2 && i < count_; ++i) {

@@ -32,6 +32,10 @@ void VekConnectPieceCx2::Write(VekOzmStream& stream) const {
     set->Stream(stream);
   stream.WriteLong(static_cast<int>(arc_->bentAt.size()));
   for (const double at : arc_->bentAt) stream.WriteDouble(at);
+  const auto* const sections = dynamic_cast<const VekSectionTool*>(tool_);
+  const bool isConic = sections && sections->GetSectionType() == 1;
+  stream.WriteBoolean(isConic);
+  if (isConic) stream.WriteDouble(sections->GetConicParameter());
 }
 
 void VekConnectPieceCx2::DumpSupports(VekOzmOutput& out) const {
@@ -45,7 +49,7 @@ void VekConnectPieceCx2::DumpSupports(VekOzmOutput& out) const {
 VekConnectPieceSummary VekConnectPieceCx2::Summarize() const {
   VekConnectPieceSummary summary;
   for (int i = 0; i < 2; ++i) summary.orientations[i] = GetContactOrientation(i);
-  if (layout_.centre >= 0)
+  if (layout_.centre >= 0)  // of arcs, as the replay has them
     summary.twists = VekFindTwists(*arc_, layout_, factory_->GetToleranceObject(), softwareConfiguration_);
   summary.bentAt = arc_->bentAt;
   return summary;
@@ -73,11 +77,11 @@ static void Scale(VekBlendArc& arc, const VekBlendLayout& layout, double ratio) 
 }
 
 std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::Read(VekOzmStream& stream, VekConnectInput& input,
-                                                             bool hasBends) {
+                                                             bool hasBends, bool hasSections) {
   if (!input.Read(stream) || input.count != 2) return nullptr;
   const VekConnectSupport* const supports = input.supports;
   const VekBlendSupports between = FindBlendSupports(supports);
-  const auto& tool = static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input.tool));
+  auto& tool = static_cast<VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input.tool));
   const VekBlendKind& kind = VekBlendKind::Find(between, tool);
   const VekBlendLayout& layout =
       CreateConnectComputer(between, {input.factory, input.configuration, supports, &tool})->GetLayout();
@@ -96,6 +100,13 @@ std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::Read(VekOzmStream& strea
   }
   if (hasBends) arc.bentAt.resize(static_cast<size_t>(stream.ReadCount()));
   for (double& at : arc.bentAt) stream.ReadDouble(at);
+  uchar isConic = 0;
+  if (hasSections) stream.ReadBoolean(isConic);
+  if (isConic) {
+    double parameter;
+    stream.ReadDouble(parameter);
+    if (auto* const sections = dynamic_cast<VekSectionTool*>(&tool)) sections->SetConicalSection(parameter);
+  }
   if (input.scale) Scale(arc, layout, input.scale->GetScaleRatio());
   return kind.createPiece(input.factory, input.configuration, layout, supports, tool, configuration, std::move(arc));
 }

@@ -66,7 +66,7 @@ bool VekConnectTwistedSurface::GetTwists(VekMathSetOfLongs& kinds, VekMathSetOfP
 // --- Record and replay
 
 VekExtOzmReplay* VekConnectTwistedSurface::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return piece_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 9) : nullptr;
+  return piece_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 10) : nullptr;
 }
 
 void VekConnectTwistedSurface::WriteInput(VekOzmStream& stream) {
@@ -78,7 +78,7 @@ void VekConnectTwistedSurface::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectTwistedSurface(VekOzmStream& stream, short, short version) {
   VekConnectInput input;
-  std::unique_ptr<VekConnectPieceCx2> piece = VekConnectPieceCx2::Read(stream, input, version >= 9);
+  std::unique_ptr<VekConnectPieceCx2> piece = VekConnectPieceCx2::Read(stream, input, version >= 9, version >= 10);
   if (!piece) return nullptr;
   int support;
   double start, end;

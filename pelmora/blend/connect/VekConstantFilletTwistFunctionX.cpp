@@ -1,6 +1,7 @@
 #include "VekConstantFilletTwistFunctionX.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekBlendLayout.h"
 #include "VekMathBernstein.h"
@@ -10,8 +11,9 @@
 constexpr int kCentrePoint = 2;
 
 VekConstantFilletTwistFunctionX::VekConstantFilletTwistFunctionX(const VekBlendArc& arc, const VekBlendLayout& layout,
-                                                                 int interval, const VekTolerance& tolerance)
-    : VekMathBasisFunctionX(tolerance) {
+                                                                 int interval, const VekTolerance& tolerance,
+                                                                 std::optional<double> conicWeight)
+    : VekMathBasisFunctionX(tolerance), weight_(conicWeight) {
   const double length = arc.GetParam(interval + 1) - arc.GetParam(interval);
   const int columns[3] = {layout.contacts[0].point, layout.contacts[1].point, layout.centre};
   for (int point = 0; point < 3; ++point)
@@ -44,6 +46,14 @@ double VekConstantFilletTwistFunctionX::Eval(const double& x) const {
   const double centre = normal * s.centre;
   if (mode_ == kCentre) return centre;
   if (mode_ != kSlowest) return centre + radius_ * (normal * s.turns[mode_]);
+  if (weight_) {
+    // Speeds are mixed as points are: by the weights of contact, pole and contact. Between contacts that go forward
+    // the slowest place stands when the pole's goes back by their geometric mean. Times 1 + cosine, for the pole's.
+    const double cosine = s.arms[0] * s.arms[1] / s.arms[0].SquareNorm();
+    const double first = centre + radius_ * (normal * s.turns[0]), second = centre + radius_ * (normal * s.turns[1]);
+    const double pole = *weight_ * (first + second - (1 - cosine) * centre);
+    return (centre < 0 ? -pole : pole) + (1 + cosine) * std::sqrt(std::max(first * second, 0.0));
+  }
   const VekMathVector turn = (s.turns[0] ^ s.arms[1]) + (s.arms[0] ^ s.turns[1]);
   const double square = radius_ * radius_ * s.arms[0].SquareNorm();  // of the section's own radius, which may vary
   return centre * centre * normal.SquareNorm() - square * (normal ^ turn).SquareNorm();
@@ -78,5 +88,20 @@ bool VekConstantFilletTwistFunctionX::GetBernstein(const VekMathInterval& interv
 bool VekConstantFilletTwistFunctionX::EvalSpeeds(double x, VekSectionSpeeds& speeds) const {
   Section s = EvalSection(x);
   for (int i = 0; i < 2; ++i) s.arms[i] = s.arms[i] * radius_, s.turns[i] = s.turns[i] * radius_;
-  return VekEvalSectionSpeeds(s.arms, s.turns, s.centre, _TolObject->AngleEpsilon(), speeds);
+  if (!VekEvalSectionSpeeds(s.arms, s.turns, s.centre, _TolObject->AngleEpsilon(), speeds)) return false;
+  if (weight_) JudgeConic(s, speeds);
+  return true;
+}
+
+// The speed at v is (a (1-v)^2 + 2 b v (1-v) + c v^2) / ((1-v)^2 + 2 w v (1-v) + v^2), where b is that of the pole
+// times its weight w. Between contacts that go forward it has an extreme value below 0 when b < 0 and a c < b^2.
+void VekConstantFilletTwistFunctionX::JudgeConic(const Section& s, VekSectionSpeeds& speeds) const {
+  const double sense = speeds.centre < 0 ? -1 : 1, w = *weight_;
+  const double cosine = s.arms[0] * s.arms[1] / s.arms[0].SquareNorm();
+  const double a = sense * speeds.contacts[0], c = sense * speeds.contacts[1];
+  const double b = w * (a + c - (1 - cosine) * sense * speeds.centre) / (1 + cosine);
+  const double product = a * c - b * b, sum = a + c - 2 * w * b;
+  speeds.isInside = a >= 0 && c >= 0 && b < 0 && product < 0;
+  speeds.slowest =
+      speeds.isInside ? 2 * product / (sum + std::sqrt(sum * sum - 4 * (1 - w * w) * product)) : std::min(a, c);
 }

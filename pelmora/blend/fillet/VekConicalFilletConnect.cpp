@@ -63,9 +63,12 @@ struct VekConicalFilletConnect::Node {
 VekConicalFilletConnect::VekConicalFilletConnect(VekGeoFactory* factory, double radius1, double radius2,
                                                  std::optional<double> conicParameter)
     : factory_(factory), radii_{radius1, radius2} {
-  if (!conicParameter) return;
-  const double rho = *conicParameter, least = factory->GetToleranceObject().RelativeEpsilon();
-  weight_ = rho > least && rho < 1 - least ? rho / (1 - rho) : 1;
+  if (conicParameter) weight_ = GetWeight(*conicParameter, factory->GetToleranceObject());
+}
+
+double VekConicalFilletConnect::GetWeight(double conicParameter, const VekTolerance& tolerance) {
+  const double least = tolerance.RelativeEpsilon();
+  return conicParameter > least && conicParameter < 1 - least ? conicParameter / (1 - conicParameter) : 1;
 }
 
 // The pole M stands on the tangents: (M - C) a = r1^2 and (M - C) b = r2^2 in the plane of the arms a and b.

@@ -8,6 +8,7 @@
 class VekCurve;
 class VekGeoFactory;
 class VekGeometry;
+class VekTolerance;
 struct VekBlendArc;
 struct VekBlendLayout;
 
@@ -19,6 +20,8 @@ class VekConicalFilletConnect {
   // section stands on the way from the chord (0) to the pole (1); what is not between them counts as 0.5. Without one
   // sections bend as an arc of their opening does: with equal radii they are arcs.
   VekConicalFilletConnect(VekGeoFactory* factory, double radius1, double radius2, std::optional<double> conicParameter);
+  // Of the pole, between contacts of weight 1.
+  static double GetWeight(double conicParameter, const VekTolerance& tolerance);
 
   using Number = VekJet<double, 2>;  // a function of the track's parameter: only the derivatives by u are used
   // The pole, from the arms that lead from the centre to the contacts, and the weight that it has between contacts of

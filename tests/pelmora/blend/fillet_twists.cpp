@@ -1,6 +1,7 @@
 // Balls that are wider than their supports bend: where fillets fold back over themselves, and what stands of them.
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 
 #include "BlendModel.h"
@@ -48,6 +49,17 @@ struct TwistModel : BlendModel {
           return VekMathPoint(50 + x, 60 * v - 40, bend * std::cosh(x / bend) - bend);
         },
         100, 60, 60, 4);
+  }
+  // Their tips point to each other across the gap, twice as wide as given.
+  std::array<BlendSupport, 2> Cones(double gap) {
+    std::array<BlendSupport, 2> cones;
+    for (int i = 0; i < 2; ++i) {
+      const VekMathVector x(1, 0, 0), y(0, i == 0 ? 1 : -1, 0), z(0, 0, i == 0 ? 1 : -1);
+      cones[size_t(i)] = {
+          factory->CreateCone(VekMathAxis(VekMathPoint() + z * (gap + 20), x, y, z), 20, VekPI / 4, 0, Vek2PI, -28, 10),
+          1};
+    }
+    return cones;
   }
 };
 
@@ -244,24 +256,24 @@ TEST(FilletTwists, AreTheSameInAnyParameters) {
   for (size_t i = 0; i < ends[0].size(); ++i) EXPECT_LT(ends[0][i].DistanceTo(ends[1][i]), 0.01);
 }
 
-// A ring that bridges the gap between the tips of two cones. A wide one reaches beyond the axis with the middle of its
-// sections, though not with its contacts.
+// A ring that bridges the gap between the tips of two cones. Its sections may reach beyond the axis with their middle,
+// though not with their contacts: that of an arc when the ball is wide, that of a conic as its parameter tells.
 TEST(FilletTwists, MayLieInside) {
   TwistModel model;
-  constexpr double kRadius = 10;
-  VekConstantFilletTool tool(model.newest, kRadius);
-  for (const double gap : {3., 5.5}) {
-    BlendSupport cones[2];
-    for (int i = 0; i < 2; ++i) {
-      const VekMathVector x(1, 0, 0), y(0, i == 0 ? 1 : -1, 0), z(0, 0, i == 0 ? 1 : -1);
-      cones[i] = {model.factory->CreateCone(VekMathAxis(VekMathPoint() + z * (gap + 20), x, y, z), 20, VekPI / 4, 0,
-                                            Vek2PI, -28, 10),
-                  1};
-    }
+  constexpr double kRadius = 10, kArc = 0;
+  const struct {
+    double gap, conic;
+    bool isTwisted;
+  } cases[] = {{3, kArc, false}, {5.5, kArc, true}, {3, 0.55, false}, {3, 0.6, true}, {5.5, 0.2, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::to_string(c.gap) + " " + std::to_string(c.conic));
+    VekConstantFilletTool tool(model.newest, kRadius);
+    if (c.conic != kArc) tool.SetConicalSection(c.conic);
+    const std::array<BlendSupport, 2> cones = model.Cones(c.gap);
     const std::vector<BlendPiece> blend = model.Blend(cones[0], cones[1], tool);
     ASSERT_EQ(blend.size(), 1u);
     const std::vector<Zone> zones = GetTwists(blend[0], 0);
-    ASSERT_EQ(zones.size(), gap > 5 ? 1u : 0u);
+    ASSERT_EQ(zones.size(), c.isTwisted ? 1u : 0u);
     if (zones.empty()) continue;
     EXPECT_EQ(zones[0].kind, 3);
     VekCrvParam start, end;
@@ -364,14 +376,16 @@ TEST(FilletTwists, AreToldOfBlendsFromAPoint) {
   }
 }
 
+// With the sections that the blend has.
 TEST(FilletTwists, AreReplayed) {
   TwistModel model;
-  VekSurface* const narrow = model.Wall(8);
+  const std::array<BlendSupport, 2> cones = model.Cones(3);
   CheckReplay("VekConnectTwistedSurface", [&](bool isFirst) {
-    VekConstantFilletTool tool(model.newest, isFirst ? 12 : 11);
-    const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {narrow, -1}, tool);
+    VekConstantFilletTool tool(model.newest, 10);
+    tool.SetConicalSection(isFirst ? 0.6 : 0.55);
+    const std::unique_ptr<VekConnect> blend = model.Create(cones[0], cones[1], tool);
     blend->Run(), blend->Beginning(), blend->Next();
-    EXPECT_EQ(GetTwists({blend->GetPiece(), nullptr, 0, {}}, 1).size(), 1u);
+    EXPECT_EQ(GetTwists({blend->GetPiece(), nullptr, 0, {}}, 1).size(), isFirst ? 1u : 0u);
   });
 }
 
