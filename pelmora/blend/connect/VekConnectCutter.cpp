@@ -175,8 +175,9 @@ void VekConnectCutter::Stretch::AddEnd(const double* x, const double* tangent, d
 
 std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
   VekMathSetOfPointsNDWithVectors track = *computer_.GetResult().points;
-  const std::vector<int>& kept = computer_.GetResult().pointsToKeep;
-  const int unknowns = track.GetDimension(), init = computer_.GetInitIndex();
+  std::vector<int> kept = computer_.GetResult().pointsToKeep;
+  const int unknowns = track.GetDimension();
+  int init = computer_.GetInitIndex();
   // Lines on the supports at which their curvature may jump.
   struct Line {
     VekSurLine line;
@@ -197,6 +198,16 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
     surface->FindLines(found);
     for (const VekSurLine& line : found) lines.push_back({line, column});
   }
+
+  for (int k = 0; k + 1 < track.GetNumberOfPoints(); ++k)
+    for (const Line& line : lines) {
+      double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+      if (!FindDip(track, k, line.line, line.column, x, tangent)) continue;
+      track.InsertPointWithVector(x, tangent, ++k);
+      init += init >= k;
+      for (int& row : kept) row += row >= k;
+      break;
+    }
 
   // Points on a line say nothing about the sides of it: the next ones do.
   const double beside = 10 * factory_->GetToleranceObject().Epsg();
@@ -286,6 +297,42 @@ void VekConnectCutter::MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int p
       track.ReplacePoint(point, place);
       return track.ReplaceVector(point, tangent);
     }
+}
+
+// A step of the march may lead over a line and back. Gives a place beyond it, with its tangent, between the point
+// `first` and the next one; false when the track stays on its side.
+bool VekConnectCutter::FindDip(const VekMathSetOfPointsNDWithVectors& track, int first, const VekSurLine& line,
+                               int column, double* x, double* tangent) const {
+  constexpr int kHalvings = 20, kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  const int unknowns = track.GetDimension();
+  const double least = 10 * factory_->GetToleranceObject().Epsg() * std::hypot(line.a, line.b);
+  const int side = GetHeight(line, column, track[first]) < 0 ? -1 : 1;
+  double places[2][kRoom], ways[2][kRoom];
+  for (int i = 0; i < 2; ++i) track.GetPointWithVector(first + i, places[i], ways[i]);
+  for (int k = 0; k < kHalvings; ++k) {
+    double chord[kRoom], square = 0, heights[2], slopes[2];  // above the line, and along the chord from 0 to 1
+    for (int c = 0; c < unknowns; ++c) chord[c] = places[1][c] - places[0][c], square += chord[c] * chord[c];
+    for (int i = 0; i < 2; ++i) {
+      const double along = std::inner_product(chord, chord + unknowns, ways[i], 0.0);
+      heights[i] = side * GetHeight(line, column, places[i]);
+      if (!(heights[i] > 0 && along > 0)) return false;
+      slopes[i] = side * (line.a * ways[i][column] + line.b * ways[i][column + 1]) * square / along;
+    }
+    // It comes no nearer to the line than its tangents do where they meet.
+    if (!(slopes[0] < 0 && slopes[1] > 0)) return false;
+    const double meet = (heights[1] - slopes[1] - heights[0]) / (slopes[0] - slopes[1]);
+    if (heights[0] + slopes[0] * meet > -least) return false;
+    VekConnectEquation& equation = *computer_.GetImplicitSystem();
+    if (equation.ComputeMiddlePoint(places[0], places[1], x, nullptr, computer_.GetDomain(), 0.5) != 0 ||
+        equation.EvalTangent(x, tangent) != VekMathOK)
+      return false;
+    if (std::inner_product(chord, chord + unknowns, tangent, 0.0) < 0)
+      std::transform(tangent, tangent + unknowns, tangent, std::negate<>());
+    if (side * GetHeight(line, column, x) < -least) return true;
+    const int nearer = side * (line.a * tangent[column] + line.b * tangent[column + 1]) < 0 ? 0 : 1;
+    std::copy_n(x, unknowns, places[nearer]), std::copy_n(tangent, unknowns, ways[nearer]);
+  }
+  return false;
 }
 
 // The track crosses a line of a support between two of its points: gives places a hair before and behind the crossing,

@@ -81,6 +81,8 @@ class VekConnectCutter {
   bool EvalBeside(const VekSurLine& line, int column, const double* x, int side, int sense, double* place,
                   double* tangent) const;
   void MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int point, const VekSurLine& line, int column) const;
+  bool FindDip(const VekMathSetOfPointsNDWithVectors& track, int first, const VekSurLine& line, int column, double* x,
+               double* tangent) const;
   bool FindBreak(const VekMathSetOfPointsNDWithVectors& track, int first, int second, const VekSurLine& line,
                  int column, double* before, double* after, double* tangents) const;
   bool FindLeap(const VekSurLine& line, int column, double height, const double* x, double* before, double* after,

@@ -285,6 +285,25 @@ TEST(ConstantFillet, EndsAtSharpBends) {
     }
 }
 
+// A contact may go over a sharp bend and back within a step of the march: what lies beyond the bend belongs to the
+// blend, too, whichever support comes first. Such surfaces were found by chance.
+TEST(ConstantFillet, MissesNothingBeyondSharpBends) {
+  FilletModel model;
+  RandomSurfaces random(model.factory, 61314, 100);
+  const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+  BlendSupport supports[2];
+  for (BlendSupport& support : supports) {
+    support.surface = random.Make(kinds[size_t(random.Integer(0, static_cast<int>(kinds.size()) - 1))]);
+    support.side = random.Integer(0, 1) ? 1 : -1;
+  }
+  VekConstantFilletTool tool(model.newest, 0.0348);
+  const std::vector<BlendPiece> blend = model.Blend(supports[0], supports[1], tool),
+                                swapped = model.Blend(supports[1], supports[0], tool);
+  EXPECT_EQ(blend.size(), 9u);
+  EXPECT_EQ(swapped.size(), 9u);
+  for (const BlendPiece& piece : swapped) ExpectRollingBall(piece, supports[1], supports[0], 0.0348);
+}
+
 // One march may end at a sharp bend that another one gets over. Such surfaces were found by chance.
 TEST(ConstantFillet, IsMadeOnceBesideSharpBends) {
   FilletModel model;
