@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "VekCurve.h"
+#include "VekCurveAndSurfaceRecord.h"
 #include "VekDistanceCrvSurCx2.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
@@ -69,24 +70,13 @@ void VekDistanceCrvSurCx2::ReadInputOptions(VekOzmStream& stream, short /*versio
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceCrvSur(VekOzmStream& stream, short /*level*/,
                                                                    short version) {
-  VekGeometryPack pack(nullptr, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  if (pack.GetNumberOfCurves() != 1 || pack.GetNumberOfSurfaces() != 1) {
-    VekOzmnull();
-    return nullptr;
-  }
-  VekGeoFactory* factory = pack.GetFactory();
-  ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
-  VekCrvLimits onCurve;
-  VekSurLimits onSurface;
-  VekCurve* const curve = pack.GetCurve(onCurve);
-  VekSurface* const surface = pack.GetSurface(onSurface);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  auto op = std::make_unique<VekDistanceCrvSurCx2>(factory, configuration, curve, surface, VekAbsoluteMinDist);
-  ScaleManager::SetScaleManager(op.get(), scale);
+  VekCurveAndSurfaceRecord record;
+  if (!record.Read(stream)) return nullptr;
+  auto op = std::make_unique<VekDistanceCrvSurCx2>(record.factory, record.configuration, record.curve, record.surface,
+                                                   VekAbsoluteMinDist);
+  ScaleManager::SetScaleManager(op.get(), record.scale);
   op->ReadInputOptions(stream, version);
-  op->SetLimits(onCurve), op->SetLimits(onSurface);
+  op->SetLimits(record.onCurve), op->SetLimits(record.onSurface);
   return op.release();
 }
 static const VekReplayLoader loader("VekDistanceCrvSur", &VekLoadVekDistanceCrvSur);

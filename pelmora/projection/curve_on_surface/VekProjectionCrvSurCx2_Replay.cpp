@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "VekCurve.h"
+#include "VekCurveAndSurfaceRecord.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
@@ -98,23 +99,11 @@ void VekProjectionCrvSurCx2::ReadInput(VekOzmStream& stream, int version, ScaleM
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionCrvSur(VekOzmStream& stream, short, short version) {
-  VekGeometryPack pack(nullptr, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  if (pack.GetNumberOfCurves() != 1 || pack.GetNumberOfSurfaces() != 1) {
-    VekOzmnull();
-    return nullptr;
-  }
-  VekGeoFactory* factory = pack.GetFactory();
-  ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
-  VekCrvLimits onCurve;
-  VekSurLimits onSurface;
-  VekCurve* const curve = pack.GetCurve(onCurve);
-  VekSurface* const surface = pack.GetSurface(onSurface);
-  VekSoftwareConfiguration* configuration = nullptr;
-  if (version >= 5) VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  auto op =
-      std::make_unique<VekProjectionCrvSurCx2>(factory, configuration, surface, onSurface, curve, onCurve, nullptr);
-  op->ReadInput(stream, version, scale);
+  VekCurveAndSurfaceRecord record;
+  if (!record.Read(stream, version >= 5)) return nullptr;
+  auto op = std::make_unique<VekProjectionCrvSurCx2>(record.factory, record.configuration, record.surface,
+                                                     record.onSurface, record.curve, record.onCurve, nullptr);
+  op->ReadInput(stream, version, record.scale);
   return op.release();
 }
 static const VekReplayLoader loader("VekProjectionCrvSur", &VekLoadVekProjectionCrvSur);

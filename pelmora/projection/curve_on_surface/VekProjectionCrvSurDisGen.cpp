@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "VekCurve.h"
+#include "VekCurveAndSurfaceRecord.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
@@ -262,25 +263,13 @@ void VekProjectionCrvSurDisGen::WriteOutput(VekOzmStream& stream) {
 
 // A comparison with a border is replayed as a projection on the surface: the record does not name the border.
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionCrvSurDisGen(VekOzmStream& stream, short, short version) {
-  VekGeometryPack pack(nullptr, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  if (pack.GetNumberOfCurves() != 1 || pack.GetNumberOfSurfaces() != 1) {
-    VekOzmnull();
-    return nullptr;
-  }
-  VekGeoFactory* factory = pack.GetFactory();
-  VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
-  VekCrvLimits onCurve;
-  VekSurLimits onSurface;
-  VekCurve* const curve = pack.GetCurve(onCurve);
-  VekSurface* const surface = pack.GetSurface(onSurface);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekCurveAndSurfaceRecord record;
+  if (!record.Read(stream)) return nullptr;
   int sampling;
   stream.ReadLong(sampling);
-  auto op = std::make_unique<VekProjectionCrvSurDisGen>(factory, configuration, curve, &onCurve, surface, &onSurface,
-                                                        sampling);
-  VekGeoQBRScaleManager::SetScaleManager(op.get(), scale);
+  auto op = std::make_unique<VekProjectionCrvSurDisGen>(record.factory, record.configuration, record.curve,
+                                                        &record.onCurve, record.surface, &record.onSurface, sampling);
+  VekGeoQBRScaleManager::SetScaleManager(op.get(), record.scale);
   op->ReadInput(stream, version);
   return op.release();
 }
