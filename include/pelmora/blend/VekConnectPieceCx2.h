@@ -12,6 +12,7 @@
 #include "VekSetOfCrvParams.h"
 #include "pelmora/blend/VekPointingDeformationInfo.h"
 
+class VekBlendSides;
 class VekConnectG2Piece;
 class VekConnectGuideContact;
 class VekConnectSupport;
@@ -33,6 +34,7 @@ class VekSurface;
 struct VekBlendArc;
 struct VekConnectInput;
 struct VekConnectPieceSummary;
+struct VekBlendKind;
 struct VekBlendLayout;
 
 // One piece of a blend: a stretch without breaks, of which one surface is made.
@@ -43,6 +45,8 @@ struct VekBlendLayout;
 class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
  public:
   ~VekConnectPieceCx2() override;
+
+  void Prepare();  // by who makes a piece, before anything else: finds its contacts
 
   // --- The surface
   enum Border { kOnSupport0 = 1, kOnSupport1 = 2, kStartSection = 4, kEndSection = 8 };
@@ -196,14 +200,14 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
 
  protected:
   // `supports`: as many as the kind has; copied, their geometry is borrowed.
-  VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                     const VekBlendLayout& layout, const VekConnectSupport* supports, int count,
-                     const VekConnectTool* tool, int configuration, VekBlendArc arc);
+  VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
+                     const VekConnectSupport* supports, const VekConnectTool* tool, int configuration, VekBlendArc arc);
   // The surface of these rows; `orientation` as for CreateSurface. Null only when the rows make none.
   virtual VekSurface* CreateBlendSurface(const VekBlendArc& rows, int& orientation) = 0;
 
   void CreateGuideCurves();  // lines and circles where the contacts are such, else splines through the rows
-  void OrientContacts();
+  virtual void OrientContacts();
+  VekBlendSides GetSides() const;  // of the supports
   VekGeometry* GetSupportGeometry(int support) const;
   void MeasurePointedEnd(int end, double& gap, double& sharpness) const;
   bool AreSurfaces() const;           // both supports
@@ -214,7 +218,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
 
   VekGeoFactory* const factory_;
   VekSoftwareConfiguration* const softwareConfiguration_;
-  const VekBlendLayout& layout_;
+  const VekBlendKind& kind_;
+  const VekBlendLayout& layout_;  // of the kind
   const VekConnectTool* const tool_;
   const int configuration_;  // VekBlendConfiguration
   const int count_;          // of supports
@@ -230,7 +235,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   };
   bool AreCurves() const;                        // both supports
   std::optional<double> GetConicWeight() const;  // of the poles of sections that are conics
-  void UseSupportsAsGuides();
+  void RunWithCurves();
+  int GetSenseOnCurve(int support) const;  // -1 when its parameter falls along the piece
   void OrientContactsOnCurves();
   VekPCurve* CreateCircularGuide(int support, std::vector<double>& params);
   VekPCurve* CreateLinearGuide(int support, std::vector<double>& params);

@@ -6,12 +6,12 @@
 
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
-#include "VekBlendSide.h"
+#include "VekBlendSides.h"
 
 constexpr int kSamples = 30;  // inside the interval: at its ends a section may have no width
 
 void ComputeMaxGapAndSharpnessOnArc(const VekBlendArc& arc, int interval, const VekBlendLayout& layout,
-                                    const VekBlendSide* sides, double least, double& gap, double& sharpness) {
+                                    const VekBlendSides& sides, double least, double& gap, double& sharpness) {
   std::vector<double> row(static_cast<size_t>(layout.size)), derivative(row.size());
   const double start = arc.GetParam(interval), length = arc.GetParam(interval + 1) - start;
   for (int k = 1; k <= kSamples; ++k) {
@@ -21,11 +21,10 @@ void ComputeMaxGapAndSharpnessOnArc(const VekBlendArc& arc, int interval, const 
     for (int i = 0; i < 2; ++i) {
       const VekBlendLayout::Contact& contact = layout.contacts[i];
       const VekMathVector at(&row[size_t(contact.point)]), other(&row[size_t(layout.contacts[1 - i].point)]);
-      const double* const on = &row[size_t(std::max(0, contact.param))];
-      gap = std::max(gap, (sides[i].EvalPoint(on) - at).Norm());
+      gap = std::max(gap, (sides.EvalPoint(i, row.data()) - at).Norm());
       if (!sides[i].GetSurface() || (at - other).SquareNorm() < least * least) continue;
       VekBlendContact support;
-      sides[i].Eval(on, false, support);
+      sides[i].Eval(&row[size_t(contact.param)], false, support);
       const VekMathVector across = (other - centre) - (at - centre) * cosine;
       VekMathVector normal = VekMathVector(&derivative[size_t(contact.point)]) ^ across;
       if (normal * (centre - at) < 0) normal = -normal;

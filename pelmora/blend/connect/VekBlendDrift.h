@@ -1,6 +1,6 @@
 #pragma once
 
-class VekBlendSide;
+class VekBlendSides;
 struct VekBlendArc;
 struct VekBlendLayout;
 
@@ -8,4 +8,4 @@ struct VekBlendLayout;
 // the place of its support, `sharpness` the largest angle (radians) between the blend and a support that is a surface.
 // Both only grow. Sections narrower than `least` have no direction that could be sharp.
 void ComputeMaxGapAndSharpnessOnArc(const VekBlendArc& arc, int interval, const VekBlendLayout& layout,
-                                    const VekBlendSide* sides, double least, double& gap, double& sharpness);
+                                    const VekBlendSides& sides, double least, double& gap, double& sharpness);

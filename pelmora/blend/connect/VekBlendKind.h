@@ -8,12 +8,13 @@ class VekConnectPieceCx2;
 class VekConnectSupport;
 class VekConnectTool;
 class VekGeoFactory;
+class VekOzmOutput;
 class VekSoftwareConfiguration;
 struct VekBlendArc;
 struct VekBlendInput;
 struct VekBlendLayout;
 
-// Between what a blend lies.
+// Between what a blend lies. The layout of its kind tells their order.
 enum class VekBlendSupports {
   SurfaceSurface,
   PointSurface,
@@ -24,21 +25,36 @@ enum class VekBlendSupports {
   SurfaceSurfaceSurface
 };
 
-VekBlendSupports FindBlendSupports(const VekConnectSupport* two);
+// An internal error when no blend lies between such supports.
+VekBlendSupports FindBlendSupports(const VekConnectSupport* supports, int count);
+
+// How a blend meets its supports, as far as reports check it.
+enum class VekBlendFit { Unknown, Touches, IsTangent };
 
 // What a kind of blend between certain supports consists of. One row of the table in the source file registers it; the
-// drivers ask nothing else of a kind.
+// frame asks nothing else of a kind, and never which one it is.
 struct VekBlendKind {
   VekBlendSupports supports;
-  int toolType;      // VekConnectToolType
-  const char* name;  // of its computer
+  int toolType;                 // VekConnectToolType
+  const char* name;             // of its computer
+  const char* title = nullptr;  // what dumps call it
+  const char* pieceTitle = nullptr;
+  void (*tellSizes)(const VekConnectTool&, VekOzmOutput&) = nullptr;  // in dumps, behind the tool's name
+  VekBlendFit fit = VekBlendFit::Unknown;
+  bool growsToPoint = false;  // a support grows that ends where the blend shall end
+  bool mayDropStart = false;  // older configurations make no section of the start
+  bool runsOn = false;        // at smooth boundaries its contacts may run on in those of the next blend
+  bool slidesAlong = false;   // of an error, only what lies along a support counts in full
+  const VekBlendLayout* layout = nullptr;
+  // Which tools of the type: null for all that no row above takes.
+  bool (*isMeant)(const VekConnectTool&) = nullptr;
   // Null in a kind that is known, but not there yet.
-  std::unique_ptr<VekConnectComputer> (*createComputer)(const VekBlendInput& input);
+  std::unique_ptr<VekConnectComputer> (*createComputer)(const VekBlendInput& input) = nullptr;
   std::unique_ptr<VekConnectCutter> (*createCutter)(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                    const VekConnectComputer&, const VekConnectTool&);
-  std::unique_ptr<VekConnectPieceCx2> (*createPiece)(VekGeoFactory*, VekSoftwareConfiguration*, const VekBlendLayout&,
+                                                    const VekConnectComputer&, const VekConnectTool&) = nullptr;
+  std::unique_ptr<VekConnectPieceCx2> (*createPiece)(VekGeoFactory*, VekSoftwareConfiguration*, const VekBlendKind&,
                                                      const VekConnectSupport* supports, const VekConnectTool&,
-                                                     int configuration, VekBlendArc arc);
+                                                     int configuration, VekBlendArc arc) = nullptr;
 
   // An internal error with the name of what is missing, when the tool's kind is not there.
   static const VekBlendKind& Find(VekBlendSupports supports, const VekConnectTool& tool);

@@ -1,16 +1,22 @@
 #pragma once
 
 // Where each quantity stands in a section row of a kind of blend: one constant a kind. Rows begin with the marched
-// unknowns; points take three columns, surface parameters two. The frame reads rows through it and never asks which
-// kind it works for. -1: the kind has no such column.
+// unknowns, which begin with the parameters of the supports in their order; points take three columns, surface
+// parameters two. The frame reads rows through it and never asks which kind it works for. -1: the kind has no such
+// column.
 struct VekBlendLayout {
   struct Contact {
-    int param = -1;         // first column of the parameters on the support
-    int point = -1;         // first column of the contact point
-    bool isSurface = true;  // else a curve, with one parameter
+    int param = -1;  // first column of the parameters on the support
+    int point = -1;  // first column of the contact point
   };
   int size = 0;      // columns of a row
   int unknowns = 0;  // of them marched
   Contact contacts[3];
   int centre = -1, angle = -1, spine = -1;
+
+  constexpr int GetNumberOfContacts() const {
+    int count = 0;
+    while (count < 3 && contacts[count].point >= 0) ++count;
+    return count;
+  }
 };

@@ -5,6 +5,7 @@
 
 #include "SolveFunctionX.h"
 #include "VekBlendArc.h"
+#include "VekBlendLayout.h"
 #include "VekConstantFilletTwistFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekTolerance.h"
@@ -94,6 +95,7 @@ std::vector<Stretch> FindStretches(const VekBlendArc& arc, const VekBlendLayout&
 double VekFindSoundPlace(const VekBlendArc& arc, const VekBlendLayout& layout, const VekTolerance& tolerance,
                          VekSoftwareConfiguration* configuration, std::optional<double> conicWeight) {
   const double start = GetStart(arc);
+  if (layout.centre < 0) return start;
   const int interval = arc.GetInterval(start);
   VekSectionSpeeds speeds;
   if (!Function(arc, layout, interval, tolerance, conicWeight).EvalSpeeds(start - arc.GetParam(interval), speeds) ||

@@ -29,6 +29,6 @@ struct VekBlendTwistZone {
 std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBlendLayout& layout,
                                              const VekTolerance& tolerance, VekSoftwareConfiguration* configuration,
                                              std::optional<double> conicWeight = std::nullopt);
-// Where such a blend shows which way it runs: at its start, else in its middle, unless it is twisted there.
+// Where a blend shows which way it runs: at its start, else in its middle, unless it is twisted there.
 double VekFindSoundPlace(const VekBlendArc& arc, const VekBlendLayout& layout, const VekTolerance& tolerance,
                          VekSoftwareConfiguration* configuration, std::optional<double> conicWeight = std::nullopt);

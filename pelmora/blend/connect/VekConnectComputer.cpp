@@ -4,7 +4,6 @@
 #include <cmath>
 #include <optional>
 
-#include "VekBlendLayout.h"
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
@@ -35,7 +34,7 @@ VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBl
       configuration_(input.configuration),
       tolerance_(input.factory->GetToleranceObject()),
       supports_(input.supports),
-      sides_{VekBlendSide(supports_[0]), VekBlendSide(supports_[1])},
+      sides_(supports_, layout.GetNumberOfContacts()),
       tool_(input.tool),
       dimension_(layout.unknowns),
       inputInits_(input.inits),
@@ -89,41 +88,47 @@ void VekConnectComputer::UpdateOutput(VekOzmStream&) {
   VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectComputer::UpdateOutput");
 }
 
-void VekConnectComputer::GetContacts(const double* x, VekMathPoint contacts[2]) const {
-  for (int i = 0; i < 2; ++i)
-    contacts[i] = VekMathPoint() + sides_[i].EvalPoint(x + std::max(0, layout_.contacts[i].param));
+VekConnectComputer::Contacts VekConnectComputer::GetContacts(const double* x) const {
+  Contacts contacts;
+  for (int i = 0; i < GetNumberOfSupports(); ++i) contacts[size_t(i)] = VekMathPoint() + sides_.EvalPoint(i, x);
+  return contacts;
 }
 
-void VekConnectComputer::MeasureContacts(const VekMathSetOfPointsND& track, double lengths[2]) const {
-  lengths[0] = lengths[1] = 0;
-  VekMathPoint last[2], contacts[2];
-  for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
-    GetContacts(track[k], contacts);
-    for (int i = 0; i < 2 && k > 0; ++i) lengths[i] += contacts[i].DistanceTo(last[i]);
-    std::copy_n(contacts, 2, last);
+double VekConnectComputer::MeasureMove(const double* x, const double* other) const {
+  double most = 0;
+  for (int i = 0; i < GetNumberOfSupports(); ++i)
+    most = std::max(most, (sides_.EvalPoint(i, x) - sides_.EvalPoint(i, other)).Norm());
+  return most;
+}
+
+double VekConnectComputer::MeasureLength(const VekMathSetOfPointsND& track) const {
+  double lengths[3] = {0, 0, 0};
+  Contacts last = GetContacts(track[0]);
+  for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
+    const Contacts contacts = GetContacts(track[k]);
+    for (size_t i = 0; i < contacts.size(); ++i) lengths[i] += contacts[i].DistanceTo(last[i]);
+    last = contacts;
   }
+  return *std::max_element(lengths, lengths + 3);
 }
 
 bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
-  double lengths[2];
-  MeasureContacts(track, lengths);
   bool isApart = false, isRegular = false;
   for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
-    VekMathPoint contacts[2];
-    GetContacts(track[k], contacts);
-    isApart = isApart || contacts[0].DistanceTo(contacts[1]) > factory_->GetResolution();
+    const Contacts contacts = GetContacts(track[k]);
+    for (int i = 1; i < GetNumberOfSupports(); ++i)
+      isApart = isApart || contacts[0].DistanceTo(contacts[size_t(i)]) > factory_->GetResolution();
     isRegular = isRegular || !system_->IsSingularPoint(track[k]);
   }
-  return isApart && isRegular && std::max(lengths[0], lengths[1]) > factory_->GetResolution();
+  return isApart && isRegular && MeasureLength(track) > factory_->GetResolution();
 }
 
 VekBlendConfiguration VekConnectComputer::FindConfiguration(const VekMathSetOfPointsND& track) const {
-  VekMathPoint first[2], contacts[2];
-  double farthest[2] = {0, 0};
-  GetContacts(track[0], first);
+  const Contacts first = GetContacts(track[0]);
+  double farthest[3] = {0, 0, 0};
   for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
-    GetContacts(track[k], contacts);
-    for (int i = 0; i < 2; ++i) farthest[i] = std::max(farthest[i], contacts[i].DistanceTo(first[i]));
+    const Contacts contacts = GetContacts(track[k]);
+    for (size_t i = 0; i < contacts.size(); ++i) farthest[i] = std::max(farthest[i], contacts[i].DistanceTo(first[i]));
   }
   if (!supports_[0].point && farthest[0] <= factory_->GetResolution()) return VekBlendFirstRests;
   if (farthest[1] <= factory_->GetResolution()) return VekBlendSecondRests;
@@ -161,13 +166,14 @@ void VekConnectComputer::Widen(VekMathIntervalND& box, const double* x) {
 
 void VekConnectComputer::FindLengths(double* lengths) const {
   std::fill_n(lengths, dimension_, 1.0);
-  for (int i = 0; i < 2; ++i) {
+  for (int i = 0; i < sides_.GetNumber(); ++i) {
     const VekSurface* const surface = sides_[i].GetSurface();
+    const int param = sides_.GetParam(i);
     if (sides_[i].GetCurve()) {
       VekMathVector middle[4];
-      sides_[i].EvalCurve(domain_.GetInterval(layout_.contacts[i].param).Middle(), middle);
+      sides_[i].EvalCurve(domain_.GetInterval(param).Middle(), middle);
       const double speed = middle[1].Norm();
-      if (speed < kLeastSpeed || speed > 1 / kLeastSpeed) lengths[layout_.contacts[i].param] = speed;
+      if (speed < kLeastSpeed || speed > 1 / kLeastSpeed) lengths[param] = speed;
     }
     if (!surface) continue;
     double factors[2];
@@ -175,20 +181,25 @@ void VekConnectComputer::FindLengths(double* lengths) const {
     VekDistortionUtility::GetParameterDistortion(configuration_, surface, supports_[i].GetSurLimits(), factors, type,
                                                  tolerance_, 1);
     for (int k = 0; k < 2; ++k)
-      if (factors[k] < kLeastSurfaceSpeed || factors[k] > 1 / kLeastSurfaceSpeed)
-        lengths[layout_.contacts[i].param + k] = factors[k];
+      if (factors[k] < kLeastSurfaceSpeed || factors[k] > 1 / kLeastSurfaceSpeed) lengths[param + k] = factors[k];
   }
+}
+
+bool VekConnectComputer::IsAnyMarked() const {
+  return std::any_of(supports_, supports_ + GetNumberOfSupports(),
+                     [](const VekConnectSupport& support) { return support.marked != 0; });
 }
 
 void VekConnectComputer::WithAttributes(const std::function<void(const VekMathAttrList&)>& march) const {
   VekMathAttrString singularity("VekMathSingularity", 1), withVectors("WithVectors", 1);
   VekMathAttrString keepGoodHalf("VekMathAcceptNonCompleteSetStrong", 1);
-  // One group of unknowns a support, in their order, and one for the rest.
-  int groups[3], count = 0, used = 0;
-  for (const VekBlendSide& side : sides_)
-    if (side.GetNumberOfParams() > 0) used += groups[count++] = side.GetNumberOfParams();
-  const int supports = count;
-  if (used < dimension_) groups[count++] = dimension_ - used;
+  // One group of unknowns a support, in their order, one a spine, and one for the rest.
+  int groups[VekBlendSides::kMost + 1], count = 0, supports = 0;
+  for (int i = 0; i < sides_.GetNumber(); ++i) {
+    if (sides_[i].GetNumberOfParams() > 0) groups[count++] = sides_[i].GetNumberOfParams();
+    if (i < GetNumberOfSupports()) supports = count;
+  }
+  if (sides_.GetNumberOfParams() < dimension_) groups[count++] = dimension_ - sides_.GetNumberOfParams();
   VekMathAttrDecomposition decomposition(count, groups);
   VekMathAttrMultipleDomain multipleDomain(count, groups, supports, extendedDomain_);
   double distortions[VekMathImplicitSystem::kMaxUnknowns];
@@ -203,7 +214,7 @@ void VekConnectComputer::WithAttributes(const std::function<void(const VekMathAt
         static_cast<VekMathAttribute*>(&keepGoodHalf), static_cast<VekMathAttribute*>(&decomposition),
         static_cast<VekMathAttribute*>(&distortion), static_cast<VekMathAttribute*>(&repartition)})
     attributes.AddAttribute(attribute);
-  if (supports_[0].marked || supports_[1].marked) attributes.AddAttribute(multipleDomain);
+  if (IsAnyMarked()) attributes.AddAttribute(multipleDomain);
   march(attributes);
 }
 

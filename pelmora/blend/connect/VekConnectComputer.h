@@ -1,10 +1,12 @@
 #pragma once
 
+#include <array>
 #include <functional>
 #include <memory>
 #include <vector>
 
-#include "VekBlendSide.h"
+#include "VekBlendLayout.h"
+#include "VekBlendSides.h"
 #include "VekConnectUtilities.h"
 #include "VekCrvParam.h"
 #include "VekIntersectionSign.h"
@@ -27,7 +29,6 @@ class VekOzmStream;
 class VekSoftwareConfiguration;
 class VekSurface;
 class VekTolerance;
-struct VekBlendLayout;
 
 // Which contact is a point, for a whole track: what surfaces and borders are made like.
 enum VekBlendConfiguration {
@@ -112,7 +113,8 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekMathIntervalND& GetDomain() const { return extendedDomain_; }
   virtual const VekMathIntervalND* GetExactDomain() const { return nullptr; }  // what the caller really needs
   const VekBlendLayout& GetLayout() const { return layout_; }
-  const VekBlendSide& GetSide(int support) const { return sides_[support]; }
+  const VekBlendSides& GetSides() const { return sides_; }
+  int GetNumberOfSupports() const { return layout_.GetNumberOfContacts(); }
   bool HasInputInit() const { return inputInits_ != nullptr; }
 
   void SetPointingPoint(const double* point) { pointingPoint_ = point; }  // unknowns that the blend shall reach
@@ -125,12 +127,16 @@ class VekConnectComputer : public VekOzmVirtual {
   // A solution in closed form, which a run takes in place of its own search and march.
   void SetExactTrack(std::unique_ptr<VekMathSetOfPointsNDWithVectors> track) { exactTrack_ = std::move(track); }
 
-  void GetContacts(const double* x, VekMathPoint contacts[2]) const;  // of a point of a track
+  using Contacts = std::array<VekMathPoint, 3>;  // on each support
+  Contacts GetContacts(const double* x) const;   // of a point of a track
+  // How far the contacts lie from those of another point, at most.
+  double MeasureMove(const double* x, const double* other) const;
   // The lengths in the model that the unknowns stand for: 1 where they are nearly lengths themselves.
   void FindLengths(double* lengths) const;
 
  protected:
   void CheckRadius(double radius) const;  // an input error when no ball can have it
+  bool IsAnyMarked() const;               // whether tracks may run on beyond a support
   // Every march is told the same.
   void WithAttributes(const std::function<void(const VekMathAttrList&)>& march) const;
   // How marched points spread. The switch VekConnectPrecision adds digits to all three.
@@ -146,19 +152,20 @@ class VekConnectComputer : public VekOzmVirtual {
   bool IsSolution(const double* x) const;
   bool IsKnown(const VekMathSetOfPointsND& track) const;       // another track has the same ends and runs beside it
   static void Widen(VekMathIntervalND& box, const double* x);  // until it holds x
-  // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and the contacts are
+  // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and two of them are
   // apart somewhere.
   virtual bool CheckLength(const VekMathSetOfPointsND& track) const;
+  // The longest way that a contact goes.
+  double MeasureLength(const VekMathSetOfPointsND& track) const;
   // Which contact stays where it is, within the resolution.
   VekBlendConfiguration FindConfiguration(const VekMathSetOfPointsND& track) const;
-  void MeasureContacts(const VekMathSetOfPointsND& track, double lengths[2]) const;  // how far they move
 
   const VekBlendLayout& layout_;
   VekGeoFactory* const factory_;
   VekSoftwareConfiguration* const configuration_;
   const VekTolerance& tolerance_;
   const VekConnectSupport* const supports_;
-  VekBlendSide sides_[2];
+  VekBlendSides sides_;
   const VekConnectTool* const tool_;
   const int dimension_;  // number of unknowns
   const VekMathSetOfPointsND* const inputInits_;

@@ -56,10 +56,6 @@ bool VekConnectCrvCrvCx2::CompleteInput(VekBlendInput& input) const {
 }
 
 void VekConnectCrvCrvCx2::Dump(VekOzmOutput& out) {
-  out << "--------------------------------------------------------------------------------\n"
-      << (tool_->GetType() == VekConstantFilletToolType
-              ? "Constant Fillet Crv-Crv Connect.\n"
-              : "Connect name not specified. Please edit VekConnectCrvCrvCx2::Dump.\n");
   VekConnectCx2::Dump(out);
   for (int i = 0; i < 2; ++i)
     for (int k = 0; k < 2; ++k) {

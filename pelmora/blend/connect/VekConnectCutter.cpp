@@ -115,14 +115,15 @@ void VekConnectCutter::Interpolate(const Stretch& stretch) {
   if (interpol->Run(stretch.points, arc.params, arc.points, arc.d1, arc.d2) != 0) return;
   arc.initRow = rows[0];
   const size_t known = arcs_.size();
+  const VekBlendSides& sides = computer_.GetSides();
   if (interpol->GetMaxError() > factory_->GetToleranceObject().SquareResolution())
     AddArcs(std::move(arc), *interpol);
   else if (arc.GetNumberOfRows() >= 2)
     arcs_.push_back(std::move(arc));
   for (size_t k = known; k < arcs_.size(); ++k)
-    for (int i = 0; i < 2; ++i)
-      if (const double scale = computer_.GetSide(i).GetParamScale(); scale != 1)
-        arcs_[k].MultiplyColumn(computer_.GetLayout().contacts[i].param, 1 / scale);
+    for (int i = 0; i < sides.GetNumber(); ++i)
+      if (const double scale = sides[i].GetParamScale(); scale != 1)
+        arcs_[k].MultiplyColumn(sides.GetParam(i), 1 / scale);
 }
 
 // Without what lies elsewhere between two rows: there the march stepped over a place at which the solution turns off.
@@ -184,15 +185,16 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
     int column;
   };
   std::vector<Line> lines;
-  for (int i = 0; i < 2; ++i) {
-    const int column = computer_.GetLayout().contacts[i].param;
-    if (const VekCurve* const curve = computer_.GetSide(i).GetCurve()) {
+  const VekBlendSides& sides = computer_.GetSides();
+  for (int i = 0; i < sides.GetNumber(); ++i) {
+    const int column = sides.GetParam(i);
+    if (const VekCurve* const curve = sides[i].GetCurve()) {
       // A curve on a surface also bends where that does.
       std::vector<double> places;
       VekAddFormulaBreaks(curve, curve->GetMaxLimits().GetLowParam(), curve->GetMaxLimits().GetHighParam(), places);
-      for (const double place : places) lines.push_back({{1, 0, place * computer_.GetSide(i).GetParamScale()}, column});
+      for (const double place : places) lines.push_back({{1, 0, place * sides[i].GetParamScale()}, column});
     }
-    const VekSurface* const surface = computer_.GetSide(i).GetSurface();
+    const VekSurface* const surface = sides[i].GetSurface();
     if (!surface || (surface->GetContinuityAcrossPatches() >= 2 && surface->GetInnerLines(2).empty())) continue;
     std::vector<VekSurLine> found;
     surface->FindLines(found);
@@ -389,12 +391,12 @@ bool VekConnectCutter::FindBreak(const VekMathSetOfPointsNDWithVectors& track, i
   // Parameters of curves count as the lengths that they stand for.
   double weights[VekMathImplicitSystem::kMaxUnknowns];
   std::fill_n(weights, unknowns, 1.0);
-  for (int i = 0; i < 2; ++i) {
-    if (!computer_.GetSide(i).GetCurve()) continue;
-    const int param = computer_.GetLayout().contacts[i].param;
+  const VekBlendSides& sides = computer_.GetSides();
+  for (int i = 0; i < sides.GetNumber(); ++i) {
+    if (!sides[i].GetCurve()) continue;
     VekMathVector derivatives[4];
-    computer_.GetSide(i).EvalCurve(x[param], derivatives);
-    weights[param] = derivatives[1].SquareNorm();
+    sides[i].EvalCurve(x[sides.GetParam(i)], derivatives);
+    weights[sides.GetParam(i)] = derivatives[1].SquareNorm();
   }
   double product = 0, squares[2] = {0, 0};
   for (int c = 0; c < unknowns; ++c) {
@@ -419,7 +421,7 @@ bool VekConnectCutter::FindLeap(const VekSurLine& line, int column, double heigh
   }
   if (!(worst > allowed)) return false;
   double normal[VekMathImplicitSystem::kMaxUnknowns] = {}, places[2][VekMathImplicitSystem::kMaxUnknowns],
-         t[2][VekMathImplicitSystem::kMaxUnknowns], leap = 0;
+         t[2][VekMathImplicitSystem::kMaxUnknowns];
   normal[column] = line.a, normal[column + 1] = line.b;
   for (int side = 0; side < 2; ++side) {
     std::copy_n(x, unknowns, places[side]);
@@ -431,10 +433,7 @@ bool VekConnectCutter::FindLeap(const VekSurLine& line, int column, double heigh
     const double over = line.a * t[side][column] + line.b * t[side][column + 1];
     for (int c = 0; c < unknowns && over * height > 0; ++c) t[side][c] = -t[side][c];
   }
-  VekMathPoint contacts[2][2];
-  for (int side = 0; side < 2; ++side) computer_.GetContacts(places[side], contacts[side]);
-  for (int i = 0; i < 2; ++i) leap = std::max(leap, contacts[0][i].DistanceTo(contacts[1][i]));
-  if (!(leap > 10 * allowed)) return false;
+  if (!(computer_.MeasureMove(places[0], places[1]) > 10 * allowed)) return false;
   for (int side = 0; side < 2; ++side) {
     std::copy_n(places[side], unknowns, side == 0 ? before : after);
     std::copy_n(t[side], unknowns, tangents + side * unknowns);

@@ -22,8 +22,7 @@ constexpr double kBlocked = 0.98481;
 double VekConnectCutter::FindNearest(const double* unknowns, size_t& arc) const {
   constexpr int kPerInterval = 16;
   const VekBlendLayout& layout = computer_.GetLayout();
-  VekMathVector contacts[2];
-  for (int i = 0; i < 2; ++i) contacts[i] = computer_.GetSide(i).EvalPoint(unknowns + layout.contacts[i].param);
+  const VekConnectComputer::Contacts contacts = computer_.GetContacts(unknowns);
   double best = 0, least = -1;
   std::vector<double> row(static_cast<size_t>(layout.size));
   for (size_t k = 0; k < arcs_.size(); ++k)
@@ -32,8 +31,9 @@ double VekConnectCutter::FindNearest(const double* unknowns, size_t& arc) const 
         const double t = arcs_[k].GetParam(i) + (arcs_[k].GetParam(i + 1) - arcs_[k].GetParam(i)) * part / kPerInterval;
         arcs_[k].Eval(t, row.data());
         double square = 0;
-        for (int c = 0; c < 2; ++c)
-          square += (VekMathVector(&row[size_t(layout.contacts[c].point)]) - contacts[c]).SquareNorm();
+        for (size_t c = 0; c < 2; ++c)
+          square +=
+              (VekMathPoint() + VekMathVector(&row[size_t(layout.contacts[c].point)])).SquareDistanceTo(contacts[c]);
         if (least < 0 || square < least) least = square, best = t, arc = k;
       }
   return best;
@@ -128,8 +128,8 @@ void VekConnectCutter::RunInternalPointingPointDeformation() {
     return false;
   };
   if (std::none_of(arcs_.begin(), arcs_.end(), isThin)) return;
-  const VekBlendSide sides[2] = {computer_.GetSide(0), computer_.GetSide(1)};
-  const VekPointingEdge edge(factory_, configuration_, pointing_.commonEdge, pointing_.forbidden, sides);
+  const VekPointingEdge edge(factory_, configuration_, pointing_.commonEdge, pointing_.forbidden,
+                             computer_.GetSides().begin());
   if (!edge.IsOnSupports()) return;
   const double resolution = factory_->GetResolution();
   double along;
@@ -176,8 +176,7 @@ void VekConnectCutter::RunInternalPointingPointDeformation() {
       (isOver ? high : low) = middle;
     }
     const VekMathPoint place = VekMathPoint() + VekMathVector(&x[size_t(layout.contacts[crossing].point)]);
-    const VekMathPoint begin =
-        VekMathPoint() + sides[crossing].EvalPoint(&pointing_.start[size_t(layout.contacts[crossing].param)]);
+    const VekMathPoint begin = computer_.GetContacts(pointing_.start.data())[size_t(crossing)];
     double distance;
     const double on = edge.FindNearest(place, distance), from = edge.FindNearest(begin, distance);
     pointing_.objective.resize(static_cast<size_t>(layout.unknowns));

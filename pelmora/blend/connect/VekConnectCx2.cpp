@@ -6,6 +6,7 @@
 
 #include "VekBlendArc.h"
 #include "VekBlendKind.h"
+#include "VekBlendSides.h"
 #include "VekConnectComputer.h"
 #include "VekConnectCutter.h"
 #include "VekCurve.h"
@@ -111,7 +112,7 @@ void VekConnectCx2::AddPieces() {
   cutter->Run();
   isBallBlocked_ = isBallBlocked_ || cutter->GetPointingBlockedSphere();
   for (VekBlendArc& arc : cutter->GetArcs())
-    pieces_.push_back(kind_.createPiece(GetFactory(), configuration_.Get(), computer_->GetLayout(), supports_, *tool_,
+    pieces_.push_back(kind_.createPiece(GetFactory(), configuration_.Get(), kind_, supports_, *tool_,
                                         computer_->GetConfiguration(), std::move(arc)));
   if (GetNumberOfResults() == first) return;
   int codes[2];
@@ -217,9 +218,8 @@ void VekConnectCx2::SetStartingPoints(const VekMathSetOfPointsND* points, VekInt
 
 void VekConnectCx2::SetPointingPoint(const double* point) {
   pointingPoint_.clear();
-  const int unknowns = 2 * static_cast<int>(std::count_if(std::begin(supports_), std::end(supports_),
-                                                          [](const VekConnectSupport& s) { return s.surface; }));
-  if (point) pointingPoint_.assign(point, point + unknowns);
+  const int given = VekBlendSides(supports_, GetNumberOfSupports()).GetNumberOfParams();
+  if (point) pointingPoint_.assign(point, point + given);
 }
 
 void VekConnectCx2::GetSupportIndex(int position, int& index) const {

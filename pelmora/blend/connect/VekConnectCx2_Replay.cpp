@@ -1,6 +1,7 @@
 // What all drivers record, read back, compare and tell.
 
 #include "OzmTkCompatCtx.h"
+#include "VekBlendKind.h"
 #include "VekConnectComputer.h"
 #include "VekConnectCx2.h"
 #include "VekConnectInput.h"
@@ -28,7 +29,6 @@
 #include "pelmora/analysis/VekCheckFilletQuality.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekConnectTool.h"
-#include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekSectionTool.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -304,12 +304,12 @@ static void TellLimits(VekOzmOutput& out, int index, const VekConnectSupport& su
 void VekConnectCx2::Dump(VekOzmOutput& out) {
   constexpr int kDigits = 10;  // of parameters
   constexpr const char* kLine = "--------------------------------------------------------------------------------\n";
+  if (kind_.title) out << kLine << kind_.title << "\n";
   out << kLine << "OzmLevel\t\t: " << GetOzmLevel(configuration_.Get(), "VekConnectCx2::Dump") << "\n";
   if (const VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::GetScaleManager(this))
     out << "X-scale\t\t: Scale " << scale->GetScaleRatio() << " relative to scale of captured data\n";
   out << "Tool\t\t: " << VekConnectToolNames::Find(*tool_).type;
-  if (const auto* const fillet = dynamic_cast<const VekConstantFilletTool*>(tool_))
-    out << " (R=" << fillet->GetRadius() << ")";
+  if (kind_.tellSizes) kind_.tellSizes(*tool_, out);
   out << "\nSupports\t\t: ";
   const int count = GetNumberOfSupports();
   for (int i = 0; i < count; ++i) {
@@ -366,10 +366,9 @@ static void TellTwists(VekOzmOutput& out, const VekConnectPieceCx2& piece, VekSu
   }
 }
 
-static void TellQuality(VekOzmOutput& out, int toolType, const double* distance, const double* angle) {
-  const bool isTangent = toolType == VekConstantFilletToolType || toolType == VekVariableFilletToolType ||
-                         toolType == VekHoldCurveFilletToolType;
-  if (!isTangent && toolType != VekChamferD1A1ToolType && toolType != VekChamferApproxD1D2ToolType) return;
+static void TellQuality(VekOzmOutput& out, VekBlendFit fit, const double* distance, const double* angle) {
+  if (fit == VekBlendFit::Unknown) return;
+  const bool isTangent = fit == VekBlendFit::IsTangent;
   out << "Check of the quality of contact" << (isTangent ? " and tangency :\n" : ":\n");
   for (const int i : {0, 1}) {
     const char* const name = i == 0 ? "max" : "average";
@@ -399,7 +398,7 @@ void VekConnectCx2::DumpSurface(VekOzmOutput& out, int rank) const {
     double distance[2], angle[2], time[2] = {0, 0};
     VekCheckFilletQuality(GetFactory(), supports_[0].surface, supports_[1].surface, surface, distance, angle, time,
                           configuration_.Get());
-    TellQuality(out, tool_->GetType(), distance, angle);
+    TellQuality(out, kind_.fit, distance, angle);
   });
   if (error) Flush(error);  // a report must not end what it reports on
   if (!VekOzmDebugAvailable()) GetFactory()->Remove(surface, 1);

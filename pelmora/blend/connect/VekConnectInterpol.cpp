@@ -8,6 +8,8 @@
 #include "VekTolerance.h"
 
 namespace {
+constexpr int kMostContacts = 3;
+
 void Write(const VekBlendMotion& motion, int column, double* X, double* dX, double* d2X) {
   motion.value.GetCoord(X + column);
   motion.first.GetCoord(dX + column);
@@ -16,16 +18,16 @@ void Write(const VekBlendMotion& motion, int column, double* X, double* dX, doub
 }  // namespace
 
 VekConnectInterpol::VekConnectInterpol(VekSoftwareConfiguration* configuration, const VekBlendLayout& layout,
-                                       const VekBlendSide* sides, VekConnectEquation* equation,
+                                       const VekBlendSides& sides, VekConnectEquation* equation,
                                        const VekMathIntervalND& domain, double length, double angle,
                                        const VekTolerance& tolerance)
     : VekMathCleverInterpol(configuration, layout.size, equation, domain, length * length, length * length, tolerance),
       layout_(layout),
-      sides_{sides[0], sides[1]},
+      contacts_(layout.GetNumberOfContacts()),
+      sides_(sides),
       equation_(equation),
       lengthPerAngle_(length / angle) {
-  const int first = layout.contacts[0].point;
-  SetQualityNeedsDerivatives(first, layout.contacts[1].point + 3);
+  SetQualityNeedsDerivatives(layout.contacts[0].point, layout.contacts[contacts_ - 1].point + 3);
 }
 
 void VekConnectInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2X) {
@@ -37,9 +39,9 @@ void VekConnectInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2X) 
 }
 
 void VekConnectInterpol::CompleteSection(double* X, double* dX, double* d2X) {
-  VekBlendMotion points[2], normals[2];
-  for (int i = 0; i < 2; ++i) {
-    const int uv = layout_.contacts[i].param;
+  VekBlendMotion points[kMostContacts], normals[kMostContacts];
+  for (int i = 0; i < contacts_; ++i) {
+    const int uv = sides_.GetParam(i);
     sides_[i].EvalAlong(X + uv, dX + uv, d2X + uv, points[i], normals[i]);
     Write(points[i], layout_.contacts[i].point, X, dX, d2X);
   }
@@ -67,19 +69,19 @@ static double MeasureNormal(const VekMathVector& normal, const VekMathVector& ac
 }
 
 double VekConnectInterpol::MeasureLengths(const double* X) const {
-  VekBlendContact contacts[2];
-  VekMathVector directions[2];
+  VekBlendContact contacts[kMostContacts];
+  VekMathVector directions[kMostContacts];
   return MeasureLengths(X, contacts, directions);
 }
 
 double VekConnectInterpol::MeasureLengths(const double* X, VekBlendContact* contacts, VekMathVector* directions) const {
   double squareLength = 0;
-  for (int i = 0; i < 2; ++i) {
+  for (int i = 0; i < contacts_; ++i) {
     if (sides_[i].GetNumberOfParams() == 0) continue;
     if (sides_[i].GetSurface())
-      sides_[i].Eval(X + layout_.contacts[i].param, false, contacts[i]);
+      sides_[i].Eval(X + sides_.GetParam(i), false, contacts[i]);
     else
-      contacts[i].P = sides_[i].EvalPoint(X + layout_.contacts[i].param);
+      contacts[i].P = sides_.EvalPoint(i, X);
     squareLength += (contacts[i].P - VekMathVector(X + layout_.contacts[i].point)).SquareNorm();
   }
   MeasureSection(X, contacts, squareLength, directions);
@@ -87,18 +89,18 @@ double VekConnectInterpol::MeasureLengths(const double* X, VekBlendContact* cont
 }
 
 double VekConnectInterpol::Quality(const double* X) {
-  VekBlendContact contacts[2];
-  VekMathVector across[2];
+  VekBlendContact contacts[kMostContacts];
+  VekMathVector across[kMostContacts], along[kMostContacts];
   const double squareLength = MeasureLengths(X, contacts, across);
-  double squareAngle = 0;
+  double squareAngle = 0, fastest = 0;
   // A border that hardly moves has no direction worth the name: the blend is as round there as about a point.
-  constexpr double kSlow = 1e-3;  // of the other border's speed
-  VekMathVector along[2];
-  for (int i = 0; i < 2; ++i)
+  constexpr double kSlow = 1e-3;  // of the fastest border's speed
+  for (int i = 0; i < contacts_; ++i) {
     along[i] = VekMathVector(X + layout_.size + layout_.contacts[i].point - layout_.contacts[0].point);
-  for (int i = 0; i < 2; ++i)
-    if (along[i].SquareNorm() < kSlow * kSlow * along[1 - i].SquareNorm()) along[i] = VekMathVector();
-  for (int i = 0; i < 2; ++i) {
+    fastest = std::max(fastest, along[i].SquareNorm());
+  }
+  for (int i = 0; i < contacts_; ++i) {
+    if (along[i].SquareNorm() < kSlow * kSlow * fastest) along[i] = VekMathVector();
     if (sides_[i].GetCurve() && layout_.centre >= 0) {
       // The section's own normal, which the edge must be orthogonal to.
       const VekMathVector arm = contacts[i].P - VekMathVector(X + layout_.centre);
@@ -117,14 +119,11 @@ double VekConnectInterpol::GetSquareSpaceError(const double* X) { return Quality
 double VekConnectInterpol::GetSquare3DDistance(const double* x1, const double* x2, double*&, double*&, unsigned char,
                                                unsigned char) {
   double most = 0;
-  for (int i = 0; i < 2; ++i) {
-    const int uv = layout_.contacts[i].param;
-    most = std::max(most, (sides_[i].EvalPoint(x1 + uv) - sides_[i].EvalPoint(x2 + uv)).SquareNorm());
-  }
+  for (int i = 0; i < contacts_; ++i)
+    most = std::max(most, (sides_.EvalPoint(i, x1) - sides_.EvalPoint(i, x2)).SquareNorm());
   return most;
 }
 
 double VekConnectInterpol::GetSquareTransverseLength(const double* X) {
-  return (sides_[0].EvalPoint(X + layout_.contacts[0].param) - sides_[1].EvalPoint(X + layout_.contacts[1].param))
-      .SquareNorm();
+  return (sides_.EvalPoint(0, X) - sides_.EvalPoint(1, X)).SquareNorm();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "VekBlendLayout.h"
-#include "VekBlendSide.h"
+#include "VekBlendSides.h"
 #include "VekMathCleverInterpol.h"
 
 class VekConnectEquation;
@@ -12,9 +12,9 @@ class VekConnectEquation;
 // A kind supplies the columns behind the contact points, and what an interpolated row gets wrong of them.
 class VekConnectInterpol : public VekMathCleverInterpol {
  public:
-  // Two surface supports. An arc is good when its contacts and what else is a length are right within `length`, and its
-  // tangents across the blend within `angle` (radians).
-  VekConnectInterpol(VekSoftwareConfiguration* configuration, const VekBlendLayout& layout, const VekBlendSide* sides,
+  // An arc is good when its contacts and what else is a length are right within `length`, and its tangents across the
+  // blend within `angle` (radians).
+  VekConnectInterpol(VekSoftwareConfiguration* configuration, const VekBlendLayout& layout, const VekBlendSides& sides,
                      VekConnectEquation* equation, const VekMathIntervalND& domain, double length, double angle,
                      const VekTolerance& tolerance);
 
@@ -25,7 +25,7 @@ class VekConnectInterpol : public VekMathCleverInterpol {
   // How far the contacts and what else is a length in a row lie from where its unknowns say, squared.
   double MeasureLengths(const double* X) const;
   const VekBlendLayout& GetLayout() const { return layout_; }
-  const VekBlendSide* GetSides() const { return sides_; }
+  const VekBlendSides& GetSides() const { return sides_; }
 
  protected:
   using VekMathCleverInterpol::Quality;
@@ -48,7 +48,8 @@ class VekConnectInterpol : public VekMathCleverInterpol {
   int GetEndSense(const double* X) const;
 
   const VekBlendLayout& layout_;
-  const VekBlendSide sides_[2];
+  const int contacts_;  // their number
+  const VekBlendSides sides_;
 
  private:
   double MeasureLengths(const double* X, VekBlendContact* contacts, VekMathVector* directions) const;

@@ -6,6 +6,7 @@
 #include "VekBlendArc.h"
 #include "VekBlendKind.h"
 #include "VekBlendLayout.h"
+#include "VekBlendSides.h"
 #include "VekBlendSurface.h"
 #include "VekBlendTwists.h"
 #include "VekCloneManager.h"
@@ -32,24 +33,28 @@
 #include "pelmora/framework/VekRaiseIntern.h"
 
 VekConnectPieceCx2::VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                                       const VekBlendLayout& layout, const VekConnectSupport* supports, int count,
+                                       const VekBlendKind& kind, const VekConnectSupport* supports,
                                        const VekConnectTool* tool, int configuration, VekBlendArc arc)
     : factory_(factory),
       softwareConfiguration_(softwareConfiguration),
-      layout_(layout),
+      kind_(kind),
+      layout_(*kind.layout),
       tool_(tool),
       configuration_(configuration),
-      count_(count),
+      count_(layout_.GetNumberOfContacts()),
       arc_(std::make_unique<VekBlendArc>(std::move(arc))) {
-  for (int i = 0; i < count; ++i) {
+  for (int i = 0; i < count_; ++i) {
     supports_[i] = std::make_unique<VekConnectSupport>(supports[i]);
     contacts_[i] = std::make_unique<VekConnectGuideContact>(factory->GetImplicitFactory());
   }
-  CreateGuideCurves();
-  OrientContacts();
   if (const auto* const sections = dynamic_cast<const VekSectionTool*>(tool);
       sections && sections->GetSectionType() == 2)
     g2_ = std::make_unique<VekConnectG2Piece>(factory, softwareConfiguration);
+}
+
+void VekConnectPieceCx2::Prepare() {
+  CreateGuideCurves();
+  OrientContacts();
 }
 
 VekConnectPieceCx2::~VekConnectPieceCx2() = default;
@@ -61,6 +66,12 @@ void VekConnectPieceCx2::CheckSupport(int support, const char* operation) const 
 void VekConnectPieceCx2::CheckContact(int support, const char* operation) const {
   CheckSupport(support, operation);
   if (!contacts_[support]->GetGuide()) VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, operation);
+}
+
+VekBlendSides VekConnectPieceCx2::GetSides() const {
+  VekBlendSides sides;
+  for (int i = 0; i < count_; ++i) sides.Add(VekBlendSide(*supports_[i]));
+  return sides;
 }
 
 // --- The surface
@@ -350,8 +361,7 @@ VekConnectPieceCx2* VekConnectPieceCx2::Duplicate(int mode) {
   VekConnectSupport supports[3];
   for (int i = 0; i < count_; ++i) supports[i] = *supports_[i];
   std::unique_ptr<VekConnectPieceCx2> copy =
-      VekBlendKind::Find(FindBlendSupports(supports), *tool_)
-          .createPiece(factory_, softwareConfiguration_, layout_, supports, *tool_, configuration_, *arc_);
+      kind_.createPiece(factory_, softwareConfiguration_, kind_, supports, *tool_, configuration_, *arc_);
   for (int i = 0; i < count_; ++i) {
     if (mode == kSharedGuides) copy->contacts_[i]->Share(*contacts_[i]);
     copy->contacts_[i]->orientation = contacts_[i]->orientation;

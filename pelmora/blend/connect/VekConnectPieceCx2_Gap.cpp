@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekBlendArc.h"
+#include "VekBlendKind.h"
 #include "VekBlendLayout.h"
 #include "VekBlendSide.h"
 #include "VekConnectGuideContact.h"
@@ -18,7 +19,6 @@
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekLocalAnalysis2D.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
-#include "pelmora/blend/VekConnectTool.h"
 
 bool VekConnectPieceCx2::ComputeMaxGap(int support, const VekCrvParam& param, const double* deviation,
                                        const double* change, const double* tangent, double& gap) const {
@@ -70,7 +70,7 @@ bool VekConnectPieceCx2::ComputeMaxGap(int support, const VekCrvParam& param, co
   const VekMathVector off(deviation);
   const double turn = VekMathVector(change).Norm(), above = std::fabs(normals[support] * off);
   double aside = off.Norm();
-  if (tool_ && tool_->GetType() == VekConstantFilletToolType)
+  if (kind_.slidesAlong)
     aside =
         !areCurves && GetOzmLevel(softwareConfiguration_, "") >= VekOzmVersionLevel_ConnectComputeMaxGap_Separation3D
             ? std::sqrt(std::max(0.0, off.SquareNorm() - above * above))

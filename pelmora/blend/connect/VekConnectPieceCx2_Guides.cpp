@@ -48,7 +48,7 @@ bool VekConnectPieceCx2::AreSurfaces() const { return supports_[0]->surface && s
 
 void VekConnectPieceCx2::CreateGuideCurves() {
   for (int i = 0; i < count_; ++i) contacts_[i]->Clear();
-  if (AreCurves()) return UseSupportsAsGuides();
+  RunWithCurves();
   // Circles first: they may turn the piece round.
   for (const bool circles : {true, false})
     for (int i = 0; i < count_; ++i) {
@@ -65,23 +65,31 @@ void VekConnectPieceCx2::CreateGuideCurves() {
       }
       if (guide) contacts_[i]->Set(guide, std::move(params));
     }
-}
-
-// The piece runs along one of the curves at least. One on which it rests has no guide.
-void VekConnectPieceCx2::UseSupportsAsGuides() {
-  const auto getSense = [&](int i) {
-    const int column = layout_.contacts[i].param;
-    return arc_->points[arc_->GetNumberOfRows() - 1][column] < arc_->points[0][column] ? -1 : 1;
-  };
-  if ((IsResting(0) || getSense(0) < 0) && (IsResting(1) || getSense(1) < 0)) arc_->Reverse();
-  for (int i = 0; i < 2; ++i) {
-    if (IsResting(i)) continue;
-    const int sense = getSense(i);
+  // A curve is a guide itself, unless the blend rests on it.
+  for (int i = 0; i < count_; ++i) {
+    if (!supports_[i]->curve || IsResting(i)) continue;
+    const int sense = GetSenseOnCurve(i);
     std::vector<double> params;
     for (int row = 0; row < arc_->GetNumberOfRows(); ++row)
       params.push_back(sense * arc_->points[row][layout_.contacts[i].param]);
     contacts_[i]->SetSupport(supports_[i]->curve, sense, std::move(params));
   }
+}
+
+int VekConnectPieceCx2::GetSenseOnCurve(int support) const {
+  const int column = layout_.contacts[support].param;
+  return arc_->points[arc_->GetNumberOfRows() - 1][column] < arc_->points[0][column] ? -1 : 1;
+}
+
+// A piece runs along one of its curves at least.
+void VekConnectPieceCx2::RunWithCurves() {
+  bool runsBack = false;
+  for (int i = 0; i < count_; ++i) {
+    if (!supports_[i]->curve || IsResting(i)) continue;
+    if (GetSenseOnCurve(i) > 0) return;
+    runsBack = true;
+  }
+  if (runsBack) arc_->Reverse();
 }
 
 VekPCurve* VekConnectPieceCx2::CreateCircularGuide(int support, std::vector<double>& params) {
@@ -177,7 +185,8 @@ void VekConnectPieceCx2::OrientContacts() {
     const VekMathVector across =
         VekMathVector(&x[size_t(layout_.contacts[1 - i].point)]) - VekMathVector(&x[size_t(layout_.contacts[i].point)]);
     contacts_[i]->orientation = (contact.N ^ along) * across * side.GetSide() > 0 ? 1 : -1;
-    if (IsResting(1 - i)) contacts_[1 - i]->orientation = -contacts_[i]->orientation;
+    if (IsResting(1 - i) || supports_[1 - i]->curve)
+      contacts_[1 - i]->orientation = -contacts_[i]->orientation * contacts_[1 - i]->GetSense();
   }
 }
 

@@ -6,7 +6,7 @@
 #include "VekBlendArc.h"
 #include "VekBlendDrift.h"
 #include "VekBlendLayout.h"
-#include "VekBlendSide.h"
+#include "VekBlendSides.h"
 #include "VekConnectSupport.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
@@ -34,7 +34,7 @@ VekPointingDeformationInfo VekConnectPieceCx2::GetPointingDeformationInfo() cons
 
 void VekConnectPieceCx2::MeasurePointedEnd(int end, double& gap, double& sharpness) const {
   gap = sharpness = 0;
-  const VekBlendSide sides[2] = {VekBlendSide(*supports_[0]), VekBlendSide(*supports_[1])};
+  const VekBlendSides sides = GetSides();
   const double reach = arc_->pointing.reach[end], epsilon = factory_->GetToleranceObject().Epsg();
   for (int i = 0; i + 1 < arc_->GetNumberOfRows(); ++i)
     if (end == 0 ? arc_->GetParam(i + 1) <= reach + epsilon : arc_->GetParam(i) >= arc_->GetLength() - reach - epsilon)
@@ -46,14 +46,13 @@ bool VekConnectPieceCx2::GetPointingParameters(double& gap, double& angle) const
   if (!IsPointingDeformed(0) && !IsPointingDeformed(1)) return false;
   const double* const row = arc_->points[IsPointingDeformed(0) ? 0 : arc_->GetNumberOfRows() - 1];
   VekMathVector normals[2];
+  const VekBlendSides sides = GetSides();
   for (int i = 0; i < 2; ++i) {
-    const VekBlendSide side(*supports_[i]);
-    const VekBlendLayout::Contact& at = layout_.contacts[i];
-    gap = std::max(gap, (side.EvalPoint(row + std::max(0, at.param)) - VekMathVector(row + at.point)).Norm());
-    if (!side.GetSurface()) continue;
+    gap = std::max(gap, (sides.EvalPoint(i, row) - VekMathVector(row + layout_.contacts[i].point)).Norm());
+    if (!sides[i].GetSurface()) continue;
     VekBlendContact contact;
-    side.Eval(row + at.param, false, contact);
-    normals[i] = contact.N * side.GetSide();
+    sides[i].Eval(row + sides.GetParam(i), false, contact);
+    normals[i] = contact.N * sides[i].GetSide();
   }
   angle = std::atan2((normals[0] ^ normals[1]).Norm(), normals[0] * normals[1]);
   return true;

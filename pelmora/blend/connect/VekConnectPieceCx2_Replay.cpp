@@ -3,7 +3,6 @@
 #include "VekBlendArc.h"
 #include "VekBlendKind.h"
 #include "VekBlendLayout.h"
-#include "VekConnectComputer.h"
 #include "VekConnectGuideContact.h"
 #include "VekConnectInput.h"
 #include "VekConnectPieceSummary.h"
@@ -43,7 +42,7 @@ void VekConnectPieceCx2::DumpSupports(VekOzmOutput& out) const {
   for (int i = 0; i < count_; ++i) out << (i > 0 ? " and " : "") << GetSupportGeometry(i)->GetPersistentTag();
   out << "\n";
   for (int i = 0; i < count_; ++i) supports_[i]->Dump(out), contacts_[i]->Dump(out);
-  if (tool_->GetType() == VekConstantFilletToolType) out << "Constant Fillet\n";
+  if (kind_.pieceTitle) out << kind_.pieceTitle << "\n";
 }
 
 VekConnectPieceSummary VekConnectPieceCx2::Summarize() const {
@@ -78,13 +77,11 @@ static void Scale(VekBlendArc& arc, const VekBlendLayout& layout, double ratio) 
 
 std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::Read(VekOzmStream& stream, VekConnectInput& input,
                                                              bool hasBends, bool hasSections) {
-  if (!input.Read(stream) || input.count != 2) return nullptr;
+  if (!input.Read(stream)) return nullptr;
   const VekConnectSupport* const supports = input.supports;
-  const VekBlendSupports between = FindBlendSupports(supports);
   auto& tool = static_cast<VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input.tool));
-  const VekBlendKind& kind = VekBlendKind::Find(between, tool);
-  const VekBlendLayout& layout =
-      CreateConnectComputer(between, {input.factory, input.configuration, supports, &tool})->GetLayout();
+  const VekBlendKind& kind = VekBlendKind::Find(FindBlendSupports(supports, input.count), tool);
+  const VekBlendLayout& layout = *kind.layout;
   int configuration;
   VekBlendArc arc(layout.size);
   stream.ReadLong(configuration);
@@ -108,5 +105,5 @@ std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::Read(VekOzmStream& strea
     if (auto* const sections = dynamic_cast<VekSectionTool*>(&tool)) sections->SetConicalSection(parameter);
   }
   if (input.scale) Scale(arc, layout, input.scale->GetScaleRatio());
-  return kind.createPiece(input.factory, input.configuration, layout, supports, tool, configuration, std::move(arc));
+  return kind.createPiece(input.factory, input.configuration, kind, supports, tool, configuration, std::move(arc));
 }

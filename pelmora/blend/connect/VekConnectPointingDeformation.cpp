@@ -63,7 +63,7 @@ VekConnectPointingDeformation::VekConnectPointingDeformation(VekGeoFactory* fact
 VekConnectPointingDeformation::~VekConnectPointingDeformation() = default;
 
 void VekConnectPointingDeformation::SetSpineLimit(const VekEdgeCurve* edge, const short* forbidden) {
-  edge_ = std::make_unique<VekPointingEdge>(factory_, configuration_, edge, forbidden, sides_);
+  edge_ = std::make_unique<VekPointingEdge>(factory_, configuration_, edge, forbidden, sides_.begin());
   if (!edge_->IsOnSupports()) edge_.reset();
 }
 
@@ -133,7 +133,7 @@ VekPointingDiagnostic VekConnectPointingDeformation::Simplify(VekBlendArc& arc, 
 void VekConnectPointingDeformation::PlaceObjective() {
   const auto place = [&] {
     VekMathVector sum;
-    for (int i = 0; i < 2; ++i) sum += sides_[i].EvalPoint(&objective_[size_t(std::max(0, layout_.contacts[i].param))]);
+    for (int i = 0; i < 2; ++i) sum += sides_.EvalPoint(i, objective_.data());
     point_ = VekMathPoint() + sum * 0.5;
   };
   place();

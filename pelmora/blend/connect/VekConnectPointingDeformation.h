@@ -71,7 +71,7 @@ class VekConnectPointingDeformation {
   VekGeoFactory* const factory_;
   VekConnectInterpol& sections_;
   const VekBlendLayout& layout_;
-  const VekBlendSide* const sides_;
+  const VekBlendSides& sides_;
   const VekSmoothBoundaries* boundaries_ = nullptr;
   std::vector<double> objective_;
   VekBlendArc path_;  // from the limit to the point: what the unknowns of the sections follow

@@ -155,10 +155,8 @@ void VekConnectReportInit::Dump(VekOzmOutput& out) {
   const auto tell = [&](const VekGeometry* geometry) {
     out << geometry->IsA() << "_" << geometry->GetPersistentTag() << "\n";
   };
-  out << kLine
-      << VekConnectSurSurCx2::GetConnectType(
-             static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input_->tool)))
-      << "\nSupports\t\t:\n";
+  const auto& tool = static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input_->tool));
+  out << kLine << VekBlendKind::Find(VekBlendSupports::SurfaceSurface, tool).title << "\nSupports\t\t:\n";
   for (int i = 0; i < input_->count; ++i) {
     out << "\t\t   Support " << i << " Surface ";
     tell(input_->supports[i].surface);

@@ -124,8 +124,8 @@ bool VekConnectSurSurCx2::ReportInit(VekGeometry* on, int support, double* point
   if (report.HasFailed()) return false;
   const VekConnectReportInitPoint& found = report.GetPoint();
   // On the curve the contact shall be where that of the next blend is: its place is the caller's.
-  const bool keepsOwn = deformTracks_ && tool_->GetType() == VekConstantFilletToolType &&
-                        VekG1DeformationFlags::IsActive(VekG1DeformationFlags::ReturnDeformedInit);
+  const bool keepsOwn =
+      deformTracks_ && kind_.runsOn && VekG1DeformationFlags::IsActive(VekG1DeformationFlags::ReturnDeformedInit);
   for (int k = 0; k < unknowns; ++k)
     if (!keepsOwn || k / 2 != support) point[k] = found.point[size_t(k)];
   param = found.param, unmoved = found.isUnmoved;

@@ -36,8 +36,7 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   void SetG1TrackDeformation(bool on) override { deformTracks_ = on; }
   void SetTopologyCallBacks(VekTopologyCallBacks* callBacks) override { callBacks_ = callBacks; }
   VekConnectComputer* CreateComputer() override;
-  void UseAutomaticCallBacks();                                   // the driver's own, for records
-  static const char* GetConnectType(const VekConnectTool& tool);  // for dumps
+  void UseAutomaticCallBacks();  // the driver's own, for records
   void Dump(VekOzmOutput& out) override;
   using VekConnectCx2::DumpOutput;
   void DumpOutput(VekOzmOutput& out) override;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBlendKind.h"
 #include "VekConnectComputer.h"
 #include "VekConnectCutter.h"
 #include "VekConnectSurSurCx2.h"
@@ -16,7 +17,6 @@
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekSurfaceValidMaxBox.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
-#include "pelmora/blend/VekConnectTool.h"
 #include "pelmora/curve_tools/VekContextExtrapol.h"
 #include "pelmora/intersection/IsPointOnBorder.h"
 
@@ -27,7 +27,7 @@ constexpr double kBesideTrack = 30;
 // use a tenth more of it on that side.
 void VekConnectSurSurCx2::ExtrapolateSupportsAtPointingPoint() {
   constexpr double kShare = 0.1;
-  if (pointingPoint_.size() != 4 || tool_->GetType() != VekConstantFilletToolType) return;
+  if (pointingPoint_.size() != 4 || !kind_.growsToPoint) return;
   const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
   VekSurface* const surfaces[2] = {supports_[0].surface, supports_[1].surface};
   VekSurLimits now[2], wanted[2];
@@ -70,9 +70,8 @@ void VekConnectSurSurCx2::ExtrapolateSupportsAtPointingPoint() {
 bool VekConnectSurSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
   if (deformTracks_ && !boundaries_.empty()) cutter.SetDeformTracks(&boundaries_, callBacks_);
   const bool isInternal = pointingPoint_.empty();
-  cutter.SetKeepInit(tool_->GetType() != VekConstantFilletToolType ||
-                     GetOzmLevel(configuration_.Get(), "VekConnectSurSurCx2::RunOperator") >=
-                         VekOzmVersionLevel_ConstantFillet_KeepExactInitPoint);
+  cutter.SetKeepInit(!kind_.mayDropStart || GetOzmLevel(configuration_.Get(), "VekConnectSurSurCx2::RunOperator") >=
+                                                VekOzmVersionLevel_ConstantFillet_KeepExactInitPoint);
   if (isInternal) SetSingularEnds(cutter);
   if (isInternal && (!commonEdge_ || GetOzmLevel(configuration_.Get(), "VekConstantFilletCutterSurSur::Run") <
                                          VekOzmVersionLevel_Connect_Constant_InternalPointingPoint_BowTie))
@@ -99,8 +98,7 @@ bool VekConnectSurSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
 // Behind a place where the supports touch the march goes on, but with both contacts on the other sides of the edge: the
 // valley has become a ridge.
 bool VekConnectSurSurCx2::IsBeyondEdge(const double* start) const {
-  const VekBlendSide supports[2] = {computer_->GetSide(0), computer_->GetSide(1)};
-  const VekPointingEdge edge(GetFactory(), configuration_.Get(), commonEdge_, sides_, supports);
+  const VekPointingEdge edge(GetFactory(), configuration_.Get(), commonEdge_, sides_, computer_->GetSides().begin());
   if (!edge.IsOnSupports()) return false;
   const VekMathSetOfPointsND& track = *computer_->GetResult().points;
   const double* const middle = track[track.GetNumberOfPoints() / 2];
@@ -119,7 +117,7 @@ void VekConnectSurSurCx2::SetSingularEnds(VekConnectCutter& cutter) const {
   const auto isPointed = [&](int diagnostic, int row) {
     const double* const x = (*track.points)[row];
     return diagnostic == VekMathStopBySingularPoint &&
-           (computer_->GetSide(0).EvalPoint(x) - computer_->GetSide(1).EvalPoint(x + 2)).Norm() <
+           (computer_->GetSides().EvalPoint(0, x) - computer_->GetSides().EvalPoint(1, x)).Norm() <
                GetFactory()->GetResolution();
   };
   cutter.SetSingularEnds(isPointed(track.startDiagnostic, 0),
@@ -132,8 +130,7 @@ bool VekConnectSurSurCx2::CheckInitvsCCOri(const double* start, short* sides) co
   if (GetOzmLevel(configuration_.Get(), "VekConstantFilletCutterSurSur::Run") <
       VekOzmVersionLevel_ConstantFilletCutter_CheckCommonCrvOri)
     return true;
-  const VekBlendSide supports[2] = {computer_->GetSide(0), computer_->GetSide(1)};
-  const VekPointingEdge edge(GetFactory(), configuration_.Get(), commonEdge_, sides, supports);
+  const VekPointingEdge edge(GetFactory(), configuration_.Get(), commonEdge_, sides, computer_->GetSides().begin());
   if (!edge.IsOnSupports()) return false;
   bool disagrees[2];
   for (int i = 0; i < 2; ++i) {

@@ -84,29 +84,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& 
 }
 static const VekReplayLoader loader("VekConnectSurSur", &VekLoadVekConnectSurSur);
 
-const char* VekConnectSurSurCx2::GetConnectType(const VekConnectTool& tool) {
-  static constexpr struct {
-    int type;
-    const char* name;
-  } kNames[] = {{VekConstantFilletToolType, "Constant Fillet Connect (SurSur)."},
-                {VekVariableFilletToolType, "Variable Fillet Connect (SurSur)."},
-                {VekChamferD1D2ToolType, "Chamfer D1D2 Connect (SurSur)."},
-                {VekChamferD1A1ToolType, "Chamfer D1A1 Connect (SurSur)."},
-                {VekChamferDA1ToolType, "Chamfer DA1 Connect (SurSur)."},
-                {VekVariableCircleFilletToolType, "Variable Circle Fillet Connect (SurSur)."},
-                {VekFilletR1R2ToolType, "Fillet R1R2 Connect (SurSur)."},
-                {VekChordalFilletToolType, "Chordal Fillet Connect (SurSur)."},
-                {VekVariableChordalFilletToolType, "Variable Chordal Fillet Connect (SurSur)."},
-                {VekVariableFilletD1D2ToolType, "Variable Fillet D1D2 Connect (SurSur)."},
-                {VekChamferApproxD1D2ToolType, "Chamfer Approximate D1D2 (SurSur)."}};
-  for (const auto& [type, name] : kNames)
-    if (type == tool.GetType()) return name;
-  return "Unspecified connect name (SurSur). Please edit VekConnectSurSurCx2::GetConnectType.";
-}
-
 void VekConnectSurSurCx2::Dump(VekOzmOutput& out) {
-  out << "--------------------------------------------------------------------------------\n"
-      << GetConnectType(*tool_) << "\n";
   VekConnectCx2::Dump(out);
   if (relaxDomain_) out << "\n - Relaxed domain for inits is ON \n";
   if (deformTracks_) out << " - G1 track deformation is ON \n";

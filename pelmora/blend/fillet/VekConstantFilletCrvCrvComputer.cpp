@@ -35,11 +35,13 @@ VekConstantFilletCrvCrvComputer::VekConstantFilletCrvCrvComputer(const VekBlendI
   if (tool_->GetSectionType() == 2)
     VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation,
                    "Sections that continue the curvature between these supports");
-  for (VekBlendSide& side : sides_) side = side.WithLengths();
-  if (!inputInits_) return;
-  starts_ = *inputInits_;
-  for (int k = 0; k < starts_.GetNumberOfPoints(); ++k)
-    for (int i = 0; i < 2; ++i) starts_.SetCoordAtPoint(k, i, starts_[k][i] * sides_[i].GetParamScale());
+  sides_.UseLengths();
+  for (int k = 0; inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k) {
+    double x[5];
+    inputInits_->GetPoint(k, x);
+    sides_.ToSides(x);
+    starts_.AddPoint(x);
+  }
 }
 
 int VekConstantFilletCrvCrvComputer::Run() {
@@ -83,7 +85,7 @@ void VekConstantFilletCrvCrvComputer::MarchPart(VekConstantFilletCrvCrvEquation&
 VekConstantFilletCrvCrvEquation& VekConstantFilletCrvCrvComputer::SetupSystem() {
   SetupDomain();
   auto equation =
-      std::make_unique<VekConstantFilletCrvCrvEquation>(configuration_, sides_, edges_, radius_, tolerance_);
+      std::make_unique<VekConstantFilletCrvCrvEquation>(configuration_, sides_.begin(), edges_, radius_, tolerance_);
   VekConstantFilletCrvCrvEquation& balls = *equation;
   system_ = std::move(equation);
   return balls;
@@ -186,7 +188,7 @@ bool VekConstantFilletCrvCrvComputer::ReportInit(const VekCurve*, const VekCrvLi
                                                  bool& isUnmoved) {
   const VekConstantFilletCrvCrvEquation& equation = SetupSystem();
   std::vector<double> given(x, x + dimension_);
-  for (size_t i = 0; i < 2; ++i) given[i] *= sides_[i].GetParamScale();
+  sides_.ToSides(given.data());
   const double resolution = factory_->GetResolution();
   double nearest = -1, nearestCentre = 0;
   for (const int moved : {0, 1}) {
@@ -202,7 +204,7 @@ bool VekConstantFilletCrvCrvComputer::ReportInit(const VekCurve*, const VekCrvLi
         continue;
       nearest = distance, nearestCentre = centre;
       std::copy_n(balls[k], dimension_, x);
-      for (int i = 0; i < 2; ++i) x[i] /= sides_[i].GetParamScale();
+      sides_.ToSupports(x);
     }
   }
   isUnmoved = nearest >= 0 && nearest < resolution;

@@ -8,19 +8,18 @@
 #include "VekGeoFactory.h"
 
 std::unique_ptr<VekConnectInterpol> VekConstantFilletCutter::CreateInterpolator() const {
-  const VekBlendSide sides[2] = {computer_.GetSide(0), computer_.GetSide(1)};
-  return std::make_unique<VekConstantFilletInterpol>(configuration_, computer_.GetLayout(), sides, radius_,
-                                                     computer_.GetImplicitSystem(), computer_.GetDomain(),
+  return std::make_unique<VekConstantFilletInterpol>(configuration_, computer_.GetLayout(), computer_.GetSides(),
+                                                     radius_, computer_.GetImplicitSystem(), computer_.GetDomain(),
                                                      GetAllowedLength(), kAngle, factory_->GetToleranceObject());
 }
 
 void VekConstantFilletCutter::DeformTracks(const VekSmoothBoundaries& boundaries, VekTopologyCallBacks& callBacks) {
-  const VekBlendSide sides[2] = {computer_.GetSide(0), computer_.GetSide(1)};
+  const VekBlendSides& sides = computer_.GetSides();
   if (!isCircular_ || !sides[0].GetSurface() || !sides[1].GetSurface() ||
       computer_.GetConfiguration() != VekBlendRegular)
     return;
   const G1DeformationConstantFilletHooks hooks(configuration_, radius_, factory_->GetToleranceObject());
-  G1DeformationBlendData(factory_, configuration_, hooks, computer_.GetLayout(), sides, *computer_.GetExactDomain(),
-                         boundaries, callBacks)
+  G1DeformationBlendData(factory_, configuration_, hooks, computer_.GetLayout(), sides.begin(),
+                         *computer_.GetExactDomain(), boundaries, callBacks)
       .Run(arcs_, computer_.GetResult().crossings);
 }

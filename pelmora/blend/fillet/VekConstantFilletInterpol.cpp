@@ -7,11 +7,11 @@
 #include "VekMathConstants.h"
 
 const VekBlendLayout VekConstantFilletInterpol::kSurSur = {14, 4, {{0, 4}, {2, 7}, {}}, 10, 13};
-const VekBlendLayout VekConstantFilletInterpol::kPtSur = {12, 2, {{-1, 2, false}, {0, 5}, {}}, 8, 11};
-const VekBlendLayout VekConstantFilletInterpol::kCrvCrv = {12, 5, {{0, 5, false}, {1, 8, false}, {}}, 2, 11};
+const VekBlendLayout VekConstantFilletInterpol::kPtSur = {12, 2, {{-1, 2}, {0, 5}, {}}, 8, 11};
+const VekBlendLayout VekConstantFilletInterpol::kCrvCrv = {12, 5, {{0, 5}, {1, 8}, {}}, 2, 11};
 
 VekConstantFilletInterpol::VekConstantFilletInterpol(VekSoftwareConfiguration* configuration,
-                                                     const VekBlendLayout& layout, const VekBlendSide* sides,
+                                                     const VekBlendLayout& layout, const VekBlendSides& sides,
                                                      double radius, VekConnectEquation* equation,
                                                      const VekMathIntervalND& domain, double length, double angle,
                                                      const VekTolerance& tolerance)

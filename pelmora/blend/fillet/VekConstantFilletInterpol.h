@@ -10,7 +10,7 @@ class VekConstantFilletInterpol : public VekConnectInterpol {
   static const VekBlendLayout kCrvCrv;          // the unknowns, of which the centre is one, P1, P2, angle
 
   VekConstantFilletInterpol(VekSoftwareConfiguration* configuration, const VekBlendLayout& layout,
-                            const VekBlendSide* sides, double radius, VekConnectEquation* equation,
+                            const VekBlendSides& sides, double radius, VekConnectEquation* equation,
                             const VekMathIntervalND& domain, double length, double angle,
                             const VekTolerance& tolerance);
 

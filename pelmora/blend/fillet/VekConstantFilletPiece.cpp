@@ -22,9 +22,9 @@
 constexpr double kParallelSine = 1e-6;
 
 VekConstantFilletPiece::VekConstantFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                                               const VekBlendLayout& layout, const VekConnectSupport* supports,
+                                               const VekBlendKind& kind, const VekConnectSupport* supports,
                                                const VekConstantFilletTool& tool, int configuration, VekBlendArc arc)
-    : VekConnectPieceCx2(factory, softwareConfiguration, layout, supports, 2, &tool, configuration, std::move(arc)),
+    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)),
       radius_(tool.GetRadius()) {
   if (tool.GetSectionType() == 1) conicParameter_ = tool.GetConicParameter();
 }

@@ -11,8 +11,8 @@ class VekConstantFilletTool;
 class VekConstantFilletPiece : public VekConnectPieceCx2 {
  public:
   VekConstantFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                         const VekBlendLayout& layout, const VekConnectSupport* supports,
-                         const VekConstantFilletTool& tool, int configuration, VekBlendArc arc);
+                         const VekBlendKind& kind, const VekConnectSupport* supports, const VekConstantFilletTool& tool,
+                         int configuration, VekBlendArc arc);
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
   void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support, int first,
                    int second) override;

@@ -26,7 +26,7 @@
 namespace {
 
 // Points nearer than this part of the resolution repeat each other.
-constexpr double kRepeatedSquare = 1e-3;
+constexpr double kRepeated = 0.03;
 
 // How far a point lies outside a box, summed over its coordinates.
 double DistanceOutside(const VekMathIntervalND& box, const double* x) {
@@ -115,8 +115,7 @@ bool VekFilletComputer::UseExactTrack() {
     system_->Eval(x, f);
     if (!system_->IsNull(x, f, norm, nullptr) || norm > 0) return false;
   }
-  VekMathPoint contacts[2];
-  GetContacts((*exactTrack_)[count / 2], contacts);
+  const Contacts contacts = GetContacts((*exactTrack_)[count / 2]);
   if (contacts[0].DistanceTo(contacts[1]) <= tolerance_.Resolution()) return true;  // the supports are as good as one
   for (int k = 0; k < count; ++k) WidenDomains((*exactTrack_)[k]);
   computedInits_[kBySystems - kByContinuation].AddPoint((*exactTrack_)[0]);
@@ -147,20 +146,18 @@ void VekFilletComputer::SearchBesideInput(VekMathSetOfPointsND& starts) {
     return;
   starts.Reset();
   MarchAll(starts);
-  VekMathPoint given[2];
-  GetContacts((*inputInits_)[0], given);
+  const Contacts given = GetContacts((*inputInits_)[0]);
   const auto passesBy = [&](const VekBlendTrack& track) {
-    VekMathPoint last[2], next[2];
-    GetContacts((*track.points)[0], last);
+    Contacts last = GetContacts((*track.points)[0]);
     for (int k = 1; k < track.points->GetNumberOfPoints(); ++k) {
-      GetContacts((*track.points)[k], next);
+      const Contacts next = GetContacts((*track.points)[k]);
       double farthest = 0;
-      for (int i = 0; i < 2; ++i) {
+      for (size_t i = 0; i < 2; ++i) {
         const VekMathVector step = next[i] - last[i], way = given[i] - last[i];
         const double part = step.SquareNorm() > 0 ? std::clamp(way * step / step.SquareNorm(), 0., 1.) : 0;
         farthest = std::max(farthest, (way - step * part).Norm());
-        last[i] = next[i];
       }
+      last = next;
       if (farthest <= kBeside * tolerance_.Resolution()) return true;
     }
     return false;
@@ -402,9 +399,8 @@ bool VekFilletComputer::IsOnCommonEdge(const double* x) const {
   if (!commonEdge_ || GetOzmLevel(configuration_, "VekFilletComputer::CreateInitPoints") <
                           VekOzmVersionLevel_FilletComputer_RejectSysInitOnCC)
     return false;
-  VekMathPoint contacts[2];
+  const Contacts contacts = GetContacts(x);
   VekCrvParam there;
-  GetContacts(x, contacts);
   return commonEdge_->InvertPoint(contacts[0], there) || commonEdge_->InvertPoint(contacts[1], there);
 }
 
@@ -444,15 +440,10 @@ void VekFilletComputer::FindInit(const double* start) {
 
 // Removes points that repeat the end, which a march leaves where both contacts come to rest.
 void VekFilletComputer::CleanResults() {
-  const double square = kRepeatedSquare * factory_->GetResolution() * factory_->GetResolution();
+  const double least = kRepeated * factory_->GetResolution();
   for (size_t i = 0; i < tracks_.size(); ++i) {
     VekMathSetOfPointsNDWithVectors& track = *tracks_[i].points;
-    const auto repeats = [&](int a, int b) {
-      VekMathPoint contactsA[2], contactsB[2];
-      GetContacts(track[a], contactsA), GetContacts(track[b], contactsB);
-      return contactsA[0].SquareDistanceTo(contactsB[0]) < square &&
-             contactsA[1].SquareDistanceTo(contactsB[1]) < square;
-    };
+    const auto repeats = [&](int a, int b) { return MeasureMove(track[a], track[b]) < least; };
     int first = 0, last = track.GetNumberOfPoints() - 1;
     while (first < last && repeats(first, first + 1)) ++first;
     while (last > first && repeats(last, last - 1)) --last;
@@ -468,8 +459,7 @@ void VekFilletComputer::RemoveDegenerateExtremities() {
   for (size_t i = 0; i < tracks_.size(); ++i) {
     VekMathSetOfPointsNDWithVectors& track = *tracks_[i].points;
     const auto isClosed = [&](const double* x) {
-      VekMathPoint contacts[2];
-      GetContacts(x, contacts);
+      const Contacts contacts = GetContacts(x);
       return contacts[0].SquareDistanceTo(contacts[1]) < tolerance_.SquareResolution();
     };
     const int count = track.GetNumberOfPoints();
@@ -513,13 +503,11 @@ void VekFilletComputer::LeaveLostEnds() {
       if ((atEnd ? track.endDiagnostic : track.startDiagnostic) != VekMathStopInsideDomain) continue;
       VekMathSetOfPointsNDWithVectors& points = *track.points;
       const int count = points.GetNumberOfPoints(), end = atEnd ? count - 1 : 0, inwards = atEnd ? -1 : 1;
-      VekMathPoint last[2], here[2];
-      GetContacts(points[end], last);
       double way = 0;
       int inner = end;
       while (way <= 2 * resolution && inner + inwards >= 0 && inner + inwards < count) {
-        GetContacts(points[inner += inwards], here);
-        way = std::max(last[0].DistanceTo(here[0]), last[1].DistanceTo(here[1]));
+        inner += inwards;
+        way = MeasureMove(points[end], points[inner]);
       }
       double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns], along = 0;
       if (way <= 2 * resolution ||

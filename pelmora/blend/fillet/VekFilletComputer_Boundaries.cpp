@@ -44,11 +44,9 @@ bool VekFilletComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limit
   system_ = CreateEquation(1);
   VekMathSetOfPointsND starts(dimension_);
   if (MayBlockBall() && CreateBlockedEquation(x, starts)) return isUnmoved = true;  // it cannot go there
-  VekMathPoint before[2], after[2];
-  GetContacts(x, before);
+  const std::vector<double> before(x, x + dimension_);
   if (!MoveOntoCurve(*curve, limits, support, param, x)) return IsAlmostBlocked(x);
-  GetContacts(x, after);
-  isUnmoved = std::max(before[0].DistanceTo(after[0]), before[1].DistanceTo(after[1])) < factory_->GetResolution();
+  isUnmoved = MeasureMove(before.data(), x) < factory_->GetResolution();
   return true;
 }
 

@@ -89,18 +89,13 @@ void VekFilletComputer::MarchAtRest(size_t index) {
 // Starts whose resting contacts differ by the noise lead along one way.
 bool VekFilletComputer::IsRestKnown(size_t index) {
   const VekMathSetOfPointsND& track = *tracks_[index].points;
-  const auto measure = [this](const double* a, const double* b) {
-    VekMathPoint contacts[2][2];
-    GetContacts(a, contacts[0]), GetContacts(b, contacts[1]);
-    return std::max(contacts[0][0].DistanceTo(contacts[1][0]), contacts[0][1].DistanceTo(contacts[1][1]));
-  };
   const double *first = track[0], *last = track[track.GetNumberOfPoints() - 1];
   for (size_t i = 0; i < index; ++i) {
     const VekMathSetOfPointsND& other = *tracks_[i].points;
     const double *start = other[0], *end = other[other.GetNumberOfPoints() - 1];
     if (tracks_[i].configuration != tracks_[index].configuration || !tracks_[i].equation ||
-        std::min(std::max(measure(first, start), measure(last, end)),
-                 std::max(measure(first, end), measure(last, start))) > tolerance_.Resolution())
+        std::min(std::max(MeasureMove(first, start), MeasureMove(last, end)),
+                 std::max(MeasureMove(first, end), MeasureMove(last, start))) > tolerance_.Resolution())
       continue;
     if (initTrack_ == static_cast<int>(index)) {
       const std::vector<double> init(track[initIndex_], track[initIndex_] + dimension_);

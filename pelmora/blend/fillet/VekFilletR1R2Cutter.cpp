@@ -10,8 +10,7 @@ VekFilletR1R2Cutter::VekFilletR1R2Cutter(VekGeoFactory* factory, VekSoftwareConf
     : VekConnectCutter(factory, configuration, computer), radii_{tool.GetRadius1(), tool.GetRadius2()} {}
 
 std::unique_ptr<VekConnectInterpol> VekFilletR1R2Cutter::CreateInterpolator() const {
-  const VekBlendSide sides[2] = {computer_.GetSide(0), computer_.GetSide(1)};
-  return std::make_unique<VekFilletR1R2Interpol>(configuration_, sides, radii_, computer_.GetImplicitSystem(),
-                                                 computer_.GetDomain(), GetAllowedLength(), kAngle,
-                                                 factory_->GetToleranceObject(), factory_);
+  return std::make_unique<VekFilletR1R2Interpol>(configuration_, computer_.GetSides(), radii_,
+                                                 computer_.GetImplicitSystem(), computer_.GetDomain(),
+                                                 GetAllowedLength(), kAngle, factory_->GetToleranceObject(), factory_);
 }

@@ -4,7 +4,7 @@
 
 const VekBlendLayout VekFilletR1R2Interpol::kLayout = {16, 4, {{0, 4}, {2, 7}, {}}, 10};
 
-VekFilletR1R2Interpol::VekFilletR1R2Interpol(VekSoftwareConfiguration* configuration, const VekBlendSide* sides,
+VekFilletR1R2Interpol::VekFilletR1R2Interpol(VekSoftwareConfiguration* configuration, const VekBlendSides& sides,
                                              const double* radii, VekConnectEquation* equation,
                                              const VekMathIntervalND& domain, double length, double angle,
                                              const VekTolerance& tolerance, VekGeoFactory* factory)

@@ -9,7 +9,7 @@ class VekFilletR1R2Interpol : public VekConnectInterpol {
   static const VekBlendLayout kLayout;  // the unknowns, P1, P2, centre, pole
   static constexpr int kPole = 13;
 
-  VekFilletR1R2Interpol(VekSoftwareConfiguration* configuration, const VekBlendSide* sides, const double* radii,
+  VekFilletR1R2Interpol(VekSoftwareConfiguration* configuration, const VekBlendSides& sides, const double* radii,
                         VekConnectEquation* equation, const VekMathIntervalND& domain, double length, double angle,
                         const VekTolerance& tolerance, VekGeoFactory* factory);
 

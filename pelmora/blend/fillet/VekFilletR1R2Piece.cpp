@@ -6,9 +6,9 @@
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 
 VekFilletR1R2Piece::VekFilletR1R2Piece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                                       const VekBlendLayout& layout, const VekConnectSupport* supports,
+                                       const VekBlendKind& kind, const VekConnectSupport* supports,
                                        const VekFilletR1R2Tool& tool, int configuration, VekBlendArc arc)
-    : VekConnectPieceCx2(factory, softwareConfiguration, layout, supports, 2, &tool, configuration, std::move(arc)),
+    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)),
       radii_{tool.GetRadius1(), tool.GetRadius2()} {}
 
 bool VekFilletR1R2Piece::RunTwistDetection(const VekCrvParam&, const VekCrvParam&, int, VekMathSetOfLongs&,

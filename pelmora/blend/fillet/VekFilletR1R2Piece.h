@@ -7,9 +7,9 @@ class VekFilletR1R2Tool;
 // A piece of a fillet with two radii.
 class VekFilletR1R2Piece : public VekConnectPieceCx2 {
  public:
-  VekFilletR1R2Piece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                     const VekBlendLayout& layout, const VekConnectSupport* supports, const VekFilletR1R2Tool& tool,
-                     int configuration, VekBlendArc arc);
+  VekFilletR1R2Piece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
+                     const VekConnectSupport* supports, const VekFilletR1R2Tool& tool, int configuration,
+                     VekBlendArc arc);
   // Not known for this kind: none is found.
   bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
                          VekMathSetOfPointsND& zones) const override;

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "VekBlendSide.h"
+
+// What one blend stands on: its supports, up to three, in the order of the kind's layout, and behind them the spines
+// along which its sizes vary. The unknowns of its equation begin with the parameters of all these, one after the other.
+// A copyable value that borrows the geometry.
+class VekBlendSides {
+ public:
+  static constexpr int kMost = 5;
+  VekBlendSides() = default;
+  VekBlendSides(const VekConnectSupport* supports, int count);
+  VekBlendSides(const VekBlendSide& first, const VekBlendSide& second);
+  void Add(const VekBlendSide& side);
+  // Curves get parameters that are as good as lengths. The two below carry unknowns from the supports' own parameters
+  // to those of the sides, and back.
+  void UseLengths();
+  void ToSides(double* x) const;
+  void ToSupports(double* x) const;
+
+  int GetNumber() const { return count_; }
+  const VekBlendSide& operator[](int side) const { return sides_[side]; }
+  const VekBlendSide* begin() const { return sides_; }
+  const VekBlendSide* end() const { return sides_ + count_; }
+  int GetParam(int side) const { return params_[side]; }      // its first unknown
+  int GetNumberOfParams() const { return params_[count_]; }   // of all sides
+  VekMathVector EvalPoint(int side, const double* x) const {  // x: all unknowns, or a row
+    return sides_[side].EvalPoint(x + params_[side]);
+  }
+
+ private:
+  VekBlendSide sides_[kMost];
+  int params_[kMost + 1] = {};
+  int count_ = 0;
+};
