@@ -38,16 +38,51 @@ VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBl
       tool_(input.tool),
       dimension_(layout.unknowns),
       inputInits_(input.inits),
+      sign_(input.sign),
+      commonEdge_(input.commonEdge),
+      onCommonEdge_(input.onCommonEdge),
+      onlyCommonEdge_(input.onlyCommonEdge),
+      relaxDomain_(input.relaxDomain),
       boundaries_(input.boundaries),
+      starts_(dimension_),
       computedInits_{VekMathSetOfPointsND(dimension_), VekMathSetOfPointsND(dimension_),
                      VekMathSetOfPointsND(dimension_)},
       domain_(dimension_),
-      extendedDomain_(dimension_) {
-  if (inputInits_ && inputInits_->GetDimension() != dimension_)
+      extendedDomain_(dimension_),
+      exactDomain_(dimension_) {
+  sides_.UseLengths();
+  if (inputInits_ && inputInits_->GetDimension() != dimension_ &&
+      inputInits_->GetDimension() != sides_.GetNumberOfParams())
     VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekMathSetOfPointsND", "SetStartingPoints", "VekConnect");
 }
 
 VekConnectComputer::~VekConnectComputer() = default;
+
+int VekConnectComputer::Run() {
+  SetupRun();
+  if (UseExactTrack()) {
+    OrientTracks();
+    InsertBoundaryCrossings();
+    return 0;
+  }
+  VekMathSetOfPointsND starts(dimension_);
+  if (UseInputInits(starts) || (commonEdge_ && ComputeInitOnCommonEdge(domain_, starts)))
+    MarchBlocked(starts, false) || (InParts([&] { March(starts); }), true);
+  else if (!onlyCommonEdge_ && IsSearchAllowed())
+    MarchAll(starts);
+  if (tracks_.empty()) SearchBesideInput(starts);
+  if (tracks_.empty()) return 0;
+  CutAtTurns();
+  OrientTracks();
+  FindInit(starts[0]);
+  CleanResults();
+  if (!pointingPoint_) RemoveDegenerateExtremities();
+  FinishTracks();
+  InsertBoundaryCrossings();
+  ExtendTracks();
+  LeaveLostEnds();
+  return 0;
+}
 
 void VekConnectComputer::CheckRadius(double radius) const {
   if (!(radius >= tolerance_.Resolution() && std::isfinite(radius)))
@@ -72,10 +107,6 @@ VekConnectEquation* VekConnectComputer::GetImplicitSystem() const {
   const bool isOnTrack = current_ >= 0 && current_ < GetNumberOfResults();
   VekConnectEquation* const own = isOnTrack ? tracks_[static_cast<size_t>(current_)].equation.get() : nullptr;
   return own ? own : system_.get();
-}
-
-bool VekConnectComputer::ReportInit(const VekCurve*, const VekCrvLimits&, int, double*, double&, bool&) {
-  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectComputer::ReportInit");
 }
 
 void VekConnectComputer::PrepareStreamInput(VekListPtrVekGeometry&, VekOzmStream&) const {
@@ -224,9 +255,10 @@ void VekConnectComputer::DefaultAttrRepartition(double& sag, double& leastStep, 
   FindLengths(lengths);
   for (int k = 0; k < dimension_; ++k) width += domain_.GetInterval(k).Length() * lengths[k];
   // A step must not lead from a start past the point that the blend shall end in.
-  for (int k = 0; pointingPoint_ && inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k) {
+  for (int k = 0; pointingPoint_ && k < starts_.GetNumberOfPoints(); ++k) {
     double way = 0;
-    for (int c = 0; c < dimension_; ++c) way += std::fabs((*inputInits_)[k][c] - pointingPoint_[c]) * lengths[c];
+    for (int c = 0; c < sides_.GetParam(GetNumberOfSupports()); ++c)
+      way += std::fabs(starts_[k][c] - pointingPoint_[c]) * lengths[c];
     width = std::min(width, way);
   }
   const double factor = std::pow(10., -digits), resolution = tolerance_.Resolution();
@@ -234,7 +266,22 @@ void VekConnectComputer::DefaultAttrRepartition(double& sag, double& leastStep, 
   largestStep = 0.1 * (width / dimension_ + tolerance_.Scale()) * factor;
 }
 
+// Starts on the same sides of what the equation keeps to are marched together.
 void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
+  VekMathSetOfPointsND left(dimension_);
+  for (int k = 0; k < starts.GetNumberOfPoints(); ++k)
+    if (domain_.ContainsPoint(starts[k], tolerance_.Epsg())) left.AddPoint(starts[k]);
+  while (left.GetNumberOfPoints() > 0) {
+    VekMathSetOfPointsND together(dimension_), others(dimension_);
+    system_->KeepSides(left[0]);
+    for (int k = 0; k < left.GetNumberOfPoints(); ++k)
+      (k == 0 || system_->IsOnKeptSides(left[k]) ? together : others).AddPoint(left[k]);
+    MarchTogether(together);
+    left = others;
+  }
+}
+
+void VekConnectComputer::MarchTogether(const VekMathSetOfPointsND& starts) {
   using Track = VekMathSetOfPointsNDWithVectors;
   const int known = GetNumberOfResults();
   int tracks = known;
@@ -264,6 +311,11 @@ void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
     track.configuration = FindConfiguration(*marched[i]);
     track.points = std::move(marched[i]);
     system_->GetStartEndDiagnosticsOfSol(known + static_cast<int>(i), track.startDiagnostic, track.endDiagnostic);
+    const auto explain = [&](int diagnostic, int point) {
+      return diagnostic == VekMathStopByUserConstraint ? system_->GetEndCode((*track.points)[point]) : 0;
+    };
+    track.startCode = explain(track.startDiagnostic, 0);
+    track.endCode = explain(track.endDiagnostic, track.points->GetNumberOfPoints() - 1);
     tracks_.push_back(std::move(track));
   }
 }

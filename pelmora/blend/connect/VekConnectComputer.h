@@ -26,6 +26,7 @@ class VekEdgeCurve;
 class VekGeoFactory;
 class VekMathAttrList;
 class VekOzmStream;
+class VekPCurve;
 class VekSoftwareConfiguration;
 class VekSurface;
 class VekTolerance;
@@ -53,6 +54,7 @@ struct VekBlendTrack {
   std::vector<VekBlendCrossing> crossings;
   int configuration = VekBlendRegular;
   int startDiagnostic = 0, endDiagnostic = 0;    // VekMathMarchingDiagnostic
+  int startCode = 0, endCode = 0;                // why it ends early, as a piece tells it
   std::shared_ptr<VekConnectEquation> equation;  // where a contact rests; null: that of the computer
 };
 
@@ -62,24 +64,33 @@ struct VekBlendInput {
   VekSoftwareConfiguration* configuration;
   const VekConnectSupport* supports;  // as many as the kind has
   const VekConnectTool* tool;
-  const VekMathSetOfPointsND* inits = nullptr;          // the caller's starts
+  // The caller's starts: all unknowns, or the parameters of the supports alone.
+  const VekMathSetOfPointsND* inits = nullptr;
   VekIntersectionSign sign = VekIntersectionSignUnset;  // the sense in which tracks run
   const VekEdgeCurve* commonEdge = nullptr;             // where two surfaces meet: the blend beside it is wanted
   VekCrvParam onCommonEdge = {};
   bool onlyCommonEdge = false;            // no other start counts
-  const VekConnectEdge* edges = nullptr;  // two, when curves are blended
+  const VekConnectEdge* edges = nullptr;  // one for each support that is a curve
   const VekSmoothBoundaries* boundaries = nullptr;
   bool relaxDomain = false;  // starts may lie outside the limits, when there are none inside
 };
 
-// Base of what marches the blends: finds starts in the space of the unknowns and fills the tracks. A driver sets it up,
-// runs it once, walks the tracks and deletes it.
+// Marches the blends of a kind. A driver sets it up, runs it once, walks the tracks and deletes it.
+//
+// A run finds the starts (the caller's; else the one beside the common edge, when there is one; else all places where a
+// contact stands on a border of its support, and one on each blend that is closed inside), marches from them, drops
+// what is too short, cuts where the contact on a curve turns back, repairs the ends, and goes on where a marked support
+// can grow. Between kinks of a curve each stretch is marched apart: there a blend leaps.
+//
+// A kind gives its equation and its size. All else it may say better.
 class VekConnectComputer : public VekOzmVirtual {
  public:
   VekConnectComputer(const VekBlendLayout& layout, const VekBlendInput& input);
   ~VekConnectComputer() override;
 
-  virtual int Run() = 0;  // 0, also when there is no blend
+  virtual int Run();  // 0, also when there is no blend
+  // How far the blend reaches from its supports, about: what a turn of these moves it by.
+  virtual double GetReach() const = 0;
   // Whether tracks got points where they cross smooth boundaries.
   bool IsCrossingPointInserted() const { return isCrossingInserted_; }
   // Where the starts came from.
@@ -92,14 +103,18 @@ class VekConnectComputer : public VekOzmVirtual {
   int GetNumberOfResults() const { return static_cast<int>(tracks_.size()); }
   const VekBlendTrack& GetResult() const;
   int GetConfiguration() const { return GetResult().configuration; }
-  // Why the current track ends early, for kinds that can tell; 0 where it does not.
-  virtual void GetResultEndCodes(int& start, int& end) const { start = end = 0; }
-  virtual int GetInitIndex() const = 0;  // the point that a blend is judged by: the start, when the track holds it
+  // The point that a blend is judged by: the start, when it lies on the track; else the middle of what lies in the
+  // exact domain.
+  virtual int GetInitIndex() const;
 
-  // Moves a start x until the contact on the support lies on a curve there, for kinds that can. `param`, on the curve,
-  // moves with it. False when there is no such start nearby; `isUnmoved` tells that both contacts stay where they are.
+  // Moves a start x until the contact on the support lies on a curve there. `param`, on the curve, moves with it. False
+  // when there is no such start nearby; `isUnmoved` tells that the contacts stay where they are.
   virtual bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
                           bool& isUnmoved);
+  // The unknowns of the blend that grows out of an edge, in the section through one place of it. Edge and place are
+  // given on both supports, which are surfaces. `directions`, four values or null, lead from the edge into the blend
+  // wanted.
+  bool FindStartBesideEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions, double* x);
 
   // For a run in another process: what this computer was told, and what the other one found. After UpdateOutput it is
   // as if it had run itself. Only fillets of constant radius can travel.
@@ -111,14 +126,16 @@ class VekConnectComputer : public VekOzmVirtual {
   VekConnectUtilities GetConnectUtilities() const { return {factory_, configuration_}; }
   // Where tracks may lie: within the limits, and beyond those of marked supports.
   const VekMathIntervalND& GetDomain() const { return extendedDomain_; }
-  virtual const VekMathIntervalND* GetExactDomain() const { return nullptr; }  // what the caller really needs
+  const VekMathIntervalND& GetExactDomain() const { return exactDomain_; }  // what the caller really needs
   const VekBlendLayout& GetLayout() const { return layout_; }
   const VekBlendSides& GetSides() const { return sides_; }
   int GetNumberOfSupports() const { return layout_.GetNumberOfContacts(); }
   bool HasInputInit() const { return inputInits_ != nullptr; }
 
-  void SetPointingPoint(const double* point) { pointingPoint_ = point; }  // unknowns that the blend shall reach
-  void DoResearchInitLoop(bool on) { researchLoop_ = on; }                // looks inside the supports, too
+  void SetPointingPoint(const double* point) {
+    pointingPoint_ = point;
+  }                                                         // on the supports, which the blend shall reach
+  void DoResearchInitLoop(bool on) { researchLoop_ = on; }  // looks inside the supports, too
   // Marked supports stay as long as they are: for a run on copies of them, whose results go back to the caller.
   void LeaveSupports() { maySupportsGrow_ = false; }
   // Whether a track may go on beyond a point: not where the supports' matter ends at a smooth boundary that it has
@@ -135,30 +152,60 @@ class VekConnectComputer : public VekOzmVirtual {
   void FindLengths(double* lengths) const;
 
  protected:
+  // --- What a kind says
+  // The equation for a part, up to 1, of the tool's size. Small blends lie close to the edge between their supports.
+  virtual std::unique_ptr<VekConnectEquation> CreateEquation(double part) const = 0;
+  // Where the unknowns may lie. Those behind the parameters of the supports and spines are the kind's matter.
+  virtual void SetupDomain();
+  // Those same unknowns, near a place where all before them are known. By default nothing.
+  virtual void CompleteUnknowns(double*) const {}
+  virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
+  // Appends all places inside the domain where a contact stands on a border.
+  virtual void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
+  // Appends at least one place on every blend inside the domain that has no track yet.
+  virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
+  virtual bool IsGoodStart(const double* x) const;
+  // Where the kind's equation leads nowhere from the first start: marches another one from starts of its own, which
+  // replace the given ones. False: nothing is done. `mayMove`: nobody asks for the contacts at the start.
+  virtual bool MarchBlocked(VekMathSetOfPointsND&, bool /*mayMove*/) { return false; }
+  // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and two of them are
+  // apart somewhere.
+  virtual bool CheckLength(const VekMathSetOfPointsND& track) const;
+  virtual void FinishTracks() {}  // when they run as wanted and their ends are clean
+  // How marched points spread. The switch VekConnectPrecision adds digits to all three.
+  virtual void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
+
+  // --- Steps of a run, and what they are made of
+  void SetupRun();
   void CheckRadius(double radius) const;  // an input error when no ball can have it
   bool IsAnyMarked() const;               // whether tracks may run on beyond a support
   // Every march is told the same.
   void WithAttributes(const std::function<void(const VekMathAttrList&)>& march) const;
-  // How marched points spread. The switch VekConnectPrecision adds digits to all three.
-  virtual void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
   // Marches the equation through all starts in the domain that lie on no track yet, and keeps what is long enough.
   void March(const VekMathSetOfPointsND& starts);
+  virtual void MarchAll(VekMathSetOfPointsND& starts);
   // Places found inside the supports may come in whole stretches, as many as rounding makes of them: the first one on
   // each track counts as its start. Null when there is none.
   const double* KeepInnerStart(const VekBlendTrack& track, const VekMathSetOfPointsND& places);
+  void KeepStart(InitKind kind, const double* x) { computedInits_[kind - kByContinuation].AddPoint(x); }
   // Marches on from an end of a track, as far as the domains allow now, and joins what it finds. False when there is
   // nothing: the track is as it was.
   bool MarchOn(VekBlendTrack& track, bool atEnd);
   bool IsSolution(const double* x) const;
   bool IsKnown(const VekMathSetOfPointsND& track) const;       // another track has the same ends and runs beside it
   static void Widen(VekMathIntervalND& box, const double* x);  // until it holds x
-  // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and two of them are
-  // apart somewhere.
-  virtual bool CheckLength(const VekMathSetOfPointsND& track) const;
+  void WidenDomains(const double* x) { Widen(domain_, x), Widen(extendedDomain_, x); }
+  bool IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
+              const VekMathSetOfPointsND& whole) const;
   // The longest way that a contact goes.
   double MeasureLength(const VekMathSetOfPointsND& track) const;
   // Which contact stays where it is, within the resolution.
   VekBlendConfiguration FindConfiguration(const VekMathSetOfPointsND& track) const;
+  // The solution between two points of a track that lie close together, with its tangent.
+  bool EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const;
+  void ExtendTracks();
+  // Brings `x`, which is near, onto the blend with the contact on the curve; so is `param` on the curve.
+  bool MoveOntoCurve(const VekPCurve& curve, const VekCrvLimits& limits, int support, double& param, double* x) const;
 
   const VekBlendLayout& layout_;
   VekGeoFactory* const factory_;
@@ -169,14 +216,56 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekConnectTool* const tool_;
   const int dimension_;  // number of unknowns
   const VekMathSetOfPointsND* const inputInits_;
+  const VekIntersectionSign sign_;
+  const VekEdgeCurve* const commonEdge_;  // null for none
+  const VekCrvParam onCommonEdge_;
+  const bool onlyCommonEdge_, relaxDomain_;
   const VekSmoothBoundaries* const boundaries_;  // null for none
+  VekMathSetOfPointsND starts_;                  // the caller's, complete, in the parameters of the sides
   VekMathSetOfPointsND computedInits_[3];        // by kind, from kByContinuation
   std::unique_ptr<VekConnectEquation> system_;
   VekMathIntervalND domain_, extendedDomain_;  // of the march, and how far it may go on beyond marked supports
+  VekMathIntervalND exactDomain_;
   std::vector<VekBlendTrack> tracks_;
   int current_ = -1;
+  int initTrack_ = -1, initIndex_ = -1;  // where the start lies; -1: on no track
   bool isCrossingInserted_ = false;
   const double* pointingPoint_ = nullptr;
   bool researchLoop_ = false, maySupportsGrow_ = true;
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> exactTrack_;
+
+ private:
+  void CompleteInputInits();
+  bool UseExactTrack();
+  bool UseInputInits(VekMathSetOfPointsND& starts);
+  void SearchBesideInput(VekMathSetOfPointsND& starts);
+  bool ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
+  std::vector<VekCrvParam> FindSharpPlaces(const VekPCurve* const* edge) const;
+  bool GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions,
+                    const VekMathIntervalND& domain, double* x) const;
+  bool GrowFromPlace(const double* edge, const double* way, const double* directions, const VekMathIntervalND& domain,
+                     double* x) const;
+  std::vector<double> CutAtKinks(int side) const;
+  std::vector<int> CountSamples(const VekMathIntervalND& domain) const;
+  void InParts(const std::function<void()>& march);
+  void MarchTogether(const VekMathSetOfPointsND& starts);
+  void MarchInside(VekMathSetOfPointsND& starts);
+  bool HasRegularNormals(const double* x) const;
+
+  double FindTurn(const double* from, const double* to, int unknown) const;
+  void CutAtTurns();
+  void OrientTracks();
+  void FindInit(const double* start);
+  void CleanResults();
+  void RemoveDegenerateExtremities();
+  void LeaveLostEnds();
+
+  size_t JoinTracks(size_t track);
+  void TurnClosedTrack(size_t track);
+  bool MayExtend(size_t track, bool atEnd) const;
+  int GrowSupports(double* x, double* way) const;
+  bool GrowSupport(size_t track, bool atEnd);
+  bool ExtendTrack(size_t track, bool atEnd);
+  void InsertBoundaryCrossings();
+  void CrossingPCurveAnalysis(int track, int boundary);
 };

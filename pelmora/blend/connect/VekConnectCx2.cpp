@@ -115,11 +115,10 @@ void VekConnectCx2::AddPieces() {
     pieces_.push_back(kind_.createPiece(GetFactory(), configuration_.Get(), kind_, supports_, *tool_,
                                         computer_->GetConfiguration(), std::move(arc)));
   if (GetNumberOfResults() == first) return;
-  int codes[2];
-  computer_->GetResultEndCodes(codes[0], codes[1]);
+  const VekBlendTrack& track = computer_->GetResult();
   const bool isOne = GetNumberOfResults() == first + 1;
-  pieces_[static_cast<size_t>(first)]->SetStartAndEndDiagnostic(codes[0], isOne ? codes[1] : 0);
-  if (!isOne) pieces_.back()->SetStartAndEndDiagnostic(0, codes[1]);
+  pieces_[static_cast<size_t>(first)]->SetStartAndEndDiagnostic(track.startCode, isOne ? track.endCode : 0);
+  if (!isOne) pieces_.back()->SetStartAndEndDiagnostic(0, track.endCode);
 }
 
 // --- Results

@@ -17,6 +17,12 @@ class VekConnectEquation : public VekMathImplicitSystem {
   bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
   // -1 when the track with the tangent t at x must be reversed to run in the wanted sense (+1, -1; 0: any).
   virtual int GetTangentOrientation(int sense, const double* x, const double* t) const;
+  // A constraint may allow either side of something, as the two sides of a face: from now on, that on which x lies.
+  virtual void KeepSides(const double*) {}
+  virtual bool IsOnKeptSides(const double*) const { return true; }
+  virtual bool IsOnWantedSide(const double*) const { return true; }  // false: the caller asks for the other blend
+  // Why the constraint ends a track at x, as a piece tells it.
+  virtual int GetEndCode(const double*) const { return 0; }
   // How the solution through x with the unit tangent t bends: exact, and from the patches of x alone, so that it stays
   // right beside a place where the curvature of a support jumps. False where the solution is singular, and for kinds
   // that don't know it.

@@ -142,7 +142,7 @@ bool VekConstantFillet::CheckLength(const VekMathSetOfPointsND& track) const {
   return true;
 }
 
-bool VekConstantFillet::IsInitSystemAllowed() const {
+bool VekConstantFillet::IsSearchAllowed() const {
   const VekFilletSurface* fillets[2];
   bool isFilling = false;  // the ball lies in the hollow of a fillet of its own radius
   for (int i = 0; i < 2; ++i) {

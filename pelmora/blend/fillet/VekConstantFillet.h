@@ -6,7 +6,7 @@
 class VekConstantFillet : public VekFilletComputer {
  public:
   explicit VekConstantFillet(const VekBlendInput& input);
-  double GetRadius() const override { return radius_; }
+  double GetReach() const override { return radius_; }
   void PrepareStreamInput(VekListPtrVekGeometry& objects, VekOzmStream& stream) const override;
 
  protected:
@@ -21,7 +21,7 @@ class VekConstantFillet : public VekFilletComputer {
   std::shared_ptr<VekRestingBallEquation> CreateRestEquation(int resting, const double* x) const override;
   bool IsAlmostBlocked(const double* x) const override;
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
-  bool IsInitSystemAllowed() const override;  // not when one is a fillet on the other, and the ball fills it
+  bool IsSearchAllowed() const override;  // not when one is a fillet on the other, and the ball fills it
 
  private:
   bool IsArcOnSupport(const double* x, int support) const;

@@ -85,7 +85,7 @@ double VekConstantFilletCrvCrvEquation::EvalDistanceAcross(int edge, int face, c
 }
 
 bool VekConstantFilletCrvCrvEquation::CheckReportedInit(int moved, const double* x) const {
-  if (moved == 0 && !CheckInitOrientation(x)) return false;
+  if (moved == 0 && !IsOnWantedSide(x)) return false;
   VekMathVector normal;
   if (!EvalFaceNormal(moved, 0, x, normal)) return true;
   return (VekMathVector(x + 2) - sides_[moved].EvalPoint(x + moved)) * normal * edges_[moved].faces[0].orientation >= 0;
@@ -99,7 +99,7 @@ void VekConstantFilletCrvCrvEquation::KeepSides(const double* x) {
     }
 }
 
-int VekConstantFilletCrvCrvEquation::GetFacesBeside(const double* x) const {
+int VekConstantFilletCrvCrvEquation::GetEndCode(const double* x) const {
   int sum = 0;
   for (int i = 0; i < 2; ++i)
     for (int k = 0; k < 2; ++k)
@@ -126,7 +126,7 @@ void VekConstantFilletCrvCrvEquation::EvalConstraint(const double* x, double& g,
   EvalConstraintJacobian(x, gradient);
 }
 
-bool VekConstantFilletCrvCrvEquation::CheckInitOrientation(const double* x) const {
+bool VekConstantFilletCrvCrvEquation::IsOnWantedSide(const double* x) const {
   VekMathVector c1[4], c2[4];
   sides_[0].EvalCurve(x[0], c1), sides_[1].EvalCurve(x[1], c2);
   const VekMathVector centre(x + 2), chord = c2[0] - c1[0];

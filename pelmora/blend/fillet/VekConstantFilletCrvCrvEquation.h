@@ -19,13 +19,11 @@ class VekConstantFilletCrvCrvEquation : public VekConnectEquation {
   void EvalConstraint(const double* x, double& g) override;
   void EvalConstraint(const double* x, double& g, double* gradient) override;
 
-  // The ball lies on the same side of all faces as at x from now on.
-  void KeepSides(const double* x);
-  bool IsOnKeptSides(const double* x) const;
+  void KeepSides(const double* x) override;  // of the faces
+  bool IsOnKeptSides(const double* x) const override;
+  bool IsOnWantedSide(const double* x) const override;  // that which the edges ask for
   // The faces in whose normal plane the centre stands: 16, 32 for those of the first edge, 64, 128 for the second's.
-  int GetFacesBeside(const double* x) const;
-  // Whether the ball lies on the sides that the edges ask for.
-  bool CheckInitOrientation(const double* x) const;
+  int GetEndCode(const double* x) const override;
   // The same for a start whose contact on an edge was moved: there the ball also stands on the right side of the edge's
   // first face. The sides of the edges count with the first edge alone.
   bool CheckReportedInit(int moved, const double* x) const;

@@ -20,6 +20,6 @@ void VekConstantFilletCutter::DeformTracks(const VekSmoothBoundaries& boundaries
     return;
   const G1DeformationConstantFilletHooks hooks(configuration_, radius_, factory_->GetToleranceObject());
   G1DeformationBlendData(factory_, configuration_, hooks, computer_.GetLayout(), sides.begin(),
-                         *computer_.GetExactDomain(), boundaries, callBacks)
+                         computer_.GetExactDomain(), boundaries, callBacks)
       .Run(arcs_, computer_.GetResult().crossings);
 }

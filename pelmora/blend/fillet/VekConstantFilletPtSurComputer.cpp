@@ -97,15 +97,15 @@ VekConstantFilletPtSurComputer::VekConstantFilletPtSurComputer(const VekBlendInp
                    "Sections that continue the curvature between these supports");
 }
 
+std::unique_ptr<VekConnectEquation> VekConstantFilletPtSurComputer::CreateEquation(double part) const {
+  return std::make_unique<VekConstantFilletPtSurEquation>(configuration_, sides_[0], sides_[1], part * radius_,
+                                                          tolerance_);
+}
+
 int VekConstantFilletPtSurComputer::Run() {
-  const VekSurLimits limits = supports_[1].GetSurLimits();
-  double bounds[4];
-  limits.GetExtremities(bounds[0], bounds[2], bounds[1], bounds[3]);
-  const VekMathIntervalND whole(2, bounds);
-  auto equation =
-      std::make_unique<VekConstantFilletPtSurEquation>(configuration_, sides_[0], sides_[1], radius_, tolerance_);
-  VekConstantFilletPtSurEquation& balls = *equation;
-  system_ = std::move(equation);
+  SetupRun();
+  const VekMathIntervalND whole = domain_;
+  auto& balls = static_cast<VekConstantFilletPtSurEquation&>(*system_);
   for (const VekMathIntervalND& part : CutAtCreases(whole)) {
     domain_ = extendedDomain_ = part;
     for (const int sense : {1, -1}) {

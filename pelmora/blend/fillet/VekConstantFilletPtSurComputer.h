@@ -12,7 +12,11 @@ class VekConstantFilletPtSurComputer : public VekConnectComputer {
   explicit VekConstantFilletPtSurComputer(const VekBlendInput& input);
 
   int Run() override;
+  double GetReach() const override { return radius_; }
   int GetInitIndex() const override;  // the middle
+
+ protected:
+  std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
 
  private:
   void MarchPart(VekConstantFilletPtSurEquation& equation);  // the current domain, which has no creases inside

@@ -9,7 +9,7 @@
 
 // The march of such a track takes the unevenness of the supports for bends, and its steps are as short as these. The
 // sections need as many points as the contact that moves does.
-void VekFilletComputer::LetContactsRest() {
+void VekFilletComputer::FinishTracks() {
   constexpr double kTurn = 0.4;  // of the moving contact, from point to point
   for (size_t i = 0; i < tracks_.size(); ++i) {
     VekBlendTrack& track = tracks_[i];

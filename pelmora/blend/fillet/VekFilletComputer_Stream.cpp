@@ -13,7 +13,7 @@
 #include "pelmora/framework/VekRaiseInput.h"
 
 void VekFilletComputer::PrepareStreamInput(VekListPtrVekGeometry& objects, VekOzmStream& stream) const {
-  for (int i = 0; i < 2; ++i) stream.WriteSurLimits(limits_[i], surfaces_[i]);
+  for (int i = 0; i < 2; ++i) stream.WriteSurLimits(supports_[i].GetSurLimits(), surfaces_[i]);
   for (int i = 0; i < 2; ++i) stream.WriteSurLimits(supports_[i].GetMaxSurLimits(), surfaces_[i]);
   for (int i = 0; i < 2; ++i) stream.WriteLong(supports_[i].orientation);
   stream.WriteLong(sign_);
@@ -57,8 +57,6 @@ void VekFilletComputer::WriteOutput(VekOzmStream& stream) const {
 }
 
 void VekFilletComputer::UpdateOutput(VekOzmStream& stream) {
-  system_ = CreateEquation(1);
-  tracks_.clear(), current_ = -1;
   SetupRun();
   const int count = stream.ReadCount();
   for (int i = 0; i < count; ++i) {

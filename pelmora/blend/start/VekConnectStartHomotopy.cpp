@@ -6,10 +6,10 @@
 #include "VekBlendKind.h"
 #include "VekCircle.h"
 #include "VekConicalFilletConnect.h"
+#include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
 #include "VekFactoryTools.h"
-#include "VekFilletComputer.h"
 #include "VekGeoFactory.h"
 #include "VekLine.h"
 #include "VekMathPlane.h"
@@ -54,17 +54,15 @@ void VekConnectStartHomotopy::Run() {
   }
   SetContacts();
   const VekBlendKind& kind = VekBlendKind::Find(VekBlendSupports::SurfaceSurface, *tool_);
-  const std::unique_ptr<VekConnectComputer> made =
+  const std::unique_ptr<VekConnectComputer> computer =
       kind.createComputer({factory_, configuration_.Get(), records, tool_});
-  auto* const computer = dynamic_cast<VekFilletComputer*>(made.get());
-  if (!computer) VekNotBuiltYet(kind.name);
   double x[VekMathImplicitSystem::kMaxUnknowns];
   if (computer->FindStartBesideEdge(edges, places, directions_ ? directions_->data() : nullptr, x)) {
     std::copy_n(x, 4, start_);
     SetContacts();
     diagnostic_ = kFound;
   } else {
-    FindNear(computer->GetRadius());
+    FindNear(computer->GetReach());
   }
   // A blend without width is none.
   if (supports_[0].contact.DistanceTo(supports_[1].contact) <= factory_->GetResolution()) diagnostic_ = kNothing;

@@ -4,9 +4,10 @@
 #include <cmath>
 #include <functional>
 
+#include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
-#include "VekFilletComputer.h"
+#include "VekCurve.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
@@ -15,8 +16,8 @@
 #include "pelmora/curve_tools/VekContextExtrapol.h"
 
 // What grows for one track gives room to the others: hence the second round.
-void VekFilletComputer::ExtendTracks() {
-  if (!maySupportsGrow_ || (!supports_[0].marked && !supports_[1].marked)) return;
+void VekConnectComputer::ExtendTracks() {
+  if (!maySupportsGrow_ || !IsAnyMarked()) return;
   for (size_t i = 0; i < tracks_.size(); ++i) TurnClosedTrack(i);
   bool hasGrown = false;
   for (const bool mayGrow : {true, false})
@@ -32,7 +33,7 @@ void VekFilletComputer::ExtendTracks() {
 }
 
 // Tracks that were apart may be parts of one now. Answers the new place of the one that has them all.
-size_t VekFilletComputer::JoinTracks(size_t index) {
+size_t VekConnectComputer::JoinTracks(size_t index) {
   for (size_t i = 0; i < tracks_.size();) {
     const VekMathSetOfPointsND& whole = *tracks_[index].points;
     const VekMathSetOfPointsND& part = *tracks_[i].points;
@@ -53,7 +54,7 @@ size_t VekFilletComputer::JoinTracks(size_t index) {
 }
 
 // Where a track closes is an end of the blend: best beyond what the caller needs, when it gets there.
-void VekFilletComputer::TurnClosedTrack(size_t index) {
+void VekConnectComputer::TurnClosedTrack(size_t index) {
   VekBlendTrack& track = tracks_[index];
   if (track.configuration != VekBlendRegular || track.startDiagnostic != VekMathStopByStartingPoint) return;
   VekMathSetOfPointsNDWithVectors& points = *track.points;
@@ -71,7 +72,7 @@ void VekFilletComputer::TurnClosedTrack(size_t index) {
 }
 
 // Only the end of a domain can be moved. Where another track begins in another direction, the blend has a corner.
-bool VekFilletComputer::MayExtend(size_t index, bool atEnd) const {
+bool VekConnectComputer::MayExtend(size_t index, bool atEnd) const {
   const VekBlendTrack& track = tracks_[index];
   const int code = atEnd ? track.endDiagnostic : track.startDiagnostic;
   if (track.configuration != VekBlendRegular || (code != VekMathStopByDomain && code != VekMathStopByMaxDomain) ||
@@ -98,36 +99,99 @@ bool VekFilletComputer::MayExtend(size_t index, bool atEnd) const {
   return IsExtrapolationAllowed(static_cast<int>(index), x);
 }
 
-// Lengthens the support whose geometry ends here, when it is marked and the other contact has room.
-bool VekFilletComputer::GrowSupport(size_t index, bool atEnd) {
+// Lengthens the supports whose geometry ends at x, where the track leaves along `way`, if the others have room. Answers
+// which, as bits.
+int VekConnectComputer::GrowSupports(double* x, double* way) const {
+  const auto is = [this](int i, VekConnectSupport::Kind kind) {
+    return i < GetNumberOfSupports() && supports_[i].kind == kind;
+  };
+  const auto isSurface = [&](int i) { return is(i, VekConnectSupport::kSurface); };
+  const auto isCurve = [&](int i) { return is(i, VekConnectSupport::kCurve); };
+  const VekConnectSupport *const a = supports_, *const b = supports_ + 1;
+  VekContextExtrapolDiagnostic grown = ContextExtrapol_NotDone;
+  if (GetNumberOfSupports() == 3 && isSurface(0) && isSurface(1) && isSurface(2)) {
+    const VekConnectSupport* const c = supports_ + 2;
+    double direction[7] = {};
+    std::copy_n(way, 6, direction);
+    grown = VekContextExtrapol(factory_, a->surface, a->GetSurLimits(), a->surface->GetMaxLimits(), b->surface,
+                               b->GetSurLimits(), b->surface->GetMaxLimits(), c->surface, c->GetSurLimits(),
+                               c->surface->GetMaxLimits(), x, direction, configuration_);
+  } else if (GetNumberOfSupports() != 2) {
+    return 0;
+  } else if (isSurface(0) && isSurface(1)) {
+    grown = VekContextExtrapol(factory_, a->surface, a->GetSurLimits(), a->surface->GetMaxLimits(), b->surface,
+                               b->GetSurLimits(), b->surface->GetMaxLimits(), x, way, configuration_);
+  } else if (isCurve(0) && isCurve(1)) {
+    grown = VekContextExtrapol(factory_, a->curve, a->GetCrvLimits(), a->curve->GetMaxLimits(), b->curve,
+                               b->GetCrvLimits(), b->curve->GetMaxLimits(), x, way, configuration_);
+  } else if (isCurve(0) && isSurface(1)) {
+    grown = VekContextExtrapol(factory_, b->surface, b->GetSurLimits(), b->surface->GetMaxLimits(), a->curve,
+                               a->GetCrvLimits(), a->curve->GetMaxLimits(), x, way, configuration_);
+  }
+  switch (grown) {
+    case ContextExtrapol_First:
+    case ContextExtrapol_Curve:
+      return 1;
+    case ContextExtrapol_Second:
+    case ContextExtrapol_Surface:
+      return 2;
+    case ContextExtrapol_FirstSecond:
+      return 3;
+    case ContextExtrapol_Third:
+      return 4;
+    case ContextExtrapol_FirstThird:
+      return 5;
+    case ContextExtrapol_SecondThird:
+      return 6;
+    default:
+      return 0;
+  }
+}
+
+bool VekConnectComputer::GrowSupport(size_t index, bool atEnd) {
   const VekMathSetOfPointsNDWithVectors& points = *tracks_[index].points;
   double x[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
   points.GetPointWithVector(atEnd ? points.GetNumberOfPoints() - 1 : 0, x, way);
   if (!atEnd) std::transform(way, way + dimension_, way, std::negate<>());
-  for (int i = 0; i < 2; ++i) {
+  sides_.ToSupports(x), sides_.ToSupports(way);
+  // The ends of a support's geometry, which may not move unless it is marked.
+  struct Ends {
     double low[2], high[2];
-    surfaces_[i]->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
-    const bool isClosed[2] = {surfaces_[i]->IsClosedU() != 0, surfaces_[i]->IsClosedV() != 0};
-    for (int k = 0; k < 2; ++k) {
-      const double room = std::min(x[2 * i + k] - low[k], high[k] - x[2 * i + k]);
-      if (room < tolerance_.Epsg() && (!supports_[i].marked || isClosed[k])) return false;
+    bool isClosed[2];
+  };
+  const auto getEnds = [this](int i) {
+    Ends ends{};
+    if (const VekSurface* const surface = supports_[i].surface) {
+      surface->GetMaxLimits().GetExtremities(ends.low[0], ends.low[1], ends.high[0], ends.high[1]);
+      ends.isClosed[0] = surface->IsClosedU() != 0, ends.isClosed[1] = surface->IsClosedV() != 0;
+    } else if (const VekCurve* const curve = supports_[i].curve) {
+      curve->GetMaxLimits().GetExtremities(ends.low[0], ends.high[0]);
+      ends.isClosed[0] = curve->IsClosed() != 0;
+    }
+    return ends;
+  };
+  for (int i = 0; i < GetNumberOfSupports(); ++i) {
+    const Ends ends = getEnds(i);
+    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
+      const double at = x[sides_.GetParam(i) + k], room = std::min(at - ends.low[k], ends.high[k] - at);
+      if (room < tolerance_.Epsg() && (!supports_[i].marked || ends.isClosed[k])) return false;
     }
   }
-  const VekContextExtrapolDiagnostic grown =
-      VekContextExtrapol(factory_, surfaces_[0], limits_[0], surfaces_[0]->GetMaxLimits(), surfaces_[1], limits_[1],
-                         surfaces_[1]->GetMaxLimits(), x, way, configuration_);
-  if (grown != ContextExtrapol_First && grown != ContextExtrapol_Second) return false;
-  const int i = grown == ContextExtrapol_First ? 0 : 1;
-  double corners[2][2];
-  surfaces_[i]->GetMaxLimits().GetExtremities(corners[0][0], corners[0][1], corners[1][0], corners[1][1]);
-  for (int k = 0; k < 2; ++k) {
-    extendedDomain_.SetMin(2 * i + k, std::min(corners[0][k], extendedDomain_.GetMin(2 * i + k)));
-    extendedDomain_.SetMax(2 * i + k, std::max(corners[1][k], extendedDomain_.GetMax(2 * i + k)));
+  const int grown = GrowSupports(x, way);
+  for (int i = 0; i < GetNumberOfSupports(); ++i) {
+    if (!(grown & 1 << i)) continue;
+    const Ends ends = getEnds(i);
+    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
+      const int param = sides_.GetParam(i) + k;
+      const double scale = sides_[i].GetParamScale();
+      extendedDomain_.SetMin(param, std::min(ends.low[k] * scale, extendedDomain_.GetMin(param)));
+      extendedDomain_.SetMax(param, std::max(ends.high[k] * scale, extendedDomain_.GetMax(param)));
+    }
   }
-  return true;
+  return grown != 0;
 }
 
-bool VekFilletComputer::ExtendTrack(size_t index, bool atEnd) {
+bool VekConnectComputer::ExtendTrack(size_t index, bool atEnd) {
   VekBlendTrack& track = tracks_[index];
   const int count = track.points->GetNumberOfPoints();
   if (!MarchOn(track, atEnd)) return false;

@@ -4,10 +4,12 @@
 #include <cmath>
 #include <functional>
 
+#include "VekBlendStartSystem.h"
+#include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
 #include "VekConnectInit.h"
+#include "VekConnectSupport.h"
 #include "VekCurve.h"
-#include "VekFilletComputer.h"
 #include "VekGeoFactory.h"
 #include "VekPLine.h"
 #include "VekSurface.h"
@@ -17,40 +19,40 @@
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
-// Brings `x`, which is near, onto the blend's equation with the contact on the curve; so is `param` on the curve.
-bool VekFilletComputer::MoveOntoCurve(const VekPCurve& curve, const VekCrvLimits& limits, int support, double& param,
-                                      double* x) const {
-  const int on = 2 * support, free = 2 - on;
-  const VekMathFunctionX *u, *v;
-  curve.GetEquationUV(u, v);
-  const std::unique_ptr<VekConnectInit> finder = CreateBorderInit(1 - support, limits_[1 - support]);
-  finder->SetLine({u, v, limits.GetLow().GetParam(), limits.GetHigh().GetParam()});
-  double found[VekMathImplicitSystem::kMaxUnknowns] = {x[free], x[free + 1], param};
-  std::copy(x + kSurfaceUnknowns, x + dimension_, found + 3);
-  if (!finder->Reconverge(found)) return false;
-  VekSurParam place;
-  curve.GetSurParam(curve.CreateParam(found[2]), place);
-  place.GetParams(x[on], x[on + 1]);
-  x[free] = found[0], x[free + 1] = found[1], param = found[2];
-  CompleteInitPoint(found, x);
-  return true;
+// A blend that grazes the line may miss it by less than anybody measures: one that is as much smaller or larger crosses
+// it.
+bool VekConnectComputer::MoveOntoCurve(const VekPCurve& curve, const VekCrvLimits& limits, int support, double& param,
+                                       double* x) const {
+  constexpr double kMiss = 0.01;  // resolutions
+  VekSupportLine line;
+  curve.GetEquationUV(line.u, line.v);
+  line.low = limits.GetLow().GetParam(), line.high = limits.GetHigh().GetParam();
+  const double change = kMiss * tolerance_.Resolution() / std::max(GetReach(), tolerance_.Resolution());
+  for (const double part : {1., 1 - change, 1 + change}) {
+    const std::unique_ptr<VekConnectEquation> equation = CreateEquation(part);
+    VekBlendStartSystem system(configuration_, *equation, sides_.GetParam(support), line, tolerance_);
+    if (system.Reconverge(domain_, x, &param)) return true;
+  }
+  return false;
 }
 
-bool VekFilletComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x,
-                                   double& param, bool& isUnmoved) {
+bool VekConnectComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x,
+                                    double& param, bool& isUnmoved) {
   const auto* const curve = dynamic_cast<const VekPCurve*>(on);
-  if (!curve || support < 0 || support > 1 || curve->GetSurface() != surfaces_[support]) return false;
+  if (!curve || support < 0 || support >= GetNumberOfSupports() || curve->GetSurface() != supports_[support].surface)
+    return false;
   SetupRun();
-  system_ = CreateEquation(1);
-  VekMathSetOfPointsND starts(dimension_);
-  if (MayBlockBall() && CreateBlockedEquation(x, starts)) return isUnmoved = true;  // it cannot go there
-  const std::vector<double> before(x, x + dimension_);
-  if (!MoveOntoCurve(*curve, limits, support, param, x)) return IsAlmostBlocked(x);
-  isUnmoved = MeasureMove(before.data(), x) < factory_->GetResolution();
+  std::vector<double> moved(x, x + dimension_);
+  sides_.ToSides(moved.data());
+  const std::vector<double> given = moved;
+  if (!MoveOntoCurve(*curve, limits, support, param, moved.data())) return false;
+  isUnmoved = MeasureMove(given.data(), moved.data()) < factory_->GetResolution();
+  sides_.ToSupports(moved.data());
+  std::copy(moved.begin(), moved.end(), x);
   return true;
 }
 
-void VekFilletComputer::InsertBoundaryCrossings() {
+void VekConnectComputer::InsertBoundaryCrossings() {
   if (!boundaries_) return;
   for (int i = 0; i < GetNumberOfResults(); ++i)
     for (size_t k = 0; k < boundaries_->size(); ++k) CrossingPCurveAnalysis(i, static_cast<int>(k));
@@ -63,26 +65,27 @@ static void KeepPoint(VekBlendTrack& track, int index) {
 
 // Each place where the track crosses the boundary becomes a point of it that stays, so that blends on both sides of the
 // boundary can meet there.
-void VekFilletComputer::CrossingPCurveAnalysis(int index, int boundaryIndex) {
+void VekConnectComputer::CrossingPCurveAnalysis(int index, int boundaryIndex) {
   VekBlendTrack& track = tracks_[static_cast<size_t>(index)];
   VekMathSetOfPointsNDWithVectors& points = *track.points;
   const VekConnectSmoothBoundaryData& boundary = *(*boundaries_)[static_cast<size_t>(boundaryIndex)];
-  if (!VekIsGiven(boundary.boundary) || boundary.support < 0 || boundary.support > 1) return;
-  const VekSurface& surface = *surfaces_[boundary.support];
-  if (boundary.boundary->GetSurface() != &surface) return;
+  if (!VekIsGiven(boundary.boundary) || boundary.support < 0 || boundary.support >= GetNumberOfSupports() ||
+      boundary.boundary->GetSurface() != supports_[boundary.support].surface)
+    return;
+  VekSurface* const surface = supports_[boundary.support].surface;
   const VekCrvLimits limits = boundary.GetLimits();
   VekSurLimits box;
   boundary.boundary->GetBoxUV(limits, box);
-  const int on = 2 * boundary.support;
+  const int on = sides_.GetParam(boundary.support);
   const double epsilon = tolerance_.Epsg();
-  const auto at = [&](int k) { return surface.CreateParam(points[k][on], points[k][on + 1]); };
+  const auto at = [&](int k) { return surface->CreateParam(points[k][on], points[k][on + 1]); };
 
   for (int k = 0; k + 1 < points.GetNumberOfPoints(); ++k) {
     const VekSurParam from = at(k), to = at(k + 1);
     VekSurLimits step(from, from);
     step.AddInside(to);
     if (from.DistanceTo(to) <= epsilon || !step.IsIntersecting(box, epsilon)) continue;
-    VekPLine* const chord = factory_->CreatePLine(from, to, surfaces_[boundary.support]);
+    VekPLine* const chord = factory_->CreatePLine(from, to, surface);
     const std::unique_ptr<VekIntersectionPCrvPCrv> meeting(VekCreateIntersection(
         factory_, configuration_, chord, chord->GetLimits(), boundary.boundary, limits, VekSkillRunNow));
     std::vector<std::pair<double, double>> crossings;  // part of the step, and place on the boundary

@@ -1,0 +1,164 @@
+// Starts beside the edge on which the supports meet.
+
+#include <algorithm>
+#include <cmath>
+
+#include "SolveFunctionX.h"
+#include "VekConnectComputer.h"
+#include "VekConnectEquation.h"
+#include "VekConnectSupport.h"
+#include "VekEdgeCurve.h"
+#include "VekMathInterval.h"
+#include "VekMathVector2D.h"
+#include "VekOzmVersionLevels.h"
+#include "VekPCurve.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/intersection/VekBiPCrvSmoothSharpFuncX.h"
+
+bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+  const VekPCurve* edge[2];
+  for (int i = 0; i < 2; ++i) {
+    const bool isSeam = i == 1 && supports_[0].surface == supports_[1].surface;
+    edge[i] = commonEdge_->GetCurveOn(supports_[i].surface, isSeam ? 2 : 1);
+    if (!edge[i]) return false;
+  }
+  for (const VekCrvParam& named : FindSharpPlaces(edge)) {
+    VekCrvParam place[2];
+    double x[VekMathImplicitSystem::kMaxUnknowns];
+    if (commonEdge_->GetEquivalentParam(named, commonEdge_, edge[0], place[0]) != 0 ||
+        commonEdge_->GetEquivalentParam(named, commonEdge_, edge[1], place[1]) != 0 ||
+        !GrowFromEdge(edge, place, nullptr, domain, x))
+      continue;
+    KeepStart(kByContinuation, x);
+    starts.AddPoint(x);
+    return true;
+  }
+  return false;
+}
+
+// Where to begin: at the named place, unless the supports go on in each other there. Then in the middle of a stretch
+// where they don't, the nearest one first.
+std::vector<VekCrvParam> VekConnectComputer::FindSharpPlaces(const VekPCurve* const* edge) const {
+  std::vector<VekCrvParam> places(1, onCommonEdge_);
+  const VekCrvLimits limits = commonEdge_->GetLimits();
+  if (GetOzmLevel(configuration_, "VekFilletComputer::SetupRun") < VekOzmVersionLevel_ConnectAlmostSmooth)
+    return places;
+  double bounds[4];
+  VekCrvParam there;
+  for (int i = 0; i < 2; ++i)
+    for (int end = 0; end < 2; ++end) {
+      const VekCrvParam from = end == 0 ? limits.GetLow() : limits.GetHigh();
+      if (commonEdge_->GetEquivalentParam(from, commonEdge_, edge[i], there) != 0) return places;
+      bounds[2 * i + end] = there.GetParam();
+    }
+  if (commonEdge_->GetEquivalentParam(onCommonEdge_, commonEdge_, edge[0], there) != 0) return places;
+  const double named = (there.GetParam() - bounds[0]) / (bounds[1] - bounds[0]);
+  const VekBiPCrvSmoothSharpFuncX sharpness(configuration_, edge, bounds, tolerance_.AngularTolerance(), tolerance_);
+  if (!(sharpness.Eval(named) <= 0)) return places;
+
+  VekMathSetOfPointsND frontiers(1);
+  SolveFunctionX(sharpness, VekMathInterval(0, 1), frontiers, nullptr, 1, configuration_);
+  std::vector<double> ends(1, 0.0), middles;
+  for (int k = 0; k < frontiers.GetNumberOfPoints(); ++k) ends.push_back(frontiers[k][0]);
+  ends.push_back(1);
+  for (size_t k = 1; k < ends.size(); ++k)
+    if (const double middle = 0.5 * (ends[k - 1] + ends[k]); ends[k] > ends[k - 1] && sharpness.Eval(middle) > 0)
+      middles.push_back(middle);
+  std::sort(middles.begin(), middles.end(),
+            [named](double a, double b) { return std::fabs(a - named) < std::fabs(b - named); });
+  if (!middles.empty()) places.clear();
+  for (const double middle : middles)
+    if (commonEdge_->GetEquivalentParam(edge[0]->CreateParam(std::lerp(bounds[0], bounds[1], middle)), edge[0],
+                                        commonEdge_, there) == 0)
+      places.push_back(there);
+  return places;
+}
+
+bool VekConnectComputer::FindStartBesideEdge(const VekPCurve* const* edge, const VekCrvParam* place,
+                                             const double* directions, double* x) {
+  SetupRun();
+  return GrowFromEdge(edge, place, directions, domain_, x);
+}
+
+// Where the edge lies on both supports, and the way along it.
+bool VekConnectComputer::GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions,
+                                      const VekMathIntervalND& domain, double* x) const {
+  double on[4], along[4];
+  VekMathVector tangents[2];
+  for (int i = 0; i < 2; ++i) {
+    VekSurParam at;
+    VekMathVector2D tangent;
+    edge[i]->EvalUV(place[i], VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &tangent);
+    at.GetParams(on[2 * i], on[2 * i + 1]);
+    VekBlendContact contact;
+    sides_[i].Eval(on + 2 * i, false, contact);
+    tangents[i] = contact.Pu * tangent.GetX() + contact.Pv * tangent.GetY();
+    const double sense = tangents[0] * tangents[i] < 0 ? -1 : 1;  // both run along the edge
+    along[2 * i] = sense * tangent.GetX(), along[2 * i + 1] = sense * tangent.GetY();
+  }
+  return GrowFromPlace(on, along, directions, domain, x);
+}
+
+// A blend that grows out of a place where its supports meet: where it is small, its contacts are known from the
+// normals; each size starts from the last one, in the section through that place.
+bool VekConnectComputer::GrowFromPlace(const double* edge, const double* way, const double* directions,
+                                       const VekMathIntervalND& domain, double* x) const {
+  constexpr double kLeastStep = 1. / 256;
+  double along[VekMathImplicitSystem::kMaxUnknowns] = {};
+  VekBlendContact contacts[2];
+  VekMathVector normals[2];
+  for (int i = 0; i < 2; ++i) {
+    sides_[i].Eval(edge + 2 * i, false, contacts[i]);
+    if (!contacts[i].isRegular) return false;
+    normals[i] = contacts[i].N * sides_[i].GetSide();
+  }
+  // The parameters that lead along a tangent of the support.
+  const auto project = [&](int i, const VekMathVector& w, double* duv) {
+    const VekMathVector n = contacts[i].Pu ^ contacts[i].Pv;
+    duv[0] = ((w ^ contacts[i].Pv) * n) / n.SquareNorm(), duv[1] = ((contacts[i].Pu ^ w) * n) / n.SquareNorm();
+  };
+  for (int i = 0; i < 2; ++i)
+    if (way)
+      std::copy_n(way + 2 * i, 2, along + 2 * i);
+    else
+      project(i, normals[0] ^ normals[1], along + 2 * i);
+  // The centre of a ball of radius 1 stands on the bisector; the contacts lie below it.
+  const VekMathVector sum = normals[0] + normals[1];
+  if (sum.SquareNorm() <= tolerance_.SquareAngleEpsilon()) return false;
+  const VekMathVector centre = sum * (2 / sum.SquareNorm());
+  double away[4];
+  for (int i = 0; i < 2; ++i) project(i, centre - normals[i], away + 2 * i);
+
+  double offset = 0;
+  std::copy_n(edge, 4, x);
+  CompleteUnknowns(x);
+  for (int k = 0; k < 4; ++k) offset -= along[k] * edge[k];
+  double done = 0;
+  for (double step = 1; done < 1;) {
+    const double part = std::min(1., done + step);
+    double next[VekMathImplicitSystem::kMaxUnknowns];
+    std::copy_n(x, dimension_, next);
+    for (int k = 0; k < 4; ++k)
+      next[k] = edge[k] + (done > 0 ? (x[k] - edge[k]) * part / done : away[k] * GetReach() * part);
+    const std::unique_ptr<VekConnectEquation> equation = CreateEquation(part);
+    bool isGood =
+        equation->SolveOnHyperPlane(domain, along, offset, next) == VekMathOK && !equation->IsSingularPoint(next);
+    // Both contacts stay on their side of the edge.
+    for (int i = 0; i < 2; ++i)
+      isGood = isGood &&
+               (next[2 * i] - edge[2 * i]) * away[2 * i] + (next[2 * i + 1] - edge[2 * i + 1]) * away[2 * i + 1] > 0;
+    if (isGood) {
+      std::copy_n(next, dimension_, x);
+      done = part, step *= 2;
+    } else if ((step /= 2) < kLeastStep) {
+      return false;
+    }
+  }
+  for (int i = 0; i < 2 && directions; ++i) {
+    const double* const d = directions + 2 * i;
+    if ((x[2 * i] - edge[2 * i]) * d[0] + (x[2 * i + 1] - edge[2 * i + 1]) * d[1] < -tolerance_.Epsg()) return false;
+  }
+  return true;
+}

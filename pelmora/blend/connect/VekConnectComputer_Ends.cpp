@@ -1,0 +1,279 @@
+// What a run makes of the marched tracks: their sense, their cuts and their ends.
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "VekConnectComputer.h"
+#include "VekConnectEquation.h"
+#include "VekGeoFactory.h"
+#include "VekMathMarchingDiagnostic.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekTolerance.h"
+#include "pelmora/framework/VekRaiseInput.h"
+
+namespace {
+
+// Points nearer than this part of the resolution repeat each other.
+constexpr double kRepeated = 0.03;
+// Slower contacts rest for a moment, or for good: their sense is rounding.
+constexpr double kRestingSpeed = 1e-7;
+
+// Leaves the points first to last.
+void Shorten(VekMathSetOfPointsNDWithVectors& track, int first, int last) {
+  while (track.GetNumberOfPoints() > last + 1) track.RemovePoint(track.GetNumberOfPoints() - 1);
+  for (; first > 0; --first) track.RemovePoint(0);
+}
+
+}  // namespace
+
+// The solution between two points of a track that lie close together, with its tangent.
+bool VekConnectComputer::EvalBetween(const double* from, const double* to, double part, double* x,
+                                     double* tangent) const {
+  double work[VekMathImplicitSystem::kMaxUnknowns], along = 0;
+  if (system_->ComputeMiddlePoint(from, to, x, work, extendedDomain_, 1 - part) != 0 ||
+      system_->EvalTangent(x, tangent) != VekMathOK)
+    return false;
+  for (int k = 0; k < dimension_; ++k) along += tangent[k] * (to[k] - from[k]);
+  for (int k = 0; k < dimension_ && along < 0; ++k) tangent[k] = -tangent[k];
+  return true;
+}
+
+// Which part of the step lies before the place where the unknown turns back.
+double VekConnectComputer::FindTurn(const double* from, const double* to, int unknown) const {
+  // False position: the speed of the contact is nearly linear there.
+  constexpr int kSteps = 50, kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  constexpr double kClose = 1e-12;
+  double low = 0, high = 1, x[kRoom], tangent[kRoom];
+  if (!EvalBetween(from, to, 0, x, tangent)) return 1;
+  double atLow = tangent[unknown];
+  if (!EvalBetween(from, to, 1, x, tangent)) return 1;
+  double atHigh = tangent[unknown];
+  if (atLow * atHigh >= 0) return atLow == 0 ? 0 : 1;
+  for (int step = 0, last = 0; step < kSteps && high - low > kClose; ++step) {
+    const double part = low + (high - low) * atLow / (atLow - atHigh);
+    if (!EvalBetween(from, to, part, x, tangent)) break;
+    const double speed = tangent[unknown];
+    if (std::fabs(speed) <= kClose) return part;
+    if (speed * atHigh > 0) {
+      high = part, atHigh = speed;
+      if (last == 1) atLow /= 2;
+      last = 1;
+    } else {
+      low = part, atLow = speed;
+      if (last == -1) atHigh /= 2;
+      last = -1;
+    }
+  }
+  return (low + high) / 2;
+}
+
+// A piece runs along its curves: where the contact on one turns back, a track is cut.
+void VekConnectComputer::CutAtTurns() {
+  constexpr int kCut = 8, kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  std::vector<int> curves;
+  for (int i = 0; i < GetNumberOfSupports(); ++i)
+    if (sides_[i].GetCurve()) curves.push_back(i);
+  if (curves.empty()) return;
+  std::vector<VekBlendTrack> pieces;
+  for (VekBlendTrack& track : tracks_) {
+    const VekMathSetOfPointsNDWithVectors& points = *track.points;
+    const size_t first = pieces.size();
+    const auto begin = [&] {
+      pieces.emplace_back();
+      pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
+      pieces.back().startCode = pieces.back().endCode = kCut;
+    };
+    // The tangent at a cut, for the side of the track's point `next`. `sense`: 1 when that comes behind the cut.
+    const auto orient = [&](const double* at, double* vector, int next, int sense) {
+      constexpr double kOpposite = -0.9;  // a smooth track does not turn as far in one step
+      double own[kRoom], cosine = 0, along = 0;
+      points.GetVector(next, own);
+      for (int c = 0; c < dimension_; ++c)
+        cosine += vector[c] * own[c], along += sense * vector[c] * (points[next][c] - at[c]);
+      if (cosine < kOpposite && along <= tolerance_.Epsg())
+        std::transform(vector, vector + dimension_, vector, std::negate<>());
+    };
+    begin();
+    pieces.back().startDiagnostic = track.startDiagnostic;
+    double senses[3] = {0, 0, 0};
+    for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
+      double x[kRoom], tangent[kRoom], cut[kRoom], there[kRoom];
+      points.GetPointWithVector(k, x, tangent);
+      // Behind points[k - 1], as parts of the step; two contacts may turn in one step, and at one place.
+      std::vector<double> cuts;
+      for (const int i : curves) {
+        const int param = sides_.GetParam(i);
+        VekMathVector c[4];
+        sides_[i].EvalCurve(x[param], c);
+        if (track.configuration == (i == 0 ? VekBlendFirstRests : VekBlendSecondRests) ||
+            std::fabs(tangent[param]) * c[1].Norm() <= kRestingSpeed)
+          continue;
+        if (senses[i] * tangent[param] < 0) cuts.push_back(FindTurn(points[k - 1], x, param));
+        senses[i] = tangent[param];
+      }
+      std::sort(cuts.begin(), cuts.end());
+      for (const double part : cuts) {
+        if (!EvalBetween(points[k - 1], x, part, cut, there)) continue;
+        const VekMathSetOfPointsND& piece = *pieces.back().points;
+        if (piece.GetNumberOfPoints() == 1 && piece.IsContaining(cut, tolerance_.Epsg())) continue;
+        // Where the curvature of a curve jumps, too, the track may turn a sharp corner: each side has its own sense.
+        if (part == cuts.front()) orient(cut, there, k - 1, -1);
+        pieces.back().points->AddPointWithVector(cut, there);
+        begin();
+        if (part == cuts.back()) orient(cut, there, k, 1);
+        pieces.back().points->AddPointWithVector(cut, there);
+      }
+      if (cuts.empty() || !pieces.back().points->IsContaining(x, tolerance_.Epsg()))
+        pieces.back().points->AddPointWithVector(x, tangent);
+    }
+    pieces.back().endDiagnostic = track.endDiagnostic;
+    pieces[first].startCode = track.startCode, pieces.back().endCode = track.endCode;
+    // What is left beside a cut may be too short for a piece: the one before or behind ends there.
+    for (size_t i = pieces.size(); i-- > first;) {
+      if (CheckLength(*pieces[i].points)) {
+        pieces[i].configuration = FindConfiguration(*pieces[i].points);
+        continue;
+      }
+      if (i > first)
+        pieces[i - 1].endCode = pieces[i].endCode;
+      else if (i + 1 < pieces.size())
+        pieces[i + 1].startCode = pieces[i].startCode;
+      pieces.erase(pieces.begin() + static_cast<std::ptrdiff_t>(i));
+    }
+  }
+  tracks_ = std::move(pieces);
+}
+
+void VekConnectComputer::OrientTracks() {
+  for (VekBlendTrack& track : tracks_) {
+    // In the middle: ends may be singular.
+    const int middle = track.points->GetNumberOfPoints() / 2;
+    double tangent[VekMathImplicitSystem::kMaxUnknowns];
+    track.points->GetVector(middle, tangent);
+    if (system_->GetTangentOrientation(sign_, (*track.points)[middle], tangent) >= 0) continue;
+    track.points->AutoInvert();
+    std::swap(track.startDiagnostic, track.endDiagnostic), std::swap(track.startCode, track.endCode);
+  }
+}
+
+void VekConnectComputer::FindInit(const double* start) {
+  if (tracks_.size() > 1 && GetOzmLevel(configuration_, "VekConnectComputer::GetInitIndex") <
+                                VekOzmVersionLevel_Connect_InitIndexMultiplePieces)
+    return;
+  for (size_t i = 0; i < tracks_.size() && initTrack_ < 0; ++i) {
+    if (!tracks_[i].points->IsContaining(start, tolerance_.Epsg())) continue;
+    initTrack_ = static_cast<int>(i);
+    tracks_[i].points->DistanceMin(start, initIndex_);
+  }
+}
+
+// Removes points that repeat the end, which a march leaves where both contacts come to rest.
+void VekConnectComputer::CleanResults() {
+  const double least = kRepeated * factory_->GetResolution();
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    VekMathSetOfPointsNDWithVectors& track = *tracks_[i].points;
+    const auto repeats = [&](int a, int b) { return MeasureMove(track[a], track[b]) < least; };
+    int first = 0, last = track.GetNumberOfPoints() - 1;
+    while (first < last && repeats(first, first + 1)) ++first;
+    while (last > first && repeats(last, last - 1)) --last;
+    if (first == 0 && last == track.GetNumberOfPoints() - 1) continue;
+    Shorten(track, first, last);
+    if (initTrack_ == static_cast<int>(i)) initIndex_ = std::clamp(initIndex_ - first, 0, last - first);
+  }
+}
+
+// Where the supports touch, a blend has no width: one such point stays at each end. Where they only come closer and
+// closer, that is the place at which they have arrived: farther on a section is hardly defined.
+void VekConnectComputer::RemoveDegenerateExtremities() {
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    VekMathSetOfPointsNDWithVectors& track = *tracks_[i].points;
+    const auto isClosed = [&](const double* x) {
+      const Contacts contacts = GetContacts(x);
+      return contacts[0].SquareDistanceTo(contacts[1]) < tolerance_.SquareResolution();
+    };
+    const int count = track.GetNumberOfPoints();
+    int first = 0, last = count - 1;
+    while (first < count && isClosed(track[first])) ++first;
+    while (last >= 0 && isClosed(track[last])) --last;
+    if (first > last) continue;
+    // `isKnown`: the last point before `to` is closed, too. Else the supports may just touch there, which is an end.
+    const auto arrive = [&](int from, int to, bool isKnown) {
+      constexpr int kHalvings = 10;
+      double open[VekMathImplicitSystem::kMaxUnknowns], closed[VekMathImplicitSystem::kMaxUnknowns],
+          middle[VekMathImplicitSystem::kMaxUnknowns], work[VekMathImplicitSystem::kMaxUnknowns],
+          way[VekMathImplicitSystem::kMaxUnknowns], product = 0;
+      track.GetPoint(from, open), track.GetPointWithVector(to, closed, way);
+      for (int k = 0; k < kHalvings; ++k) {
+        if (system_->ComputeMiddlePoint(open, closed, middle, work, domain_, 0.5) != 0) return;
+        const bool isMiddleClosed = isClosed(middle);
+        if (k == 0 && !isKnown && !isMiddleClosed) return;
+        std::copy_n(middle, dimension_, isMiddleClosed ? closed : open);
+      }
+      if (system_->EvalTangent(closed, work) != VekMathOK) return;
+      for (int k = 0; k < dimension_; ++k) product += work[k] * way[k];
+      if (product < 0) std::transform(work, work + dimension_, work, std::negate<>());
+      track.ReplacePoint(to, closed), track.ReplaceVector(to, work);
+    };
+    if (first > 0) arrive(first, first - 1, first > 1);
+    if (last < count - 1) arrive(last, last + 1, last < count - 2);
+    first = std::max(0, first - 1), last = std::min(count - 1, last + 1);
+    Shorten(track, first, last);
+    if (initTrack_ == static_cast<int>(i)) initIndex_ = std::clamp(initIndex_ - first, 0, last - first);
+  }
+}
+
+// Where a march could not go on, as at a fold of a support, nothing but rounding tells how it arrived: such an end
+// stands a resolution before that place.
+void VekConnectComputer::LeaveLostEnds() {
+  const double resolution = tolerance_.Resolution();
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    for (const bool atEnd : {false, true}) {
+      VekBlendTrack& track = tracks_[i];
+      if ((atEnd ? track.endDiagnostic : track.startDiagnostic) != VekMathStopInsideDomain) continue;
+      VekMathSetOfPointsNDWithVectors& points = *track.points;
+      const int count = points.GetNumberOfPoints(), end = atEnd ? count - 1 : 0, inwards = atEnd ? -1 : 1;
+      double way = 0;
+      int inner = end;
+      while (way <= 2 * resolution && inner + inwards >= 0 && inner + inwards < count) {
+        inner += inwards;
+        way = MeasureMove(points[end], points[inner]);
+      }
+      double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns], along = 0;
+      if (way <= 2 * resolution ||
+          system_->ComputeMiddlePoint(points[inner], points[end], x, nullptr, extendedDomain_, resolution / way) != 0 ||
+          system_->EvalTangent(x, tangent) != VekMathOK)
+        continue;
+      for (int k = 0; k < dimension_; ++k) along += tangent[k] * (points[end][k] - points[inner][k]);
+      if ((along < 0) == atEnd) std::transform(tangent, tangent + dimension_, tangent, std::negate<>());
+      points.ReplacePoint(end, x), points.ReplaceVector(end, tangent);
+      // What lies between is as uncertain.
+      const int first = std::min(inner, end) + 1, removed = std::max(inner, end) - first;
+      for (int k = 0; k < removed; ++k) points.RemovePoint(first);
+      const auto follow = [&](int& index) {
+        index = index < first ? index : index >= first + removed ? index - removed : atEnd ? first : first - 1;
+      };
+      for (int& kept : track.pointsToKeep) follow(kept);
+      if (initTrack_ == static_cast<int>(i)) follow(initIndex_);
+    }
+}
+
+int VekConnectComputer::GetInitIndex() const {
+  if (current_ < 0 || current_ >= GetNumberOfResults())
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Beginning and Next", "GetInitIndex");
+  const VekMathSetOfPointsND& track = *tracks_[static_cast<size_t>(current_)].points;
+  // Beside a common edge the start may lie where nobody needs the blend.
+  if (current_ == initTrack_ && (HasInputInit() || GetNumberOfResults() > 1 ||
+                                 (exactDomain_.ContainsPoint(track[initIndex_]) &&
+                                  GetOzmLevel(configuration_, "VekConstantFillet::GetInitIndex") >=
+                                      VekOzmVersionLevel_ConstantFillet_InitIndexH)))
+    return initIndex_;
+  const int count = track.GetNumberOfPoints();
+  if (count <= 2) return system_->IsSingularPoint(track[0]) != 0;
+  int first = -1, last = -1;
+  for (int k = 0; k < count; ++k)
+    if (exactDomain_.ContainsPoint(track[k])) last = k, first = first < 0 ? k : first;
+  const int middle = (first + last) / 2;
+  return first >= 0 && !system_->IsSingularPoint(track[middle]) ? middle : count / 2;
+}

@@ -1,0 +1,343 @@
+// Where the unknowns may lie, and where marches begin.
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekBallSearch.h"
+#include "VekBlendStartSystem.h"
+#include "VekBlendTurnSystem.h"
+#include "VekConnectComputer.h"
+#include "VekConnectEquation.h"
+#include "VekConnectSupport.h"
+#include "VekCurve.h"
+#include "VekFormulaBreaks.h"
+#include "VekGeoFactory.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/analysis/VekSurfaceValidMaxBox.h"
+
+namespace {
+
+VekMathInterval GetLimits(const VekCrvLimits& limits, double scale) {
+  return {limits.GetLowParam() * scale, limits.GetHighParam() * scale};
+}
+
+VekMathInterval GetLimits(const VekSurLimits& limits, int k) {
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  return {low[k], high[k]};
+}
+
+// How far a point lies outside a box, summed over its coordinates.
+double DistanceOutside(const VekMathIntervalND& box, const double* x) {
+  double sum = 0;
+  for (int k = 0; k < box.GetDimension(); ++k) sum += std::max({0.0, box.GetMin(k) - x[k], x[k] - box.GetMax(k)});
+  return sum;
+}
+
+}  // namespace
+
+void VekConnectComputer::SetupRun() {
+  tracks_.clear();
+  current_ = initTrack_ = initIndex_ = -1;
+  SetupDomain();
+  exactDomain_ = extendedDomain_;
+  for (int i = 0; i < GetNumberOfSupports(); ++i) {
+    const int param = sides_.GetParam(i);
+    if (sides_[i].GetSurface()) {
+      exactDomain_.SetInterval(param, GetLimits(supports_[i].GetMaxSurLimits(), 0));
+      exactDomain_.SetInterval(param + 1, GetLimits(supports_[i].GetMaxSurLimits(), 1));
+    } else if (sides_[i].GetCurve()) {
+      exactDomain_.SetInterval(param, GetLimits(supports_[i].GetMaxCrvLimits(), sides_[i].GetParamScale()));
+    }
+  }
+  system_ = CreateEquation(1);
+  CompleteInputInits();
+}
+
+// A marked support may be used beyond its limits, as far as it does not fold. A spine has none.
+void VekConnectComputer::SetupDomain() {
+  for (int i = 0; i < sides_.GetNumber(); ++i) {
+    const int param = sides_.GetParam(i);
+    const bool isSupport = i < GetNumberOfSupports(), isMarked = !isSupport || supports_[i].marked;
+    if (const VekCurve* const curve = sides_[i].GetCurve()) {
+      const double scale = sides_[i].GetParamScale();
+      domain_.SetInterval(param, GetLimits(isSupport ? supports_[i].GetCrvLimits() : curve->GetLimits(), scale));
+      extendedDomain_.SetInterval(param,
+                                  isMarked ? GetLimits(curve->GetMaxLimits(), scale) : domain_.GetInterval(param));
+    } else if (VekSurface* const surface = supports_[i].surface) {
+      const VekSurLimits limits = supports_[i].GetSurLimits();
+      VekSurLimits valid = isMarked ? surface->GetMaxLimits() : limits;
+      VekSurParam middle;
+      middle.SetParam(0.5, 0.5, limits);
+      if (isMarked)
+        ProtectedGetSurfaceValidMaxBox(factory_, surface, middle, valid, nullptr, 0, configuration_, nullptr);
+      for (int k = 0; k < 2; ++k) {
+        const VekMathInterval own = GetLimits(limits, k), most = GetLimits(valid, k);
+        domain_.SetInterval(param + k, own);
+        extendedDomain_.SetMin(param + k, std::min(own.GetMin(), most.GetMin()));
+        extendedDomain_.SetMax(param + k, std::max(own.GetMax(), most.GetMax()));
+      }
+    }
+  }
+}
+
+// --- The caller's starts
+
+void VekConnectComputer::CompleteInputInits() {
+  starts_.Reset();
+  for (int k = 0; inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k) {
+    double x[VekMathImplicitSystem::kMaxUnknowns] = {};
+    inputInits_->GetPoint(k, x);
+    sides_.ToSides(x);
+    if (inputInits_->GetDimension() < dimension_) CompleteUnknowns(x);
+    starts_.AddPoint(x);
+  }
+}
+
+// False when there are none, or only one that is no solution.
+bool VekConnectComputer::UseInputInits(VekMathSetOfPointsND& starts) {
+  if (!HasInputInit()) return false;
+  if (starts_.GetNumberOfPoints() == 1 && !IsSolution(starts_[0])) return false;
+  for (int k = 0; k < starts_.GetNumberOfPoints(); ++k) WidenDomains(starts_[k]);
+  starts.AddSet(starts_, 0);
+  return true;
+}
+
+// At a pole of a support no march begins. The blend through the one start there is among all others.
+void VekConnectComputer::SearchBesideInput(VekMathSetOfPointsND& starts) {
+  constexpr double kBeside = 30;  // as far as a march leaves its chords, in resolutions
+  if (!HasInputInit() || starts_.GetNumberOfPoints() != 1 || HasRegularNormals(starts_[0]) ||
+      GetOzmLevel(configuration_, "VekConstantFillet::Run") < VekOzmVersionLevel_ConstantFillet_SingularInputInit)
+    return;
+  starts.Reset();
+  MarchAll(starts);
+  const Contacts given = GetContacts(starts_[0]);
+  const auto passesBy = [&](const VekBlendTrack& track) {
+    Contacts last = GetContacts((*track.points)[0]);
+    for (int k = 1; k < track.points->GetNumberOfPoints(); ++k) {
+      const Contacts next = GetContacts((*track.points)[k]);
+      double farthest = 0;
+      for (size_t i = 0; i < next.size(); ++i) {
+        const VekMathVector step = next[i] - last[i], way = given[i] - last[i];
+        const double part = step.SquareNorm() > 0 ? std::clamp(way * step / step.SquareNorm(), 0., 1.) : 0;
+        farthest = std::max(farthest, (way - step * part).Norm());
+      }
+      last = next;
+      if (farthest <= kBeside * tolerance_.Resolution()) return true;
+    }
+    return false;
+  };
+  if (std::any_of(tracks_.begin(), tracks_.end(), passesBy))
+    std::erase_if(tracks_, [&](const VekBlendTrack& track) { return !passesBy(track); });
+}
+
+// False when there is none, or it is no solution within the accuracy of a march: then the search decides.
+bool VekConnectComputer::UseExactTrack() {
+  if (!exactTrack_) return false;
+  const int count = exactTrack_->GetNumberOfPoints();
+  for (int k = 0; k < count; ++k) {
+    const double* const x = (*exactTrack_)[k];
+    double f[VekMathImplicitSystem::kMaxUnknowns], norm;
+    system_->Eval(x, f);
+    if (!system_->IsNull(x, f, norm, nullptr) || norm > 0) return false;
+  }
+  const Contacts contacts = GetContacts((*exactTrack_)[count / 2]);
+  if (contacts[0].DistanceTo(contacts[1]) <= tolerance_.Resolution()) return true;  // the supports are as good as one
+  for (int k = 0; k < count; ++k) WidenDomains((*exactTrack_)[k]);
+  KeepStart(kBySystems, (*exactTrack_)[0]);
+  VekBlendTrack track;
+  track.configuration = FindConfiguration(*exactTrack_);
+  track.points = std::move(exactTrack_);
+  tracks_.push_back(std::move(track));
+  return true;
+}
+
+// --- The search
+
+// Blends that end do so on a border of a support. The others are closed inside.
+void VekConnectComputer::MarchAll(VekMathSetOfPointsND& starts) {
+  bool isBlocked = false;
+  InParts([&] {
+    VekMathSetOfPointsND found(dimension_);
+    FindStarts(domain_, found);
+    isBlocked = MarchBlocked(found, true);
+    if (!isBlocked && found.GetNumberOfPoints() > 0) March(found);
+    starts.AddSet(found, 0);
+    if (!isBlocked && (!commonEdge_ || researchLoop_)) MarchInside(starts);
+  });
+  if (isBlocked || starts.GetNumberOfPoints() > 0 || !relaxDomain_) return;
+  // Nothing inside the limits: the nearest start of the whole supports counts, and the domain grows to hold it.
+  VekMathIntervalND everywhere = domain_;
+  for (int i = 0; i < GetNumberOfSupports(); ++i)
+    for (int k = 0; sides_[i].GetSurface() && k < 2; ++k)
+      everywhere.SetInterval(sides_.GetParam(i) + k, GetLimits(sides_[i].GetSurface()->GetLimits(), k));
+  VekMathSetOfPointsND all(dimension_);
+  if (!commonEdge_ || !ComputeInitOnCommonEdge(everywhere, all)) FindStarts(everywhere, all);
+  if (all.GetNumberOfPoints() == 0) FindInnerStarts(everywhere, all);
+  if (all.GetNumberOfPoints() == 0) return;
+  int best = 0;
+  for (int k = 1; k < all.GetNumberOfPoints(); ++k)
+    if (DistanceOutside(domain_, all[k]) < DistanceOutside(domain_, all[best])) best = k;
+  starts.AddPoint(all[best]);
+  WidenDomains(starts[0]);
+  March(starts);
+}
+
+// Each stretch between kinks of the curves by itself.
+void VekConnectComputer::InParts(const std::function<void()>& march) {
+  std::vector<int> curves;
+  for (int i = 0; i < GetNumberOfSupports(); ++i)
+    if (sides_[i].GetCurve()) curves.push_back(i);
+  const VekMathIntervalND domain = domain_, extendedDomain = extendedDomain_;
+  std::vector<VekMathIntervalND> parts[2] = {{domain}, {extendedDomain}};
+  for (const int i : curves) {
+    const std::vector<double> ends = CutAtKinks(i);
+    const int param = sides_.GetParam(i);
+    for (std::vector<VekMathIntervalND>& boxes : parts) {
+      std::vector<VekMathIntervalND> cut;
+      for (const VekMathIntervalND& box : boxes)
+        for (size_t k = 0; k < ends.size(); k += 2) {
+          cut.push_back(box);
+          if (k > 0) cut.back().SetMin(param, ends[k]);
+          if (k + 2 < ends.size()) cut.back().SetMax(param, ends[k + 1]);
+        }
+      boxes = std::move(cut);
+    }
+  }
+  if (parts[0].size() == 1) return march();
+  for (size_t k = 0; k < parts[0].size(); ++k) {
+    domain_ = parts[0][k], extendedDomain_ = parts[1][k];
+    march();
+  }
+  domain_ = domain, extendedDomain_ = extendedDomain;
+}
+
+// The ends of the stretches between kinks, two each: there a blend leaps. It ends a hair before.
+std::vector<double> VekConnectComputer::CutAtKinks(int side) const {
+  const int param = sides_.GetParam(side);
+  const double aside = 10 * tolerance_.Epsg(), low = domain_.GetMin(param), high = domain_.GetMax(param);
+  std::vector<double> borders, ends = {low};
+  const double scale = sides_[side].GetParamScale();
+  VekAddFormulaBreaks(sides_[side].GetCurve(), low / scale, high / scale, borders);
+  for (double border : borders) {
+    border *= scale;
+    if (border - aside <= ends.back() || border + aside >= high) continue;
+    VekMathVector before[4], behind[4];
+    sides_[side].EvalCurve(border - aside, before), sides_[side].EvalCurve(border + aside, behind);
+    if ((before[1] / before[1].Norm() - behind[1] / behind[1].Norm()).Norm() * GetReach() > tolerance_.Resolution())
+      ends.push_back(border - aside), ends.push_back(border + aside);
+  }
+  ends.push_back(high);
+  return ends;
+}
+
+// How many samples a search needs in each unknown: it knows formulas by these, and every stretch with one of its own
+// must get some.
+std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domain) const {
+  constexpr int kLeast = 8, kMost = 48, kPerStretch = 4;
+  std::vector<int> stretches(static_cast<size_t>(dimension_), 1);
+  for (int i = 0; i < sides_.GetNumber(); ++i) {
+    const size_t param = static_cast<size_t>(sides_.GetParam(i));
+    if (const VekCurve* const curve = sides_[i].GetCurve()) {
+      const double scale = sides_[i].GetParamScale();
+      std::vector<double> breaks;
+      VekAddFormulaBreaks(curve, domain.GetMin(int(param)) / scale, domain.GetMax(int(param)) / scale, breaks);
+      stretches[param] += static_cast<int>(breaks.size());
+    } else if (const VekSurface* const surface = sides_[i].GetSurface()) {
+      std::vector<VekSurLine> lines;
+      surface->FindLines(lines);
+      for (const VekSurLine& line : lines) ++stretches[param + (line.a == 0)];
+    }
+  }
+  for (int& count : stretches) count = std::clamp(kPerStretch * count, kLeast, kMost);
+  return stretches;
+}
+
+void VekConnectComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+  const std::vector<int> samples = CountSamples(domain);
+  for (int i = 0; i < GetNumberOfSupports(); ++i)
+    for (int k = sides_.GetParam(i); k < sides_.GetParam(i + 1); ++k)
+      for (const double border : {domain.GetMin(k), domain.GetMax(k)}) {
+        VekMathSetOfPointsND found(dimension_);
+        VekBlendStartSystem(configuration_, *system_, k, border, tolerance_).FindStarts(domain, samples, found);
+        for (int n = 0; n < found.GetNumberOfPoints(); ++n)
+          if (IsGoodStart(found[n])) starts.AddPoint(found[n]), KeepStart(kBySystems, found[n]);
+      }
+}
+
+// On a blend that is closed inside every unknown turns back. Between two surfaces it goes round a line where they meet.
+void VekConnectComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
+  if (GetNumberOfSupports() != 2 || !sides_[0].GetSurface() || !sides_[1].GetSurface()) {
+    VekBlendTurnSystem(configuration_, *system_, 0, tolerance_).FindTurns(domain, CountSamples(domain), places);
+    return;
+  }
+  const double hair = 1e-3 * GetReach();  // as good as none
+  VekMathSetOfPointsND meetings(4);
+  VekBallSearch(sides_[0], sides_[1], hair, hair, domain).Run(meetings);
+  for (int k = 0; k < meetings.GetNumberOfPoints(); ++k) {
+    double x[VekMathImplicitSystem::kMaxUnknowns];
+    if (GrowFromPlace(meetings[k], nullptr, nullptr, domain, x)) places.AddPoint(x);
+  }
+}
+
+// Of all places found inside, those count that begin a new track.
+void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
+  VekMathSetOfPointsND inside(dimension_);
+  FindInnerStarts(domain_, inside);
+  for (int k = inside.GetNumberOfPoints() - 1; k >= 0; --k)
+    if (!IsGoodStart(inside[k])) inside.RemovePoint(k);
+  if (inside.GetNumberOfPoints() == 0) return;
+  const size_t known = tracks_.size();
+  March(inside);
+  for (size_t i = known; i < tracks_.size();) {
+    // A start beside a sharp bend may seem to lie on no track yet, and its march may get over a bend at which another
+    // one ended.
+    const VekMathSetOfPointsND& track = *tracks_[i].points;
+    bool isKnown = false;
+    for (size_t j = 0; j < i && !isKnown; ++j) isKnown = IsPart(domain_, track, *tracks_[j].points);
+    if (isKnown) {
+      tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
+      continue;
+    }
+    if (const double* const start = KeepInnerStart(tracks_[i], inside)) starts.AddPoint(start);
+    for (size_t j = 0; j < i;) {
+      if (!IsPart(domain_, *tracks_[j].points, *tracks_[i].points)) {
+        ++j;
+        continue;
+      }
+      tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(j));
+      --i;
+    }
+    ++i;
+  }
+}
+
+// Judged by three places inside: ends may be anywhere beside a sharp bend.
+bool VekConnectComputer::IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
+                                const VekMathSetOfPointsND& whole) const {
+  for (int quarter = 1; quarter < 4; ++quarter)
+    if (!system_->IsContaining(domain, whole, part[quarter * (part.GetNumberOfPoints() - 1) / 4])) return false;
+  return true;
+}
+
+bool VekConnectComputer::IsGoodStart(const double* x) const {
+  double allowed;
+  system_->KeepSides(x);
+  system_->EvalConstraint(x, allowed);
+  return allowed >= 0 && !system_->IsSingularPoint(x) && HasRegularNormals(x) && system_->IsOnWantedSide(x);
+}
+
+bool VekConnectComputer::HasRegularNormals(const double* x) const {
+  for (int i = 0; i < GetNumberOfSupports(); ++i) {
+    const VekSurface* const surface = sides_[i].GetSurface();
+    const double* const uv = x + sides_.GetParam(i);
+    VekMathVector Su, Sv;
+    if (!surface) continue;
+    surface->EvalFirstDeriv(surface->CreateParam(uv[0], uv[1]), Su, Sv);
+    if ((Su ^ Sv).Norm() <= tolerance_.RelativeEpsilon() * std::max(Su.SquareNorm(), Sv.SquareNorm())) return false;
+  }
+  return true;
+}
