@@ -15,8 +15,8 @@
 #include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
+#include "VekSurfaceDomainTools.h"
 #include "VekTolerance.h"
-#include "pelmora/analysis/VekSurfaceValidMaxBox.h"
 
 namespace {
 
@@ -72,8 +72,7 @@ void VekConnectComputer::SetupDomain() {
       VekSurLimits valid = isMarked ? surface->GetMaxLimits() : limits;
       VekSurParam middle;
       middle.SetParam(0.5, 0.5, limits);
-      if (isMarked)
-        ProtectedGetSurfaceValidMaxBox(factory_, surface, middle, valid, nullptr, 0, configuration_, nullptr);
+      if (isMarked) GetSurfaceValidMaxBox(factory_, surface, middle, valid, nullptr, 0, configuration_);
       for (int k = 0; k < 2; ++k) {
         const VekMathInterval own = GetLimits(limits, k), most = GetLimits(valid, k);
         domain_.SetInterval(param + k, own);

@@ -102,6 +102,26 @@ TEST(ExtendedSupports, JoinWhatWasApart) {
   }
 }
 
+// A plane goes on where its limits end: nothing has to grow.
+TEST(ExtendedSupports, GoOnOverAPlane) {
+  HillSide model;
+  VekSurface* const floor =
+      model.Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0), 20, -50, 60, 50);
+  VekSurface* const wall = MakeSplineSurface(
+      model.factory, [](double u, double v) { return VekMathPoint(100 * u, 2 * std::sin(3 * u), 100 * v - 50); }, 100,
+      100);
+  VekConstantFilletTool tool(model.newest, 3);
+  std::unique_ptr<VekConnect> blend = model.Create({floor, 1}, {wall, 1}, tool);
+  blend->MarkSupport(0);
+  const std::vector<BlendPiece> made = model.Blend(std::move(blend));
+  ASSERT_EQ(made.size(), 1u);
+  ExpectRollingBall(made[0], {floor, 1}, {wall, 1}, 3);
+  double ends[2][14];
+  made[0].piece->GetEndPoints(ends[0], ends[1]);
+  EXPECT_NEAR(std::min(ends[0][2], ends[1][2]), 0, 1e-9);
+  EXPECT_NEAR(std::max(ends[0][2], ends[1][2]), 100, 1e-9);
+}
+
 // Beyond the limits the contacts turn to and fro, which is no harder to follow than within.
 TEST(ExtendedSupports, TakeAsFewSectionsAsOthers) {
   for (const double phase : {0.1, 0.5}) {
