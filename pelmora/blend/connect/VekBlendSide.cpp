@@ -5,7 +5,9 @@
 
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
+#include "VekEdgeCurve.h"
 #include "VekMathNxNFullMatrix.h"
+#include "VekPCurve.h"
 #include "VekPoint.h"
 #include "VekProcOffsetSurface.h"
 #include "VekSurface.h"
@@ -91,9 +93,9 @@ VekBlendSide::VekBlendSide(const VekConnectSupport& support)
 
 VekMathVector VekBlendSide::EvalPoint(const double* uv) const {
   if (curve_) {
-    VekMathVector derivatives[4];
-    EvalCurve(*uv, derivatives);
-    return derivatives[0];
+    VekMathVector point;
+    EvalCurve(*uv, &point, 0);
+    return point;
   }
   if (!surface_) return point_;
   int i, j;
@@ -119,13 +121,19 @@ VekBlendSide VekBlendSide::WithLengths() const {
   return other;
 }
 
-void VekBlendSide::EvalCurve(double t, VekMathVector derivatives[4]) const {
+VekBlendSide VekBlendSide::OnFace(const VekPCurve* onFace, int side) const {
+  VekBlendSide other = *this;
+  other.onFace_ = onFace, other.side_ = side < 0 ? -1 : 1;
+  return other;
+}
+
+void VekBlendSide::EvalCurve(double t, VekMathVector* derivatives, int order) const {
   int arc;
   double local, rows[12];
   curve_->GetParamReference()->Locate(t / scale_, arc, local);
-  curve_->EvalLocal(arc, local, 15, rows);
+  curve_->EvalLocal(arc, local, (2 << order) - 1, rows);
   double factor = 1;
-  for (int k = 0; k < 4; ++k, factor /= scale_) derivatives[k] = VekMathVector(rows + 3 * k) * factor;
+  for (int k = 0; k <= order; ++k, factor /= scale_) derivatives[k] = VekMathVector(rows + 3 * k) * factor;
 }
 
 bool VekBlendSide::MayFold() const {
@@ -169,9 +177,10 @@ void VekBlendSide::EvalPatch(const int* patch, const double* uv, bool withNormal
 void VekBlendSide::EvalAlong(const double* uv, const double* d1, const double* d2, VekBlendMotion& point,
                              VekBlendMotion& normal) const {
   if (curve_) {
-    VekMathVector c[4];
-    EvalCurve(*uv, c);
+    VekMathVector c[3];
+    EvalCurve(*uv, c, 2);
     point = {c[0], c[1] * *d1, c[2] * (*d1 * *d1) + c[1] * *d2}, normal = {};
+    if (onFace_) EvalFaceNormal(*uv, point, normal);
     return;
   }
   if (!surface_) {
@@ -186,6 +195,52 @@ void VekBlendSide::EvalAlong(const double* uv, const double* d1, const double* d
   if (ComposeNormal(jet, d1, d2, normal)) return;
   surface_->EvalNormalJet(i, j, uv[0], uv[1], 2, normalJet);
   normal = Compose(normalJet, d1, d2);
+}
+
+// False where the curve has no place on its face.
+bool VekBlendSide::LocateOnFace(double t, double* uv) const {
+  const VekCrvParam here = curve_->CreateParam(t / scale_);
+  VekCrvParam there = here;
+  const auto* const edge = dynamic_cast<const VekEdgeCurve*>(curve_);
+  if (!onFace_ || (edge && edge->GetEquivalentParam(here, edge, onFace_, there) != 0)) return false;
+  VekSurParam place;
+  onFace_->GetSurParam(there, place);
+  place.GetParams(uv[0], uv[1]);
+  return true;
+}
+
+VekMathVector VekBlendSide::EvalNormal(const double* uv) const {
+  double onFace[2];
+  VekMathVector normal;
+  if (surface_)
+    surface_->EvalNormal(surface_->CreateParam(uv[0], uv[1]), normal);
+  else if (onFace_ && LocateOnFace(*uv, onFace))
+    onFace_->GetSurface()->EvalNormal(onFace_->GetSurface()->CreateParam(onFace[0], onFace[1]), normal);
+  return normal;
+}
+
+// The place on the face follows the curve: its parameters move so that it does.
+void VekBlendSide::EvalFaceNormal(double t, const VekBlendMotion& point, VekBlendMotion& normal) const {
+  constexpr double kStraight[2] = {0, 0};
+  double uv[2];
+  if (!LocateOnFace(t, uv)) return;
+  const VekBlendSide face(onFace_->GetSurface(), 1);
+  VekBlendContact contact;
+  face.Eval(uv, false, contact);
+  const double e = contact.Pu.SquareNorm(), f = contact.Pu * contact.Pv, g = contact.Pv.SquareNorm();
+  const double area = e * g - f * f;
+  const auto project = [&](const VekMathVector& w, double* duv) {
+    const double a = w * contact.Pu, b = w * contact.Pv;
+    duv[0] = (g * a - f * b) / area, duv[1] = (e * b - f * a) / area;
+  };
+  double d1[2] = {0, 0}, d2[2] = {0, 0};
+  VekBlendMotion on;
+  if (area > 0) {
+    project(point.first, d1);
+    face.EvalAlong(uv, d1, kStraight, on, normal);
+    project(point.second - on.second, d2);
+  }
+  face.EvalAlong(uv, d1, d2, on, normal);
 }
 
 void VekEvalCentres(const VekBlendContact& c1, double r1, const VekBlendContact& c2, double r2, double* F,

@@ -5,6 +5,7 @@
 class VekConnectSupport;
 class VekCurve;
 class VekMathNxNFullMatrix;
+class VekPCurve;
 class VekSurface;
 
 // A point or vector that changes with the parameter of a track: its value and two derivatives.
@@ -20,7 +21,8 @@ struct VekBlendContact {
 };
 
 // One support of a blend: a surface with the side on which the blend lies (+1 where the normal points to, -1 behind), a
-// curve, or a point, which has no parameters. A copyable value that borrows the geometry.
+// curve, which may have the normal of a face that it runs on, or a point, which has no parameters. A copyable value
+// that borrows the geometry.
 class VekBlendSide {
  public:
   VekBlendSide() = default;
@@ -30,15 +32,19 @@ class VekBlendSide {
   explicit VekBlendSide(const VekConnectSupport& support);
   // The same curve, with parameters that are as good as lengths: marches and section rows depend on it.
   VekBlendSide WithLengths() const;
+  // The same curve with the face of a p-curve that it corresponds to, or is, and the side of that face.
+  VekBlendSide OnFace(const VekPCurve* onFace, int side) const;
 
   const VekSurface* GetSurface() const { return surface_; }  // null for a curve or a point
   const VekCurve* GetCurve() const { return curve_; }        // null for others
   int GetNumberOfParams() const { return surface_ ? 2 : curve_ ? 1 : 0; }
+  bool HasNormal() const { return surface_ || onFace_; }
   int GetSide() const { return side_; }
   VekMathVector EvalPoint(const double* uv) const;
-  double GetParamScale() const { return scale_; }  // a parameter is the curve's own times this
-  // Of a curve: its point and three derivatives.
-  void EvalCurve(double t, VekMathVector derivatives[4]) const;
+  VekMathVector EvalNormal(const double* uv) const;  // a unit vector whatever the side; null where there is none
+  double GetParamScale() const { return scale_; }    // a parameter is the curve's own times this
+  // Of a curve: its point and up to three derivatives.
+  void EvalCurve(double t, VekMathVector* derivatives, int order = 3) const;
   // Offsets of surfaces that bend more sharply than that fold back, and their normal turns over there.
   bool MayFold() const;
   // The area of such a surface as a part of that which it is the offset of: negative where it runs back.
@@ -47,13 +53,16 @@ class VekBlendSide {
   void Eval(const double* uv, bool withNormalDerivs, VekBlendContact& contact) const;
   // The same of one patch, which goes on beyond its limits.
   void EvalPatch(const int* patch, const double* uv, bool withNormalDerivs, VekBlendContact& contact) const;
-  // How the contact and the normal there, null but for a surface, move when the parameters move by d1 and d2.
+  // How the contact and the normal there, null where there is none, move when the parameters move by d1 and d2.
   void EvalAlong(const double* uv, const double* d1, const double* d2, VekBlendMotion& point,
                  VekBlendMotion& normal) const;
 
  private:
+  bool LocateOnFace(double t, double* uv) const;
+  void EvalFaceNormal(double t, const VekBlendMotion& point, VekBlendMotion& normal) const;
   const VekSurface* surface_ = nullptr;
   const VekCurve* curve_ = nullptr;
+  const VekPCurve* onFace_ = nullptr;
   int side_ = 1;
   double scale_ = 1;
   VekMathVector point_;

@@ -1,0 +1,127 @@
+#pragma once
+
+#include "VekBlendNumber.h"
+#include "VekBlendSide.h"
+#include "VekMathFunctionX.h"
+
+// What the equations of blends are made of: places on supports and spines, and conditions that tie them. All conditions
+// are lengths, null where they are met. Real: double, VekGradient or VekSeries.
+
+// A place on a support: the point, the unit normal on the blend's side when the support has one, and the derivative by
+// the parameter when it is a curve.
+template <class Real>
+struct VekPlace {
+  VekTriple<Real> P, N, D;
+};
+
+template <class Real>
+VekTriple<Real> VekMakeTriple(const VekMathVector& v) {
+  return {{v[0], v[1], v[2]}};
+}
+
+// On a surface, at the unknowns u, v.
+inline VekPlace<double> VekPlaceOnSurface(const VekBlendSide& side, const double* uv) {
+  VekBlendContact c;
+  side.Eval(uv, false, c);
+  return {VekMakeTriple<double>(c.P), VekMakeTriple<double>(c.N * side.GetSide()), {}};
+}
+template <int N>
+VekPlace<VekGradient<N>> VekPlaceOnSurface(const VekBlendSide& side, const VekGradient<N>* uv) {
+  const double at[2] = {uv[0].value, uv[1].value}, s = side.GetSide();
+  VekBlendContact c;
+  side.Eval(at, true, c);
+  VekPlace<VekGradient<N>> place;
+  for (int i = 0; i < 3; ++i) {
+    VekGradient<N>&p = place.P.x[i], &n = place.N.x[i];
+    p.value = c.P[i], n.value = s * c.N[i];
+    for (int k = 0; k < N; ++k) {
+      p.d[k] = c.Pu[i] * uv[0].d[k] + c.Pv[i] * uv[1].d[k];
+      n.d[k] = s * (c.Nu[i] * uv[0].d[k] + c.Nv[i] * uv[1].d[k]);
+    }
+  }
+  return place;
+}
+inline VekPlace<VekSeries> VekPlaceOnSurface(const VekBlendSide& side, const VekSeries* uv) {
+  const double at[2] = {uv[0].value, uv[1].value}, d1[2] = {uv[0].first, uv[1].first},
+               d2[2] = {uv[0].second, uv[1].second}, s = side.GetSide();
+  VekBlendMotion p, n;
+  side.EvalAlong(at, d1, d2, p, n);
+  VekPlace<VekSeries> place;
+  for (int i = 0; i < 3; ++i) {
+    place.P.x[i] = {p.value[i], p.first[i], p.second[i]};
+    place.N.x[i] = {s * n.value[i], s * n.first[i], s * n.second[i]};
+  }
+  return place;
+}
+
+// On a curve, at the unknown t.
+inline VekPlace<double> VekPlaceOnCurve(const VekBlendSide& side, const double& t) {
+  VekMathVector c[2], normal;
+  side.EvalCurve(t, c, 1);
+  if (side.HasNormal()) normal = side.EvalNormal(&t) * side.GetSide();
+  return {VekMakeTriple<double>(c[0]), VekMakeTriple<double>(normal), VekMakeTriple<double>(c[1])};
+}
+template <class Real>
+VekPlace<Real> VekPlaceOnCurve(const VekBlendSide& side, const Real& t) {
+  constexpr double kAlong = 1, kStraight = 0;
+  VekMathVector c[4];
+  side.EvalCurve(t.value, c);
+  VekBlendMotion point, normal;
+  if (side.HasNormal()) side.EvalAlong(&t.value, &kAlong, &kStraight, point, normal);
+  VekPlace<Real> place;
+  for (int i = 0; i < 3; ++i) {
+    place.P.x[i] = t.Apply(c[0][i], c[1][i], c[2][i]), place.D.x[i] = t.Apply(c[1][i], c[2][i], c[3][i]);
+    const double s = side.GetSide();
+    place.N.x[i] = t.Apply(s * normal.value[i], s * normal.first[i], s * normal.second[i]);
+  }
+  return place;
+}
+
+// A law or a mapping at an unknown.
+inline double VekEvalLaw(const VekMathFunctionX& f, const double& t) { return f.Eval(t); }
+template <class Real>
+Real VekEvalLaw(const VekMathFunctionX& f, const Real& t) {
+  double value, slope, bend;
+  f.Eval(t.value, 7, &value, &slope, &bend);
+  return t.Apply(value, slope, bend);
+}
+
+// --- Balls
+
+// The centre of one that touches the surface.
+template <class Real>
+VekTriple<Real> VekCentreAbove(const VekPlace<Real>& surface, const Real& radius) {
+  return surface.P + surface.N * radius;
+}
+// It passes through a point.
+template <class Real>
+Real VekReaches(const VekTriple<Real>& centre, const Real& radius, const VekTriple<Real>& point) {
+  const VekTriple<Real> arm = centre - point;
+  return (arm * arm / radius - radius) * Real(0.5);
+}
+// It touches a curve: two conditions.
+template <class Real>
+void VekTouches(const VekTriple<Real>& centre, const Real& radius, const VekPlace<Real>& curve, Real* f) {
+  f[0] = VekReaches(centre, radius, curve.P);
+  f[1] = (centre - curve.P) * curve.D.Unit();
+}
+// Two places are one: three conditions.
+template <class Real>
+void VekCoincide(const VekTriple<Real>& a, const VekTriple<Real>& b, Real* f) {
+  const VekTriple<Real> gap = a - b;
+  f[0] = gap.x[0], f[1] = gap.x[1], f[2] = gap.x[2];
+}
+
+// --- Sections in the normal planes of a spine
+
+// The point lies in that plane.
+template <class Real>
+Real VekLiesAcross(const VekPlace<Real>& spine, const VekTriple<Real>& point) {
+  return (point - spine.P) * spine.D.Unit();
+}
+// The centre of a circle in that plane that touches the surface.
+template <class Real>
+VekTriple<Real> VekCentreAcross(const VekPlace<Real>& spine, const VekPlace<Real>& surface, const Real& radius) {
+  const VekTriple<Real> along = spine.D.Unit();
+  return surface.P + (surface.N - along * (surface.N * along)).Unit() * radius;
+}

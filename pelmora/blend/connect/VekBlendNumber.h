@@ -1,0 +1,85 @@
+#pragma once
+
+#include <cmath>
+
+// Numbers that carry derivatives, so that a formula is written once: with doubles it gives values, with VekGradient the
+// Jacobian, with VekSeries the derivatives along a way.
+
+// A value with its partial derivatives by N unknowns.
+template <int N>
+struct VekGradient {
+  double value = 0, d[N] = {};
+  VekGradient() = default;
+  VekGradient(double v) : value(v) {}
+  // f(x), from its value and its slope there; the second derivative is for VekSeries.
+  VekGradient Apply(double f, double slope, double) const { return Mix(f, slope, *this, 0); }
+  friend VekGradient operator+(const VekGradient& a, const VekGradient& b) { return a.Mix(a.value + b.value, 1, b, 1); }
+  friend VekGradient operator-(const VekGradient& a, const VekGradient& b) {
+    return a.Mix(a.value - b.value, 1, b, -1);
+  }
+  friend VekGradient operator*(const VekGradient& a, const VekGradient& b) {
+    return a.Mix(a.value * b.value, b.value, b, a.value);
+  }
+  friend VekGradient operator/(const VekGradient& a, const VekGradient& b) {
+    return a.Mix(a.value / b.value, 1 / b.value, b, -a.value / (b.value * b.value));
+  }
+
+ private:
+  VekGradient Mix(double f, double own, const VekGradient& b, double other) const {
+    VekGradient r(f);
+    for (int k = 0; k < N; ++k) r.d[k] = own * d[k] + other * b.d[k];
+    return r;
+  }
+};
+
+// A value with two derivatives by one parameter.
+struct VekSeries {
+  double value = 0, first = 0, second = 0;
+  VekSeries() = default;
+  VekSeries(double v, double d1 = 0, double d2 = 0) : value(v), first(d1), second(d2) {}
+  VekSeries Apply(double f, double slope, double bend) const {
+    return {f, slope * first, slope * second + bend * first * first};
+  }
+  friend VekSeries operator+(const VekSeries& a, const VekSeries& b) {
+    return {a.value + b.value, a.first + b.first, a.second + b.second};
+  }
+  friend VekSeries operator-(const VekSeries& a, const VekSeries& b) {
+    return {a.value - b.value, a.first - b.first, a.second - b.second};
+  }
+  friend VekSeries operator*(const VekSeries& a, const VekSeries& b) {
+    return {a.value * b.value, a.first * b.value + a.value * b.first,
+            a.second * b.value + 2 * a.first * b.first + a.value * b.second};
+  }
+  friend VekSeries operator/(const VekSeries& a, const VekSeries& b) {
+    const double inverse = 1 / b.value, square = inverse * inverse;
+    return a * b.Apply(inverse, -square, 2 * square * inverse);
+  }
+};
+
+inline double VekSqrt(double x) { return std::sqrt(x); }
+template <class Real>
+Real VekSqrt(const Real& x) {
+  const double root = std::sqrt(x.value);
+  return x.Apply(root, 0.5 / root, -0.25 / (root * x.value));
+}
+
+// Points and directions in formulas.
+template <class Real>
+struct VekTriple {
+  Real x[3];
+  friend VekTriple operator+(const VekTriple& a, const VekTriple& b) {
+    return {{a.x[0] + b.x[0], a.x[1] + b.x[1], a.x[2] + b.x[2]}};
+  }
+  friend VekTriple operator-(const VekTriple& a, const VekTriple& b) {
+    return {{a.x[0] - b.x[0], a.x[1] - b.x[1], a.x[2] - b.x[2]}};
+  }
+  friend VekTriple operator*(const VekTriple& a, const Real& f) { return {{a.x[0] * f, a.x[1] * f, a.x[2] * f}}; }
+  friend Real operator*(const VekTriple& a, const VekTriple& b) {
+    return a.x[0] * b.x[0] + a.x[1] * b.x[1] + a.x[2] * b.x[2];
+  }
+  friend VekTriple operator^(const VekTriple& a, const VekTriple& b) {
+    return {{a.x[1] * b.x[2] - a.x[2] * b.x[1], a.x[2] * b.x[0] - a.x[0] * b.x[2], a.x[0] * b.x[1] - a.x[1] * b.x[0]}};
+  }
+  Real Norm() const { return VekSqrt(*this * *this); }
+  VekTriple Unit() const { return *this * (Real(1) / Norm()); }
+};

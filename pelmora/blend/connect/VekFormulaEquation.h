@@ -1,0 +1,45 @@
+#pragma once
+
+#include "VekBlendConditions.h"
+#include "VekConnectEquation.h"
+#include "VekMathNxNFullMatrix.h"
+
+// The equation of a kind of blend from its formula, which is written once: values, Jacobian and the bend of a solution
+// follow. A formula is a value with
+//
+//   static constexpr int kUnknowns;
+//   template <class Real> void operator()(const Real* x, Real* f) const;
+//
+// It writes one condition fewer than it has unknowns, all of them lengths.
+template <class Formula>
+class VekFormulaEquation : public VekConnectEquation {
+ public:
+  static constexpr int kUnknowns = Formula::kUnknowns;
+  VekFormulaEquation(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const Formula& formula)
+      : VekConnectEquation(configuration, tolerance, kUnknowns), formula_(formula) {}
+
+  void Eval(const double* x, double* f) override { formula_(x, f); }
+  void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override {
+    if (!J) return formula_(x, f);
+    using Real = VekGradient<kUnknowns>;
+    Real unknowns[kUnknowns], values[kUnknowns - 1];
+    for (int k = 0; k < kUnknowns; ++k) unknowns[k].value = x[k], unknowns[k].d[k] = 1;
+    formula_(unknowns, values);
+    for (int i = 0; i + 1 < kUnknowns; ++i) {
+      if (f) f[i] = values[i].value;
+      for (int k = 0; k < kUnknowns; ++k) J->SetCoef(i, k, values[i].d[k]);
+    }
+  }
+  void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override { Eval(x, nullptr, J); }
+
+ protected:
+  bool EvalBend(const double* x, const double* t, double* bend) const override {
+    VekSeries unknowns[kUnknowns], values[kUnknowns - 1];
+    for (int k = 0; k < kUnknowns; ++k) unknowns[k] = {x[k], t[k]};
+    formula_(unknowns, values);
+    for (int i = 0; i + 1 < kUnknowns; ++i) bend[i] = values[i].second;
+    return true;
+  }
+
+  const Formula formula_;
+};
