@@ -101,6 +101,12 @@ double VekConnectCutter::GetAllowedLength() const {
   return std::min(kLengthPart * factory_->GetResolution(), kSizePart * GetSectionSize());
 }
 
+std::unique_ptr<VekConnectInterpol> VekConnectCutter::CreateInterpolator() const {
+  return std::make_unique<VekConnectInterpol>(configuration_, computer_.GetLayout(), computer_.GetSides(),
+                                              computer_.GetImplicitSystem(), computer_.GetDomain(), GetAllowedLength(),
+                                              kAngle, factory_->GetToleranceObject());
+}
+
 void VekConnectCutter::Interpolate(const Stretch& stretch) {
   const std::unique_ptr<VekConnectInterpol> interpol = CreateInterpolator();
   std::vector<int> exact{keepInit_ ? stretch.init : -1}, rows(stretch.kept.size() + 1, -1);

@@ -29,7 +29,7 @@ struct VekPointingInput {
 // as few as the accuracy allows. The track is cut where its tangent breaks: a contact turns a corner where the
 // curvature of its support jumps, and leaps where the support itself has a sharp bend.
 //
-// A kind gives the interpolation of its rows.
+// A kind whose sections are more than their contacts gives the interpolation of its rows.
 class VekConnectCutter {
  public:
   // Borrows the computer, on whose current track it works.
@@ -54,7 +54,7 @@ class VekConnectCutter {
   // What an arc may be wrong by: a length, and an angle across the blend.
   static constexpr double kAngle = 1e-5;
   double GetAllowedLength() const;
-  virtual std::unique_ptr<VekConnectInterpol> CreateInterpolator() const = 0;
+  virtual std::unique_ptr<VekConnectInterpol> CreateInterpolator() const;
   // The size of the sections, of which small ones turn errors of length into large angles.
   virtual double GetSectionSize() const { return std::numeric_limits<double>::infinity(); }
   virtual void DeformTracks(const VekSmoothBoundaries&, VekTopologyCallBacks&) {}

@@ -48,6 +48,13 @@ void VekConnectInterpol::CompleteSection(double* X, double* dX, double* d2X) {
   ComputeSection(points, normals, X, dX, d2X);
 }
 
+void VekConnectInterpol::MeasureSection(const double* X, const VekBlendContact*, double& squareLength,
+                                        VekMathVector*) const {
+  double f[VekMathImplicitSystem::kMaxUnknowns];
+  equation_->Eval(X, f);
+  for (int k = 0; k + 1 < layout_.unknowns; ++k) squareLength += f[k] * f[k];
+}
+
 int VekConnectInterpol::GetEndSense(const double* X) const {
   if (!track_) return 0;
   const auto isAt = [&](int point) { return std::equal(X, X + layout_.unknowns, (*track_)[point]); };

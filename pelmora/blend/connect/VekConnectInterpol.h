@@ -9,7 +9,8 @@ class VekConnectEquation;
 // Turns a marched track into section rows: from the unknowns and their tangent it completes each node to all columns of
 // the kind's layout, with two derivatives, and lets the platform choose as few nodes as the accuracy allows.
 //
-// A kind supplies the columns behind the contact points, and what an interpolated row gets wrong of them.
+// A kind whose sections are more than their contacts supplies the columns behind these, and what an interpolated row
+// gets wrong of them.
 class VekConnectInterpol : public VekMathCleverInterpol {
  public:
   // An arc is good when its contacts and what else is a length are right within `length`, and its tangents across the
@@ -30,12 +31,12 @@ class VekConnectInterpol : public VekMathCleverInterpol {
  protected:
   using VekMathCleverInterpol::Quality;
   // The kind's columns from the motion of the contacts and of the normals there.
-  virtual void ComputeSection(const VekBlendMotion* points, const VekBlendMotion* normals, double* X, double* dX,
-                              double* d2X) = 0;
-  // Adds the squared errors of the kind's columns that are lengths, and tells the directions in which the section
-  // leaves its contacts. `contacts`: the supports at the row's parameters.
+  virtual void ComputeSection(const VekBlendMotion*, const VekBlendMotion*, double*, double*, double*) {}
+  // Adds the squares of all else that is wrong and a length: what the equation leaves, unless the kind's columns tell
+  // it better. `directions`, null at first, get those in which the section leaves its contacts where it shall be
+  // tangent. `contacts`: the supports at the row's parameters.
   virtual void MeasureSection(const double* X, const VekBlendContact* contacts, double& squareLength,
-                              VekMathVector* directions) const = 0;
+                              VekMathVector* directions) const;
 
   void ComputeDataAtPoint(double* X, double* dX, double* d2X) override;
   double Quality(const double* X) override;
