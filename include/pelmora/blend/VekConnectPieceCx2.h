@@ -37,7 +37,9 @@ struct VekConnectPieceSummary;
 struct VekBlendKind;
 struct VekBlendLayout;
 
-// One piece of a blend: a stretch without breaks, of which one surface is made.
+// One piece of a blend: a stretch without breaks, of which one surface is made, or one between each pair of supports
+// that its kind names. Where `first` and `second` are asked for, these tell which, in any order; an internal error when
+// there is none between them.
 //
 // Its driver owns it. Surfaces and borders that it makes belong to the factory and outlive it. Where a curve parameter
 // is asked for, it stands on the contact of the named support, the curve along which the blend touches it; supports
@@ -52,30 +54,31 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   enum Border { kOnSupport0 = 1, kOnSupport1 = 2, kStartSection = 4, kEndSection = 8 };
   static constexpr int kMakeOnly = 1303, kBordersOnGiven = 4;
   // The surface between two places, and the borders asked for by `flags` in the order of Border, each a curve on the
-  // surface, or a point where it has shrunk; the others become null. Who asks for none needs no array. `status` answers
-  // the surface's orientation: +1 when its normal at the first support has the sense of that support's, turned to the
-  // blend's side.
+  // surface, or a point where it has shrunk; the others become null. Who asks for none needs no array. Of another pair
+  // of supports than 0 and 1, these stand for the pair, in the kind's order. `status` answers the surface's
+  // orientation: +1 when its normal at the first support has the sense of that support's, turned to the blend's side.
   //
   // The first surface is kept: later calls answer it again and only make borders, of which those on the supports are
   // the first ones again for the same stretch. With kMakeOnly in `status` nothing is kept, and the contacts don't learn
   // of the borders; with kBordersOnGiven the borders lie on the surface handed in. An error leaves no geometry behind.
   // On a support that is a point nothing is made, and nothing written.
   virtual void CreateSurface(VekSurface*& surface, int& status, const VekCrvParam& start, const VekCrvParam& end,
-                             int support, int flags, VekGeometry** borders /*4*/);
+                             int support, int flags, VekGeometry** borders /*4*/, int first = 0, int second = 1);
   // The same, with the limits of each border that is a curve.
   void CreateSurfaceWithLimits(VekSurface*& surface, int& status, const VekCrvParam& start, const VekCrvParam& end,
-                               int support, int flags, VekGeometry** borders /*4*/, VekCrvLimits* limits /*4*/);
+                               int support, int flags, VekGeometry** borders /*4*/, VekCrvLimits* limits /*4*/,
+                               int first = 0, int second = 1);
 
   // From now on the surface, and its borders on the supports, hold all between these places, too, whatever stretch
   // CreateSurface is asked for. A surface that is kept already doesn't grow: then its borders reach to its ends at
   // most.
-  void ExtendTrackRange(const VekCrvParam& start, const VekCrvParam& end, int support);
+  void ExtendTrackRange(const VekCrvParam& start, const VekCrvParam& end, int support, int first = 0, int second = 1);
 
   // Of a blend that shall continue the curvature of its supports; null for others.
   VekConnectG2Piece* GetG2Piece() const { return g2_.get(); }
 
   // In which parameter the surface that was made crosses from support to support, 1 = u, 2 = v, and the sense in which
-  // its other one runs along the contacts. An internal error without a surface between these two.
+  // its other one runs along the contacts. An internal error before there is one.
   virtual void GetConnectSurfaceDirection(int& direction, int& orientation, int first = 0, int second = 1) const;
 
   // --- The contacts
@@ -202,8 +205,9 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // `supports`: as many as the kind has; copied, their geometry is borrowed.
   VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
                      const VekConnectSupport* supports, const VekConnectTool* tool, int configuration, VekBlendArc arc);
-  // The surface of these rows; `orientation` as for CreateSurface. Null only when the rows make none.
-  virtual VekSurface* CreateBlendSurface(const VekBlendArc& rows, int& orientation) = 0;
+  // The surface of these rows, that of the layout's face with this number; `orientation` as for CreateSurface. Null
+  // only when the rows make none.
+  virtual VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) = 0;
 
   void CreateGuideCurves();  // lines and circles where the contacts are such, else splines through the rows
   virtual void OrientContacts();
@@ -241,17 +245,27 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   VekPCurve* CreateCircularGuide(int support, std::vector<double>& params);
   VekPCurve* CreateLinearGuide(int support, std::vector<double>& params);
   double ProjectOnGuide(int support, double track) const;
-  void CreateBorders(VekSurface* surface, double t0, double t1, const VekCrvParam& start, const VekCrvParam& end,
-                     int support, int flags, VekGeometry** borders) const;
+  struct Face {
+    Face(int first, int second) : supports{first, second} {}
+    const int supports[2];
+    VekSurface* surface = nullptr;  // what the first call made
+    int orientation = 1;
+    TrackRange range, leastRange;  // what it was made of, and what was asked for besides
+    struct Border {
+      VekPCurve* curve = nullptr;  // the surface's own, which the contact knows of; borrowed
+      TrackRange range;
+    } borders[2];
+  };
+  size_t FindFace(int first, int second, const char* operation) const;  // an internal error when there is none
+  void CreateBorders(const Face& face, VekSurface* surface, double t0, double t1, const VekCrvParam& start,
+                     const VekCrvParam& end, int support, int flags, VekGeometry** borders) const;
   int OrientG2Blend() const;
   bool PairByTrack(int support, const VekPCurve& border, double t0, double t1, VekMathSetOfPointsND& pairs) const;
-  void MergeBorder(int support, VekPCurve* border, double t0, double t1);
-  void CopySurface(const VekConnectPieceCx2& other);
+  void MergeBorder(Face& face, int side, VekPCurve* border, double t0, double t1);
+  void CopySurface(const VekConnectPieceCx2& other, size_t face);
 
   VekPoint* restingPoint_ = nullptr;  // made when it is asked for; the factory's
-  VekSurface* surface_ = nullptr;     // what the first call made
-  int surfaceOrientation_ = 1;
-  TrackRange surfaceRange_, leastRange_;  // what it was made of, and what was asked for besides
+  std::vector<Face> faces_;           // as in the layout
   std::vector<int> supportIndices_;
   unsigned extremities_[2] = {0, 0};
   int diagnostics_[2] = {0, 0};

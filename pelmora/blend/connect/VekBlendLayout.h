@@ -13,6 +13,11 @@ struct VekBlendLayout {
   int unknowns = 0;  // of them marched
   Contact contacts[3];
   int centre = -1, angle = -1, spine = -1;
+  // Between which supports the surfaces of a piece lie.
+  struct Face {
+    int first = -1, second = -1;
+  };
+  Face faces[2] = {{0, 1}, {}};
 
   constexpr int GetNumberOfContacts() const {
     int count = 0;

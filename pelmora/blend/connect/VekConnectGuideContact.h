@@ -36,9 +36,7 @@ class VekConnectGuideContact {
   void Dump(VekOzmOutput& out) const;
   void HandOut();  // both curves stay in the factory from now on
 
-  int orientation = 1;                    // the sense of the contact relative to the blend
-  VekPCurve* border = nullptr;            // the blend surface's own border there; borrowed
-  double borderStart = 0, borderEnd = 0;  // its stretch of the track
+  int orientation = 1;  // the sense of the contact relative to the blend
 
  private:
   VekGeoFactory* const factory_;

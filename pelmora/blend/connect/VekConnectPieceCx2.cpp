@@ -47,6 +47,8 @@ VekConnectPieceCx2::VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfig
     supports_[i] = std::make_unique<VekConnectSupport>(supports[i]);
     contacts_[i] = std::make_unique<VekConnectGuideContact>(factory->GetImplicitFactory());
   }
+  for (const VekBlendLayout::Face& face : layout_.faces)
+    if (face.first >= 0) faces_.emplace_back(face.first, face.second);
   if (const auto* const sections = dynamic_cast<const VekSectionTool*>(tool);
       sections && sections->GetSectionType() == 2)
     g2_ = std::make_unique<VekConnectG2Piece>(factory, softwareConfiguration);
@@ -66,6 +68,13 @@ void VekConnectPieceCx2::CheckSupport(int support, const char* operation) const 
 void VekConnectPieceCx2::CheckContact(int support, const char* operation) const {
   CheckSupport(support, operation);
   if (!contacts_[support]->GetGuide()) VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, operation);
+}
+
+size_t VekConnectPieceCx2::FindFace(int first, int second, const char* operation) const {
+  for (size_t i = 0; i < faces_.size(); ++i)
+    for (const int side : {0, 1})
+      if (faces_[i].supports[side] == first && faces_[i].supports[1 - side] == second) return i;
+  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, operation);
 }
 
 VekBlendSides VekConnectPieceCx2::GetSides() const {
@@ -103,9 +112,12 @@ bool IsMadeOfSections(const VekSurface* surface) {
 }  // namespace
 
 void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const VekCrvParam& start,
-                                       const VekCrvParam& end, int support, int flags, VekGeometry** borders) {
+                                       const VekCrvParam& end, int support, int flags, VekGeometry** borders, int first,
+                                       int second) {
+  const size_t rank = FindFace(first, second, "VekConnectPieceCx2::CreateSurface");
   if (support >= 0 && support < count_ && supports_[support]->point) return;
   CheckContact(support, "VekConnectPieceCx2::CreateSurface");
+  Face& face = faces_[rank];
   const int mode = status;
   VekGeometry* unwanted[4];
   if (!borders && flags) return VekOzmnull();
@@ -114,24 +126,24 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
   double t0, t1;
   ReportCI(support, start, t0), ReportCI(support, end, t1);
   if (t1 < t0) std::swap(t0, t1);
-  t0 = std::min(t0, leastRange_.start), t1 = std::max(t1, leastRange_.end);
+  t0 = std::min(t0, face.leastRange.start), t1 = std::max(t1, face.leastRange.end);
 
   Unfinished unfinished(factory_);
   const auto createBorders = [&](VekSurface* on) {
     // A border that a contact has an image on is not made twice.
     const double same = factory_->GetToleranceObject().Epsg();
     int missing = flags;
-    for (int i = 0; i < 2 && on == surface_; ++i)
-      if (const VekConnectGuideContact& pair = *contacts_[i];
-          pair.border && std::fabs(pair.borderStart - t0) <= same && std::fabs(pair.borderEnd - t1) <= same)
+    for (int i = 0; i < 2 && on == face.surface; ++i)
+      if (const Face::Border& border = face.borders[i];
+          border.curve && std::fabs(border.range.start - t0) <= same && std::fabs(border.range.end - t1) <= same)
         missing &= ~(1 << i);
-    CreateBorders(on, t0, t1, start, end, support, missing, borders);
+    CreateBorders(face, on, t0, t1, start, end, support, missing, borders);
     for (int i = 0; i < 4; ++i) unfinished.Add(borders[i]);
     for (int i = 0; i < 2; ++i)
-      if ((flags & ~missing) & 1 << i) borders[i] = contacts_[i]->border;
+      if ((flags & ~missing) & 1 << i) borders[i] = face.borders[i].curve;
   };
-  if (surface_) {
-    createBorders(mode == kBordersOnGiven && surface ? surface : surface_);
+  if (face.surface) {
+    createBorders(mode == kBordersOnGiven && surface ? surface : face.surface);
   } else {
     int orientation = 1;
     VekSurface* made = g2_ ? g2_->GetG2BlendSurface(nullptr) : nullptr;
@@ -139,13 +151,15 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
     if (isGiven)
       orientation = OrientG2Blend();
     else
-      made = CreateBlendSurface(arc_->GetRange(t0, t1, factory_->GetToleranceObject().Epsg()), orientation);
+      made = CreateBlendSurface(static_cast<int>(rank), arc_->GetRange(t0, t1, factory_->GetToleranceObject().Epsg()),
+                                orientation);
     if (!made) return VekOzmnull();
     if (!isGiven) unfinished.Add(made);
     createBorders(made);
     const auto keepInitial = [&] {
       if (!g2_ || isGiven) return;
-      if (!g2_->GetInitialSurface(nullptr)) g2_->SetDuplicatedContacts(GetGuide(0), GetGuide(1));
+      if (!g2_->GetInitialSurface(nullptr))
+        g2_->SetDuplicatedContacts(GetGuide(face.supports[0]), GetGuide(face.supports[1]));
       g2_->SetInitialSurface(made, static_cast<short>(orientation));
     };
     if (mode == kMakeOnly) {
@@ -154,25 +168,27 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
       return unfinished.Keep();
     }
     for (int i = 0; i < 2; ++i)
-      if (auto* const border = dynamic_cast<VekPCurve*>(borders[i]); border && contacts_[i]->GetGuide())
-        MergeBorder(i, border, t0, t1);
+      if (auto* const border = dynamic_cast<VekPCurve*>(borders[i]); border && GetGuide(face.supports[i]))
+        MergeBorder(face, i, border, t0, t1);
     for (int i = 0; i < count_; ++i) contacts_[i]->HandOut();
     keepInitial();
-    surface_ = made, surfaceOrientation_ = orientation, surfaceRange_ = {t0, t1};
+    face.surface = made, face.orientation = orientation, face.range = {t0, t1};
   }
   unfinished.Keep();
-  surface = surface_, status = surfaceOrientation_;
+  surface = face.surface, status = face.orientation;
 }
 
-void VekConnectPieceCx2::ExtendTrackRange(const VekCrvParam& start, const VekCrvParam& end, int support) {
+void VekConnectPieceCx2::ExtendTrackRange(const VekCrvParam& start, const VekCrvParam& end, int support, int first,
+                                          int second) {
+  Face& face = faces_[FindFace(first, second, "VekConnectPieceCx2::ExtendTrackRange")];
   double t0, t1;
   ReportCI(support, start, t0), ReportCI(support, end, t1);
   if (t1 < t0) std::swap(t0, t1);
-  if (surface_) {
-    t0 = std::max(t0, surfaceRange_.start), t1 = std::min(t1, surfaceRange_.end);
+  if (face.surface) {
+    t0 = std::max(t0, face.range.start), t1 = std::min(t1, face.range.end);
     if (t1 < t0) return;
   }
-  leastRange_ = {std::min(t0, leastRange_.start), std::max(t1, leastRange_.end)};
+  face.leastRange = {std::min(t0, face.leastRange.start), std::max(t1, face.leastRange.end)};
 }
 
 // As the initial surface, which lies almost where it does.
@@ -192,16 +208,17 @@ int VekConnectPieceCx2::OrientG2Blend() const {
 
 void VekConnectPieceCx2::CreateSurfaceWithLimits(VekSurface*& surface, int& status, const VekCrvParam& start,
                                                  const VekCrvParam& end, int support, int flags, VekGeometry** borders,
-                                                 VekCrvLimits* limits) {
-  CreateSurface(surface, status, start, end, support, flags, borders);
+                                                 VekCrvLimits* limits, int first, int second) {
+  CreateSurface(surface, status, start, end, support, flags, borders, first, second);
   for (int i = 0; borders && i < 4; ++i)
     if (const auto* const curve = dynamic_cast<const VekCurve*>(borders[i])) limits[i] = curve->GetLimits();
 }
 
 void VekConnectPieceCx2::GetConnectSurfaceDirection(int& direction, int& orientation, int first, int second) const {
-  if (!surface_ || first + second != 1 || first * second != 0)
-    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::GetConnectSurfaceDirection");
-  direction = surface_->GetBasicSurface()->IsATypeOf(VekCylinder::kType) ? 1 : 2;
+  constexpr const char* kOperation = "VekConnectPieceCx2::GetConnectSurfaceDirection";
+  const VekSurface* const surface = faces_[FindFace(first, second, kOperation)].surface;
+  if (!surface) VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, kOperation);
+  direction = surface->GetBasicSurface()->IsATypeOf(VekCylinder::kType) ? 1 : 2;
   orientation = 1;
 }
 
@@ -210,8 +227,11 @@ void VekConnectPieceCx2::ReportFromConnectSurface(const VekSurParam& place, int 
   CheckContact(support, "VekConnectPieceCx2::ReportFromConnectSurface");
   int direction, orientation;
   GetConnectSurfaceDirection(direction, orientation, first, second);
-  if (IsMadeOfSections(surface_)) return ReportOnTrack(place.GetParamU(), support, result);
-  const VekPCurve* const border = contacts_[support]->border;
+  const Face& face = faces_[FindFace(first, second, "VekConnectPieceCx2::ReportFromConnectSurface")];
+  if (IsMadeOfSections(face.surface)) return ReportOnTrack(place.GetParamU(), support, result);
+  const VekPCurve* border = nullptr;
+  for (const int i : {0, 1})
+    if (face.supports[i] == support) border = face.borders[i].curve;
   const auto fail = [] {
     VekRaiseIntern(VekGeoOpeInternError::ImpossibleParameter, "VekConnectPieceCx2::ReportFromConnectSurface");
   };
@@ -242,8 +262,10 @@ void VekConnectPieceCx2::ReportFromConnectSurface(const VekSurParam& place, int 
   if (contact->GetEquivalentParam(border->CreateParam(0.5 * (low + high)), border, contact, result) != 0) fail();
 }
 
-void VekConnectPieceCx2::CreateBorders(VekSurface* surface, double t0, double t1, const VekCrvParam& start,
-                                       const VekCrvParam& end, int support, int flags, VekGeometry** borders) const {
+void VekConnectPieceCx2::CreateBorders(const Face& face, VekSurface* surface, double t0, double t1,
+                                       const VekCrvParam& start, const VekCrvParam& end, int support, int flags,
+                                       VekGeometry** borders) const {
+  if (flags == 0) return;
   if (g2_ && surface == g2_->GetG2BlendSurface(nullptr)) {
     VekCrvParam from, to;
     ReportOnTrack(t0, support, from), ReportOnTrack(t1, support, to);
@@ -257,11 +279,13 @@ void VekConnectPieceCx2::CreateBorders(VekSurface* surface, double t0, double t1
                                                                surface);
   }
   const auto* const blend = dynamic_cast<const VekBlendSurface*>(surface);
-  if (!blend) return VekOzmnull();
+  if (!blend) VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::CreateBorders");
   // Surfaces made of sections have the track's parameter; others find the places by the contact.
   const bool byTrack = IsMadeOfSections(surface);
   // By a contact that runs with the blend: of two curves at least one does.
-  const int on = contacts_[support]->GetSense() < 0 ? 1 - support : support;
+  int side = face.supports[1] == support ? 1 : 0;
+  if (contacts_[face.supports[side]]->GetSense() < 0) side = 1 - side;
+  const int on = face.supports[side];
   VekCrvParam range[2], ends[2] = {start, end};
   for (int i = 0; i < 2; ++i) {
     const double t = i == 0 ? t0 : t1;
@@ -277,7 +301,7 @@ void VekConnectPieceCx2::CreateBorders(VekSurface* surface, double t0, double t1
       ReportOnTrack(at, on, ends[i]);
   }
   blend->CreateBorders(factory_, flags, borders[0], borders[1], borders[2], borders[3], &range[0], &range[1], ends[0],
-                       ends[1], on);
+                       ends[1], side);
 }
 
 // Which places of the contact and of the border belong to one section, on surfaces made of sections. Contacts may start
@@ -315,7 +339,8 @@ bool VekConnectPieceCx2::PairByTrack(int support, const VekPCurve& border, doubl
 }
 
 // Tells the contact that it has an image on the blend, too.
-void VekConnectPieceCx2::MergeBorder(int support, VekPCurve* border, double t0, double t1) {
+void VekConnectPieceCx2::MergeBorder(Face& face, int side, VekPCurve* border, double t0, double t1) {
+  const int support = face.supports[side];
   VekConnectGuideContact& pair = *contacts_[support];
   const VekTolerance& tolerance = factory_->GetToleranceObject();
   VekCrvParam a, b;
@@ -352,7 +377,7 @@ void VekConnectPieceCx2::MergeBorder(int support, VekPCurve* border, double t0, 
     if (!isConfused) VekRaiseIntern(VekGeoOpeInternError::MaxDeviation, "VekConnectPieceCx2::CreateSurface");
     pair.GetContact()->MergeCurve(guide, onGuide, border, onBorder, &pairs, tolerance.Resolution());
   }
-  pair.border = border, pair.borderStart = t0, pair.borderEnd = t1;
+  face.borders[side] = {border, {t0, t1}};
 }
 
 // --- Duplicates
@@ -366,13 +391,15 @@ VekConnectPieceCx2* VekConnectPieceCx2::Duplicate(int mode) {
     if (mode == kSharedGuides) copy->contacts_[i]->Share(*contacts_[i]);
     copy->contacts_[i]->orientation = contacts_[i]->orientation;
   }
-  copy->leastRange_ = leastRange_;
   copy->supportIndices_ = supportIndices_;
   std::copy_n(extremities_, 2, copy->extremities_);
   std::copy_n(diagnostics_, 2, copy->diagnostics_);
   copy->crvParams_ = crvParams_, copy->crvParamsValue_ = crvParamsValue_;
   if (g2_) copy->g2_ = std::make_unique<VekConnectG2Piece>(*g2_);
-  if (surface_) copy->CopySurface(*this);
+  for (size_t i = 0; i < faces_.size(); ++i) {
+    copy->faces_[i].leastRange = faces_[i].leastRange;
+    if (faces_[i].surface) copy->CopySurface(*this, i);
+  }
   AddDuplicate(copy.get());
   return copy.release();
 }
@@ -383,27 +410,29 @@ void VekConnectPieceCx2::AddDuplicate(VekConnectPieceCx2* piece) {
 }
 
 // The other one's surface, and the borders that its contacts know of.
-void VekConnectPieceCx2::CopySurface(const VekConnectPieceCx2& other) {
+void VekConnectPieceCx2::CopySurface(const VekConnectPieceCx2& other, size_t rank) {
+  const Face& from = other.faces_[rank];
+  Face& face = faces_[rank];
   VekCloneManager clones(factory_, VekCloneManagerDuplicate, softwareConfiguration_);
-  clones.Add(other.surface_);
-  for (int i = 0; i < count_; ++i)
-    if (other.contacts_[i]->border) clones.Add(other.contacts_[i]->border);
+  clones.Add(from.surface);
+  for (const Face::Border& border : from.borders)
+    if (border.curve) clones.Add(border.curve);
   clones.Run();
   Unfinished unfinished(factory_);
-  auto* const surface = static_cast<VekSurface*>(clones.ReadImage(other.surface_));
+  auto* const surface = static_cast<VekSurface*>(clones.ReadImage(from.surface));
   unfinished.Add(surface);
-  VekPCurve* borders[3] = {};
-  for (int i = 0; i < count_; ++i)
-    if (const VekConnectGuideContact& pair = *other.contacts_[i]; pair.border)
-      unfinished.Add(borders[i] = static_cast<VekPCurve*>(clones.ReadImage(pair.border)));
-  for (int i = 0; i < count_; ++i)
-    if (borders[i]) MergeBorder(i, borders[i], other.contacts_[i]->borderStart, other.contacts_[i]->borderEnd);
+  VekPCurve* borders[2] = {};
+  for (int i = 0; i < 2; ++i)
+    if (VekPCurve* const border = from.borders[i].curve)
+      unfinished.Add(borders[i] = static_cast<VekPCurve*>(clones.ReadImage(border)));
+  for (int i = 0; i < 2; ++i)
+    if (borders[i]) MergeBorder(face, i, borders[i], from.borders[i].range.start, from.borders[i].range.end);
   if (g2_) {
     short orientation;
-    if (g2_->GetInitialSurface(&orientation) == other.surface_) g2_->SetInitialSurface(surface, orientation);
-    if (g2_->GetG2BlendSurface(&orientation) == other.surface_) g2_->SetG2BlendSurface(surface, orientation);
+    if (g2_->GetInitialSurface(&orientation) == from.surface) g2_->SetInitialSurface(surface, orientation);
+    if (g2_->GetG2BlendSurface(&orientation) == from.surface) g2_->SetG2BlendSurface(surface, orientation);
   }
-  surface_ = surface, surfaceOrientation_ = other.surfaceOrientation_, surfaceRange_ = other.surfaceRange_;
+  face.surface = surface, face.orientation = from.orientation, face.range = from.range;
   unfinished.Keep();
 }
 

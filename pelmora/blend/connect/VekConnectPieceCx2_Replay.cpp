@@ -57,7 +57,7 @@ VekConnectPieceSummary VekConnectPieceCx2::Summarize() const {
 VekSurface* VekConnectPieceCx2::CreateSurfaceForRecord() {
   int orientation = 1;
   const auto* const sections = dynamic_cast<const VekSectionTool*>(tool_);
-  return sections && sections->GetSectionType() != 0 ? nullptr : CreateBlendSurface(*arc_, orientation);
+  return sections && sections->GetSectionType() != 0 ? nullptr : CreateBlendSurface(0, *arc_, orientation);
 }
 
 // Parameters and coordinates are lengths, the angle is not.

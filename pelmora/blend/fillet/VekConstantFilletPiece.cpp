@@ -87,7 +87,7 @@ VekMathVector VekConstantFilletPiece::FindHalfTurnSide(double track, const VekMa
   return {};
 }
 
-VekSurface* VekConstantFilletPiece::CreateBlendSurface(const VekBlendArc& rows, int& orientation) {
+VekSurface* VekConstantFilletPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {
   VekSurface* const surface = CreateSectionSurface(rows, orientation);
   // Whatever part of a twisted blend is made: along the sections it lies as its contacts tell.
   const bool hasSections = surface && (conicParameter_ || surface->GetBasicSurface()->IsATypeOf(VekGenericFilletType));

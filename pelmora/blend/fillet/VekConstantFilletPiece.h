@@ -20,7 +20,7 @@ class VekConstantFilletPiece : public VekConnectPieceCx2 {
   bool HasCoincidentPoints() const override;
 
  protected:
-  VekSurface* CreateBlendSurface(const VekBlendArc& rows, int& orientation) override;
+  VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
 
  private:
   VekSurface* CreateSectionSurface(const VekBlendArc& rows, int& orientation);

@@ -16,7 +16,7 @@ bool VekFilletR1R2Piece::RunTwistDetection(const VekCrvParam&, const VekCrvParam
   return false;
 }
 
-VekSurface* VekFilletR1R2Piece::CreateBlendSurface(const VekBlendArc& rows, int& orientation) {
+VekSurface* VekFilletR1R2Piece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {
   return VekConicalFilletConnect(factory_, radii_[0], radii_[1], std::nullopt)
       .CreateConicalSurface(rows, layout_, 2, 0.5 * (radii_[0] + radii_[1]), orientation);
 }

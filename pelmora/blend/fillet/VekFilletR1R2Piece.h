@@ -15,7 +15,7 @@ class VekFilletR1R2Piece : public VekConnectPieceCx2 {
                          VekMathSetOfPointsND& zones) const override;
 
  protected:
-  VekSurface* CreateBlendSurface(const VekBlendArc& rows, int& orientation) override;
+  VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
 
  private:
   const double radii_[2];
