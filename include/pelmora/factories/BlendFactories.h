@@ -41,11 +41,14 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguratio
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
                                          const VekSurface*, const VekSurface*, VekIPGMConnectTool*, int, int,
                                          VekSkillValue);
+// A curve, with its orientation, and a surface.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*, int,
                                          const VekSurface*, int, VekIPGMConnectTool*, VekSkillValue);
+// An edge, with its curve on the face to which the blend keeps and its orientation, and a surface.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
                                          const VekPCurve*, int, const VekSurface*, int, VekIPGMConnectTool*,
                                          VekSkillValue);
+// An edge along which a ball rolls, with its faces as for two edges below, and a surface.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
                                          const VekPCurve*, int, const VekPCurve*, int, const VekSurface*, int,
                                          VekIPGMConnectTool*, VekSkillValue);
