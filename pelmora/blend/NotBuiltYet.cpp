@@ -18,30 +18,6 @@
                                         const VekSurface*, VekIPGMConnectTool*, int, int, VekSkillValue) {
   VekNotBuiltYet("VekConnectDraftBothSides");
 }
-[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*, int,
-                                        const VekSurface*, int, VekIPGMConnectTool*, VekSkillValue) {
-  VekNotBuiltYet("VekConnectCrvSurCx2");
-}
-[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                        const VekPCurve*, int, const VekSurface*, int, VekIPGMConnectTool*,
-                                        VekSkillValue) {
-  VekNotBuiltYet("VekConnectCrvSurCx2");
-}
-[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                        const VekPCurve*, int, const VekPCurve*, int, const VekSurface*, int,
-                                        VekIPGMConnectTool*, VekSkillValue) {
-  VekNotBuiltYet("VekConnectCrvSurCx2");
-}
-[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                        const VekPCurve*, int, int, const VekPCurve*, int, int, const VekSurface*, int,
-                                        VekIPGMConnectTool*, VekSkillValue) {
-  VekNotBuiltYet("VekConnectCrvSurCx2");
-}
-[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                        const VekPCurve*, int, int, const VekPCurve*, int, int, unsigned char,
-                                        const VekSurface*, int, VekIPGMConnectTool*, VekSkillValue) {
-  VekNotBuiltYet("VekConnectCrvSurCx2");
-}
 [[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
                                         const VekSurface*, int, const VekCurve*, VekIPGMConnectTool*, VekSkillValue) {
   VekNotBuiltYet("VekConnectCrvSurSurCx2");

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <type_traits>
+
 #include "VekBlendNumber.h"
 #include "VekBlendSide.h"
 #include "VekMathFunctionX.h"
@@ -64,8 +66,9 @@ inline VekPlace<double> VekPlaceOnCurve(const VekBlendSide& side, const double& 
 template <class Real>
 VekPlace<Real> VekPlaceOnCurve(const VekBlendSide& side, const Real& t) {
   constexpr double kAlong = 1, kStraight = 0;
+  constexpr int kOrder = std::is_same_v<Real, VekSeries> ? 3 : 2;  // the last one only bends the derivative
   VekMathVector c[4];
-  side.EvalCurve(t.value, c);
+  side.EvalCurve(t.value, c, kOrder);
   VekBlendMotion point, normal;
   if (side.HasNormal()) side.EvalAlong(&t.value, &kAlong, &kStraight, point, normal);
   VekPlace<Real> place;

@@ -16,6 +16,7 @@
 #include "VekFilletR1R2Interpol.h"
 #include "VekFilletR1R2Piece.h"
 #include "VekOzmOutput.h"
+#include "VekRollingEdgeComputer.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
@@ -85,6 +86,9 @@ constexpr VekBlendKind kKinds[] = {
     MakeConstantFillet<VekConstantFilletCrvCrvComputer>(kCrvCrv, "VekConstantFilletCrvCrvComputer",
                                                         "Constant Fillet Crv-Crv Connect.",
                                                         VekConstantFilletInterpol::kCrvCrv),
+    MakeConstantFillet<VekRollingEdgeComputer>(kCrvSur, "VekRollingEdgeComputer",
+                                               "Constant Rolling Edge Fillet Connect (CrvSur).",
+                                               VekConstantFilletInterpol::kCrvSur),
     {.supports = kSurSur,
      .toolType = VekVariableFilletToolType,
      .name = "VekVariableFilletG1Computer",
@@ -111,7 +115,6 @@ constexpr VekBlendKind kKinds[] = {
      "HoldCurve Circle Fillet Crv-Crv Connect."},
     {kPtSur, VekEuclidianCornerToolType, "VekEuclidianCorner"},
     {kPtSur, VekCurveMappingOpeToolType, "VekVertexMapping"},
-    {kCrvSur, VekConstantFilletToolType, "VekRollingEdgeComputer", "Constant Rolling Edge Fillet Connect (CrvSur)."},
     {.supports = kCrvSur,
      .toolType = VekVariableFilletToolType,
      .name = "VekVariableRollingEdgeComputerG1",

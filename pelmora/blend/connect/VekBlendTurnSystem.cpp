@@ -9,6 +9,9 @@
 #include "VekMathIntervalND.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekTolerance.h"
+
+constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 
 VekBlendTurnSystem::VekBlendTurnSystem(VekSoftwareConfiguration* configuration, VekConnectEquation& equation,
                                        int turning, const VekTolerance& tolerance)
@@ -25,13 +28,34 @@ void VekBlendTurnSystem::FindTurns(const VekMathIntervalND& domain, const std::v
   places.AddSet(roots, 0);
 }
 
-// The last equation is that part of the tangent, up to its length: the volume that the equations' gradients span in the
-// other unknowns, as a part of the product of their lengths.
 void VekBlendTurnSystem::Eval(const double* x, double* f) {
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  const int n = dimension_ - 1;
   VekMathNxNFullMatrix J(dimension_);
   equation_.Eval(x, f, &J);
+  f[dimension_ - 1] = EvalTurn(J);
+}
+
+// The equation's own rows are exact. Differences tell the last one well enough for places where marches begin.
+void VekBlendTurnSystem::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
+  if (!J) return Eval(x, f);
+  constexpr double kStep = 1e-6;  // at scale 1
+  const int last = dimension_ - 1;
+  double own[kRoom], moved[kRoom], beside[kRoom];
+  equation_.Eval(x, own, J);
+  own[last] = EvalTurn(*J);
+  std::copy_n(x, dimension_, moved);
+  for (int k = 0; k < dimension_; ++k) {
+    moved[k] = x[k] + kStep * GetTolerance().Scale();
+    Eval(moved, beside);
+    J->SetCoef(last, k, (beside[last] - own[last]) / (moved[k] - x[k]));
+    moved[k] = x[k];
+  }
+  if (f) std::copy_n(own, dimension_, f);
+}
+
+// That part of the tangent, up to its length: the volume that the equations' gradients span in the other unknowns, as a
+// part of the product of their lengths.
+double VekBlendTurnSystem::EvalTurn(const VekMathNxNFullMatrix& J) const {
+  const int n = dimension_ - 1;
   double rows[kRoom][kRoom], volume = 1;
   for (int i = 0; i < n; ++i) {
     double square = 0;
@@ -48,5 +72,5 @@ void VekBlendTurnSystem::Eval(const double* x, double* f) {
     for (int i = c + 1; i < n && volume != 0; ++i)
       for (int k = n - 1; k >= c; --k) rows[i][k] -= rows[c][k] * rows[i][c] / rows[c][c];
   }
-  f[n] = volume;
+  return volume;
 }

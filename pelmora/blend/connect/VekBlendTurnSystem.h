@@ -18,8 +18,11 @@ class VekBlendTurnSystem : public VekMathSystem {
 
   using VekMathSystem::Eval;
   void Eval(const double* x, double* f) override;
+  void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
+  void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override { Eval(x, nullptr, J); }
 
  private:
+  double EvalTurn(const VekMathNxNFullMatrix& J) const;  // from the equation's Jacobian
   VekConnectEquation& equation_;
   const int turning_;
 };

@@ -20,6 +20,7 @@
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
+#include "pelmora/blend/VekSectionTool.h"
 #include "pelmora/framework/VekDistortionUtility.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRaiseIntern.h"
@@ -84,9 +85,14 @@ int VekConnectComputer::Run() {
   return 0;
 }
 
-void VekConnectComputer::CheckRadius(double radius) const {
+void VekConnectComputer::CheckBall(double radius) const {
   if (!(radius >= tolerance_.Resolution() && std::isfinite(radius)))
     (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
+  const auto* const sections = dynamic_cast<const VekSectionTool*>(tool_);
+  for (int i = 0; i < GetNumberOfSupports() && sections && sections->GetSectionType() == 2; ++i)
+    if (!sides_[i].GetSurface())
+      VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation,
+                     "Sections that continue the curvature between these supports");
 }
 
 VekMathSetOfPointsND VekConnectComputer::GetComputedInit(short kind) const {

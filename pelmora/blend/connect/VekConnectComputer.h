@@ -107,8 +107,9 @@ class VekConnectComputer : public VekOzmVirtual {
   // exact domain.
   virtual int GetInitIndex() const;
 
-  // Moves a start x until the contact on the support lies on a curve there. `param`, on the curve, moves with it. False
-  // when there is no such start nearby; `isUnmoved` tells that the contacts stay where they are.
+  // Moves a start x until the contact on the support lies on a curve there. `param`, on the curve, moves with it. On a
+  // support that is a curve, and without another, the contact stays and the others move. False when there is no such
+  // start nearby; `isUnmoved` tells that the contacts stay where they are.
   virtual bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
                           bool& isUnmoved);
   // The unknowns of the blend that grows out of an edge, in the section through one place of it. Edge and place are
@@ -177,8 +178,10 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // --- Steps of a run, and what they are made of
   void SetupRun();
-  void CheckRadius(double radius) const;  // an input error when no ball can have it
-  bool IsAnyMarked() const;               // whether tracks may run on beyond a support
+  // An input error when no ball can have the radius, an internal one for sections that continue the curvature of their
+  // supports, unless these are surfaces.
+  void CheckBall(double radius) const;
+  bool IsAnyMarked() const;  // whether tracks may run on beyond a support
   // Every march is told the same.
   void WithAttributes(const std::function<void(const VekMathAttrList&)>& march) const;
   // Marches the equation through all starts in the domain that lie on no track yet, and keeps what is long enough.

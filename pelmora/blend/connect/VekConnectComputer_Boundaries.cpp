@@ -38,14 +38,18 @@ bool VekConnectComputer::MoveOntoCurve(const VekPCurve& curve, const VekCrvLimit
 
 bool VekConnectComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x,
                                     double& param, bool& isUnmoved) {
+  if (support < 0 || support >= GetNumberOfSupports()) return false;
   const auto* const curve = dynamic_cast<const VekPCurve*>(on);
-  if (!curve || support < 0 || support >= GetNumberOfSupports() || curve->GetSurface() != supports_[support].surface)
-    return false;
+  if (on ? !curve || curve->GetSurface() != supports_[support].surface : !supports_[support].curve) return false;
   SetupRun();
   std::vector<double> moved(x, x + dimension_);
   sides_.ToSides(moved.data());
   const std::vector<double> given = moved;
-  if (!MoveOntoCurve(*curve, limits, support, param, moved.data())) return false;
+  const int place = sides_.GetParam(support);
+  if (curve ? !MoveOntoCurve(*curve, limits, support, param, moved.data())
+            : !VekBlendStartSystem(configuration_, *system_, place, moved[size_t(place)], tolerance_)
+                   .Reconverge(domain_, moved.data()))
+    return false;
   isUnmoved = MeasureMove(given.data(), moved.data()) < factory_->GetResolution();
   sides_.ToSupports(moved.data());
   std::copy(moved.begin(), moved.end(), x);

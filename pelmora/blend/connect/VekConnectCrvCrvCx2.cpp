@@ -1,14 +1,11 @@
 #include "VekConnectCrvCrvCx2.h"
 
 #include "VekBlendKind.h"
-#include "VekBlendLayout.h"
 #include "VekConnectComputer.h"
 #include "VekConnectInput.h"
 #include "VekEdgeCurve.h"
-#include "VekFactoryTools.h"
 #include "VekLockCurve.h"
 #include "VekOzmOutput.h"
-#include "VekOzmStream.h"
 #include "VekPCurve.h"
 #include "VekString.h"
 #include "pelmora/blend/VekConnectTool.h"
@@ -32,22 +29,6 @@ VekConnectCrvCrvCx2::~VekConnectCrvCrvCx2() {
 const VekString* VekConnectCrvCrvCx2::GetOperatorId() {
   static const VekString id("VekConnectCrvCrv");
   return &id;
-}
-
-bool VekConnectCrvCrvCx2::ReportInit(VekGeometry*, int support, double* point, double& param, uchar& unmoved,
-                                     const VekCrvLimits*) {
-  if (!point) {
-    VekOzmnull();
-    return false;
-  }
-  bool isUnmoved;
-  const std::unique_ptr<VekConnectComputer> computer = MakeComputer();
-  if (!computer || !computer->ReportInit(nullptr, VekCrvLimits(), support, point, param, isUnmoved)) return false;
-  unmoved = isUnmoved;
-  VekMathSetOfPointsND start(computer->GetLayout().unknowns);
-  start.AddPoint(point);
-  SetStartingPoints(&start, VekIntersectionSignUnknown, false);
-  return true;
 }
 
 bool VekConnectCrvCrvCx2::CompleteInput(VekBlendInput& input) const {
@@ -74,17 +55,11 @@ void VekConnectCrvCrvCx2::Dump(VekOzmOutput& out) {
 // --- Replay
 
 void VekConnectCrvCrvCx2::AddInputGeometry(VekGeometryPack& pack) const {
-  for (const VekConnectEdge& edge : edges_)
-    for (const VekConnectEdge::OnFace& face : edge.faces)
-      if (face.curve) pack.AddCurve(face.curve);
+  for (const VekConnectEdge& edge : edges_) edge.AddFaces(pack);
 }
 
 void VekConnectCrvCrvCx2::WriteInputData(VekOzmStream& stream) const {
-  for (const VekConnectEdge& edge : edges_)
-    for (const VekConnectEdge::OnFace& face : edge.faces) {
-      stream.WriteBoolean(face.curve != nullptr);
-      stream.WriteLong(face.orientation), stream.WriteLong(face.side);
-    }
+  for (const VekConnectEdge& edge : edges_) edge.WriteFaces(stream);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvCrv(VekOzmStream& stream, short, short) {
@@ -93,13 +68,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvCrv(VekOzmStream& 
   VekConnectEdge edges[2];
   for (int i = 0; i < 2; ++i) {
     edges[i].curve = dynamic_cast<VekEdgeCurve*>(input.supports[i].curve);
-    if (!edges[i].curve) return nullptr;
-    for (VekConnectEdge::OnFace& face : edges[i].faces) {
-      uchar isThere;
-      stream.ReadBoolean(isThere);
-      stream.ReadLong(face.orientation), stream.ReadLong(face.side);
-      if (isThere && !(face.curve = dynamic_cast<VekPCurve*>(input.pack.GetCurve()))) return nullptr;
-    }
+    if (!edges[i].curve || !edges[i].ReadFaces(stream, input.pack)) return nullptr;
   }
   auto driver =
       std::make_unique<VekConnectCrvCrvCx2>(input.factory, input.configuration, edges[0], edges[1], input.tool);

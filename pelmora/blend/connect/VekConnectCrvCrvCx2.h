@@ -11,10 +11,6 @@ class VekConnectCrvCrvCx2 : public VekConnectCx2 {
   ~VekConnectCrvCrvCx2() override;
   const VekString* GetOperatorId() override;
   void SetPointingPoint(const double*) override {}  // these blends end where they end
-  // Moves the contact on the support until the ball touches both edges, while the other one stays; the next run begins
-  // there. `on` and its limits don't matter. False, and nothing changed, when there is no such ball.
-  bool ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
-                  const VekCrvLimits* limits) override;
   void Dump(VekOzmOutput& out) override;
 
  protected:

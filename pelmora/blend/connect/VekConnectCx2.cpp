@@ -257,8 +257,22 @@ void VekConnectCx2::SetSupportIndexTable(const int* indices) {
   supportIndices_.clear();
   if (indices) supportIndices_.assign(indices, indices + GetNumberOfSupports());
 }
-bool VekConnectCx2::ReportInit(VekGeometry*, int, double*, double&, uchar&, const VekCrvLimits*) {
-  Refuse("VekConnectCx2::ReportInit");
+bool VekConnectCx2::ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
+                               const VekCrvLimits* limits) {
+  if (!point) {
+    VekOzmnull();
+    return false;
+  }
+  const auto* const curve = dynamic_cast<const VekCurve*>(on);
+  const VekCrvLimits range = limits ? *limits : curve ? curve->GetLimits() : VekCrvLimits();
+  bool isUnmoved;
+  const std::unique_ptr<VekConnectComputer> computer = MakeComputer();
+  if (!computer || !computer->ReportInit(curve, range, support, point, param, isUnmoved)) return false;
+  unmoved = isUnmoved;
+  VekMathSetOfPointsND start(computer->GetLayout().unknowns);
+  start.AddPoint(point);
+  SetStartingPoints(&start, VekIntersectionSignUnknown, false);
+  return true;
 }
 
 void VekConnectCx2::AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) { delete owned; }

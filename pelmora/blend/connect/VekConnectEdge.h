@@ -1,6 +1,8 @@
 #pragma once
 
 class VekEdgeCurve;
+class VekGeometryPack;
+class VekOzmStream;
 class VekPCurve;
 
 // An edge along which a blend runs, with its curves on up to two faces. All borrowed.
@@ -12,4 +14,9 @@ struct VekConnectEdge {
   };
   VekEdgeCurve* curve = nullptr;
   OnFace faces[2];
+
+  // Records of the faces. Their geometry travels in the pack.
+  void AddFaces(VekGeometryPack& pack) const;
+  void WriteFaces(VekOzmStream& stream) const;
+  bool ReadFaces(VekOzmStream& stream, VekGeometryPack& pack);  // false when the geometry is of another kind
 };

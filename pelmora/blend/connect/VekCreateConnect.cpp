@@ -1,4 +1,5 @@
 #include "VekConnectCrvCrvCx2.h"
+#include "VekConnectCrvSurCx2.h"
 #include "VekConnectPtSurCx2.h"
 #include "VekConnectSurSurCx2.h"
 #include "VekEdgeCurve.h"
@@ -60,6 +61,10 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
   return CreateConnect(factory, configuration, point, surface, side, tool, skill);
 }
 
+static VekConnectEdge::OnFace MakeFace(const VekPCurve* curve, int orientation, int side, unsigned char isCovered) {
+  return {const_cast<VekPCurve*>(VekGivenOrNull(curve)), orientation, isCovered ? side : 0};
+}
+
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge1,
                           const VekPCurve* curve1a, int orientation1a, int side1a, const VekPCurve* curve1b,
                           int orientation1b, int side1b, unsigned char isCovered1, const VekEdgeCurve* edge2,
@@ -71,15 +76,12 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
     VekOzmnull();
     return nullptr;
   }
-  const auto onFace = [](const VekPCurve* curve, int orientation, int side, unsigned char isCovered) {
-    return VekConnectEdge::OnFace{const_cast<VekPCurve*>(VekGivenOrNull(curve)), orientation, isCovered ? side : 0};
-  };
   const VekConnectEdge first{
       const_cast<VekEdgeCurve*>(edge1),
-      {onFace(curve1a, orientation1a, side1a, isCovered1), onFace(curve1b, orientation1b, side1b, isCovered1)}};
+      {MakeFace(curve1a, orientation1a, side1a, isCovered1), MakeFace(curve1b, orientation1b, side1b, isCovered1)}};
   const VekConnectEdge second{
       const_cast<VekEdgeCurve*>(edge2),
-      {onFace(curve2a, orientation2a, side2a, isCovered2), onFace(curve2b, orientation2b, side2b, isCovered2)}};
+      {MakeFace(curve2a, orientation2a, side2a, isCovered2), MakeFace(curve2b, orientation2b, side2b, isCovered2)}};
   return VekFinishOperator(new VekConnectCrvCrvCx2(factory, configuration, first, second, tool), skill);
 }
 
@@ -99,4 +101,59 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
                           short side2b, unsigned char isCovered2, VekIPGMConnectTool* tool, VekSkillValue skill) {
   return CreateConnect(factory, configuration, edge1, curve1, 0, 0, nullptr, 0, 0, 0, edge2, curve2a, orientation2a,
                        side2a, curve2b, orientation2b, side2b, isCovered2, tool, skill);
+}
+
+// --- A curve and a surface
+
+static VekConnect* Create(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekCurve* curve,
+                          int orientation, const VekConnectEdge& edge, const VekSurface* surface, int side,
+                          VekIPGMConnectTool* tool, VekSkillValue skill) {
+  if (VekReportMissing(factory, curve, surface)) return nullptr;
+  if (!tool) {
+    VekOzmnull();
+    return nullptr;
+  }
+  return VekFinishOperator(new VekConnectCrvSurCx2(factory, configuration, const_cast<VekCurve*>(curve), orientation,
+                                                   edge, const_cast<VekSurface*>(surface), side, tool),
+                           skill);
+}
+
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekCurve* curve,
+                          int orientation, const VekSurface* surface, int side, VekIPGMConnectTool* tool,
+                          VekSkillValue skill) {
+  return Create(factory, configuration, curve, orientation, {}, surface, side, tool, skill);
+}
+
+// The curve lies on a face, and the blend keeps to it.
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge,
+                          const VekPCurve* curve, int orientation, const VekSurface* surface, int side,
+                          VekIPGMConnectTool* tool, VekSkillValue skill) {
+  return Create(factory, configuration, edge, orientation,
+                {const_cast<VekEdgeCurve*>(edge), {MakeFace(curve, orientation, 0, 0), {}}}, surface, side, tool,
+                skill);
+}
+
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge,
+                          const VekPCurve* curve1, int orientation1, int side1, const VekPCurve* curve2,
+                          int orientation2, int side2, unsigned char isCovered, const VekSurface* surface, int side,
+                          VekIPGMConnectTool* tool, VekSkillValue skill) {
+  return Create(factory, configuration, edge, 0,
+                {const_cast<VekEdgeCurve*>(edge),
+                 {MakeFace(curve1, orientation1, side1, isCovered), MakeFace(curve2, orientation2, side2, isCovered)}},
+                surface, side, tool, skill);
+}
+
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge,
+                          const VekPCurve* curve1, int orientation1, int side1, const VekPCurve* curve2,
+                          int orientation2, int side2, const VekSurface* surface, int side, VekIPGMConnectTool* tool,
+                          VekSkillValue skill) {
+  return CreateConnect(factory, configuration, edge, curve1, orientation1, side1, curve2, orientation2, side2, 0,
+                       surface, side, tool, skill);
+}
+
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge,
+                          const VekPCurve* curve1, int orientation1, const VekPCurve* curve2, int orientation2,
+                          const VekSurface* surface, int side, VekIPGMConnectTool* tool, VekSkillValue skill) {
+  return CreateConnect(factory, configuration, edge, curve1, orientation1, 0, curve2, orientation2, 0, surface, side,
+                       tool, skill);
 }

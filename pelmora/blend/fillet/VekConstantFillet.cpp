@@ -22,7 +22,7 @@ VekConstantFillet::VekConstantFillet(const VekBlendInput& input)
     : VekFilletComputer(VekConstantFilletInterpol::kSurSur, input),
       radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()),
       areMeetingPlanes_(VekConstantFilletInitPlnPln::IsPossible(*surfaces_[0], *surfaces_[1])) {
-  CheckRadius(radius_);
+  CheckBall(radius_);
 }
 
 void VekConstantFillet::PrepareStreamInput(VekListPtrVekGeometry& objects, VekOzmStream& stream) const {

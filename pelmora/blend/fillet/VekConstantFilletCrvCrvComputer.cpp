@@ -14,21 +14,17 @@
 #include "VekMathInterval2D.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
-#include "pelmora/framework/VekRaiseIntern.h"
 
 VekConstantFilletCrvCrvComputer::VekConstantFilletCrvCrvComputer(const VekBlendInput& input)
     : VekConnectComputer(VekConstantFilletInterpol::kCrvCrv, input),
       edges_(input.edges),
       radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()) {
-  CheckRadius(radius_);
-  if (tool_->GetSectionType() == 2)
-    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation,
-                   "Sections that continue the curvature between these supports");
+  CheckBall(radius_);
 }
 
 std::unique_ptr<VekConnectEquation> VekConstantFilletCrvCrvComputer::CreateEquation(double part) const {
-  return std::make_unique<VekConstantFilletCrvCrvEquation>(configuration_, sides_.begin(), edges_, part * radius_,
-                                                           tolerance_);
+  return std::make_unique<VekConstantFilletCrvCrvEquation>(
+      configuration_, tolerance_, VekBallOnCurves{{sides_[0], sides_[1]}, part * radius_}, edges_);
 }
 
 // The centre stays within the radius of both curves.

@@ -8,6 +8,7 @@
 
 const VekBlendLayout VekConstantFilletInterpol::kSurSur = {14, 4, {{0, 4}, {2, 7}, {}}, 10, 13};
 const VekBlendLayout VekConstantFilletInterpol::kPtSur = {12, 2, {{-1, 2}, {0, 5}, {}}, 8, 11};
+const VekBlendLayout VekConstantFilletInterpol::kCrvSur = {13, 3, {{0, 3}, {1, 6}, {}}, 9, 12};
 const VekBlendLayout VekConstantFilletInterpol::kCrvCrv = {12, 5, {{0, 5}, {1, 8}, {}}, 2, 11};
 
 VekConstantFilletInterpol::VekConstantFilletInterpol(VekSoftwareConfiguration* configuration,

@@ -6,8 +6,8 @@
 // section.
 class VekConstantFilletInterpol : public VekConnectInterpol {
  public:
-  static const VekBlendLayout kSurSur, kPtSur;  // the unknowns, P1, P2, centre, angle
-  static const VekBlendLayout kCrvCrv;          // the unknowns, of which the centre is one, P1, P2, angle
+  static const VekBlendLayout kSurSur, kPtSur, kCrvSur;  // the unknowns, P1, P2, centre, angle
+  static const VekBlendLayout kCrvCrv;                   // the unknowns, of which the centre is one, P1, P2, angle
 
   VekConstantFilletInterpol(VekSoftwareConfiguration* configuration, const VekBlendLayout& layout,
                             const VekBlendSides& sides, double radius, VekConnectEquation* equation,

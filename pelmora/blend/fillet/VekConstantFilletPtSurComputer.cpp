@@ -14,7 +14,6 @@
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
-#include "pelmora/framework/VekRaiseIntern.h"
 
 namespace {
 
@@ -91,10 +90,7 @@ class TurnSystem : public VekMathSystemXY {
 VekConstantFilletPtSurComputer::VekConstantFilletPtSurComputer(const VekBlendInput& input)
     : VekConnectComputer(VekConstantFilletInterpol::kPtSur, input),
       radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()) {
-  CheckRadius(radius_);
-  if (tool_->GetSectionType() == 2)
-    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation,
-                   "Sections that continue the curvature between these supports");
+  CheckBall(radius_);
 }
 
 std::unique_ptr<VekConnectEquation> VekConstantFilletPtSurComputer::CreateEquation(double part) const {

@@ -14,7 +14,7 @@ VekFilletR1R2Computer::VekFilletR1R2Computer(const VekBlendInput& input)
     : VekFilletComputer(VekFilletR1R2Interpol::kLayout, input),
       radii_{static_cast<const VekFilletR1R2Tool*>(input.tool)->GetRadius1(),
              static_cast<const VekFilletR1R2Tool*>(input.tool)->GetRadius2()} {
-  for (const double radius : radii_) CheckRadius(radius);
+  for (const double radius : radii_) CheckBall(radius);
 }
 
 std::unique_ptr<VekConnectEquation> VekFilletR1R2Computer::CreateEquation(double part) const {

@@ -1,0 +1,73 @@
+#include "VekConnectCrvSurCx2.h"
+
+#include "VekBlendKind.h"
+#include "VekConnectComputer.h"
+#include "VekConnectCutter.h"
+#include "VekConnectInput.h"
+#include "VekGeoFactory.h"
+#include "VekLockCurve.h"
+#include "VekLockSurface.h"
+#include "VekString.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+VekConnectCrvSurCx2::VekConnectCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         VekCurve* curve, int orientation, const VekConnectEdge& edge,
+                                         VekSurface* surface, int side, VekIPGMConnectTool* tool)
+    : VekConnectCx2(factory, configuration, tool, VekBlendSupports::CurveSurface), edge_(edge) {
+  supports_[0].kind = VekConnectSupport::kCurve, supports_[0].curve = curve, supports_[0].orientation = orientation;
+  supports_[1].SetSurface(surface, side);
+  VekLockCurve(curve, this), VekLockSurface(surface, this);
+}
+
+VekConnectCrvSurCx2::~VekConnectCrvSurCx2() {
+  ForgetResults();
+  VekUnlockCurve(supports_[0].curve, this), VekUnlockSurface(supports_[1].surface, this);
+}
+
+const VekString* VekConnectCrvSurCx2::GetOperatorId() {
+  static const VekString id("VekConnectCrvSur");
+  return &id;
+}
+
+bool VekConnectCrvSurCx2::CompleteInput(VekBlendInput& input) const {
+  input.edges = &edge_;
+  return true;
+}
+
+// The point belongs to the track that holds the caller's one start; without it, to every track.
+bool VekConnectCrvSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
+  constexpr double kBesideTrack = 30;  // how far from it the start may lie, in resolutions
+  if (pointingPoint_.empty()) return true;
+  const VekMathSetOfPointsND& track = *computer_->GetResult().points;
+  const double* const middle = track[track.GetNumberOfPoints() / 2];
+  std::vector<double> start(middle, middle + track.GetDimension());
+  if (inits_ && inits_->GetNumberOfPoints() == 1) {
+    std::copy_n((*inits_)[0], inits_->GetDimension(), start.begin());
+    computer_->GetSides().ToSides(start.data());
+    if (!track.IsContaining(start.data(), kBesideTrack * GetFactory()->GetResolution())) return true;
+  }
+  computer_->GetSides().ToSupports(start.data());
+  VekPointingInput input;
+  input.start = std::move(start), input.objective = pointingPoint_;
+  cutter.SetPointingData(std::move(input));
+  return true;
+}
+
+// --- Replay
+
+void VekConnectCrvSurCx2::AddInputGeometry(VekGeometryPack& pack) const { edge_.AddFaces(pack); }
+void VekConnectCrvSurCx2::WriteInputData(VekOzmStream& stream) const { edge_.WriteFaces(stream); }
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvSur(VekOzmStream& stream, short, short) {
+  VekConnectInput input;
+  if (!input.Read(stream) || input.count != 2) return nullptr;
+  const VekConnectSupport &curve = input.supports[0], &surface = input.supports[1];
+  VekConnectEdge edge;
+  if (!curve.curve || !surface.surface || !edge.ReadFaces(stream, input.pack)) return nullptr;
+  auto driver =
+      std::make_unique<VekConnectCrvSurCx2>(input.factory, input.configuration, curve.curve, curve.orientation, edge,
+                                            surface.surface, surface.orientation, input.tool);
+  driver->TakeInput(input);
+  return driver.release();
+}
+static const VekReplayLoader loader("VekConnectCrvSur", &VekLoadVekConnectCrvSur);

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "VekConnectCx2.h"
+#include "VekConnectEdge.h"
+
+// Blends a curve and a surface.
+class VekConnectCrvSurCx2 : public VekConnectCx2 {
+ public:
+  // The edge tells of the faces at the curve, when there are some; `edge.curve` does not count.
+  VekConnectCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve, int orientation,
+                      const VekConnectEdge& edge, VekSurface* surface, int side, VekIPGMConnectTool* tool);
+  ~VekConnectCrvSurCx2() override;
+  const VekString* GetOperatorId() override;
+  void MarkSupport(int support) override { VekConnectCx2::MarkSupport(support == 1 || support == 2 ? support : 0); }
+
+ protected:
+  bool CompleteInput(VekBlendInput& input) const override;
+  bool CompleteCutter(VekConnectCutter& cutter) const override;
+  void AddInputGeometry(VekGeometryPack& pack) const override;
+  void WriteInputData(VekOzmStream& stream) const override;
+
+ private:
+  const VekConnectEdge edge_;
+};

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <vector>
+
+#include "VekEdgeFaces.h"
+#include "VekFormulaEquation.h"
+
+// The equation of a ball that rolls along edges: a march ends where it rolls over one of them onto a face. Its unknowns
+// begin with the places on its supports, `sides`, edges first. Beyond what every formula has this one tells
+//
+//   VekMathVector EvalCentre(const double* x) const;
+template <class Formula>
+class VekRollingEquation : public VekFormulaEquation<Formula> {
+ public:
+  // `edges`: as many as there are.
+  VekRollingEquation(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const Formula& formula,
+                     const VekConnectEdge* edges)
+      : VekFormulaEquation<Formula>(configuration, tolerance, formula) {
+    for (const VekBlendSide& side : formula.sides)
+      if (side.GetCurve()) faces_.emplace_back(edges[faces_.size()], side);
+  }
+
+  // Where the section is closed or a half turn, and at poles.
+  int IsSingularPoint(const double* x) override {
+    constexpr double kParallelSine = 1e-3;  // smaller sines of the section's angle count as none
+    const VekMathVector centre = this->formula_.EvalCentre(x);
+    VekMathVector arms[2];
+    for (int i = 0; i < 2; ++i) {
+      VekBlendContact contact;
+      const VekBlendSide& side = this->formula_.sides[i];
+      if (side.GetSurface()) side.Eval(x + i, false, contact);
+      if (!contact.isRegular) return 1;
+      arms[i] = centre - side.EvalPoint(x + i);
+    }
+    return (arms[0] ^ arms[1]).Norm() <= kParallelSine * arms[0].Norm() * arms[1].Norm();
+  }
+
+  using VekConnectEquation::EvalConstraint;
+  void EvalConstraint(const double* x, double& g) override {
+    const VekMathVector centre = this->formula_.EvalCentre(x);
+    g = (centre - this->formula_.sides[0].EvalPoint(x)).Norm();
+    for (size_t i = 0; i < faces_.size(); ++i) g = faces_[i].GetRoom(x[i], centre, g);
+  }
+  void KeepSides(const double* x) override {
+    for (size_t i = 0; i < faces_.size(); ++i)
+      faces_[i].KeepSides(x[i], this->formula_.EvalCentre(x), this->nullLength_);
+  }
+  bool IsOnKeptSides(const double* x) const override {
+    for (size_t i = 0; i < faces_.size(); ++i)
+      if (!faces_[i].IsOnKeptSides(x[i], this->formula_.EvalCentre(x))) return false;
+    return true;
+  }
+  // The faces that the ball rolls onto: 16, 32 for those of the first edge, 64, 128 for the second's.
+  int GetEndCode(const double* x) const override {
+    int code = 0;
+    for (size_t i = 0; i < faces_.size(); ++i)
+      code += faces_[i].GetReached(x[i], this->formula_.EvalCentre(x), this->nullLength_) << (4 + 2 * i);
+    return code;
+  }
+  // That which the edges ask for: seen along the edge, the centre is on that side of the chord to the other contact.
+  bool IsOnWantedSide(const double* x) const override {
+    const VekMathVector centre = this->formula_.EvalCentre(x),
+                        contacts[2] = {this->formula_.sides[0].EvalPoint(x), this->formula_.sides[1].EvalPoint(x + 1)};
+    for (size_t i = 0; i < faces_.size(); ++i) {
+      VekMathVector c[2];
+      this->formula_.sides[i].EvalCurve(x[i], c, 1);
+      const VekMathVector across = (contacts[1 - i] - contacts[i]) ^ (centre - contacts[i]);
+      if (across * c[1] * faces_[i].GetEdge().faces[0].side < 0) return false;
+    }
+    return true;
+  }
+
+ protected:
+  std::vector<VekEdgeFaces> faces_;  // of the edges
+};

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "VekConnectComputer.h"
+
+// Marches the balls of one radius that roll on a surface and along an edge.
+class VekRollingEdgeComputer : public VekConnectComputer {
+ public:
+  explicit VekRollingEdgeComputer(const VekBlendInput& input);
+  double GetReach() const override { return radius_; }
+
+ protected:
+  std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+
+ private:
+  const VekConnectEdge* const edge_;
+  const double radius_;
+};

@@ -1,0 +1,165 @@
+// Fillets of constant radius between an edge and a surface: the ball rolls on the surface and along the edge.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "BlendModel.h"
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "VekCircle.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIPGMConnectTool.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekPLine.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/factories/BlendFactories.h"
+
+namespace {
+
+struct Model : BlendModel {
+  using BlendModel::BlendModel;
+  VekEdgeCurve* Edge(VekCurve* curve) {
+    return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(curve);
+  }
+  VekEdgeCurve* Segment(const VekMathPoint& from, const VekMathPoint& to) {
+    return Edge(factory->CreateLine(from, to));
+  }
+  // The blend above the surface. `faces`: those of the edge, which may ask for a side.
+  std::unique_ptr<VekConnect> Roll(VekEdgeCurve* edge, VekSurface* surface, double radius,
+                                   const std::array<VekPCurve*, 2>& faces = {}, int side = 0) {
+    tools_.push_back(std::make_unique<VekConstantFilletTool>(newest, radius));
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(tools_.back().get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
+    std::unique_ptr<VekConnect> blend(
+        CreateConnect(factory, newest, edge, faces[0], 1, side, faces[1], 1, side, 1, surface, 1, itf, VekSkillUnrun));
+    itf->Release();
+    return blend;
+  }
+
+ private:
+  std::vector<std::unique_ptr<VekConstantFilletTool>> tools_;  // blends borrow theirs
+};
+
+// In every section the ball above the contact on the surface touches the edge, and the blend is a part of it that
+// leaves the surface tangentially.
+void ExpectRollingOn(const BlendPiece& blend, VekEdgeCurve* edge, VekSurface* surface, double radius) {
+  constexpr int kSections = 50;
+  const double resolution = surface->GetToleranceObject().Resolution();
+  VekCrvParam ends[2];
+  int orientation;
+  blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
+  const auto* const guide = static_cast<const VekPCurve*>(blend.piece->GetGuide(1));
+  for (int k = 0; k <= kSections; ++k) {
+    VekCrvParam onGuide, onEdge;
+    onGuide.SetParam(std::lerp(ends[0].GetParam(), ends[1].GetParam(), double(k) / kSections),
+                     guide->GetParamReference());
+    blend.piece->Report(1, onGuide, 0, onEdge);
+    VekSurParam uv;
+    guide->GetSurParam(onGuide, uv);
+    VekMathVector normal;
+    ASSERT_TRUE(surface->EvalNormal(uv, normal));
+    const VekMathPoint contacts[2] = {edge->EvalPoint(onEdge), surface->EvalPoint(uv)};
+    const VekMathVector arm = contacts[1] + normal * radius - contacts[0], along = edge->EvalFirstDeriv(onEdge);
+    EXPECT_NEAR(arm.Norm(), radius, resolution) << k;
+    EXPECT_NEAR(arm * along / along.Norm(), 0, resolution) << k;
+    for (const int i : {0, 1}) {
+      VekSurParam onBlend;
+      ASSERT_TRUE(blend.surface->InvertPoint(contacts[i], onBlend)) << i << " at " << k;
+      EXPECT_LE(blend.surface->EvalPoint(onBlend).DistanceTo(contacts[i]), resolution);
+      VekMathVector own;
+      if (i == 0 || k == 0 || k == kSections || !blend.surface->EvalNormal(onBlend, own)) continue;
+      EXPECT_GT(own * normal * blend.orientation, 1 - 1e-6) << k;
+    }
+  }
+}
+
+}  // namespace
+
+TEST(RollingEdge, FollowsLinesAndCirclesAbovePlanes) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekEdgeCurve* const circle = model.Edge(model.factory->CreateCircle(
+      30, VekMathPlane(VekMathPoint(0, 0, 8), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, Vek2PI));
+  for (VekEdgeCurve* const edge : {model.Segment({-50, 0, 8}, {50, 0, 8}), model.Segment({-50, 0, 4}, {50, 0, 14}),
+                                   model.Segment({-50, 0, 8}, {50, 0, 28}), circle}) {
+    const std::vector<BlendPiece> blends = model.Blend(model.Roll(edge, floor, 10));
+    ASSERT_EQ(blends.size(), 2u);  // on both sides of the edge
+    for (const BlendPiece& blend : blends) {
+      ExpectRollingOn(blend, edge, floor, 10);
+      for (const VekGeometry* const border : blend.borders) EXPECT_NE(border, nullptr);
+    }
+  }
+  EXPECT_TRUE(model.Blend(model.Roll(model.Segment({-50, 0, 28}, {50, 0, 28}), floor, 10)).empty());
+}
+
+// The wall below the edge leans away more and more: where it is tangent to the ball, this rolls over the edge.
+TEST(RollingEdge, EndsWhereTheBallRollsOntoAFace) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const top = model.Plane({0, 0, 8}, {1, 0, 8}, {0, 1, 8}, -50, -50, 0, 50);
+  const auto lean = [](double u) { return (u - 0.3) * 1.2; };  // the tangent of the wall's angle
+  VekSurface* const wall = MakeSplineSurface(
+      model.factory, [&](double u, double v) { return VekMathPoint(lean(u) * 8 * v, -50 + 100 * u, 8 - 8 * v); }, 100,
+      8);
+  VekPLine* const onTop = model.factory->CreatePLine(top->CreateParam(0, -50), top->CreateParam(0, 50), top);
+  VekPLine* const onWall = model.factory->CreatePLine(wall->CreateParam(0, 0), wall->CreateParam(100, 0), wall);
+  VekEdgeCurve* const edge = model.Edge(onTop);
+  static_cast<VekMergedCurve*>(edge)->MergeCurve(onTop, onTop->GetLimits(), onWall, onWall->GetLimits(), nullptr, 1e-3);
+
+  // The ball stands 2 below the edge: there the wall's normal leads to its centre when it is as steep.
+  constexpr double kRadius = 6;
+  const double steep = 2 / std::sqrt(kRadius * kRadius - 4);
+  std::vector<double> ends;
+  for (const BlendPiece& blend : model.Blend(model.Roll(edge, floor, kRadius, {onTop, onWall}))) {
+    ExpectRollingOn(blend, edge, floor, kRadius);
+    VekCrvParam at[2];
+    int orientation, codes[2];
+    blend.piece->GetSupportCurveLimits(at[0], at[1], orientation, 0);
+    blend.piece->GetStartAndEndDiagnostic(codes[0], codes[1]);
+    for (const int i : {0, 1}) {
+      if (codes[i] == 32) ends.push_back(edge->EvalPoint(at[i]).GetY());
+    }
+  }
+  ASSERT_FALSE(ends.empty());
+  for (const double y : ends) EXPECT_NEAR(std::fabs(lean((y + 50) / 100)), steep, 1e-4);
+}
+
+TEST(RollingEdge, RunsOnFreeFormSurfacesAndFromGivenStarts) {
+  Model model;
+  VekSurface* const hills = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 4 * std::sin(6 * u) * std::cos(5 * v)); }, 100,
+      100);
+  VekEdgeCurve* const edge = model.Segment({5, 45, 9}, {95, 60, 7});
+  const std::vector<BlendPiece> blends = model.Blend(model.Roll(edge, hills, 12));
+  ASSERT_GE(blends.size(), 2u);
+  for (const BlendPiece& blend : blends) ExpectRollingOn(blend, edge, hills, 12);
+
+  // A rough start is brought onto one of them, and the blend through it is made.
+  const std::unique_ptr<VekConnect> other = model.Roll(edge, hills, 12);
+  const double middle = edge->GetLimits().GetLowParam() + 45;
+  double start[3] = {middle, 52, 62}, param = 0;
+  uchar isUnmoved = 1;
+  ASSERT_TRUE(other->ReportInit(nullptr, 0, start, param, isUnmoved, nullptr));
+  EXPECT_EQ(isUnmoved, 0);
+  EXPECT_EQ(start[0], middle);
+  other->Run();
+  ASSERT_EQ(other->GetNumberOfResults(), 1);
+}
+
+TEST(RollingEdge, CanBeReplayed) {
+  CheckReplay("VekConnectCrvSur", [](bool isFirst) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    VekSurface* const top = model.Plane({0, 0, 8}, {1, 0, 8}, {0, 1, 8}, -50, -50, 0, 50);
+    VekPLine* const onTop = model.factory->CreatePLine(top->CreateParam(0, -50), top->CreateParam(0, 50), top);
+    model.Roll(model.Edge(onTop), floor, isFirst ? 10 : 11, {onTop, nullptr}, 1)->Run();
+  });
+}
