@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
+#include "VekArcInterpol.h"
 #include "VekBlendArc.h"
+#include "VekConnectCutter.h"
 #include "VekConnectSupport.h"
 #include "VekConstantFillet.h"
 #include "VekConstantFilletCrvCrvComputer.h"
 #include "VekConstantFilletCutter.h"
-#include "VekConstantFilletInterpol.h"
 #include "VekConstantFilletPiece.h"
 #include "VekConstantFilletPtSurComputer.h"
 #include "VekFactoryTools.h"
@@ -29,7 +30,8 @@ constexpr VekBlendSupports kSurSur = VekBlendSupports::SurfaceSurface, kPtSur = 
                            kSurSurCrv = VekBlendSupports::SurfaceSurfaceCurve,
                            kSurSurSur = VekBlendSupports::SurfaceSurfaceSurface;
 
-// Completes a row with the makers of its classes, whose constructors all take the same.
+// Completes a row with the makers of its classes, whose constructors all take the same. A cutter need not know the
+// tool.
 template <class Tool, class Computer, class Cutter, class Piece>
 constexpr VekBlendKind Make(VekBlendKind kind) {
   kind.createComputer = [](const VekBlendInput& input) -> std::unique_ptr<VekConnectComputer> {
@@ -38,7 +40,11 @@ constexpr VekBlendKind Make(VekBlendKind kind) {
   kind.createCutter = [](VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                          const VekConnectComputer& computer,
                          const VekConnectTool& tool) -> std::unique_ptr<VekConnectCutter> {
-    return std::make_unique<Cutter>(factory, configuration, computer, static_cast<const Tool&>(tool));
+    if constexpr (std::is_constructible_v<Cutter, VekGeoFactory*, VekSoftwareConfiguration*, const VekConnectComputer&,
+                                          const Tool&>)
+      return std::make_unique<Cutter>(factory, configuration, computer, static_cast<const Tool&>(tool));
+    else
+      return std::make_unique<Cutter>(factory, configuration, computer);
   };
   kind.createPiece = [](VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekBlendKind& kind,
                         const VekConnectSupport* supports, const VekConnectTool& tool, int track,
@@ -60,35 +66,32 @@ bool IsG1(const VekConnectTool& tool) {
 }
 
 // What fillets of constant radius have in common, whatever their supports.
-template <class Computer>
+template <class Computer, class Cutter = VekConstantFilletCutter>
 constexpr VekBlendKind MakeConstantFillet(VekBlendSupports supports, const char* name, const char* title,
                                           const VekBlendLayout& layout) {
-  return Make<VekConstantFilletTool, Computer, VekConstantFilletCutter, VekConstantFilletPiece>(
-      {.supports = supports,
-       .toolType = VekConstantFilletToolType,
-       .name = name,
-       .title = title,
-       .pieceTitle = "Constant Fillet",
-       .tellSizes = TellRadius,
-       .fit = VekBlendFit::IsTangent,
-       .growsToPoint = true,
-       .mayDropStart = true,
-       .runsOn = true,
-       .slidesAlong = true,
-       .layout = &layout});
+  return Make<VekConstantFilletTool, Computer, Cutter, VekConstantFilletPiece>({.supports = supports,
+                                                                                .toolType = VekConstantFilletToolType,
+                                                                                .name = name,
+                                                                                .title = title,
+                                                                                .pieceTitle = "Constant Fillet",
+                                                                                .tellSizes = TellRadius,
+                                                                                .fit = VekBlendFit::IsTangent,
+                                                                                .growsToPoint = true,
+                                                                                .mayDropStart = true,
+                                                                                .runsOn = true,
+                                                                                .slidesAlong = true,
+                                                                                .layout = &layout});
 }
 
 constexpr VekBlendKind kKinds[] = {
     MakeConstantFillet<VekConstantFillet>(kSurSur, "VekConstantFillet", "Constant Fillet Connect (SurSur).",
-                                          VekConstantFilletInterpol::kSurSur),
+                                          VekArcInterpol::kSurSur),
     MakeConstantFillet<VekConstantFilletPtSurComputer>(kPtSur, "VekConstantFilletPtSurComputer", nullptr,
-                                                       VekConstantFilletInterpol::kPtSur),
+                                                       VekArcInterpol::kPtSur),
     MakeConstantFillet<VekConstantFilletCrvCrvComputer>(kCrvCrv, "VekConstantFilletCrvCrvComputer",
-                                                        "Constant Fillet Crv-Crv Connect.",
-                                                        VekConstantFilletInterpol::kCrvCrv),
-    MakeConstantFillet<VekRollingEdgeComputer>(kCrvSur, "VekRollingEdgeComputer",
-                                               "Constant Rolling Edge Fillet Connect (CrvSur).",
-                                               VekConstantFilletInterpol::kCrvSur),
+                                                        "Constant Fillet Crv-Crv Connect.", VekArcInterpol::kCrvCrv),
+    MakeConstantFillet<VekRollingEdgeComputer, VekConnectCutter>(
+        kCrvSur, "VekRollingEdgeComputer", "Constant Rolling Edge Fillet Connect (CrvSur).", VekArcInterpol::kCrvSur),
     {.supports = kSurSur,
      .toolType = VekVariableFilletToolType,
      .name = "VekVariableFilletG1Computer",

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <limits>
 #include <numeric>
 
+#include "VekArcInterpol.h"
 #include "VekBlendLayout.h"
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
@@ -102,9 +104,18 @@ double VekConnectCutter::GetAllowedLength() const {
 }
 
 std::unique_ptr<VekConnectInterpol> VekConnectCutter::CreateInterpolator() const {
+  const VekTolerance& tolerance = factory_->GetToleranceObject();
+  if (computer_.GetLayout().angle >= 0)
+    return std::make_unique<VekArcInterpol>(configuration_, computer_.GetLayout(), computer_.GetSides(), std::nullopt,
+                                            computer_.GetImplicitSystem(), computer_.GetDomain(), GetAllowedLength(),
+                                            kAngle, tolerance);
   return std::make_unique<VekConnectInterpol>(configuration_, computer_.GetLayout(), computer_.GetSides(),
                                               computer_.GetImplicitSystem(), computer_.GetDomain(), GetAllowedLength(),
-                                              kAngle, factory_->GetToleranceObject());
+                                              kAngle, tolerance);
+}
+
+double VekConnectCutter::GetSectionSize() const {
+  return computer_.GetLayout().angle >= 0 ? computer_.GetReach() : std::numeric_limits<double>::infinity();
 }
 
 void VekConnectCutter::Interpolate(const Stretch& stretch) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <limits>
 #include <memory>
 #include <vector>
 
@@ -29,7 +28,7 @@ struct VekPointingInput {
 // as few as the accuracy allows. The track is cut where its tangent breaks: a contact turns a corner where the
 // curvature of its support jumps, and leaps where the support itself has a sharp bend.
 //
-// A kind whose sections are more than their contacts gives the interpolation of its rows.
+// A kind whose sections are neither arcs nor straight gives the interpolation of its rows.
 class VekConnectCutter {
  public:
   // Borrows the computer, on whose current track it works.
@@ -55,8 +54,8 @@ class VekConnectCutter {
   static constexpr double kAngle = 1e-5;
   double GetAllowedLength() const;
   virtual std::unique_ptr<VekConnectInterpol> CreateInterpolator() const;
-  // The size of the sections, of which small ones turn errors of length into large angles.
-  virtual double GetSectionSize() const { return std::numeric_limits<double>::infinity(); }
+  // The size of the sections, of which small arcs turn errors of length into large angles.
+  virtual double GetSectionSize() const;
   virtual void DeformTracks(const VekSmoothBoundaries&, VekTopologyCallBacks&) {}
 
   VekGeoFactory* const factory_;

@@ -23,6 +23,8 @@ class VekConnectEquation : public VekMathImplicitSystem {
   virtual bool IsOnWantedSide(const double*) const { return true; }  // false: the caller asks for the other blend
   // Why the constraint ends a track at x, as a piece tells it.
   virtual int GetEndCode(const double*) const { return 0; }
+  // How the centre of the sections moves when the unknowns do; kinds with arcs know.
+  virtual void EvalCentre(const double* /*x*/, const double* /*d1*/, const double* /*d2*/, VekBlendMotion&) const {}
   // How the solution through x with the unit tangent t bends: exact, and from the patches of x alone, so that it stays
   // right beside a place where the curvature of a support jumps. False where the solution is singular, and for kinds
   // that don't know it.

@@ -51,9 +51,9 @@ class VekConnectInterpol : public VekMathCleverInterpol {
   const VekBlendLayout& layout_;
   const int contacts_;  // their number
   const VekBlendSides sides_;
+  VekConnectEquation* const equation_;
 
  private:
   double MeasureLengths(const double* X, VekBlendContact* contacts, VekMathVector* directions) const;
-  VekConnectEquation* const equation_;
   const double lengthPerAngle_;  // what an angle counts for beside a length
 };

@@ -10,7 +10,9 @@
 //   static constexpr int kUnknowns;
 //   template <class Real> void operator()(const Real* x, Real* f) const;
 //
-// It writes one condition fewer than it has unknowns, all of them lengths.
+// It writes one condition fewer than it has unknowns, all of them lengths. Kinds whose sections are arcs also have
+//
+//   template <class Real> VekTriple<Real> LocateCentre(const Real* x) const;
 template <class Formula>
 class VekFormulaEquation : public VekConnectEquation {
  public:
@@ -31,6 +33,15 @@ class VekFormulaEquation : public VekConnectEquation {
     }
   }
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override { Eval(x, nullptr, J); }
+  void EvalCentre(const double* x, const double* d1, const double* d2, VekBlendMotion& centre) const override {
+    if constexpr (requires(const VekSeries* u) { formula_.LocateCentre(u); }) {
+      VekSeries unknowns[kUnknowns];
+      for (int k = 0; k < kUnknowns; ++k) unknowns[k] = {x[k], d1[k], d2[k]};
+      const VekTriple<VekSeries> at = formula_.LocateCentre(unknowns);
+      for (int i = 0; i < 3; ++i)
+        centre.value[i] = at.x[i].value, centre.first[i] = at.x[i].first, centre.second[i] = at.x[i].second;
+    }
+  }
 
  protected:
   bool EvalBend(const double* x, const double* t, double* bend) const override {

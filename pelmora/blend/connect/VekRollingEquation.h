@@ -6,9 +6,7 @@
 #include "VekFormulaEquation.h"
 
 // The equation of a ball that rolls along edges: a march ends where it rolls over one of them onto a face. Its unknowns
-// begin with the places on its supports, `sides`, edges first. Beyond what every formula has this one tells
-//
-//   VekMathVector EvalCentre(const double* x) const;
+// begin with the places on the formula's `sides`, its supports, edges first.
 template <class Formula>
 class VekRollingEquation : public VekFormulaEquation<Formula> {
  public:
@@ -23,7 +21,7 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
   // Where the section is closed or a half turn, and at poles.
   int IsSingularPoint(const double* x) override {
     constexpr double kParallelSine = 1e-3;  // smaller sines of the section's angle count as none
-    const VekMathVector centre = this->formula_.EvalCentre(x);
+    const VekMathVector centre = LocateCentre(x);
     VekMathVector arms[2];
     for (int i = 0; i < 2; ++i) {
       VekBlendContact contact;
@@ -37,29 +35,28 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
 
   using VekConnectEquation::EvalConstraint;
   void EvalConstraint(const double* x, double& g) override {
-    const VekMathVector centre = this->formula_.EvalCentre(x);
+    const VekMathVector centre = LocateCentre(x);
     g = (centre - this->formula_.sides[0].EvalPoint(x)).Norm();
     for (size_t i = 0; i < faces_.size(); ++i) g = faces_[i].GetRoom(x[i], centre, g);
   }
   void KeepSides(const double* x) override {
-    for (size_t i = 0; i < faces_.size(); ++i)
-      faces_[i].KeepSides(x[i], this->formula_.EvalCentre(x), this->nullLength_);
+    for (size_t i = 0; i < faces_.size(); ++i) faces_[i].KeepSides(x[i], LocateCentre(x), this->nullLength_);
   }
   bool IsOnKeptSides(const double* x) const override {
     for (size_t i = 0; i < faces_.size(); ++i)
-      if (!faces_[i].IsOnKeptSides(x[i], this->formula_.EvalCentre(x))) return false;
+      if (!faces_[i].IsOnKeptSides(x[i], LocateCentre(x))) return false;
     return true;
   }
   // The faces that the ball rolls onto: 16, 32 for those of the first edge, 64, 128 for the second's.
   int GetEndCode(const double* x) const override {
     int code = 0;
     for (size_t i = 0; i < faces_.size(); ++i)
-      code += faces_[i].GetReached(x[i], this->formula_.EvalCentre(x), this->nullLength_) << (4 + 2 * i);
+      code += faces_[i].GetReached(x[i], LocateCentre(x), this->nullLength_) << (4 + 2 * i);
     return code;
   }
   // That which the edges ask for: seen along the edge, the centre is on that side of the chord to the other contact.
   bool IsOnWantedSide(const double* x) const override {
-    const VekMathVector centre = this->formula_.EvalCentre(x),
+    const VekMathVector centre = LocateCentre(x),
                         contacts[2] = {this->formula_.sides[0].EvalPoint(x), this->formula_.sides[1].EvalPoint(x + 1)};
     for (size_t i = 0; i < faces_.size(); ++i) {
       VekMathVector c[2];
@@ -72,4 +69,7 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
 
  protected:
   std::vector<VekEdgeFaces> faces_;  // of the edges
+
+ private:
+  VekMathVector LocateCentre(const double* x) const { return VekMathVector(this->formula_.LocateCentre(x).x); }
 };

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "VekArcInterpol.h"
 #include "VekBallSearch.h"
 #include "VekConnectInit.h"
 #include "VekConnectSingularity.h"
@@ -10,7 +11,6 @@
 #include "VekConstantFilletEquationPlnPln.h"
 #include "VekConstantFilletInit.h"
 #include "VekConstantFilletInitPlnPln.h"
-#include "VekConstantFilletInterpol.h"
 #include "VekFilletSurface.h"
 #include "VekMProcRelationOzmConstantFilletInit.h"
 #include "VekOzmStream.h"
@@ -19,7 +19,7 @@
 #include "pelmora/blend/VekConstantFilletTool.h"
 
 VekConstantFillet::VekConstantFillet(const VekBlendInput& input)
-    : VekFilletComputer(VekConstantFilletInterpol::kSurSur, input),
+    : VekFilletComputer(VekArcInterpol::kSurSur, input),
       radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()),
       areMeetingPlanes_(VekConstantFilletInitPlnPln::IsPossible(*surfaces_[0], *surfaces_[1])) {
   CheckBall(radius_);

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "VekArcInterpol.h"
 #include "VekConnectSupport.h"
 #include "VekConstantFilletCrvCrvEquation.h"
 #include "VekConstantFilletCrvCrvInitSystem.h"
 #include "VekConstantFilletCrvCrvTurnSystem.h"
-#include "VekConstantFilletInterpol.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathBox.h"
@@ -16,7 +16,7 @@
 #include "pelmora/blend/VekConstantFilletTool.h"
 
 VekConstantFilletCrvCrvComputer::VekConstantFilletCrvCrvComputer(const VekBlendInput& input)
-    : VekConnectComputer(VekConstantFilletInterpol::kCrvCrv, input),
+    : VekConnectComputer(VekArcInterpol::kCrvCrv, input),
       edges_(input.edges),
       radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()) {
   CheckBall(radius_);

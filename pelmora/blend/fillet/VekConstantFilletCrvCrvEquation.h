@@ -9,10 +9,12 @@ struct VekBallOnCurves {
   double radius;
   template <class Real>
   void operator()(const Real* x, Real* f) const {
-    const VekTriple<Real> centre{{x[2], x[3], x[4]}};
-    for (int i = 0; i < 2; ++i) VekTouches(centre, Real(radius), VekPlaceOnCurve(sides[i], x[i]), f + 2 * i);
+    for (int i = 0; i < 2; ++i) VekTouches(LocateCentre(x), Real(radius), VekPlaceOnCurve(sides[i], x[i]), f + 2 * i);
   }
-  VekMathVector EvalCentre(const double* x) const { return VekMathVector(x + 2); }
+  template <class Real>
+  VekTriple<Real> LocateCentre(const Real* x) const {
+    return {{x[2], x[3], x[4]}};
+  }
 };
 
 class VekConstantFilletCrvCrvEquation : public VekRollingEquation<VekBallOnCurves> {

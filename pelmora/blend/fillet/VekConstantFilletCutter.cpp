@@ -2,15 +2,15 @@
 
 #include "G1DeformationBlendData.h"
 #include "G1DeformationConstantFilletHooks.h"
+#include "VekArcInterpol.h"
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
-#include "VekConstantFilletInterpol.h"
 #include "VekGeoFactory.h"
 
 std::unique_ptr<VekConnectInterpol> VekConstantFilletCutter::CreateInterpolator() const {
-  return std::make_unique<VekConstantFilletInterpol>(configuration_, computer_.GetLayout(), computer_.GetSides(),
-                                                     radius_, computer_.GetImplicitSystem(), computer_.GetDomain(),
-                                                     GetAllowedLength(), kAngle, factory_->GetToleranceObject());
+  return std::make_unique<VekArcInterpol>(configuration_, computer_.GetLayout(), computer_.GetSides(), radius_,
+                                          computer_.GetImplicitSystem(), computer_.GetDomain(), GetAllowedLength(),
+                                          kAngle, factory_->GetToleranceObject());
 }
 
 void VekConstantFilletCutter::DeformTracks(const VekSmoothBoundaries& boundaries, VekTopologyCallBacks& callBacks) {

@@ -1,8 +1,8 @@
 #include "VekConstantFilletPtSurComputer.h"
 
 #include "SolveFunctionX.h"
+#include "VekArcInterpol.h"
 #include "VekConnectSupport.h"
-#include "VekConstantFilletInterpol.h"
 #include "VekConstantFilletPtSurEquation.h"
 #include "VekGeoFactory.h"
 #include "VekMathFunctionX.h"
@@ -88,7 +88,7 @@ class TurnSystem : public VekMathSystemXY {
 }  // namespace
 
 VekConstantFilletPtSurComputer::VekConstantFilletPtSurComputer(const VekBlendInput& input)
-    : VekConnectComputer(VekConstantFilletInterpol::kPtSur, input),
+    : VekConnectComputer(VekArcInterpol::kPtSur, input),
       radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()) {
   CheckBall(radius_);
 }

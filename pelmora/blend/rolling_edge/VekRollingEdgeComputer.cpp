@@ -1,6 +1,6 @@
 #include "VekRollingEdgeComputer.h"
 
-#include "VekConstantFilletInterpol.h"
+#include "VekArcInterpol.h"
 #include "VekRollingEquation.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
@@ -19,13 +19,12 @@ struct BallOnEdge {
   VekTriple<Real> LocateCentre(const Real* x) const {
     return VekCentreAbove(VekPlaceOnSurface(sides[1], x + 1), Real(radius));
   }
-  VekMathVector EvalCentre(const double* x) const { return VekMathVector(LocateCentre(x).x); }
 };
 
 }  // namespace
 
 VekRollingEdgeComputer::VekRollingEdgeComputer(const VekBlendInput& input)
-    : VekConnectComputer(VekConstantFilletInterpol::kCrvSur, input),
+    : VekConnectComputer(VekArcInterpol::kCrvSur, input),
       edge_(input.edges),
       radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()) {
   CheckBall(radius_);

@@ -6,9 +6,9 @@
 #include "BlendModel.h"
 #include "G1DeformationErrorFunc.h"
 #include "ReplayChecks.h"
+#include "VekArcInterpol.h"
 #include "VekBlendArc.h"
 #include "VekConnectInput.h"
-#include "VekConstantFilletInterpol.h"
 #include "VekCylinder.h"
 #include "VekExtOzmReplay.h"
 #include "VekMathAxis.h"
@@ -297,7 +297,7 @@ TEST(BlendsThatRunOn, KnowHowWrongASectionIs) {
   VekSurface* const ground =
       model.Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0), -10, -10, 10, 10);
   const VekBlendSide sides[2] = {{ground, 1}, {ground, 1}};
-  const VekBlendLayout& layout = VekConstantFilletInterpol::kSurSur;
+  const VekBlendLayout& layout = VekArcInterpol::kSurSur;
   VekBlendArc arc(layout.size);
   for (int k = 0; k < 2; ++k) {
     double row[14] = {double(k), 0, double(k), 0, double(k), 0, -0.1, double(k), 0, 0, double(k), 0.5 * k, 2, 1};

@@ -1,0 +1,108 @@
+#include "VekArcInterpol.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekConnectEquation.h"
+#include "VekMathConstants.h"
+
+const VekBlendLayout VekArcInterpol::kSurSur = {14, 4, {{0, 4}, {2, 7}, {}}, 10, 13};
+const VekBlendLayout VekArcInterpol::kPtSur = {12, 2, {{-1, 2}, {0, 5}, {}}, 8, 11};
+const VekBlendLayout VekArcInterpol::kCrvSur = {13, 3, {{0, 3}, {1, 6}, {}}, 9, 12};
+const VekBlendLayout VekArcInterpol::kCrvCrv = {12, 5, {{0, 5}, {1, 8}, {}}, 2, 11};
+
+VekArcInterpol::VekArcInterpol(VekSoftwareConfiguration* configuration, const VekBlendLayout& layout,
+                               const VekBlendSides& sides, std::optional<double> radius, VekConnectEquation* equation,
+                               const VekMathIntervalND& domain, double length, double angle,
+                               const VekTolerance& tolerance)
+    : VekConnectInterpol(configuration, layout, sides, equation, domain, length, angle, tolerance), radius_(radius) {}
+
+VekBlendMotion VekArcInterpol::FindCentre(const VekBlendMotion* points, const VekBlendMotion* normals, const double* X,
+                                          const double* dX, const double* d2X) const {
+  if (layout_.centre < layout_.unknowns)
+    return {VekMathVector(X + layout_.centre), VekMathVector(dX + layout_.centre), VekMathVector(d2X + layout_.centre)};
+  VekBlendMotion centre;
+  if (!radius_) {
+    equation_->EvalCentre(X, dX, d2X, centre);
+    return centre;
+  }
+  // Each surface gives it.
+  const double share = sides_[0].GetSurface() && sides_[1].GetSurface() ? 0.5 : 1;
+  for (int i = 0; i < 2; ++i) {
+    if (!sides_[i].GetSurface()) continue;
+    const double above = share * sides_[i].GetSide() * *radius_;
+    centre.value += points[i].value * share + normals[i].value * above;
+    centre.first += points[i].first * share + normals[i].first * above;
+    centre.second += points[i].second * share + normals[i].second * above;
+  }
+  return centre;
+}
+
+void VekArcInterpol::ComputeSection(const VekBlendMotion* points, const VekBlendMotion* normals, double* X, double* dX,
+                                    double* d2X) {
+  const VekBlendMotion centre = FindCentre(points, normals, X, dX, d2X);
+  centre.value.GetCoord(X + layout_.centre);
+  centre.first.GetCoord(dX + layout_.centre);
+  centre.second.GetCoord(d2X + layout_.centre);
+  VekBlendMotion toContact[2];
+  for (int i = 0; i < 2; ++i)
+    toContact[i] = {points[i].value - centre.value, points[i].first - centre.first, points[i].second - centre.second};
+  const VekBlendMotion &a = toContact[0], &b = toContact[1];
+  const double c[3] = {a.value * b.value, a.first * b.value + a.value * b.first,
+                       a.second * b.value + 2 * (a.first * b.first) + a.value * b.second};
+  const double radius[3] = {radius_.value_or(a.value.Norm()), 0, 0};
+  double angle[3];
+  if (radius_ ? !VekSectionAngle(c, radius, angle) : !VekSectionAngle(a, b, angle)) {
+    angle[0] = c[0] > 0 ? 0 : VekPI, angle[1] = angle[2] = 0;
+    // Where the supports touch, a section opens or closes as fast as its contacts part.
+    if (c[0] > 0) angle[1] = GetEndSense(X) * (a.first - b.first).Norm() / radius[0];
+  }
+  X[layout_.angle] = angle[0], dX[layout_.angle] = angle[1], d2X[layout_.angle] = angle[2];
+}
+
+// How well a ball of the given radius touches both supports.
+void VekArcInterpol::MeasureBall(const double* X, const VekBlendContact* contacts, const VekMathVector* arms,
+                                 double& squareLength) const {
+  for (int i = 0; i < 2; ++i) {
+    // Its centre stands above the contact.
+    const double reach = arms[i].Norm() - *radius_;
+    squareLength += sides_[i].GetSurface() ? (arms[i] + contacts[i].N * (sides_[i].GetSide() * *radius_)).SquareNorm()
+                                           : reach * reach;
+    if (!sides_[i].GetCurve()) continue;
+    VekMathVector derivatives[4];
+    sides_[i].EvalCurve(X[layout_.contacts[i].param], derivatives);
+    // How far the foot of the centre lies from the contact: farther, the more the curve bends like the ball. Where it
+    // does to the last, that says nothing.
+    constexpr double kLeastBend = 0.01;
+    const double along = arms[i] * derivatives[1], square = derivatives[1].SquareNorm();
+    const double bend = std::max(std::fabs(1 + arms[i] * derivatives[2] / square), kLeastBend);
+    squareLength += along * along / (square * std::min(bend * bend, 1.0));
+  }
+}
+
+void VekArcInterpol::MeasureSection(const double* X, const VekBlendContact* contacts, double& squareLength,
+                                    VekMathVector* directions) const {
+  const VekMathVector centre(X + layout_.centre);
+  const double cosine = std::cos(X[layout_.angle]);
+  VekMathVector arms[2];
+  for (int i = 0; i < 2; ++i) arms[i] = VekMathVector(X + layout_.contacts[i].point) - centre;
+  if (radius_) {
+    MeasureBall(X, contacts, arms, squareLength);
+  } else {
+    constexpr double kStill[VekMathImplicitSystem::kMaxUnknowns] = {};
+    VekBlendMotion wanted;
+    VekConnectInterpol::MeasureSection(X, contacts, squareLength, directions);
+    equation_->EvalCentre(X, kStill, kStill, wanted);
+    squareLength += (centre - wanted.value).SquareNorm();
+  }
+  const double radius = radius_ ? *radius_ : 0.5 * (arms[0].Norm() + arms[1].Norm());
+  for (int i = 0; i < 2; ++i) directions[i] = (arms[1 - i] - arms[i] * cosine) / radius;
+  const double opening = arms[0] * arms[1] / radius - cosine * radius;
+  squareLength += opening * opening;
+  // The middle of the arc: near a half turn it strays much farther than what it is made from.
+  constexpr double kLeastCosine = 1e-3;
+  const double half = std::cos(0.5 * X[layout_.angle]);
+  if (half < kLeastCosine) return;
+  const double stray = (arms[0] + arms[1]).Norm() / (2 * half) - radius;
+  squareLength += stray * stray;
+}
