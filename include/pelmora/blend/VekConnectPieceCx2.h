@@ -24,6 +24,7 @@ class VekGeometry;
 class VekMathSetOfLongs;
 class VekMathSetOfPointsND;
 class VekMathSetOfVectors;
+class VekMathVector;
 class VekOzmOutput;
 class VekOzmStream;
 class VekPCurve;
@@ -135,7 +136,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // Tells what is different.
   bool ComparePointingDeformation(const VekPointingDeformationInfo& recorded, VekOzmOutput& out) const;
 
-  // --- The sections
+  // --- The sections. An internal error where they are no arcs, unless a kind knows better.
   virtual void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const;
   // The section at a place on the contact of `support`, from support `first` to `second`, with its limits. Null where
   // it is closed.
@@ -156,8 +157,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   int GetDimension() const;
   void GetEndPoints(double* first, double* last) const;  // the first and the last row
   int GetConfiguration() const { return configuration_; }
-  // Whether a blend between surfaces closes: its last section is the first one again. False for other supports.
-  virtual bool HasCoincidentPoints() const { return false; }
+  // Whether a blend between surfaces closes: its last section, an arc, is the first one again. False for others.
+  bool HasCoincidentPoints() const;
   // What only some kinds know of themselves, the first by key. An internal error for all others.
   virtual void GetCaracteristicInformation(int key, void* information) const;
   virtual bool IsExtrapolable() const;
@@ -209,6 +210,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // only when the rows make none.
   virtual VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) = 0;
 
+  std::vector<double> EvalRow(double track) const;
   void CreateGuideCurves();  // lines and circles where the contacts are such, else splines through the rows
   virtual void OrientContacts();
   VekBlendSides GetSides() const;  // of the supports
@@ -239,6 +241,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   };
   bool AreCurves() const;                        // both supports
   std::optional<double> GetConicWeight() const;  // of the poles of sections that are conics
+  VekMathVector FindHalfTurnSide(double track, const VekMathVector& from, int first, int second) const;
   void RunWithCurves();
   int GetSenseOnCurve(int support) const;  // -1 when its parameter falls along the piece
   void OrientContactsOnCurves();

@@ -557,14 +557,6 @@ int VekConnectPieceCx2::GetContactOrientation(int support) const {
   return support < 0 || support >= count_ ? 0 : contacts_[support]->orientation;
 }
 
-void VekConnectPieceCx2::GetFilletRadius(int, const VekCrvParam&, double&) const {
-  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::GetFilletRadius");
-}
-
-void VekConnectPieceCx2::CreateCurve(VekCurve*&, VekCrvLimits&, const VekCrvParam&, int, int, int) {
-  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::CreateCurve");
-}
-
 void VekConnectPieceCx2::GetCaracteristicInformation(int, void*) const {
   VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::GetCaracteristicInformation");
 }

@@ -2,7 +2,6 @@
 
 #include <optional>
 
-#include "VekMathVector.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 
 class VekConstantFilletTool;
@@ -17,14 +16,12 @@ class VekConstantFilletPiece : public VekConnectPieceCx2 {
   void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support, int first,
                    int second) override;
   bool IsTwistDetectionPertinent() const override { return !(conicParameter_ && AreSurfaces()); }
-  bool HasCoincidentPoints() const override;
 
  protected:
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
 
  private:
   VekSurface* CreateSectionSurface(const VekBlendArc& rows, int& orientation);
-  VekMathVector FindHalfTurnSide(double track, const VekMathVector& from, int first, int second) const;
 
   const double radius_;
   std::optional<double> conicParameter_;  // of sections that are conics

@@ -1,0 +1,81 @@
+// The sections of a piece, where they are arcs.
+
+#include <cmath>
+
+#include "VekBlendArc.h"
+#include "VekBlendLayout.h"
+#include "VekCircle.h"
+#include "VekGeoFactory.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/framework/VekRaiseIntern.h"
+
+// Smaller sines of the section's angle count as none.
+constexpr double kParallelSine = 1e-6;
+
+static VekMathVector ReadVector(const std::vector<double>& row, int column) {
+  return VekMathVector(&row[static_cast<size_t>(column)]);
+}
+
+std::vector<double> VekConnectPieceCx2::EvalRow(double track) const {
+  std::vector<double> row(static_cast<size_t>(layout_.size));
+  arc_->Eval(track, row.data());
+  return row;
+}
+
+void VekConnectPieceCx2::GetFilletRadius(int support, const VekCrvParam& param, double& radius) const {
+  if (layout_.angle < 0)
+    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::GetFilletRadius");
+  double track;
+  ReportCI(support, param, track);
+  const std::vector<double> row = EvalRow(track);
+  radius = (ReadVector(row, layout_.contacts[0].point) - ReadVector(row, layout_.centre)).Norm();
+}
+
+void VekConnectPieceCx2::CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support,
+                                     int first, int second) {
+  constexpr const char* kOperation = "VekConnectPieceCx2::CreateCurve";
+  if (layout_.angle < 0) VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, kOperation);
+  CheckSupport(first, kOperation), CheckSupport(second, kOperation);
+  section = nullptr;
+  double track, radius;
+  ReportCI(support, param, track), GetFilletRadius(support, param, radius);
+  const std::vector<double> row = EvalRow(track);
+  const VekMathVector centre = ReadVector(row, layout_.centre),
+                      from = ReadVector(row, layout_.contacts[first].point) - centre;
+  VekMathVector to = ReadVector(row, layout_.contacts[second].point) - centre;
+  const bool isHalfTurn = from * to < 0 && (from ^ to).Norm() <= kParallelSine * radius * radius;
+  if (isHalfTurn) to = FindHalfTurnSide(track, from, first, second);
+  if ((from ^ to).Norm() <= kParallelSine * radius * radius) return;
+  const VekMathPlane plane(VekMathPoint() + centre, from, to);
+  section = factory_->CreateCircle(
+      radius, plane, 0,
+      isHalfTurn ? VekPI : std::atan2(to * plane.GetSecondDirection(), to * plane.GetFirstDirection()));
+  limits = section->GetLimits();
+}
+
+// Where the contacts are opposite to each other, the sections beside tell on which side of the centre the blend lies: a
+// vector from there. Null when they are no better.
+VekMathVector VekConnectPieceCx2::FindHalfTurnSide(double track, const VekMathVector& from, int first,
+                                                   int second) const {
+  for (double step = factory_->GetResolution(); step < arc_->GetLength(); step *= 2)
+    for (const double beside : {track - step, track + step}) {
+      if (beside < 0 || beside > arc_->GetLength()) continue;
+      const std::vector<double> row = EvalRow(beside);
+      const VekMathVector centre = ReadVector(row, layout_.centre);
+      const VekMathVector normal = (ReadVector(row, layout_.contacts[first].point) - centre) ^
+                                   (ReadVector(row, layout_.contacts[second].point) - centre);
+      if (normal.Norm() > kParallelSine * from.SquareNorm()) return (normal ^ from) * (1 / normal.Norm());
+    }
+  return {};
+}
+
+bool VekConnectPieceCx2::HasCoincidentPoints() const {
+  if (!AreSurfaces() || layout_.angle < 0) return false;
+  const double *const first = arc_->points[0], *const last = arc_->points[arc_->GetNumberOfRows() - 1];
+  for (const int column : {layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre})
+    if (!((VekMathVector(last + column) - VekMathVector(first + column)).Norm() < factory_->GetResolution()))
+      return false;
+  return true;
+}
