@@ -44,7 +44,7 @@ struct VekBlendLayout;
 //
 // Its driver owns it. Surfaces and borders that it makes belong to the factory and outlive it. Where a curve parameter
 // is asked for, it stands on the contact of the named support, the curve along which the blend touches it; supports
-// count from 0.
+// count from 0. Behind them the spine counts as one, where there is one.
 class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
  public:
   ~VekConnectPieceCx2() override;
@@ -206,6 +206,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // `supports`: as many as the kind has; copied, their geometry is borrowed.
   VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
                      const VekConnectSupport* supports, const VekConnectTool* tool, int configuration, VekBlendArc arc);
+  // Along which the sizes vary; null for none. The layout names its column.
+  virtual VekCurve* GetSpine() const { return nullptr; }
   // The surface of these rows, that of the layout's face with this number; `orientation` as for CreateSurface. Null
   // only when the rows make none.
   virtual VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) = 0;
@@ -218,19 +220,22 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void MeasurePointedEnd(int end, double& gap, double& sharpness) const;
   bool AreSurfaces() const;           // both supports
   bool IsResting(int support) const;  // touches its surface or curve in one point only
-  // An internal error unless a support, or a contact curve on it, is there.
+  // An internal error unless a support or the spine, or a contact curve on it, is there.
   void CheckSupport(int support, const char* operation) const;
   void CheckContact(int support, const char* operation) const;
+  // The layout's face between two supports; an internal error when there is none.
+  size_t FindFace(int first, int second, const char* operation) const;
 
   VekGeoFactory* const factory_;
   VekSoftwareConfiguration* const softwareConfiguration_;
   const VekBlendKind& kind_;
   const VekBlendLayout& layout_;  // of the kind
   const VekConnectTool* const tool_;
-  const int configuration_;  // VekBlendConfiguration
-  const int count_;          // of supports
-  std::unique_ptr<VekConnectSupport> supports_[3];
-  std::unique_ptr<VekConnectGuideContact> contacts_[3];
+  const int configuration_;              // VekBlendConfiguration
+  const int count_;                      // of supports
+  static constexpr int kMostPlaces = 4;  // supports and spine
+  std::unique_ptr<VekConnectSupport> supports_[kMostPlaces];
+  std::unique_ptr<VekConnectGuideContact> contacts_[kMostPlaces];
   std::unique_ptr<VekBlendArc> arc_;
   std::unique_ptr<VekConnectG2Piece> g2_;
 
@@ -243,6 +248,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   std::optional<double> GetConicWeight() const;  // of the poles of sections that are conics
   VekMathVector FindHalfTurnSide(double track, const VekMathVector& from, int first, int second) const;
   void RunWithCurves();
+  int GetParamColumn(int support) const;
   int GetSenseOnCurve(int support) const;  // -1 when its parameter falls along the piece
   void OrientContactsOnCurves();
   VekPCurve* CreateCircularGuide(int support, std::vector<double>& params);
@@ -259,7 +265,6 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
       TrackRange range;
     } borders[2];
   };
-  size_t FindFace(int first, int second, const char* operation) const;  // an internal error when there is none
   void CreateBorders(const Face& face, VekSurface* surface, double t0, double t1, const VekCrvParam& start,
                      const VekCrvParam& end, int support, int flags, VekGeometry** borders) const;
   int OrientG2Blend() const;

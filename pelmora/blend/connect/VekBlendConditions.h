@@ -80,13 +80,16 @@ VekPlace<Real> VekPlaceOnCurve(const VekBlendSide& side, const Real& t) {
   return place;
 }
 
-// A law or a mapping at an unknown.
-inline double VekEvalLaw(const VekMathFunctionX& f, const double& t) { return f.Eval(t); }
+// A function of the parameter of a spine, at the unknown t there.
+inline double VekEvalLaw(const VekMathFunctionX& law, const VekBlendSide& spine, const double& t) {
+  return law.Eval(t / spine.GetParamScale());
+}
 template <class Real>
-Real VekEvalLaw(const VekMathFunctionX& f, const Real& t) {
+Real VekEvalLaw(const VekMathFunctionX& law, const VekBlendSide& spine, const Real& t) {
+  const double scale = spine.GetParamScale();
   double value, slope, bend;
-  f.Eval(t.value, 7, &value, &slope, &bend);
-  return t.Apply(value, slope, bend);
+  law.Eval(t.value / scale, 7, &value, &slope, &bend);
+  return t.Apply(value, slope / scale, bend / (scale * scale));
 }
 
 // --- Balls

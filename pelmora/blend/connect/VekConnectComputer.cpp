@@ -59,6 +59,11 @@ VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBl
 
 VekConnectComputer::~VekConnectComputer() = default;
 
+void VekConnectComputer::AddSpine(const VekCurve* spine) {
+  sides_.Add(VekBlendSide(spine));
+  sides_.UseLengths();
+}
+
 int VekConnectComputer::Run() {
   SetupRun();
   if (UseExactTrack()) {

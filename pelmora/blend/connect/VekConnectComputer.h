@@ -145,6 +145,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // A solution in closed form, which a run takes in place of its own search and march.
   void SetExactTrack(std::unique_ptr<VekMathSetOfPointsNDWithVectors> track) { exactTrack_ = std::move(track); }
 
+  // Adds the kind's own unknowns to a place that is known by those of the supports.
+  void Complete(std::vector<double>& place) const;
   using Contacts = std::array<VekMathPoint, 3>;  // on each support
   Contacts GetContacts(const double* x) const;   // of a point of a track
   // How far the contacts lie from those of another point, at most.
@@ -175,6 +177,9 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual void FinishTracks() {}  // when they run as wanted and their ends are clean
   // How marched points spread. The switch VekConnectPrecision adds digits to all three.
   virtual void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
+
+  // For constructors: a spine, whose parameter is the unknown behind those of the supports.
+  void AddSpine(const VekCurve* spine);
 
   // --- Steps of a run, and what they are made of
   void SetupRun();

@@ -96,6 +96,14 @@ void VekConnectComputer::CompleteInputInits() {
   }
 }
 
+void VekConnectComputer::Complete(std::vector<double>& place) const {
+  if (place.size() >= static_cast<size_t>(dimension_)) return;
+  place.resize(static_cast<size_t>(dimension_));
+  sides_.ToSides(place.data());
+  CompleteUnknowns(place.data());
+  sides_.ToSupports(place.data());
+}
+
 // False when there are none, or only one that is no solution.
 bool VekConnectComputer::UseInputInits(VekMathSetOfPointsND& starts) {
   if (!HasInputInit()) return false;

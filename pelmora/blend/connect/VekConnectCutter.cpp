@@ -32,6 +32,11 @@ VekConnectCutter::VekConnectCutter(VekGeoFactory* factory, VekSoftwareConfigurat
 
 VekConnectCutter::~VekConnectCutter() = default;
 
+void VekConnectCutter::SetPointingData(VekPointingInput input) {
+  pointing_ = std::move(input);
+  if (!pointing_.objective.empty()) computer_.Complete(pointing_.objective);
+}
+
 void VekConnectCutter::Run() {
   arcs_.clear();
   for (Stretch& stretch : CutAtBreaks()) {

@@ -16,8 +16,8 @@ struct VekSurLine;
 
 // Where a track shall end. The curves are borrowed.
 struct VekPointingInput {
-  // Unknowns: of a place of the track, and of the point to reach from there. Empty objective: where a contact crosses
-  // the common edge.
+  // Unknowns: of a place of the track, and of the point to reach from there, on the supports at least. Empty objective:
+  // where a contact crosses the common edge.
   std::vector<double> start, objective;
   const VekEdgeCurve* commonEdge = nullptr;  // of both supports; null for none
   short forbidden[2] = {0, 0};               // the sides of it, see VekPointingEdge
@@ -36,7 +36,7 @@ class VekConnectCutter {
   virtual ~VekConnectCutter();
 
   void SetKeepInit(bool on) { keepInit_ = on; }  // the start stays a row; on unless switched off
-  void SetPointingData(VekPointingInput input) { pointing_ = std::move(input); }
+  void SetPointingData(VekPointingInput input);
   // The track ends where its supports touch: at its start, at its end.
   void SetSingularEnds(bool start, bool end) { isSingular_[0] = start, isSingular_[1] = end; }
   // At these boundaries the contacts shall run on in those of the next blends. The callbacks round the corners. All

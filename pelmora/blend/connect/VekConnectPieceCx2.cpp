@@ -55,6 +55,11 @@ VekConnectPieceCx2::VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfig
 }
 
 void VekConnectPieceCx2::Prepare() {
+  if (VekCurve* const spine = GetSpine()) {
+    supports_[count_] = std::make_unique<VekConnectSupport>();
+    supports_[count_]->kind = VekConnectSupport::kCurve, supports_[count_]->curve = spine;
+    contacts_[count_] = std::make_unique<VekConnectGuideContact>(factory_->GetImplicitFactory());
+  }
   CreateGuideCurves();
   OrientContacts();
 }
@@ -62,7 +67,8 @@ void VekConnectPieceCx2::Prepare() {
 VekConnectPieceCx2::~VekConnectPieceCx2() = default;
 
 void VekConnectPieceCx2::CheckSupport(int support, const char* operation) const {
-  if (support < 0 || support >= count_) VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, operation);
+  if (support < 0 || support >= kMostPlaces || !supports_[support])
+    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, operation);
 }
 
 void VekConnectPieceCx2::CheckContact(int support, const char* operation) const {
@@ -513,7 +519,7 @@ void VekConnectPieceCx2::GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& 
     orientation = contacts_[support]->GetSense();
     if (orientation < 0) std::swap(start, end);
   } else if (const VekCurve* const curve = supports_[support]->curve) {
-    start = end = curve->CreateParam(arc_->points[0][layout_.contacts[support].param]);
+    start = end = curve->CreateParam(arc_->points[0][GetParamColumn(support)]);
     orientation = -1;
   }
 }
@@ -539,7 +545,7 @@ VekPoint* VekConnectPieceCx2::CreateRestingPoint(int support) const {
 }
 
 bool VekConnectPieceCx2::IsResting(int support) const {
-  return configuration_ == (support == 0 ? VekBlendFirstRests : VekBlendSecondRests);
+  return support < 2 && configuration_ == (support == 0 ? VekBlendFirstRests : VekBlendSecondRests);
 }
 
 VekGeometry* VekConnectPieceCx2::GetSupportGeometry(int support) const {

@@ -47,7 +47,7 @@ bool VekConnectPieceCx2::AreCurves() const { return supports_[0]->curve && suppo
 bool VekConnectPieceCx2::AreSurfaces() const { return supports_[0]->surface && supports_[1]->surface; }
 
 void VekConnectPieceCx2::CreateGuideCurves() {
-  for (int i = 0; i < count_; ++i) contacts_[i]->Clear();
+  for (int i = 0; i < kMostPlaces && contacts_[i]; ++i) contacts_[i]->Clear();
   RunWithCurves();
   // Circles first: they may turn the piece round.
   for (const bool circles : {true, false})
@@ -66,18 +66,22 @@ void VekConnectPieceCx2::CreateGuideCurves() {
       if (guide) contacts_[i]->Set(guide, std::move(params));
     }
   // A curve is a guide itself, unless the blend rests on it.
-  for (int i = 0; i < count_; ++i) {
+  for (int i = 0; i < kMostPlaces && supports_[i]; ++i) {
     if (!supports_[i]->curve || IsResting(i)) continue;
     const int sense = GetSenseOnCurve(i);
     std::vector<double> params;
     for (int row = 0; row < arc_->GetNumberOfRows(); ++row)
-      params.push_back(sense * arc_->points[row][layout_.contacts[i].param]);
+      params.push_back(sense * arc_->points[row][GetParamColumn(i)]);
     contacts_[i]->SetSupport(supports_[i]->curve, sense, std::move(params));
   }
 }
 
+int VekConnectPieceCx2::GetParamColumn(int support) const {
+  return support < count_ ? layout_.contacts[support].param : layout_.spine;
+}
+
 int VekConnectPieceCx2::GetSenseOnCurve(int support) const {
-  const int column = layout_.contacts[support].param;
+  const int column = GetParamColumn(support);
   return arc_->points[arc_->GetNumberOfRows() - 1][column] < arc_->points[0][column] ? -1 : 1;
 }
 
@@ -218,7 +222,7 @@ void VekConnectPieceCx2::OrientContactsOnCurves() {
 // The guide's parameter at a place of the track.
 double VekConnectPieceCx2::ProjectOnGuide(int support, double t) const {
   const VekConnectGuideContact& pair = *contacts_[support];
-  if (supports_[support]->curve) return arc_->Eval(t, layout_.contacts[support].param);
+  if (supports_[support]->curve) return arc_->Eval(t, GetParamColumn(support));
   const auto* const guide = static_cast<const VekPCurve*>(pair.GetGuide());
   if (guide->IsATypeOf(VekPSpline::kType)) return t;
   const int i = arc_->GetInterval(t), column = layout_.contacts[support].param;

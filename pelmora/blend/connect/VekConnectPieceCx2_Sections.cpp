@@ -37,7 +37,7 @@ void VekConnectPieceCx2::CreateCurve(VekCurve*& section, VekCrvLimits& limits, c
                                      int first, int second) {
   constexpr const char* kOperation = "VekConnectPieceCx2::CreateCurve";
   if (layout_.angle < 0) VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, kOperation);
-  CheckSupport(first, kOperation), CheckSupport(second, kOperation);
+  FindFace(first, second, kOperation);
   section = nullptr;
   double track, radius;
   ReportCI(support, param, track), GetFilletRadius(support, param, radius);

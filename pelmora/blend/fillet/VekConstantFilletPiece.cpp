@@ -26,8 +26,7 @@ void VekConstantFilletPiece::GetFilletRadius(int, const VekCrvParam&, double& ra
 void VekConstantFilletPiece::CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param,
                                          int support, int first, int second) {
   if (!conicParameter_) return VekConnectPieceCx2::CreateCurve(section, limits, param, support, first, second);
-  CheckSupport(first, "VekConstantFilletPiece::CreateCurve");
-  CheckSupport(second, "VekConstantFilletPiece::CreateCurve");
+  FindFace(first, second, "VekConstantFilletPiece::CreateCurve");
   double track;
   ReportCI(support, param, track);
   const std::vector<double> row = EvalRow(track);
