@@ -113,6 +113,10 @@ TEST(SurfaceSurface, KnownAnswers) {
        {0, 0, 0, 1}},
       {"equal planes", level(0), level(0), {0, 0, 0, 1}},
       {"equal tori", torus, m.factory->CreateTorus(axis, 10, 0, Vek2PI, 3, 0, Vek2PI), {0, 0, 0, 1}},
+      {"equal spheres with other poles",
+       sphere,
+       m.factory->CreateSphere(VekMathAxis(o, m.y, m.z, m.x), 10),
+       {0, 0, 0, 1}},
       {"sheet that bends through a plane",
        MakeSplineSurface(
            m.factory, [](double u, double v) { return VekMathPoint(20 * u, 20 * v - 10, std::pow(6 * v - 3, 3)); }, 20,
