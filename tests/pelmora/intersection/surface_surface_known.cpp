@@ -73,6 +73,7 @@ TEST(SurfaceSurface, KnownAnswers) {
   const Model m;
   const VekMathPoint o;
   const VekMathAxis axis(o, m.x, m.y, m.z);
+  const double r = std::sqrt(0.5);
   VekSurface* const sphere = m.factory->CreateSphere(axis, 10);
   VekSurface* const torus = m.factory->CreateTorus(axis, 10, 0, Vek2PI, 3, 0, Vek2PI);
   const auto level = [&](double h) { return m.Plane(VekMathPoint(0, 0, h), m.x, m.y, 30); };
@@ -137,6 +138,10 @@ TEST(SurfaceSurface, KnownAnswers) {
        m.Cylinder(VekMathAxis(VekMathPoint(0.01, 0, 0), m.x, m.y, m.z), 10),
        {0, 2, 160}},
       {"wave that crosses its like at next to no angle", wave(0), wave(3e-5), {0, 1, 100}},
+      {"loop that touches a seam",
+       m.factory->CreateSphere(VekMathAxis(o, (m.z - m.x) * r, m.y * -1, (m.z + m.x) * r), 10),
+       m.Cylinder(VekMathAxis(VekMathPoint(0, 10, 0), m.y, m.x * -1, m.z), 10),
+       {0, 1, 63.944889136966191}},
       {"torus cut twice", torus, level(1), {0, 2, 2 * Vek2PI * 10}},
       {"cylinder and slanted plane",
        m.Cylinder(axis, 10),
