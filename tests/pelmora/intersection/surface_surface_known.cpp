@@ -159,6 +159,22 @@ TEST(SurfaceSurface, KnownAnswers) {
     }
 }
 
+// Rounding may bring limits a little beyond the surface, which goes on there.
+TEST(SurfaceSurface, LimitsMayReachBeyondASurface) {
+  const Model m;
+  VekSurface* const wave = MakeSplineSurface(
+      m.factory, [](double u, double v) { return VekMathPoint(50 * u, 50 * v, 4 * std::sin(5 * u)); }, 50, 50);
+  VekSurface* const ground = m.Plane(VekMathPoint(25, 25, 1), m.x, m.y, 40);
+  for (const double beyond : {0., 1e-12, 1.}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, wave, ground, VekSkillUnrun));
+    VekSurLimits limits(-beyond, -beyond, 50 + beyond, 50 + beyond, wave->GetParamReference());
+    op->SetLimits(&limits, nullptr);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), 2) << beyond;
+  }
+}
+
 // Parallels and meridians: straight on the curved surface, circles in the plane and in space.
 TEST(SurfaceSurface, CirclesAreHandedOutAsCircles) {
   const Model m;
