@@ -7,11 +7,15 @@
 
 VekSurfaceCells::VekSurfaceCells(const VekSurface* surface, const VekSurLimits& limits, int fixed, double value)
     : surface_(surface) {
-  double u0, v0, u1, v1;
-  int i0, j0, i1, j1;
-  limits.GetLocalExtremities(u0, v0, u1, v1, i0, j0, i1, j1);
-  double low[2], high[2];
+  double low[2], high[2], first[2], last[2], inner[4];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  surface->GetMaxLimits().GetExtremities(first[0], first[1], last[0], last[1]);
+  for (int d = 0; d < 2; ++d)
+    inner[d] = std::clamp(low[d], first[d], last[d]), inner[d + 2] = std::clamp(high[d], first[d], last[d]);
+  double unused[4];
+  int i0, j0, i1, j1;
+  VekSurLimits(inner[0], inner[1], inner[2], inner[3], surface->GetParamReference())
+      .GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], i0, j0, i1, j1);
   if (fixed >= 0) {
     low[fixed] = high[fixed] = value;
     const VekSurParam at = surface->CreateParam(low[0], low[1]);
@@ -26,16 +30,24 @@ VekSurfaceCells::VekSurfaceCells(const VekSurface* surface, const VekSurLimits& 
       double a[2], b[2];
       patch.GetExtremities(a[0], a[1], b[0], b[1]);
       Patch cell{i, j, {}, {}};
-      bool isEmpty = false;
+      bool isEmpty = false, isOutside = false;
       for (int d = 0; d < 2; ++d) {
-        a[d] = std::max(a[d], low[d]), b[d] = std::min(b[d], high[d]);
-        isEmpty |= d == fixed ? a[d] > b[d] : !(a[d] < b[d]);
+        // Border patches go on outside, as far as the limits do.
+        const bool isFirst = d ? j == j0 : i == i0, isLast = d ? j == j1 : i == i1;
+        isOutside |= (isFirst && low[d] < a[d]) || (isLast && high[d] > b[d]);
+        a[d] = isFirst ? low[d] : a[d], b[d] = isLast ? high[d] : b[d];
+        isEmpty |= d != fixed && !(a[d] < b[d]);
         cell.c[d] = 0.5 * (a[d] + b[d]), cell.h[d] = 0.5 * (b[d] - a[d]);
       }
       if (isEmpty) continue;
       patches_.push_back(cell);
       VekMathBox box;
-      surface->GetPatchBox(i, j, box);  // the surface keeps it
+      if (isOutside) {
+        patch.AddInside(VekSurLimits(a[0], a[1], b[0], b[1], surface->GetParamReference()));
+        surface->GetBoundingBox(patch, box);
+      } else {
+        surface->GetPatchBox(i, j, box);  // the surface keeps it
+      }
       boxes.push_back(box);
     }
   tree_ = std::make_unique<VekBoxTree>(boxes);

@@ -21,6 +21,7 @@ constexpr double kNoise = 1e-11;        // of angles: differences below it are n
 constexpr double kUnique = 0.9;         // the derivatives vary by less than this part of themselves
 constexpr double kNearSingular = 0.02;  // cells that turn by less than this and are not simple are near a singular one
 constexpr double kSingular = 1e-5;      // flatness of the conditions where solutions are multiple
+constexpr double kDependent = 1e-12;    // ... where only rounding makes them different conditions
 constexpr double kLeast = 1e-7;         // angle below which a cell is not cut
 constexpr double kNoLength = 1e-2;      // of the small length of the tolerance object
 constexpr int kContinuum = 12;          // after as many singular solutions a continuum is looked for
@@ -478,13 +479,15 @@ VekContactSearch::Verdict VekContactSearch::Treat(const Cell& cell, int& widest)
         spread = std::max(spread, row / Get(cell, i).half);
       }
       if (spread < kUnique) {
-        bool isInside = true;
         for (int k = 0; k < n; ++k) x[k] = Get(cell, k).middle - step[k];
         if (!Solve(cell, x, flatness)) return Verdict::Done;
-        for (int k = 0; k < n; ++k)
-          isInside = isInside && std::fabs(x[k] - Get(cell, k).middle) < Get(cell, k).half * (1 + 1e-6) + 1e-12;
-        if (isInside) Take(cell, x, false);
-        return Verdict::Done;
+        if (flatness > kDependent) {
+          bool isInside = true;
+          for (int k = 0; k < n; ++k)
+            isInside = isInside && std::fabs(x[k] - Get(cell, k).middle) < Get(cell, k).half * (1 + 1e-6) + 1e-12;
+          if (isInside) Take(cell, x, false);
+          return Verdict::Done;
+        }
       }
     }
     if (largest < kNearSingular) {

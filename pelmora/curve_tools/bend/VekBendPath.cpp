@@ -10,10 +10,11 @@ namespace {
 
 // An arc of radius 1 between the directions `fixed` and w spans tan(angle / 2) (fixed + w).
 struct Arc {
+  static constexpr double kLeast = 1e-9;
   VekMathVector sum;
   double tangent, slope;  // tan(angle / 2), and its derivative by fixed * w
   Arc(const VekMathVector& fixed, const VekMathVector& w) : sum(fixed + w) {
-    const double whole = std::max(sum.Norm(), 1e-9);
+    const double whole = std::max(sum.Norm(), kLeast);
     tangent = (fixed - w).Norm() / whole;
     slope = tangent > 1e-12 ? -4 / (whole * whole * whole * whole * tangent) : 0;
   }
@@ -21,6 +22,7 @@ struct Arc {
   VekMathVector Deriv(const VekMathVector& fixed, const VekMathVector& along) const {
     return tangent * along + slope * (fixed * along) * sum;
   }
+  bool IsHalfTurn() const { return sum.Norm() < kLeast; }  // to any side, and its span is none
   double Angle() const { return 2 * std::atan(tangent); }
 };
 
@@ -86,6 +88,7 @@ bool VekBendPath::Find(const VekMathVector& chord, const VekMathVector& start, c
     Search search{chord / radius, start, end, guess};
     if (!search.Refine() || search.length * radius < -resolution) continue;
     const Arc first(start, search.w), last(end, search.w);
+    if (first.IsHalfTurn() || last.IsHalfTurn()) continue;
     const double whole = first.Angle() + last.Angle() + search.length;
     if (whole >= shortest - 1e-9) continue;
     shortest = whole;

@@ -2,6 +2,9 @@
 #include "VekFactoryTools.h"
 #include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
 #include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/FrameworkFactories.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoUtility.h"
 
 VekDistanceMinCrvCrv* VekCreateDistanceMin(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekCurve* curve1, const VekCurve* curve2, VekSkillValue skill) {
@@ -14,4 +17,14 @@ VekDistanceMinCrvCrv* VekCreateDistanceMin(VekGeoFactory* factory, VekSoftwareCo
 VekDistanceMinCrvCrv* CreateDistanceMin(VekGeoFactory* factory, const VekCurve* curve1, const VekCurve* curve2,
                                         VekSkillValue skill) {
   return VekCreateDistanceMin(factory, nullptr, curve1, curve2, skill);
+}
+
+// Callers of this one have no configuration to give, and get the newest rules.
+VekDistanceMinCrvCrv* CreateDistanceMinCrvCrvVORNE(VekGeoFactory* factory, const VekCurve* curve1,
+                                                   const VekCurve* curve2, VekSkillValue skill) {
+  VekSoftwareConfiguration* const made = VekCreateSoftwareConfiguration();
+  const VekConfigurationRef newest(made);
+  VekSoftwareConfigurationRelease(made, nullptr);
+  return VekCreateDistanceMin(factory, made, VekGeoUtility::VekOzmNativeInterfaceImpl(curve1),
+                              VekGeoUtility::VekOzmNativeInterfaceImpl(curve2), skill);
 }

@@ -6,34 +6,16 @@
 #include "VekPoint.h"
 #include "VekSurface.h"
 #include "pelmora/factories/FrameworkFactories.h"
-#include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/mass/VekMassProperties1D.h"
-
-// The own function of an operator that was not built yet is null here: then everything links, and whoever asks for that
-// operator learns what is missing.
-[[gnu::weak]] decltype(CreateCornerPCrvPCrvVORNE) CreateCornerPCrvPCrvVORNE;
-[[gnu::weak]] decltype(CreateDistanceCrvSurVORNE) CreateDistanceCrvSurVORNE;
-[[gnu::weak]] decltype(CreateDistanceMinCrvCrvVORNE) CreateDistanceMinCrvCrvVORNE;
-[[gnu::weak]] decltype(CreateDistanceMinPtCrvVORNE) CreateDistanceMinPtCrvVORNE;
-[[gnu::weak]] decltype(CreateDistanceMinPtSurVORNE) CreateDistanceMinPtSurVORNE;
-[[gnu::weak]] decltype(CreateDistanceSurSurVORNE) CreateDistanceSurSurVORNE;
-[[gnu::weak]] decltype(CreateExtractSameTangentVORNE) CreateExtractSameTangentVORNE;
-[[gnu::weak]] decltype(CreateIntersectionCrvCrvVORNE) CreateIntersectionCrvCrvVORNE;
-[[gnu::weak]] decltype(CreateIntersectionCrvSurVORNE) CreateIntersectionCrvSurVORNE;
-[[gnu::weak]] decltype(CreateIntersectionSurSurVORNE) CreateIntersectionSurSurVORNE;
-[[gnu::weak]] decltype(CreateProjectionCrvSurVORNE) CreateProjectionCrvSurVORNE;
-[[gnu::weak]] decltype(CreateProjectionPtCrvVORNE) CreateProjectionPtCrvVORNE;
-[[gnu::weak]] decltype(CreateProjectionPtSurVORNE) CreateProjectionPtSurVORNE;
 
 namespace {
 
 // Calls the own function of an operator, or the one of the older modeler, which takes the same arguments.
 template <class Operator, class... Arguments>
-Operator* Create(VekBinding binding, const char* operatorName, Operator* (*own)(Arguments...), VekLateBoundEntry& late,
+Operator* Create(VekBinding binding, Operator* (*own)(Arguments...), VekLateBoundEntry& late,
                  std::type_identity_t<Arguments>... arguments) {
   switch (binding) {
     case VekBinding::Own:
-      if (!own) VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, operatorName);
       return own(arguments...);
     case VekBinding::LateBound:
       return late.Call<Operator, Arguments...>(arguments...);
@@ -52,43 +34,41 @@ VekCornerPCrvPCrv* VekDynCreateCornerPCrvPCrv(VekGeoFactory* factory, const VekP
                                               const VekPointOnSurface* point, const double& radius,
                                               VekSkillValue skill) {
   static constinit VekLateBoundEntry late("CreateCornerPCrvPCrvQuindel");
-  return Create(VekFindBinding(factory), "VekCornerPCrvPCrv", &CreateCornerPCrvPCrvVORNE, late, factory, first, second,
-                point, radius, skill);
+  return Create(VekFindBinding(factory), &CreateCornerPCrvPCrvVORNE, late, factory, first, second, point, radius,
+                skill);
 }
 
 VekDistanceCrvSur* VekDynCreateDistanceMin(VekGeoFactory* factory, const VekCurve* curve, const VekSurface* surface,
                                            VekSkillValue skill) {
   static constinit VekLateBoundEntry late("CreateDistanceMinCrvSurQuindel");
-  return Create(VekFindBinding(factory, curve), "VekDistanceCrvSur", &CreateDistanceCrvSurVORNE, late, factory, curve,
-                surface, VekAbsoluteMinDist, skill);
+  return Create(VekFindBinding(factory, curve), &CreateDistanceCrvSurVORNE, late, factory, curve, surface,
+                VekAbsoluteMinDist, skill);
 }
 
 VekDistanceMinCrvCrv* VekDynCreateDistanceMin(VekGeoFactory* factory, const VekCurve* first, const VekCurve* second,
                                               VekSkillValue skill) {
   static constinit VekLateBoundEntry late("CreateDistanceMinCrvCrvQuindel");
-  return Create(VekFindBinding(factory, first), "VekDistanceMinCrvCrv", &CreateDistanceMinCrvCrvVORNE, late, factory,
-                first, second, skill);
+  return Create(VekFindBinding(factory, first), &CreateDistanceMinCrvCrvVORNE, late, factory, first, second, skill);
 }
 
 VekDistanceMinPtCrv* VekDynCreateDistanceMin(VekGeoFactory* factory, const VekPoint* point, const VekCurve* curve,
                                              VekSkillValue skill) {
   static constinit VekLateBoundEntry late("CreateDistanceMinPtCrvQuindel");
-  return Create(VekFindBinding(factory, point), "VekDistanceMinPtCrv", &CreateDistanceMinPtCrvVORNE, late, factory,
-                point, curve, skill);
+  return Create(VekFindBinding(factory, point), &CreateDistanceMinPtCrvVORNE, late, factory, point, curve, skill);
 }
 
 VekDistanceMinPtSur* VekDynCreateDistanceMin(VekGeoFactory* factory, const VekPoint* point, const VekSurface* surface,
                                              unsigned char flag, VekSkillValue skill) {
   static constinit VekLateBoundEntry late("CreateDistanceMinPtSurQuindel");
-  return Create(VekFindBinding(factory, point), "VekDistanceMinPtSur", &CreateDistanceMinPtSurVORNE, late, factory,
-                point, surface, flag, skill);
+  return Create(VekFindBinding(factory, point), &CreateDistanceMinPtSurVORNE, late, factory, point, surface, flag,
+                skill);
 }
 
 VekDistanceSurSur* VekDynCreateDistanceMin(VekGeoFactory* factory, const VekSurface* first, const VekSurface* second,
                                            VekSkillValue skill) {
   static constinit VekLateBoundEntry late("CreateDistanceMinSurSurQuindel");
-  return Create(VekFindBinding(factory, first), "VekDistanceSurSur", &CreateDistanceSurSurVORNE, late, factory, first,
-                second, VekAbsoluteMinDist, skill);
+  return Create(VekFindBinding(factory, first), &CreateDistanceSurSurVORNE, late, factory, first, second,
+                VekAbsoluteMinDist, skill);
 }
 
 // The older modeler has none.
@@ -97,29 +77,25 @@ VekExtractSameTangent* VekDynCreateExtractSameTangent(VekGeoFactory* factory, co
                                                       VekSoftwareConfiguration* configuration) {
   static constinit VekLateBoundEntry none("");
   const VekBinding binding = VekFindBinding(factory) == VekBinding::Own ? VekBinding::Own : VekBinding::Unknown;
-  return Create(binding, "VekExtractSameTangent", &CreateExtractSameTangentVORNE, none, factory, curve, direction,
-                skill, configuration);
+  return Create(binding, &CreateExtractSameTangentVORNE, none, factory, curve, direction, skill, configuration);
 }
 
 VekIntersectionCrvCrv* VekDynCreateIntersection(VekGeoFactory* factory, const VekCurve* first, const VekCurve* second,
                                                 VekSkillValue skill) {
   static constinit VekLateBoundEntry late("CreateIntersectionCrvCrvQuindel");
-  return Create(VekFindBinding(factory), "VekIntersectionCrvCrv", &CreateIntersectionCrvCrvVORNE, late, factory, first,
-                second, skill);
+  return Create(VekFindBinding(factory), &CreateIntersectionCrvCrvVORNE, late, factory, first, second, skill);
 }
 
 VekIntersectionCrvSur* VekDynCreateIntersection(VekGeoFactory* factory, const VekCurve* curve,
                                                 const VekSurface* surface, VekSkillValue skill) {
   static constinit VekLateBoundEntry late("CreateIntersectionCrvSurQuindel");
-  return Create(VekFindBinding(factory), "VekIntersectionCrvSur", &CreateIntersectionCrvSurVORNE, late, factory, curve,
-                surface, skill);
+  return Create(VekFindBinding(factory), &CreateIntersectionCrvSurVORNE, late, factory, curve, surface, skill);
 }
 
 VekIntersectionSurSur* VekDynCreateIntersection(VekGeoFactory* factory, const VekSurface* first,
                                                 const VekSurface* second, VekSkillValue skill) {
   static constinit VekLateBoundEntry late("CreateIntersectionSurSurQuindel");
-  return Create(VekFindBinding(factory), "VekIntersectionSurSur", &CreateIntersectionSurSurVORNE, late, factory, first,
-                second, skill);
+  return Create(VekFindBinding(factory), &CreateIntersectionSurSurVORNE, late, factory, first, second, skill);
 }
 
 VekProjectionCrvSur* VekDynCreateProjection(VekGeoFactory* factory, const VekCurve* curve,
@@ -127,22 +103,20 @@ VekProjectionCrvSur* VekDynCreateProjection(VekGeoFactory* factory, const VekCur
                                             const VekSurLimits* surfaceLimits, const VekMathDirection* direction,
                                             VekSkillValue skill) {
   static constinit VekLateBoundEntry late("CreateProjectionCrvSurQuindel");
-  return Create(VekFindBinding(factory), "VekProjectionCrvSur", &CreateProjectionCrvSurVORNE, late, factory, curve,
-                curveLimits, surface, surfaceLimits, direction, skill);
+  return Create(VekFindBinding(factory), &CreateProjectionCrvSurVORNE, late, factory, curve, curveLimits, surface,
+                surfaceLimits, direction, skill);
 }
 
 VekProjectionPtCrv* VekDynCreateProjection(VekGeoFactory* factory, const VekPoint* point, const VekCurve* curve,
                                            const VekMathDirection* direction, VekSkillValue skill) {
   static constinit VekLateBoundEntry late("CreateProjectionPtCrvQuindel");
-  return Create(VekFindBinding(factory), "VekProjectionPtCrv", &CreateProjectionPtCrvVORNE, late, factory, point, curve,
-                direction, skill);
+  return Create(VekFindBinding(factory), &CreateProjectionPtCrvVORNE, late, factory, point, curve, direction, skill);
 }
 
 VekProjectionPtSur* VekDynCreateProjection(VekGeoFactory* factory, const VekPoint* point, const VekSurface* surface,
                                            const VekMathDirection* direction, VekSkillValue skill) {
   static constinit VekLateBoundEntry late("CreateProjectionPtSurQuindel");
-  return Create(VekFindBinding(factory), "VekProjectionPtSur", &CreateProjectionPtSurVORNE, late, factory, point,
-                surface, direction, skill);
+  return Create(VekFindBinding(factory), &CreateProjectionPtSurVORNE, late, factory, point, surface, direction, skill);
 }
 
 VekDynMassProperties1D* VekDynCreateMassProperties1D(const VekCurve* curve, VekSoftwareConfiguration* configuration) {

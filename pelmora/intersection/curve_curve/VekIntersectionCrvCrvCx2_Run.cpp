@@ -203,12 +203,11 @@ bool VekIntersectionCrvCrvCx2::RunOnSurface(const Range& range) {
   return true;
 }
 
-// The parameter plane does not know that the two sides of a seam are one place, nor that a closed surface goes on over
-// itself beyond a pole or an apex.
+// The parameter plane does not know that the two sides of a seam are one place, nor that a pole or an apex is one and a
+// closed surface goes on over itself beyond it.
 bool VekIntersectionCrvCrvCx2::KeepsAwayFromSeams(const VekPCurve* curve, const VekCrvLimits& limits) const {
   const VekSurface* surface = curve->GetSurface();
   const bool closed[2] = {surface->IsClosedU() != 0, surface->IsClosedV() != 0};
-  if (!closed[0] && !closed[1]) return true;
   const VekSurLimits all = surface->GetLimits();
   VekSurLimits covered;
   curve->GetBoxUV(limits, covered);
@@ -217,6 +216,15 @@ bool VekIntersectionCrvCrvCx2::KeepsAwayFromSeams(const VekPCurve* curve, const 
   all.GetExtremities(low[0], low[1], high[0], high[1]);
   covered.GetExtremities(from[0], from[1], to[0], to[1]);
   for (int i = 0; i < 2; ++i) {
+    const int along = 1 - i;
+    for (const double value : {from[i], to[i]}) {
+      double at[2] = {from[0], from[1]};
+      at[i] = value;
+      VekMathVector first[2];
+      surface->EvalFirstDeriv(surface->CreateParam(at[0], at[1]), first[0], first[1]);
+      if (first[along].Norm() * (high[along] - low[along]) <= tolerance_) return false;  // the line is one point
+    }
+    if (!closed[0] && !closed[1]) continue;
     const double margin = closed[i] ? tolerance_ : -GetModelTolerance().Epsg();
     if (!(from[i] - low[i] > margin && high[i] - to[i] > margin)) return false;
   }
@@ -226,23 +234,27 @@ bool VekIntersectionCrvCrvCx2::KeepsAwayFromSeams(const VekPCurve* curve, const 
 void VekIntersectionCrvCrvCx2::TakeResults(const std::shared_ptr<VekIntersectionPCrvPCrv>& planar,
                                            const VekPCurve* const on[2], const VekCrvLimits limits[2]) {
   // A place at the closing point of a curve is given at both of its ends: one of them is enough.
-  bool isClosed[2], hasClosing[2] = {false, false};
+  bool isClosed[2];
   for (int i = 0; i < 2; ++i)
     isClosed[i] = on[i]->EvalPoint(limits[i].GetLow()).DistanceTo(on[i]->EvalPoint(limits[i].GetHigh())) < tolerance_;
+  const auto isSame = [&](int i, double a, double b) {
+    const double speed = on[i]->EvalFirstDeriv(on[i]->CreateParam(a)).Norm(),
+                 length = limits[i].GetHighParam() - limits[i].GetLowParam();
+    double gap = std::fabs(a - b);
+    if (isClosed[i]) gap = std::min(gap, std::fabs(length - gap));
+    return gap * speed <= tolerance_;
+  };
   for (planar->BeginningPoint(); planar->NextPoint();) {
     Point point;
-    bool isNew = true;
     for (int i = 0; i < 2; ++i) {
       VekCrvParam param;
       planar->GetCurveParam(on[i], param, i + 1);
       point.w[i] = param.GetParam();
-      if (!isClosed[i] ||
-          (std::fabs(param - limits[i].GetLow()) >= tolerance_ && std::fabs(param - limits[i].GetHigh()) >= tolerance_))
-        continue;
-      isNew = isNew && !hasClosing[i];
-      hasClosing[i] = true;
     }
-    if (!isNew) continue;
+    if ((isClosed[0] || isClosed[1]) && std::any_of(points_.begin(), points_.end(), [&](const Point& known) {
+          return isSame(0, known.w[0], point.w[0]) && isSame(1, known.w[1], point.w[1]);
+        }))
+      continue;
     point.at = on[0]->EvalPoint(on[0]->CreateParam(point.w[0]));
     points_.push_back(point);
   }

@@ -379,8 +379,13 @@ bool State::RunTogether(const Place& from, const Place& to) const {
     // The middle first: it tells most curves apart.
     const int k = (i + kSamples / 2) % kSamples;
     const double ratio = 0.5 - 0.5 * std::cos((2 * k + 1) * VekPI / (2 * kSamples));
-    const double w = from.w[0] + ratio * (to.w[0] - from.w[0]), guess = from.w[1] + ratio * (to.w[1] - from.w[1]);
-    if (At(0, w).DistanceTo(At(1, GetFoot(0, w, guess, from.w[1], to.w[1]))) > confusion) return false;
+    // Both ways: one of the curves may make a loop between two places that are one on the other.
+    for (int c = 0; c < 2; ++c) {
+      const int other = 1 - c;
+      const double w = from.w[c] + ratio * (to.w[c] - from.w[c]),
+                   guess = from.w[other] + ratio * (to.w[other] - from.w[other]);
+      if (At(c, w).DistanceTo(At(other, GetFoot(c, w, guess, from.w[other], to.w[other]))) > confusion) return false;
+    }
   }
   return true;
 }

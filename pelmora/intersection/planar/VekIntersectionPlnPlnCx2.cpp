@@ -115,14 +115,20 @@ void VekIntersectionPlnPlnCx2::StorePieces(const VekLimitedPlanes& planes, const
   const auto add = [&](const Place& place, size_t index) {
     cuts.push_back({&place, static_cast<int>(index), (planes.EvalPoint(0, place) - origin) * along / along.Norm()});
   };
-  for (size_t i = 0; i < starts_.size(); ++i) add(starts_[i].place, i);
   const double resolution = GetFactory()->GetResolution();
+  for (size_t i = 0; i < starts_.size(); ++i) {
+    if (planes.ComputeGap(starts_[i].place) > resolution) continue;  // no place of the intersection
+    add(starts_[i].place, i);
+    const double position = cuts.back().position;
+    if (position < -resolution || position > along.Norm() + resolution) cuts.pop_back();  // beyond the limits
+  }
+  size_t next = starts_.size();
   for (const Place& end : ends) {
     const VekMathPoint p = planes.EvalPoint(0, end);
     const bool isKnown = std::any_of(cuts.begin(), cuts.end(), [&](const Cut& cut) {
       return (planes.EvalPoint(0, *cut.place) - p).Norm() < resolution;
     });
-    if (!isKnown) add(end, cuts.size());
+    if (!isKnown) add(end, next++);
   }
   std::stable_sort(cuts.begin(), cuts.end(), [](const Cut& a, const Cut& b) { return a.position < b.position; });
   const bool isForward = along * planes.GetAcross() > 0;

@@ -4,6 +4,7 @@
 #include "VekIsPlnSurSpecial.h"
 #include "VekPlane.h"
 #include "VekSurface.h"
+#include "pelmora/factories/FrameworkFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
@@ -31,6 +32,11 @@ VekIntersectionSurSur* VekCreateIntersection(VekGeoFactory* factory, VekSoftware
 
 VekIntersectionSurSur* CreateIntersection(VekGeoFactory* factory, const VekSurface* first, const VekSurface* second,
                                           VekSkillValue skill, unsigned char) {
+  return VekCreateIntersection(factory, nullptr, first, second, skill);
+}
+
+VekIntersectionSurSur* CreateIntersectionSurSurVORNE(VekGeoFactory* factory, const VekSurface* first,
+                                                     const VekSurface* second, VekSkillValue skill) {
   return VekCreateIntersection(factory, nullptr, first, second, skill);
 }
 

@@ -171,11 +171,14 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
         [&](const auto& other) { return !other->HasAnyStatus() && pair.IsSamePoint(other->GetUVRSPtr(), x); });
     // In space at the ends: at a seam a place has other parameters than the curve that begins there.
     const VekMathPoint place = pair.EvalPoint(x);
+    // Where a border only touches, or crosses at a small angle, the place along it is less certain.
+    constexpr double kUncertain = 30;  // in resolutions
+    const bool isTouch = point._Type == PtPlain && point._InitType == InitBorderSurface;
+    const double near = (isTouch ? kUncertain : 1) * pair.resolution;
     const bool isOnCurve = std::any_of(state_->curves.begin(), state_->curves.end(), [&](VekSurSurCurveRef& curve) {
       VekMathPoint start, end;
       curve->GetExtremityPoints3D(start, end);
-      return std::min(place.DistanceTo(start), place.DistanceTo(end)) <= pair.resolution ||
-             PassesThrough(*curve.Get(), x);
+      return std::min(place.DistanceTo(start), place.DistanceTo(end)) <= near || PassesThrough(*curve.Get(), x);
     });
     const bool isInRegion = std::any_of(state_->regions.begin(), state_->regions.end(),
                                         [&](const auto& region) { return IsPointInLoop(x, *region); });

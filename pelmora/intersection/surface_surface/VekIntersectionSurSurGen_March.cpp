@@ -154,8 +154,12 @@ void VekIntersectionSurSurGen::ReverseTangent(VekSurSurResultPoint* start, const
 // on them.
 void VekIntersectionSurSurGen::MultiMarching() {
   const size_t given = state_->points.size();
+  const auto isTouch = [](const VekSurSurResultPoint& start) {
+    return start._Type == PtPlain && start._InitType == InitBorderSurface;
+  };
   for (size_t i = 0; i < given; ++i) {
     VekSurSurResultPoint* const start = state_->points[i].get();
+    if (isTouch(*start)) continue;
     double x[4], tangents[4 * 3];
     int n = 0;
     start->GetUVRS(x);
@@ -197,7 +201,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
     double x[4], tangents[4 * 3];
     int n = 0;
     start->GetUVRS(x);
-    if (start->HasAnyStatus() || !CrossesFlatly(x)) continue;
+    if (start->HasAnyStatus() || isTouch(*start) || !CrossesFlatly(x)) continue;
     ComputeMarchingTangent(x, n, tangents);
     start->SetSingularPointType(VekFunctionIntersectionSurSur::Regular);
     if (n > 0) ReverseTangent(start, x, tangents);

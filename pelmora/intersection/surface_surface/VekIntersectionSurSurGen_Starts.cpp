@@ -69,6 +69,7 @@ VekSurSurSearch& VekIntersectionSurSurGen::RequireSearch() {
 void VekIntersectionSurSurGen::ComputeBorderPoints() {
   const VekSurSurPair& pair = RequireSearchPair();
   VekSurSurSearch& search = RequireSearch();
+  std::vector<VekSurSurSearch::Find> touches;
   for (int k = 0; k < 4; ++k)
     for (const bool isLow : {true, false}) {
       double line = isLow ? pair.domain.GetMin(k) : pair.domain.GetMax(k);
@@ -98,10 +99,13 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
               std::none_of(state_->curves.begin(), state_->curves.end(),
                            [&](VekSurSurCurveRef& curve) { return curve->IsContaining(find.x) == 2; }))
             StorePointSolution(find.x, PtBothWays, isPole ? InitPole : InitBorderSurface);
+        if (!isPole && !runsAlong)
+          touches.insert(touches.end(), search.GetTouches().begin(), search.GetTouches().end());
       } else if (!runsAlong) {
         IntersectFrontierSurface(k, line);
       }
     }
+  for (const VekSurSurSearch::Find& touch : touches) StorePointSolution(touch.x, PtPlain, InitBorderSurface);
   // Marches end at creases, so that each side has its own starts. Beside the crease the surface is smooth.
   constexpr double kBesideCrease = 10;  // in resolutions
   for (const VekSurSurPair::Crease& crease : pair.creases)

@@ -94,10 +94,12 @@ void VekOverlapFollower::Extend(int k, double end, std::vector<Node>& nodes) con
     double guess[4];
     for (int d = 0; d < 4; ++d) guess[d] = last.x[d] + way * last.first[d];
     Node next;
-    if (MakeNode(k, way == left ? end : last.x[along] + way, guess, next))
+    if (MakeNode(k, way == left ? end : last.x[along] + way, guess, next)) {
       nodes.push_back(next);
-    else
+      if (std::fabs(step) < std::fabs(longest)) step *= 2;  // small steps were needed past a pole only
+    } else {
       step *= 0.5;
+    }
   }
 }
 

@@ -144,7 +144,7 @@ bool VekSurSurPair::IsSamePoint(const double* x, const double* y) const {
       for (int d = 0; d < 2; ++d) {
         if (!(sides & (1 << d))) continue;
         const int k = 2 * i + d;
-        const double low = domain.GetMin(k), high = domain.GetMax(k), near = tolerance.Epsg() / speed[k];
+        const double low = domain.GetMin(k), high = domain.GetMax(k), near = resolution / speed[k];
         const bool isLow = y[k] - low <= near;
         isPossible &= (d ? surface[i]->IsClosedV() : surface[i]->IsClosedU()) && (isLow || high - y[k] <= near);
         there[k] = isLow ? high : low;

@@ -130,6 +130,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindTurns() {
 std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& second, std::vector<Pair> pairs,
                                                            const Condition& condition) {
   std::vector<Find> finds;
+  touches_.clear();
   hasContinuum_ = hasArea_ = false;
   std::vector<Pair> next;
   // For lines "small" is a part of the whole, so that a border along the other surface is noticed at once.
@@ -163,6 +164,8 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
           Add(finds, x, true);
         else if (condition.fixed < 0 && FindNear(a, b, x))
           Add(finds, x, false);
+        else if (condition.fixed >= 0 && !foldTest_ && TouchesLine(a, b, condition, x))
+          Add(touches_, x, false);
         continue;
       }
       small += kinship == kStrangers && std::max(sizeA, sizeB) < smallSize;
@@ -438,12 +441,11 @@ bool VekSurSurSearch::FindNear(const Cell& a, const Cell& b, double* x) const {
 }
 
 // Whether the line meets the other surface in this very pair, whatever the angle.
-bool VekSurSurSearch::MeetsLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const {
+bool VekSurSurSearch::MeetsLine(const Cell& a, const Cell& b, const Condition& condition, double* x, int steps) const {
   const double c[4] = {a.c[0], a.c[1], b.c[0], b.c[1]};
   std::copy_n(c, 4, x);
-  constexpr int kSteps = 6;
   constexpr double kLostRank = 1e-6;
-  for (int n = 0; n < kSteps; ++n) {
+  for (int n = 0; n < steps; ++n) {
     VekMathNxNFullMatrix J(4);
     double f[4], step[4];
     pair_.system->Eval(x, f, &J);
@@ -457,6 +459,14 @@ bool VekSurSurSearch::MeetsLine(const Cell& a, const Cell& b, const Condition& c
   for (int k = 0; k < 4; ++k) away[k] = x[k] - c[k];
   const double reach = 2 * (std::max(a.size[0], a.size[1]) + std::max(b.size[0], b.size[1])) + pair_.resolution;
   return pair_.ComputeLength(away) <= reach && pair_.ComputeGap(x) <= pair_.resolution;
+}
+
+// The same inside the domain. Where the line touches, each step only halves the way.
+bool VekSurSurSearch::TouchesLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const {
+  constexpr int kSteps = 24;
+  if (!MeetsLine(a, b, condition, x, kSteps)) return false;
+  for (int k = 0; k < 4; ++k) x[k] = std::clamp(x[k], pair_.domain.GetMin(k), pair_.domain.GetMax(k));
+  return pair_.ComputeGap(x) <= pair_.resolution;
 }
 
 // The place nearest to both parts where the surfaces touch. Steps of least length keep it near where it lies on a whole

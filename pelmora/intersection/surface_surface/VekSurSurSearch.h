@@ -39,6 +39,8 @@ class VekSurSurSearch {
   };
   // Where unknown k has the value: the border u1 = 0 of the first surface meets the second one there.
   std::vector<Find> FindOnLine(int k, double value);
+  // Where that line, searched last, only touches the other surface: no curve starts there.
+  const std::vector<Find>& GetTouches() const { return touches_; }
   // Whether a good part of that line keeps within the resolution of the other surface. It need not meet it, or may do
   // so again and again.
   bool RunsAlong(int k, double value);
@@ -75,7 +77,8 @@ class VekSurSurSearch {
   Verdict Settle(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool Polish(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool FindNear(const Cell& a, const Cell& b, double* x) const;
-  bool MeetsLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
+  bool MeetsLine(const Cell& a, const Cell& b, const Condition& condition, double* x, int steps = 6) const;
+  bool TouchesLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool FindContact(const Cell& a, const Cell& b, const Condition& condition, double reach, double* x) const;
   void Add(std::vector<Find>& finds, const double* x, bool isContact) const;
 
@@ -88,5 +91,6 @@ class VekSurSurSearch {
   double lineValue_ = 0;
   double slant_[2];  // the direction of turns, in the first parameter plane
   double smallest_, margin_;
+  std::vector<Find> touches_;
   bool hasContinuum_ = false, hasArea_ = false, isThorough_ = false;
 };

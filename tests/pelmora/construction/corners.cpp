@@ -121,6 +121,8 @@ TEST(Corner, TellsWhatHasNoSingleArc) {
   std::unique_ptr<VekCornerPCrvPCrv> op(
       VekCreateCornerPCrvPCrv(m.factory, m.newest, low, 1, high, -1, 2, VekSkillRunNow));
   EXPECT_TRUE(op->HasConfusion());
+  op.reset(VekCreateCornerPCrvPCrv(m.factory, m.newest, low, 1, m.Line(50, 4, 0, 4), 1, 2, VekSkillRunNow));
+  EXPECT_TRUE(op->HasConfusion());
   op.reset(VekCreateCornerPCrvPCrv(m.factory, m.newest, circle, 1, low, 1, 5, VekSkillRunNow));
   EXPECT_EQ(op->GetNumberOfCorners(), 0);
 

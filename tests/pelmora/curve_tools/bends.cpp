@@ -103,6 +103,7 @@ TEST(Bends, ClosedFormsAndReasons) {
       {{50, 15, 0}, -x, VekBendNoSolution3, 0, 0},  // too near for a turn
       {{0, 0, 0}, y, VekBendInvalidInput, 0, 0},    // no way to go
       {{50, 0, 0}, VekMathVector(), VekBendInvalidInput, 0, 0},
+      {{-60, 0, 0}, -y, VekBendSolverFailure, 0, 0},  // only with more than a half turn
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << &c - cases);

@@ -6,12 +6,18 @@
 #include "VekGeoFactory.h"
 #include "VekGetEntryPoint.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathPlane.h"
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 #include "VekOzmOutput.h"
+#include "VekPlane.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekSphere.h"
+#include "pelmora/distance/VekDistanceMinCrvCrv.h"
 #include "pelmora/factories/FrameworkFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 #include "pelmora/mass/VekDynMassProperties1D.h"
 
 namespace {
@@ -46,6 +52,17 @@ TEST_F(FrameworkBinding, IntersectsOwnCurvesByTheNewestRules) {
   ASSERT_TRUE(op);
   EXPECT_EQ(op->GetNumberOfPoints(), 1);
   EXPECT_EQ(GetOzmLevel(op->GetSoftwareConfiguration(), ""), VekOzmGetBuildLevel());
+}
+
+TEST_F(FrameworkBinding, FindsDistancesAndSectionsOfOwnGeometry) {
+  const VekLine* const beside = factory->CreateLine(VekMathPoint(0, 0, 5), VekMathPoint(30, 40, 5));
+  const std::unique_ptr<VekDistanceMinCrvCrv> distance(VekDynCreateDistanceMin(factory, line, beside, VekSkillRunNow));
+  EXPECT_DOUBLE_EQ(distance->GetDistance(), 5);
+  const VekSurface* const sphere = factory->CreateSphere(VekMathAxis(), 10);
+  const VekSurface* const ground = factory->CreatePlane(VekMathPlane());
+  const std::unique_ptr<VekIntersectionSurSur> section(
+      VekDynCreateIntersection(factory, sphere, ground, VekSkillRunNow));
+  EXPECT_EQ(section->GetNumberOfCurves(), 1);
 }
 
 // A curve that says it comes from the older modeler, whose library is played by this test.

@@ -14,6 +14,7 @@
 #include "VekGeometryChecker.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
@@ -21,10 +22,12 @@
 #include "VekOzmOutput.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekSphere.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
@@ -151,6 +154,41 @@ TEST(CurveCases, EveryMeetingOnceAndNoOther) {
           ExpectPoints(m, op, curves, c.expected);
         }
     }
+}
+
+// They are searched in the parameter plane, which knows less than space does.
+TEST(CurveCases, CurvesOfOneSurfaceMeetAsInSpace) {
+  const TestModel m;
+  VekPlane* const ground = m.factory->CreatePlane(VekMathPlane());
+  const auto point = [&](double a, double b) { return ground->CreateParam(a, b); };
+  VekSurface* const half = m.factory->CreateSphere(VekMathAxis(), 10, 0, VekPI, -VekPIBY2, VekPIBY2);
+  const auto meridian = [&](double angle) {
+    return m.factory->CreatePLine(half->CreateParam(10 * angle, 0), half->CreateParam(10 * angle, 10 * VekPIBY2), half);
+  };
+  // A circle that closes in (100, 0), with knots from 0 to 1.
+  double around[18] = {100, 0, 100, 100, 0, 100, -100, 100, -100, 0, -100, -100, 0, -100, 100, -100, 100, 0};
+  double weights[9];
+  for (int i = 0; i < 9; ++i) weights[i] = i % 2 ? std::sqrt(0.5) : 1;
+  // 8 (t^2 - 1), 2 (t^3 - t) from -1.5 to 1.5 crosses itself in the origin.
+  double loop[8] = {10, -3.75, -14, 7.75, -14, -7.75, 10, 3.75};
+  const struct {
+    const char* name;
+    const VekCurve *first, *second;
+    int points;
+  } cases[] = {
+      {"meridians that end in the pole", meridian(1), meridian(2), 1},
+      {"both sides of a closing point",
+       m.factory->CreatePNurbs(MakeKnots(2, {0, 0.25, 0.5, 0.75, 1}, {2, 2, 2}), 1, around, weights, ground),
+       m.factory->CreatePCircle(0.5, point(100, 0), 1, 1 + Vek2PI, ground), 2},
+      {"a line beside the node of a loop", m.factory->CreatePLine(point(-2.5001, -20), point(2.4999, 20), ground),
+       m.factory->CreatePNurbs(MakeKnots(3, {0, 1}), 0, loop, nullptr, ground), 2},
+  };
+  for (const auto& c : cases) {
+    const std::unique_ptr<VekIntersectionCrvCrv> op(
+        VekCreateIntersection(m.factory, m.newest, c.first, c.second, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), c.points) << c.name;
+    EXPECT_EQ(op->GetNumberOfCurves(), 0) << c.name;
+  }
 }
 
 TEST(CurveCases, LimitsDecideAlsoOverTheClosingPointAndBeyondTheEnds) {

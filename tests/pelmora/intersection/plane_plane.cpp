@@ -159,7 +159,10 @@ TEST(PlanePlane, ReachesBordersAndIsCutAtStartingPoints) {
     const Op cut = m.Intersect(ground, wall, VekSkillUnrun);
     VekSetOfSurParams on[2];
     on[0].Add(ground->CreateParam(7, 5)), on[1].Add(wall->CreateParam(3, 3));
-    cut->SetStartingPoints(on[0], on[1], &sign, nullptr, 0);
+    on[0].Add(ground->CreateParam(8, 7)), on[1].Add(wall->CreateParam(4, 3));   // beside the wall
+    on[0].Add(ground->CreateParam(13, 5)), on[1].Add(wall->CreateParam(9, 3));  // beyond the ground
+    const VekIntersectionSign signs[] = {sign, sign, sign};
+    cut->SetStartingPoints(on[0], on[1], signs, nullptr, 0);
     sign == VekIntersectionSignPositive ? expect(*cut, 7, 10) : expect(*cut, 4, 7);
   }
 }

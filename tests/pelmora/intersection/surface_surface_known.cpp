@@ -73,6 +73,7 @@ TEST(SurfaceSurface, KnownAnswers) {
   const Model m;
   const VekMathPoint o;
   const VekMathAxis axis(o, m.x, m.y, m.z);
+  const double r = std::sqrt(0.5);
   VekSurface* const sphere = m.factory->CreateSphere(axis, 10);
   VekSurface* const torus = m.factory->CreateTorus(axis, 10, 0, Vek2PI, 3, 0, Vek2PI);
   const auto level = [&](double h) { return m.Plane(VekMathPoint(0, 0, h), m.x, m.y, 30); };
@@ -113,6 +114,10 @@ TEST(SurfaceSurface, KnownAnswers) {
        {0, 0, 0, 1}},
       {"equal planes", level(0), level(0), {0, 0, 0, 1}},
       {"equal tori", torus, m.factory->CreateTorus(axis, 10, 0, Vek2PI, 3, 0, Vek2PI), {0, 0, 0, 1}},
+      {"equal spheres with other poles",
+       sphere,
+       m.factory->CreateSphere(VekMathAxis(o, m.y, m.z, m.x), 10),
+       {0, 0, 0, 1}},
       {"sheet that bends through a plane",
        MakeSplineSurface(
            m.factory, [](double u, double v) { return VekMathPoint(20 * u, 20 * v - 10, std::pow(6 * v - 3, 3)); }, 20,
@@ -133,6 +138,15 @@ TEST(SurfaceSurface, KnownAnswers) {
        m.Cylinder(VekMathAxis(VekMathPoint(0.01, 0, 0), m.x, m.y, m.z), 10),
        {0, 2, 160}},
       {"wave that crosses its like at next to no angle", wave(0), wave(3e-5), {0, 1, 100}},
+      {"loop that touches a seam",
+       m.factory->CreateSphere(VekMathAxis(o, (m.z - m.x) * r, m.y * -1, (m.z + m.x) * r), 10),
+       m.Cylinder(VekMathAxis(VekMathPoint(0, 10, 0), m.y, m.x * -1, m.z), 10),
+       {0, 1, 63.944889136966191}},
+      {"cone whose rim touches a plane",
+       m.factory->CreateCone(VekMathAxis(o, m.x * 0.6 + m.y * 0.8, m.y * 0.6 - m.x * 0.8, m.z), 5, 0.5 * VekPIBY2, 0,
+                             Vek2PI, -5, 0),
+       m.Plane(VekMathPoint(5, 0, 0), m.y, m.z, 30),
+       {1, 0, 0}},
       {"torus cut twice", torus, level(1), {0, 2, 2 * Vek2PI * 10}},
       {"cylinder and slanted plane",
        m.Cylinder(axis, 10),
@@ -148,6 +162,22 @@ TEST(SurfaceSurface, KnownAnswers) {
       EXPECT_EQ(found.regions, c.expected.regions);
       EXPECT_NEAR(found.length, c.expected.length, 1e-6 * c.expected.length);
     }
+}
+
+// Rounding may bring limits a little beyond the surface, which goes on there.
+TEST(SurfaceSurface, LimitsMayReachBeyondASurface) {
+  const Model m;
+  VekSurface* const wave = MakeSplineSurface(
+      m.factory, [](double u, double v) { return VekMathPoint(50 * u, 50 * v, 4 * std::sin(5 * u)); }, 50, 50);
+  VekSurface* const ground = m.Plane(VekMathPoint(25, 25, 1), m.x, m.y, 40);
+  for (const double beyond : {0., 1e-12, 1.}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, wave, ground, VekSkillUnrun));
+    VekSurLimits limits(-beyond, -beyond, 50 + beyond, 50 + beyond, wave->GetParamReference());
+    op->SetLimits(&limits, nullptr);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), 2) << beyond;
+  }
 }
 
 // Parallels and meridians: straight on the curved surface, circles in the plane and in space.

@@ -158,6 +158,12 @@ std::vector<VekMathTrackBuilder::Branch> VekMathTrackBuilder::Chain(const double
     return chain;
   }
   Branch backward = March(start, back);
+  if (IsClosed(backward)) {  // it passed the place at which the other march stopped: the loop touches the domain there
+    Reverse(backward);
+    backward.ends.code[0] = backward.ends.code[1];
+    chain.push_back(std::move(backward));
+    return chain;
+  }
   const bool hasBackward = backward.points->GetNumberOfPoints() >= 2;
   if (!hasForward && !hasBackward) return chain;
   // One side alone is whole when the start itself lies where a march ends.
