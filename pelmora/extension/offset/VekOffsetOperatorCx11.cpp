@@ -202,7 +202,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
       return 1;
     }
     diagnostic_ = 0;
-    if (approximates_ && canCut_) (new VekGeoOpIntError(5))->Throw(__FILE__, __LINE__);
+    if (approximates_ && canCut_ && deviation_ <= tolerance_) (new VekGeoOpIntError(5))->Throw(__FILE__, __LINE__);
     patches_.Resize(1, 1);
     results_.Resize(1, 1);
     patches_.surfaces[0] = exact->GetBasicSurface();
@@ -242,7 +242,8 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     op->GetCuts(cuts, params);
     op->GetCurves(pieces, curves);
     for (int i = 0; i < count; ++i) profiles_.push_back(curves ? curves[i] : op->GetCurve());
-    if (std::any_of(params, params + cuts, [&](double cut) {
+    deviation_ = op->GetDeviation();
+    if (deviation_ > tolerance_ || std::any_of(params, params + cuts, [&](double cut) {
           return cut < zone_.GetLow().GetParamU() || cut > zone_.GetHigh().GetParamU();
         })) {
       for (VekCurve* const piece : profiles_) GetFactory()->Remove(piece);
@@ -278,6 +279,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     double* cuts[2];
     op->GetCutsU(counts[0], cuts[0]);
     op->GetCutsV(counts[1], cuts[1]);
+    deviation_ = op->GetDeviation();
     Grid patches;
     patches.Resize(counts[0] + 1, counts[1] + 1);
     VekSurface*** pieces = nullptr;
@@ -287,7 +289,8 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     double low[2], high[2];
     zone_.GetExtremities(low[0], low[1], high[0], high[1]);
     for (int k = 0; k < 2; ++k)
-      if (std::any_of(cuts[k], cuts[k] + counts[k], [&](double cut) { return cut < low[k] || cut > high[k]; })) {
+      if (deviation_ > tolerance_ ||
+          std::any_of(cuts[k], cuts[k] + counts[k], [&](double cut) { return cut < low[k] || cut > high[k]; })) {
         for (VekSurface* patch : patches.surfaces) GetFactory()->Remove(patch);
         return false;
       }
@@ -305,7 +308,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   VekSurLimits limits_, zone_;  // cuts outside the zone are not allowed
   bool canCut_ = false, approximates_ = false, isTaken_ = false;
   int atCuts_ = 2, inPatches_ = 2;
-  double tolerance_;
+  double tolerance_, deviation_ = 0;  // of the approximation
   int diagnostic_ = -1;
   Grid patches_, results_;
   std::vector<double> cuts_[2];
