@@ -5,6 +5,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <limits>
 #include <random>
 
 #include "MakeKnots.h"
@@ -14,7 +15,9 @@
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometry.h"
 #include "VekGeometryKind.h"
+#include "VekHelix.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathScaleFunctionX.h"
@@ -249,6 +252,20 @@ TEST(FactoryFiles, DoNotBringBackWhatWasRemoved) {
   }
   VekCloseOzmContainer(factory);
   EXPECT_THROW(VekLoadContainer(testing::TempDir().c_str()), VekGeometricObjectsInputError::ThrowSmartPtr);
+}
+
+// A model that could not be loaded again is not saved, and leaves the former file alone.
+TEST(FactoryFiles, AreNotOverwrittenByWhatCannotBeRead) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  factory->CreateLine(VekMathPoint(), VekMathPoint(1, 0, 0));
+  const std::string path = TemporaryPath("finite.vkg");
+  VekSaveContainer(factory, path.c_str());
+  const std::vector<char> former = ReadAll(path);
+  constexpr double kMost = std::numeric_limits<double>::max();  // so far up that its end has no place
+  ASSERT_NE(factory->CreateHelix(VekMathAxis(), VekMathPoint(10, 0, 0), 167, 0, kMost), nullptr);
+  EXPECT_THROW(VekSaveContainer(factory, path.c_str()), VekGeometricObjectsInputError::ThrowSmartPtr);
+  EXPECT_EQ(ReadAll(path), former);
+  VekCloseOzmContainer(factory);
 }
 
 // Loads copies with flipped bits, forged lengths and numbers, moved pieces and cut ends; in half of them the checksums
