@@ -12,12 +12,14 @@
 #include "VekCrc32c.h"
 #include "VekError.h"
 #include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometry.h"
 #include "VekGeometryKind.h"
 #include "VekHelix.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
+#include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathScaleFunctionX.h"
@@ -27,10 +29,13 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnCurve.h"
+#include "VekRevolutionSurface.h"
 #include "VekSaveContainer.h"
 #include "VekScaledContainer.h"
 #include "VekSetOfPointsMapX.h"
+#include "VekSimCurve.h"
 #include "VekSurEdgeCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTransfoManager.h"
 #include "factory_Scene.h"
 
@@ -188,6 +193,20 @@ TEST(FactoryFiles, BringBackWhatWasChangedBelow) {
   std::vector<std::unique_ptr<VekMapX>> maps;
   maps.push_back(std::move(longWay));
   objects.push_back(VekMakeGeometry<VekSurEdgeCurve>(scene.factory, std::move(maps), 0.0, plane));
+
+  // An edge curve becomes shorter when it takes in a shorter curve. What was swept from it does not.
+  VekMathSetOfPoints corners(4);
+  for (int i = 0; i < 4; ++i) corners.Set(i, VekMathPoint(20 + i % 2, 10 * i, 0));
+  VekCurve* const whole = scene.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20, 30}), 0, corners, nullptr);
+  VekSimCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)->CreateSimCurve(whole);
+  const VekCrvLimits all = edge->GetLimits();
+  objects.push_back(scene.factory->CreateTabulatedCylinder(edge, all, VekMathDirection(0, 0, 1), 0, 5));
+  objects.push_back(scene.factory->CreateRevolutionSurface(edge, all, VekMathAxis(), 0, 1));
+  VekCurve* const middle = scene.factory->CreateLine(VekMathPoint(21, 10, 0), VekMathPoint(20, 20, 0));
+  ASSERT_EQ(edge->MergeCurve(whole, VekCrvLimits(10, 20, whole->GetParamReference()), middle, middle->GetLimits(),
+                             nullptr, 1),
+            0);
+  ASSERT_EQ(edge->GetMaxLimits().GetLowParam(), 10);
 
   const std::string path = TemporaryPath("changed.vkg");
   VekSaveContainer(scene.factory, path.c_str());
