@@ -17,6 +17,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSearchAttributes.h"
 #include "pelmora/factories/AnalysisFactories.h"
@@ -171,7 +172,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMaxCurveCurvatureCx2(VekOzmS
     VekOzmnull();
     return nullptr;
   }
-  auto* curve = static_cast<VekCurve*>(input.geometry);
+  auto* curve = VekReadAs<VekCurve>(input.geometry);
   short orientation = 0;
   VekCrvLimits limits;
   VekSoftwareConfiguration* configuration = nullptr;

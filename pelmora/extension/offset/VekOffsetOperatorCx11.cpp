@@ -14,6 +14,7 @@
 #include "VekOffsetSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekReadAs.h"
 #include "VekRevolutionSurface.h"
 #include "VekScaledInput.h"
 #include "VekTabulatedCylinder.h"
@@ -160,7 +161,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     int options[4];
     for (int& option : options) stream.ReadLong(option, "Option");
     if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) return nullptr;
-    const auto* surface = static_cast<const VekSurface*>(input.geometry);
+    const auto* surface = VekReadAs<VekSurface>(input.geometry);
     const auto makeLimits = [&](const double* v) {
       return VekSurLimits(v[0], v[1], v[2], v[3], surface->GetParamReference());
     };

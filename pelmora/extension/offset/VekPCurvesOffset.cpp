@@ -21,6 +21,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSpecBissectorSurfaceDef.h"
 #include "VekSpecSurface.h"
@@ -451,9 +452,9 @@ VekOzmOperator* VekPCurvesOffset::Read(VekOzmStream& stream) {
   stream.ReadLong(choice, "Choice");
   stream.ReadShort(mode);
   if (!input.geometry) return nullptr;
-  auto* first = static_cast<VekPCurve*>(input.all[0]);
-  auto* second = hasSecond ? static_cast<VekPCurve*>(input.all[1]) : nullptr;
-  auto* edge = hasEdge ? static_cast<VekEdgeCurve*>(input.all[1 + (hasSecond != 0)]) : nullptr;
+  auto* first = VekReadAs<VekPCurve>(input.all[0]);
+  auto* second = hasSecond ? VekReadAs<VekPCurve>(input.all[1]) : nullptr;
+  auto* edge = hasEdge ? VekReadAs<VekEdgeCurve>(input.all[1 + (hasSecond != 0)]) : nullptr;
   auto op = std::make_unique<VekPCurvesOffset>(
       input.factory, configuration, edge, first, second, VekCrvLimits(values[0], values[1], first->GetParamReference()),
       second ? VekCrvLimits(values[2], values[3], second->GetParamReference()) : VekCrvLimits(), values[4], values[5]);
@@ -492,7 +493,7 @@ VekOzmOperator* VekPCurvesOffset::Read(VekOzmStream& stream) {
     op->params_.push_back(param * ratio);
   }
   if (isForced) {
-    auto* plane = static_cast<VekSurface*>(input.all.back());
+    auto* plane = VekReadAs<VekSurface>(input.all.back());
     op->ForceSurface(plane, plane->GetLimits());
   }
   return input.HandOver(std::move(op));

@@ -16,6 +16,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekTolerance.h"
@@ -135,9 +136,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHomotopyCrvSur(VekOzmStream&
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   return input.HandOver(std::make_unique<VekHomotopyCrvSurCx2>(
-      input.factory, configuration, static_cast<VekSurface*>(input.all[0]), offsets[0], offsets[1],
-      static_cast<VekEdgeCurve*>(input.all[1]), static_cast<VekSurface*>(input.all[2]),
-      static_cast<VekSurface*>(input.all[3]), values[0], values[1], offsets[2], offsets[3],
-      static_cast<VekPoint*>(input.all[4]), values[2]));
+      input.factory, configuration, VekReadAs<VekSurface>(input.all[0]), offsets[0], offsets[1],
+      VekReadAs<VekEdgeCurve>(input.all[1]), VekReadAs<VekSurface>(input.all[2]), VekReadAs<VekSurface>(input.all[3]),
+      values[0], values[1], offsets[2], offsets[3], VekReadAs<VekPoint>(input.all[4]), values[2]));
 }
 static const VekReplayLoader loader("VekHomotopyCrvSur", &VekLoadVekHomotopyCrvSur);
