@@ -8,6 +8,7 @@
 #include "VekMathInterval.h"
 #include "VekMathPoint.h"
 #include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/framework/VekIsGiven.h"
 
 VekEquationProjectionPtCrv::VekEquationProjectionPtCrv(VekSoftwareConfiguration* configuration, const double point[3],
                                                        const VekMathFunctionX* x, const VekMathFunctionX* y,
@@ -23,7 +24,7 @@ VekEquationProjectionPtCrv::VekEquationProjectionPtCrv(VekSoftwareConfiguration*
 VekMathFunctionX* VekCreateEquationProjectionPtCrv(VekSoftwareConfiguration* configuration,
                                                    const VekTolerance& tolerance, const double point[3],
                                                    const VekCurve* curve, int arc) {
-  if (!curve) {
+  if (!VekIsGiven(curve)) {
     VekOzmnull();
     return nullptr;
   }

@@ -7,6 +7,7 @@
 
 #include "MinimizeFunctionX.h"
 #include "VekExtOzmReplay.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekMathAttrString.h"
@@ -188,11 +189,11 @@ static const VekReplayLoader loader("VekMaxCurveCurvatureCx2", &VekLoadVekMaxCur
 
 VekMaxCurveCurvature* VekCreateMaxCurveCurvature(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                  const VekCurve* curve, const VekCrvLimits& limits) {
-  return new VekMaxCurveCurvatureCx2(factory, configuration, curve, limits);
+  return new VekMaxCurveCurvatureCx2(factory, configuration, VekGivenOrNull(curve), limits);
 }
 
 VekMaxCurveCurvature* VekCreateMaxCurveCurvature(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                  const VekPCurve* pcurve, const VekCrvLimits& limits,
                                                  short orientation) {
-  return new VekMaxCurveCurvatureCx2(factory, configuration, pcurve, limits, orientation);
+  return new VekMaxCurveCurvatureCx2(factory, configuration, VekGivenOrNull(pcurve), limits, orientation);
 }

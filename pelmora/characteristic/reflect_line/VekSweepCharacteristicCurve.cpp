@@ -119,7 +119,9 @@ VekReflectCurve* VekCreateSweepCharacteristicCurve(VekGeoFactory* factory, VekSo
                                                    const VekMathVector& V2, const VekMathSetOfPointsND& starts,
                                                    VekSkillValue skill) {
   return VekFinishOperator(
-      new VekSweepCharacteristicCurve(factory, configuration, const_cast<VekSurface*>(surface), V1, V2, starts), skill);
+      new VekSweepCharacteristicCurve(factory, configuration, const_cast<VekSurface*>(VekGivenOrNull(surface)), V1, V2,
+                                      starts),
+      skill);
 }
 
 VekReflectCurve* VekCreateSweepCharacteristicCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

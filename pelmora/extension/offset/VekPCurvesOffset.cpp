@@ -519,6 +519,8 @@ VekPCurvesOffset* CreatePCurvesOffset(VekGeoFactory* factory, VekSoftwareConfigu
                                       const VekEdgeCurve* edge, const VekPCurve* first, const VekPCurve* second,
                                       const VekCrvLimits& onFirst, const VekCrvLimits& onSecond, double startLength,
                                       double endLength) {
-  return new VekPCurvesOffset(factory, configuration, const_cast<VekEdgeCurve*>(edge), const_cast<VekPCurve*>(first),
-                              const_cast<VekPCurve*>(second), onFirst, onSecond, startLength, endLength);
+  return new VekPCurvesOffset(factory, configuration, const_cast<VekEdgeCurve*>(VekGivenOrNull(edge)),
+                              const_cast<VekPCurve*>(VekGivenOrNull(first)),
+                              const_cast<VekPCurve*>(VekGivenOrNull(second)), onFirst, onSecond, startLength,
+                              endLength);
 }

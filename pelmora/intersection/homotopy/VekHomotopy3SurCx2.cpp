@@ -65,10 +65,11 @@ VekHomotopy3Sur* VekCreateHomotopy3Sur(VekGeoFactory* factory, VekSoftwareConfig
                                        const VekSurface* surface2, double start2, double end2,
                                        const VekSurface* surface3, double start3, double end3, const VekPoint* initial,
                                        VekSkillValue skill) {
-  return VekFinishOperator(new VekHomotopy3SurCx2(factory, configuration, const_cast<VekSurface*>(surface1), start1,
-                                                  end1, const_cast<VekSurface*>(surface2), start2, end2,
-                                                  const_cast<VekSurface*>(surface3), start3, end3, initial),
-                           skill);
+  return VekFinishOperator(
+      new VekHomotopy3SurCx2(factory, configuration, const_cast<VekSurface*>(VekGivenOrNull(surface1)), start1, end1,
+                             const_cast<VekSurface*>(VekGivenOrNull(surface2)), start2, end2,
+                             const_cast<VekSurface*>(VekGivenOrNull(surface3)), start3, end3, VekGivenOrNull(initial)),
+      skill);
 }
 
 VekHomotopy3Sur* CreateHomotopy3Sur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

@@ -89,10 +89,11 @@ VekHomotopyCrvSur* VekCreateHomotopyCrvSur(VekGeoFactory* factory, VekSoftwareCo
                                            double edgeStartOffset, double edgeEndOffset, const VekPoint* initial,
                                            VekSkillValue skill) {
   return VekFinishOperator(
-      new VekHomotopyCrvSurCx2(factory, configuration, const_cast<VekSurface*>(surface), startOffset, endOffset,
-                               const_cast<VekEdgeCurve*>(edge), const_cast<VekSurface*>(support1),
-                               const_cast<VekSurface*>(support2), orientation1, orientation2, edgeStartOffset,
-                               edgeEndOffset, initial),
+      new VekHomotopyCrvSurCx2(factory, configuration, const_cast<VekSurface*>(VekGivenOrNull(surface)), startOffset,
+                               endOffset, const_cast<VekEdgeCurve*>(VekGivenOrNull(edge)),
+                               const_cast<VekSurface*>(VekGivenOrNull(support1)),
+                               const_cast<VekSurface*>(VekGivenOrNull(support2)), orientation1, orientation2,
+                               edgeStartOffset, edgeEndOffset, VekGivenOrNull(initial)),
       skill);
 }
 
