@@ -313,6 +313,7 @@ VekOzmOperator::VekCheckDiagnostic VekDesextrapolatorCx7::CheckOutput(VekOzmOutp
 VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              const VekCurve* curve, const VekCrvLimits* limits,
                                              unsigned char duplicateMode, VekSkillValue skill) {
+  if (VekReportMissing(factory)) return nullptr;
   return VekFinishOperator(
       new VekDesextrapolatorCx7(factory, configuration, const_cast<VekCurve*>(curve), limits, duplicateMode != 0),
       skill);
@@ -324,6 +325,7 @@ VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory* factory, const VekCu
 VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              const VekSurface* surface, const VekSurLimits* limits,
                                              unsigned char duplicateMode, VekSkillValue skill) {
+  if (VekReportMissing(factory)) return nullptr;
   return VekFinishOperator(
       new VekDesextrapolatorCx7(factory, configuration, const_cast<VekSurface*>(surface), limits, duplicateMode != 0),
       skill);

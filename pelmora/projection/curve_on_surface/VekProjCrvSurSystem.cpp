@@ -242,6 +242,7 @@ VekProjCrvSurSystem* VekCreateProjCrvSurSystem(VekSoftwareConfiguration* configu
 
 VekProjCrvSurSystem* VekCreateDirProjCrvSurSystem(VekSoftwareConfiguration* configuration, const double direction[3],
                                                   const VekSurface* surface, const VekCurve* curve) {
+  if (VekReportMissingItems(3, direction)) return nullptr;
   surface = VekGivenOrNull(surface), curve = VekGivenOrNull(curve);
   const Coordinates f(surface, curve);
   return new VekDirProjCrvSurSystem(configuration, direction, f.s[0], f.s[1], f.s[2], f.c[0], f.c[1], f.c[2],
@@ -249,7 +250,6 @@ VekProjCrvSurSystem* VekCreateDirProjCrvSurSystem(VekSoftwareConfiguration* conf
 }
 
 VekMathFunctionX* VekCreateCurveTangentDotFunction(const VekCurve* curve, const double direction[3]) {
-  if (VekIsGiven(curve)) return new VekFunctionX(*curve, direction);
-  VekOzmnull();
-  return nullptr;
+  if (VekReportMissing(curve) || VekReportMissingItems(3, direction)) return nullptr;
+  return new VekFunctionX(*curve, direction);
 }

@@ -287,6 +287,7 @@ VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory* factory, VekSoftwar
                                               const VekSurface* surface, int count, const VekPCurve* const* curves,
                                               const VekCrvLimits* curveLimits, const VekSurLimits* limits,
                                               double tolerance, double angularTolerance) {
+  if (VekReportMissingItems(count, curves)) return nullptr;
   VekRecognizedFace face;
   for (int i = 0; i < count; ++i)
     if (VekIsGiven(curves[i]))

@@ -9,9 +9,11 @@
 #include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekError.h"
+#include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
+#include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
@@ -42,6 +44,7 @@
 #include "pelmora/distance/VekProjectionPtSur.h"
 #include "pelmora/extension/VekPCurvesOffset.h"
 #include "pelmora/factories/AnalysisFactories.h"
+#include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/CharacteristicFactories.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/factories/CurveToolsFactories.h"
@@ -330,4 +333,29 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
     } catch (const VekError::ThrowSmartPtr&) {
     }
   }
+}
+
+// Arrays that are not there, for all that their number says, and numbers below 0.
+TEST(CallersInputs, ArraysMayBeMissing) {
+  Model m;
+  VekSoftwareConfiguration* const c = m.newest;
+  const VekTolerance& tolerance = VekGetDefaultTolerance();
+  VekFrFNurbsMultiForm curve(m.wave, nullptr, tolerance);
+  VekMathFunctionX* functions[1] = {};
+  VekMultiSurface grid(m.sheet, m.sheet->GetLimits());
+  const VekMathBox box;
+  const VekSurLimits area = m.tube->GetLimits();
+  EXPECT_EQ(VekCreateCheapApproximation(c, 1, 0, 1, nullptr, 1e-3), nullptr);
+  EXPECT_EQ(VekCreateCheapApproximation(c, -1, 0, 1, functions, 1e-3), nullptr);
+  EXPECT_EQ(VekCreateBreakPCurveImport(c, &curve, 1, nullptr, 0, nullptr, tolerance), nullptr);
+  EXPECT_EQ(VekCreateWireOnSurfaceSimplif(m.f, c, 1, nullptr, nullptr, nullptr, nullptr, m.tube, area), nullptr);
+  EXPECT_EQ(VekCreateIntersectionVertexSur(m.f, c, 1, nullptr, nullptr, m.tube), nullptr);
+  EXPECT_EQ(CreateIntersection(m.f, 1, nullptr, nullptr, m.tube, VekSkillUnrun), nullptr);
+  EXPECT_EQ(VekCreateGeoBox(m.f, c, box, nullptr, 1), nullptr);
+  EXPECT_EQ(CreateSurfaceRecognizer(m.f, c, m.tube, 1, nullptr, nullptr, nullptr, 1e-3, 1e-3), nullptr);
+  EXPECT_EQ(CreateExtrapolation(m.f, c, &grid, nullptr, 0, 0), nullptr);
+  EXPECT_EQ(VekCreateDirProjCrvSurSystem(c, nullptr, m.tube, m.line), nullptr);
+  EXPECT_EQ(VekCreateCurveTangentDotFunction(m.line, nullptr), nullptr);
+  EXPECT_EQ(VekCreateEquationProjectionPtCrv(c, tolerance, nullptr, m.line, 1), nullptr);
+  EXPECT_EQ(VekCreateDesextrapolator(nullptr, c, m.sheet, nullptr, 0, VekSkillUnrun), nullptr);
 }
