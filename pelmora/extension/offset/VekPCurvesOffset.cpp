@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <utility>
 
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
@@ -117,7 +118,12 @@ int VekPCurvesOffset::RunOperator() {
   if (!surface_) {
     surface_ = CreateRuled();
     isRuled_ = true;
-    CutToLengths();
+    try {
+      CutToLengths();
+    } catch (...) {
+      GetFactory()->Remove(std::exchange(surface_, nullptr), 1);
+      throw;
+    }
   }
   return 1;
 }

@@ -19,6 +19,7 @@
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMultiSurface.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
@@ -42,6 +43,7 @@
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/distance/VekProjectionPtSur.h"
+#include "pelmora/extension/VekOffsetPCurve.h"
 #include "pelmora/extension/VekPCurvesOffset.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/ApproximationFactories.h"
@@ -61,6 +63,8 @@
 #include "pelmora/mass/VekMassProperties1D.h"
 #include "pelmora/projection/VekProjCrvSurSystem.h"
 #include "pelmora/recognition/VekCurveToCanonic.h"
+#include "pelmora/recognition/VekProfileRecognizer.h"
+#include "pelmora/recognition/VekSetOfPointsToCanonic.h"
 #include "pelmora/recognition/VekSurfaceRecognizer.h"
 #include "pelmora/recognition/VekSurfaceToCanonic.h"
 
@@ -354,8 +358,32 @@ TEST(CallersInputs, ArraysMayBeMissing) {
   EXPECT_EQ(VekCreateGeoBox(m.f, c, box, nullptr, 1), nullptr);
   EXPECT_EQ(CreateSurfaceRecognizer(m.f, c, m.tube, 1, nullptr, nullptr, nullptr, 1e-3, 1e-3), nullptr);
   EXPECT_EQ(CreateExtrapolation(m.f, c, &grid, nullptr, 0, 0), nullptr);
+  EXPECT_EQ(VekCreateSetOfPointsToCanonic(m.f, c, nullptr, -1, 1e-3, 1, VekSkillUnrun), nullptr);
   EXPECT_EQ(VekCreateDirProjCrvSurSystem(c, nullptr, m.tube, m.line), nullptr);
   EXPECT_EQ(VekCreateCurveTangentDotFunction(m.line, nullptr), nullptr);
   EXPECT_EQ(VekCreateEquationProjectionPtCrv(c, tolerance, nullptr, m.line, 1), nullptr);
   EXPECT_EQ(VekCreateDesextrapolator(nullptr, c, m.sheet, nullptr, 0, VekSkillUnrun), nullptr);
+}
+
+// What an operator had made before an error is removed again.
+TEST(CallersInputs, NothingStaysAfterAnError) {
+  Model m;
+  VekSoftwareConfiguration* const c = m.newest;
+  VekPCurve* const line = m.f->CreatePLine(m.tube->CreateParam(1, 1), m.tube->CreateParam(5, 9), m.tube);
+  const VekCrvLimits part = line->GetLimits(), far(0, 1e9, line->GetParamReference());
+  VekMathSetOfPointsND points(3);
+  for (const double x : {0., 10., 20., std::nan("")}) {
+    const double place[] = {x, x * x, 0};
+    points.AddPoint(place);
+  }
+  const std::function<void()> calls[] = {
+      [&] { Own(VekCreateOffsetPCurve(m.f, c, line, far, m.tube, VekSkillUnrun))->Run(); },
+      [&] { Own(CreatePCurvesOffset(m.f, c, nullptr, line, nullptr, part, part, 0, 1e9))->Run(); },
+      [&] { Own(CreateProfileRecognizer(m.f, c, &points))->Run(); },
+  };
+  const int objects = m.f->GetNumberOfObjects(0, 1);
+  for (const auto& call : calls) {
+    EXPECT_THROW(call(), VekError::ThrowSmartPtr) << &call - calls;
+    EXPECT_EQ(m.f->GetNumberOfObjects(0, 1), objects) << &call - calls;
+  }
 }
