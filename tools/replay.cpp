@@ -7,6 +7,7 @@
 
 #include <cstdio>
 #include <cstring>
+#include <exception>
 #include <string>
 
 #include "VekError.h"
@@ -23,6 +24,8 @@ static bool Replay(const char* record, bool batch) {
     if (result.loaded) answer = result.valid ? "valid" : "NOT VALID";
   } catch (VekError::ThrowSmartPtr& caught) {
     answer = caught->GetMessageText().ConvertToChar();
+  } catch (const std::exception& caught) {
+    answer = caught.what();
   }
   VekOzmOutput::GetOut().Flush();
   if (result.loaded)

@@ -5,6 +5,7 @@
 #include "VekOzmnull.h"
 #include "VekSoftwareConfiguration.h"
 #include "pelmora/factories/MassFactories.h"
+#include "pelmora/framework/VekIsGiven.h"
 
 VekEquationNormDerivCrv::VekEquationNormDerivCrv(VekSoftwareConfiguration* configuration, const VekCurve* curve,
                                                  const VekTolerance& tolerance)
@@ -21,7 +22,7 @@ double VekEquationNormDerivCrv::Eval(const double& t) const {
 }
 
 VekMathFunctionX* VekCreateNormDerivFunction(VekSoftwareConfiguration* configuration, const VekCurve* curve) {
-  if (curve) return new VekEquationNormDerivCrv(configuration, curve, curve->GetToleranceObject());
+  if (VekIsGiven(curve)) return new VekEquationNormDerivCrv(configuration, curve, curve->GetToleranceObject());
   VekOzmnull();
   return nullptr;
 }

@@ -26,6 +26,14 @@ bool VekReportMissing(const Inputs*... inputs) {
   return isMissing;
 }
 
+// The same for arrays of a caller that shall have n items each.
+template <class... Items>
+bool VekReportMissingItems(int n, const Items*... arrays) {
+  const bool isMissing = n < 0 || (n > 0 && !(arrays && ...));
+  if (isMissing) VekOzmnull();
+  return isMissing;
+}
+
 // For operators that take a null pointer: it stands for a removed object, too.
 template <class Geometry>
 Geometry* VekGivenOrNull(Geometry* object) {

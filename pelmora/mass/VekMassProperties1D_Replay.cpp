@@ -10,6 +10,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekRefuseRecord.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekString.h"
@@ -297,7 +298,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMassProperties1D(VekOzmStrea
   ScaleManager::ApplyScaleAndCheck(manager, "VekMassProperties1D");
   manager = ScaleManager::KeepForReplay(manager, factory);
   if (manager) geometry = manager->GetScaledGeometry(geometry);
-  const auto* curve = static_cast<const VekCurve*>(geometry);
+  const auto* curve = VekReadAs<VekCurve>(geometry);
 
   std::unique_ptr<VekMassProperties1D> op;
   try {

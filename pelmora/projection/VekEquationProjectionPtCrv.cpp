@@ -3,6 +3,7 @@
 #include <array>
 
 #include "VekCurve.h"
+#include "VekFactoryTools.h"
 #include "VekFunctionXReader.h"
 #include "VekMathBernstein.h"
 #include "VekMathInterval.h"
@@ -23,10 +24,7 @@ VekEquationProjectionPtCrv::VekEquationProjectionPtCrv(VekSoftwareConfiguration*
 VekMathFunctionX* VekCreateEquationProjectionPtCrv(VekSoftwareConfiguration* configuration,
                                                    const VekTolerance& tolerance, const double point[3],
                                                    const VekCurve* curve, int arc) {
-  if (!curve) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportMissing(curve) || VekReportMissingItems(3, point)) return nullptr;
   const VekMathFunctionX *x, *y, *z;
   curve->GetArcEquation(arc, x, y, z);
   return new VekEquationProjectionPtCrv(configuration, point, x, y, z, tolerance);

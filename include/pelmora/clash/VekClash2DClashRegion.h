@@ -19,7 +19,8 @@ class PELMORA_EXPORT VekClash2DClashRegion : public VekPooled {
   virtual int GetKind() const = 0;  // 1: an overlap; 2: outlines that abut; 4: one body inside the other, touching it
   virtual void GetBodies(VekBody*& body1, int& tag1, VekBody*& body2, int& tag2) const = 0;
 
-  // The shortest ways to part the bodies here. A point of the first body's outline, taken along the direction by the
+  // The shortest ways out of the region. They part the bodies, unless these are so deep in each other that a way leads
+  // past sides that don't bound the region. A point of the first body's outline, taken along the direction by the
   // depth, lies on that of the second; the edge and the parameter are those of the point.
   virtual int GetNumberOfPenetrations() const = 0;
   virtual void BeginningPenetration() = 0;

@@ -19,7 +19,8 @@ class VekSurface;
 // The curve grows in place: what existed keeps its points and parameters, the join is continuous up to the second
 // derivative, and it ends straight. A curve on a surface takes its support along; where that cannot follow, the curve
 // ends with it. Of an edge curve every member grows, and the edge curve as far as they still coincide. Nothing happens
-// when the curve reaches far enough already. A curve that fails to grow is left as it was.
+// when the curve reaches far enough already, or is of a kind that cannot grow (parabolas, hyperbolas, helices,
+// equations). A curve that fails to grow is left as it was.
 class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
  public:
   // Direction: 1 beyond the high end, -1 beyond the low end, 0 beyond the end that is nearer to the start parameter.
@@ -51,7 +52,7 @@ class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 1 when the curve was to grow, 0 when there was nothing to do
+  int RunOperator() override;  // 1 when the curve has grown
 
  private:
   bool FindEnd();

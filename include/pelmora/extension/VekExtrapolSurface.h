@@ -100,7 +100,7 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 1 when the surface was to grow, 0 when there was nothing to do
+  int RunOperator() override;  // 1 when the surface has grown
 
  private:
   // How far a surface shall reach beyond its maximal limits, in parameters; never negative.

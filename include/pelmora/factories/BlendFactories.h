@@ -27,7 +27,8 @@ class VekSurface;
 // caller, and no operator is left behind. The integer after a surface is the side on which the blend lies: +1 where the
 // normal points to, -1 behind. Null, with a null fault, when something is missing.
 
-// genericOnly: no short cut for planes and cylinders.
+// Between two planes, or a plane and an upright cylinder, a blend does not stop where a support ends: it is as long as
+// the longer plane, or goes round the whole cylinder, to be trimmed with them. genericOnly: it stops there, too.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
                                          const VekSurface*, int, VekIPGMConnectTool*, VekSkillValue,
                                          unsigned char genericOnly = 0);

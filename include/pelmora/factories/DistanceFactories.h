@@ -64,6 +64,7 @@ PELMORA_EXPORT VekDistanceMinPtCrv* VekCreateDistanceMin(VekGeoFactory*, VekSoft
                                                          VekMathNurbsMultiForm*, VekSkillValue);
 PELMORA_EXPORT VekDistanceMinPtCrv* CreateDistanceMin(VekGeoFactory*, const VekMathPoint&, VekMathNurbsMultiForm*,
                                                       VekSkillValue);
+// flag: whether a nearest place on the border of the surface counts. If not, a point beside the surface may have none.
 PELMORA_EXPORT VekDistanceMinPtSur* VekCreateDistanceMin(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
                                                          const VekSurface*, unsigned char flag, VekSkillValue);
 PELMORA_EXPORT VekDistanceMinPtSur* CreateDistanceMin(VekGeoFactory*, const VekMathPoint&, const VekSurface*,

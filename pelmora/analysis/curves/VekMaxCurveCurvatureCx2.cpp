@@ -7,6 +7,7 @@
 
 #include "MinimizeFunctionX.h"
 #include "VekExtOzmReplay.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekMathAttrString.h"
@@ -17,6 +18,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSearchAttributes.h"
 #include "pelmora/factories/AnalysisFactories.h"
@@ -171,7 +173,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMaxCurveCurvatureCx2(VekOzmS
     VekOzmnull();
     return nullptr;
   }
-  auto* curve = static_cast<VekCurve*>(input.geometry);
+  auto* curve = VekReadAs<VekCurve>(input.geometry);
   short orientation = 0;
   VekCrvLimits limits;
   VekSoftwareConfiguration* configuration = nullptr;
@@ -187,11 +189,11 @@ static const VekReplayLoader loader("VekMaxCurveCurvatureCx2", &VekLoadVekMaxCur
 
 VekMaxCurveCurvature* VekCreateMaxCurveCurvature(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                  const VekCurve* curve, const VekCrvLimits& limits) {
-  return new VekMaxCurveCurvatureCx2(factory, configuration, curve, limits);
+  return new VekMaxCurveCurvatureCx2(factory, configuration, VekGivenOrNull(curve), limits);
 }
 
 VekMaxCurveCurvature* VekCreateMaxCurveCurvature(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                  const VekPCurve* pcurve, const VekCrvLimits& limits,
                                                  short orientation) {
-  return new VekMaxCurveCurvatureCx2(factory, configuration, pcurve, limits, orientation);
+  return new VekMaxCurveCurvatureCx2(factory, configuration, VekGivenOrNull(pcurve), limits, orientation);
 }

@@ -9,6 +9,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -172,7 +173,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPCrvPatchAnalysis(VekOzmStre
     VekOzmnull();
     return nullptr;
   }
-  const auto* pcurve = static_cast<const VekPCurve*>(input.geometry);
+  const auto* pcurve = VekReadAs<VekPCurve>(input.geometry);
   VekCrvLimits limits;
   ScaleManager::ReadCrvLimits(input.scale.get(), stream, pcurve, limits);
   return input.HandOver(

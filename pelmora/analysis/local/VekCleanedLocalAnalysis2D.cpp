@@ -13,6 +13,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekTolerance.h"
@@ -162,7 +163,7 @@ VekCleanedLocalAnalysis2D* VekCleanedLocalAnalysis2D::Read(VekOzmStream& stream)
     return nullptr;
   }
   return input.HandOver(std::make_unique<VekCleanedLocalAnalysis2D>(
-      input.factory, configuration, static_cast<VekSurface*>(input.geometry), maxDeformation));
+      input.factory, configuration, VekReadAs<VekSurface>(input.geometry), maxDeformation));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCleanedLocalAnalysis2D(VekOzmStream& stream, short, short) {

@@ -11,6 +11,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -143,7 +144,7 @@ Impl* Impl::Read(VekOzmStream& stream) {
     VekOzmnull();
     return nullptr;
   }
-  const auto* curve = static_cast<const VekCurve*>(input.geometry);
+  const auto* curve = VekReadAs<VekCurve>(input.geometry);
   VekCrvParam param;
   VekSoftwareConfiguration* configuration = nullptr;
   ScaleManager::ReadCrvParam(input.scale.get(), stream, curve, param);

@@ -7,6 +7,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "pelmora/analysis/VekLocalAnalysis2DImpl.h"
@@ -105,7 +106,7 @@ Impl* Impl::Read(VekOzmStream& stream) {
     VekOzmnull();
     return nullptr;
   }
-  const auto* surface = static_cast<const VekSurface*>(input.geometry);
+  const auto* surface = VekReadAs<VekSurface>(input.geometry);
   VekSurParam param;
   VekSoftwareConfiguration* configuration = nullptr;
   ScaleManager::ReadSurParam(input.scale.get(), stream, surface, param);

@@ -1,5 +1,6 @@
 #include "pelmora/analysis/VekLocalComparison2D.h"
 
+#include "VekFactoryTools.h"
 #include "VekMathVector.h"
 #include "VekSurface.h"
 #include "pelmora/factories/AnalysisFactories.h"
@@ -38,5 +39,5 @@ double VekLocalComparison2D::GetDeformation() const {
 
 VekLocalComparison2D* VekCreateLocalComparison2D(VekSoftwareConfiguration* configuration, const VekSurface* reference,
                                                  const VekSurface* surface, const VekSurParam& param) {
-  return new VekLocalComparison2D(configuration, reference, surface, param);
+  return new VekLocalComparison2D(configuration, VekGivenOrNull(reference), VekGivenOrNull(surface), param);
 }

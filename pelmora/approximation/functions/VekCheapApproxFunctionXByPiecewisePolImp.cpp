@@ -2,6 +2,7 @@
 #include <cmath>
 #include <memory>
 
+#include "VekFactoryTools.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekOzmnull.h"
@@ -63,9 +64,6 @@ class VekCheapApproxFunctionXByPiecewisePolImp : public VekCheapApproxFunctionXB
 VekCheapApproxFunctionXByPiecewisePol* VekCreateCheapApproxFunctionXByPiecewisePol(
     VekSoftwareConfiguration* configuration, int n, VekMathFunctionX** functions, const VekMathInterval& interval,
     double tolerance, const VekTolerance&) {
-  if (!functions) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportMissingItems(n, functions)) return nullptr;
   return new VekCheapApproxFunctionXByPiecewisePolImp(configuration, n, functions, interval, tolerance);
 }

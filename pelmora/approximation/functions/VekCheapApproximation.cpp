@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VekFactoryTools.h"
 #include "VekFrFApproxCutting.h"
 #include "VekFrFApproxPure3DFunc.h"
 #include "VekFrFApproxXCx2.h"
@@ -51,5 +52,6 @@ void VekCheapApproximation::EvalFirstDeriv(double t, double* out, int i) const {
 
 VekCheapApproximation* VekCreateCheapApproximation(VekSoftwareConfiguration* configuration, int n, double a, double b,
                                                    VekMathFunctionX** functions, double tolerance) {
+  if (VekReportMissingItems(n, functions)) return nullptr;
   return new VekCheapApproximation(configuration, n, a, b, functions, tolerance);
 }

@@ -5,6 +5,7 @@
 
 #include "SolveFunctionX.h"
 #include "VekBreakPCurveImportOpe.h"
+#include "VekFactoryTools.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekMathInterval.h"
 #include "VekMathPolynomX.h"
@@ -177,6 +178,7 @@ void VekBreakPCurveImport::GetResultingMultiForms(int& count, VekFrFNurbsMultiFo
 VekBreakPCurveImport* VekCreateBreakPCurveImport(VekSoftwareConfiguration* configuration, VekFrFNurbsMultiForm* curve,
                                                  int nU, const double* knotsU, int nV, const double* knotsV,
                                                  const VekTolerance& tolerance) {
+  if (VekReportMissingItems(nU, knotsU) || VekReportMissingItems(nV, knotsV)) return nullptr;
   return new VekBreakPCurveImport(configuration, curve, nU, knotsU, nV, knotsV, tolerance);
 }
 VekBreakPCurveImport* VekCreateBreakPCurveImport(VekSoftwareConfiguration* configuration, const VekPCurve* curve,

@@ -211,6 +211,7 @@ VekConnectSphereReconverge* CreateVekConnectSphereReconverge(
     const VekSurLimits& limits1, const VekSurParam& start1, VekSurface* surface2, int side2,
     const VekSurLimits& limits2, const VekSurParam& start2, VekSurface* surface3, int side3,
     const VekSurLimits& limits3, const VekSurParam& start3, VekConstantFilletTool* tool) {
-  return new VekConnectSphereReconverge(factory, configuration, surface1, side1, limits1, start1, surface2, side2,
-                                        limits2, start2, surface3, side3, limits3, start3, tool, 1);
+  return new VekConnectSphereReconverge(factory, configuration, VekGivenOrNull(surface1), side1, limits1, start1,
+                                        VekGivenOrNull(surface2), side2, limits2, start2, VekGivenOrNull(surface3),
+                                        side3, limits3, start3, tool, 1);
 }

@@ -158,8 +158,9 @@ VekConnectStartHomotopy* CreateConnectStart(VekGeoFactory* factory, VekSoftwareC
                                             const VekSurLimits& limits1, VekPCurve* edge2, const VekCrvParam& place2,
                                             int side2, const VekSurLimits& limits2, const VekConnectTool* tool,
                                             VekSkillValue skill, const double* directions) {
-  auto start = std::make_unique<VekConnectStartHomotopy>(factory, configuration, edge1, place1, side1, limits1, edge2,
-                                                         place2, side2, limits2, tool, directions);
+  auto start =
+      std::make_unique<VekConnectStartHomotopy>(factory, configuration, VekGivenOrNull(edge1), place1, side1, limits1,
+                                                VekGivenOrNull(edge2), place2, side2, limits2, tool, directions);
   if (skill == VekSkillRunNow) start->Run();
   return start.release();
 }

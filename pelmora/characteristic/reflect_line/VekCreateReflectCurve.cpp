@@ -8,14 +8,16 @@
 VekReflectCurve* VekCreateReflectCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                        const VekSurface* surface, const VekMathDirection& light, double angle,
                                        VekSkillValue skill) {
-  return VekFinishOperator(
-      new VekCylindricalReflectCurveCx2(factory, configuration, const_cast<VekSurface*>(surface), light, angle), skill);
+  return VekFinishOperator(new VekCylindricalReflectCurveCx2(
+                               factory, configuration, const_cast<VekSurface*>(VekGivenOrNull(surface)), light, angle),
+                           skill);
 }
 
 VekReflectCurve* VekCreateReflectCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                        const VekSurface* surface, const VekPoint* eye, double angle,
                                        VekSkillValue skill) {
-  return VekFinishOperator(new VekConicalReflectCurveCx2(factory, configuration, const_cast<VekSurface*>(surface),
-                                                         const_cast<VekPoint*>(eye), angle),
-                           skill);
+  return VekFinishOperator(
+      new VekConicalReflectCurveCx2(factory, configuration, const_cast<VekSurface*>(VekGivenOrNull(surface)),
+                                    const_cast<VekPoint*>(VekGivenOrNull(eye)), angle),
+      skill);
 }

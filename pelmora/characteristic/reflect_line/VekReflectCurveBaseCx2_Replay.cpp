@@ -12,6 +12,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
+#include "VekReadAs.h"
 #include "VekReflectLine.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
@@ -70,7 +71,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekReflectCurveBase(VekOzmStrea
   manager = ScaleManager::KeepForReplay(manager, factory);
   for (VekGeometry*& input : geometry)
     if (input) input = ScaleManager::GetScaledObject(manager, input);
-  const auto* const surface = static_cast<const VekSurface*>(geometry[0]);
+  const auto* const surface = VekReadAs<VekSurface>(geometry[0]);
   VekSurLimits limits;
   ScaleManager::ReadSurLimits(manager, stream, surface, limits);
   double angle, direction[3] = {1, 0, 0};
@@ -83,7 +84,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekReflectCurveBase(VekOzmStrea
   VekMathVector light(direction[0], direction[1], direction[2]);
   if (!(light.SquareNorm() > 0)) light = VekMathVector(1, 0, 0);
   std::unique_ptr<VekReflectCurve> op(
-      isSeen ? VekCreateReflectCurve(factory, configuration, surface, static_cast<const VekPoint*>(geometry[1]), angle,
+      isSeen ? VekCreateReflectCurve(factory, configuration, surface, VekReadAs<VekPoint>(geometry[1]), angle,
                                      VekSkillUnrun)
              : VekCreateReflectCurve(factory, configuration, surface, VekMathDirection(light), angle, VekSkillUnrun));
   ScaleManager::SetScaleManager(op.get(), manager);

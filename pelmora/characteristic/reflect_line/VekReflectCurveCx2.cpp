@@ -48,8 +48,8 @@ int VekReflectCurveCx2::GetIntrinsicSignatureOn() {
 
 VekReflectCurve* CreateReflectCurve(VekGeoFactory* factory, const VekSurface* surface, const VekMathDirection& light,
                                     double angle, VekSkillValue skill) {
-  return VekFinishOperator(new VekReflectCurveCx2(factory, nullptr, const_cast<VekSurface*>(surface), light, angle),
-                           skill);
+  return VekFinishOperator(
+      new VekReflectCurveCx2(factory, nullptr, const_cast<VekSurface*>(VekGivenOrNull(surface)), light, angle), skill);
 }
 
 // Records under the older name hold the same.

@@ -390,9 +390,40 @@ bool VekReflectLine::Interpolate() {
     interpol.SetMaxDepth(kInsertions, kRemovals, 0, 0, -1);
     interpol.SetSkipAll(isSparse), interpol.SetPointsRemoval(isSparse);
     if (interpol.Run(*track_, params_, points_, first_, second_) != 0) continue;
-    if (std::sqrt(interpol.GetMaxError()) <= plane_->resolution) break;
+    if (std::sqrt(interpol.GetMaxError()) <= plane_->resolution) return params_.GetNumberOfPoints() >= 2;
   }
-  return params_.GetNumberOfPoints() >= 2;
+  FollowChords();
+  return true;
+}
+
+// Arcs as flat as the chords between enough places of the line: they get over corners and bends that smooth ones miss.
+void VekReflectLine::FollowChords() {
+  std::vector<std::array<double, 2>> places{{(*track_)[0][0], (*track_)[0][1]}};
+  const std::function<void(const double*, const double*, int)> follow = [&](const double* a, const double* b,
+                                                                            int depth) {
+    const double straight[2] = {0.5 * (a[0] + b[0]), 0.5 * (a[1] + b[1])};
+    double middle[2];
+    if (depth > 0 && plane_->SolveBetween(a, b, 0.5, middle) &&
+        plane_->GetLength(straight, middle) > kArcTolerance * plane_->resolution) {
+      follow(a, middle, depth - 1);
+      follow(middle, b, depth - 1);
+    } else if (plane_->GetLength(a, b) > 0) {
+      places.push_back({b[0], b[1]});
+    }
+  };
+  constexpr int kHalvings = 10;
+  for (int i = 1; i < track_->GetNumberOfPoints(); ++i) follow((*track_)[i - 1], (*track_)[i], kHalvings);
+  for (VekMathSetOfPointsND* set : {&params_, &points_, &first_, &second_}) set->Reset();
+  std::vector<double> params{0};
+  for (size_t i = 1; i < places.size(); ++i)
+    params.push_back(params.back() + plane_->GetLength(places[i - 1].data(), places[i].data()));
+  for (size_t i = 0; i < places.size(); ++i) {
+    const size_t before = i > 0 ? i - 1 : i, after = std::min(i + 1, places.size() - 1);
+    double slope[2];
+    for (int k = 0; k < 2; ++k) slope[k] = (places[after][k] - places[before][k]) / (params[after] - params[before]);
+    constexpr double kFlat[2] = {0, 0};
+    params_.AddPoint(&params[i]), points_.AddPoint(places[i].data()), first_.AddPoint(slope), second_.AddPoint(kFlat);
+  }
 }
 
 VekPCurve* VekReflectLine::CreatePCurve() {

@@ -49,6 +49,7 @@ class VekReflectLine {
  private:
   bool IsStraight() const;
   bool Interpolate();
+  void FollowChords();
 
   const std::shared_ptr<const VekReflectPlane> plane_;
   const VekReflectTrack track_;

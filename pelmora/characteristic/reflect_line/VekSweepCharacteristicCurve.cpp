@@ -7,6 +7,7 @@
 #include "VekMathDirection.h"
 #include "VekMathImplicitSystem.h"
 #include "VekOzmStream.h"
+#include "VekReadAs.h"
 #include "VekReflectLine.h"
 #include "VekReflectPlane.h"
 #include "VekSurface.h"
@@ -99,7 +100,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSweepCharacteristicCurve(Vek
   auto* manager = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(manager, "VekSweepCharacteristicCurve");
   manager = ScaleManager::KeepForReplay(manager, factory);
-  const auto* const surface = static_cast<const VekSurface*>(ScaleManager::GetScaledObject(manager, geometry));
+  const auto* const surface = VekReadAs<VekSurface>(ScaleManager::GetScaledObject(manager, geometry));
   VekSurLimits limits;
   ScaleManager::ReadSurLimits(manager, stream, surface, limits);
   VekMathVector velocities[2];
@@ -118,7 +119,9 @@ VekReflectCurve* VekCreateSweepCharacteristicCurve(VekGeoFactory* factory, VekSo
                                                    const VekMathVector& V2, const VekMathSetOfPointsND& starts,
                                                    VekSkillValue skill) {
   return VekFinishOperator(
-      new VekSweepCharacteristicCurve(factory, configuration, const_cast<VekSurface*>(surface), V1, V2, starts), skill);
+      new VekSweepCharacteristicCurve(factory, configuration, const_cast<VekSurface*>(VekGivenOrNull(surface)), V1, V2,
+                                      starts),
+      skill);
 }
 
 VekReflectCurve* VekCreateSweepCharacteristicCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

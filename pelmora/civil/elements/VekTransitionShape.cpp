@@ -30,6 +30,7 @@ VekTransitionShape::End VekTransitionShape::At(double ratio) const {
   const double radius = 1 / ratio;
   if (!IsCartesian()) {
     const auto spiral = VekNewThetaSpiralEvaluator(tolerance, configuration_, type_, 1, 0, ratio, false);
+    if (!spiral) return {NAN, NAN, NAN, NAN, NAN};  // no such transition
     double end[2];
     spiral->Eval(1, end);
     return {ratio / 2, spiral->ComputeShifting(), end[0], end[1], 1};

@@ -11,6 +11,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
 #include "VekOzmStream.h"
+#include "VekReadAs.h"
 #include "VekRefuseRecord.h"
 #include "VekScaledInput.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -139,7 +140,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekClash2D(VekOzmStream& stream
     VekMathTransformation2D placement;
     placement.SetCoef(coefficients);
     if (input.all[i] && input.all[i]->IsATypeOf(VekBody::kType))
-      op->AddBody(static_cast<VekBody*>(input.all[i]), tags[i], &placement, orientations[i], activities[i] != 0);
+      op->AddBody(VekReadAs<VekBody>(input.all[i]), tags[i], &placement, orientations[i], activities[i] != 0);
   }
   op->SetOptions(options);
   if (filter[0].Size() > 0) op->SetBodyPairFilter(filter[0], filter[1]);

@@ -14,6 +14,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReadAs.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "VekUnicodeString.h"
@@ -208,16 +209,16 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfCur
   std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
   if (scale)
     for (VekGeometry*& one : geometry) one = scale->GetScaledGeometry(one);
-  const auto* const surface = static_cast<const VekSurface*>(geometry[4]);
+  const auto* const surface = VekReadAs<VekSurface>(geometry[4]);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   VekSurLimits limits;
   int evaluation = 0;
   if (!ScaleManager::ReadSurLimits(scale.get(), stream, surface, limits)) return nullptr;
   stream.ReadLong(evaluation);
-  auto* const op = new Checker(
-      factory, configuration, static_cast<VekEdgeCurve*>(geometry[0]), static_cast<VekPointOnEdgeCurve*>(geometry[1]),
-      static_cast<VekPointOnEdgeCurve*>(geometry[2]), static_cast<VekPointOnEdgeCurve*>(geometry[3]), surface, limits);
+  auto* const op = new Checker(factory, configuration, VekReadAs<VekEdgeCurve>(geometry[0]),
+                               VekReadAs<VekPointOnEdgeCurve>(geometry[1]), VekReadAs<VekPointOnEdgeCurve>(geometry[2]),
+                               VekReadAs<VekPointOnEdgeCurve>(geometry[3]), surface, limits);
   op->SetTypeOfEvaluation(evaluation);
   ScaleManager::SetScaleManager(op, scale.release());
   return op;

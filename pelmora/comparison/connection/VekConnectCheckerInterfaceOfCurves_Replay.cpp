@@ -10,6 +10,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReadAs.h"
 #include "VekToleranceOf.h"
 #include "VekUnicodeString.h"
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfCurves.h"
@@ -82,7 +83,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfCur
   if (version >= 5) stream.ReadBoolean(isGeometric);
   std::unique_ptr<VekConnectCheckerInterfaceOfCurves> op;
   if (isGeometric) {
-    VekCurve* const curves[2] = {static_cast<VekCurve*>(geometry[0]), static_cast<VekCurve*>(geometry[1])};
+    VekCurve* const curves[2] = {VekReadAs<VekCurve>(geometry[0]), VekReadAs<VekCurve>(geometry[1])};
     VekCrvLimits limits[2];
     VekCrvParam params[2];
     bool isRead = true;
@@ -95,10 +96,10 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfCur
                                        limits[1], orientation[1], params[0], params[1]));
   } else if (count == 8) {
     const VekPointOnEdgeCurve* points[6];
-    for (int i = 0; i < 6; ++i) points[i] = static_cast<const VekPointOnEdgeCurve*>(geometry[i + 2]);
-    op.reset(VekCreateConnectChecker(factory, configuration, static_cast<VekEdgeCurve*>(geometry[0]), points[0],
-                                     points[1], orientation[0], static_cast<VekEdgeCurve*>(geometry[1]), points[2],
-                                     points[3], orientation[1], points[4], points[5]));
+    for (int i = 0; i < 6; ++i) points[i] = VekReadAs<VekPointOnEdgeCurve>(geometry[i + 2]);
+    op.reset(VekCreateConnectChecker(factory, configuration, VekReadAs<VekEdgeCurve>(geometry[0]), points[0], points[1],
+                                     orientation[0], VekReadAs<VekEdgeCurve>(geometry[1]), points[2], points[3],
+                                     orientation[1], points[4], points[5]));
   }
   if (!op) return nullptr;
   op->SetTypeOfEvaluation(evaluation);

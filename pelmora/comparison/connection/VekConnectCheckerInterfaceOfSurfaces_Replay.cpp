@@ -13,6 +13,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReadAs.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "VekUnicodeString.h"
@@ -83,7 +84,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfSur
   std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
   if (scale)
     for (VekGeometry*& one : geometry) one = scale->GetScaledGeometry(one);
-  const VekSurface* const surfaces[2] = {static_cast<VekSurface*>(geometry[0]), static_cast<VekSurface*>(geometry[1])};
+  const VekSurface* const surfaces[2] = {VekReadAs<VekSurface>(geometry[0]), VekReadAs<VekSurface>(geometry[1])};
 
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
@@ -96,10 +97,10 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfSur
   stream.ReadShort(discretization);
   stream.ReadLong(evaluation);
   std::unique_ptr<Checker> op(
-      VekCreateConnectChecker(factory, configuration, static_cast<VekEdgeCurve*>(geometry[2]), surfaces[0], surfaces[1],
-                              limits[0], limits[1], nullptr, nullptr, static_cast<VekPointOnEdgeCurve*>(geometry[3]),
-                              static_cast<VekPointOnEdgeCurve*>(geometry[4]), static_cast<VekPCurve*>(geometry[5]),
-                              static_cast<VekPCurve*>(geometry[6]), numbers[0], numbers[1], numbers[2], numbers[3]));
+      VekCreateConnectChecker(factory, configuration, VekReadAs<VekEdgeCurve>(geometry[2]), surfaces[0], surfaces[1],
+                              limits[0], limits[1], nullptr, nullptr, VekReadAs<VekPointOnEdgeCurve>(geometry[3]),
+                              VekReadAs<VekPointOnEdgeCurve>(geometry[4]), VekReadAs<VekPCurve>(geometry[5]),
+                              VekReadAs<VekPCurve>(geometry[6]), numbers[0], numbers[1], numbers[2], numbers[3]));
   if (!op) return nullptr;
   op->SetTypeOfEvaluation(evaluation);
   uchar isOptimal = 0, isOpen = 0;

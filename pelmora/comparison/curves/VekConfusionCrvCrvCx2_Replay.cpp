@@ -16,6 +16,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
+#include "VekReadAs.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/comparison/VekConfusionCrvCrvCx2.h"
@@ -261,10 +262,10 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionCrvCrv(VekOzmStream
   if (manager)
     for (int i = 0; i < count; ++i) geometry[i] = manager->GetScaledGeometry(geometry[i]);
 
-  const VekCurve* const curves[2] = {static_cast<VekCurve*>(geometry[0]), static_cast<VekCurve*>(geometry[1])};
+  const VekCurve* const curves[2] = {VekReadAs<VekCurve>(geometry[0]), VekReadAs<VekCurve>(geometry[1])};
   const VekEdgeCurve* edges[2] = {};
   for (int i = 0, next = 2; i < 2; ++i)
-    if (edgeCurves & 1 << i) edges[i] = static_cast<VekEdgeCurve*>(geometry[next++]);
+    if (edgeCurves & 1 << i) edges[i] = VekReadAs<VekEdgeCurve>(geometry[next++]);
   double tolerance = 0, params[4] = {};
   ScaleManager::ReadDouble(manager.get(), stream, 1, tolerance);
   for (double& param : params) ScaleManager::ReadDouble(manager.get(), stream, 1, param);

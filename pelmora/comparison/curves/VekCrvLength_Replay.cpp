@@ -7,6 +7,7 @@
 #include "VekGeoOpTimer.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "pelmora/comparison/VekCrvLength.h"
 #include "pelmora/factories/CurveToolsFactories.h"
@@ -45,7 +46,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrvLength(VekOzmStream& stre
     VekOzmnull();
     return nullptr;
   }
-  const auto* curve = static_cast<const VekCurve*>(input.geometry);
+  const auto* curve = VekReadAs<VekCurve>(input.geometry);
   VekCrvParam start, end;
   VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve, start);
   VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve, end);

@@ -7,6 +7,7 @@
 #include "VekFactoryTools.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "pelmora/comparison/VekDeviationLnCrvCx2.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -38,7 +39,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDeviationLnCrv(VekOzmStream&
     VekOzmnull();
     return nullptr;
   }
-  auto* curve = static_cast<VekCurve*>(input.geometry);
+  auto* curve = VekReadAs<VekCurve>(input.geometry);
   VekCrvLimits limits;
   VekGeoQBRScaleManager::ReadCrvLimits(input.scale.get(), stream, curve, limits);
   VekMathPoint origin;

@@ -11,6 +11,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekUnicodeString.h"
 #include "pelmora/comparison/VekEdgeCurveComputationCx2.h"
 #include "pelmora/factories/CurveToolsFactories.h"
@@ -101,7 +102,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveComputation(VekOzmS
   std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
   if (scale)
     for (int i = 0; i < count; ++i) geometry[i] = scale->GetScaledGeometry(geometry[i]);
-  VekCurve* const curves[2] = {static_cast<VekCurve*>(geometry[0]), static_cast<VekCurve*>(geometry[1])};
+  VekCurve* const curves[2] = {VekReadAs<VekCurve>(geometry[0]), VekReadAs<VekCurve>(geometry[1])};
 
   VekCrvParam ends[4];
   for (int i = 0; i < 4; ++i) ScaleManager::ReadCrvParam(scale.get(), stream, curves[i / 2], ends[i]);
@@ -126,8 +127,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveComputation(VekOzmS
   else
     op->SetLimits(VekCrvLimits(ends[0], ends[1], 1), VekCrvLimits(ends[2], ends[3], 1));
   if (isMaxGapUsed) op->SetMaxGap(maxGap);
-  if (mergesEdgeCurves)
-    op->SetEdgeCurve(static_cast<VekEdgeCurve*>(geometry[2]), static_cast<VekEdgeCurve*>(geometry[3]));
+  if (mergesEdgeCurves) op->SetEdgeCurve(VekReadAs<VekEdgeCurve>(geometry[2]), VekReadAs<VekEdgeCurve>(geometry[3]));
   if (detectsInvalid) op->SetDetectInvalidMergedCurve();
   if (onlyMeasures) op->SetNoCreateMergedCurve();
   if (!extremityTest) op->SetNonExtremityTest();

@@ -6,6 +6,7 @@
 #include "VekFactoryTools.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekToleranceOf.h"
 #include "pelmora/comparison/VekExtractSameTangentVORNE.h"
@@ -39,7 +40,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtractSameTangent(VekOzmStr
     VekOzmnull();
     return nullptr;
   }
-  auto* curve = static_cast<VekCurve*>(input.geometry);
+  auto* curve = VekReadAs<VekCurve>(input.geometry);
   VekGeoQBRScaleManager* const scale = input.scale.get();
   VekCrvParam low, high;
   VekGeoQBRScaleManager::ReadCrvParam(scale, stream, curve, low, nullptr, "_CrvStart");

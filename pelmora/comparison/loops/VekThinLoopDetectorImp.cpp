@@ -12,6 +12,7 @@
 #include "VekToleranceOf.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 #include "pelmora/mass/VekMassProperties1D.h"
@@ -56,7 +57,7 @@ bool VekThinLoopDetectorImp::SetTolerance(double tolerance) {
 
 bool VekThinLoopDetectorImp::SetInputLoop(const VekListValPCurveDataElement& loop) {
   const bool isGiven = loop.Size() > 0 && std::all_of(loop.begin(), loop.end(), [](const PCurveDataElement& element) {
-                         return element.pCurve && !element.limits.IsEmpty() && element.edgeIndex >= 1;
+                         return VekIsGiven(element.pCurve) && !element.limits.IsEmpty() && element.edgeIndex >= 1;
                        });
   loop_ = isGiven ? loop : VekListValPCurveDataElement();
   inputCheck_ = InputCheck::Missing;

@@ -5,6 +5,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrvCx2.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -67,7 +68,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnCrvPtOnCrv(VekO
     VekOzmnull();
     return nullptr;
   }
-  const auto* curve = static_cast<const VekCurve*>(input.geometry);
+  const auto* curve = VekReadAs<VekCurve>(input.geometry);
   VekCrvParam first, second;
   double tolerance = 0;
   VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve, first, nullptr, "_StartParam");

@@ -11,6 +11,7 @@
 #include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurParam.h"
@@ -210,7 +211,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnPCrvPtOnPCrv(Ve
     VekOzmnull();
     return nullptr;
   }
-  const auto* curve = static_cast<const VekPCurve*>(input.geometry);
+  const auto* curve = VekReadAs<VekPCurve>(input.geometry);
   VekCrvParam first, second;
   double tolerance = 0;
   VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve, first, nullptr, "_StartParam");

@@ -6,6 +6,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPointOnSurface.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekUnicodeString.h"
@@ -80,7 +81,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnSurPtOnSur(VekO
     VekOzmnull();
     return nullptr;
   }
-  const auto* surface = static_cast<const VekSurface*>(input.geometry);
+  const auto* surface = VekReadAs<VekSurface>(input.geometry);
   VekSurParam first, second;
   double tolerance = 0;
   VekGeoQBRScaleManager::ReadSurParam(input.scale.get(), stream, surface, first, nullptr, "_StartSurParam");

@@ -10,6 +10,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReadAs.h"
 #include "VekSurface.h"
 #include "VekUnicodeString.h"
 #include "pelmora/comparison/VekConfusionSurSurImp.h"
@@ -192,8 +193,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionSurSur(VekOzmStream
   VekListPtrVekEdgeCurve edges;
   std::vector<VekCrvLimits> limits;
   for (size_t i = 2; i < geometry.size(); i += 3) {
-    for (const size_t k : {0, 1}) pcurves[k].Append(static_cast<VekPCurve*>(geometry[i + k]));
-    edges.Append(static_cast<VekEdgeCurve*>(geometry[i + 2]));
+    for (const size_t k : {0, 1}) pcurves[k].Append(VekReadAs<VekPCurve>(geometry[i + k]));
+    edges.Append(VekReadAs<VekEdgeCurve>(geometry[i + 2]));
     limits.emplace_back();
     ScaleManager::ReadCrvLimits(scale.get(), stream, edges[edges.Size()], limits.back());
   }
@@ -201,9 +202,9 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionSurSur(VekOzmStream
   for (VekCrvLimits& one : limits) limitsList.Append(&one);
   double tolerance;
   ScaleManager::ReadDouble(scale.get(), stream, 1, tolerance);
-  auto op = std::make_unique<VekConfusionSurSurImp>(factory, configuration, static_cast<VekSurface*>(geometry[0]),
-                                                    static_cast<VekSurface*>(geometry[1]), sizes, pcurves[0],
-                                                    pcurves[1], edges, limitsList, tolerance);
+  auto op = std::make_unique<VekConfusionSurSurImp>(factory, configuration, VekReadAs<VekSurface>(geometry[0]),
+                                                    VekReadAs<VekSurface>(geometry[1]), sizes, pcurves[0], pcurves[1],
+                                                    edges, limitsList, tolerance);
   if (version > 1) {
     int counts[4];
     double lengths[6];

@@ -10,6 +10,7 @@
 #include "VekOzmnull.h"
 #include "VekPCircle.h"
 #include "VekPCurve.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
@@ -84,7 +85,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCircleTriRelations(VekOzmStr
     VekOzmnull();
     return nullptr;
   }
-  const auto* const surface = static_cast<const VekSurface*>(input.geometry);
+  const auto* const surface = VekReadAs<VekSurface>(input.geometry);
   ScaleManager* const scale = input.scale.get();
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);

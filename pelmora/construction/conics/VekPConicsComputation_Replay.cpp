@@ -8,6 +8,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "pelmora/construction/VekPConicsComputation.h"
@@ -93,7 +94,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPConicsComputation(VekOzmStr
   VekScaledInput input(stream, "InputGeometry", "VekPConicsComputation");
   if (!input.geometry) return nullptr;
   if (!input.geometry->IsATypeOf(VekSurface::kType)) return VekOzmnull(), nullptr;
-  auto op = std::make_unique<VekPConicsComputation>(input.factory, static_cast<VekSurface*>(input.geometry));
+  auto op = std::make_unique<VekPConicsComputation>(input.factory, VekReadAs<VekSurface>(input.geometry));
   op->ReadInput(stream, input.scale.get(), levelOfRuntime, versionOfStream);
   return input.HandOver(std::move(op));
 }

@@ -8,6 +8,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnSurface.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "pelmora/factories/ConstructionFactories.h"
@@ -51,7 +52,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCornerPCrvPCrvCx2(VekOzmStre
     return nullptr;
   }
   radius *= input.GetRatio();
-  const auto *first = static_cast<VekPCurve*>(input.all[0]), *second = static_cast<VekPCurve*>(input.all[1]);
+  const auto *first = VekReadAs<VekPCurve>(input.all[0]), *second = VekReadAs<VekPCurve>(input.all[1]);
   VekCrvLimits limits[2];
   ScaleManager::ReadCrvLimits(input.scale.get(), stream, first, limits[0]);
   ScaleManager::ReadCrvLimits(input.scale.get(), stream, second, limits[1]);

@@ -11,6 +11,7 @@
 #include "VekOzmnull.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTriTangentPCrvCx2.h"
@@ -54,7 +55,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTriTangentPCrv(VekOzmStream&
   const VekPCurve* curves[3];
   for (size_t i = 0; i < 3; ++i) {
     if (!input.all[i] || !input.all[i]->IsATypeOf(VekPCurve::kType)) return VekOzmnull(), nullptr;
-    curves[i] = static_cast<const VekPCurve*>(input.all[i]);
+    curves[i] = VekReadAs<VekPCurve>(input.all[i]);
   }
   std::unique_ptr<VekTriTangentPCrv> op(VekCreateTriTangentPCrv(
       input.factory, configuration, curves[0], sides[0], curves[1], sides[1], curves[2], sides[2], VekSkillUnrun));

@@ -1,5 +1,6 @@
 #include "VekBendRecord.h"
 
+#include <algorithm>
 #include <bit>
 
 #include "VekCartesianPoint.h"
@@ -18,10 +19,12 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 namespace {
 
-// Removes the points from their factories at its end.
+// Removes the points from their factories at its end, each once: a damaged record may name one several times.
 struct PassingPoints {
   std::vector<VekGeometry*> all;
   ~PassingPoints() {
+    std::sort(all.begin(), all.end());
+    all.erase(std::unique(all.begin(), all.end()), all.end());
     for (VekGeometry* point : all)
       if (point) point->GetFactory()->Remove(point);
   }

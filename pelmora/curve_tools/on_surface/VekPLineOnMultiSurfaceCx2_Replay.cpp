@@ -12,6 +12,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPLineOnMultiSurfaceCx2.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekWriteBanner.h"
@@ -75,7 +76,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPLineOnMultiSurface(VekOzmSt
   replay->AddToolsToDelete(grid);
   for (int i = 0; i < nU; ++i)
     for (int j = 0; j < nV; ++j) {
-      auto* const surface = static_cast<VekSurface*>(input.all[size_t(i * nV + j)]);
+      auto* const surface = VekReadAs<VekSurface>(input.all[size_t(i * nV + j)]);
       VekSurLimits limits;
       ScaleManager::ReadSurLimits(scale, stream, surface, limits);
       grid->SetSurface(i, j, surface, limits);

@@ -10,6 +10,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -85,7 +86,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadGeoPreTransformation(VekOzmStre
     ScaleManager::ReadCrvLimits(input.scale.get(), stream, curves.back(), limits.emplace_back(), nullptr,
                                 "InputCrvLimits");
   }
-  return input.HandOver(std::make_unique<VekGeoPreTransformation>(input.factory, static_cast<VekSurface*>(input.all[0]),
+  return input.HandOver(std::make_unique<VekGeoPreTransformation>(input.factory, VekReadAs<VekSurface>(input.all[0]),
                                                                   count - 1, curves.data(), limits.data(), nullptr));
 }
 static const VekReplayLoader loader("GeoPreTransformation", &VekLoadGeoPreTransformation);

@@ -26,7 +26,7 @@ VekWireOnSurfaceSimplif* VekCreateWireOnSurfaceSimplif(VekGeoFactory* factory, V
                                                        const VekPointOnEdgeCurve* const* starts,
                                                        const VekPointOnEdgeCurve* const* ends,
                                                        const VekSurface* surface, const VekSurLimits& limits) {
-  if (VekReportMissing(factory, surface)) return nullptr;
+  if (VekReportMissing(factory, surface) || VekReportMissingItems(n, edgeCurves, pcurves, starts, ends)) return nullptr;
   return new VekWireOnSurfaceSimplif(factory, n, const_cast<VekEdgeCurve**>(edgeCurves),
                                      const_cast<VekPCurve**>(pcurves), const_cast<VekPointOnEdgeCurve**>(starts),
                                      const_cast<VekPointOnEdgeCurve**>(ends), const_cast<VekSurface*>(surface), limits);

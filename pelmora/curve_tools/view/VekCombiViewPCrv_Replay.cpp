@@ -7,6 +7,7 @@
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekPointOnSurface.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "pelmora/curve_tools/VekCombiViewPCrv.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -34,13 +35,13 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCombiViewPCrv(VekOzmStream& 
   VekPlane* planes[3];
   for (size_t i = 0; i < 3; ++i) {
     if (!input.all[2 + i]->IsATypeOf(VekPlane::kType)) return VekOzmnull(), nullptr;
-    planes[i] = static_cast<VekPlane*>(input.all[2 + i]);
+    planes[i] = VekReadAs<VekPlane>(input.all[2 + i]);
   }
   auto op = std::make_unique<VekCombiViewPCrv>(input.factory, nullptr, input.all[0], input.all[1], planes[0], planes[1],
                                                planes[2]);
   for (size_t i = 0; i < 2; ++i) {
     if (!input.all[i]->IsATypeOf(VekPCurve::kType)) continue;
-    const auto* const curve = static_cast<const VekPCurve*>(input.all[i]);
+    const auto* const curve = VekReadAs<VekPCurve>(input.all[i]);
     VekCrvLimits limits;
     VekGeoQBRScaleManager::ReadCrvLimits(input.scale.get(), stream, curve, limits);
     op->SetLimits(curve, limits);

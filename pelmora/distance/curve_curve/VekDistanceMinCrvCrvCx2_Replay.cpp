@@ -14,6 +14,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
+#include "VekReadAs.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
@@ -63,7 +64,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinCrvCrv(VekOzmStre
   VekCurve* curves[2];
   VekCrvLimits limits[2];
   for (int i = 0; i < 2; ++i) {
-    curves[i] = static_cast<VekCurve*>(scale ? scale->GetScaledGeometry(geometry[i]) : geometry[i]);
+    curves[i] = VekReadAs<VekCurve>(scale ? scale->GetScaledGeometry(geometry[i]) : geometry[i]);
     ScaleManager::ReadCrvLimits(scale.get(), stream, curves[i], limits[i]);
   }
   VekSoftwareConfiguration* configuration = nullptr;

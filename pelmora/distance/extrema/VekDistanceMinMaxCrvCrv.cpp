@@ -13,6 +13,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "pelmora/distance/VekDistanceMinMaxPtCrv.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -194,7 +195,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinMaxCrvCrv(VekOzmS
     return nullptr;
   }
   ScaleManager* const scale = input.scale.get();
-  VekCurve* const curves[2] = {static_cast<VekCurve*>(input.all[0]), static_cast<VekCurve*>(input.all[1])};
+  VekCurve* const curves[2] = {VekReadAs<VekCurve>(input.all[0]), VekReadAs<VekCurve>(input.all[1])};
   VekCrvLimits limits[2];
   ScaleManager::ReadCrvLimits(scale, stream, curves[0], limits[0], nullptr, "Crv1Limits");
   ScaleManager::ReadCrvLimits(scale, stream, curves[1], limits[1], nullptr, "Crv2Limits");

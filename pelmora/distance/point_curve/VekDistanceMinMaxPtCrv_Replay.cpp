@@ -13,6 +13,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/distance/VekDistanceMinMaxPtCrv.h"
@@ -113,7 +114,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinMaxPtCrv(VekOzmSt
     geometry = scale->GetScaledGeometry(geometry);
     scale->ScalePoint(point);
   }
-  const auto* curve = static_cast<const VekCurve*>(geometry);
+  const auto* curve = VekReadAs<VekCurve>(geometry);
 
   VekCrvParam low, high, start;
   double maxSquareDistance = 0;

@@ -9,6 +9,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
@@ -149,7 +150,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinPtCrv(VekOzmStrea
   ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekDistanceMinPtCrv"));
   std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
   if (scale) geometry = scale->GetScaledGeometry(geometry);
-  const auto* curve = static_cast<const VekCurve*>(geometry);
+  const auto* curve = VekReadAs<VekCurve>(geometry);
 
   VekMathPoint point;
   VekCrvParam low, high, start;

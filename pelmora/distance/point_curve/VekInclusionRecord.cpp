@@ -8,6 +8,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReadAs.h"
 
 namespace {
 
@@ -60,7 +61,7 @@ bool VekInclusionRange::Read(VekOzmStream& stream, unsigned curveType) {
     return false;
   }
   curve = static_cast<const VekCurve*>(last);
-  edgeCurve = hasEdgeCurve ? static_cast<const VekEdgeCurve*>(geometry[0]) : nullptr;
+  edgeCurve = hasEdgeCurve ? VekReadAs<VekEdgeCurve>(geometry[0]) : nullptr;
   stream.ReadCrvParam(low, curve, "_StartParam");
   stream.ReadCrvParam(high, curve, "_EndParam");
   return true;

@@ -16,6 +16,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekTolerance.h"
@@ -169,7 +170,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPolarExtremumCoordPCrv(VekOz
     VekOzmnull();
     return nullptr;
   }
-  const auto* const curve = static_cast<const VekPCurve*>(input.geometry);
+  const auto* const curve = VekReadAs<VekPCurve>(input.geometry);
   VekCrvLimits limits;
   VekSurParam centre;
   int coordinate, kind;

@@ -120,7 +120,7 @@ void VekProjPtSurInDir::RunGeneral() {
 VekPtSur* VekCreateProjPtSurInDir(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                   const VekMathPoint& point, const VekSurface* surface,
                                   const VekMathDirection& direction) {
-  return new VekProjPtSurInDir(factory, configuration, point, surface, direction);
+  return new VekProjPtSurInDir(factory, configuration, point, VekGivenOrNull(surface), direction);
 }
 
 // --- Record

@@ -12,6 +12,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -179,7 +180,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionInDirectionPtSur(V
     VekOzmnull();
     return nullptr;
   }
-  const auto* surface = static_cast<const VekSurface*>(geometry);
+  const auto* surface = VekReadAs<VekSurface>(geometry);
   VekSurLimits limits;
   stream.ReadSurLimits(limits, surface);
   VekSoftwareConfiguration* configuration = nullptr;

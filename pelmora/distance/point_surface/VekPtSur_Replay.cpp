@@ -11,6 +11,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPointOnSurface.h"
+#include "VekReadAs.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
@@ -110,7 +111,7 @@ void VekPtSur::ReadCommonInput(VekOzmStream& stream, int version, CommonInput& o
   ScaleManager::ApplyScaleAndCheck(scale, VekUnicodeString("VekPtSur"));
   out.Scale = ScaleManager::KeepForReplay(scale, factory);
   out.Factory = factory;
-  out.Surface = static_cast<VekSurface*>(ScaleManager::GetScaledObject(out.Scale, geometry));
+  out.Surface = VekReadAs<VekSurface>(ScaleManager::GetScaledObject(out.Scale, geometry));
   ScaleManager::ReadPoint(out.Scale, stream, out.Point);
   if (version >= 3) {
     VekExtOzmReplay::UnStreamConfig(stream, out.Configuration);

@@ -87,6 +87,7 @@ int VekExtrapolCurve::RunOperator() {
   }
   VekRequireFinite(*this, "VekCurve", from_, length_);
   if (!FindEnd()) return 0;
+  const VekCrvLimits former = curve_->GetMaxLimits();
   switch (curve_->GetType()) {
     case VekNurbsCurve::kType:
       RunOnNurbsCurve();
@@ -109,7 +110,8 @@ int VekExtrapolCurve::RunOperator() {
       else if (curve_->IsATypeOf(VekPCurve::kType))
         RunOnPCurve();
   }
-  return 1;
+  const VekCrvLimits now = curve_->GetMaxLimits();
+  return now.GetLowParam() < former.GetLowParam() || now.GetHighParam() > former.GetHighParam();
 }
 
 // Which end moves, and how much of the length lies beyond it. False when the curve is long enough.

@@ -11,6 +11,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekWriteBanner.h"
 #include "pelmora/extension/VekEdgeCurveTransientExtrapolManager.h"
@@ -121,7 +122,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolCurve(VekOzmStream& 
   VekScaledInput input(stream, "InputGeometry", "VekExtrapolCurve");
   if (versionOfStream != kRecordVersion || !input.geometry || !input.geometry->IsATypeOf(VekCurve::kType))
     return nullptr;
-  auto* curve = static_cast<VekCurve*>(input.geometry);
+  auto* curve = VekReadAs<VekCurve>(input.geometry);
   VekCrvParam from;
   VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve, from);
   double length = 0, gap = -1;

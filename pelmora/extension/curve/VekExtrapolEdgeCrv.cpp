@@ -14,6 +14,7 @@
 #include "VekPCircle.h"
 #include "VekPSpline.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
@@ -235,9 +236,9 @@ VekOzmOperator* VekExtrapolEdgeCrv::Read(VekOzmStream& stream, short version) {
   }
   if (!input.geometry || !input.all[0]->IsATypeOf(VekEdgeCurve::kType) || !input.all[1]->IsATypeOf(VekPCurve::kType))
     return nullptr;
-  auto* edge = static_cast<VekEdgeCurve*>(input.all[0]);
-  auto* curve = static_cast<VekPCurve*>(input.all[1]);
-  auto* surface = static_cast<VekSurface*>(input.all[2]);
+  auto* edge = VekReadAs<VekEdgeCurve>(input.all[0]);
+  auto* curve = VekReadAs<VekPCurve>(input.all[1]);
+  auto* surface = VekReadAs<VekSurface>(input.all[2]);
   const VekPointOnEdgeCurve* start = input.factory->CreatePointOnEdgeCurve(curve, curve->CreateParam(values[0]), edge);
   const VekSurLimits box(values[1], values[2], values[3], values[4], surface->GetParamReference());
   const VekSurParam target = surface->CreateParam(values[5], values[6]);

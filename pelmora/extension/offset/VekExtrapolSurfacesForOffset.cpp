@@ -12,6 +12,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
@@ -314,8 +315,8 @@ VekOzmOperator* VekExtrapolSurfacesForOffset::Read(VekOzmStream& stream) {
   }
   stream.ReadBoolean(avoidsEnds, "AvoidExtremities");
   if (!input.geometry || !input.geometry->IsATypeOf(VekEdgeCurve::kType)) return nullptr;
-  const auto* edge = static_cast<const VekEdgeCurve*>(input.all[0]);
-  const VekSurface* surfaces[] = {static_cast<VekSurface*>(input.all[1]), static_cast<VekSurface*>(input.all[2])};
+  const auto* edge = VekReadAs<VekEdgeCurve>(input.all[0]);
+  const VekSurface* surfaces[] = {VekReadAs<VekSurface>(input.all[1]), VekReadAs<VekSurface>(input.all[2])};
   auto op = std::make_unique<VekExtrapolSurfacesForOffset>(input.factory, configuration, edge,
                                                            VekCrvLimits(range[0], range[1], edge->GetParamReference()),
                                                            surfaces[0], surfaces[1], values[0][4], values[1][4]);

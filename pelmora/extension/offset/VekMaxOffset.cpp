@@ -12,6 +12,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurfaceBends.h"
 #include "VekToleranceOf.h"
@@ -332,7 +333,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMaxOffset(VekOzmStream& stre
   int sides = VekMaxOffsetBothSides;
   stream.ReadLong(sides, "RunOption");
   if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) return nullptr;
-  const auto* surface = static_cast<const VekSurface*>(input.geometry);
+  const auto* surface = VekReadAs<VekSurface>(input.geometry);
   auto op = std::make_unique<VekMaxOffset>(
       input.factory, configuration, surface,
       VekSurLimits(limits[0], limits[1], limits[2], limits[3], surface->GetParamReference()));

@@ -14,6 +14,7 @@
 #include "VekOffsetSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekReadAs.h"
 #include "VekRevolutionSurface.h"
 #include "VekScaledInput.h"
 #include "VekTabulatedCylinder.h"
@@ -160,7 +161,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     int options[4];
     for (int& option : options) stream.ReadLong(option, "Option");
     if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) return nullptr;
-    const auto* surface = static_cast<const VekSurface*>(input.geometry);
+    const auto* surface = VekReadAs<VekSurface>(input.geometry);
     const auto makeLimits = [&](const double* v) {
       return VekSurLimits(v[0], v[1], v[2], v[3], surface->GetParamReference());
     };
@@ -202,7 +203,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
       return 1;
     }
     diagnostic_ = 0;
-    if (approximates_ && canCut_) (new VekGeoOpIntError(5))->Throw(__FILE__, __LINE__);
+    if (approximates_ && canCut_ && deviation_ <= tolerance_) (new VekGeoOpIntError(5))->Throw(__FILE__, __LINE__);
     patches_.Resize(1, 1);
     results_.Resize(1, 1);
     patches_.surfaces[0] = exact->GetBasicSurface();
@@ -242,7 +243,8 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     op->GetCuts(cuts, params);
     op->GetCurves(pieces, curves);
     for (int i = 0; i < count; ++i) profiles_.push_back(curves ? curves[i] : op->GetCurve());
-    if (std::any_of(params, params + cuts, [&](double cut) {
+    deviation_ = op->GetDeviation();
+    if (deviation_ > tolerance_ || std::any_of(params, params + cuts, [&](double cut) {
           return cut < zone_.GetLow().GetParamU() || cut > zone_.GetHigh().GetParamU();
         })) {
       for (VekCurve* const piece : profiles_) GetFactory()->Remove(piece);
@@ -278,6 +280,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     double* cuts[2];
     op->GetCutsU(counts[0], cuts[0]);
     op->GetCutsV(counts[1], cuts[1]);
+    deviation_ = op->GetDeviation();
     Grid patches;
     patches.Resize(counts[0] + 1, counts[1] + 1);
     VekSurface*** pieces = nullptr;
@@ -287,7 +290,8 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     double low[2], high[2];
     zone_.GetExtremities(low[0], low[1], high[0], high[1]);
     for (int k = 0; k < 2; ++k)
-      if (std::any_of(cuts[k], cuts[k] + counts[k], [&](double cut) { return cut < low[k] || cut > high[k]; })) {
+      if (deviation_ > tolerance_ ||
+          std::any_of(cuts[k], cuts[k] + counts[k], [&](double cut) { return cut < low[k] || cut > high[k]; })) {
         for (VekSurface* patch : patches.surfaces) GetFactory()->Remove(patch);
         return false;
       }
@@ -305,7 +309,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   VekSurLimits limits_, zone_;  // cuts outside the zone are not allowed
   bool canCut_ = false, approximates_ = false, isTaken_ = false;
   int atCuts_ = 2, inPatches_ = 2;
-  double tolerance_;
+  double tolerance_, deviation_ = 0;  // of the approximation
   int diagnostic_ = -1;
   Grid patches_, results_;
   std::vector<double> cuts_[2];

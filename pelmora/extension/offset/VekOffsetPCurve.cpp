@@ -1,6 +1,7 @@
 #include "pelmora/extension/VekOffsetPCurve.h"
 
 #include <memory>
+#include <utility>
 
 #include "VekFactoryTools.h"
 #include "VekMathTransformation.h"
@@ -57,7 +58,12 @@ int VekOffsetPCurve::RunOperator() {
   double low, high;
   limits_.GetExtremities(low, high);
   low = mapW_.Apply(low), high = mapW_.Apply(high);
-  result_->SetLimits(VekCrvLimits(std::min(low, high), std::max(low, high), result_->GetParamReference()));
+  try {
+    result_->SetLimits(VekCrvLimits(std::min(low, high), std::max(low, high), result_->GetParamReference()));
+  } catch (...) {
+    GetFactory()->Remove(std::exchange(result_, nullptr));
+    throw;
+  }
   return 0;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <utility>
 
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
@@ -21,6 +22,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSpecBissectorSurfaceDef.h"
 #include "VekSpecSurface.h"
@@ -116,7 +118,12 @@ int VekPCurvesOffset::RunOperator() {
   if (!surface_) {
     surface_ = CreateRuled();
     isRuled_ = true;
-    CutToLengths();
+    try {
+      CutToLengths();
+    } catch (...) {
+      GetFactory()->Remove(std::exchange(surface_, nullptr), 1);
+      throw;
+    }
   }
   return 1;
 }
@@ -451,9 +458,9 @@ VekOzmOperator* VekPCurvesOffset::Read(VekOzmStream& stream) {
   stream.ReadLong(choice, "Choice");
   stream.ReadShort(mode);
   if (!input.geometry) return nullptr;
-  auto* first = static_cast<VekPCurve*>(input.all[0]);
-  auto* second = hasSecond ? static_cast<VekPCurve*>(input.all[1]) : nullptr;
-  auto* edge = hasEdge ? static_cast<VekEdgeCurve*>(input.all[1 + (hasSecond != 0)]) : nullptr;
+  auto* first = VekReadAs<VekPCurve>(input.all[0]);
+  auto* second = hasSecond ? VekReadAs<VekPCurve>(input.all[1]) : nullptr;
+  auto* edge = hasEdge ? VekReadAs<VekEdgeCurve>(input.all[1 + (hasSecond != 0)]) : nullptr;
   auto op = std::make_unique<VekPCurvesOffset>(
       input.factory, configuration, edge, first, second, VekCrvLimits(values[0], values[1], first->GetParamReference()),
       second ? VekCrvLimits(values[2], values[3], second->GetParamReference()) : VekCrvLimits(), values[4], values[5]);
@@ -492,7 +499,7 @@ VekOzmOperator* VekPCurvesOffset::Read(VekOzmStream& stream) {
     op->params_.push_back(param * ratio);
   }
   if (isForced) {
-    auto* plane = static_cast<VekSurface*>(input.all.back());
+    auto* plane = VekReadAs<VekSurface>(input.all.back());
     op->ForceSurface(plane, plane->GetLimits());
   }
   return input.HandOver(std::move(op));
@@ -518,6 +525,8 @@ VekPCurvesOffset* CreatePCurvesOffset(VekGeoFactory* factory, VekSoftwareConfigu
                                       const VekEdgeCurve* edge, const VekPCurve* first, const VekPCurve* second,
                                       const VekCrvLimits& onFirst, const VekCrvLimits& onSecond, double startLength,
                                       double endLength) {
-  return new VekPCurvesOffset(factory, configuration, const_cast<VekEdgeCurve*>(edge), const_cast<VekPCurve*>(first),
-                              const_cast<VekPCurve*>(second), onFirst, onSecond, startLength, endLength);
+  return new VekPCurvesOffset(factory, configuration, const_cast<VekEdgeCurve*>(VekGivenOrNull(edge)),
+                              const_cast<VekPCurve*>(VekGivenOrNull(first)),
+                              const_cast<VekPCurve*>(VekGivenOrNull(second)), onFirst, onSecond, startLength,
+                              endLength);
 }

@@ -12,6 +12,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPlane.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
@@ -242,7 +243,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTwistAnalysis(VekOzmStream& 
   stream.ReadBoolean(records, "RecordMaxCurvature");
   stream.ReadBoolean(searchesAll, "SearchAllTwist");
   if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) return nullptr;
-  const auto* surface = static_cast<const VekSurface*>(input.geometry);
+  const auto* surface = VekReadAs<VekSurface>(input.geometry);
   auto op = std::make_unique<VekTwistAnalysis>(
       input.factory, configuration, surface,
       VekSurLimits(limits[0], limits[1], limits[2], limits[3], surface->GetParamReference()));

@@ -5,6 +5,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
@@ -44,7 +45,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolSurfaces(VekOzmStrea
   for (int i = 0; i < 2; ++i) {
     VekGeometry* const geometry = input.all[size_t(i)];
     if (!geometry || !geometry->IsATypeOf(VekSurface::kType)) return VekOzmnull(), nullptr;
-    surfaces[i] = static_cast<VekSurface*>(geometry);
+    surfaces[i] = VekReadAs<VekSurface>(geometry);
     VekGeoQBRScaleManager::ReadSurLimits(input.scale.get(), stream, surfaces[i], limits[i]);
   }
   VekSoftwareConfiguration* configuration = nullptr;

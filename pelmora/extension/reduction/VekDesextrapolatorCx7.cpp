@@ -14,6 +14,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPNurbs.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekToleranceOf.h"
 #include "pelmora/factories/ExtensionFactories.h"
@@ -235,12 +236,12 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDesextrapolator(VekOzmStream
   stream.ReadBoolean(duplicates, "DuplicateMode");
   if (!input.geometry || !input.geometry->IsATypeOf(isCurve ? VekCurve::kType : VekSurface::kType)) return nullptr;
   if (isCurve) {
-    auto* curve = static_cast<VekCurve*>(input.geometry);
+    auto* curve = VekReadAs<VekCurve>(input.geometry);
     const VekCrvLimits range(limits[0], limits[1], curve->GetParamReference());
     return input.HandOver(
         std::make_unique<VekDesextrapolatorCx7>(input.factory, configuration, curve, &range, duplicates));
   }
-  auto* surface = static_cast<VekSurface*>(input.geometry);
+  auto* surface = VekReadAs<VekSurface>(input.geometry);
   const VekSurLimits range(limits[0], limits[2], limits[1], limits[3], surface->GetParamReference());
   return input.HandOver(
       std::make_unique<VekDesextrapolatorCx7>(input.factory, configuration, surface, &range, duplicates));
@@ -312,6 +313,7 @@ VekOzmOperator::VekCheckDiagnostic VekDesextrapolatorCx7::CheckOutput(VekOzmOutp
 VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              const VekCurve* curve, const VekCrvLimits* limits,
                                              unsigned char duplicateMode, VekSkillValue skill) {
+  if (VekReportMissing(factory)) return nullptr;
   return VekFinishOperator(
       new VekDesextrapolatorCx7(factory, configuration, const_cast<VekCurve*>(curve), limits, duplicateMode != 0),
       skill);
@@ -323,6 +325,7 @@ VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory* factory, const VekCu
 VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              const VekSurface* surface, const VekSurLimits* limits,
                                              unsigned char duplicateMode, VekSkillValue skill) {
+  if (VekReportMissing(factory)) return nullptr;
   return VekFinishOperator(
       new VekDesextrapolatorCx7(factory, configuration, const_cast<VekSurface*>(surface), limits, duplicateMode != 0),
       skill);

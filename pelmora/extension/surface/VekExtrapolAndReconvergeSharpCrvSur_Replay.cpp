@@ -8,6 +8,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
@@ -90,27 +91,25 @@ void VekExtrapolAndReconvergeSharpCrvSur::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolAndReconvergeSharpCrvSur(VekOzmStream& stream, short,
                                                                                      short version) {
-  int geometries = 1;
-  stream.ReadLong(geometries);
-  VekScaledInput input(stream, "InputGeometry", "VekExtrapolAndReconvergeSharpCrvSur", geometries);
+  VekScaledInput input(stream, "InputGeometry", "VekExtrapolAndReconvergeSharpCrvSur", stream.ReadCount());
   if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) {
     VekOzmnull();
     return nullptr;
   }
-  const auto* surface = static_cast<const VekSurface*>(input.geometry);
+  const auto* surface = VekReadAs<VekSurface>(input.geometry);
   double count = 1;
   if (version > 1) stream.ReadDouble(count);
   const size_t n = size_t(std::max(1l, std::lround(count)));
-  std::vector<VekMathLine> lines(n);
-  std::vector<const VekMathLine*> given;
-  for (VekMathLine& line : lines) {
+  std::vector<VekMathLine> lines;  // they grow as far as the record goes, whatever number it tells
+  for (size_t i = 0; i < n; ++i) {
     VekMathVector direction;
     VekMathPoint origin;
     stream.ReadVector(direction);
     ScaleManager::ReadPoint(input.scale.get(), stream, origin);
-    line = VekMathLine(origin, direction);
-    given.push_back(&line);
+    lines.emplace_back(origin, direction);
   }
+  std::vector<const VekMathLine*> given;
+  for (const VekMathLine& line : lines) given.push_back(&line);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   std::vector<VekSurParam> inits(n);

@@ -186,7 +186,7 @@ class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
         const int border = side < 2 ? 0 : count[k] - 1;
         VekSurLimits used;
         VekSurface* surface = grid_->GetSurface(k == 0 ? border : along, k == 0 ? along : border, used);
-        if (!CanBeLengthened(*surface)) return false;
+        if (!surface || !CanBeLengthened(*surface)) return false;
         const VekMathVector2D by(k == 0 ? missing[side] : 0, k == 1 ? missing[side] : 0);
         const VekSurParam from = side < 2 ? used.GetLow() : used.GetHigh();
         try {
@@ -218,5 +218,6 @@ static const VekReplayLoader loader("VekExtrapolMultiSurface", &VekLoadVekExtrap
 VekExtrapolMultiSurface* CreateExtrapolation(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              VekMultiSurface* grid, const double limits[4], unsigned char multiple,
                                              unsigned char offsetNurbs) {
+  if (VekReportMissingItems(4, limits)) return nullptr;
   return new VekExtrapolMultiSurfaceImp(factory, configuration, grid, limits, multiple != 0, offsetNurbs != 0);
 }

@@ -79,11 +79,15 @@ int VekExtrapolSurface::RunOperator() {
     return 0;
   }
   result_ = surface_;
-  Growth growth = FindGrowth(surface_->GetMaxLimits());
+  const VekSurLimits former = surface_->GetMaxLimits();
+  Growth growth = FindGrowth(former);
   if (growth.IsNone()) return 0;
   if (surface_->GetBasicSurface()->IsATypeOf(VekNurbsSurface::kType)) GrowAtLeastATenth(growth);
   Grow(surface_, growth);
-  return 1;
+  double before[4], after[4];
+  former.GetExtremities(before[0], before[1], before[2], before[3]);
+  surface_->GetMaxLimits().GetExtremities(after[0], after[1], after[2], after[3]);
+  return after[0] < before[0] || after[1] < before[1] || after[2] > before[2] || after[3] > before[3];
 }
 
 VekExtrapolSurface::Growth VekExtrapolSurface::FindGrowth(const VekSurLimits& limits) const {

@@ -9,6 +9,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekWriteBanner.h"
@@ -96,7 +97,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolSurface(VekOzmStream
   VekScaledInput input(stream, "InputSurface", "VekExtrapolSurface");
   if (versionOfStream != kRecordVersion || !input.geometry || !input.geometry->IsATypeOf(VekSurface::kType))
     return nullptr;
-  auto* surface = static_cast<VekSurface*>(input.geometry);
+  auto* surface = VekReadAs<VekSurface>(input.geometry);
   VekSurParam from;
   VekGeoQBRScaleManager::ReadSurParam(input.scale.get(), stream, surface, from, nullptr, "StartParam");
   int side = 0, form = 0;

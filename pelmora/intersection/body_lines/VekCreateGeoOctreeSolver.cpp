@@ -14,6 +14,7 @@ VekGeoOctreeSolver* VekCreateGeoOctreeSolver(VekGeoFactory* factory, VekSoftware
 
 VekPGMGeoBox* VekCreateGeoBox(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathBox& box,
                               VekPGMGeoFace** faces, int n) {
+  if (VekReportMissingItems(n, faces)) return nullptr;
   std::vector<VekGeoFace*> given;
   for (int i = 0; i < n; ++i) given.push_back(static_cast<VekGeoFace*>(faces[i]));
   return new VekGeoBox(factory, configuration, box, given);

@@ -9,6 +9,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekUnicodeString.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -60,7 +61,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekGeoOctreeSolver(VekOzmStream
   ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekGeoOctreeSolver"));
   std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
   VekListPtrVekBody bodies;
-  for (VekGeometry* one : geometry) bodies.Append(static_cast<VekBody*>(scale ? scale->GetScaledGeometry(one) : one));
+  for (VekGeometry* one : geometry) bodies.Append(VekReadAs<VekBody>(scale ? scale->GetScaledGeometry(one) : one));
   stream.ReadLong(depth);
   auto op = std::make_unique<VekGeoOctreeSolver>(factory, configuration, bodies, depth);
   op->ReadOption(stream, version);

@@ -13,6 +13,7 @@
 #include "VekSearchAttributes.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekIsGiven.h"
 
 namespace {
 constexpr double kRounding = 1e-9;  // of a period: the ends of a loop round the surface lie that far apart
@@ -22,7 +23,7 @@ bool VekCollectPieces(int n, const VekPCurve* const* curves, const VekCrvParam* 
                       std::vector<VekLoopPiece>& pieces) {
   bool isComplete = n > 0 && curves && starts && ends;
   for (int i = 0; i < n && isComplete; ++i) {
-    isComplete = curves[i] != nullptr;
+    isComplete = VekIsGiven(curves[i]);
     pieces.push_back({curves[i], starts[i], ends[i]});
   }
   if (!isComplete) VekOzmnull();

@@ -7,6 +7,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReadAs.h"
 
 void VekWriteLoop(VekOzmStream& stream, int n, const VekPCurve* const* curves, const VekCrvParam* starts,
                   const VekCrvParam* ends) {
@@ -35,7 +36,7 @@ VekLoopRecord::VekLoopRecord(VekOzmStream& stream, const char* operatorName) {
   auto ownCurves = std::make_unique<const VekPCurve*[]>(static_cast<size_t>(count));
   auto params = std::make_unique<VekCrvParam[]>(static_cast<size_t>(2 * count));
   for (int i = 0; i < count; ++i) {
-    ownCurves[static_cast<size_t>(i)] = static_cast<const VekPCurve*>(geometry[static_cast<size_t>(i)]);
+    ownCurves[static_cast<size_t>(i)] = VekReadAs<VekPCurve>(geometry[static_cast<size_t>(i)]);
     for (const int at : {i, count + i})
       VekGeoQBRScaleManager::ReadCrvParam(input->scale.get(), stream, ownCurves[static_cast<size_t>(i)],
                                           params[static_cast<size_t>(at)]);

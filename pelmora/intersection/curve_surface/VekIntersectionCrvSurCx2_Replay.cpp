@@ -18,6 +18,7 @@
 #include "VekOzmnull.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekReadAs.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "VekWriteBanner.h"
@@ -175,8 +176,8 @@ VekGeoQBRScaleManager* VekIntersectionCrvSurCx2::ReadStreamHeaderInfo(VekOzmStre
   auto* scale = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(scale, VekUnicodeString("VekIntersectionCrvSur"));
   scale = ScaleManager::KeepForReplay(scale, factory);
-  curve = static_cast<VekCurve*>(ScaleManager::GetScaledObject(scale, geometry[0]));
-  surface = static_cast<VekSurface*>(ScaleManager::GetScaledObject(scale, geometry[1]));
+  curve = VekReadAs<VekCurve>(ScaleManager::GetScaledObject(scale, geometry[0]));
+  surface = VekReadAs<VekSurface>(ScaleManager::GetScaledObject(scale, geometry[1]));
   limits = surface->GetLimits();
   return scale;
 }

@@ -10,6 +10,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmVersionLevels.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
@@ -97,7 +98,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekBoundingBoxOp(VekOzmStream& 
     VekOzmnull();
     return nullptr;
   }
-  auto* const surface = static_cast<VekSurface*>(input.geometry);
+  auto* const surface = VekReadAs<VekSurface>(input.geometry);
   short isEmpty = 0;
   stream.ReadShort(isEmpty);
   double ends[2][2];

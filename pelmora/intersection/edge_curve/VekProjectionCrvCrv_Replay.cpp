@@ -9,6 +9,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
@@ -89,7 +90,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionCrvCrv(VekOzmStrea
       VekOzmnull();
       return nullptr;
     }
-    curves[i] = static_cast<VekCurve*>(input.all[i]);
+    curves[i] = VekReadAs<VekCurve>(input.all[i]);
   }
   double params[6];  // the start, then the limits of both curves
   for (double& param : params) ScaleManager::ReadDouble(input.scale.get(), stream, 1, param);

@@ -104,8 +104,9 @@ VekReportEdgeCrvSur* VekCreateReportCrvSur(VekGeoFactory* factory, VekSoftwareCo
                                            const VekPointOnEdgeCurve* initial, const VekSurParam& guess,
                                            double tolerance) {
   if (VekReportMissing(factory, edgeCurve)) return nullptr;
-  return new VekReportEdgeCrvSur(factory, configuration, const_cast<VekEdgeCurve*>(edgeCurve), start, end,
-                                 const_cast<VekPCurve*>(curve1), const_cast<VekPCurve*>(curve2),
-                                 const_cast<VekSurface*>(surface), const_cast<VekPointOnEdgeCurve*>(initial), guess,
-                                 tolerance);
+  return new VekReportEdgeCrvSur(factory, configuration, const_cast<VekEdgeCurve*>(edgeCurve), VekGivenOrNull(start),
+                                 VekGivenOrNull(end), const_cast<VekPCurve*>(VekGivenOrNull(curve1)),
+                                 const_cast<VekPCurve*>(VekGivenOrNull(curve2)),
+                                 const_cast<VekSurface*>(VekGivenOrNull(surface)),
+                                 const_cast<VekPointOnEdgeCurve*>(VekGivenOrNull(initial)), guess, tolerance);
 }

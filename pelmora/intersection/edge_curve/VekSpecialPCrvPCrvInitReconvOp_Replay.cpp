@@ -7,6 +7,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
@@ -71,7 +72,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSpecialPCrvPCrvInitReconvOp(
   if (!input.geometry) return nullptr;
   VekPCurve* curves[2] = {};
   for (size_t i = 0; i < 2 && i < input.all.size(); ++i)
-    if (input.all[i]->IsATypeOf(VekPCurve::kType)) curves[i] = static_cast<VekPCurve*>(input.all[i]);
+    if (input.all[i]->IsATypeOf(VekPCurve::kType)) curves[i] = VekReadAs<VekPCurve>(input.all[i]);
   if (!curves[0] || !curves[1]) {
     VekOzmnull();
     return nullptr;

@@ -9,6 +9,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReadAs.h"
 #include "VekSurSurTgState.h"
 #include "VekSurface.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -128,8 +129,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionSurSurTg(VekOzmS
   VekSurface* surfaces[2];
   const VekPCurve* guides[2];
   for (int i = 0; i < 2; ++i) {
-    surfaces[i] = static_cast<VekSurface*>(VekGeoQBRScaleManager::GetScaledObject(scale, geometry[i]));
-    guides[i] = static_cast<VekPCurve*>(VekGeoQBRScaleManager::GetScaledObject(scale, geometry[2 + i]));
+    surfaces[i] = VekReadAs<VekSurface>(VekGeoQBRScaleManager::GetScaledObject(scale, geometry[i]));
+    guides[i] = VekReadAs<VekPCurve>(VekGeoQBRScaleManager::GetScaledObject(scale, geometry[2 + i]));
   }
   VekSurLimits limits[2];
   VekCrvLimits guideLimits[2];

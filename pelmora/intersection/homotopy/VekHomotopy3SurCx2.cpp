@@ -15,6 +15,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPoint.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
@@ -64,10 +65,11 @@ VekHomotopy3Sur* VekCreateHomotopy3Sur(VekGeoFactory* factory, VekSoftwareConfig
                                        const VekSurface* surface2, double start2, double end2,
                                        const VekSurface* surface3, double start3, double end3, const VekPoint* initial,
                                        VekSkillValue skill) {
-  return VekFinishOperator(new VekHomotopy3SurCx2(factory, configuration, const_cast<VekSurface*>(surface1), start1,
-                                                  end1, const_cast<VekSurface*>(surface2), start2, end2,
-                                                  const_cast<VekSurface*>(surface3), start3, end3, initial),
-                           skill);
+  return VekFinishOperator(
+      new VekHomotopy3SurCx2(factory, configuration, const_cast<VekSurface*>(VekGivenOrNull(surface1)), start1, end1,
+                             const_cast<VekSurface*>(VekGivenOrNull(surface2)), start2, end2,
+                             const_cast<VekSurface*>(VekGivenOrNull(surface3)), start3, end3, VekGivenOrNull(initial)),
+      skill);
 }
 
 VekHomotopy3Sur* CreateHomotopy3Sur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -105,8 +107,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHomotopy3Sur(VekOzmStream& s
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   return input.HandOver(std::make_unique<VekHomotopy3SurCx2>(
-      input.factory, configuration, static_cast<VekSurface*>(input.all[0]), o[0], o[1],
-      static_cast<VekSurface*>(input.all[1]), o[2], o[3], static_cast<VekSurface*>(input.all[2]), o[4], o[5],
-      static_cast<VekPoint*>(input.all[3])));
+      input.factory, configuration, VekReadAs<VekSurface>(input.all[0]), o[0], o[1],
+      VekReadAs<VekSurface>(input.all[1]), o[2], o[3], VekReadAs<VekSurface>(input.all[2]), o[4], o[5],
+      VekReadAs<VekPoint>(input.all[3])));
 }
 static const VekReplayLoader loader("VekHomotopy3Sur", &VekLoadVekHomotopy3Sur);

@@ -57,9 +57,10 @@ int VekHomotopyCrvPlnCx2::RunOperator() {
 VekHomotopyCrvSur* VekCreateHomotopyCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekSurface* plane, const VekEdgeCurve* edge, const VekCrvParam& start,
                                            short side, VekSkillValue skill) {
-  return VekFinishOperator(new VekHomotopyCrvPlnCx2(factory, configuration, const_cast<VekSurface*>(plane),
-                                                    const_cast<VekEdgeCurve*>(edge), start, side),
-                           skill);
+  return VekFinishOperator(
+      new VekHomotopyCrvPlnCx2(factory, configuration, const_cast<VekSurface*>(VekGivenOrNull(plane)),
+                               const_cast<VekEdgeCurve*>(VekGivenOrNull(edge)), start, side),
+      skill);
 }
 
 const VekString* VekHomotopyCrvPlnCx2::GetOperatorId() {

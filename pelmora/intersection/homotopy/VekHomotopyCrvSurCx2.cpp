@@ -16,6 +16,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekTolerance.h"
@@ -88,10 +89,11 @@ VekHomotopyCrvSur* VekCreateHomotopyCrvSur(VekGeoFactory* factory, VekSoftwareCo
                                            double edgeStartOffset, double edgeEndOffset, const VekPoint* initial,
                                            VekSkillValue skill) {
   return VekFinishOperator(
-      new VekHomotopyCrvSurCx2(factory, configuration, const_cast<VekSurface*>(surface), startOffset, endOffset,
-                               const_cast<VekEdgeCurve*>(edge), const_cast<VekSurface*>(support1),
-                               const_cast<VekSurface*>(support2), orientation1, orientation2, edgeStartOffset,
-                               edgeEndOffset, initial),
+      new VekHomotopyCrvSurCx2(factory, configuration, const_cast<VekSurface*>(VekGivenOrNull(surface)), startOffset,
+                               endOffset, const_cast<VekEdgeCurve*>(VekGivenOrNull(edge)),
+                               const_cast<VekSurface*>(VekGivenOrNull(support1)),
+                               const_cast<VekSurface*>(VekGivenOrNull(support2)), orientation1, orientation2,
+                               edgeStartOffset, edgeEndOffset, VekGivenOrNull(initial)),
       skill);
 }
 
@@ -135,9 +137,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHomotopyCrvSur(VekOzmStream&
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   return input.HandOver(std::make_unique<VekHomotopyCrvSurCx2>(
-      input.factory, configuration, static_cast<VekSurface*>(input.all[0]), offsets[0], offsets[1],
-      static_cast<VekEdgeCurve*>(input.all[1]), static_cast<VekSurface*>(input.all[2]),
-      static_cast<VekSurface*>(input.all[3]), values[0], values[1], offsets[2], offsets[3],
-      static_cast<VekPoint*>(input.all[4]), values[2]));
+      input.factory, configuration, VekReadAs<VekSurface>(input.all[0]), offsets[0], offsets[1],
+      VekReadAs<VekEdgeCurve>(input.all[1]), VekReadAs<VekSurface>(input.all[2]), VekReadAs<VekSurface>(input.all[3]),
+      values[0], values[1], offsets[2], offsets[3], VekReadAs<VekPoint>(input.all[4]), values[2]));
 }
 static const VekReplayLoader loader("VekHomotopyCrvSur", &VekLoadVekHomotopyCrvSur);

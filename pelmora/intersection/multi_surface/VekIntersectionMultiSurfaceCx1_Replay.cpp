@@ -12,6 +12,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekReadMultiSurfaces.h"
 #include "VekSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -62,7 +63,7 @@ static std::optional<VekScaledInput> ReadCells(VekOzmStream& stream, const int (
     stream.GetReplayContext()->AddToolsToDelete(grids[k]);
     for (int i = 0; i < counts[k][0]; ++i)
       for (int j = 0; j < counts[k][1]; ++j) {
-        auto* const surface = static_cast<VekSurface*>(input.all[next++]);
+        auto* const surface = VekReadAs<VekSurface>(input.all[next++]);
         VekSurLimits limits;
         VekGeoQBRScaleManager::ReadSurLimits(input.scale.get(), stream, surface, limits);
         grids[k]->SetSurface(i, j, surface, limits);

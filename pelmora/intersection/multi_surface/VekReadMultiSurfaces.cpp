@@ -7,6 +7,7 @@
 #include "VekMultiSurface.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekSurface.h"
 
 std::optional<VekScaledInput> VekReadMultiSurfaces(VekOzmStream& stream, const char* operatorName,
@@ -30,7 +31,7 @@ std::optional<VekScaledInput> VekReadMultiSurfaces(VekOzmStream& stream, const c
   for (const int k : {0, 1})
     for (int i = 0; i < grids[k]->GetNumberOfSurfacesU(); ++i)
       for (int j = 0; j < grids[k]->GetNumberOfSurfacesV(); ++j) {
-        auto* const scaled = static_cast<VekSurface*>(input.all[next++]);
+        auto* const scaled = VekReadAs<VekSurface>(input.all[next++]);
         if (!input.scale || !scaled) continue;
         VekSurLimits limits, scaledLimits;
         grids[k]->GetSurface(i, j, limits);

@@ -12,6 +12,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReadAs.h"
 #include "VekSetOfSurParams.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurState.h"
@@ -144,7 +145,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPlnSur(VekOzmStr
   ScaleManager::ApplyScaleAndCheck(scale, VekUnicodeString("VekIntersectionPlnSurCx2"));
   scale = ScaleManager::KeepForReplay(scale, factory);
   VekSurface* surfaces[2];
-  for (int i = 0; i < 2; ++i) surfaces[i] = static_cast<VekSurface*>(ScaleManager::GetScaledObject(scale, geometry[i]));
+  for (int i = 0; i < 2; ++i) surfaces[i] = VekReadAs<VekSurface>(ScaleManager::GetScaledObject(scale, geometry[i]));
   short invert, reserved;
   uchar extrapolates, asksForWarning;
   int isCanonicalOnPlane;

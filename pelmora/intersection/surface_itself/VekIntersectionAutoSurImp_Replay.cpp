@@ -11,6 +11,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekSelfIntersection.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
@@ -74,7 +75,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionAutoSurImp(VekOz
   ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekIntersectionAutoSur"));
   std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
   if (scale) geometry = scale->GetScaledGeometry(geometry);
-  auto op = std::make_unique<VekIntersectionAutoSurImp>(factory, configuration, static_cast<VekSurface*>(geometry));
+  auto op = std::make_unique<VekIntersectionAutoSurImp>(factory, configuration, VekReadAs<VekSurface>(geometry));
   op->ReadInput(stream, version, scale.release());
   return op.release();
 }

@@ -8,6 +8,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
@@ -62,7 +63,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionTriSur(VekOzmStr
       VekOzmnull();
       return nullptr;
     }
-    surfaces[i] = static_cast<VekSurface*>(input.all[i]);
+    surfaces[i] = VekReadAs<VekSurface>(input.all[i]);
   }
   VekSurLimits limits[3];
   for (int i = 0; i < 3; ++i) {

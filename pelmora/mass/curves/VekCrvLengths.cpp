@@ -6,6 +6,7 @@
 #include "VekGeoOpTimer.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "pelmora/factories/MassFactories.h"
@@ -17,7 +18,7 @@ static const VekCurve* ReadCurve(VekOzmStream& stream, const VekScaledInput& inp
                                  VekSoftwareConfiguration*& configuration, int& type) {
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   stream.ReadLong(type);
-  if (input.geometry && input.geometry->IsATypeOf(VekCurve::kType)) return static_cast<const VekCurve*>(input.geometry);
+  if (input.geometry && input.geometry->IsATypeOf(VekCurve::kType)) return VekReadAs<VekCurve>(input.geometry);
   VekOzmnull();
   return nullptr;
 }

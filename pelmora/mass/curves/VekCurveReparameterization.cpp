@@ -13,6 +13,7 @@
 #include "VekMathPoint.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekTolerance.h"
@@ -394,7 +395,7 @@ struct Input : VekScaledInput {
       VekOzmnull();
       return;
     }
-    curve = static_cast<VekCurve*>(geometry);
+    curve = VekReadAs<VekCurve>(geometry);
     ScaleManager::ReadCrvLimits(scale.get(), stream, curve, limits);
     ScaleManager::ReadDouble(scale.get(), stream, 1, tolerance);
     VekExtOzmReplay::UnStreamConfig(stream, configuration);

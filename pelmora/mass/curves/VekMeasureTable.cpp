@@ -12,8 +12,10 @@
 namespace {
 
 constexpr int kMaxDepth = 40;
+constexpr size_t kMostArcs = 1 << 16;  // no curve that means something needs so many
 constexpr double kRounding = 1e-12;
-constexpr double kInside = 1e-9;  // ends are looked at from inside: derivatives may jump there
+constexpr double kFinest = 1e-12;  // finer ones are lost in the rounding of parameters, however many arcs there are
+constexpr double kInside = 1e-9;   // ends are looked at from inside: derivatives may jump there
 
 }  // namespace
 
@@ -83,8 +85,11 @@ void VekMeasureTable::Build(VekSoftwareConfiguration* configuration, const VekCu
   std::vector<double>& cuts = cutting.params;
   if (cuts.empty()) cuts = {start, end};
   for (size_t i = 1; i < cuts.size(); ++i)
-    if (const double from = cuts[i - 1], to = cuts[i]; to > from)
-      AddArcs(rate, from, to, rate.Integrate(from, to, 0.1 * tolerance), tolerance, 0);
+    if (const double from = cuts[i - 1], to = cuts[i]; to > from) {
+      const double farthest = std::max(std::fabs(from), std::fabs(to)) * rate.Get(0.5 * (from + to), nullptr);
+      const double finest = std::max(tolerance, kFinest * farthest);
+      AddArcs(rate, from, to, rate.Integrate(from, to, 0.1 * finest), finest, 0);
+    }
   if (arcs_.empty()) {  // an interval without length
     Arc arc;
     arc.start = 0.5 * (start + end);
@@ -121,7 +126,7 @@ void VekMeasureTable::AddArcs(Rate& rate, double from, double to, double measure
     isGood = isGood && std::fabs(values[0] - truth) <= 0.5 * tolerance &&
              std::fabs(values[1] - w * rate.Get(param, nullptr)) <= tolerance && values[1] >= 0;
   }
-  if (!isGood && L > 0.1 * tolerance && depth < kMaxDepth && middle > from && middle < to) {
+  if (!isGood && L > 0.1 * tolerance && depth < kMaxDepth && arcs_.size() < kMostArcs && middle > from && middle < to) {
     AddArcs(rate, from, middle, half, tolerance, depth + 1);
     AddArcs(rate, middle, to, L - half, tolerance, depth + 1);
     return;

@@ -5,6 +5,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -103,8 +104,8 @@ VekMassProperties3DPartialFace* VekMassProperties3DPartialFace::Read(VekOzmStrea
     VekOzmnull();
     return nullptr;
   }
-  VekSurface* const surface = static_cast<VekSurface*>(input.all[0]);
-  VekPCurve* const curve = static_cast<VekPCurve*>(input.all[1]);
+  VekSurface* const surface = VekReadAs<VekSurface>(input.all[0]);
+  VekPCurve* const curve = VekReadAs<VekPCurve>(input.all[1]);
   ScaleManager* const scale = input.scale.get();
 
   constexpr int kSize = VekMassProperties3D::kSize;

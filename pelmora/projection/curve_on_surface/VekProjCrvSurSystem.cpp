@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCurve.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekMathAttrScaleOption.h"
 #include "VekMathBasisFunctionX.h"
@@ -233,6 +234,7 @@ class VekFunctionX : public VekMathBasisFunctionX {
 
 VekProjCrvSurSystem* VekCreateProjCrvSurSystem(VekSoftwareConfiguration* configuration, const VekSurface* surface,
                                                const VekCurve* curve) {
+  surface = VekGivenOrNull(surface), curve = VekGivenOrNull(curve);
   const Coordinates f(surface, curve);
   return new VekProjCrvSurSystem(configuration, f.s[0], f.s[1], f.s[2], f.c[0], f.c[1], f.c[2],
                                  GetToleranceFor(surface, curve));
@@ -240,13 +242,14 @@ VekProjCrvSurSystem* VekCreateProjCrvSurSystem(VekSoftwareConfiguration* configu
 
 VekProjCrvSurSystem* VekCreateDirProjCrvSurSystem(VekSoftwareConfiguration* configuration, const double direction[3],
                                                   const VekSurface* surface, const VekCurve* curve) {
+  if (VekReportMissingItems(3, direction)) return nullptr;
+  surface = VekGivenOrNull(surface), curve = VekGivenOrNull(curve);
   const Coordinates f(surface, curve);
   return new VekDirProjCrvSurSystem(configuration, direction, f.s[0], f.s[1], f.s[2], f.c[0], f.c[1], f.c[2],
                                     GetToleranceFor(surface, curve));
 }
 
 VekMathFunctionX* VekCreateCurveTangentDotFunction(const VekCurve* curve, const double direction[3]) {
-  if (curve) return new VekFunctionX(*curve, direction);
-  VekOzmnull();
-  return nullptr;
+  if (VekReportMissing(curve) || VekReportMissingItems(3, direction)) return nullptr;
+  return new VekFunctionX(*curve, direction);
 }

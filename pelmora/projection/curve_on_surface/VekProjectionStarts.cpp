@@ -11,10 +11,9 @@
 namespace {
 
 constexpr long kMaxVisits = 4000000;
-constexpr double kLinear = 0.25;      // of a piece: by how much a line of solutions may bend
-constexpr double kFine = 200;         // resolutions: smaller pieces come last, as there may be very many beside a pole
-constexpr double kSmallPiece = 0.5;   // resolutions: a piece of this size is one place
-constexpr double kBesidePole = 1000;  // resolutions
+constexpr double kLinear = 0.25;     // of a piece: by how much a line of solutions may bend
+constexpr double kFine = 200;        // resolutions: smaller pieces come last, as there may be very many beside a pole
+constexpr double kSmallPiece = 0.5;  // resolutions: a piece of this size is one place
 constexpr double kSmallBesidePole = 0.01;  // of the distance from the pole: coarser pieces miss short branches
 constexpr double kNull = 1e-3;             // resolutions: feet that miss by less are feet
 
@@ -166,7 +165,7 @@ void VekProjectionStarts::Treat(const Pair& pair) {
   double small = kSmallPiece * pair_.resolution;
   for (const VekProjectionPair::Pole& pole : pair_.poles) {
     const double beside = on2.c.DistanceTo(pole.point), away = on1.c.DistanceTo(on2.c);
-    if (beside >= kBesidePole * pair_.resolution || beside >= away) continue;
+    if (beside >= away) continue;
     small = std::max(small, kSmallBesidePole * beside);
     sizes[0] *= beside / away;
   }

@@ -20,6 +20,7 @@
 #include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekPointOnSurface.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
@@ -89,7 +90,6 @@ VekLayDownCrvSurCx2* VekLayDownCrvSurCx2::Read(VekOzmStream& stream, int version
   } else {
     configuration = VekCreateSoftwareConfiguration(2);
     stream.KeepConfiguration(configuration);
-    VekSoftwareConfigurationRelease(configuration, nullptr);
   }
   const int count = stream.ReadCount(), nU = stream.ReadCount(), nV = stream.ReadCount();
   if (count == 0 || nU == 0 || nV == 0) {
@@ -99,10 +99,10 @@ VekLayDownCrvSurCx2* VekLayDownCrvSurCx2::Read(VekOzmStream& stream, int version
   VekScaledInput input(stream, "InputGeometry", "VekLayDownCrvSur", count + nU * nV);
   if (!input.geometry) return nullptr;
   VekListPtrVekCurve curves;
-  for (int i = 0; i < count; ++i) curves.Append(static_cast<VekCurve*>(input.all[static_cast<size_t>(i)]));
+  for (int i = 0; i < count; ++i) curves.Append(VekReadAs<VekCurve>(input.all[static_cast<size_t>(i)]));
   VekMultiSurface surfaces(nU, nV);
   for (int i = 0; i < nU * nV; ++i) {
-    auto* const surface = static_cast<VekSurface*>(input.all[static_cast<size_t>(count + i)]);
+    auto* const surface = VekReadAs<VekSurface>(input.all[static_cast<size_t>(count + i)]);
     VekSurLimits limits;
     ScaleManager::ReadSurLimits(input.scale.get(), stream, surface, limits);
     surfaces.SetSurface(i / nV, i % nV, surface, limits);

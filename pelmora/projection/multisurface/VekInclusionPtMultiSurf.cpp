@@ -13,6 +13,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekString.h"
@@ -157,7 +158,7 @@ VekInclusionPtMultiSurf* VekInclusionPtMultiSurf::Read(VekOzmStream& stream, int
   if (!input.geometry) return nullptr;
   if (const VekGeoQBRScaleManager* const scale = input.scale.get()) {
     for (int i = 0; i < nU * nV; ++i) {
-      auto* const scaled = static_cast<VekSurface*>(input.all[i]);
+      auto* const scaled = VekReadAs<VekSurface>(input.all[i]);
       if (!scaled) continue;
       VekSurLimits scaledLimits;
       surfaces->GetSurface(i / nV, i % nV, limits);

@@ -12,6 +12,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
+#include "VekReadAs.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -101,7 +102,7 @@ VekOzmOperator* VekProjectionPtCrvCx2::Load(VekOzmStream& stream, int version) {
   ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekProjectionPtCrvCx2"));
   std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
   if (scale) geometry = scale->GetScaledGeometry(geometry);
-  auto* const curve = static_cast<VekCurve*>(geometry);
+  auto* const curve = VekReadAs<VekCurve>(geometry);
 
   VekMathPoint point;
   VekCrvParam low, high;

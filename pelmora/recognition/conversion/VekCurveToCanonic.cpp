@@ -26,11 +26,12 @@
 VekCurveToCanonic::VekCurveToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int count,
                                      VekCurve** curves, const VekCrvParam* starts, const VekCrvParam* ends,
                                      VekSurface* support)
-    : VekCanonicalProjectionCrvSur(factory, configuration, count > 0 ? curves[0] : nullptr), support_(support) {
+    : VekCanonicalProjectionCrvSur(factory, configuration, count > 0 ? VekGivenOrNull(curves[0]) : nullptr),
+      support_(support) {
   _TargetSurface = support;
   _NbInputCurves = count;
   tolerance_ = factory ? factory->GetResolution() : 0;
-  for (int i = 0; i < count; ++i) pieces_.push_back({curves[i], starts[i], ends[i]});
+  for (int i = 0; i < count; ++i) pieces_.push_back({VekGivenOrNull(curves[i]), starts[i], ends[i]});
   if (count == 1) _BaseLimits = VekCrvLimits(starts[0], ends[0], 1);
 }
 

@@ -18,6 +18,7 @@
 #include "VekPEllipse.h"
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
@@ -118,7 +119,7 @@ VekCurveToCanonic* VekCurveToCanonic::Read(VekOzmStream& stream) {
   std::vector<VekCurve*> curves(count);
   std::vector<VekCrvParam> starts(count), ends(count);
   for (int i = 0; i < count; ++i) {
-    curves[i] = static_cast<VekCurve*>(geometry[3 + i]);
+    curves[i] = VekReadAs<VekCurve>(geometry[3 + i]);
     ScaleManager::ReadCrvParam(scale, stream, curves[i], starts[i]);
     ScaleManager::ReadCrvParam(scale, stream, curves[i], ends[i]);
   }
@@ -136,12 +137,12 @@ VekCurveToCanonic* VekCurveToCanonic::Read(VekOzmStream& stream) {
   stream.ReadLong(requestedType);
 
   VekGeoFactory* const factory = input.factory;
-  auto* const support = static_cast<VekSurface*>(geometry[0]);
+  auto* const support = VekReadAs<VekSurface>(geometry[0]);
   std::unique_ptr<VekCurveToCanonic> op;
   if (isEdge)
     op = std::make_unique<VekCurveToCanonic>(factory, configuration, static_cast<VekEdgeCurve*>(curves[0]),
-                                             static_cast<VekPointOnEdgeCurve*>(geometry[1]),
-                                             static_cast<VekPointOnEdgeCurve*>(geometry[2]), support);
+                                             VekReadAs<VekPointOnEdgeCurve>(geometry[1]),
+                                             VekReadAs<VekPointOnEdgeCurve>(geometry[2]), support);
   else if (count == 1)
     op = std::make_unique<VekCurveToCanonic>(factory, configuration, curves[0], VekCrvLimits(starts[0], ends[0]),
                                              support);

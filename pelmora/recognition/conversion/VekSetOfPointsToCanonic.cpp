@@ -336,6 +336,7 @@ uchar VekSetOfPointsToCanonic::ValidateOutput(VekOzmStream& stream, VekOzmOutput
 VekSetOfPointsToCanonic* VekCreateSetOfPointsToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                        const VekMathPoint* points, int count, double tolerance,
                                                        unsigned form, VekSkillValue skill) {
+  if (VekReportMissingItems(count, points)) return nullptr;
   return VekFinishOperator(new VekSetOfPointsToCanonic(factory, configuration, points, count, tolerance, form), skill);
 }
 

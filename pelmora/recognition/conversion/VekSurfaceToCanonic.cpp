@@ -46,7 +46,7 @@ VekSurfaceToCanonic::VekSurfaceToCanonic(VekGeoFactory* factory, VekSoftwareConf
     return;
   }
   for (int i = 1; i <= surfaces->Size(); ++i) {
-    VekSurface* const surface = (*surfaces)[i];
+    VekSurface* const surface = VekGivenOrNull((*surfaces)[i]);
     inputs_.push_back({surface, surface ? surface->GetLimits() : VekSurLimits()});
   }
 }

@@ -45,12 +45,12 @@ VekSurfaceToCanonic::Samples VekSurfaceToCanonic::Samples::MakeFine(const VekSur
 namespace {
 struct Natural {
   double angle = 0, second = 0;
-  bool hasAngle = true;  // not on the axis
+  bool hasAngle = true;  // farther from the axis than the tolerance
 };
 }  // namespace
 
 static Natural Locate(const VekCanonicShape& shape, const VekMathVector& first, const VekMathVector& second,
-                      const VekMathPoint& point) {
+                      const VekMathPoint& point, double tolerance) {
   const VekMathVector x(shape.origin, point);
   double distance, height;
   shape.Locate(point, distance, height);
@@ -62,11 +62,11 @@ static Natural Locate(const VekCanonicShape& shape, const VekMathVector& first, 
       break;
     case VekCanonicShape::kCone:
       natural.second = height * std::cos(shape.opening) + distance * std::sin(shape.opening);  // along the ruling
-      natural.hasAngle = distance > 1e-6 * std::fabs(height);
+      natural.hasAngle = distance > tolerance;
       break;
     case VekCanonicShape::kSphere:
       natural.second = std::atan2(height, distance);
-      natural.hasAngle = distance > 1e-6 * shape.radius;
+      natural.hasAngle = distance > tolerance;
       break;
     default:
       natural.second = std::atan2(height, distance - shape.radius);
@@ -205,7 +205,7 @@ VekSurface* VekSurfaceToCanonic::Make(const Samples& samples, const VekCanonicSh
       for (int j = 0; j < samples.nV; ++j)
         for (int i = 0; i < samples.nU; ++i) {
           const size_t k = samples.At(i, j);
-          naturals[k] = Locate(oriented, first, second, samples.points[k].place);
+          naturals[k] = Locate(oriented, first, second, samples.points[k].place, tolerance_);
           // Neighbours on the axis have no angle to be followed.
           for (const size_t n : {i > 0 ? k - 1 : k, j > 0 ? k - samples.nU : k}) {
             if (n == k || !naturals[n].hasAngle) continue;

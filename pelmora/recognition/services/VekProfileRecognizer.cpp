@@ -15,6 +15,7 @@
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/RecognitionFactories.h"
+#include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
 
 VekProfileRecognizer::~VekProfileRecognizer() = default;
@@ -153,6 +154,7 @@ int VekProfileRecognizerImp::RunOperator() {
   profile_.clear();
   curvesOfPoints_.assign(points_.size(), {});
   const int count = static_cast<int>(points_.size());
+  for (const VekMathPoint& point : points_) VekRequireFinite(*this, "VekMathPoint", point);
   std::vector<Stretch> stretches;
   for (int i = 0; i < count;) {
     // The longest stretch from here; one that begins where the last ended needs only one more point.

@@ -244,7 +244,7 @@ static VekSurfaceRecognizer* MakeRecognizer(VekGeoFactory* factory, VekSoftwareC
 static void AddBorders(const VekListPtrVekPCurve& curves, const VekListPtrVekCrvLimits* limits,
                        std::vector<VekRecognizedFace::Border>& borders) {
   for (int i = 1; i <= curves.Size(); ++i) {
-    if (!curves[i]) continue;
+    if (!VekIsGiven(curves[i])) continue;
     const VekCrvLimits* const own = limits && i <= limits->Size() ? (*limits)[i] : nullptr;
     borders.push_back({curves[i], own ? *own : curves[i]->GetLimits()});
   }
@@ -259,7 +259,8 @@ VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory* factory, VekSoftwar
   VekRecognizedFace face;
   AddBorders(borders, &borderLimits, face.borders);
   AddBorders(traces, &traceLimits, face.traces);
-  for (int i = 1; i <= edges.Size(); ++i) face.edges.push_back(edges[i]);
+  for (int i = 1; i <= edges.Size(); ++i)
+    if (VekIsGiven(edges[i])) face.edges.push_back(edges[i]);
   return MakeRecognizer(factory, configuration, surface, std::move(face), limits, tolerance, angularTolerance);
 }
 
@@ -286,9 +287,11 @@ VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory* factory, VekSoftwar
                                               const VekSurface* surface, int count, const VekPCurve* const* curves,
                                               const VekCrvLimits* curveLimits, const VekSurLimits* limits,
                                               double tolerance, double angularTolerance) {
+  if (VekReportMissingItems(count, curves)) return nullptr;
   VekRecognizedFace face;
   for (int i = 0; i < count; ++i)
-    if (curves[i]) face.borders.push_back({curves[i], curveLimits ? curveLimits[i] : curves[i]->GetLimits()});
+    if (VekIsGiven(curves[i]))
+      face.borders.push_back({curves[i], curveLimits ? curveLimits[i] : curves[i]->GetLimits()});
   VekSurfaceRecognizer* const made =
       MakeRecognizer(factory, configuration, surface, std::move(face), limits, tolerance, angularTolerance);
   if (made) made->SetFilletDetection();

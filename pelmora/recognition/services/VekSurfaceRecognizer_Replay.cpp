@@ -13,6 +13,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
@@ -166,11 +167,11 @@ VekSurfaceRecognizer* VekSurfaceRecognizer::Read(VekOzmStream& stream) {
       return nullptr;
     }
     if (rank < 0)
-      face.surface = static_cast<VekSurface*>(geometry[i]);
+      face.surface = VekReadAs<VekSurface>(geometry[i]);
     else if (rank >= counts[0] + counts[1])
-      face.edges.push_back(static_cast<VekEdgeCurve*>(geometry[i]));
+      face.edges.push_back(VekReadAs<VekEdgeCurve>(geometry[i]));
     else
-      (rank < counts[0] ? face.borders : face.traces).push_back({static_cast<VekPCurve*>(geometry[i]), {}});
+      (rank < counts[0] ? face.borders : face.traces).push_back({VekReadAs<VekPCurve>(geometry[i]), {}});
   }
   face.factory = input.factory;
   face.marching = counts[3], face.transverse = counts[4];

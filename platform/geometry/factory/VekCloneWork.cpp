@@ -314,6 +314,7 @@ void VekCloneWork::Run() {
   try {
     std::vector<const VekGeometry*> reshaped;
     const std::vector<const VekGeometry*> others = CollectCopies(reshaped);
+    made.reserve(reshaped.size() + others.size());  // no copy is lost when memory runs out
     for (const VekGeometry* const object : reshaped) keep(object, Reshape(object, modeOf(object)));
     for (const VekGeometry* const object : others) {
       VekGeometry* const copy = moves ? CopyMoved(object, modeOf(object)) : nullptr;

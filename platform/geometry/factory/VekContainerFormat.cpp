@@ -50,7 +50,29 @@ class ObjectSink final : public VekByteSink {
   ObjectSink(const VekTolerance& tolerance, const VekWrittenObjects& written)
       : VekByteSink(tolerance), written_(written) {}
 
+  void Numbers(const double* values, int count, int dimension, Sense sense) override {
+    Check(values, count);
+    VekByteSink::Numbers(values, count, dimension, sense);
+  }
+  void Points(const double* xyz, int count) override {
+    Check(xyz, 3 * count);
+    VekByteSink::Points(xyz, count);
+  }
+  void Vectors(const double* xyz, int count, int dimension) override {
+    Check(xyz, 3 * count);
+    VekByteSink::Vectors(xyz, count, dimension);
+  }
+  const VekGeometry* object = nullptr;  // that is being written
+
  private:
+  // What could be written but not read again must not be written.
+  void Check(const double* values, int count) const {
+    if (std::all_of(values, values + count, [](double value) { return std::isfinite(value); })) return;
+    VekGeometricObjectsInputError::Raise((std::string("The ") + object->IsA() + " with the tag " +
+                                          std::to_string(object->GetPersistentTag()) +
+                                          " holds a value that is not a number")
+                                             .c_str());
+  }
   uint32_t GetRecordTag(const VekGeometry* object) override {
     const uint32_t tag = written_.Find(object);
     if (tag == 0)
@@ -72,6 +94,7 @@ void WriteObject(const VekGeometry* object, uint32_t tag, bool isRemoved, Object
   const size_t place = sink.bytes.size();
   sink.Put(uint32_t{0});
   VekGeometryWriter out(sink);
+  sink.object = object;
   object->Write(out);
   if (object->IsATypeOf(VekCurve::kType))
     out.Limits(static_cast<const VekCurve*>(object)->GetStoredLimits());
@@ -149,7 +172,7 @@ std::vector<uint8_t> WriteAttributes(const std::vector<const VekGeometry*>& obje
 
 namespace {
 
-// What could be written but not read again must not be written. The objects come each after what it stands on.
+// Nor may chains too deep to be read be written. The objects come each after what it stands on.
 void CheckLevels(const std::vector<const VekGeometry*>& objects) {
   struct Levels final : VekReferenceVisitor {
     void Part(const VekGeometry* object) override {

@@ -3,6 +3,7 @@
 #include <deque>
 #include <limits>
 #include <mutex>
+#include <new>
 #include <vector>
 
 #include "VekDisplayTable.h"
@@ -105,8 +106,12 @@ void VekGeometryContainer::Remove(VekGeometry* object, int mode) {
 }
 
 void VekGeometryContainer::Finish(VekGeometry* object) {
+  // Destructors remove, too. What finds no memory to wait in stays, out of sight, until the container is closed.
   if (burialOfThread) {
-    burialOfThread->waiting.push_back(object);
+    try {
+      burialOfThread->waiting.push_back(object);
+    } catch (const std::bad_alloc&) {
+    }
     return;
   }
   Burial burial;
@@ -123,7 +128,10 @@ void VekGeometryContainer::Finish(VekGeometry* object) {
 void VekGeometryContainer::Bury(VekGeometry* object) {
   object->attributes_.reset();  // while what they name is still alive
   ImplicitBasis basis;
-  if (object->cascades_) object->VisitReferences(basis);
+  try {
+    if (object->cascades_) object->VisitReferences(basis);
+  } catch (const std::bad_alloc&) {  // then the rest of them stays until the container is closed
+  }
   const unsigned type = object->GetType();
   const char* const name = object->IsA();
   const uint32_t tag = object->tag_;

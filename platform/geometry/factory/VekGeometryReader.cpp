@@ -21,7 +21,14 @@ int VekGeometryReader::GetVersion() const { return source_.version; }
 VekGeoFactory* VekGeometryReader::GetFactory() const { return source_.factory; }
 const VekTolerance& VekGeometryReader::GetToleranceObject() const { return source_.factory->GetToleranceObject(); }
 
-void VekGeometryReader::Remember(VekGeometry* object) { source_.unfinished.push_back(object); }
+void VekGeometryReader::Remember(VekGeometry* object) {
+  try {
+    source_.unfinished.push_back(object);
+  } catch (...) {  // out of memory: nobody else would delete it
+    delete object;
+    throw;
+  }
+}
 
 void VekGeometrySource::DropUnfinished() {
   while (!unfinished.empty()) {

@@ -137,6 +137,8 @@ VekSurface* VekMultiSurface::GetSurface(int i, int j, VekSurLimits& limits) cons
   if (i < 0 || j < 0 || i >= grid_->count[0] || j >= grid_->count[1])
     VekGeometricObjectsInputError::Raise("The grid of surfaces has no such cell");
   const Grid::Cell& cell = grid_->At(i, j);
+  if (cell.surface && cell.surface->GetState() & VekOzmObject::kRemoved)
+    VekGeometricObjectsInputError::Raise("A surface of the grid was removed");
   if (cell.surface)
     limits = VekSurLimits(cell.low[0], cell.low[1], cell.high[0], cell.high[1], cell.surface->GetParamReference());
   else

@@ -101,6 +101,12 @@ void VekRevolutionSurface::SetProfile(VekCurve* profile) {
   DefinitionChanged(former);
 }
 
+void VekRevolutionSurface::CoverProfile(double low, double high) {
+  profile_.Cover(low, high);
+  TakeProfileRange();
+  SetCurrentLimits(maxLimits_);
+}
+
 void VekRevolutionSurface::UpdateFromProfile(int, int) {
   // The arcs tell by their numbers which ones are new.
   const VekSurLimits former = maxLimits_;
@@ -232,6 +238,7 @@ void VekRevolutionSurface::Write(VekGeometryWriter& out) const {
   out.Number(mapV_.unit, VekGeometryWriter::kLength);
   out.Number(mapV_.b);
   out.Range(maxLimits_.GetLow().GetParamV(), maxLimits_.GetHigh().GetParamV());
+  out.Range(maxLimits_.GetLow().GetParamU(), maxLimits_.GetHigh().GetParamU());
 }
 
 VekGeometry* VekRevolutionSurface::Read(VekGeometryReader& in) {
@@ -244,7 +251,12 @@ VekGeometry* VekRevolutionSurface::Read(VekGeometryReader& in) {
   map.unit = in.Number(), map.b = in.Number();
   in.Require(map.unit > 0, "parameter unit");
   const auto [low, high] = in.Range();
-  return in.Make<VekRevolutionSurface>(profile, axis, map, low, high);
+  auto* const surface = in.Make<VekRevolutionSurface>(profile, axis, map, low, high);
+  if (in.GetVersion() > 1) {
+    const auto [first, last] = in.Range();
+    surface->CoverProfile(first, last);
+  }
+  return surface;
 }
 
-static const VekGeometryKind kind(VekRevolutionSurface::kType, "VekRevolutionSurface", &VekRevolutionSurface::Read);
+static const VekGeometryKind kind(VekRevolutionSurface::kType, "VekRevolutionSurface", &VekRevolutionSurface::Read, 2);

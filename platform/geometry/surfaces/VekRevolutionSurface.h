@@ -48,6 +48,7 @@ class PELMORA_EXPORT VekRevolutionSurface : public VekSurface {
 
  private:
   void TakeProfileRange();
+  void CoverProfile(double low, double high);  // see VekSurfaceProfile
 
   VekSurfaceProfile profile_;
   VekMathAxis axis_;

@@ -44,6 +44,7 @@ VekRuledSurface::VekRuledSurface(VekGeoFactory* holder, VekCurve* first, const V
   onSecond.GetExtremities(low_[1], high_[1]);
   if (onFirst.IsEmpty() || onSecond.IsEmpty() || !(high_[0] > low_[0]) || !(unit > 0))
     VekGeometricObjectsInputError::Raise("A ruled surface is given no limits on its curves");
+  for (int k = 0; k < 2; ++k) curves_[k].Cover(low_[k], high_[k]);
   // Patches: the arcs of both curves, cut where these bend sharply inside, as values on the first.
   const double slope = (high_[1] - low_[1]) / (high_[0] - low_[0]), epsilon = 1e-9 * (high_[0] - low_[0]);
   std::vector<double> ends = {low_[0], high_[0]};

@@ -3,18 +3,18 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCrvLimits.h"
 #include "VekCurve.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekTolerance.h"
 
 VekSurfaceProfile::VekSurfaceProfile(VekCurve* curve) : curve_(curve) {
   if (!curve) VekGeometricObjectsInputError::Raise("A surface is given no curve to be swept from");
-  arcs_ = ReadArcs(curve);
+  arcs_ = ReadArcs(curve, curve->GetMaxLimits());
 }
 
-std::shared_ptr<const VekSurfaceProfile::Arcs> VekSurfaceProfile::ReadArcs(const VekCurve* curve) {
+std::shared_ptr<const VekSurfaceProfile::Arcs> VekSurfaceProfile::ReadArcs(const VekCurve* curve, VekCrvLimits all) {
   auto arcs = std::make_shared<Arcs>();
-  const VekCrvLimits all = curve->GetMaxLimits();
   double localLow, localHigh;
   int first, last;
   all.GetLocalExtremities(localLow, localHigh, first, last);
@@ -39,9 +39,15 @@ std::shared_ptr<const VekSurfaceProfile::Arcs> VekSurfaceProfile::ReadArcs(const
 }
 
 std::shared_ptr<const void> VekSurfaceProfile::Refresh() {
-  std::shared_ptr<const Arcs> fresh = ReadArcs(curve_);
+  std::shared_ptr<const Arcs> fresh = ReadArcs(curve_, curve_->GetMaxLimits());
   arcs_.swap(fresh);
   return fresh;
+}
+
+void VekSurfaceProfile::Cover(double low, double high) {
+  if (low >= arcs_->low && high <= arcs_->high) return;
+  arcs_ = ReadArcs(curve_,
+                   VekCrvLimits(std::min(low, arcs_->low), std::max(high, arcs_->high), curve_->GetParamReference()));
 }
 
 double VekSurfaceProfile::GetPeriod() const {

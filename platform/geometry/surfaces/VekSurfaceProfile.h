@@ -24,6 +24,8 @@ class VekSurfaceProfile {
   double GetPeriod() const;  // the whole length of a closed definition, else 0
   // Takes the curve's arcs as they are now. The former ones are handed over: evaluations may still be reading them.
   std::shared_ptr<const void> Refresh();
+  // A surface keeps the range that it was made with, also where an edge curve is shorter by now.
+  void Cover(double low, double high);
 
   // x, y, z of coefficient k at out[k]; orders 0 to 5.
   void Expand(int arc, double t, int order, double (*out)[3]) const;
@@ -39,7 +41,7 @@ class VekSurfaceProfile {
     double low, high;
     std::vector<double> kinks[3];  // by order
   };
-  static std::shared_ptr<const Arcs> ReadArcs(const VekCurve* curve);
+  static std::shared_ptr<const Arcs> ReadArcs(const VekCurve* curve, VekCrvLimits all);
   double StartOf(int arc) const { return arcs_->starts[size_t(arcs_->axis->Clamp(arc) - arcs_->axis->first)]; }
 
   VekGeometryUse<VekCurve> curve_;

@@ -106,8 +106,8 @@ int VekSurface::EvalNormalJet(int i, int j, double u, double v, int order, doubl
       found = 1;
       return;
     }
-    // Towards the middle of the patch; when the point is that middle (an apex between two nappes), of the current
-    // limits.
+    // Towards the middle of the patch; in a parameter that is there already (the apex between two nappes), of the
+    // current limits.
     VekSurLimits area = GetLimits();
     double u0, v0, u1, v1;
     area.GetExtremities(u0, v0, u1, v1);
@@ -117,8 +117,8 @@ int VekSurface::EvalNormalJet(int i, int j, double u, double v, int order, doubl
     if (!area.IsEmpty()) {
       area.GetExtremities(u0, v0, u1, v1);
       const double patch[2] = {0.5 * (u0 + u1) - u, 0.5 * (v0 + v1) - v};
-      if (std::fabs(patch[0]) > 1e-9 * (u1 - u0) || std::fabs(patch[1]) > 1e-9 * (v1 - v0))
-        inside[0] = patch[0], inside[1] = patch[1];
+      if (std::fabs(patch[0]) > 1e-9 * (u1 - u0)) inside[0] = patch[0];
+      if (std::fabs(patch[1]) > 1e-9 * (v1 - v0)) inside[1] = patch[1];
     }
     constexpr int M = N < 3 ? N : 3;  // one order of the surface more than the regular case
     EvalJet(i, j, u, v, M + 2, base);

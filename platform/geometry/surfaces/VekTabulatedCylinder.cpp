@@ -53,6 +53,12 @@ void VekTabulatedCylinder::TakeProfileRange() {
   maxLimits_.SetExtremities(low, maxLimits_.GetLow().GetParamV(), high, maxLimits_.GetHigh().GetParamV(), reference_);
 }
 
+void VekTabulatedCylinder::CoverProfile(double low, double high) {
+  profile_.Cover(low, high);
+  TakeProfileRange();
+  SetCurrentLimits(maxLimits_);
+}
+
 void VekTabulatedCylinder::UpdateFromProfile(int, int) {
   const VekSurLimits former = maxLimits_;
   std::shared_ptr<const void> old = profile_.Refresh();
@@ -126,12 +132,18 @@ void VekTabulatedCylinder::VisitReferences(VekReferenceVisitor& visitor) const {
 void VekTabulatedCylinder::Write(VekGeometryWriter& out) const {
   out.Reference(GetProfile());
   out.Vector(direction_);
+  out.Range(maxLimits_.GetLow().GetParamU(), maxLimits_.GetHigh().GetParamU());
 }
 
 VekGeometry* VekTabulatedCylinder::Read(VekGeometryReader& in) {
   VekCurve* const profile = in.Reference<VekCurve>();
   const VekMathVector direction = in.Vector();
-  return in.Make<VekTabulatedCylinder>(profile, direction);
+  auto* const surface = in.Make<VekTabulatedCylinder>(profile, direction);
+  if (in.GetVersion() > 1) {
+    const auto [low, high] = in.Range();
+    surface->CoverProfile(low, high);
+  }
+  return surface;
 }
 
-static const VekGeometryKind kind(VekTabulatedCylinder::kType, "VekTabulatedCylinder", &VekTabulatedCylinder::Read);
+static const VekGeometryKind kind(VekTabulatedCylinder::kType, "VekTabulatedCylinder", &VekTabulatedCylinder::Read, 2);

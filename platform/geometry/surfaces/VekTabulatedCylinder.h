@@ -44,6 +44,7 @@ class PELMORA_EXPORT VekTabulatedCylinder : public VekSurface {
 
  private:
   void TakeProfileRange();
+  void CoverProfile(double low, double high);  // see VekSurfaceProfile
 
   VekSurfaceProfile profile_;
   VekMathVector direction_;

@@ -415,6 +415,28 @@ TEST(ReflectLines, FollowEachOtherAcrossCreases) {
 }
 
 // The two silhouettes of a cylinder: the light passes them from opposite sides of the same tangent.
+// In the parameters of this surface the line turns by 7 degrees where tangents hardly do.
+TEST(ReflectLines, KeepToTheAngleInCorners) {
+  TestModel model;
+  RandomSurfaces random(model.factory, 655);
+  VekSurface* const surface = random.Make("turned NURBS");
+  const Light light{nullptr, VekMathDirection(random.Direction()), VekPIBY2};
+  const std::unique_ptr<VekReflectCurve> op = light.Run(model, surface);
+  double worst = 0;
+  while (op->NextCurve()) {
+    const VekPCurve* const line = op->GetPCurve();
+    for (int i = 0; i <= 1000; ++i) {
+      VekCrvParam at;
+      VekSurParam place;
+      double error;
+      at.SetParam(i / 1000., line->GetLimits());
+      line->GetSurParam(at, place);
+      if (light.Eval(surface, place.GetParamU(), place.GetParamV(), error)) worst = std::max(worst, std::fabs(error));
+    }
+  }
+  EXPECT_LT(worst, 0.1);  // the normal leaps a little there
+}
+
 TEST(ReflectLines, TellTheSideOfTheLight) {
   TestModel model;
   VekSurface* const cylinder = model.factory->CreateCylinder(kAxis, 10, 0, 50, 0, Vek2PI);

@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "CivilReference.h"
 #include "TestModel.h"
 #include "VekMathInterval.h"
+#include "VekTransitionShape.h"
 #include "pelmora/factories/CivilFactories.h"
 
 namespace {
@@ -249,6 +252,7 @@ TEST_F(Solving, RefusesWhatDescribesNoElement) {
                                          VekCivilCurve_Bloss, made),
             E_FAIL);
   EXPECT_FALSE(made);
+  EXPECT_TRUE(std::isnan(VekTransitionShape(newest, VekCivilCurve_Catenary).At(0.3).shifting));  // as records may ask
   // A straight end has no circle to go on from.
   EXPECT_EQ(VekCreateCivilCurveEvaluator(tolerance, newest, nullptr, VekCivilCurve_Bloss,
                                          VekCivilCurveParam(Def::LENGTH, 50), made),

@@ -10,6 +10,7 @@
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
+#include "VekExtOzmReplay.h"
 #include "VekIPGMBendOperator.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -261,6 +262,19 @@ TEST(Bends, DumpsAndRecordsTellTheOutcome) {
     EXPECT_EQ(loaded->GetFactory()->GetNumberOfObjects(VekCartesianPoint::kType), 0);
     VekCloseOzmContainer(in.GetFactory());
   });
+  VekGeometry* const both = model.factory->CreateCartesianPoint(1, 2, 3);  // named twice by a damaged record
+  stored(
+      [&](VekOzmStream& out) {
+        VekGeometry* const ends[] = {both, both};
+        out.WriteLong(2), out.WriteGeometryZ9(ends, 2);
+        for (int i = 0; i < 7; ++i) out.WriteDouble(1);
+        VekExtOzmReplay::StreamConfig(nullptr, out);
+      },
+      [&](VekOzmStream& in) {
+        EXPECT_NE(std::unique_ptr<VekOzmOperator>(VekLoadVekBendSolver(in, 1, 1)), nullptr);
+        VekCloseOzmContainer(in.GetFactory());
+      });
+  model.factory->Remove(both);
   // A chain only borrows its points: outside a replay nobody would own them.
   stored(write, [&](VekOzmStream& in) { EXPECT_EQ(VekLoadVekBendOperatorImpl(in, 1, 1), nullptr); });
   EXPECT_EQ(model.factory->GetNumberOfObjects(VekCartesianPoint::kType), before);

@@ -138,6 +138,15 @@ TEST(ExtrapolCurve, DoesNothingWhereTheCurveReachesFarEnough) {
   EXPECT_GT(curve->GetMaxLimits().GetHighParam(), 60);
 }
 
+TEST(ExtrapolCurve, TellsWhichCurvesDoNotGrow) {
+  const Scene scene;
+  const VekMathPlane plane;
+  VekCurve* const curves[] = {scene.factory->CreateParabola(50, plane, -10, 10),
+                              scene.factory->CreateHyperbola(50, 30, plane, -1, 1),
+                              scene.factory->CreateHelix(VekMathAxis(), VekMathPoint(20, 0, 0), 10, 0, 6, 0)};
+  for (VekCurve* const curve : curves) EXPECT_EQ(scene.Extend(curve, curve->GetEndLimit(), 5, 1), 0) << curve->IsA();
+}
+
 TEST(ExtrapolCurve, AnEdgeGrowsAsFarAsItsCurvesCoincide) {
   for (const char* kind : {"merged curve", "int curve"})
     for (unsigned seed = 1; seed <= 8; ++seed)

@@ -9,13 +9,17 @@
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
+#include "VekError.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathLine.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmStream.h"
 #include "pelmora/extension/VekExtrapolAndReconvergeSharpCrvSur.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
+
+extern "C" VekOzmOperator* VekLoadVekExtrapolAndReconvergeSharpCrvSur(VekOzmStream& stream, short, short version);
 
 namespace {
 
@@ -131,4 +135,19 @@ TEST(LinesBesideASurface, AreRecordedAndCompared) {
     op->SetSingularAngle(0.002);
     op->Run();
   });
+}
+
+// Whatever numbers a damaged record tells, no more is reserved than it holds.
+TEST(LinesBesideASurface, RefuseForgedNumbers) {
+  const Model m;
+  VekGeometry* const sheet = m.Sheet(100);
+  for (const int geometries : {-1, 1}) {
+    VekOzmStream out;
+    out.WriteLong(geometries), out.WriteGeometryZ9(&sheet, 1, "InputGeometry"), out.WriteDouble(1e18);
+    std::vector<char> bytes(out.GetLength());
+    out.GetMemoryCopy(bytes.data(), bytes.size());
+    VekOzmStream in(bytes.data(), bytes.size());
+    EXPECT_THROW(VekLoadVekExtrapolAndReconvergeSharpCrvSur(in, 1, 2), VekError::ThrowSmartPtr);
+    if (in.GetFactory()) VekCloseOzmContainer(in.GetFactory());
+  }
 }

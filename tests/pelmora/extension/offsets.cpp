@@ -301,7 +301,7 @@ TEST(OffsetOperator, ResultsLieAtTheirDistanceEverywhere) {
           op->SetApproximation(tolerance, 0);
         }
         EXPECT_EQ(op->Run(), 1);
-        EXPECT_EQ(op->GetDiagnostic(), 1);
+        EXPECT_EQ(op->GetDiagnostic(), approximates && kind == "long NURBS" ? 2 : 1);  // its tangents bend
         VekSurface*** results = nullptr;
         op->GetResults(results);
         int cutsU = -1, cutsV = -1;
@@ -327,6 +327,18 @@ TEST(OffsetOperator, ResultsLieAtTheirDistanceEverywhere) {
             EXPECT_LT(worst, approximates ? 1.001 * tolerance : 1e-9 * s);
           }
       }
+}
+
+// A surface whose tangents bend slightly between its patches has no smooth offset.
+TEST(OffsetOperator, IsExactWhereNoApproximationIsGoodEnough) {
+  const Scene scene;
+  VekSurface* const bent = RandomSurfaces(scene.factory, 1).Make("long NURBS");
+  for (const double tolerance : {0.01, 1.}) {
+    const std::unique_ptr<VekOffsetOperator> op(VekCreateOffsetOperator(scene.factory, scene.newest, bent, 10));
+    op->SetApproximation(tolerance, 1);
+    EXPECT_EQ(op->Run(), 1);
+    EXPECT_EQ(op->GetDiagnostic(), tolerance == 1 ? 1 : 2);
+  }
 }
 
 TEST(OffsetPCurve, FollowsItsSurface) {

@@ -8,36 +8,65 @@
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
+#include "VekError.h"
+#include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
+#include "VekMathBox.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMultiSurface.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekPCurve.h"
+#include "VekPLine.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
+#include "VekTolerance.h"
+#include "pelmora/analysis/VekLocalComparison2D.h"
+#include "pelmora/analysis/VekMaxCurveCurvature.h"
+#include "pelmora/characteristic/VekReflectCurve.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrv.h"
 #include "pelmora/comparison/VekConfusionPtOnSurPtOnSur.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
+#include "pelmora/curve_tools/VekPLineOnMultiSurface.h"
+#include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/distance/VekProjectionPtSur.h"
+#include "pelmora/extension/VekOffsetPCurve.h"
+#include "pelmora/extension/VekPCurvesOffset.h"
+#include "pelmora/factories/AnalysisFactories.h"
+#include "pelmora/factories/ApproximationFactories.h"
+#include "pelmora/factories/CharacteristicFactories.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/factories/RecognitionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/intersection/VekHomotopy3Sur.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
+#include "pelmora/intersection/VekOrientationLoop.h"
 #include "pelmora/mass/VekMassProperties1D.h"
+#include "pelmora/projection/VekProjCrvSurSystem.h"
+#include "pelmora/recognition/VekCurveToCanonic.h"
+#include "pelmora/recognition/VekProfileRecognizer.h"
+#include "pelmora/recognition/VekSetOfPointsToCanonic.h"
+#include "pelmora/recognition/VekSurfaceRecognizer.h"
+#include "pelmora/recognition/VekSurfaceToCanonic.h"
 
 namespace {
 
@@ -260,4 +289,101 @@ TEST(CallersInputs, RemovedGeometryIsMissing) {
   EXPECT_THROW(VekCreateIntersection(m.f, c, m.line, m.wave, VekSkillRunNow), VekGeoOpeInputError::ThrowSmartPtr);
   EXPECT_THROW(VekCreateProjection(m.f, c, m.point, m.tube, nullptr, VekSkillRunNow),
                VekGeoOpeInputError::ThrowSmartPtr);
+}
+
+// Makers that test no input give operators that find nothing, or that raise an error.
+TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
+  Model m;
+  VekSoftwareConfiguration* const c = m.newest;
+  VekPCurve* const line = m.f->CreatePLine(m.tube->CreateParam(1, 1), m.tube->CreateParam(5, 9), m.tube);
+  const VekCrvLimits part = line->GetLimits();
+  const VekSurLimits area = m.sheet->GetLimits();
+  const VekMathDirection up(0, 0, 1);
+  const double xyz[3] = {1, 2, 3};
+  const VekCrvParam ends[2] = {part.GetLow(), part.GetHigh()};
+  VekMathPoint2D from(1, 1), to(9, 9);
+  VekMultiSurface grid(m.sheet, area);
+  VekListPtrVekSurface surfaces;
+  surfaces.Append(m.sheet);
+  for (VekGeometry* object : std::initializer_list<VekGeometry*>{m.wave, m.sheet, m.point, line}) m.f->Remove(object);
+  const auto run = [](auto* made) {
+    if (const auto op = Own(made)) op->Run();
+  };
+  const std::function<void()> calls[] = {
+      [&] { Own(VekCreateLocalComparison2D(c, m.sheet, m.tube, area.GetLow())); },
+      [&] { run(VekCreateMaxCurveCurvature(m.f, c, line, part, 1)); },
+      [&] { run(VekCreateReflectCurve(m.f, c, m.sheet, up, 1, VekSkillUnrun)); },
+      [&] { run(VekCreateReflectCurve(m.f, c, m.tube, m.point, 1, VekSkillUnrun)); },
+      [&] { run(CreateReflectCurve(m.f, m.sheet, up, 1, VekSkillUnrun)); },
+      [&] { run(VekCreateSweepCharacteristicCurve(m.f, c, m.sheet, up, VekMathVector(), VekSkillUnrun)); },
+      [&] { run(VekCreatePLineOnMultiSurface(m.f, c, &grid, from, to)); },
+      [&] { run(VekCreateOrientationLoop(m.f, c, 1, &line, ends, ends + 1)); },
+      [&] { run(CreateVekDistanceExtremaCrvCrv(m.f, c, m.line, m.wave)); },
+      [&] { run(CreateVekDistanceExtremaPCrvPCrv(m.f, c, line, line)); },
+      [&] { run(CreatePCurvesOffset(m.f, c, nullptr, line, nullptr, part, part, 1, 1)); },
+      [&] { run(VekCreateHomotopy3Sur(m.f, c, m.sheet, 0, 1, m.tube, 0, 1, m.sphere, 0, 1, m.point, VekSkillUnrun)); },
+      [&] { Own(VekCreateNormDerivFunction(c, m.wave)); },
+      [&] { Own(VekCreateProjCrvSurSystem(c, m.sheet, m.wave)); },
+      [&] { Own(VekCreateCurveTangentDotFunction(m.wave, xyz)); },
+      [&] { Own(VekCreateEquationProjectionPtCrv(c, VekGetDefaultTolerance(), xyz, m.wave, 1)); },
+      [&] { run(VekCreateCurveToCanonic(m.f, c, 1, &m.wave, ends, ends + 1, nullptr)); },
+      [&] { run(VekCreateSurfaceToCanonic(m.f, c, &surfaces, 1e-3, VekSkillUnrun)); },
+      [&] { run(CreateSurfaceRecognizer(m.f, c, m.tube, 1, &line, nullptr, nullptr, 1e-3, 1e-3)); },
+  };
+  for (const auto& call : calls) {
+    SCOPED_TRACE(&call - calls);
+    try {
+      call();
+    } catch (const VekError::ThrowSmartPtr&) {
+    }
+  }
+}
+
+// Arrays that are not there, for all that their number says, and numbers below 0.
+TEST(CallersInputs, ArraysMayBeMissing) {
+  Model m;
+  VekSoftwareConfiguration* const c = m.newest;
+  const VekTolerance& tolerance = VekGetDefaultTolerance();
+  VekFrFNurbsMultiForm curve(m.wave, nullptr, tolerance);
+  VekMathFunctionX* functions[1] = {};
+  VekMultiSurface grid(m.sheet, m.sheet->GetLimits());
+  const VekMathBox box;
+  const VekSurLimits area = m.tube->GetLimits();
+  EXPECT_EQ(VekCreateCheapApproximation(c, 1, 0, 1, nullptr, 1e-3), nullptr);
+  EXPECT_EQ(VekCreateCheapApproximation(c, -1, 0, 1, functions, 1e-3), nullptr);
+  EXPECT_EQ(VekCreateBreakPCurveImport(c, &curve, 1, nullptr, 0, nullptr, tolerance), nullptr);
+  EXPECT_EQ(VekCreateWireOnSurfaceSimplif(m.f, c, 1, nullptr, nullptr, nullptr, nullptr, m.tube, area), nullptr);
+  EXPECT_EQ(VekCreateIntersectionVertexSur(m.f, c, 1, nullptr, nullptr, m.tube), nullptr);
+  EXPECT_EQ(CreateIntersection(m.f, 1, nullptr, nullptr, m.tube, VekSkillUnrun), nullptr);
+  EXPECT_EQ(VekCreateGeoBox(m.f, c, box, nullptr, 1), nullptr);
+  EXPECT_EQ(CreateSurfaceRecognizer(m.f, c, m.tube, 1, nullptr, nullptr, nullptr, 1e-3, 1e-3), nullptr);
+  EXPECT_EQ(CreateExtrapolation(m.f, c, &grid, nullptr, 0, 0), nullptr);
+  EXPECT_EQ(VekCreateSetOfPointsToCanonic(m.f, c, nullptr, -1, 1e-3, 1, VekSkillUnrun), nullptr);
+  EXPECT_EQ(VekCreateDirProjCrvSurSystem(c, nullptr, m.tube, m.line), nullptr);
+  EXPECT_EQ(VekCreateCurveTangentDotFunction(m.line, nullptr), nullptr);
+  EXPECT_EQ(VekCreateEquationProjectionPtCrv(c, tolerance, nullptr, m.line, 1), nullptr);
+  EXPECT_EQ(VekCreateDesextrapolator(nullptr, c, m.sheet, nullptr, 0, VekSkillUnrun), nullptr);
+}
+
+// What an operator had made before an error is removed again.
+TEST(CallersInputs, NothingStaysAfterAnError) {
+  Model m;
+  VekSoftwareConfiguration* const c = m.newest;
+  VekPCurve* const line = m.f->CreatePLine(m.tube->CreateParam(1, 1), m.tube->CreateParam(5, 9), m.tube);
+  const VekCrvLimits part = line->GetLimits(), far(0, 1e9, line->GetParamReference());
+  VekMathSetOfPointsND points(3);
+  for (const double x : {0., 10., 20., std::nan("")}) {
+    const double place[] = {x, x * x, 0};
+    points.AddPoint(place);
+  }
+  const std::function<void()> calls[] = {
+      [&] { Own(VekCreateOffsetPCurve(m.f, c, line, far, m.tube, VekSkillUnrun))->Run(); },
+      [&] { Own(CreatePCurvesOffset(m.f, c, nullptr, line, nullptr, part, part, 0, 1e9))->Run(); },
+      [&] { Own(CreateProfileRecognizer(m.f, c, &points))->Run(); },
+  };
+  const int objects = m.f->GetNumberOfObjects(0, 1);
+  for (const auto& call : calls) {
+    EXPECT_THROW(call(), VekError::ThrowSmartPtr) << &call - calls;
+    EXPECT_EQ(m.f->GetNumberOfObjects(0, 1), objects) << &call - calls;
+  }
 }

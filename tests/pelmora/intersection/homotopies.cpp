@@ -13,13 +13,16 @@
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
 #include "VekCylinder.h"
+#include "VekExtOzmReplay.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekGeometricObjectsInputError.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
+#include "VekOzmStream.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -28,6 +31,8 @@
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekHomotopy3Sur.h"
 #include "pelmora/intersection/VekHomotopyCrvSur.h"
+
+extern "C" VekOzmOperator* VekLoadVekHomotopyCrvSur(VekOzmStream& stream, short levelOfRuntime, short version);
 
 namespace {
 
@@ -199,4 +204,21 @@ TEST(Homotopy, IsReplayed) {
     delete VekCreateHomotopyCrvSur(m.factory, m.newest, wall, 0, isFirst ? 2 : 3, m.Edge(line), ground, nullptr, 1, 1,
                                    0, 1, m.factory->CreateCartesianPoint(0, 0, 0), VekSkillRunNow);
   });
+}
+
+// A damaged record may name objects of other kinds than the operator takes.
+TEST(Homotopy, RefusesARecordOfOtherInputs) {
+  Model m;
+  VekGeometry* points[5];
+  for (VekGeometry*& point : points) point = m.factory->CreateCartesianPoint(1, 2, 3);
+  VekOzmStream out;
+  out.WriteGeometryZ9(points, 5);
+  for (int i = 0; i < 4; ++i) out.WriteDouble(0);
+  for (int i = 0; i < 3; ++i) out.WriteLong(0);
+  VekExtOzmReplay::StreamConfig(m.newest, out);
+  std::vector<char> bytes(out.GetLength());
+  out.GetMemoryCopy(bytes.data(), bytes.size());
+  VekOzmStream in(bytes.data(), bytes.size());
+  EXPECT_THROW(VekLoadVekHomotopyCrvSur(in, 1, 1), VekGeometricObjectsInputError::ThrowSmartPtr);
+  VekCloseOzmContainer(in.GetFactory());
 }

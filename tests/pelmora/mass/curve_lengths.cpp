@@ -67,6 +67,23 @@ TEST(CurveLengths, EveryKindForthAndBack) {
   }
 }
 
+// Tolerances below the rounding of a length end the halving all the same.
+TEST(CurveLengths, NoToleranceIsTooFine) {
+  TestModel model;
+  RandomCurves random(model.factory, 3);
+  for (const std::string& kind : RandomCurves::Kinds()) {
+    const VekCurve* const curve = random.Make(kind);
+    double found[2];
+    for (const int i : {0, 1}) {
+      VekCrvLengths lengths(model.newest, curve);
+      lengths.SetTolerance(i ? 1e-15 : 1e-8);
+      lengths.Run();
+      found[i] = lengths.GetCurveLength();
+    }
+    EXPECT_NEAR(found[0], found[1], 1e-7) << kind;
+  }
+}
+
 TEST(CurveLengths, TurningOfTheTangent) {
   TestModel model;
   const VekMathPlane plane(VekMathPoint(1, 2, 3), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));

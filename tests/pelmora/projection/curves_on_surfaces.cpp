@@ -437,6 +437,20 @@ TEST(CurvesOnSurfaces, ShortCurvesOnLargeSurfaces) {
   EXPECT_EQ(missed, 0);
 }
 
+// Beside a pole time goes by what is there, not by how many resolutions it measures.
+TEST(CurvesOnSurfaces, LargeSurfacesWithPoles) {
+  TestModel model;
+  VekSurface* const sphere = model.factory->CreateSphere(VekMathAxis(), 1e5);
+  VekCurve* const circle =
+      model.factory->CreateCircle(3e4, VekMathPlane(VekMathPoint(5e4, 0, 3e4), VekMathVector(0.2, 0.1, 1)));
+  VekProjectionCrvSurGen op(model.factory, model.newest, circle, sphere);
+  op.SetClosestProjection();
+  const auto start = std::chrono::steady_clock::now();
+  op.Run();
+  EXPECT_LT(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(), 3);
+  EXPECT_GT(op.GetNumberOfCurves(), 0);
+}
+
 // What lies within the resolution of a border is on it, whichever side it is on.
 TEST(CurvesOnSurfaces, RunsAlongBorders) {
   TestModel model;

@@ -24,6 +24,8 @@
 #include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
+#include "pelmora/approximation/VekFrFApproxSurface.h"
+#include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/RecognitionFactories.h"
 #include "pelmora/recognition/VekSurfaceToCanonic.h"
 
@@ -222,6 +224,23 @@ TEST(SurfaceToCanonic, ExactNurbsCopies) {
     EXPECT_EQ(op->CheckResult(gap), 1);
     VekMathTransformation2D map;
     EXPECT_FALSE(op->GetBilinearMappingToCanonic(map)) << c.kind;
+  }
+}
+
+// The bottoms of drilled holes: at their tips there is no angle, only rounding.
+TEST(SurfaceToCanonic, ConesWithTheirTips) {
+  for (const double s : {1., 100.}) {
+    Model model(s);
+    for (const double radius : {3., 4., 5., 6., 7., 8., 9., 10.}) {
+      VekSurface* const cone =
+          model.factory->CreateCone(model.axis, radius * s, 0.54, 0, Vek2PI, -radius * s / std::cos(0.54), 0);
+      const std::unique_ptr<VekFrFApproxSurface> spline(
+          VekCreateFrFApproxSurface(model.factory, model.newest, cone, cone->GetLimits(), 1e-4 * s, VekSkillRunNow));
+      const auto op = model.Run(spline->GetResult(), {kIsoCone});
+      EXPECT_STREQ(NameOf(*op), "VekCone") << s << " " << radius;
+      VekMathTransformation2D map;
+      EXPECT_TRUE(op->GetBilinearMappingToCanonic(map)) << s << " " << radius;
+    }
   }
 }
 

@@ -1,17 +1,17 @@
 #include "curves_allocations.h"
 
+#include <climits>
 #include <cstdlib>
 #include <new>
 
 static thread_local long allocations = 0;
-static thread_local bool fails = false;
+static thread_local long most = LONG_MAX;
 long CountAllocations() { return allocations; }
-void FailAllocations(bool fail) { fails = fail; }
+void FailAllocations(bool fail, long after) { most = fail ? allocations + after : LONG_MAX; }
 
 #ifndef PELMORA_SANITIZED  // sanitizers bring their own; nothing is counted and nothing fails then
 void* operator new(size_t size) {
-  ++allocations;
-  if (!fails)
+  if (++allocations <= most)
     if (void* block = std::malloc(size ? size : 1)) return block;
   throw std::bad_alloc();
 }

@@ -5,16 +5,21 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <limits>
 #include <random>
 
 #include "MakeKnots.h"
 #include "VekCrc32c.h"
 #include "VekError.h"
 #include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometry.h"
 #include "VekGeometryKind.h"
+#include "VekHelix.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathScaleFunctionX.h"
@@ -24,10 +29,13 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnCurve.h"
+#include "VekRevolutionSurface.h"
 #include "VekSaveContainer.h"
 #include "VekScaledContainer.h"
 #include "VekSetOfPointsMapX.h"
+#include "VekSimCurve.h"
 #include "VekSurEdgeCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTransfoManager.h"
 #include "factory_Scene.h"
 
@@ -186,6 +194,20 @@ TEST(FactoryFiles, BringBackWhatWasChangedBelow) {
   maps.push_back(std::move(longWay));
   objects.push_back(VekMakeGeometry<VekSurEdgeCurve>(scene.factory, std::move(maps), 0.0, plane));
 
+  // An edge curve becomes shorter when it takes in a shorter curve. What was swept from it does not.
+  VekMathSetOfPoints corners(4);
+  for (int i = 0; i < 4; ++i) corners.Set(i, VekMathPoint(20 + i % 2, 10 * i, 0));
+  VekCurve* const whole = scene.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20, 30}), 0, corners, nullptr);
+  VekSimCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)->CreateSimCurve(whole);
+  const VekCrvLimits all = edge->GetLimits();
+  objects.push_back(scene.factory->CreateTabulatedCylinder(edge, all, VekMathDirection(0, 0, 1), 0, 5));
+  objects.push_back(scene.factory->CreateRevolutionSurface(edge, all, VekMathAxis(), 0, 1));
+  VekCurve* const middle = scene.factory->CreateLine(VekMathPoint(21, 10, 0), VekMathPoint(20, 20, 0));
+  ASSERT_EQ(edge->MergeCurve(whole, VekCrvLimits(10, 20, whole->GetParamReference()), middle, middle->GetLimits(),
+                             nullptr, 1),
+            0);
+  ASSERT_EQ(edge->GetMaxLimits().GetLowParam(), 10);
+
   const std::string path = TemporaryPath("changed.vkg");
   VekSaveContainer(scene.factory, path.c_str());
   std::unique_ptr<VekTransfoManager> images;
@@ -249,6 +271,20 @@ TEST(FactoryFiles, DoNotBringBackWhatWasRemoved) {
   }
   VekCloseOzmContainer(factory);
   EXPECT_THROW(VekLoadContainer(testing::TempDir().c_str()), VekGeometricObjectsInputError::ThrowSmartPtr);
+}
+
+// A model that could not be loaded again is not saved, and leaves the former file alone.
+TEST(FactoryFiles, AreNotOverwrittenByWhatCannotBeRead) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  factory->CreateLine(VekMathPoint(), VekMathPoint(1, 0, 0));
+  const std::string path = TemporaryPath("finite.vkg");
+  VekSaveContainer(factory, path.c_str());
+  const std::vector<char> former = ReadAll(path);
+  constexpr double kMost = std::numeric_limits<double>::max();  // so far up that its end has no place
+  ASSERT_NE(factory->CreateHelix(VekMathAxis(), VekMathPoint(10, 0, 0), 167, 0, kMost), nullptr);
+  EXPECT_THROW(VekSaveContainer(factory, path.c_str()), VekGeometricObjectsInputError::ThrowSmartPtr);
+  EXPECT_EQ(ReadAll(path), former);
+  VekCloseOzmContainer(factory);
 }
 
 // Loads copies with flipped bits, forged lengths and numbers, moved pieces and cut ends; in half of them the checksums

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "VekCircle.h"
+#include "VekCloneManager.h"
 #include "VekGeoFactory.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekLine.h"
@@ -133,6 +134,35 @@ TEST_F(FactoryLife, WhatFailsOnTheWayInIsGone) {
   EXPECT_GT(refused, 0);
   EXPECT_EQ(factory->GetNumberOfObjects(VekPLine::kType), made);
   EXPECT_EQ(plane->GetUseCount(), 1 + made);
+}
+
+// Objects go when others do, in their destructors: no error may come from there.
+TEST_F(FactoryLife, RemovalNeedsNoMemory) {
+  VekPLine* const line = CreateLineOn(plane, factory);
+  factory->Remove(plane);
+  FailAllocations(true);
+  factory->Remove(line, 1);
+  FailAllocations(false);
+  EXPECT_EQ(factory->GetNumberOfObjects(), 0);
+  VekGeometry* const next = factory->CreatePlane(VekMathPlane());
+  factory->Remove(next);
+  EXPECT_EQ(VekOzmValidObject(next), 2);
+}
+
+TEST_F(FactoryLife, CopiesAreNotLeftBehindWithoutMemory) {
+  VekPLine* const line = CreateLineOn(plane, factory);
+  for (long n = 0, isDone = 0; !isDone; ++n) {
+    VekCloneManager copies(factory, VekCloneManagerDuplicate, nullptr);
+    copies.Add(line), copies.Add(plane);
+    FailAllocations(true, n);
+    try {
+      copies.Run();
+      isDone = 1;
+    } catch (const std::bad_alloc&) {
+    }
+    FailAllocations(false);
+    ASSERT_EQ(factory->GetNumberOfObjects(), isDone ? 4 : 2) << n;
+  }
 }
 #endif
 

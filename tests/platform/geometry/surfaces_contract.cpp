@@ -289,6 +289,19 @@ TEST(SurfaceContract, ConesAgreeWithTheirDefinition) {
   }
 }
 
+// The normal of a turned line keeps its side up to the axis, where rounding may lie on either side of it.
+TEST(SurfaceContract, NormalsBesideATip) {
+  const SurfaceScene scene;
+  VekCurve* const line = scene.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(30, 0, 20));
+  const VekSurface& turned = *scene.factory->CreateRevolutionSurface(line, line->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  VekMathVector inside, normal;
+  turned.EvalNormal(turned.CreateParam(1, 2), inside);
+  for (const double u : {1e-6, 1e-9, 1e-12, 1e-16, 0., -1e-16}) {
+    ASSERT_TRUE(turned.EvalNormal(turned.CreateParam(u, 2), normal));
+    EXPECT_LT((normal - inside).Norm(), 1e-6) << u;
+  }
+}
+
 // --- Growth in place
 
 // Parameters, functions and bounds from before an extension at the low side hold after it.
