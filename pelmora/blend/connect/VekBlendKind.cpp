@@ -61,6 +61,10 @@ void TellRadius(const VekConnectTool& tool, VekOzmOutput& out) {
   out << " (R=" << static_cast<const VekConstantFilletTool&>(tool).GetRadius() << ")";
 }
 
+void FindBallHeights(const VekConnectTool& tool, double, double* heights) {
+  heights[0] = heights[1] = static_cast<const VekConstantFilletTool&>(tool).GetRadius();
+}
+
 bool IsG1(const VekConnectTool& tool) {
   return static_cast<const VekVariableFilletTool&>(tool).GetContinuityMode() == VekVariableFilletTool::G1;
 }
@@ -80,7 +84,8 @@ constexpr VekBlendKind MakeConstantFillet(VekBlendSupports supports, const char*
                                                                                 .mayDropStart = true,
                                                                                 .runsOn = true,
                                                                                 .slidesAlong = true,
-                                                                                .layout = &layout});
+                                                                                .layout = &layout,
+                                                                                .findHeights = FindBallHeights});
 }
 
 constexpr VekBlendKind kKinds[] = {

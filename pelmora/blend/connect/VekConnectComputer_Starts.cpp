@@ -147,9 +147,9 @@ bool VekConnectComputer::UseExactTrack() {
   const int count = exactTrack_->GetNumberOfPoints();
   for (int k = 0; k < count; ++k) {
     const double* const x = (*exactTrack_)[k];
-    double f[VekMathImplicitSystem::kMaxUnknowns], norm;
-    system_->Eval(x, f);
-    if (!system_->IsNull(x, f, norm, nullptr) || norm > 0) return false;
+    double f[VekMathImplicitSystem::kMaxUnknowns], norm, allowed;
+    system_->Eval(x, f), system_->EvalConstraint(x, allowed);
+    if (!system_->IsNull(x, f, norm, nullptr) || norm > 0 || allowed < 0) return false;
   }
   const Contacts contacts = GetContacts((*exactTrack_)[count / 2]);
   if (contacts[0].DistanceTo(contacts[1]) <= tolerance_.Resolution()) return true;  // the supports are as good as one
