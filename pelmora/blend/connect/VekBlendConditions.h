@@ -99,6 +99,13 @@ template <class Real>
 VekTriple<Real> VekCentreAbove(const VekPlace<Real>& surface, const Real& radius) {
   return surface.P + surface.N * radius;
 }
+// The radius of one whose contacts on two surfaces are a given distance apart.
+template <class Real>
+Real VekRadiusOnChord(const VekPlace<Real>& a, const VekPlace<Real>& b, const Real& chord) {
+  constexpr double kLeastSquare = 1e-20;  // surfaces that run side by side have no such ball
+  const VekTriple<Real> turn = a.N - b.N;
+  return chord / VekSqrt(turn * turn + Real(kLeastSquare));
+}
 // It passes through a point.
 template <class Real>
 Real VekReaches(const VekTriple<Real>& centre, const Real& radius, const VekTriple<Real>& point) {
@@ -116,6 +123,16 @@ template <class Real>
 void VekCoincide(const VekTriple<Real>& a, const VekTriple<Real>& b, Real* f) {
   const VekTriple<Real> gap = a - b;
   f[0] = gap.x[0], f[1] = gap.x[1], f[2] = gap.x[2];
+}
+
+// --- Sections between two surfaces
+
+// The plane of the section, which the normals span, holds a place.
+template <class Real>
+Real VekLiesInSection(const VekPlace<Real>& a, const VekPlace<Real>& b, const VekTriple<Real>& place) {
+  constexpr double kLeastSquare = 1e-20;  // where these are parallel, there is no such plane
+  const VekTriple<Real> along = a.N ^ b.N;
+  return along * (place - (a.P + b.P) * Real(0.5)) / VekSqrt(along * along + Real(kLeastSquare));
 }
 
 // --- Sections in the normal planes of a spine

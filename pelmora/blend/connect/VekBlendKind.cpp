@@ -4,6 +4,10 @@
 
 #include "VekArcInterpol.h"
 #include "VekBlendArc.h"
+#include "VekChamferComputer.h"
+#include "VekChamferPiece.h"
+#include "VekChordalFilletComputer.h"
+#include "VekChordalFilletPiece.h"
 #include "VekConnectCutter.h"
 #include "VekConnectSupport.h"
 #include "VekConstantFillet.h"
@@ -18,8 +22,16 @@
 #include "VekFilletR1R2Piece.h"
 #include "VekOzmOutput.h"
 #include "VekRollingEdgeComputer.h"
+#include "VekVariableChordalFilletPiece.h"
+#include "VekVariableCircleFilletComputer.h"
+#include "VekVariableCircleFilletPiece.h"
+#include "VekVariableFilletComputer.h"
+#include "VekVariableFilletPiece.h"
+#include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
+#include "pelmora/blend/VekVariableChordalFilletTool.h"
+#include "pelmora/blend/VekVariableCircleFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
@@ -61,6 +73,10 @@ void TellRadius(const VekConnectTool& tool, VekOzmOutput& out) {
   out << " (R=" << static_cast<const VekConstantFilletTool&>(tool).GetRadius() << ")";
 }
 
+void FindBallHeights(const VekConnectTool& tool, double, double* heights) {
+  heights[0] = heights[1] = static_cast<const VekConstantFilletTool&>(tool).GetRadius();
+}
+
 bool IsG1(const VekConnectTool& tool) {
   return static_cast<const VekVariableFilletTool&>(tool).GetContinuityMode() == VekVariableFilletTool::G1;
 }
@@ -80,7 +96,31 @@ constexpr VekBlendKind MakeConstantFillet(VekBlendSupports supports, const char*
                                                                                 .mayDropStart = true,
                                                                                 .runsOn = true,
                                                                                 .slidesAlong = true,
-                                                                                .layout = &layout});
+                                                                                .layout = &layout,
+                                                                                .findHeights = FindBallHeights});
+}
+
+constexpr VekBlendKind MakeChamfer(int toolType, const char* title) {
+  return Make<VekChamferTool, VekChamferComputer, VekConnectCutter, VekChamferPiece>(
+      {.supports = kSurSur,
+       .toolType = toolType,
+       .name = "VekChamferComputer",
+       .title = title,
+       .fit = VekBlendFit::Touches,
+       .layout = &VekChamferComputer::kLayout,
+       .findHeights = VekChamferComputer::FindHeights});
+}
+
+// Whose size varies along a spine.
+template <class Tool, class Piece>
+constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title) {
+  return Make<Tool, VekVariableFilletComputer, VekConnectCutter, Piece>(
+      {.supports = kSurSur,
+       .toolType = toolType,
+       .name = "VekVariableFilletComputer",
+       .title = title,
+       .fit = VekBlendFit::IsTangent,
+       .layout = &VekVariableFilletComputer::kLayout});
 }
 
 constexpr VekBlendKind kKinds[] = {
@@ -97,22 +137,34 @@ constexpr VekBlendKind kKinds[] = {
      .name = "VekVariableFilletG1Computer",
      .title = "Variable Fillet G1 Connect (SurSur).",
      .isMeant = IsG1},
-    {kSurSur, VekVariableFilletToolType, "VekVariableFilletComputer", "Variable Fillet Connect (SurSur)."},
-    {kSurSur, VekChamferD1D2ToolType, "VekChamferGeneralComputer", "Chamfer D1D2 Connect (SurSur)."},
-    {kSurSur, VekChamferD1A1ToolType, "VekChamferGeneralComputer", "Chamfer D1A1 Connect (SurSur)."},
-    {kSurSur, VekChamferDA1ToolType, "VekChamferGeneralComputer", "Chamfer DA1 Connect (SurSur)."},
-    {kSurSur, VekChamferApproxD1D2ToolType, "VekChamferGeneralComputer", "Chamfer Approximate D1D2 (SurSur)."},
-    {kSurSur, VekVariableCircleFilletToolType, "VekVariableCircleFilletComputer",
-     "Variable Circle Fillet Connect (SurSur)."},
+    MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece>(VekVariableFilletToolType,
+                                                                      "Variable Fillet Connect (SurSur)."),
+    MakeChamfer(VekChamferD1D2ToolType, "Chamfer D1D2 Connect (SurSur)."),
+    MakeChamfer(VekChamferD1A1ToolType, "Chamfer D1A1 Connect (SurSur)."),
+    MakeChamfer(VekChamferDA1ToolType, "Chamfer DA1 Connect (SurSur)."),
+    MakeChamfer(VekChamferApproxD1D2ToolType, "Chamfer Approximate D1D2 (SurSur)."),
+    Make<VekVariableCircleFilletTool, VekVariableCircleFilletComputer, VekConnectCutter, VekVariableCircleFilletPiece>(
+        {.supports = kSurSur,
+         .toolType = VekVariableCircleFilletToolType,
+         .name = "VekVariableCircleFilletComputer",
+         .title = "Variable Circle Fillet Connect (SurSur).",
+         .fit = VekBlendFit::IsTangent,
+         .layout = &VekVariableCircleFilletComputer::kLayout}),
     Make<VekFilletR1R2Tool, VekFilletR1R2Computer, VekFilletR1R2Cutter, VekFilletR1R2Piece>(
         {.supports = kSurSur,
          .toolType = VekFilletR1R2ToolType,
          .name = "VekFilletR1R2Computer",
          .title = "Fillet R1R2 Connect (SurSur).",
          .layout = &VekFilletR1R2Interpol::kLayout}),
-    {kSurSur, VekChordalFilletToolType, "VekChordalFilletComputer", "Chordal Fillet Connect (SurSur)."},
-    {kSurSur, VekVariableChordalFilletToolType, "VekVariableChordalFilletComputer",
-     "Variable Chordal Fillet Connect (SurSur)."},
+    Make<VekChordalFilletTool, VekChordalFilletComputer, VekConnectCutter, VekChordalFilletPiece>(
+        {.supports = kSurSur,
+         .toolType = VekChordalFilletToolType,
+         .name = "VekChordalFilletComputer",
+         .title = "Chordal Fillet Connect (SurSur).",
+         .fit = VekBlendFit::IsTangent,
+         .layout = &VekArcInterpol::kSurSur}),
+    MakeVariableFillet<VekVariableChordalFilletTool, VekVariableChordalFilletPiece>(
+        VekVariableChordalFilletToolType, "Variable Chordal Fillet Connect (SurSur)."),
     {kSurSur, VekVariableFilletD1D2ToolType, "VekVariableFilletD1D2Computer", "Variable Fillet D1D2 Connect (SurSur)."},
     {kCrvCrv, VekHoldCurveCircleFilletToolType, "VekHoldCurveKeepEdgeFilletComputer",
      "HoldCurve Circle Fillet Crv-Crv Connect."},

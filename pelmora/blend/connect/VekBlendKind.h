@@ -46,6 +46,9 @@ struct VekBlendKind {
   bool runsOn = false;        // at smooth boundaries its contacts may run on in those of the next blend
   bool slidesAlong = false;   // of an error, only what lies along a support counts in full
   const VekBlendLayout* layout = nullptr;
+  // Of blends between planes, and between a plane and a cylinder that stands on it, whose contacts are known: the
+  // distances from both supports of the place of which they are the feet. `cosine`: of the angle between the normals.
+  void (*findHeights)(const VekConnectTool&, double cosine, double* heights) = nullptr;
   // Which tools of the type: null for all that no row above takes.
   bool (*isMeant)(const VekConnectTool&) = nullptr;
   // Null in a kind that is known, but not there yet.

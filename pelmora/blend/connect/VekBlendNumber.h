@@ -63,6 +63,12 @@ Real VekSqrt(const Real& x) {
   return x.Apply(root, 0.5 / root, -0.25 / (root * x.value));
 }
 
+inline double VekAtLeast(double x, double least) { return x < least ? least : x; }
+template <class Real>
+Real VekAtLeast(const Real& x, double least) {
+  return x.value < least ? Real(least) : x;
+}
+
 // Points and directions in formulas.
 template <class Real>
 struct VekTriple {

@@ -243,6 +243,25 @@ void VekBlendSide::EvalFaceNormal(double t, const VekBlendMotion& point, VekBlen
   face.EvalAlong(uv, d1, d2, on, normal);
 }
 
+bool VekAreParallel(const VekBlendSide* surfaces, const double* x) {
+  constexpr double kParallelSine = 1e-3;
+  VekBlendContact contacts[2];
+  for (int i = 0; i < 2; ++i) surfaces[i].Eval(x + 2 * i, false, contacts[i]);
+  return !contacts[0].isRegular || !contacts[1].isRegular ||
+         (contacts[0].N ^ contacts[1].N).SquareNorm() <= kParallelSine * kParallelSine;
+}
+
+int VekOrientAlong(const VekBlendSide* surfaces, int sense, const double* x, const double* t) {
+  VekBlendContact contacts[2];
+  VekMathVector motion;
+  for (int i = 0; i < 2; ++i) {
+    surfaces[i].Eval(x + 2 * i, false, contacts[i]);
+    motion += contacts[i].Pu * t[2 * i] + contacts[i].Pv * t[2 * i + 1];
+  }
+  const double along = motion * (contacts[0].N ^ contacts[1].N);
+  return (sense == 1 && along > 0) || (sense == -1 && along < 0) ? -1 : 1;
+}
+
 void VekEvalCentres(const VekBlendContact& c1, double r1, const VekBlendContact& c2, double r2, double* F,
                     VekMathNxNFullMatrix* J) {
   const VekMathVector f = c1.P + c1.N * r1 - c2.P - c2.N * r2;

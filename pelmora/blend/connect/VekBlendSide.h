@@ -68,6 +68,13 @@ class VekBlendSide {
   VekMathVector point_;
 };
 
+// Two surfaces at (u1, v1, u2, v2): whether their normals are parallel there, or one does not exist. A section between
+// them is closed then, or a half turn.
+bool VekAreParallel(const VekBlendSide* surfaces, const double* x);
+// -1 when a track with the tangent t at x must be reversed to run in the wanted sense along the line where the tangent
+// planes of two surfaces meet (+1, -1; 0: any).
+int VekOrientAlong(const VekBlendSide* surfaces, int sense, const double* x, const double* t);
+
 // The distance between two centres, each at the signed distance r from its contact along the normal:
 // F = P1 + r1 N1 - P2 - r2 N2, and its derivatives by u1, v1, u2, v2 in rows 0 to 2 of J. Either may be null.
 void VekEvalCentres(const VekBlendContact& c1, double r1, const VekBlendContact& c2, double r2, double* F,

@@ -2,17 +2,37 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 
 #include "SolveFunctionX.h"
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
+#include "VekBlendSides.h"
 #include "VekConstantFilletTwistFunctionX.h"
 #include "VekMathInterval.h"
+#include "VekSegmentTwistFunctionX.h"
 #include "VekTolerance.h"
 
 namespace {
 
-using Function = VekConstantFilletTwistFunctionX;
+using Function = VekTwistFunctionX;
+
+// What is asked for: the arc with all that tells its sections.
+struct Blend {
+  const VekBlendArc& arc;
+  const VekBlendLayout& layout;
+  const VekBlendSides& sides;
+  const VekTolerance& tolerance;
+  VekSoftwareConfiguration* configuration;
+  std::optional<double> conicWeight;
+
+  bool IsKnown() const { return layout.centre >= 0 || (sides[0].GetSurface() && sides[1].GetSurface()); }
+  std::unique_ptr<Function> CreateFunction(int interval) const {
+    if (layout.centre >= 0)
+      return std::make_unique<VekConstantFilletTwistFunctionX>(arc, layout, interval, tolerance, conicWeight);
+    return std::make_unique<VekSegmentTwistFunctionX>(arc, layout, sides, interval, tolerance);
+  }
+};
 
 // A stretch between two places where anything turns back.
 struct Stretch {
@@ -61,17 +81,18 @@ int Merge(int a, int b) {
   return isVague(a) ? b : VekBlendBothTwist;
 }
 
-std::vector<Stretch> FindStretches(const VekBlendArc& arc, const VekBlendLayout& layout, const VekTolerance& tolerance,
-                                   VekSoftwareConfiguration* configuration, std::optional<double> conicWeight) {
-  std::vector<Function> functions;
+std::vector<Stretch> FindStretches(const Blend& blend) {
+  const VekBlendArc& arc = blend.arc;
+  std::vector<std::unique_ptr<Function>> functions;
   std::vector<double> cuts = {0, arc.GetLength()};
   for (int i = 0; i + 1 < arc.GetNumberOfRows(); ++i) {
-    Function& function = functions.emplace_back(arc, layout, i, tolerance, conicWeight);
+    Function& function = *functions.emplace_back(blend.CreateFunction(i));
     VekMathSetOfPointsND roots(1);
     for (const auto mode : {Function::kFirstContact, Function::kSecondContact, Function::kCentre, Function::kSlowest}) {
+      if (mode >= Function::kCentre && !function.HasCentre()) break;
       function.SetEvaluationMode(mode);
       SolveFunctionX(function, VekMathInterval(0, arc.GetParam(i + 1) - arc.GetParam(i)), roots, nullptr, 1,
-                     configuration);
+                     blend.configuration);
       for (int k = 0; k < roots.GetNumberOfPoints(); ++k) cuts.push_back(arc.GetParam(i) + roots[k][0]);
     }
   }
@@ -83,8 +104,8 @@ std::vector<Stretch> FindStretches(const VekBlendArc& arc, const VekBlendLayout&
     const int interval = arc.GetInterval(middle);
     bool isShort;
     Stretch stretch{cuts[k - 1], cuts[k], VekBlendNoTwist};
-    stretch.kind = Judge(functions[size_t(interval)], middle - arc.GetParam(interval), cuts[k] - cuts[k - 1],
-                         tolerance.Resolution(), isShort, stretch.sense);
+    stretch.kind = Judge(*functions[size_t(interval)], middle - arc.GetParam(interval), cuts[k] - cuts[k - 1],
+                         blend.tolerance.Resolution(), isShort, stretch.sense);
     if (!isShort) stretches.push_back(stretch);
   }
   return stretches;
@@ -92,25 +113,30 @@ std::vector<Stretch> FindStretches(const VekBlendArc& arc, const VekBlendLayout&
 
 }  // namespace
 
-double VekFindSoundPlace(const VekBlendArc& arc, const VekBlendLayout& layout, const VekTolerance& tolerance,
-                         VekSoftwareConfiguration* configuration, std::optional<double> conicWeight) {
+double VekFindSoundPlace(const VekBlendArc& arc, const VekBlendLayout& layout, const VekBlendSides& sides,
+                         const VekTolerance& tolerance, VekSoftwareConfiguration* configuration,
+                         std::optional<double> conicWeight) {
+  const Blend blend{arc, layout, sides, tolerance, configuration, conicWeight};
   const double start = GetStart(arc);
-  if (layout.centre < 0) return start;
+  if (!blend.IsKnown()) return start;
   const int interval = arc.GetInterval(start);
   VekSectionSpeeds speeds;
-  if (!Function(arc, layout, interval, tolerance, conicWeight).EvalSpeeds(start - arc.GetParam(interval), speeds) ||
+  if (!blend.CreateFunction(interval)->EvalSpeeds(start - arc.GetParam(interval), speeds) ||
       (speeds.contacts[0] * speeds.centre >= 0 && speeds.contacts[1] * speeds.centre >= 0 &&
        !(speeds.isInside && speeds.slowest < 0)))
     return start;
-  const std::vector<Stretch> stretches = FindStretches(arc, layout, tolerance, configuration, conicWeight);
+  const std::vector<Stretch> stretches = FindStretches(blend);
   const Stretch* const forward = FindForward(arc, stretches);
   return forward ? 0.5 * (forward->start + forward->end) : start;
 }
 
 std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBlendLayout& layout,
-                                             const VekTolerance& tolerance, VekSoftwareConfiguration* configuration,
+                                             const VekBlendSides& sides, const VekTolerance& tolerance,
+                                             VekSoftwareConfiguration* configuration,
                                              std::optional<double> conicWeight) {
-  std::vector<Stretch> stretches = FindStretches(arc, layout, tolerance, configuration, conicWeight);
+  const Blend blend{arc, layout, sides, tolerance, configuration, conicWeight};
+  if (!blend.IsKnown()) return {};
+  std::vector<Stretch> stretches = FindStretches(blend);
   // Where whole sections run back, the blend lies on itself.
   const Stretch* const forward = FindForward(arc, stretches);
   const int sense = forward ? forward->sense : 0;

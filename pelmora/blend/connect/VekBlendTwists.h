@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+class VekBlendSides;
 class VekSoftwareConfiguration;
 class VekTolerance;
 struct VekBlendArc;
@@ -25,10 +26,13 @@ struct VekBlendTwistZone {
 
 // Where a blend folds back over itself: some part of a section moves against its centre, as a contact does on a support
 // that bends more than the ball, or whole sections run back against the start. In the order of the arc; folds of no
-// more than the resolution are none. Sections are arcs, or conics when the weight of their poles is given.
+// more than the resolution are none. Sections are arcs, or conics when the weight of their poles is given, or straight
+// when the layout has no centre; for those both sides must be surfaces.
 std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBlendLayout& layout,
-                                             const VekTolerance& tolerance, VekSoftwareConfiguration* configuration,
+                                             const VekBlendSides& sides, const VekTolerance& tolerance,
+                                             VekSoftwareConfiguration* configuration,
                                              std::optional<double> conicWeight = std::nullopt);
 // Where a blend shows which way it runs: at its start, else in its middle, unless it is twisted there.
-double VekFindSoundPlace(const VekBlendArc& arc, const VekBlendLayout& layout, const VekTolerance& tolerance,
-                         VekSoftwareConfiguration* configuration, std::optional<double> conicWeight = std::nullopt);
+double VekFindSoundPlace(const VekBlendArc& arc, const VekBlendLayout& layout, const VekBlendSides& sides,
+                         const VekTolerance& tolerance, VekSoftwareConfiguration* configuration,
+                         std::optional<double> conicWeight = std::nullopt);

@@ -38,14 +38,15 @@ std::unique_ptr<VekConnectCanonicalSurSurCx2::Track> VekConnectCanonicalPlnCylCx
   const VekMathVector X = frame.GetFirstDirection(), Y = frame.GetSecondDirection(), Z = frame.GetThirdDirection(),
                       origin = frame.GetOrigin() - VekMathPoint();
   const bool isOutside = (supports_[onCylinder].orientation > 0) != (cylinder.IsLeftHanded() != 0);
-  const double distance = GetDistance(), radius = cylinder.GetRadius();
+  const std::array<double, 2> heights = FindHeights(0);
+  const double radius = cylinder.GetRadius();
 
   // The ball's centre goes round the axis in a plane above the support.
-  double around = radius + (isOutside ? distance : -distance);
+  double around = radius + (isOutside ? heights[size_t(onCylinder)] : -heights[size_t(onCylinder)]);
   const bool isUpright = plane.normal.IsParallel(Z);
   if (std::fabs(around) <= tolerance.Epsg()) around = 0;
   if (around < 0 || (!isUpright && around > 0)) return nullptr;
-  const double height = ((plane.origin - origin) * plane.normal + distance) / (Z * plane.normal);
+  const double height = ((plane.origin - origin) * plane.normal + heights[size_t(onPlane)]) / (Z * plane.normal);
   const VekMathVector middle = origin + Z * height;
 
   // On the supports at all?

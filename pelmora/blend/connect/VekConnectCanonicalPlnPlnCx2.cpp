@@ -6,10 +6,12 @@
 #include "VekBlendSide.h"
 #include "VekConstantFilletInitPlnPln.h"
 #include "VekEdgeCurve.h"
+#include "VekPlaneSide.h"
 
 std::unique_ptr<VekConnectCanonicalSurSurCx2::Track> VekConnectCanonicalPlnPlnCx2::ComputeTrack() const {
   const VekBlendSide sides[2] = {VekBlendSide(supports_[0]), VekBlendSide(supports_[1])};
-  const VekConstantFilletInitPlnPln balls(sides[0], sides[1], GetDistance(), GetDistance());
+  const std::array<double, 2> heights = FindHeights(VekPlaneSide(sides[0]).normal * VekPlaneSide(sides[1]).normal);
+  const VekConstantFilletInitPlnPln balls(sides[0], sides[1], heights[0], heights[1]);
   const VekConstantFilletInitPlnPln::Stretch first = balls.Clip(0, supports_[0].GetSurLimits()),
                                              second = balls.Clip(1, supports_[1].GetSurLimits());
   double ends[2] = {std::max(first.low, second.low), std::min(first.high, second.high)};

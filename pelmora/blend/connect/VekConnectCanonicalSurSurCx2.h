@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "VekConnectSurSurCx2.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 
@@ -18,5 +20,6 @@ class VekConnectCanonicalSurSurCx2 : public VekConnectSurSurCx2 {
   // Exact points with their unit tangents, in the parameters of both supports. Null: the general search decides.
   virtual std::unique_ptr<Track> ComputeTrack() const = 0;
   bool IsGeneric() const override { return false; }
-  double GetDistance() const;  // of the centres from both supports
+  // The distances from both supports of the place above the contacts, where the normals have this angle between them.
+  std::array<double, 2> FindHeights(double cosine) const;
 };

@@ -475,14 +475,14 @@ std::optional<double> VekConnectPieceCx2::GetConicWeight() const {
 
 bool VekConnectPieceCx2::RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
                                            VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
-  if (layout_.centre < 0)
+  if (layout_.centre < 0 && !AreSurfaces())
     VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::TwistedSurface");
   double t0, t1;
   ReportCI(support, start, t0), ReportCI(support, end, t1);
   if (t1 < t0) std::swap(t0, t1);
   bool isTwisted = false;
-  for (const VekBlendTwistZone& zone :
-       VekFindTwists(*arc_, layout_, factory_->GetToleranceObject(), softwareConfiguration_, GetConicWeight())) {
+  for (const VekBlendTwistZone& zone : VekFindTwists(*arc_, layout_, GetSides(), factory_->GetToleranceObject(),
+                                                     softwareConfiguration_, GetConicWeight())) {
     const double low = std::max(zone.start, t0), high = std::min(zone.end, t1);
     if (!(low < high)) continue;
     VekCrvParam ends[2];

@@ -5,7 +5,7 @@
 
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
-#include "VekBlendSide.h"
+#include "VekBlendSides.h"
 #include "VekBlendTwists.h"
 #include "VekConnectGuideContact.h"
 #include "VekConnectSupport.h"
@@ -175,8 +175,8 @@ VekPCurve* VekConnectPieceCx2::CreateLinearGuide(int support, std::vector<double
 // blend has a width.
 void VekConnectPieceCx2::OrientContacts() {
   if (AreCurves()) return OrientContactsOnCurves();
-  const double t =
-      VekFindSoundPlace(*arc_, layout_, factory_->GetToleranceObject(), softwareConfiguration_, GetConicWeight());
+  const double t = VekFindSoundPlace(*arc_, layout_, GetSides(), factory_->GetToleranceObject(), softwareConfiguration_,
+                                     GetConicWeight());
   std::vector<double> x(static_cast<size_t>(layout_.size)), d(x.size());
   arc_->Eval(t, x.data(), d.data());
   for (int i = 0; i < 2 && i < count_; ++i) {

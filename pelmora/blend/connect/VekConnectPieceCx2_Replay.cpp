@@ -3,6 +3,7 @@
 #include "VekBlendArc.h"
 #include "VekBlendKind.h"
 #include "VekBlendLayout.h"
+#include "VekBlendSides.h"
 #include "VekConnectGuideContact.h"
 #include "VekConnectInput.h"
 #include "VekConnectPieceSummary.h"
@@ -49,7 +50,7 @@ VekConnectPieceSummary VekConnectPieceCx2::Summarize() const {
   VekConnectPieceSummary summary;
   for (int i = 0; i < 2; ++i) summary.orientations[i] = GetContactOrientation(i);
   if (layout_.centre >= 0)  // of arcs, as the replay has them
-    summary.twists = VekFindTwists(*arc_, layout_, factory_->GetToleranceObject(), softwareConfiguration_);
+    summary.twists = VekFindTwists(*arc_, layout_, GetSides(), factory_->GetToleranceObject(), softwareConfiguration_);
   summary.bentAt = arc_->bentAt;
   return summary;
 }

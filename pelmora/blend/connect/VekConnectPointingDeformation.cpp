@@ -112,7 +112,7 @@ VekPointingDiagnostic VekConnectPointingDeformation::BendFrom(double limit) {
   if (!CheckQuality(row)) return VekPointingFailedQuality;
   VekBlendArc bent = arc_.GetRange(limit, arc_.GetLength(), tolerance_.Epsg());
   bent.ShiftToZero();
-  if (!VekFindTwists(bent, layout_, tolerance_, configuration_).empty()) return VekPointingFailedTwist;
+  if (!VekFindTwists(bent, layout_, sides_, tolerance_, configuration_).empty()) return VekPointingFailedTwist;
   arc_.pointing.isBent[1] = true, arc_.pointing.reach[1] = arc_.GetLength() - limit;
   return VekPointingSucceeded;
 }

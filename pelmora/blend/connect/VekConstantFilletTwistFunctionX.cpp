@@ -13,7 +13,7 @@ constexpr int kCentrePoint = 2;
 VekConstantFilletTwistFunctionX::VekConstantFilletTwistFunctionX(const VekBlendArc& arc, const VekBlendLayout& layout,
                                                                  int interval, const VekTolerance& tolerance,
                                                                  std::optional<double> conicWeight)
-    : VekMathBasisFunctionX(tolerance), weight_(conicWeight) {
+    : VekTwistFunctionX(tolerance), weight_(conicWeight) {
   const double length = arc.GetParam(interval + 1) - arc.GetParam(interval);
   const int columns[3] = {layout.contacts[0].point, layout.contacts[1].point, layout.centre};
   for (int point = 0; point < 3; ++point)

@@ -3,34 +3,27 @@
 #include <optional>
 
 #include "VekBlendArc.h"
-#include "VekBlendSide.h"
-#include "VekMathBasisFunctionX.h"
 #include "VekMathQuinticX.h"
+#include "VekTwistFunctionX.h"
 
 struct VekBlendLayout;
 
-// How one place of a section moves across the section's plane, between two rows of an arc: a root is where it turns
-// back. All are speeds times the sine of the section's angle, without poles where a section closes; the last one is the
-// product of the two extreme speeds on the section's whole circle, or changes its sign with the slowest one on a conic.
-//
-// The variable starts at 0 in the first row. Serves every blend whose sections are circles, and with the weight of the
-// poles those whose sections are conics with contacts equally far from the centre.
-class VekConstantFilletTwistFunctionX : public VekMathBasisFunctionX {
+// Serves every blend whose sections are circles, and with the weight of the poles those whose sections are conics with
+// contacts equally far from the centre. All values are speeds times the sine of the section's angle, without poles
+// where a section closes; the last one is the product of the two extreme speeds on the section's whole circle, or
+// changes its sign with the slowest one on a conic.
+class VekConstantFilletTwistFunctionX : public VekTwistFunctionX {
  public:
-  enum Mode { kFirstContact, kSecondContact, kCentre, kSlowest };
-
   VekConstantFilletTwistFunctionX(const VekBlendArc& arc, const VekBlendLayout& layout, int interval,
                                   const VekTolerance& tolerance, std::optional<double> conicWeight = std::nullopt);
   const char* IsA() const override { return "VekConstantFilletTwistFunctionX"; }
   VekMathFunctionX* Duplicate() const override { return new VekConstantFilletTwistFunctionX(*this); }
-  void SetEvaluationMode(Mode mode) { mode_ = mode; }
 
   using VekMathBasisFunctionX::Eval;
   double Eval(const double& x) const override;
   bool GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const override;
 
-  // The true speeds; false where the section has no plane.
-  bool EvalSpeeds(double x, VekSectionSpeeds& speeds) const;
+  bool EvalSpeeds(double x, VekSectionSpeeds& speeds) const override;
 
  private:
   struct Section {
@@ -43,5 +36,4 @@ class VekConstantFilletTwistFunctionX : public VekMathBasisFunctionX {
   VekMathQuinticX points_[3][3];  // contacts and centre, by coordinate
   double radius_;                 // of the first section
   std::optional<double> weight_;  // of the poles; none: the sections are arcs
-  Mode mode_ = kFirstContact;
 };

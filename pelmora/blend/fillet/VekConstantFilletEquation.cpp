@@ -1,8 +1,5 @@
 #include "VekConstantFilletEquation.h"
 
-// Normals with a smaller sine between them are parallel: the section is closed, or a half turn.
-constexpr double kParallelSine = 1e-3;
-
 VekConstantFilletEquation::VekConstantFilletEquation(VekSoftwareConfiguration* configuration, VekSurface* surface1,
                                                      int side1, VekSurface* surface2, int side2, double radius1,
                                                      double radius2, const VekTolerance& tolerance)
@@ -19,24 +16,6 @@ void VekConstantFilletEquation::Eval(const double* x, double* f, VekMathNxNFullM
 }
 
 void VekConstantFilletEquation::EvalJacobian(const double* x, VekMathNxNFullMatrix* J) { Eval(x, nullptr, J); }
-
-int VekConstantFilletEquation::IsSingularPoint(const double* x) {
-  VekBlendContact contacts[2];
-  for (int i = 0; i < 2; ++i) sides_[i].Eval(x + 2 * i, false, contacts[i]);
-  if (!contacts[0].isRegular || !contacts[1].isRegular) return 1;
-  return (contacts[0].N ^ contacts[1].N).SquareNorm() <= kParallelSine * kParallelSine;
-}
-
-int VekConstantFilletEquation::GetTangentOrientation(int sense, const double* x, const double* t) const {
-  VekBlendContact contacts[2];
-  VekMathVector motion;
-  for (int i = 0; i < 2; ++i) {
-    sides_[i].Eval(x + 2 * i, false, contacts[i]);
-    motion += contacts[i].Pu * t[2 * i] + contacts[i].Pv * t[2 * i + 1];
-  }
-  const double along = motion * (contacts[0].N ^ contacts[1].N);
-  return (sense == 1 && along > 0) || (sense == -1 && along < 0) ? -1 : 1;
-}
 
 bool VekConstantFilletEquation::EvalBend(const double* x, const double* t, double* bend) const {
   constexpr double kStraight[2] = {0, 0};

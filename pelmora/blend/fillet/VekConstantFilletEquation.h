@@ -24,8 +24,10 @@ class VekConstantFilletEquation : public VekConnectEquation {
   void Eval(const double* x, double* f) override;
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override;
-  int IsSingularPoint(const double* x) override;  // where the two normals are parallel, or one does not exist
-  int GetTangentOrientation(int sense, const double* x, const double* t) const override;
+  int IsSingularPoint(const double* x) override { return VekAreParallel(sides_, x); }
+  int GetTangentOrientation(int sense, const double* x, const double* t) const override {
+    return VekOrientAlong(sides_, sense, x, t);
+  }
 
   const VekBlendSide* GetSides() const { return sides_; }
 

@@ -6,6 +6,7 @@
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
+#include "VekMathQuinticX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekPlane.h"
@@ -15,15 +16,34 @@ VekChamferSurface::VekChamferSurface(VekGeoFactory* holder, VekSurface* basic, s
                                      int kind, double value1, double value2)
     : VekBlendSurface(holder, basic, std::move(supports)), kind_(kind), value1_(value1), value2_(value2) {}
 
+// The ends of all sections, and of some between two rows: these alone may lie in one plane by chance.
+static VekMathSetOfPoints SampleSections(const VekBlendRows& rows) {
+  constexpr int kPerInterval = 4;
+  const int last = rows.params->GetNumberOfPoints() - 1;
+  VekMathSetOfPoints points(2 * (kPerInterval * last + 1));
+  for (int i = 0; i <= kPerInterval * last; ++i) {
+    const int row = std::min(i / kPerInterval, last - 1);
+    const double length = (*rows.params)[row + 1][0] - (*rows.params)[row][0];
+    const double at = length * (i - kPerInterval * row) / kPerInterval;
+    for (const int side : {0, 1}) {
+      double point[3];
+      for (int k = 0; k < 3; ++k) {
+        const int c = (side == 0 ? rows.iP1 : rows.iP2) + k;
+        point[k] = VekMathQuinticX((*rows.values)[row][c], (*rows.d1)[row][c], (*rows.d2)[row][c],
+                                   (*rows.values)[row + 1][c], (*rows.d1)[row + 1][c], (*rows.d2)[row + 1][c], length)
+                       .Eval(at);
+      }
+      points[2 * i + side].SetCoord(point);
+    }
+  }
+  return points;
+}
+
 VekSurface* VekChamferSurface::CreateCarrier(VekGeoFactory* holder, const VekBlendRows& rows, int centrePlane) {
   if (centrePlane) {
     const VekTolerance& tolerance = ToleranceOf(holder);
-    const int count = rows.params->GetNumberOfPoints();
-    VekMathSetOfPoints points(2 * count);
-    for (int row = 0; row < count; ++row) {
-      points[2 * row].SetCoord((*rows.values)[row] + rows.iP1);
-      points[2 * row + 1].SetCoord((*rows.values)[row] + rows.iP2);
-    }
+    const VekMathSetOfPoints points = SampleSections(rows);
+    const int count = points.GetSize() / 2;
     VekMathPoint origin;
     VekMathVector d1, d2, d3;
     int kind;
