@@ -52,9 +52,6 @@ VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBl
       extendedDomain_(dimension_),
       exactDomain_(dimension_) {
   sides_.UseLengths();
-  if (inputInits_ && inputInits_->GetDimension() != dimension_ &&
-      inputInits_->GetDimension() != sides_.GetNumberOfParams())
-    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekMathSetOfPointsND", "SetStartingPoints", "VekConnect");
 }
 
 VekConnectComputer::~VekConnectComputer() = default;

@@ -17,6 +17,7 @@
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
 
@@ -67,6 +68,10 @@ void VekConnectComputer::SetupDomain() {
       domain_.SetInterval(param, GetLimits(isSupport ? supports_[i].GetCrvLimits() : curve->GetLimits(), scale));
       extendedDomain_.SetInterval(param,
                                   isMarked ? GetLimits(curve->GetMaxLimits(), scale) : domain_.GetInterval(param));
+      if (isSupport && supports_[i].marked & VekConnectSupport::kFixedStart)
+        extendedDomain_.SetMin(param, domain_.GetMin(param));
+      if (isSupport && supports_[i].marked & VekConnectSupport::kFixedEnd)
+        extendedDomain_.SetMax(param, domain_.GetMax(param));
     } else if (VekSurface* const surface = supports_[i].surface) {
       const VekSurLimits limits = supports_[i].GetSurLimits();
       VekSurLimits valid = isMarked ? surface->GetMaxLimits() : limits;
@@ -85,13 +90,20 @@ void VekConnectComputer::SetupDomain() {
 
 // --- The caller's starts
 
+int VekConnectComputer::GetNumberOfGiven() const {
+  return layout_.centre >= 0 && layout_.centre < dimension_ ? dimension_ : sides_.GetNumberOfParams();
+}
+
 void VekConnectComputer::CompleteInputInits() {
   starts_.Reset();
+  if (inputInits_ && (inputInits_->GetDimension() < sides_.GetParam(GetNumberOfSupports()) ||
+                      inputInits_->GetDimension() > dimension_))
+    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekMathSetOfPointsND", "SetStartingPoints", "VekConnect");
   for (int k = 0; inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k) {
     double x[VekMathImplicitSystem::kMaxUnknowns] = {};
     inputInits_->GetPoint(k, x);
     sides_.ToSides(x);
-    if (inputInits_->GetDimension() < dimension_) CompleteUnknowns(x);
+    CompleteUnknowns(x);
     starts_.AddPoint(x);
   }
 }

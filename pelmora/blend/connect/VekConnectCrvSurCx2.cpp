@@ -16,6 +16,7 @@ VekConnectCrvSurCx2::VekConnectCrvSurCx2(VekGeoFactory* factory, VekSoftwareConf
     : VekConnectCx2(factory, configuration, tool, VekBlendSupports::CurveSurface), edge_(edge) {
   supports_[0].kind = VekConnectSupport::kCurve, supports_[0].curve = curve, supports_[0].orientation = orientation;
   supports_[1].SetSurface(surface, side);
+  HoldOnFace(edge);
   VekLockCurve(curve, this), VekLockSurface(surface, this);
 }
 
@@ -27,6 +28,11 @@ VekConnectCrvSurCx2::~VekConnectCrvSurCx2() {
 const VekString* VekConnectCrvSurCx2::GetOperatorId() {
   static const VekString id("VekConnectCrvSur");
   return &id;
+}
+
+void VekConnectCrvSurCx2::MarkSupport(int support) {
+  VekConnectCx2::MarkSupport(support == 1 || support == 2 ? support : 0);
+  if (support < 0 && supports_[0].onFace) supports_[0].marked |= (-support & 3) * VekConnectSupport::kFixedStart;
 }
 
 bool VekConnectCrvSurCx2::CompleteInput(VekBlendInput& input) const {

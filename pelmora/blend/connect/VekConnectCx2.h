@@ -9,6 +9,7 @@
 #include "pelmora/blend/VekConnect.h"
 
 class VekConnectCutter;
+struct VekConnectEdge;
 class VekConnectTool;
 class VekGeometryPack;
 class VekIPGMConnectTool;
@@ -99,6 +100,8 @@ class VekConnectCx2 : public VekConnect {
   int GetNumberOfSupports() const;
   void AddContacts(VekGeometryPack& pack) const;
 
+  // For constructors: the first support is this edge. A blend that it holds leaves its first face.
+  void HoldOnFace(const VekConnectEdge& edge);
   VekConnectSupport& Support(int index) { return supports_[index >= 1 && index <= 3 ? index : 0]; }
   void ForgetResults();  // pieces and computer
   // Gives the ends of the pieces from `first` on their numbers: ends at one place share one. Only where the chain comes

@@ -137,8 +137,11 @@ bool VekConnectInput::Read(VekOzmStream& stream) {
   scale = isShared ? ofTool : VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
   if (scale && inits) scale->ScaleSetOfPointsND(inits.get());
   if (scale) scale->ScaleDoubleArray(pointingPoint.data(), static_cast<int>(pointingPoint.size()));
+  const auto& behind = static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(tool));
+  const bool isHeld = supports[0].kind == VekConnectSupport::kCurve &&
+                      VekBlendKind::Find(FindBlendSupports(supports, count), behind).isHeld;
   for (int i = 0; i < count; ++i)
-    if (!supports[i].ReadFromGeometryPack(pack)) return false;
+    if (!supports[i].ReadFromGeometryPack(pack, isHeld && i == 0)) return false;
   for (int i = 0; i < count; ++i) supports[i].ReadLimits(stream, scale);
   return true;
 }
