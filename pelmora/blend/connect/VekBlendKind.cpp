@@ -20,6 +20,8 @@
 #include "VekFilletR1R2Cutter.h"
 #include "VekFilletR1R2Interpol.h"
 #include "VekFilletR1R2Piece.h"
+#include "VekHoldCurveFilletComputer.h"
+#include "VekHoldCurveFilletPiece.h"
 #include "VekOzmOutput.h"
 #include "VekRollingEdgeComputer.h"
 #include "VekVariableChordalFilletPiece.h"
@@ -28,6 +30,7 @@
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
+#include "pelmora/blend/VekHoldCurveFilletTool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
@@ -176,7 +179,13 @@ constexpr VekBlendKind kKinds[] = {
     {kCrvSur, VekHoldCurveChamferA1ToolType, "VekHoldCurveComputer", "HoldCurve Chamfer A1 Connect (CrvSur)."},
     {kCrvSur, VekHoldCurveChamferD2ToolType, "VekHoldCurveComputer",
      "HoldCurve Chamfer D2 Connect (old Generic) (CrvSur)."},
-    {kCrvSur, VekHoldCurveFilletToolType, "VekHoldCurveComputer", "HoldCurve Fillet Connect (CrvSur)."},
+    Make<VekHoldCurveFilletTool, VekHoldCurveFilletComputer, VekConnectCutter, VekHoldCurveFilletPiece>(
+        {.supports = kCrvSur,
+         .toolType = VekHoldCurveFilletToolType,
+         .name = "VekHoldCurveFilletComputer",
+         .title = "HoldCurve Fillet Connect (CrvSur).",
+         .isHeld = true,
+         .layout = &VekHoldCurveFilletComputer::kLayout}),
     {kCrvSur, VekHoldCurveChamferGenericD2ToolType, "VekHoldCurveComputer",
      "HoldCurve Chamfer Generic D2 Connect (CrvSur)."},
     {kCrvSur, VekHoldCurveChamferApproxD2ToolType, "VekHoldCurveComputer",
