@@ -141,9 +141,14 @@ template <class Real>
 Real VekLiesAcross(const VekPlace<Real>& spine, const VekTriple<Real>& point) {
   return (point - spine.P) * spine.D.Unit();
 }
+// The unit normal of what that plane cuts out of the surface.
+template <class Real>
+VekTriple<Real> VekNormalAcross(const VekPlace<Real>& spine, const VekPlace<Real>& surface) {
+  const VekTriple<Real> along = spine.D.Unit();
+  return (surface.N - along * (surface.N * along)).Unit();
+}
 // The centre of a circle in that plane that touches the surface.
 template <class Real>
 VekTriple<Real> VekCentreAcross(const VekPlace<Real>& spine, const VekPlace<Real>& surface, const Real& radius) {
-  const VekTriple<Real> along = spine.D.Unit();
-  return surface.P + (surface.N - along * (surface.N * along)).Unit() * radius;
+  return surface.P + VekNormalAcross(spine, surface) * radius;
 }

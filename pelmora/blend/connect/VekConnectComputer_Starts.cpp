@@ -58,14 +58,14 @@ void VekConnectComputer::SetupRun() {
   CompleteInputInits();
 }
 
-// A marked support may be used beyond its limits, as far as it does not fold. A spine has none.
+// A marked support may be used beyond its limits, as far as it does not fold.
 void VekConnectComputer::SetupDomain() {
   for (int i = 0; i < sides_.GetNumber(); ++i) {
     const int param = sides_.GetParam(i);
-    const bool isSupport = i < GetNumberOfSupports(), isMarked = !isSupport || supports_[i].marked;
+    const bool isSupport = i < GetNumberOfSupports(), isMarked = isSupport && supports_[i].marked;
     if (const VekCurve* const curve = sides_[i].GetCurve()) {
       const double scale = sides_[i].GetParamScale();
-      domain_.SetInterval(param, GetLimits(isSupport ? supports_[i].GetCrvLimits() : curve->GetLimits(), scale));
+      domain_.SetInterval(param, GetLimits(isSupport ? supports_[i].GetCrvLimits() : spineLimits_, scale));
       extendedDomain_.SetInterval(param,
                                   isMarked ? GetLimits(curve->GetMaxLimits(), scale) : domain_.GetInterval(param));
       if (isSupport && supports_[i].marked & VekConnectSupport::kFixedStart)
@@ -256,7 +256,7 @@ std::vector<double> VekConnectComputer::CutAtKinks(int side) const {
 // How many samples a search needs in each unknown: it knows formulas by these, and every stretch with one of its own
 // must get some. With each unknown more the search has a dimension more: all together count.
 std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domain) const {
-  constexpr int kLeast = 8, kMost = 48, kPerStretch = 4;
+  constexpr int kLeast = 8, kMost = 48, kPerStretch = 4, kForSizes = 3;
   constexpr double kMostCells = 14000;  // a cell takes two samples
   const int most = std::clamp(2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))), kLeast, kMost);
   std::vector<int> stretches(static_cast<size_t>(dimension_), 1);
@@ -274,6 +274,8 @@ std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domai
     }
   }
   for (int& count : stretches) count = std::clamp(kPerStretch * count, kLeast, most);
+  // Formulas are as good as linear in sizes.
+  std::fill(stretches.begin() + sides_.GetNumberOfParams(), stretches.end(), kForSizes);
   return stretches;
 }
 

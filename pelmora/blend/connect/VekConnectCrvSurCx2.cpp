@@ -37,6 +37,7 @@ void VekConnectCrvSurCx2::MarkSupport(int support) {
 
 bool VekConnectCrvSurCx2::CompleteInput(VekBlendInput& input) const {
   input.edges = &edge_;
+  if (supports_[2].hasLimits) input.spineLimits = supports_[2].crvLimits;
   return true;
 }
 
@@ -62,7 +63,9 @@ bool VekConnectCrvSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
 // --- Replay
 
 void VekConnectCrvSurCx2::AddInputGeometry(VekGeometryPack& pack) const { edge_.AddFaces(pack); }
-void VekConnectCrvSurCx2::WriteInputData(VekOzmStream& stream) const { edge_.WriteFaces(stream); }
+void VekConnectCrvSurCx2::WriteInputData(VekOzmStream& stream) const {
+  edge_.WriteFaces(stream), WriteSpineLimits(stream);
+}
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvSur(VekOzmStream& stream, short, short) {
   VekConnectInput input;
@@ -74,6 +77,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvSur(VekOzmStream& 
       std::make_unique<VekConnectCrvSurCx2>(input.factory, input.configuration, curve.curve, curve.orientation, edge,
                                             surface.surface, surface.orientation, input.tool);
   driver->TakeInput(input);
+  driver->ReadSpineLimits(stream, input.scale);
   return driver.release();
 }
 static const VekReplayLoader loader("VekConnectCrvSur", &VekLoadVekConnectCrvSur);

@@ -11,6 +11,7 @@
 class VekConnectCutter;
 struct VekConnectEdge;
 class VekConnectTool;
+class VekGeoQBRScaleManager;
 class VekGeometryPack;
 class VekIPGMConnectTool;
 struct VekBlendInput;
@@ -76,6 +77,7 @@ class VekConnectCx2 : public VekConnect {
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void TakeInput(const VekConnectInput& input);  // for the loaders
+  void ReadSpineLimits(VekOzmStream& stream, const VekGeoQBRScaleManager* scale);
   void DumpOutput(VekOzmOutput& out) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
@@ -108,7 +110,9 @@ class VekConnectCx2 : public VekConnect {
   // back to its own start, it ends with a new number.
   void NumberPieceExtremities(int first);
 
-  VekConnectSupport supports_[4];
+  void WriteSpineLimits(VekOzmStream& stream) const;  // by drivers whose kinds may have a spine
+
+  VekConnectSupport supports_[4];            // behind them the limits of a spine
   VekIPGMConnectTool* const toolInterface_;  // one reference
   VekConnectTool* const tool_;               // behind it
   const VekBlendKind& kind_;

@@ -146,6 +146,23 @@ bool VekConnectInput::Read(VekOzmStream& stream) {
   return true;
 }
 
+void VekConnectCx2::WriteSpineLimits(VekOzmStream& stream) const {
+  const VekConnectSupport& spine = supports_[GetNumberOfSupports()];
+  stream.WriteBoolean(spine.hasLimits != 0);
+  if (!spine.hasLimits) return;
+  stream.WriteDouble(spine.crvLimits.GetLowParam()), stream.WriteDouble(spine.crvLimits.GetHighParam());
+}
+
+void VekConnectCx2::ReadSpineLimits(VekOzmStream& stream, const VekGeoQBRScaleManager* scale) {
+  uchar hasLimits;
+  double ends[2];
+  stream.ReadBoolean(hasLimits);
+  if (!hasLimits) return;
+  for (double& end : ends) stream.ReadDouble(end);
+  if (scale) scale->ScaleDoubleArray(ends, 2);
+  SetSupportLimits(GetNumberOfSupports(), VekCrvLimits(ends[0], ends[1], nullptr));
+}
+
 void VekConnectCx2::TakeInput(const VekConnectInput& input) {
   VekGeoQBRScaleManager::SetScaleManager(this, input.scale);
   researchLoop_ = input.researchLoop;
