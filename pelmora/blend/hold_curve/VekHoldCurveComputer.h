@@ -11,8 +11,13 @@ class VekHoldCurveComputer : public VekConnectComputer {
 
  protected:
   void SetupDomain() override;
-  // At places of the curve: a blend that neither begins on a border nor passes one of these is too short.
+  void CompleteUnknowns(double* x) const override;
+  // At the ends of the curve, and at places between: a blend that passes none of these is too short.
+  void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
 
   const VekUnknownRadius radius_;
+
+ private:
+  void FindPlacesAt(double t, VekMathIntervalND domain, VekMathSetOfPointsND& places) const;
 };

@@ -29,10 +29,3 @@ std::unique_ptr<VekConnectEquation> VekHoldCurveFilletComputer::CreateEquation(d
   return std::make_unique<VekHeldEquation<HeldBall>>(configuration_, tolerance_,
                                                      HeldBall{{sides_[0], sides_[1]}, radius_});
 }
-
-void VekHoldCurveFilletComputer::CompleteUnknowns(double* x) const {
-  const VekMathVector normals =
-      sides_[0].EvalNormal(x) * sides_[0].GetSide() - sides_[1].EvalNormal(x + 1) * sides_[1].GetSide();
-  const VekMathVector way = sides_[1].EvalPoint(x + 1) - sides_[0].EvalPoint(x);
-  x[3] = radius_.Find(way * normals / normals.SquareNorm());
-}

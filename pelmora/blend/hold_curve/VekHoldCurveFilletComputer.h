@@ -10,5 +10,4 @@ class VekHoldCurveFilletComputer : public VekHoldCurveComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
-  void CompleteUnknowns(double* x) const override;
 };

@@ -6,16 +6,20 @@
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathPlane.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
 #include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
 #include "pelmora/blend/VekHoldCurveFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
 
@@ -43,8 +47,12 @@ struct Model : BlendModel {
     VekPLine* const line = factory->CreatePLine(face->CreateParam(u0, v0), face->CreateParam(u1, v1), face);
     return {line, VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(line), side};
   }
-  std::unique_ptr<VekConnect> Fill(const Held& held, VekSurface* surface, int side = 1) {
-    tools_.push_back(std::make_unique<VekHoldCurveFilletTool>(newest));
+  // With balls, or with circles across a spine.
+  std::unique_ptr<VekConnect> Fill(const Held& held, VekSurface* surface, int side = 1, VekCurve* spine = nullptr) {
+    if (spine)
+      tools_.push_back(std::make_unique<VekHoldCurveCircleFilletTool>(newest, spine));
+    else
+      tools_.push_back(std::make_unique<VekHoldCurveFilletTool>(newest));
     return Create(held, surface, side, *tools_.back());
   }
 
@@ -60,9 +68,10 @@ struct Model : BlendModel {
   std::vector<std::unique_ptr<VekConnectTool>> tools_;  // blends borrow theirs
 };
 
-// In every section one ball touches the face at the curve and the surface, and the blend is a part of it that leaves
-// both tangentially.
-void ExpectHeldBalls(const BlendPiece& blend, const Held& held, const VekSurface* surface, int side) {
+// In every section one ball touches the face at the curve and the surface, or a circle across the spine does, and the
+// blend is a part of it that leaves both tangentially.
+void ExpectHeldBalls(const BlendPiece& blend, const Held& held, const VekSurface* surface, int side,
+                     const VekCurve* spine = nullptr) {
   constexpr int kSections = 50;
   const double resolution = surface->GetToleranceObject().Resolution();
   VekCrvParam ends[2];
@@ -80,9 +89,19 @@ void ExpectHeldBalls(const BlendPiece& blend, const Held& held, const VekSurface
     ASSERT_TRUE(surface->EvalNormal(uv, normals[1]));
     normals[1] = normals[1] * side;
     const VekMathPoint contacts[2] = {held.edge->EvalPoint(onEdge), surface->EvalPoint(uv)};
+    VekMathVector arms[2] = {normals[0], normals[1]};
+    if (spine) {
+      VekCrvParam onSpine;
+      blend.piece->Report(0, onEdge, 2, onSpine);
+      VekMathVector along = spine->EvalFirstDeriv(onSpine);
+      along.Normalize();
+      for (VekMathVector& arm : arms) arm -= along * (arm * along), arm.Normalize();
+      for (const VekMathPoint& contact : contacts)
+        EXPECT_NEAR((contact - spine->EvalPoint(onSpine)) * along, 0, resolution) << k;
+    }
     double radius;
     blend.piece->GetFilletRadius(0, onEdge, radius);
-    EXPECT_LE((contacts[0] + normals[0] * radius).DistanceTo(contacts[1] + normals[1] * radius), 2 * resolution) << k;
+    EXPECT_LE((contacts[0] + arms[0] * radius).DistanceTo(contacts[1] + arms[1] * radius), 2 * resolution) << k;
     for (const int i : {0, 1}) {
       VekSurParam onBlend;
       ASSERT_TRUE(blend.surface->InvertPoint(contacts[i], onBlend)) << i << " at " << k;
@@ -198,11 +217,53 @@ TEST(HeldFillet, RunsOnBeyondMarkedCurves) {
   }
 }
 
+TEST(HeldFillet, HasItsCirclesAcrossASpine) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const wall = MakeSplineSurface(
+      model.factory, [](double u, double v) { return VekMathPoint(6 * std::sin(5 * u) + 9 * v, 100 * u - 50, 60 * v); },
+      100, 60);
+  const Held held = model.Hold(floor, -20, -40, -30, 40);
+  const VekMathPlane ground(VekMathPoint(-200, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  for (VekCurve* const spine :
+       {static_cast<VekCurve*>(model.factory->CreateLine(VekMathPoint(0, -80, 10), VekMathPoint(20, 80, 5))),
+        static_cast<VekCurve*>(model.factory->CreateCircle(200, ground, -0.5, 0.5))}) {
+    const std::vector<BlendPiece> blends = model.Blend(model.Fill(held, wall, -1, spine));
+    ASSERT_EQ(blends.size(), 1u);
+    ExpectHeldBalls(blends[0], held, wall, -1, spine);
+    for (const VekGeometry* const border : blends[0].borders) EXPECT_NE(border, nullptr);
+    VekCrvParam ends[2];
+    int orientation;
+    blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    EXPECT_NEAR(held.edge->EvalPoint(ends[0]).DistanceTo(held.edge->EvalPoint(ends[1])), std::hypot(10, 80), 1e-6);
+
+    // A part of the spine makes a part of the blend.
+    const std::unique_ptr<VekConnect> part = model.Fill(held, wall, -1, spine);
+    VekCrvParam middle;
+    middle.SetParam(0.5, spine->GetLimits());
+    part->SetSupportLimits(2, VekCrvLimits(spine->GetLimits().GetLow(), middle));
+    part->Run();
+    part->Beginning();
+    ASSERT_TRUE(part->Next());
+    VekCrvParam onSpine[2];
+    part->GetPiece()->GetSupportCurveLimits(onSpine[0], onSpine[1], orientation, 2);
+    EXPECT_NEAR(onSpine[1].GetParam(), middle.GetParam(), 1e-6);
+  }
+}
+
 TEST(HeldFillet, CanBeReplayed) {
-  CheckReplay("VekConnectCrvSur", [](bool isFirst) {
-    Model model;
-    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
-    VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100);
-    model.Fill(model.Hold(floor, 20, -50, isFirst ? 5 : 6, 50), wall)->Run();
-  });
+  for (const bool hasSpine : {false, true})
+    CheckReplay("VekConnectCrvSur", [hasSpine](bool isFirst) {
+      Model model;
+      VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+      VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100);
+      VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, -80, 10), VekMathPoint(20, 80, 5));
+      const Held held = model.Hold(floor, 20, -50, 5, 50);
+      const std::unique_ptr<VekConnect> blend = model.Fill(held, wall, 1, hasSpine ? spine : nullptr);
+      const VekCurve* const limited = hasSpine ? spine : held.edge;
+      VekCrvParam ends[2];
+      ends[0].SetParam(0.3, limited->GetLimits()), ends[1].SetParam(isFirst ? 0.6 : 0.7, limited->GetLimits());
+      blend->SetSupportLimits(hasSpine ? 2 : 0, VekCrvLimits(ends[0], ends[1]));
+      blend->Run();
+    });
 }
