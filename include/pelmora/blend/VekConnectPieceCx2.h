@@ -215,8 +215,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   std::vector<double> EvalRow(double track) const;
   void CreateGuideCurves();  // lines and circles where the contacts are such, else splines through the rows
   virtual void OrientContacts();
-  VekBlendSides GetSides() const;  // of the supports
-  VekGeometry* GetSupportGeometry(int support) const;
+  VekBlendSides GetSides() const;                      // of the supports
+  VekGeometry* GetSupportGeometry(int support) const;  // what the blend leaves: of a curve that holds it, the face
   void MeasurePointedEnd(int end, double& gap, double& sharpness) const;
   bool AreSurfaces() const;           // both supports
   bool IsResting(int support) const;  // touches its surface or curve in one point only

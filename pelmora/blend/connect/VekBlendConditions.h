@@ -65,12 +65,11 @@ inline VekPlace<double> VekPlaceOnCurve(const VekBlendSide& side, const double& 
 }
 template <class Real>
 VekPlace<Real> VekPlaceOnCurve(const VekBlendSide& side, const Real& t) {
-  constexpr double kAlong = 1, kStraight = 0;
   constexpr int kOrder = std::is_same_v<Real, VekSeries> ? 3 : 2;  // the last one only bends the derivative
   VekMathVector c[4];
   side.EvalCurve(t.value, c, kOrder);
-  VekBlendMotion point, normal;
-  if (side.HasNormal()) side.EvalAlong(&t.value, &kAlong, &kStraight, point, normal);
+  VekBlendMotion normal;
+  if (side.HasNormal()) side.EvalFaceNormal(t.value, {c[0], c[1], c[2]}, kOrder - 1, normal);
   VekPlace<Real> place;
   for (int i = 0; i < 3; ++i) {
     place.P.x[i] = t.Apply(c[0][i], c[1][i], c[2][i]), place.D.x[i] = t.Apply(c[1][i], c[2][i], c[3][i]);
@@ -142,9 +141,14 @@ template <class Real>
 Real VekLiesAcross(const VekPlace<Real>& spine, const VekTriple<Real>& point) {
   return (point - spine.P) * spine.D.Unit();
 }
+// The unit normal of what that plane cuts out of the surface.
+template <class Real>
+VekTriple<Real> VekNormalAcross(const VekPlace<Real>& spine, const VekPlace<Real>& surface) {
+  const VekTriple<Real> along = spine.D.Unit();
+  return (surface.N - along * (surface.N * along)).Unit();
+}
 // The centre of a circle in that plane that touches the surface.
 template <class Real>
 VekTriple<Real> VekCentreAcross(const VekPlace<Real>& spine, const VekPlace<Real>& surface, const Real& radius) {
-  const VekTriple<Real> along = spine.D.Unit();
-  return surface.P + (surface.N - along * (surface.N * along)).Unit() * radius;
+  return surface.P + VekNormalAcross(spine, surface) * radius;
 }

@@ -20,6 +20,10 @@
 #include "VekFilletR1R2Cutter.h"
 #include "VekFilletR1R2Interpol.h"
 #include "VekFilletR1R2Piece.h"
+#include "VekHoldCurveCircleFilletComputer.h"
+#include "VekHoldCurveCircleFilletPiece.h"
+#include "VekHoldCurveFilletComputer.h"
+#include "VekHoldCurveFilletPiece.h"
 #include "VekOzmOutput.h"
 #include "VekRollingEdgeComputer.h"
 #include "VekVariableChordalFilletPiece.h"
@@ -30,6 +34,8 @@
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
+#include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
+#include "pelmora/blend/VekHoldCurveFilletTool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableCircleFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
@@ -179,12 +185,23 @@ constexpr VekBlendKind kKinds[] = {
      "Variable Rolling Edge Fillet Connect (CrvSur)."},
     {kCrvSur, VekCurveMappingOpeToolType, "VekCurveMappingOpe", "Curve Mapping Connect (CrvSur)."},
     {kCrvSur, VekParallelConnectToolType, "VekEuclidianParallelComputer", "Parallel Connect (CrvSur)."},
-    {kCrvSur, VekHoldCurveCircleFilletToolType, "VekHoldCurveCircleFilletComputer",
-     "HoldCurve Circle Fillet Connect (CrvSur)."},
+    Make<VekHoldCurveCircleFilletTool, VekHoldCurveCircleFilletComputer, VekConnectCutter,
+         VekHoldCurveCircleFilletPiece>({.supports = kCrvSur,
+                                         .toolType = VekHoldCurveCircleFilletToolType,
+                                         .name = "VekHoldCurveCircleFilletComputer",
+                                         .title = "HoldCurve Circle Fillet Connect (CrvSur).",
+                                         .isHeld = true,
+                                         .layout = &VekHoldCurveCircleFilletComputer::kLayout}),
     {kCrvSur, VekHoldCurveChamferA1ToolType, "VekHoldCurveComputer", "HoldCurve Chamfer A1 Connect (CrvSur)."},
     {kCrvSur, VekHoldCurveChamferD2ToolType, "VekHoldCurveComputer",
      "HoldCurve Chamfer D2 Connect (old Generic) (CrvSur)."},
-    {kCrvSur, VekHoldCurveFilletToolType, "VekHoldCurveComputer", "HoldCurve Fillet Connect (CrvSur)."},
+    Make<VekHoldCurveFilletTool, VekHoldCurveFilletComputer, VekConnectCutter, VekHoldCurveFilletPiece>(
+        {.supports = kCrvSur,
+         .toolType = VekHoldCurveFilletToolType,
+         .name = "VekHoldCurveFilletComputer",
+         .title = "HoldCurve Fillet Connect (CrvSur).",
+         .isHeld = true,
+         .layout = &VekHoldCurveFilletComputer::kLayout}),
     {kCrvSur, VekHoldCurveChamferGenericD2ToolType, "VekHoldCurveComputer",
      "HoldCurve Chamfer Generic D2 Connect (CrvSur)."},
     {kCrvSur, VekHoldCurveChamferApproxD2ToolType, "VekHoldCurveComputer",

@@ -87,7 +87,10 @@ bool EvalOffset(const VekProcOffsetSurface& offset, int i, int j, const double* 
 }  // namespace
 
 VekBlendSide::VekBlendSide(const VekConnectSupport& support)
-    : surface_(support.surface), curve_(support.curve), side_(support.orientation < 0 ? -1 : 1) {
+    : surface_(support.surface),
+      curve_(support.curve),
+      onFace_(support.onFace),
+      side_(support.orientation < 0 ? -1 : 1) {
   if (support.point) point_ = support.point->GetMathPoint() - VekMathPoint();
 }
 
@@ -180,7 +183,7 @@ void VekBlendSide::EvalAlong(const double* uv, const double* d1, const double* d
     VekMathVector c[3];
     EvalCurve(*uv, c, 2);
     point = {c[0], c[1] * *d1, c[2] * (*d1 * *d1) + c[1] * *d2}, normal = {};
-    if (onFace_) EvalFaceNormal(*uv, point, normal);
+    if (onFace_) EvalFaceNormal(*uv, point, 2, normal);
     return;
   }
   if (!surface_) {
@@ -220,13 +223,13 @@ VekMathVector VekBlendSide::EvalNormal(const double* uv) const {
 }
 
 // The place on the face follows the curve: its parameters move so that it does.
-void VekBlendSide::EvalFaceNormal(double t, const VekBlendMotion& point, VekBlendMotion& normal) const {
+void VekBlendSide::EvalFaceNormal(double t, const VekBlendMotion& point, int order, VekBlendMotion& normal) const {
   constexpr double kStraight[2] = {0, 0};
   double uv[2];
   if (!LocateOnFace(t, uv)) return;
   const VekBlendSide face(onFace_->GetSurface(), 1);
   VekBlendContact contact;
-  face.Eval(uv, false, contact);
+  face.Eval(uv, order == 1, contact);
   const double e = contact.Pu.SquareNorm(), f = contact.Pu * contact.Pv, g = contact.Pv.SquareNorm();
   const double area = e * g - f * f;
   const auto project = [&](const VekMathVector& w, double* duv) {
@@ -235,8 +238,12 @@ void VekBlendSide::EvalFaceNormal(double t, const VekBlendMotion& point, VekBlen
   };
   double d1[2] = {0, 0}, d2[2] = {0, 0};
   VekBlendMotion on;
+  if (area > 0) project(point.first, d1);
+  if (order < 2) {
+    normal = {contact.N, contact.Nu * d1[0] + contact.Nv * d1[1], {}};
+    return;
+  }
   if (area > 0) {
-    project(point.first, d1);
     face.EvalAlong(uv, d1, kStraight, on, normal);
     project(point.second - on.second, d2);
   }

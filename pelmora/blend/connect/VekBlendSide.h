@@ -45,6 +45,8 @@ class VekBlendSide {
   double GetParamScale() const { return scale_; }    // a parameter is the curve's own times this
   // Of a curve: its point and up to three derivatives.
   void EvalCurve(double t, VekMathVector* derivatives, int order = 3) const;
+  // Of a curve on a face, which runs through `point`: how the normal there moves, with up to two derivatives.
+  void EvalFaceNormal(double t, const VekBlendMotion& point, int order, VekBlendMotion& normal) const;
   // Offsets of surfaces that bend more sharply than that fold back, and their normal turns over there.
   bool MayFold() const;
   // The area of such a surface as a part of that which it is the offset of: negative where it runs back.
@@ -59,7 +61,6 @@ class VekBlendSide {
 
  private:
   bool LocateOnFace(double t, double* uv) const;
-  void EvalFaceNormal(double t, const VekBlendMotion& point, VekBlendMotion& normal) const;
   const VekSurface* surface_ = nullptr;
   const VekCurve* curve_ = nullptr;
   const VekPCurve* onFace_ = nullptr;

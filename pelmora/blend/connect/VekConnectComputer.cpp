@@ -45,6 +45,7 @@ VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBl
       onlyCommonEdge_(input.onlyCommonEdge),
       relaxDomain_(input.relaxDomain),
       boundaries_(input.boundaries),
+      spineLimits_(input.spineLimits),
       starts_(dimension_),
       computedInits_{VekMathSetOfPointsND(dimension_), VekMathSetOfPointsND(dimension_),
                      VekMathSetOfPointsND(dimension_)},
@@ -52,14 +53,12 @@ VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBl
       extendedDomain_(dimension_),
       exactDomain_(dimension_) {
   sides_.UseLengths();
-  if (inputInits_ && inputInits_->GetDimension() != dimension_ &&
-      inputInits_->GetDimension() != sides_.GetNumberOfParams())
-    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekMathSetOfPointsND", "SetStartingPoints", "VekConnect");
 }
 
 VekConnectComputer::~VekConnectComputer() = default;
 
 void VekConnectComputer::AddSpine(const VekCurve* spine) {
+  if (spineLimits_.IsEmpty()) spineLimits_ = spine->GetLimits();
   sides_.Add(VekBlendSide(spine));
   sides_.UseLengths();
 }

@@ -146,6 +146,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // A solution in closed form, which a run takes in place of its own search and march.
   void SetExactTrack(std::unique_ptr<VekMathSetOfPointsNDWithVectors> track) { exactTrack_ = std::move(track); }
 
+  // By how many numbers a caller tells a place: its parameters, and the centre where that is an unknown.
+  int GetNumberOfGiven() const;
   // Adds the kind's own unknowns to a place that is known by those of the supports.
   void Complete(std::vector<double>& place) const;
   using Contacts = std::array<VekMathPoint, 3>;  // on each support
@@ -169,6 +171,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // Appends at least one place on every blend inside the domain that has no track yet.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool IsGoodStart(const double* x) const;
+  // For these searches: how many samples they need in each unknown.
+  std::vector<int> CountSamples(const VekMathIntervalND& domain) const;
   // Where the kind's equation leads nowhere from the first start: marches another one from starts of its own, which
   // replace the given ones. False: nothing is done. `mayMove`: nobody asks for the contacts at the start.
   virtual bool MarchBlocked(VekMathSetOfPointsND&, bool /*mayMove*/) { return false; }
@@ -230,6 +234,7 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekCrvParam onCommonEdge_;
   const bool onlyCommonEdge_, relaxDomain_;
   const VekSmoothBoundaries* const boundaries_;  // null for none
+  VekCrvLimits spineLimits_;                     // what the blend may use of its spine
   VekMathSetOfPointsND starts_;                  // the caller's, complete, in the parameters of the sides
   VekMathSetOfPointsND computedInits_[3];        // by kind, from kByContinuation
   std::unique_ptr<VekConnectEquation> system_;
@@ -255,7 +260,6 @@ class VekConnectComputer : public VekOzmVirtual {
   bool GrowFromPlace(const double* edge, const double* way, const double* directions, const VekMathIntervalND& domain,
                      double* x) const;
   std::vector<double> CutAtKinks(int side) const;
-  std::vector<int> CountSamples(const VekMathIntervalND& domain) const;
   void InParts(const std::function<void()>& march);
   void MarchTogether(const VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);

@@ -42,8 +42,10 @@ bool VekConnectComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limi
   const auto* const curve = dynamic_cast<const VekPCurve*>(on);
   if (on ? !curve || curve->GetSurface() != supports_[support].surface : !supports_[support].curve) return false;
   SetupRun();
-  std::vector<double> moved(x, x + dimension_);
+  std::vector<double> moved(x, x + GetNumberOfGiven());
+  moved.resize(static_cast<size_t>(dimension_));
   sides_.ToSides(moved.data());
+  CompleteUnknowns(moved.data());
   const std::vector<double> given = moved;
   const int place = sides_.GetParam(support);
   if (curve ? !MoveOntoCurve(*curve, limits, support, param, moved.data())
@@ -52,7 +54,7 @@ bool VekConnectComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limi
     return false;
   isUnmoved = MeasureMove(given.data(), moved.data()) < factory_->GetResolution();
   sides_.ToSupports(moved.data());
-  std::copy(moved.begin(), moved.end(), x);
+  std::copy_n(moved.begin(), GetNumberOfGiven(), x);
   return true;
 }
 

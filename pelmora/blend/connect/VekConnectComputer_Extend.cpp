@@ -173,8 +173,11 @@ bool VekConnectComputer::GrowSupport(size_t index, bool atEnd) {
   for (int i = 0; i < GetNumberOfSupports(); ++i) {
     const Ends ends = getEnds(i);
     for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
-      const double at = x[sides_.GetParam(i) + k], room = std::min(at - ends.low[k], ends.high[k] - at);
-      if (room < tolerance_.Epsg() && (!supports_[i].marked || ends.isClosed[k])) return false;
+      const double at = x[sides_.GetParam(i) + k];
+      const int fixed = at - ends.low[k] < tolerance_.Epsg()    ? VekConnectSupport::kFixedStart
+                        : ends.high[k] - at < tolerance_.Epsg() ? VekConnectSupport::kFixedEnd
+                                                                : 0;
+      if (fixed && (!supports_[i].marked || supports_[i].marked & fixed || ends.isClosed[k])) return false;
     }
   }
   const int grown = GrowSupports(x, way);
@@ -184,8 +187,10 @@ bool VekConnectComputer::GrowSupport(size_t index, bool atEnd) {
     for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
       const int param = sides_.GetParam(i) + k;
       const double scale = sides_[i].GetParamScale();
-      extendedDomain_.SetMin(param, std::min(ends.low[k] * scale, extendedDomain_.GetMin(param)));
-      extendedDomain_.SetMax(param, std::max(ends.high[k] * scale, extendedDomain_.GetMax(param)));
+      if (!(supports_[i].marked & VekConnectSupport::kFixedStart))
+        extendedDomain_.SetMin(param, std::min(ends.low[k] * scale, extendedDomain_.GetMin(param)));
+      if (!(supports_[i].marked & VekConnectSupport::kFixedEnd))
+        extendedDomain_.SetMax(param, std::max(ends.high[k] * scale, extendedDomain_.GetMax(param)));
     }
   }
   return grown != 0;

@@ -17,6 +17,7 @@
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
 
@@ -57,16 +58,20 @@ void VekConnectComputer::SetupRun() {
   CompleteInputInits();
 }
 
-// A marked support may be used beyond its limits, as far as it does not fold. A spine has none.
+// A marked support may be used beyond its limits, as far as it does not fold.
 void VekConnectComputer::SetupDomain() {
   for (int i = 0; i < sides_.GetNumber(); ++i) {
     const int param = sides_.GetParam(i);
-    const bool isSupport = i < GetNumberOfSupports(), isMarked = !isSupport || supports_[i].marked;
+    const bool isSupport = i < GetNumberOfSupports(), isMarked = isSupport && supports_[i].marked;
     if (const VekCurve* const curve = sides_[i].GetCurve()) {
       const double scale = sides_[i].GetParamScale();
-      domain_.SetInterval(param, GetLimits(isSupport ? supports_[i].GetCrvLimits() : curve->GetLimits(), scale));
+      domain_.SetInterval(param, GetLimits(isSupport ? supports_[i].GetCrvLimits() : spineLimits_, scale));
       extendedDomain_.SetInterval(param,
                                   isMarked ? GetLimits(curve->GetMaxLimits(), scale) : domain_.GetInterval(param));
+      if (isSupport && supports_[i].marked & VekConnectSupport::kFixedStart)
+        extendedDomain_.SetMin(param, domain_.GetMin(param));
+      if (isSupport && supports_[i].marked & VekConnectSupport::kFixedEnd)
+        extendedDomain_.SetMax(param, domain_.GetMax(param));
     } else if (VekSurface* const surface = supports_[i].surface) {
       const VekSurLimits limits = supports_[i].GetSurLimits();
       VekSurLimits valid = isMarked ? surface->GetMaxLimits() : limits;
@@ -85,13 +90,20 @@ void VekConnectComputer::SetupDomain() {
 
 // --- The caller's starts
 
+int VekConnectComputer::GetNumberOfGiven() const {
+  return layout_.centre >= 0 && layout_.centre < dimension_ ? dimension_ : sides_.GetNumberOfParams();
+}
+
 void VekConnectComputer::CompleteInputInits() {
   starts_.Reset();
+  if (inputInits_ && (inputInits_->GetDimension() < sides_.GetParam(GetNumberOfSupports()) ||
+                      inputInits_->GetDimension() > dimension_))
+    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekMathSetOfPointsND", "SetStartingPoints", "VekConnect");
   for (int k = 0; inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k) {
     double x[VekMathImplicitSystem::kMaxUnknowns] = {};
     inputInits_->GetPoint(k, x);
     sides_.ToSides(x);
-    if (inputInits_->GetDimension() < dimension_) CompleteUnknowns(x);
+    CompleteUnknowns(x);
     starts_.AddPoint(x);
   }
 }
@@ -244,7 +256,7 @@ std::vector<double> VekConnectComputer::CutAtKinks(int side) const {
 // How many samples a search needs in each unknown: it knows formulas by these, and every stretch with one of its own
 // must get some. With each unknown more the search has a dimension more: all together count.
 std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domain) const {
-  constexpr int kLeast = 8, kMost = 48, kPerStretch = 4;
+  constexpr int kLeast = 8, kMost = 48, kPerStretch = 4, kForSizes = 3;
   constexpr double kMostCells = 14000;  // a cell takes two samples
   const int most = std::clamp(2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))), kLeast, kMost);
   std::vector<int> stretches(static_cast<size_t>(dimension_), 1);
@@ -262,6 +274,8 @@ std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domai
     }
   }
   for (int& count : stretches) count = std::clamp(kPerStretch * count, kLeast, most);
+  // Formulas are as good as linear in sizes.
+  std::fill(stretches.begin() + sides_.GetNumberOfParams(), stretches.end(), kForSizes);
   return stretches;
 }
 

@@ -15,10 +15,10 @@ VekConnectCrvCrvCx2::VekConnectCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConf
                                          const VekConnectEdge& first, const VekConnectEdge& second,
                                          VekIPGMConnectTool* tool)
     : VekConnectCx2(factory, configuration, tool, VekBlendSupports::CurveCurve), edges_{first, second} {
-  for (int i = 0; i < 2; ++i) {
+  for (int i = 0; i < 2; ++i)
     supports_[i].kind = VekConnectSupport::kCurve, supports_[i].curve = edges_[i].curve, supports_[i].orientation = 0;
-    VekLockCurve(edges_[i].curve, this);
-  }
+  HoldOnFace(first);
+  for (const VekConnectEdge& edge : edges_) VekLockCurve(edge.curve, this);
 }
 
 VekConnectCrvCrvCx2::~VekConnectCrvCrvCx2() {

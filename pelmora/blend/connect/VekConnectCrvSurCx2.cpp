@@ -16,6 +16,7 @@ VekConnectCrvSurCx2::VekConnectCrvSurCx2(VekGeoFactory* factory, VekSoftwareConf
     : VekConnectCx2(factory, configuration, tool, VekBlendSupports::CurveSurface), edge_(edge) {
   supports_[0].kind = VekConnectSupport::kCurve, supports_[0].curve = curve, supports_[0].orientation = orientation;
   supports_[1].SetSurface(surface, side);
+  HoldOnFace(edge);
   VekLockCurve(curve, this), VekLockSurface(surface, this);
 }
 
@@ -29,8 +30,14 @@ const VekString* VekConnectCrvSurCx2::GetOperatorId() {
   return &id;
 }
 
+void VekConnectCrvSurCx2::MarkSupport(int support) {
+  VekConnectCx2::MarkSupport(support == 1 || support == 2 ? support : 0);
+  if (support < 0 && supports_[0].onFace) supports_[0].marked |= (-support & 3) * VekConnectSupport::kFixedStart;
+}
+
 bool VekConnectCrvSurCx2::CompleteInput(VekBlendInput& input) const {
   input.edges = &edge_;
+  if (supports_[2].hasLimits) input.spineLimits = supports_[2].crvLimits;
   return true;
 }
 
@@ -56,7 +63,9 @@ bool VekConnectCrvSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
 // --- Replay
 
 void VekConnectCrvSurCx2::AddInputGeometry(VekGeometryPack& pack) const { edge_.AddFaces(pack); }
-void VekConnectCrvSurCx2::WriteInputData(VekOzmStream& stream) const { edge_.WriteFaces(stream); }
+void VekConnectCrvSurCx2::WriteInputData(VekOzmStream& stream) const {
+  edge_.WriteFaces(stream), WriteSpineLimits(stream);
+}
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvSur(VekOzmStream& stream, short, short) {
   VekConnectInput input;
@@ -68,6 +77,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvSur(VekOzmStream& 
       std::make_unique<VekConnectCrvSurCx2>(input.factory, input.configuration, curve.curve, curve.orientation, edge,
                                             surface.surface, surface.orientation, input.tool);
   driver->TakeInput(input);
+  driver->ReadSpineLimits(stream, input.scale);
   return driver.release();
 }
 static const VekReplayLoader loader("VekConnectCrvSur", &VekLoadVekConnectCrvSur);

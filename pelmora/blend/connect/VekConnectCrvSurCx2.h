@@ -11,7 +11,11 @@ class VekConnectCrvSurCx2 : public VekConnectCx2 {
                       const VekConnectEdge& edge, VekSurface* surface, int side, VekIPGMConnectTool* tool);
   ~VekConnectCrvSurCx2() override;
   const VekString* GetOperatorId() override;
-  void MarkSupport(int support) override { VekConnectCx2::MarkSupport(support == 1 || support == 2 ? support : 0); }
+  // Of a curve that holds the blend, -1 and -2 mark all but its start, or its end; -3 neither may be passed.
+  void MarkSupport(int support) override;
+  short SetCommonCurve(VekCurve*, const VekCrvParam*, const short* sides) override {
+    return sides ? sides[1] : short{0};
+  }
 
  protected:
   bool CompleteInput(VekBlendInput& input) const override;

@@ -9,12 +9,14 @@
 #include "VekBlendSides.h"
 #include "VekConnectComputer.h"
 #include "VekConnectCutter.h"
+#include "VekConnectEdge.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekFactoryTools.h"
 #include "VekIPGMConnectTool.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmStream.h"
+#include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekPoint.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
@@ -39,6 +41,15 @@ VekConnectCx2::VekConnectCx2(VekGeoFactory* factory, VekSoftwareConfiguration* c
 VekConnectCx2::~VekConnectCx2() {
   ForgetResults();
   if (toolInterface_) toolInterface_->Release();
+}
+
+void VekConnectCx2::HoldOnFace(const VekConnectEdge& edge) {
+  if (!kind_.isHeld) return;
+  const VekConnectEdge::OnFace& face = edge.faces[0];
+  supports_[0].onFace = face.curve ? face.curve : dynamic_cast<VekPCurve*>(supports_[0].curve);
+  if (face.curve) supports_[0].orientation = face.orientation;
+  if (!supports_[0].onFace)
+    VekRaiseInput(VekGeoOpeInputError::InvalidObject, "VekPCurve", "CreateConnect", "VekConnect");
 }
 
 void VekConnectCx2::ForgetResults() {
@@ -208,7 +219,7 @@ void VekConnectCx2::SetSupportMaxLimits(int support, const VekSurLimits& limits)
   Support(support).maxSurLimits = CheckLimits(limits, "SetSupportMaxLimits"), Support(support).hasMaxLimits = 1;
 }
 void VekConnectCx2::SetSupportOrientation(int support, int orientation) { Support(support).orientation = orientation; }
-void VekConnectCx2::MarkSupport(int support) { Support(support).marked = 1; }
+void VekConnectCx2::MarkSupport(int support) { Support(support).marked |= VekConnectSupport::kMarked; }
 
 void VekConnectCx2::SetStartingPoints(const VekMathSetOfPointsND* points, VekIntersectionSign sign, bool) {
   inits_ = points ? std::make_unique<VekMathSetOfPointsND>(*points) : nullptr;
@@ -269,7 +280,7 @@ bool VekConnectCx2::ReportInit(VekGeometry* on, int support, double* point, doub
   const std::unique_ptr<VekConnectComputer> computer = MakeComputer();
   if (!computer || !computer->ReportInit(curve, range, support, point, param, isUnmoved)) return false;
   unmoved = isUnmoved;
-  VekMathSetOfPointsND start(computer->GetLayout().unknowns);
+  VekMathSetOfPointsND start(computer->GetNumberOfGiven());
   start.AddPoint(point);
   SetStartingPoints(&start, VekIntersectionSignUnknown, false);
   return true;

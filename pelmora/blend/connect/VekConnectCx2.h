@@ -9,7 +9,9 @@
 #include "pelmora/blend/VekConnect.h"
 
 class VekConnectCutter;
+struct VekConnectEdge;
 class VekConnectTool;
+class VekGeoQBRScaleManager;
 class VekGeometryPack;
 class VekIPGMConnectTool;
 struct VekBlendInput;
@@ -75,6 +77,7 @@ class VekConnectCx2 : public VekConnect {
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void TakeInput(const VekConnectInput& input);  // for the loaders
+  void ReadSpineLimits(VekOzmStream& stream, const VekGeoQBRScaleManager* scale);
   void DumpOutput(VekOzmOutput& out) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
@@ -99,13 +102,17 @@ class VekConnectCx2 : public VekConnect {
   int GetNumberOfSupports() const;
   void AddContacts(VekGeometryPack& pack) const;
 
+  // For constructors: the first support is this edge. A blend that it holds leaves its first face.
+  void HoldOnFace(const VekConnectEdge& edge);
   VekConnectSupport& Support(int index) { return supports_[index >= 1 && index <= 3 ? index : 0]; }
   void ForgetResults();  // pieces and computer
   // Gives the ends of the pieces from `first` on their numbers: ends at one place share one. Only where the chain comes
   // back to its own start, it ends with a new number.
   void NumberPieceExtremities(int first);
 
-  VekConnectSupport supports_[4];
+  void WriteSpineLimits(VekOzmStream& stream) const;  // by drivers whose kinds may have a spine
+
+  VekConnectSupport supports_[4];            // behind them the limits of a spine
   VekIPGMConnectTool* const toolInterface_;  // one reference
   VekConnectTool* const tool_;               // behind it
   const VekBlendKind& kind_;

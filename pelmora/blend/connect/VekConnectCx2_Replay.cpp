@@ -137,10 +137,30 @@ bool VekConnectInput::Read(VekOzmStream& stream) {
   scale = isShared ? ofTool : VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
   if (scale && inits) scale->ScaleSetOfPointsND(inits.get());
   if (scale) scale->ScaleDoubleArray(pointingPoint.data(), static_cast<int>(pointingPoint.size()));
+  const auto& behind = static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(tool));
+  const bool isHeld = supports[0].kind == VekConnectSupport::kCurve &&
+                      VekBlendKind::Find(FindBlendSupports(supports, count), behind).isHeld;
   for (int i = 0; i < count; ++i)
-    if (!supports[i].ReadFromGeometryPack(pack)) return false;
+    if (!supports[i].ReadFromGeometryPack(pack, isHeld && i == 0)) return false;
   for (int i = 0; i < count; ++i) supports[i].ReadLimits(stream, scale);
   return true;
+}
+
+void VekConnectCx2::WriteSpineLimits(VekOzmStream& stream) const {
+  const VekConnectSupport& spine = supports_[GetNumberOfSupports()];
+  stream.WriteBoolean(spine.hasLimits != 0);
+  if (!spine.hasLimits) return;
+  stream.WriteDouble(spine.crvLimits.GetLowParam()), stream.WriteDouble(spine.crvLimits.GetHighParam());
+}
+
+void VekConnectCx2::ReadSpineLimits(VekOzmStream& stream, const VekGeoQBRScaleManager* scale) {
+  uchar hasLimits;
+  double ends[2];
+  stream.ReadBoolean(hasLimits);
+  if (!hasLimits) return;
+  for (double& end : ends) stream.ReadDouble(end);
+  if (scale) scale->ScaleDoubleArray(ends, 2);
+  SetSupportLimits(GetNumberOfSupports(), VekCrvLimits(ends[0], ends[1], nullptr));
 }
 
 void VekConnectCx2::TakeInput(const VekConnectInput& input) {

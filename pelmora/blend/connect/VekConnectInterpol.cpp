@@ -85,10 +85,11 @@ double VekConnectInterpol::MeasureLengths(const double* X, VekBlendContact* cont
   double squareLength = 0;
   for (int i = 0; i < contacts_; ++i) {
     if (sides_[i].GetNumberOfParams() == 0) continue;
+    const double* const uv = X + sides_.GetParam(i);
     if (sides_[i].GetSurface())
-      sides_[i].Eval(X + sides_.GetParam(i), false, contacts[i]);
+      sides_[i].Eval(uv, false, contacts[i]);
     else
-      contacts[i].P = sides_.EvalPoint(i, X);
+      contacts[i].P = sides_[i].EvalPoint(uv), contacts[i].N = sides_[i].EvalNormal(uv);
     squareLength += (contacts[i].P - VekMathVector(X + layout_.contacts[i].point)).SquareNorm();
   }
   MeasureSection(X, contacts, squareLength, directions);
@@ -108,12 +109,11 @@ double VekConnectInterpol::Quality(const double* X) {
   }
   for (int i = 0; i < contacts_; ++i) {
     if (along[i].SquareNorm() < kSlow * kSlow * fastest) along[i] = VekMathVector();
-    if (sides_[i].GetCurve() && layout_.centre >= 0) {
+    if (!sides_[i].HasNormal()) {
+      if (!sides_[i].GetCurve() || layout_.centre < 0) continue;  // nothing to be tangent to
       // The section's own normal, which the edge must be orthogonal to.
       const VekMathVector arm = contacts[i].P - VekMathVector(X + layout_.centre);
       contacts[i].N = arm / arm.Norm();
-    } else if (!sides_[i].GetSurface()) {
-      continue;  // nothing to be tangent to
     }
     squareAngle += MeasureNormal(contacts[i].N, across[i], along[i], tolerance_->SquareAngleEpsilon());
   }

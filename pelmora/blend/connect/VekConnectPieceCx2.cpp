@@ -550,8 +550,7 @@ bool VekConnectPieceCx2::IsResting(int support) const {
 
 VekGeometry* VekConnectPieceCx2::GetSupportGeometry(int support) const {
   const VekConnectSupport& given = *supports_[support];
-  if (given.curve) return given.curve;
-  return given.surface ? static_cast<VekGeometry*>(given.surface) : given.point;
+  return given.onFace ? given.onFace->GetSurface() : given.GetGeometry();
 }
 
 VekCurve* VekConnectPieceCx2::GetGuide(int support) const {

@@ -40,7 +40,7 @@ void VekConnectPieceCx2::Write(VekOzmStream& stream) const {
 
 void VekConnectPieceCx2::DumpSupports(VekOzmOutput& out) const {
   out << "With Supports ";
-  for (int i = 0; i < count_; ++i) out << (i > 0 ? " and " : "") << GetSupportGeometry(i)->GetPersistentTag();
+  for (int i = 0; i < count_; ++i) out << (i > 0 ? " and " : "") << supports_[i]->GetGeometry()->GetPersistentTag();
   out << "\n";
   for (int i = 0; i < count_; ++i) supports_[i]->Dump(out), contacts_[i]->Dump(out);
   if (kind_.pieceTitle) out << kind_.pieceTitle << "\n";

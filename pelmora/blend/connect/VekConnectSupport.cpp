@@ -4,6 +4,7 @@
 #include "VekCurve.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekPCurve.h"
 #include "VekPoint.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekConnectTool.h"
@@ -36,14 +37,16 @@ bool VekConnectSupport::ReadHeader(VekOzmStream& stream) {
 void VekConnectSupport::AddToGeometryPack(VekGeometryPack& pack) const {
   if (surface) pack.AddSurface(surface, GetSurLimits());
   if (curve) pack.AddCurve(curve, GetCrvLimits());
+  if (onFace) pack.AddCurve(onFace);
   if (point) pack.AddPoint(point);
 }
 
-bool VekConnectSupport::ReadFromGeometryPack(VekGeometryPack& pack) {
+bool VekConnectSupport::ReadFromGeometryPack(VekGeometryPack& pack, bool isHeld) {
   if (kind == kSurface) surface = pack.GetSurface(surLimits);
   if (kind == kCurve) curve = pack.GetCurve(crvLimits);
+  if (isHeld) onFace = dynamic_cast<VekPCurve*>(pack.GetCurve());
   if (kind == kPoint) point = pack.GetPoint();
-  return GetGeometry() != nullptr;
+  return GetGeometry() && (onFace || !isHeld);
 }
 
 void VekConnectSupport::WriteLimits(VekOzmStream& stream) const {

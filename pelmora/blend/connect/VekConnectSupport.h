@@ -12,6 +12,7 @@ class VekGeometry;
 class VekGeometryPack;
 class VekOzmOutput;
 class VekOzmStream;
+class VekPCurve;
 class VekPoint;
 class VekSurface;
 
@@ -25,8 +26,13 @@ class VekConnectSupport : public VekOzmVirtual {
   VekSurface* surface = nullptr;
   VekCurve* curve = nullptr;
   VekPoint* point = nullptr;
+  // Of a curve that holds the blend, which leaves a face smoothly there: the curve on that face, whose side
+  // `orientation` tells.
+  VekPCurve* onFace = nullptr;
   int orientation = 1;
-  int marked = 0;  // the blend may run on beyond the limits
+  // Not 0: the blend may run on beyond the limits; but not where a curve has such an end.
+  enum Mark { kMarked = 1, kFixedStart = 2, kFixedEnd = 4 };
+  int marked = 0;
 
   // Where blends are marched; without them the geometry's own limits.
   int hasLimits = 0;
@@ -48,7 +54,8 @@ class VekConnectSupport : public VekOzmVirtual {
   void WriteHeader(VekOzmStream& stream) const;
   bool ReadHeader(VekOzmStream& stream);  // false when there is no such support
   void AddToGeometryPack(VekGeometryPack& pack) const;
-  bool ReadFromGeometryPack(VekGeometryPack& pack);  // false when the geometry is of another kind
+  // False when the geometry is of another kind. `isHeld`: the blend is held by this support.
+  bool ReadFromGeometryPack(VekGeometryPack& pack, bool isHeld);
   // The maximal limits, when they were given. The manager, which may be null, is that of the replay's scale.
   void WriteLimits(VekOzmStream& stream) const;
   void ReadLimits(VekOzmStream& stream, VekGeoQBRScaleManager* scale);

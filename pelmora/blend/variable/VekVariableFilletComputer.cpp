@@ -46,9 +46,7 @@ const VekCurve* GetSpine(const VekConnectTool& tool) {
 }  // namespace
 
 VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
-    : VekConnectComputer(kLayout, input),
-      isChord_(input.tool->GetType() == VekVariableChordalFilletToolType),
-      spineLimits_(input.spineLimits.IsEmpty() ? GetSpine(*input.tool)->GetLimits() : input.spineLimits) {
+    : VekConnectComputer(kLayout, input), isChord_(input.tool->GetType() == VekVariableChordalFilletToolType) {
   AddSpine(GetSpine(*input.tool));
   size_ = isChord_ ? static_cast<const VekVariableChordalFilletTool*>(input.tool)->GetChordFunction()
                    : static_cast<const VekVariableFilletTool*>(input.tool)->GetRadiusFunction();
@@ -62,14 +60,6 @@ double VekVariableFilletComputer::GetReach() const {
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(
       configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_});
-}
-
-// The laws end with the spine.
-void VekVariableFilletComputer::SetupDomain() {
-  VekConnectComputer::SetupDomain();
-  const double scale = sides_[2].GetParamScale();
-  const VekMathInterval spine(spineLimits_.GetLowParam() * scale, spineLimits_.GetHighParam() * scale);
-  domain_.SetInterval(sides_.GetParam(2), spine), extendedDomain_.SetInterval(sides_.GetParam(2), spine);
 }
 
 // The place of the spine that the section's plane holds, near its contacts.

@@ -14,11 +14,9 @@ class VekVariableFilletComputer : public VekConnectComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
-  void SetupDomain() override;
   void CompleteUnknowns(double* x) const override;
 
  private:
   const VekMathFunctionX* size_ = nullptr;
   bool isChord_ = false;
-  const VekCrvLimits spineLimits_;
 };

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cmath>
+
+#include "VekFormulaEquation.h"
+
+// The equation of a blend of arcs that a curve on a face holds: the first of the formula's `sides`. The blend keeps to
+// one side of it. A march ends before a section would pass over the curve, which it also does beyond a half turn.
+template <class Formula>
+class VekHeldEquation : public VekFormulaEquation<Formula> {
+ public:
+  using VekFormulaEquation<Formula>::VekFormulaEquation;
+
+  int IsSingularPoint(const double* x) override { return std::fabs(EvalOpening(x)) <= kClosedSine; }
+  using VekConnectEquation::EvalConstraint;
+  void EvalConstraint(const double* x, double& g) override { g = side_ * EvalOpening(x) - kLeastSine; }
+  void KeepSides(const double* x) override { side_ = EvalOpening(x) < 0 ? -1 : 1; }
+  bool IsOnKeptSides(const double* x) const override { return side_ * EvalOpening(x) >= kLeastSine; }
+
+ private:
+  // Smaller sines count as none; and that of half a degree, at which a blend ends.
+  static constexpr double kClosedSine = 1e-3, kLeastSine = 0.008726535498374;
+
+  // The sine of the section's angle, seen along the curve: negative on its other side.
+  double EvalOpening(const double* x) const {
+    const VekBlendSide &curve = this->formula_.sides[0], &other = this->formula_.sides[1];
+    VekMathVector c[2];
+    curve.EvalCurve(*x, c, 1);
+    const VekMathVector arm = VekMathVector(this->formula_.LocateCentre(x).x) - other.EvalPoint(x + 1);
+    return (curve.EvalNormal(x) ^ arm) * c[1] / (arm.Norm() * c[1].Norm());
+  }
+
+  int side_ = 1;
+};

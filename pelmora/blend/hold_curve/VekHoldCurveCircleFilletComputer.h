@@ -1,0 +1,13 @@
+#pragma once
+
+#include "VekHoldCurveComputer.h"
+
+// Circles across a spine that touch a surface, and a face at a given curve there.
+class VekHoldCurveCircleFilletComputer : public VekHoldCurveComputer {
+ public:
+  static const VekBlendLayout kLayout;
+  explicit VekHoldCurveCircleFilletComputer(const VekBlendInput& input);
+
+ protected:
+  std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+};

@@ -1,0 +1,25 @@
+#include "VekHoldCurveCircleFilletPiece.h"
+
+#include "VekBlendArc.h"
+#include "VekBlendLayout.h"
+#include "VekConnectSupport.h"
+#include "VekFilletSurface.h"
+#include "VekGeoFactoryProtected.h"
+#include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
+
+VekHoldCurveCircleFilletPiece::VekHoldCurveCircleFilletPiece(
+    VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
+    const VekConnectSupport* supports, const VekHoldCurveCircleFilletTool& tool, int configuration, VekBlendArc arc)
+    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, configuration, std::move(arc)) {}
+
+VekCurve* VekHoldCurveCircleFilletPiece::GetSpine() const {
+  return static_cast<const VekHoldCurveCircleFilletTool*>(tool_)->GetCircleSpine();
+}
+
+VekSurface* VekHoldCurveCircleFilletPiece::CreateArcSurface(const VekBlendArc& rows, int& orientation) {
+  return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateSweepCircleSurface(
+      rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre,
+      layout_.angle, static_cast<short>(configuration_), 0, GetSpine(), GetSupportGeometry(0), GetSupportGeometry(1),
+      supports_[0]->orientation, supports_[1]->orientation, GetContactOn(0), GetContactOn(1), orientation,
+      layout_.spine);
+}

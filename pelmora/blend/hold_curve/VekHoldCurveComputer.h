@@ -1,0 +1,23 @@
+#pragma once
+
+#include "VekConnectComputer.h"
+#include "VekUnknownRadius.h"
+
+// Marches a blend of arcs that a curve on a face holds. Its radius follows: it is the last unknown.
+class VekHoldCurveComputer : public VekConnectComputer {
+ public:
+  VekHoldCurveComputer(const VekBlendLayout& layout, const VekBlendInput& input);
+  double GetReach() const override { return radius_.size; }
+
+ protected:
+  void SetupDomain() override;
+  void CompleteUnknowns(double* x) const override;
+  // At the ends of the curve, and at places between: a blend that passes none of these is too short.
+  void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
+  void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
+
+  const VekUnknownRadius radius_;
+
+ private:
+  void FindPlacesAt(double t, VekMathIntervalND domain, VekMathSetOfPointsND& places) const;
+};

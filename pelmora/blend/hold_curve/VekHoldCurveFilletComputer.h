@@ -1,0 +1,13 @@
+#pragma once
+
+#include "VekHoldCurveComputer.h"
+
+// Balls that touch a surface, and a face at a given curve there.
+class VekHoldCurveFilletComputer : public VekHoldCurveComputer {
+ public:
+  static const VekBlendLayout kLayout;
+  explicit VekHoldCurveFilletComputer(const VekBlendInput& input) : VekHoldCurveComputer(kLayout, input) {}
+
+ protected:
+  std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+};

@@ -1,0 +1,269 @@
+// Blends that a curve on a face holds.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "BlendModel.h"
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "VekCircle.h"
+#include "VekCylinder.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIPGMConnectTool.h"
+#include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekMergedCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekPLine.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
+#include "pelmora/blend/VekHoldCurveFilletTool.h"
+#include "pelmora/factories/BlendFactories.h"
+
+namespace {
+
+// A line on a face, as an edge.
+struct Held {
+  VekPLine* onFace;
+  VekEdgeCurve* edge;
+  int side;  // of the face
+  VekMathVector EvalNormal(const VekCrvParam& at) const {
+    VekCrvParam there;
+    VekSurParam uv;
+    edge->GetEquivalentParam(at, edge, onFace, there);
+    onFace->GetSurParam(there, uv);
+    VekMathVector normal;
+    onFace->GetSurface()->EvalNormal(uv, normal);
+    return normal * side;
+  }
+};
+
+struct Model : BlendModel {
+  using BlendModel::BlendModel;
+  Held Hold(VekSurface* face, double u0, double v0, double u1, double v1, int side = 1) {
+    VekPLine* const line = factory->CreatePLine(face->CreateParam(u0, v0), face->CreateParam(u1, v1), face);
+    return {line, VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(line), side};
+  }
+  // With balls, or with circles across a spine.
+  std::unique_ptr<VekConnect> Fill(const Held& held, VekSurface* surface, int side = 1, VekCurve* spine = nullptr) {
+    if (spine)
+      tools_.push_back(std::make_unique<VekHoldCurveCircleFilletTool>(newest, spine));
+    else
+      tools_.push_back(std::make_unique<VekHoldCurveFilletTool>(newest));
+    return Create(held, surface, side, *tools_.back());
+  }
+
+ private:
+  std::unique_ptr<VekConnect> Create(const Held& held, VekSurface* surface, int side, VekConnectTool& tool) {
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    std::unique_ptr<VekConnect> blend(
+        CreateConnect(factory, newest, held.edge, held.onFace, held.side, surface, side, itf, VekSkillUnrun));
+    itf->Release();
+    return blend;
+  }
+  std::vector<std::unique_ptr<VekConnectTool>> tools_;  // blends borrow theirs
+};
+
+// In every section one ball touches the face at the curve and the surface, or a circle across the spine does, and the
+// blend is a part of it that leaves both tangentially.
+void ExpectHeldBalls(const BlendPiece& blend, const Held& held, const VekSurface* surface, int side,
+                     const VekCurve* spine = nullptr) {
+  constexpr int kSections = 50;
+  const double resolution = surface->GetToleranceObject().Resolution();
+  VekCrvParam ends[2];
+  int orientation;
+  blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+  const auto* const guide = static_cast<const VekPCurve*>(blend.piece->GetGuide(1));
+  for (int k = 0; k <= kSections; ++k) {
+    const VekCrvParam onEdge =
+        held.edge->CreateParam(std::lerp(ends[0].GetParam(), ends[1].GetParam(), double(k) / kSections));
+    VekCrvParam onGuide;
+    blend.piece->Report(0, onEdge, 1, onGuide);
+    VekSurParam uv;
+    guide->GetSurParam(onGuide, uv);
+    VekMathVector normals[2] = {held.EvalNormal(onEdge)};
+    ASSERT_TRUE(surface->EvalNormal(uv, normals[1]));
+    normals[1] = normals[1] * side;
+    const VekMathPoint contacts[2] = {held.edge->EvalPoint(onEdge), surface->EvalPoint(uv)};
+    VekMathVector arms[2] = {normals[0], normals[1]};
+    if (spine) {
+      VekCrvParam onSpine;
+      blend.piece->Report(0, onEdge, 2, onSpine);
+      VekMathVector along = spine->EvalFirstDeriv(onSpine);
+      along.Normalize();
+      for (VekMathVector& arm : arms) arm -= along * (arm * along), arm.Normalize();
+      for (const VekMathPoint& contact : contacts)
+        EXPECT_NEAR((contact - spine->EvalPoint(onSpine)) * along, 0, resolution) << k;
+    }
+    double radius;
+    blend.piece->GetFilletRadius(0, onEdge, radius);
+    EXPECT_LE((contacts[0] + arms[0] * radius).DistanceTo(contacts[1] + arms[1] * radius), 2 * resolution) << k;
+    for (const int i : {0, 1}) {
+      VekSurParam onBlend;
+      ASSERT_TRUE(blend.surface->InvertPoint(contacts[i], onBlend)) << i << " at " << k;
+      EXPECT_LE(blend.surface->EvalPoint(onBlend).DistanceTo(contacts[i]), resolution);
+      VekMathVector own;
+      if (k == 0 || k == kSections || !blend.surface->EvalNormal(onBlend, own)) continue;
+      EXPECT_GT(own * normals[i] * blend.orientation, 1 - 1e-6) << i << " at " << k;
+    }
+  }
+}
+
+}  // namespace
+
+// The curve runs towards the edge between floor and wall: the radius is its distance from there.
+TEST(HeldFillet, BetweenPlanesHasTheRadiusOfItsDistance) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100);
+  for (const double end : {20., 5., 0.}) {
+    const Held held = model.Hold(floor, 20, -50, end, 50);
+    const std::vector<BlendPiece> blends = model.Blend(model.Fill(held, wall));
+    ASSERT_EQ(blends.size(), 1u) << end;
+    ExpectHeldBalls(blends[0], held, wall, 1);
+    for (const VekGeometry* const border : blends[0].borders) EXPECT_NE(border, nullptr);
+    VekCrvParam middle;
+    middle.SetParam(0.5, held.edge->GetLimits());
+    double radius;
+    blends[0].piece->GetFilletRadius(0, middle, radius);
+    EXPECT_NEAR(radius, held.edge->EvalPoint(middle).GetX(), 1e-3);
+  }
+}
+
+// Where the curve passes below the top of a tunnel, the section is a half turn, and the blend would lie on the other
+// side of the curve from there on.
+TEST(HeldFillet, StaysOnOneSideOfItsCurve) {
+  Model model;
+  constexpr double kRadius = 30;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const tunnel = model.factory->CreateCylinder(
+      VekMathAxis(VekMathPoint(0, 100, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1), VekMathVector(0, -1, 0)),
+      kRadius, 0, 200, 0, VekPI);
+  VekSurParam top;
+  VekMathVector outwards;
+  ASSERT_TRUE(tunnel->InvertPoint(VekMathPoint(0, 0, kRadius), top) && tunnel->EvalNormal(top, outwards));
+  const int inside = outwards.GetZ() > 0 ? -1 : 1;
+  const Held held = model.Hold(floor, -20, -50, 20, 50);
+  const std::vector<BlendPiece> blends = model.Blend(model.Fill(held, tunnel, inside));
+  ASSERT_EQ(blends.size(), 2u);
+  double covered = 0;
+  for (const BlendPiece& blend : blends) {
+    ExpectHeldBalls(blend, held, tunnel, inside);
+    VekCrvParam ends[2];
+    int orientation;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    covered += std::fabs(held.edge->EvalPoint(ends[1]).GetX() - held.edge->EvalPoint(ends[0]).GetX());
+    const double x = held.edge->EvalPoint(ends[0]).GetX();
+    double radius;
+    blend.piece->GetFilletRadius(0, ends[0], radius);
+    EXPECT_NEAR(radius, (kRadius * kRadius - x * x) / (2 * kRadius), 1e-3);
+  }
+  EXPECT_LT(covered, 40);
+  EXPECT_GT(covered, 39);
+}
+
+TEST(HeldFillet, RunsOnFreeFormSurfacesAndFromGivenStarts) {
+  Model model;
+  VekSurface* const hills = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 4 * std::sin(6 * u) * std::cos(5 * v)); }, 100,
+      100);
+  VekSurface* const wall = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) { return VekMathPoint(60 + 6 * std::sin(5 * u) + 9 * v, 100 * u, 60 * v - 20); }, 100, 60);
+  const int side = -1;  // the normal of the wall points away from the curve
+  const Held held = model.Hold(hills, 30, 5, 45, 90);
+  const std::vector<BlendPiece> blends = model.Blend(model.Fill(held, wall, side));
+  ASSERT_EQ(blends.size(), 1u);
+  ExpectHeldBalls(blends[0], held, wall, side);
+
+  // A rough start is brought onto it, with the three numbers that tell a place.
+  const std::unique_ptr<VekConnect> other = model.Fill(held, wall, side);
+  VekCrvParam middle;
+  middle.SetParam(0.5, held.edge->GetLimits());
+  double start[4] = {middle.GetParam(), 48, 35, 17}, param = 0;
+  uchar isUnmoved = 1;
+  ASSERT_TRUE(other->ReportInit(nullptr, 0, start, param, isUnmoved, nullptr));
+  EXPECT_EQ(isUnmoved, 0);
+  EXPECT_EQ(start[0], middle.GetParam());
+  EXPECT_EQ(start[3], 17);
+  other->Run();
+  EXPECT_EQ(other->GetNumberOfResults(), 1);
+}
+
+// Marked, it runs on along the curve, which grows with its face; but not over an end that stays.
+TEST(HeldFillet, RunsOnBeyondMarkedCurves) {
+  for (const int mark : {0, -1, -2, -3}) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100);
+    const Held held = model.Hold(floor, 20, -50, 15, 50);
+    std::unique_ptr<VekConnect> blend = model.Fill(held, wall);
+    VekCrvParam ends[2];
+    ends[0].SetParam(0.25, held.edge->GetLimits()), ends[1].SetParam(0.75, held.edge->GetLimits());
+    blend->SetSupportLimits(0, VekCrvLimits(ends[0], ends[1]));
+    blend->MarkSupport(mark);
+    const std::vector<BlendPiece> blends = model.Blend(std::move(blend));
+    ASSERT_EQ(blends.size(), 1u) << mark;
+    ExpectHeldBalls(blends[0], held, wall, 1);
+    int orientation;
+    blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    EXPECT_NEAR(held.edge->EvalPoint(ends[0]).GetY(), mark == -1 || mark == -3 ? -25 : -100, 1e-6) << mark;
+    EXPECT_NEAR(held.edge->EvalPoint(ends[1]).GetY(), mark == -2 || mark == -3 ? 25 : 100, 1e-6) << mark;
+  }
+}
+
+TEST(HeldFillet, HasItsCirclesAcrossASpine) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const wall = MakeSplineSurface(
+      model.factory, [](double u, double v) { return VekMathPoint(6 * std::sin(5 * u) + 9 * v, 100 * u - 50, 60 * v); },
+      100, 60);
+  const Held held = model.Hold(floor, -20, -40, -30, 40);
+  const VekMathPlane ground(VekMathPoint(-200, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  for (VekCurve* const spine :
+       {static_cast<VekCurve*>(model.factory->CreateLine(VekMathPoint(0, -80, 10), VekMathPoint(20, 80, 5))),
+        static_cast<VekCurve*>(model.factory->CreateCircle(200, ground, -0.5, 0.5))}) {
+    const std::vector<BlendPiece> blends = model.Blend(model.Fill(held, wall, -1, spine));
+    ASSERT_EQ(blends.size(), 1u);
+    ExpectHeldBalls(blends[0], held, wall, -1, spine);
+    for (const VekGeometry* const border : blends[0].borders) EXPECT_NE(border, nullptr);
+    VekCrvParam ends[2];
+    int orientation;
+    blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    EXPECT_NEAR(held.edge->EvalPoint(ends[0]).DistanceTo(held.edge->EvalPoint(ends[1])), std::hypot(10, 80), 1e-6);
+
+    // A part of the spine makes a part of the blend.
+    const std::unique_ptr<VekConnect> part = model.Fill(held, wall, -1, spine);
+    VekCrvParam middle;
+    middle.SetParam(0.5, spine->GetLimits());
+    part->SetSupportLimits(2, VekCrvLimits(spine->GetLimits().GetLow(), middle));
+    part->Run();
+    part->Beginning();
+    ASSERT_TRUE(part->Next());
+    VekCrvParam onSpine[2];
+    part->GetPiece()->GetSupportCurveLimits(onSpine[0], onSpine[1], orientation, 2);
+    EXPECT_NEAR(onSpine[1].GetParam(), middle.GetParam(), 1e-6);
+  }
+}
+
+TEST(HeldFillet, CanBeReplayed) {
+  for (const bool hasSpine : {false, true})
+    CheckReplay("VekConnectCrvSur", [hasSpine](bool isFirst) {
+      Model model;
+      VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+      VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100);
+      VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, -80, 10), VekMathPoint(20, 80, 5));
+      const Held held = model.Hold(floor, 20, -50, 5, 50);
+      const std::unique_ptr<VekConnect> blend = model.Fill(held, wall, 1, hasSpine ? spine : nullptr);
+      const VekCurve* const limited = hasSpine ? spine : held.edge;
+      VekCrvParam ends[2];
+      ends[0].SetParam(0.3, limited->GetLimits()), ends[1].SetParam(isFirst ? 0.6 : 0.7, limited->GetLimits());
+      blend->SetSupportLimits(hasSpine ? 2 : 0, VekCrvLimits(ends[0], ends[1]));
+      blend->Run();
+    });
+}
