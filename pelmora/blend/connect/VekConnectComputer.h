@@ -130,7 +130,7 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekMathIntervalND& GetExactDomain() const { return exactDomain_; }  // what the caller really needs
   const VekBlendLayout& GetLayout() const { return layout_; }
   const VekBlendSides& GetSides() const { return sides_; }
-  int GetNumberOfSupports() const { return layout_.GetNumberOfContacts(); }
+  int GetNumberOfSupports() const { return layout_.GetNumberOfSupports(); }
   bool HasInputInit() const { return inputInits_ != nullptr; }
 
   void SetPointingPoint(const double* point) {
@@ -183,6 +183,8 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // --- Steps of a run, and what they are made of
   void SetupRun();
+  // How many samples a search needs in each unknown.
+  std::vector<int> CountSamples(const VekMathIntervalND& domain) const;
   // An input error when no ball can have the radius, an internal one for sections that continue the curvature of their
   // supports, unless these are surfaces.
   void CheckBall(double radius) const;
@@ -254,7 +256,6 @@ class VekConnectComputer : public VekOzmVirtual {
   bool GrowFromPlace(const double* edge, const double* way, const double* directions, const VekMathIntervalND& domain,
                      double* x) const;
   std::vector<double> CutAtKinks(int side) const;
-  std::vector<int> CountSamples(const VekMathIntervalND& domain) const;
   void InParts(const std::function<void()>& march);
   void MarchTogether(const VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);

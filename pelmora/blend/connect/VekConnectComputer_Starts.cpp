@@ -241,8 +241,7 @@ std::vector<double> VekConnectComputer::CutAtKinks(int side) const {
   return ends;
 }
 
-// How many samples a search needs in each unknown: it knows formulas by these, and every stretch with one of its own
-// must get some.
+// A search knows formulas by samples: every stretch with a formula of its own must get some.
 std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domain) const {
   constexpr int kLeast = 8, kMost = 48, kPerStretch = 4;
   std::vector<int> stretches(static_cast<size_t>(dimension_), 1);

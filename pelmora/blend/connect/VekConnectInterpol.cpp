@@ -108,7 +108,7 @@ double VekConnectInterpol::Quality(const double* X) {
   }
   for (int i = 0; i < contacts_; ++i) {
     if (along[i].SquareNorm() < kSlow * kSlow * fastest) along[i] = VekMathVector();
-    if (sides_[i].GetCurve() && layout_.centre >= 0) {
+    if (sides_[i].GetCurve() && layout_.centre >= 0 && !layout_.contacts[i].isPassed) {
       // The section's own normal, which the edge must be orthogonal to.
       const VekMathVector arm = contacts[i].P - VekMathVector(X + layout_.centre);
       contacts[i].N = arm / arm.Norm();

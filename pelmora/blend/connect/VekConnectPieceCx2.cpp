@@ -41,7 +41,7 @@ VekConnectPieceCx2::VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfig
       layout_(*kind.layout),
       tool_(tool),
       configuration_(configuration),
-      count_(layout_.GetNumberOfContacts()),
+      count_(layout_.GetNumberOfSupports()),
       arc_(std::make_unique<VekBlendArc>(std::move(arc))) {
   for (int i = 0; i < count_; ++i) {
     supports_[i] = std::make_unique<VekConnectSupport>(supports[i]);
