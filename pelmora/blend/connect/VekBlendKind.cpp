@@ -18,8 +18,10 @@
 #include "VekFilletR1R2Piece.h"
 #include "VekOzmOutput.h"
 #include "VekRollingEdgeComputer.h"
+#include "VekSweepCircle.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
+#include "pelmora/blend/VekSweepCircleTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
@@ -138,7 +140,11 @@ constexpr VekBlendKind kKinds[] = {
     {kCrvSur, VekHoldCurveChamferApproxD2ToolType, "VekHoldCurveComputer",
      "HoldCurve Chamfer Approx D2 Connect (CrvSur)."},
     {kSurCrvCrv, VekSweepSegmentToolType, "VekSweepSegmentCrvSurComputer"},
-    {kSurCrvCrv, VekSweepCircleToolType, "VekSweepCircleCrvSurComputer"},
+    Make<VekSweepCircleTool, VekSweepCircleComputer, VekConnectCutter, VekSweepCirclePiece>(
+        {.supports = kSurCrvCrv,
+         .toolType = VekSweepCircleToolType,
+         .name = "VekSweepCircleCrvSurComputer",
+         .layout = &VekSweepCircleComputer::kLayout}),
     {kSurCrvCrv, VekVariableSweepCircleToolType, "VekVariableSweepCircleCrvSurComputer"},
     {kSurCrvCrv, VekDraftBothSidesToolType, "VekDraftBothSidesCrvCrvComputer"},
     {kSurSurCrv, VekSweepSegmentToolType, "VekSweepSegmentSurSurComputer"},

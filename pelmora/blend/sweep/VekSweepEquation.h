@@ -1,0 +1,44 @@
+#pragma once
+
+#include "VekBlendSides.h"
+#include "VekFormulaEquation.h"
+
+// Both ends of a section lie in the plane across the spine: two conditions. A curve that is guide and spine has one
+// place.
+template <class Real>
+void VekLieAcross(const VekBlendSides& sides, const Real* x, const VekPlace<Real>& spine, const VekTriple<Real>& start,
+                  const VekTriple<Real>& end, Real* f) {
+  const int guide = sides.GetParam(1), along = sides.GetParam(2);
+  f[0] = VekLiesAcross(spine, start);
+  f[1] = sides[1].GetCurve() == sides[2].GetCurve() ? x[guide] - x[along] : VekLiesAcross(spine, end);
+}
+
+// The equation of sections in the planes across a curve, the last one of the formula's `sides`, which leave the first
+// one, a surface, tangentially and end on the second. A march ends where they turn over: where they have shrunk to
+// nothing, or their arcs have become half a turn.
+template <class Formula>
+class VekSweepEquation : public VekFormulaEquation<Formula> {
+ public:
+  using VekFormulaEquation<Formula>::VekFormulaEquation;
+
+  using VekConnectEquation::EvalConstraint;
+  void EvalConstraint(const double* x, double& g) override {
+    g = kept_ == 0 ? this->nullLength_ : kept_ * EvalReach(x);
+  }
+  void KeepSides(const double* x) override {
+    const double reach = EvalReach(x);
+    kept_ = reach > this->nullLength_ ? 1 : reach < -this->nullLength_ ? -1 : 0;
+  }
+  bool IsOnKeptSides(const double* x) const override { return kept_ * EvalReach(x) >= 0; }
+
+ private:
+  // How far a section gets along the surface, on one side of its start or on the other.
+  double EvalReach(const double* x) const {
+    const VekBlendSides& sides = this->formula_.sides;
+    VekMathVector spine[2];
+    sides[2].EvalCurve(x[sides.GetParam(2)], spine, 1);
+    const VekMathVector along = sides[0].EvalNormal(x) ^ spine[1];
+    return (sides.EvalPoint(1, x) - sides.EvalPoint(0, x)) * along / along.Norm();
+  }
+  int kept_ = 0;
+};
