@@ -2,8 +2,8 @@
 
 // Where each quantity stands in a section row of a kind of blend: one constant a kind. Rows begin with the marched
 // unknowns, which begin with the parameters of the supports in their order; points take three columns, surface
-// parameters two. The frame reads rows through it and never asks which kind it works for. -1: the kind has no such
-// column.
+// parameters two. Angles stand behind all lengths. The frame reads rows through it and never asks which kind it works
+// for. -1: the kind has no such column.
 struct VekBlendLayout {
   struct Contact {
     int param = -1;         // first column of the parameters on the support

@@ -107,9 +107,11 @@ class VekConnectComputer : public VekOzmVirtual {
   // exact domain.
   virtual int GetInitIndex() const;
 
-  // Moves a start x until the contact on the support lies on a curve there. `param`, on the curve, moves with it. On a
-  // support that is a curve, and without another, the contact stays and the others move. False when there is no such
-  // start nearby; `isUnmoved` tells that the contacts stay where they are.
+  // How many of the unknowns a caller tells of a place; the kind completes the others.
+  virtual int GetNumberOfGiven() const { return dimension_; }
+  // Moves a start x, as a caller tells it, until the contact on the support lies on a curve there. `param`, on the
+  // curve, moves with it. On a support that is a curve, and without another, the contact stays and the others move.
+  // False when there is no such start nearby; `isUnmoved` tells that the contacts stay where they are.
   virtual bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
                           bool& isUnmoved);
   // The unknowns of the blend that grows out of an edge, in the section through one place of it. Edge and place are

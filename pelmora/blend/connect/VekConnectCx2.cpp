@@ -269,7 +269,7 @@ bool VekConnectCx2::ReportInit(VekGeometry* on, int support, double* point, doub
   const std::unique_ptr<VekConnectComputer> computer = MakeComputer();
   if (!computer || !computer->ReportInit(curve, range, support, point, param, isUnmoved)) return false;
   unmoved = isUnmoved;
-  VekMathSetOfPointsND start(computer->GetLayout().unknowns);
+  VekMathSetOfPointsND start(computer->GetNumberOfGiven());
   start.AddPoint(point);
   SetStartingPoints(&start, VekIntersectionSignUnknown, false);
   return true;
