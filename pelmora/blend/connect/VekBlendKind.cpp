@@ -19,9 +19,12 @@
 #include "VekOzmOutput.h"
 #include "VekRollingEdgeComputer.h"
 #include "VekSweepCircle.h"
+#include "VekTriTangentBall.h"
+#include "VekTriTangentFillet.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
+#include "pelmora/blend/VekTritangentFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
@@ -65,6 +68,10 @@ void TellRadius(const VekConnectTool& tool, VekOzmOutput& out) {
 
 bool IsG1(const VekConnectTool& tool) {
   return static_cast<const VekVariableFilletTool&>(tool).GetContinuityMode() == VekVariableFilletTool::G1;
+}
+
+bool IsDoubleCircle(const VekConnectTool& tool) {
+  return static_cast<const VekTritangentFilletTool&>(tool).IsDoubleCircleProfileSet();
 }
 
 // What fillets of constant radius have in common, whatever their supports.
@@ -148,7 +155,19 @@ constexpr VekBlendKind kKinds[] = {
     {kSurCrvCrv, VekVariableSweepCircleToolType, "VekVariableSweepCircleCrvSurComputer"},
     {kSurCrvCrv, VekDraftBothSidesToolType, "VekDraftBothSidesCrvCrvComputer"},
     {kSurSurCrv, VekSweepSegmentToolType, "VekSweepSegmentSurSurComputer"},
-    {kSurSurSur, VekTritangentFilletToolType, "VekTriTangentFillet"},
+    Make<VekTritangentFilletTool, VekTriTangentBall, VekConnectCutter, VekTriTangentBallPiece>(
+        {.supports = kSurSurSur,
+         .toolType = VekTritangentFilletToolType,
+         .name = "VekTriTangentSphereFillet",
+         .fit = VekBlendFit::IsTangent,
+         .layout = &VekTriTangentBall::kLayout,
+         .isMeant = IsDoubleCircle}),
+    Make<VekTritangentFilletTool, VekTriTangentFillet, VekTriTangentFilletCutter, VekTriTangentFilletPiece>(
+        {.supports = kSurSurSur,
+         .toolType = VekTritangentFilletToolType,
+         .name = "VekTriTangentFillet",
+         .fit = VekBlendFit::IsTangent,
+         .layout = &VekTriTangentFillet::kLayout}),
     {kSurSurSur, VekDraftBothSidesToolType, "VekDraftBothSidesSurSurComputer"},
 };
 
