@@ -26,6 +26,7 @@
 #include "pelmora/blend/VekSweepCircleTool.h"
 #include "pelmora/blend/VekTritangentFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
+#include "pelmora/blend/VekVariableSweepCircleTool.h"
 
 namespace {
 
@@ -152,7 +153,11 @@ constexpr VekBlendKind kKinds[] = {
          .toolType = VekSweepCircleToolType,
          .name = "VekSweepCircleCrvSurComputer",
          .layout = &VekSweepCircleComputer::kLayout}),
-    {kSurCrvCrv, VekVariableSweepCircleToolType, "VekVariableSweepCircleCrvSurComputer"},
+    Make<VekVariableSweepCircleTool, VekVariableSweepCircleComputer, VekConnectCutter, VekVariableSweepCirclePiece>(
+        {.supports = kSurCrvCrv,
+         .toolType = VekVariableSweepCircleToolType,
+         .name = "VekVariableSweepCircleCrvSurComputer",
+         .layout = &VekSweepCircleComputer::kVariableLayout}),
     {kSurCrvCrv, VekDraftBothSidesToolType, "VekDraftBothSidesCrvCrvComputer"},
     {kSurSurCrv, VekSweepSegmentToolType, "VekSweepSegmentSurSurComputer"},
     Make<VekTritangentFilletTool, VekTriTangentBall, VekConnectCutter, VekTriTangentBallPiece>(

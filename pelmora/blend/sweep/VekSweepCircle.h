@@ -3,12 +3,14 @@
 #include "VekSweepComputer.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 
+class VekMathFunctionX;
 class VekSweepCircleTool;
+class VekVariableSweepCircleTool;
 
-// Marches circles of one radius that touch a surface and pass through a curve.
+// Marches circles that touch a surface and pass through a curve.
 class VekSweepCircleComputer : public VekSweepComputer {
  public:
-  static const VekBlendLayout kLayout;
+  static const VekBlendLayout kLayout, kVariableLayout;
   explicit VekSweepCircleComputer(const VekBlendInput& input);
   double GetReach() const override { return radius_; }
 
@@ -19,12 +21,34 @@ class VekSweepCircleComputer : public VekSweepComputer {
   const double radius_;
 };
 
+// The same with a radius that varies along another curve.
+class VekVariableSweepCircleComputer : public VekSweepComputer {
+ public:
+  explicit VekVariableSweepCircleComputer(const VekBlendInput& input);
+  double GetReach() const override;
+
+ protected:
+  std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+
+ private:
+  const VekMathFunctionX* const law_;
+};
+
 class VekSweepCirclePiece : public VekConnectPieceCx2 {
  public:
   VekSweepCirclePiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
-                      const VekConnectSupport* supports, const VekSweepCircleTool& tool, int configuration,
+                      const VekConnectSupport* supports, const VekConnectTool& tool, int configuration,
                       VekBlendArc arc);
 
  protected:
+  VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
+};
+
+class VekVariableSweepCirclePiece : public VekSweepCirclePiece {
+ public:
+  using VekSweepCirclePiece::VekSweepCirclePiece;
+
+ protected:
+  VekCurve* GetSpine() const override;
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
 };

@@ -3,19 +3,20 @@
 #include "VekBlendSides.h"
 #include "VekFormulaEquation.h"
 
-// Both ends of a section lie in the plane across the spine: two conditions. A curve that is guide and spine has one
-// place.
+// The place on a curve, one of the sides, lies in the plane across the third side, the spine. Curves that stand for
+// several sides have one place.
 template <class Real>
-void VekLieAcross(const VekBlendSides& sides, const Real* x, const VekPlace<Real>& spine, const VekTriple<Real>& start,
-                  const VekTriple<Real>& end, Real* f) {
-  const int guide = sides.GetParam(1), along = sides.GetParam(2);
-  f[0] = VekLiesAcross(spine, start);
-  f[1] = sides[1].GetCurve() == sides[2].GetCurve() ? x[guide] - x[along] : VekLiesAcross(spine, end);
+Real VekLiesAcross(const VekBlendSides& sides, int side, const Real* x, const VekPlace<Real>& spine,
+                   const VekTriple<Real>& place) {
+  for (const int other : {1, 2})
+    if (other != side && sides[side].GetCurve() == sides[other].GetCurve())
+      return x[sides.GetParam(side)] - x[sides.GetParam(other)];
+  return VekLiesAcross(spine, place);
 }
 
-// The equation of sections in the planes across a curve, the last one of the formula's `sides`, which leave the first
-// one, a surface, tangentially and end on the second. A march ends where they turn over: where they have shrunk to
-// nothing, or their arcs have become half a turn.
+// The equation of sections in the planes across a curve, the third of the formula's `sides`, which leave the first one,
+// a surface, tangentially and end on the second. A march ends where they turn over: where they have shrunk to nothing,
+// or their arcs have become half a turn.
 template <class Formula>
 class VekSweepEquation : public VekFormulaEquation<Formula> {
  public:

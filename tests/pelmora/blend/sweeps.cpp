@@ -9,6 +9,7 @@
 #include "SplineSurface.h"
 #include "VekCircle.h"
 #include "VekIPGMConnectTool.h"
+#include "VekLaw.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
@@ -18,6 +19,7 @@
 #include "VekSurface.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
+#include "pelmora/blend/VekVariableSweepCircleTool.h"
 #include "pelmora/factories/BlendFactories.h"
 
 namespace {
@@ -41,7 +43,7 @@ struct Model : BlendModel {
 
 // In every section the circle that touches the surface passes through the guide, and the blend is a part of it.
 void ExpectSwept(const BlendPiece& blend, VekSurface* surface, int side, VekCurve* guide, VekCurve* spine,
-                 const std::function<double(double)>& radius) {
+                 const std::function<double(const VekMathPoint&)>& radius) {
   constexpr int kSections = 50;
   const double resolution = surface->GetToleranceObject().Resolution();
   VekCrvParam ends[2];
@@ -62,7 +64,7 @@ void ExpectSwept(const BlendPiece& blend, VekSurface* surface, int side, VekCurv
     EXPECT_NEAR((P - B) * along, 0, resolution) << k;
     EXPECT_NEAR((A - B) * along, 0, resolution) << k;
     VekMathVector up = (normal - along * (along * normal)) * side;
-    const double size = radius(onSpine.GetParam());
+    const double size = radius(B);
     const VekMathPoint centre = P + up * (size / up.Norm());
     EXPECT_NEAR(centre.DistanceTo(A), size, resolution) << k;
     const VekMathVector middle = (P - centre) + (A - centre);  // null for half a circle
@@ -101,7 +103,7 @@ TEST(CircleSweep, PassesThroughLinesAndCirclesAbovePlanes) {
           model.Blend(model.Sweep(floor, 1, guide, along, const_cast<VekSweepCircleTool&>(tool)));
       EXPECT_EQ(blends.size(), 2u);  // on both sides of the guide
       for (const BlendPiece& blend : blends) {
-        ExpectSwept(blend, floor, 1, guide, along, [=](double) { return 10 * scale; });
+        ExpectSwept(blend, floor, 1, guide, along, [=](const VekMathPoint&) { return 10 * scale; });
         for (const VekGeometry* const border : blend.borders) EXPECT_NE(border, nullptr);
       }
     }
@@ -117,7 +119,7 @@ TEST(CircleSweep, EndsWhereItsSectionsTurnOver) {
   const std::vector<BlendPiece> blends = model.Blend(model.Sweep(floor, 1, guide, guide, tool));
   ASSERT_EQ(blends.size(), 2u);
   for (const BlendPiece& blend : blends) {
-    ExpectSwept(blend, floor, 1, guide, guide, [](double) { return 10; });
+    ExpectSwept(blend, floor, 1, guide, guide, [](const VekMathPoint&) { return 10; });
     VekCrvParam ends[2];
     int orientation;
     blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
@@ -143,7 +145,8 @@ TEST(CircleSweep, RunsOnFreeFormSurfacesAndFromGivenStarts) {
   VekSweepCircleTool tool(12);
   const std::vector<BlendPiece> blends = model.Blend(model.Sweep(hills, 1, guide, spine, tool));
   ASSERT_EQ(blends.size(), 2u);
-  for (const BlendPiece& blend : blends) ExpectSwept(blend, hills, 1, guide, spine, [](double) { return 12; });
+  for (const BlendPiece& blend : blends)
+    ExpectSwept(blend, hills, 1, guide, spine, [](const VekMathPoint&) { return 12; });
 
   // A rough start is brought onto one of them, across a place of the spine, and the blend through it is made.
   const std::unique_ptr<VekConnect> other = model.Sweep(hills, 1, guide, spine, tool);
@@ -154,6 +157,39 @@ TEST(CircleSweep, RunsOnFreeFormSurfacesAndFromGivenStarts) {
   EXPECT_EQ(start[3], 45);
   other->Run();
   ASSERT_EQ(other->GetNumberOfResults(), 1);
+}
+
+// The radius grows along a line of its own, from 8 to 13.
+TEST(CircleSweep, MayHaveARadiusThatVaries) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const guide = model.Line({-45, 0, 7}, {45, 0, 7});
+  VekCurve* const sizes = model.Line({-40, -30, 0}, {60, -30, 0});
+  double ends[2];
+  sizes->GetLimits().GetExtremities(ends[0], ends[1]);
+  VekLaw* const radius = model.factory->CreateLinearLaw(0, 8, 1, 13);
+  VekLaw* const mapping = model.factory->CreateLinearLaw(ends[0], 0, ends[1], 1);
+  for (VekCurve* const spine : {model.Line({-60, 20, 5}, {60, 20, 5}), guide, sizes}) {
+    VekVariableSweepCircleTool tool(model.newest, sizes, radius, mapping);
+    const std::vector<BlendPiece> blends = model.Blend(model.Sweep(floor, 1, guide, spine, tool));
+    ASSERT_EQ(blends.size(), 2u);
+    for (const BlendPiece& blend : blends) {
+      const auto expected = [](const VekMathPoint& at) { return 8 + 5 * (at.GetX() + 40) / 100; };
+      ExpectSwept(blend, floor, 1, guide, spine, expected);
+      // From the beginning of the sizes to the end of the guide.
+      VekCrvParam range[2];
+      int orientation;
+      blend.piece->GetSupportCurveLimits(range[0], range[1], orientation, 1);
+      EXPECT_NEAR(guide->EvalPoint(range[0]).GetX(), -40, 1e-3);
+      EXPECT_NEAR(guide->EvalPoint(range[1]).GetX(), 45, 1e-3);
+      double found;
+      VekCrvParam onSizes;
+      blend.piece->Report(1, range[1], 3, onSizes);
+      EXPECT_NEAR(sizes->EvalPoint(onSizes).GetX(), 45, 1e-3);
+      blend.piece->GetFilletRadius(3, onSizes, found);
+      EXPECT_NEAR(found, expected(guide->EvalPoint(range[1])), 1e-3);
+    }
+  }
 }
 
 TEST(CircleSweep, CanBeReplayed) {
