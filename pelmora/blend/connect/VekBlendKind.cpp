@@ -19,11 +19,13 @@
 #include "VekOzmOutput.h"
 #include "VekRollingEdgeComputer.h"
 #include "VekSweepCircle.h"
+#include "VekSweepSegment.h"
 #include "VekTriTangentBall.h"
 #include "VekTriTangentFillet.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
+#include "pelmora/blend/VekSweepSegmentTool.h"
 #include "pelmora/blend/VekTritangentFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/blend/VekVariableSweepCircleTool.h"
@@ -147,7 +149,11 @@ constexpr VekBlendKind kKinds[] = {
      "HoldCurve Chamfer Generic D2 Connect (CrvSur)."},
     {kCrvSur, VekHoldCurveChamferApproxD2ToolType, "VekHoldCurveComputer",
      "HoldCurve Chamfer Approx D2 Connect (CrvSur)."},
-    {kSurCrvCrv, VekSweepSegmentToolType, "VekSweepSegmentCrvSurComputer"},
+    Make<VekSweepSegmentTool, VekSweepSegmentCrvSurComputer, VekConnectCutter, VekSweepSegmentPiece>(
+        {.supports = kSurCrvCrv,
+         .toolType = VekSweepSegmentToolType,
+         .name = "VekSweepSegmentCrvSurComputer",
+         .layout = &VekSweepSegmentCrvSurComputer::kLayout}),
     Make<VekSweepCircleTool, VekSweepCircleComputer, VekConnectCutter, VekSweepCirclePiece>(
         {.supports = kSurCrvCrv,
          .toolType = VekSweepCircleToolType,
@@ -159,7 +165,11 @@ constexpr VekBlendKind kKinds[] = {
          .name = "VekVariableSweepCircleCrvSurComputer",
          .layout = &VekSweepCircleComputer::kVariableLayout}),
     {kSurCrvCrv, VekDraftBothSidesToolType, "VekDraftBothSidesCrvCrvComputer"},
-    {kSurSurCrv, VekSweepSegmentToolType, "VekSweepSegmentSurSurComputer"},
+    Make<VekSweepSegmentTool, VekSweepSegmentSurSurComputer, VekConnectCutter, VekSweepSegmentPiece>(
+        {.supports = kSurSurCrv,
+         .toolType = VekSweepSegmentToolType,
+         .name = "VekSweepSegmentSurSurComputer",
+         .layout = &VekSweepSegmentSurSurComputer::kLayout}),
     Make<VekTritangentFilletTool, VekTriTangentBall, VekConnectCutter, VekTriTangentBallPiece>(
         {.supports = kSurSurSur,
          .toolType = VekTritangentFilletToolType,

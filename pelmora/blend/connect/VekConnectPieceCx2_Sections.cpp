@@ -1,4 +1,4 @@
-// The sections of a piece, where they are arcs.
+// The sections of a piece, where they are arcs or segments.
 
 #include <cmath>
 
@@ -6,6 +6,7 @@
 #include "VekBlendLayout.h"
 #include "VekCircle.h"
 #include "VekGeoFactory.h"
+#include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
@@ -36,12 +37,22 @@ void VekConnectPieceCx2::GetFilletRadius(int support, const VekCrvParam& param, 
 void VekConnectPieceCx2::CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support,
                                      int first, int second) {
   constexpr const char* kOperation = "VekConnectPieceCx2::CreateCurve";
-  if (layout_.angle < 0) VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, kOperation);
+  if (layout_.angle < 0 && layout_.centre >= 0)
+    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, kOperation);
   FindFace(first, second, kOperation);
   section = nullptr;
   double track, radius;
-  ReportCI(support, param, track), GetFilletRadius(support, param, radius);
+  ReportCI(support, param, track);
   const std::vector<double> row = EvalRow(track);
+  if (layout_.centre < 0) {
+    const VekMathPoint ends[2] = {VekMathPoint() + ReadVector(row, layout_.contacts[first].point),
+                                  VekMathPoint() + ReadVector(row, layout_.contacts[second].point)};
+    if (ends[0].DistanceTo(ends[1]) <= factory_->GetResolution()) return;
+    section = factory_->CreateLine(ends[0], ends[1]);
+    limits = section->GetLimits();
+    return;
+  }
+  GetFilletRadius(support, param, radius);
   const VekMathVector centre = ReadVector(row, layout_.centre),
                       from = ReadVector(row, layout_.contacts[first].point) - centre;
   VekMathVector to = ReadVector(row, layout_.contacts[second].point) - centre;
@@ -72,10 +83,11 @@ VekMathVector VekConnectPieceCx2::FindHalfTurnSide(double track, const VekMathVe
 }
 
 bool VekConnectPieceCx2::HasCoincidentPoints() const {
-  if (!AreSurfaces() || layout_.angle < 0) return false;
+  if (!AreSurfaces() || (layout_.angle < 0 && layout_.centre >= 0)) return false;
   const double *const first = arc_->points[0], *const last = arc_->points[arc_->GetNumberOfRows() - 1];
   for (const int column : {layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre})
-    if (!((VekMathVector(last + column) - VekMathVector(first + column)).Norm() < factory_->GetResolution()))
+    if (column >= 0 &&
+        !((VekMathVector(last + column) - VekMathVector(first + column)).Norm() < factory_->GetResolution()))
       return false;
   return true;
 }

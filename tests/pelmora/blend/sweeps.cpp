@@ -8,17 +8,21 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
+#include "VekCylinder.h"
 #include "VekIPGMConnectTool.h"
 #include "VekLaw.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfLongs.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
-#include "VekSurface.h"
+#include "VekSphere.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
+#include "pelmora/blend/VekSweepSegmentTool.h"
 #include "pelmora/blend/VekVariableSweepCircleTool.h"
 #include "pelmora/factories/BlendFactories.h"
 
@@ -30,6 +34,12 @@ struct Model : BlendModel {
   VekCurve* Ring(double radius, double height, double end = Vek2PI) {
     return factory->CreateCircle(
         radius, VekMathPlane(VekMathPoint(0, 0, height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, end);
+  }
+  VekSurface* Bar(const VekMathPoint& from, const VekMathPoint& to, double radius) {
+    const VekMathVector axis = to - from;
+    return factory->CreateCylinder(
+        VekMathAxis(from, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)), radius, 0,
+        axis.Norm(), 0, Vek2PI);
   }
   std::unique_ptr<VekConnect> Sweep(VekSurface* surface, int side, VekCurve* guide, VekCurve* spine,
                                     VekConnectTool& tool) {
@@ -82,6 +92,111 @@ void ExpectSwept(const BlendPiece& blend, VekSurface* surface, int side, VekCurv
 }
 
 }  // namespace
+
+// The tangents from each place of a line to a round bar below it.
+TEST(SegmentSweep, TouchesASurfaceAndEndsOnACurve) {
+  for (const double scale : {1., 0.01, 1000.}) {
+    Model model(scale);
+    const auto at = [=](double x, double y, double z) { return VekMathPoint(x * scale, y * scale, z * scale); };
+    VekSurface* const bar = model.Bar(at(0, 0, 0), at(80, 0, 0), 5 * scale);
+    VekCurve* const guide = model.Line(at(10, 0, 13), at(70, 0, 13));
+    VekSweepSegmentTool tool;
+    for (const int side : {1, -1}) {
+      const std::vector<BlendPiece> blends = model.Blend(model.Sweep(bar, side, guide, guide, tool));
+      ASSERT_EQ(blends.size(), 2u);
+      for (const BlendPiece& blend : blends) {
+        // 5, 12, 13: the contact stands 25/13 above the axis.
+        for (const double x : {10., 33., 70.}) {
+          VekSurParam onBlend;
+          const double y = 5 * 12 / 13., z = 25 / 13.;
+          const bool isHere = blend.surface->InvertPoint(at(x, y, z), onBlend) != 0;
+          EXPECT_NE(isHere, blend.surface->InvertPoint(at(x, -y, z), onBlend) != 0) << x;
+          EXPECT_TRUE(blend.surface->InvertPoint(at(x, 0, 13), onBlend)) << x;
+          VekMathVector normal, own;
+          VekSurParam onBar;
+          ASSERT_TRUE(bar->InvertPoint(at(x, isHere ? y : -y, z), onBar) &&
+                      blend.surface->InvertPoint(at(x, isHere ? y : -y, z), onBlend));
+          ASSERT_TRUE(bar->EvalNormal(onBar, normal) && blend.surface->EvalNormal(onBlend, own));
+          EXPECT_GT(normal * own * side * blend.orientation, 1 - 1e-7);
+        }
+        for (const VekGeometry* const border : blend.borders) EXPECT_NE(border, nullptr);
+        VekCurve* section;
+        VekCrvLimits limits;
+        blend.piece->CreateCurve(section, limits, guide->CreateParam(guide->GetLimits().GetLowParam()), 1);
+        EXPECT_NEAR(section->EvalPoint(limits.GetLow()).DistanceTo(section->EvalPoint(limits.GetHigh())), 12 * scale,
+                    1e-3 * scale);
+      }
+    }
+  }
+}
+
+// A belt around two bars, outside and crossed.
+TEST(SegmentSweep, TouchesTwoSurfaces) {
+  Model model;
+  VekSurface* const bars[2] = {model.Bar({0, 0, 0}, {80, 0, 0}, 5), model.Bar({0, 30, 0}, {80, 30, 0}, 3)};
+  VekSweepSegmentTool tool;
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  const std::vector<BlendPiece> blends = model.Blend(std::unique_ptr<VekConnect>(CreateConnect(
+      model.factory, model.newest, bars[0], 1, bars[1], 1, model.Line({10, 0, 9}, {70, 0, 9}), itf, VekSkillUnrun)));
+  ASSERT_EQ(blends.size(), 4u);
+  double lengths = 0;
+  for (const BlendPiece& blend : blends) {
+    VekCrvParam ends[2];
+    int orientation;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 2);
+    VekCurve* section;
+    VekCrvLimits limits;
+    blend.piece->CreateCurve(section, limits, ends[0], 2);
+    lengths += section->EvalPoint(limits.GetLow()).DistanceTo(section->EvalPoint(limits.GetHigh()));
+    VekMathVector along = section->EvalFirstDeriv(limits.GetLow());
+    for (const VekMathPoint& end : {section->EvalPoint(limits.GetLow()), section->EvalPoint(limits.GetHigh())}) {
+      const VekMathVector arm = end - VekMathPoint(end.GetX(), end.GetY() < 15 ? 0 : 30, 0);
+      EXPECT_NEAR(arm * along, 0, 1e-3);
+      VekSurParam onBlend;
+      EXPECT_TRUE(blend.surface->InvertPoint(end, onBlend));
+    }
+  }
+  EXPECT_NEAR(lengths, 2 * (std::sqrt(900 - 4) + std::sqrt(900 - 64)), 1e-2);
+  const std::unique_ptr<VekConnect> none(CreateConnect(model.factory, model.newest, bars[0], 1,
+                                                       model.Plane({0, 20, 0}, {1, 20, 0}, {0, 20, 1}, 0, -50, 80, 50),
+                                                       1, model.Line({10, 0, 9}, {70, 0, 9}), itf, VekSkillRunNow));
+  EXPECT_EQ(none->GetNumberOfResults(), 0);
+  itf->Release();
+}
+
+// A ring above a ball: the tangents that reach the ball beyond its axis run back there while the ring goes on.
+TEST(SegmentSweep, TwistsBeyondTheCentreOfItsSpine) {
+  Model model;
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 5);
+  VekCurve* const ring = model.Ring(3, 20, 2);
+  VekSweepSegmentTool tool;
+  const std::vector<BlendPiece> blends = model.Blend(model.Sweep(ball, 1, ring, ring, tool));
+  ASSERT_EQ(blends.size(), 2u);
+  int twisted = 0;
+  for (const BlendPiece& blend : blends) {
+    VekCrvParam ends[2];
+    int orientation;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
+    VekMathSetOfLongs kinds;
+    VekMathSetOfPointsND zones(2);
+    if (!blend.piece->TwistedSurface(ends[0], ends[1], 1, kinds, zones)) continue;
+    ++twisted;
+    ASSERT_EQ(kinds.GetNumberOfElements(), 1);
+    EXPECT_EQ(kinds.GetFirst(), 1);
+    for (const int i : {0, 1}) EXPECT_NEAR(zones[0][i], ends[i].GetParam(), 1e-3);
+  }
+  EXPECT_EQ(twisted, 1);
+}
+
+TEST(SegmentSweep, CanBeReplayed) {
+  CheckReplay("VekConnectCrvCrvSur", [](bool isFirst) {
+    Model model;
+    VekSweepSegmentTool tool;
+    VekCurve* const guide = model.Line({10, 0, isFirst ? 13. : 14.}, {70, 0, 13});
+    model.Sweep(model.Bar({0, 0, 0}, {80, 0, 0}, 5), 1, guide, guide, tool)->Run();
+  });
+}
 
 TEST(CircleSweep, PassesThroughLinesAndCirclesAbovePlanes) {
   for (const double scale : {1., 0.01, 1000.}) {
