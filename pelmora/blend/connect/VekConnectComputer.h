@@ -119,6 +119,9 @@ class VekConnectComputer : public VekOzmVirtual {
   // wanted.
   bool FindStartBesideEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions, double* x);
 
+  // Behind a run: appends the unknowns of all sections whose plane holds the place. The supports are surfaces.
+  void FindSectionsThrough(const VekMathVector& place, VekMathSetOfPointsND& sections) const;
+
   // For a run in another process: what this computer was told, and what the other one found. After UpdateOutput it is
   // as if it had run itself. Only fillets of constant radius can travel.
   virtual void PrepareStreamInput(VekListPtrVekGeometry& objects, VekOzmStream& stream) const;
@@ -164,6 +167,8 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual void SetupDomain();
   // Those same unknowns, near a place where all before them are known. By default nothing.
   virtual void CompleteUnknowns(double*) const {}
+  // How far a place lies from the plane of the section at x, on one side or the other.
+  virtual double MeasureFromSection(const double* x, const VekMathVector& place) const;
   virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
   // Appends all places inside the domain where a contact stands on a border.
   virtual void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);

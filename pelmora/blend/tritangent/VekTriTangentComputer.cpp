@@ -20,6 +20,13 @@ void VekTriTangentComputer::SetupDomain() {
     domain->SetInterval(kRadius, {tolerance_.Resolution(), factory_->GetMaxRadius()});
 }
 
+// It holds the second support's normal, and leans as much towards the first as towards the third.
+double VekTriTangentComputer::MeasureFromSection(const double* x, const VekMathVector& place) const {
+  const auto normal = [&](int i) { return sides_[i].EvalNormal(x + 2 * i) * sides_[i].GetSide(); };
+  const VekMathVector along = normal(1) ^ (normal(0) - normal(2));
+  return (place - sides_.EvalPoint(1, x)) * along / along.Norm();
+}
+
 // That of the circle through the contacts.
 void VekTriTangentComputer::CompleteUnknowns(double* x) const {
   const VekMathVector middle = sides_.EvalPoint(1, x);

@@ -12,6 +12,7 @@ class VekTriTangentComputer : public VekConnectComputer {
 
  protected:
   void SetupDomain() override;
+  double MeasureFromSection(const double* x, const VekMathVector& place) const override;
   void CompleteUnknowns(double* x) const override;
   // Where a ball that grows on a line of one support meets both others at once.
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
