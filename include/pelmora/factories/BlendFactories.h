@@ -23,6 +23,7 @@ class VekSoftwareConfiguration;
 class VekSurLimits;
 class VekSurParam;
 class VekSurface;
+class VekTriTangentFilletInit;
 class VekTritangentFilletTool;
 class VekVariableFilletTool;
 
@@ -106,6 +107,12 @@ PELMORA_EXPORT VekConnectStartHomotopy* CreateConnectStart(VekGeoFactory*, VekSo
                                                            const VekCrvParam&, int, const VekSurLimits&,
                                                            const VekConnectTool*, VekSkillValue,
                                                            const double* directions = nullptr);
+
+// The start of a fillet between three surfaces, beside two edges; see the class. It runs at once with VekSkillRunNow.
+PELMORA_EXPORT VekTriTangentFilletInit* CreateConnectTriTangent(VekGeoFactory*, const VekPCurve* const* edges /*4*/,
+                                                                const VekCrvParam* places /*4*/,
+                                                                const VekSurLimits* limits /*3*/,
+                                                                const int* sides /*3*/, VekSkillValue);
 
 // One section of a blend; see the class. All come unrun. First beside an edge: a p-curve on each support with a place
 // on it, the side of the support, a sense that does not count, and the limits of the support.

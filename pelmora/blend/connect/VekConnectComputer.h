@@ -119,6 +119,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // wanted.
   bool FindStartBesideEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions, double* x);
 
+  // Moves x, a guess of all unknowns, onto the blend nearby, in the direction across it. False when there is none.
+  bool FindStartNear(double* x);
   // Behind a run: appends the unknowns of all sections whose plane holds the place. The supports are surfaces.
   void FindSectionsThrough(const VekMathVector& place, VekMathSetOfPointsND& sections) const;
 

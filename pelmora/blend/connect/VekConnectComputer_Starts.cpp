@@ -349,6 +349,17 @@ bool VekConnectComputer::HasRegularNormals(const double* x) const {
   return true;
 }
 
+bool VekConnectComputer::FindStartNear(double* x) {
+  SetupRun();
+  double tangent[VekMathImplicitSystem::kMaxUnknowns], offset = 0;
+  sides_.ToSides(x);
+  if (system_->EvalTangent(x, tangent) != VekMathOK) return false;
+  for (int k = 0; k < dimension_; ++k) offset -= tangent[k] * x[k];
+  const bool isFound = system_->SolveSafeOnHyperPlane(domain_, tangent, offset, x) == VekMathOK && IsGoodStart(x);
+  sides_.ToSupports(x);
+  return isFound;
+}
+
 // --- Sections through a place
 
 double VekConnectComputer::MeasureFromSection(const double* x, const VekMathVector& place) const {

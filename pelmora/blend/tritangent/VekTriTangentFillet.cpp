@@ -160,5 +160,5 @@ void VekTriTangentFilletPiece::CreateCurve(VekCurve*& section, VekCrvLimits& lim
       start = VekMathVector(&row[size_t(layout_.contacts[0].point)]) - centre;
   section = factory_->CreateCircle(row[size_t(kRadius)], VekMathPlane(VekMathPoint() + centre, start, middle), 0,
                                    2 * row[size_t(kHalfAngle)]);
-  limits = section->GetLimits();
+  if (section) limits = section->GetLimits();  // it may have shrunk to a point
 }

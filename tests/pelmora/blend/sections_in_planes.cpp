@@ -15,6 +15,7 @@
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectStartInPlaneBase.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekTriTangentFilletInit.h"
 #include "pelmora/blend/VekTritangentFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
 
@@ -119,6 +120,27 @@ TEST(SectionsInPlanes, AreStartsOfBlends) {
     blend->Run();
     EXPECT_EQ(blend->GetNumberOfResults(), 1);
   }
+}
+
+TEST(SectionsInPlanes, LieBesideTwoEdges) {
+  Room room;
+  const VekPCurve* edges[4];
+  VekCrvParam places[4];
+  VekSurface* const surfaces[4] = {room.left, room.floor, room.floor, room.right};
+  for (int i = 0; i < 4; ++i) {
+    const double v = i == 2 ? 20 : 0;
+    edges[i] = room.factory->CreatePLine(surfaces[i]->CreateParam(0, v), surfaces[i]->CreateParam(100, v), surfaces[i]);
+    places[i].SetParam(0.4, edges[i]->GetLimits());
+  }
+  const VekSurLimits limits[3] = {room.left->GetLimits(), room.floor->GetLimits(), room.right->GetLimits()};
+  const int sides[3] = {-1, 1, 1};
+  const std::unique_ptr<VekTriTangentFilletInit> start(
+      CreateConnectTriTangent(room.factory, edges, places, limits, sides, VekSkillRunNow));
+  ASSERT_EQ(start->GetDiagnostic(), 1);
+  double found[7];
+  start->GetStartPoint(found);
+  const double expected[7] = {40, 10, 40, 10, 40, 10, 10};
+  for (int k = 0; k < 7; ++k) EXPECT_NEAR(found[k], expected[k], 1e-6) << k;
 }
 
 TEST(SectionsInPlanes, MayBeMissing) {

@@ -7,9 +7,14 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
+#include "VekCylinder.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
+#include "VekMathConstants.h"
+#include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
+#include "VekPCircle.h"
 #include "VekPLine.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekTritangentFilletTool.h"
@@ -35,6 +40,12 @@ struct Groove : BlendModel {
     const VekMathPoint at(0, side * 5 * s, 0);
     return Plane(at, at + VekMathVector(1, side * parts, 0), at + VekMathVector(0, side * leans, 1), 0, 0, 100 * s,
                  50 * s);
+  }
+  VekEdgeCurve* Edge(VekPCurve* first, VekPCurve* second) {
+    VekMergedCurve* const edge =
+        VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(first);
+    edge->MergeCurve(first, first->GetLimits(), second, second->GetLimits(), nullptr, 1e-3);
+    return edge;
   }
   std::unique_ptr<VekConnect> Fill(const Supports& on) {
     return std::unique_ptr<VekConnect>(CreateConnect(factory, newest, on[0].surface, on[0].side, on[1].surface,
@@ -66,6 +77,8 @@ void ExpectTouching(const BlendPiece& blend, const Supports& on) {
     VekCurve* section;
     VekCrvLimits limits;
     blend.piece->CreateCurve(section, limits, at, 0);
+    if (!section && (k == 0 || k == kSections)) continue;  // the supports touch there
+    ASSERT_NE(section, nullptr) << k;
     VekMathPoint centre;
     static_cast<VekCircle*>(section)->GetCenter(centre);
     double radius;
@@ -207,6 +220,44 @@ TEST(TriTangentFillets, BeginAtGivenStarts) {
   }
 }
 
+// Two posts on a floor touch: there is a blend on either side, and the edges around the posts say which one is meant.
+TEST(TriTangentFillets, LieBesideGivenEdges) {
+  Groove model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  const auto post = [&](double x) {
+    return model.factory->CreateCylinder(
+        VekMathAxis({x, 0, 0}, VekMathVector(-x, 0, 0), VekMathVector(0, -x, 0), VekMathVector(0, 0, 1)), 10, 0, 50, -3,
+        3);
+  };
+  VekSurface* const posts[2] = {post(-10), post(10)};
+  const Supports on = {model.Towards(posts[0], {1, 0, 0}), {floor, 1}, model.Towards(posts[1], {-1, 0, 0})};
+  EXPECT_EQ(model.Blend(model.Fill(on)).size(), 2u);
+
+  VekEdgeCurve* edges[2];
+  for (const int i : {0, 1}) {
+    VekPLine* const onPost =
+        model.factory->CreatePLine(posts[i]->CreateParam(-30, 0), posts[i]->CreateParam(30, 0), posts[i]);
+    const double turn = i * VekPI;  // each begins opposite to the other post
+    VekPCircle* const onFloor =
+        model.factory->CreatePCircle(10, floor->CreateParam(20 * i - 10, 0), turn - 3, turn + 3, floor);
+    edges[i] = model.Edge(onPost, onFloor);
+  }
+  for (const int side : {1, -1}) {
+    std::unique_ptr<VekConnect> blend = model.Fill(on);
+    const double middle = edges[0]->GetLimits().GetLowParam() + 30;
+    const VekCrvLimits half(std::min(middle, middle + 20 * side), std::max(middle, middle + 20 * side),
+                            edges[0]->GetParamReference());
+    const VekCrvLimits whole = edges[1]->GetLimits();
+    blend->SetCommonCurves(1, 1, &edges[0], &edges[1], &half, &whole);
+    const std::vector<BlendPiece> blends = model.Blend(std::move(blend));
+    ASSERT_EQ(blends.size(), 1u);
+    ExpectTouching(blends[0], on);
+    VekSurParam inside;
+    inside.SetParam(0.5, 0.5, blends[0].surface->GetLimits());
+    EXPECT_GT(blends[0].surface->EvalPoint(inside).GetY() * side, 0);
+  }
+}
+
 // A floor that ends before the walls grows, when it is marked.
 TEST(TriTangentFillets, RunOnBeyondMarkedSupports) {
   Groove model;
@@ -230,8 +281,19 @@ TEST(TriTangentFillets, RunOnBeyondMarkedSupports) {
 TEST(TriTangentFillets, CanBeReplayed) {
   CheckReplay("VekConnectTriTangent", [](bool isFirst) {
     Groove model;
-    const Supports on = {model.Towards(model.Wall(-1, 0, 0), {0, 1, 0}), model.Towards(model.Floor(), {0, 0, 1}),
+    VekSurface* const floor = model.Floor();
+    const Supports on = {model.Towards(model.Wall(-1, 0, 0), {0, 1, 0}),
+                         {floor, 1},
                          model.Towards(model.Wall(1, isFirst ? 0 : 0.1, 0), {0, -1, 0})};
-    model.Fill(on)->Run();
+    VekEdgeCurve* edges[2];
+    for (const int i : {0, 1}) {
+      VekSurface* const wall = on[size_t(2 * i)].surface;
+      const double y = 10 * i - 5;
+      edges[i] = model.Edge(model.factory->CreatePLine(wall->CreateParam(0, 0), wall->CreateParam(100, 0), wall),
+                            model.factory->CreatePLine(floor->CreateParam(0, y), floor->CreateParam(100, y), floor));
+    }
+    const std::unique_ptr<VekConnect> blend = model.Fill(on);
+    if (isFirst) blend->SetCommonCurves(1, 1, &edges[0], &edges[1], nullptr, nullptr);
+    blend->Run();
   });
 }
