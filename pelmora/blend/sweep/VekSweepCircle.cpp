@@ -77,11 +77,6 @@ std::unique_ptr<VekConnectEquation> VekVariableSweepCircleComputer::CreateEquati
 
 // --- The surface
 
-VekSweepCirclePiece::VekSweepCirclePiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                                         const VekBlendKind& kind, const VekConnectSupport* supports,
-                                         const VekConnectTool& tool, int configuration, VekBlendArc arc)
-    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)) {}
-
 VekSurface* VekSweepCirclePiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateSweepCircleSurface(
       rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre,

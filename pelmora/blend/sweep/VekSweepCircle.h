@@ -1,7 +1,7 @@
 #pragma once
 
 #include "VekSweepComputer.h"
-#include "pelmora/blend/VekConnectPieceCx2.h"
+#include "VekSweepPiece.h"
 
 class VekMathFunctionX;
 class VekSweepCircleTool;
@@ -34,11 +34,9 @@ class VekVariableSweepCircleComputer : public VekSweepComputer {
   const VekMathFunctionX* const law_;
 };
 
-class VekSweepCirclePiece : public VekConnectPieceCx2 {
+class VekSweepCirclePiece : public VekSweepPiece {
  public:
-  VekSweepCirclePiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
-                      const VekConnectSupport* supports, const VekConnectTool& tool, int configuration,
-                      VekBlendArc arc);
+  using VekSweepPiece::VekSweepPiece;
 
  protected:
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;

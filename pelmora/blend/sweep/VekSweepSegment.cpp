@@ -74,11 +74,6 @@ bool VekSweepSegmentSurSurComputer::IsSearchAllowed() const {
 
 // --- Pieces
 
-VekSweepSegmentPiece::VekSweepSegmentPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                                           const VekBlendKind& kind, const VekConnectSupport* supports,
-                                           const VekSweepSegmentTool& tool, int configuration, VekBlendArc arc)
-    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)) {}
-
 VekSurface* VekSweepSegmentPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {
   VekSweepSegmentSurfaceCreationData data;
   data.params = &rows.params, data.values = &rows.points, data.d1 = &rows.d1, data.d2 = &rows.d2;
@@ -102,37 +97,18 @@ double VekSweepSegmentPiece::EvalSpeed(int contact, double track) const {
 
 bool VekSweepSegmentPiece::RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
                                              VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
-  constexpr int kSteps = 16, kHalvings = 40;  // between two rows, and of a step
   double t0, t1;
   ReportCI(support, start, t0), ReportCI(support, end, t1);
   if (t1 < t0) std::swap(t0, t1);
-  std::vector<double> places = {t0};
-  for (int row = 0; row + 1 < arc_->GetNumberOfRows(); ++row)
-    for (int k = 0; k < kSteps; ++k)
-      if (const double t = std::lerp(arc_->GetParam(row), arc_->GetParam(row + 1), double(k) / kSteps);
-          t > t0 && t < t1)
-        places.push_back(t);
-  places.push_back(t1);
   bool isTwisted = false;
-  for (int contact = 0; contact < 2; ++contact) {
-    double from = t0;
-    for (size_t i = 1; i < places.size(); ++i) {
-      double low = places[i - 1], high = places[i];
-      const bool runsBack = EvalSpeed(contact, low) < 0, isLast = i + 1 == places.size();
-      if (runsBack == (EvalSpeed(contact, high) < 0) && !isLast) continue;
-      for (int k = 0; k < kHalvings && !isLast; ++k) {
-        const double middle = 0.5 * (low + high);
-        ((EvalSpeed(contact, middle) < 0) == runsBack ? low : high) = middle;
-      }
-      if (runsBack) {
-        VekCrvParam ends[2];
-        ReportOnTrack(from, support, ends[0]), ReportOnTrack(high, support, ends[1]);
-        const double zone[2] = {ends[0].GetParam(), ends[1].GetParam()};
-        kinds.AddElement(contact == 0 ? VekBlendFirstTwists : VekBlendSecondTwists), zones.AddPoint(zone);
-        isTwisted = true;
-      }
-      from = high;
+  for (int contact = 0; contact < 2; ++contact)
+    for (const Stretch& stretch : FindSigns(t0, t1, [=, this](double t) { return EvalSpeed(contact, t); })) {
+      if (stretch.sign >= 0) continue;
+      VekCrvParam ends[2];
+      ReportOnTrack(stretch.start, support, ends[0]), ReportOnTrack(stretch.end, support, ends[1]);
+      const double zone[2] = {ends[0].GetParam(), ends[1].GetParam()};
+      kinds.AddElement(contact == 0 ? VekBlendFirstTwists : VekBlendSecondTwists), zones.AddPoint(zone);
+      isTwisted = true;
     }
-  }
   return isTwisted;
 }

@@ -1,9 +1,7 @@
 #pragma once
 
 #include "VekSweepComputer.h"
-#include "pelmora/blend/VekConnectPieceCx2.h"
-
-class VekSweepSegmentTool;
+#include "VekSweepPiece.h"
 
 // Marches segments that leave a surface tangentially and end on a curve.
 class VekSweepSegmentCrvSurComputer : public VekSweepComputer {
@@ -28,11 +26,9 @@ class VekSweepSegmentSurSurComputer : public VekSweepComputer {
   bool IsSearchAllowed() const override;  // a plane is touched all along a segment or not at all
 };
 
-class VekSweepSegmentPiece : public VekConnectPieceCx2 {
+class VekSweepSegmentPiece : public VekSweepPiece {
  public:
-  VekSweepSegmentPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
-                       const VekBlendKind& kind, const VekConnectSupport* supports, const VekSweepSegmentTool& tool,
-                       int configuration, VekBlendArc arc);
+  using VekSweepPiece::VekSweepPiece;
   // A contact runs back where it lies beyond the line in which neighbouring sections would meet.
   bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
                          VekMathSetOfPointsND& zones) const override;

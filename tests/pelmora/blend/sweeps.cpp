@@ -9,6 +9,7 @@
 #include "SplineSurface.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
+#include "VekError.h"
 #include "VekIPGMConnectTool.h"
 #include "VekLaw.h"
 #include "VekLine.h"
@@ -141,6 +142,7 @@ TEST(SegmentSweep, TouchesTwoSurfaces) {
       model.factory, model.newest, bars[0], 1, bars[1], 1, model.Line({10, 0, 9}, {70, 0, 9}), itf, VekSkillUnrun)));
   ASSERT_EQ(blends.size(), 4u);
   double lengths = 0;
+  int crossings = 0;
   for (const BlendPiece& blend : blends) {
     VekCrvParam ends[2];
     int orientation;
@@ -148,6 +150,9 @@ TEST(SegmentSweep, TouchesTwoSurfaces) {
     VekCurve* section;
     VekCrvLimits limits;
     blend.piece->CreateCurve(section, limits, ends[0], 2);
+    int areOnOneSide;
+    blend.piece->GetCaracteristicInformation(19, &areOnOneSide);
+    crossings += areOnOneSide == -1;
     lengths += section->EvalPoint(limits.GetLow()).DistanceTo(section->EvalPoint(limits.GetHigh()));
     VekMathVector along = section->EvalFirstDeriv(limits.GetLow());
     for (const VekMathPoint& end : {section->EvalPoint(limits.GetLow()), section->EvalPoint(limits.GetHigh())}) {
@@ -157,6 +162,7 @@ TEST(SegmentSweep, TouchesTwoSurfaces) {
       EXPECT_TRUE(blend.surface->InvertPoint(end, onBlend));
     }
   }
+  EXPECT_EQ(crossings, 2);
   EXPECT_NEAR(lengths, 2 * (std::sqrt(900 - 4) + std::sqrt(900 - 64)), 1e-2);
   const std::unique_ptr<VekConnect> none(CreateConnect(model.factory, model.newest, bars[0], 1,
                                                        model.Plane({0, 20, 0}, {1, 20, 0}, {0, 20, 1}, 0, -50, 80, 50),
@@ -187,6 +193,32 @@ TEST(SegmentSweep, TwistsBeyondTheCentreOfItsSpine) {
     for (const int i : {0, 1}) EXPECT_NEAR(zones[0][i], ends[i].GetParam(), 1e-3);
   }
   EXPECT_EQ(twisted, 1);
+}
+
+TEST(CircleSweep, TellsHowItsSectionsLie) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const guide = model.Line({-50, 0, 8}, {50, 0, 8});
+  VekSweepCircleTool tool(10);
+  int sides = 0;
+  for (const BlendPiece& blend : model.Blend(model.Sweep(floor, 1, guide, model.Line({-50, 0, 0}, {50, 0, 0}), tool))) {
+    int summary, side;
+    double length, toSpine;
+    const int* signs;
+    VekMathSetOfPointsND places(1);
+    blend.piece->GetCaracteristicInformation(1, &summary), blend.piece->GetCaracteristicInformation(2, &side);
+    blend.piece->GetCaracteristicInformation(3, &length), blend.piece->GetCaracteristicInformation(6, &toSpine);
+    blend.piece->GetCaracteristicInformation(4, &places), blend.piece->GetCaracteristicInformation(5, &signs);
+    EXPECT_EQ(summary, 1);  // the floor does not bend
+    ASSERT_EQ(places.GetNumberOfPoints(), 2);
+    EXPECT_EQ(signs[0], 1);
+    EXPECT_EQ(std::abs(side), 1);
+    sides += side;
+    EXPECT_NEAR(length, std::sqrt(2 * 10 * 8), 1e-3);
+    EXPECT_NEAR(toSpine, std::sqrt(8 * 12), 1e-3);
+    EXPECT_THROW(blend.piece->GetCaracteristicInformation(11, &summary), VekError::ThrowSmartPtr);
+  }
+  EXPECT_EQ(sides, 0);  // one blend on either side of the guide
 }
 
 TEST(SegmentSweep, CanBeReplayed) {
