@@ -22,6 +22,23 @@ class VekSweepEquation : public VekFormulaEquation<Formula> {
  public:
   using VekFormulaEquation<Formula>::VekFormulaEquation;
 
+  // Where the spine's plane touches a surface, which has no section there, at poles, and where a section is half a
+  // turn.
+  int IsSingularPoint(const double* x) override {
+    constexpr double kParallelSine = 1e-3;
+    const VekBlendSides& sides = this->formula_.sides;
+    VekMathVector spine[2];
+    sides[2].EvalCurve(x[sides.GetParam(2)], spine, 1);
+    for (int i = 0; i < 2; ++i) {
+      if (!sides[i].GetSurface()) continue;
+      VekBlendContact contact;
+      sides[i].Eval(x + sides.GetParam(i), false, contact);
+      if (!contact.isRegular || (contact.N ^ spine[1]).Norm() <= kParallelSine * spine[1].Norm()) return 1;
+    }
+    const double chord = (sides.EvalPoint(1, x) - sides.EvalPoint(0, x)).Norm();
+    return chord > this->nullLength_ && std::fabs(EvalReach(x)) <= kParallelSine * chord;
+  }
+
   using VekConnectEquation::EvalConstraint;
   void EvalConstraint(const double* x, double& g) override {
     g = kept_ == 0 ? this->nullLength_ : kept_ * EvalReach(x);

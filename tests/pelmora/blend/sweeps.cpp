@@ -274,8 +274,21 @@ TEST(CircleSweep, EndsWhereItsSectionsTurnOver) {
     // The section lies across the guide, which leans by 1 in 2.
     EXPECT_NEAR(guide->EvalPoint(ends[1]).GetZ(), 20 * std::sqrt(0.8), 1e-3);
   }
-  VekCurve* const level = model.Line({-50, 0, 20}, {50, 0, 20});
-  EXPECT_TRUE(model.Blend(model.Sweep(floor, 1, level, level, tool)).empty());
+}
+
+// Just twice the radius above the floor there is none; also where all is turned, and rounding decides.
+TEST(CircleSweep, NeedsMoreThanHalfItsGuidesHeight) {
+  for (const VekMathVector& up : {VekMathVector(0, 0, 1), VekMathVector(0.6, 0.48, 0.64)}) {
+    Model model;
+    const VekMathVector u(0.8, -0.36, -0.48), v = up ^ u;
+    const VekMathPoint origin(3, 5, 7), u1 = origin + (up[2] == 1 ? VekMathVector(1, 0, 0) : u),
+                                        v1 = origin + (up[2] == 1 ? VekMathVector(0, 1, 0) : v);
+    VekSurface* const floor = model.Plane(origin, u1, v1, -50, -50, 50, 50);
+    VekCurve* const guide = model.Line(origin + up * 20 + (u1 - origin) * -40, origin + up * 20 + (u1 - origin) * 40);
+    VekSweepCircleTool fits(10), wider(10.002);
+    EXPECT_TRUE(model.Blend(model.Sweep(floor, 1, guide, guide, fits)).empty());
+    EXPECT_EQ(model.Blend(model.Sweep(floor, 1, guide, guide, wider)).size(), 2u);
+  }
 }
 
 TEST(CircleSweep, RunsOnFreeFormSurfacesAndFromGivenStarts) {
