@@ -5,30 +5,9 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/BlendFactories.h"
 
-[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
-                                        const VekSurface*, int, const VekSurface*, int, VekIPGMConnectTool*,
-                                        VekSkillValue) {
-  VekNotBuiltYet("VekConnectTriTangentCx2");
-}
-[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
-                                        const VekSurface*, int, const VekSurface*, int, VekSkillValue) {
-  VekNotBuiltYet("VekConnectTriTangentCx2");
-}
 [[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekSurface*,
                                         const VekSurface*, VekIPGMConnectTool*, int, int, VekSkillValue) {
   VekNotBuiltYet("VekConnectDraftBothSides");
-}
-[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
-                                        const VekSurface*, int, const VekCurve*, VekIPGMConnectTool*, VekSkillValue) {
-  VekNotBuiltYet("VekConnectCrvSurSurCx2");
-}
-[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
-                                        const VekCurve*, const VekCurve*, VekIPGMConnectTool*, VekSkillValue) {
-  VekNotBuiltYet("VekConnectCrvCrvSurCx2");
-}
-[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekCurve*,
-                                        const VekCurve*, VekIPGMConnectTool*, VekSkillValue) {
-  VekNotBuiltYet("VekConnectCrvCrvSurCx2");
 }
 [[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
                                         const VekPCurve*, short, short, const VekPCurve*, short, short, unsigned char,

@@ -56,7 +56,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   static constexpr int kMakeOnly = 1303, kBordersOnGiven = 4;
   // The surface between two places, and the borders asked for by `flags` in the order of Border, each a curve on the
   // surface, or a point where it has shrunk; the others become null. Who asks for none needs no array. Of another pair
-  // of supports than 0 and 1, these stand for the pair, in the kind's order. `status` answers the surface's
+  // of supports than 0 and 1, these stand for the pair, in the kind's order; a surface that touches a support between
+  // its own two is that of all pairs of these. `status` answers the surface's
   // orientation: +1 when its normal at the first support has the sense of that support's, turned to the blend's side.
   //
   // The first surface is kept: later calls answer it again and only make borders, of which those on the supports are
@@ -91,7 +92,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void GetSupportContact(int support, VekGeometry*& contact, int& orientation);
   // The contact on the surface itself, the piece's, or the support that is a curve; null where the contact is a point.
   VekCurve* GetGuide(int support) const;
-  // +1 when the blend lies on the left of the contact, seen with the support's normal turned to the blend's side.
+  // +1 when the blend lies on the left of the contact, seen with the support's normal turned to the blend's side;
+  // 0 when it lies on both sides.
   int GetContactOrientation(int support) const;
   // The place on the contact of support `to` that lies across the blend. Nothing is written where one of the contacts
   // is a point.
@@ -211,6 +213,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // The surface of these rows, that of the layout's face with this number; `orientation` as for CreateSurface. Null
   // only when the rows make none.
   virtual VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) = 0;
+  // Where these rows touch the support between those of their face, as a curve on the surface.
+  virtual VekPCurve* CreateInnerBorder(VekSurface*, const VekBlendArc& /*rows*/) const { return nullptr; }
 
   std::vector<double> EvalRow(double track) const;
   void CreateGuideCurves();  // lines and circles where the contacts are such, else splines through the rows
@@ -263,13 +267,13 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
     struct Border {
       VekPCurve* curve = nullptr;  // the surface's own, which the contact knows of; borrowed
       TrackRange range;
-    } borders[2];
+    } borders[kMostPlaces];  // by support
   };
   void CreateBorders(const Face& face, VekSurface* surface, double t0, double t1, const VekCrvParam& start,
                      const VekCrvParam& end, int support, int flags, VekGeometry** borders) const;
   int OrientG2Blend() const;
   bool PairByTrack(int support, const VekPCurve& border, double t0, double t1, VekMathSetOfPointsND& pairs) const;
-  void MergeBorder(Face& face, int side, VekPCurve* border, double t0, double t1);
+  void MergeBorder(Face& face, int support, VekPCurve* border, double t0, double t1);
   void CopySurface(const VekConnectPieceCx2& other, size_t face);
 
   VekPoint* restingPoint_ = nullptr;  // made when it is asked for; the factory's

@@ -4,9 +4,11 @@
 #include "VekBasicTypes.h"
 #include "VekLists.h"
 
+class VekChordalFilletTool;
 class VekConnect;
 class VekConnectSphereReconverge;
 class VekConnectStartHomotopy;
+class VekConnectStartInPlaneBase;
 class VekConnectTool;
 class VekConstantFilletTool;
 class VekCrvParam;
@@ -14,12 +16,16 @@ class VekCurve;
 class VekEdgeCurve;
 class VekGeoFactory;
 class VekIPGMConnectTool;
+class VekMathPoint;
 class VekPCurve;
 class VekPoint;
 class VekSoftwareConfiguration;
 class VekSurLimits;
 class VekSurParam;
 class VekSurface;
+class VekTriTangentFilletInit;
+class VekTritangentFilletTool;
+class VekVariableFilletTool;
 
 // Makers of blends, one for each combination of supports. The tool says which blend is wanted.
 //
@@ -105,3 +111,52 @@ PELMORA_EXPORT VekConnectStartHomotopy* CreateConnectStart(VekGeoFactory*, VekSo
                                                            const VekCrvParam&, int, const VekSurLimits&,
                                                            const VekConnectTool*, VekSkillValue,
                                                            const double* directions = nullptr);
+
+// The start of a fillet between three surfaces, beside two edges; see the class. It runs at once with VekSkillRunNow.
+PELMORA_EXPORT VekTriTangentFilletInit* CreateConnectTriTangent(VekGeoFactory*, const VekPCurve* const* edges /*4*/,
+                                                                const VekCrvParam* places /*4*/,
+                                                                const VekSurLimits* limits /*3*/,
+                                                                const int* sides /*3*/, VekSkillValue);
+
+// One section of a blend; see the class. All come unrun. First beside an edge: a p-curve on each support with a place
+// on it, the side of the support, a sense that does not count, and the limits of the support.
+PELMORA_EXPORT VekConnectStartInPlaneBase* CreateConnectStartInPlane(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                     VekPCurve*, const VekCrvParam&, int, int,
+                                                                     const VekSurLimits&, VekPCurve*,
+                                                                     const VekCrvParam&, int, int, const VekSurLimits&,
+                                                                     const VekConnectTool*);
+PELMORA_EXPORT VekConnectStartInPlaneBase* CreateConnectStartInPlane(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                     VekPCurve*, const VekCrvParam&, int, int,
+                                                                     const VekSurLimits&, VekPCurve*,
+                                                                     const VekCrvParam&, int, int, const VekSurLimits&,
+                                                                     VekIPGMConnectTool*);
+PELMORA_EXPORT VekConnectStartInPlaneBase* CreateConstantConnectStartInPlane(
+    VekGeoFactory*, VekSoftwareConfiguration*, VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&,
+    VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&, const VekConstantFilletTool*);
+PELMORA_EXPORT VekConnectStartInPlaneBase* CreateChordalConnectStartInPlane(
+    VekGeoFactory*, VekSoftwareConfiguration*, VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&,
+    VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&, const VekChordalFilletTool*);
+PELMORA_EXPORT VekConnectStartInPlaneBase* CreateVariableConnectStartInPlane(
+    VekGeoFactory*, VekSoftwareConfiguration*, VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&,
+    VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&, const VekVariableFilletTool*, VekCurve* spine);
+// Then in the plane through a place. The spine of a variable fillet is that of its tool.
+PELMORA_EXPORT VekConnectStartInPlaneBase* CreateConstantConnectStartInPlane3D(VekGeoFactory*,
+                                                                               VekSoftwareConfiguration*, VekSurface*,
+                                                                               int, VekSurface*, int,
+                                                                               const VekMathPoint&,
+                                                                               const VekConstantFilletTool*);
+PELMORA_EXPORT VekConnectStartInPlaneBase* CreateChordalConnectStartInPlane3D(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                              VekSurface*, int, VekSurface*, int,
+                                                                              const VekMathPoint&,
+                                                                              const VekChordalFilletTool*);
+PELMORA_EXPORT VekConnectStartInPlaneBase* CreateVariableConnectStartInPlane3D(
+    VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*, int, VekSurface*, int, const VekMathPoint&,
+    const VekVariableFilletTool*, VekCurve* spine);
+PELMORA_EXPORT VekConnectStartInPlaneBase* CreateTritangentConnectStartInPlane3D(VekGeoFactory*,
+                                                                                 VekSoftwareConfiguration*, VekSurface*,
+                                                                                 int, VekSurface*, int, VekSurface*,
+                                                                                 int, const VekMathPoint&,
+                                                                                 const VekTritangentFilletTool*);
+PELMORA_EXPORT VekConnectStartInPlaneBase* CreateTritangentConnectStartInPlane3D(
+    VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*, int, const VekSurLimits&, VekSurface*, int,
+    const VekSurLimits&, VekSurface*, int, const VekSurLimits&, const VekMathPoint&, const VekTritangentFilletTool*);

@@ -44,20 +44,24 @@ void VekArcInterpol::ComputeSection(const VekBlendMotion* points, const VekBlend
   centre.value.GetCoord(X + layout_.centre);
   centre.first.GetCoord(dX + layout_.centre);
   centre.second.GetCoord(d2X + layout_.centre);
-  VekBlendMotion toContact[2];
-  for (int i = 0; i < 2; ++i)
-    toContact[i] = {points[i].value - centre.value, points[i].first - centre.first, points[i].second - centre.second};
-  const VekBlendMotion &a = toContact[0], &b = toContact[1];
-  const double c[3] = {a.value * b.value, a.first * b.value + a.value * b.first,
-                       a.second * b.value + 2 * (a.first * b.first) + a.value * b.second};
-  const double radius[3] = {radius_.value_or(a.value.Norm()), 0, 0};
-  double angle[3];
-  if (radius_ ? !VekSectionAngle(c, radius, angle) : !VekSectionAngle(a, b, angle)) {
-    angle[0] = c[0] > 0 ? 0 : VekPI, angle[1] = angle[2] = 0;
-    // Where the supports touch, a section opens or closes as fast as its contacts part.
-    if (c[0] > 0) angle[1] = GetEndSense(X) * (a.first - b.first).Norm() / radius[0];
+  const auto reach = [&](int i) {
+    return VekBlendMotion{points[i].value - centre.value, points[i].first - centre.first,
+                          points[i].second - centre.second};
+  };
+  for (int arc = 0; arc + 1 < contacts_; ++arc) {
+    const VekBlendMotion a = reach(arc), b = reach(arc + 1);
+    const double c[3] = {a.value * b.value, a.first * b.value + a.value * b.first,
+                         a.second * b.value + 2 * (a.first * b.first) + a.value * b.second};
+    const double radius[3] = {radius_.value_or(a.value.Norm()), 0, 0};
+    double angle[3];
+    if (radius_ ? !VekSectionAngle(c, radius, angle) : !VekSectionAngle(a, b, angle)) {
+      angle[0] = c[0] > 0 ? 0 : VekPI, angle[1] = angle[2] = 0;
+      // Where the supports touch, a section opens or closes as fast as its contacts part.
+      if (c[0] > 0) angle[1] = GetEndSense(X) * (a.first - b.first).Norm() / radius[0];
+    }
+    const int column = layout_.angle + arc;
+    X[column] = angle[0], dX[column] = angle[1], d2X[column] = angle[2];
   }
-  X[layout_.angle] = angle[0], dX[layout_.angle] = angle[1], d2X[layout_.angle] = angle[2];
 }
 
 // How well a ball of the given radius touches both supports.
@@ -83,9 +87,8 @@ void VekArcInterpol::MeasureBall(const double* X, const VekBlendContact* contact
 void VekArcInterpol::MeasureSection(const double* X, const VekBlendContact* contacts, double& squareLength,
                                     VekMathVector* directions) const {
   const VekMathVector centre(X + layout_.centre);
-  const double cosine = std::cos(X[layout_.angle]);
-  VekMathVector arms[2];
-  for (int i = 0; i < 2; ++i) arms[i] = VekMathVector(X + layout_.contacts[i].point) - centre;
+  VekMathVector arms[3];
+  for (int i = 0; i < contacts_; ++i) arms[i] = VekMathVector(X + layout_.contacts[i].point) - centre;
   if (radius_) {
     MeasureBall(X, contacts, arms, squareLength);
   } else {
@@ -95,14 +98,17 @@ void VekArcInterpol::MeasureSection(const double* X, const VekBlendContact* cont
     equation_->EvalCentre(X, kStill, kStill, wanted);
     squareLength += (centre - wanted.value).SquareNorm();
   }
-  const double radius = radius_ ? *radius_ : 0.5 * (arms[0].Norm() + arms[1].Norm());
-  for (int i = 0; i < 2; ++i) directions[i] = (arms[1 - i] - arms[i] * cosine) / radius;
-  const double opening = arms[0] * arms[1] / radius - cosine * radius;
-  squareLength += opening * opening;
-  // The middle of the arc: near a half turn it strays much farther than what it is made from.
-  constexpr double kLeastCosine = 1e-3;
-  const double half = std::cos(0.5 * X[layout_.angle]);
-  if (half < kLeastCosine) return;
-  const double stray = (arms[0] + arms[1]).Norm() / (2 * half) - radius;
-  squareLength += stray * stray;
+  for (int arc = 0; arc + 1 < contacts_; ++arc) {
+    const VekMathVector &a = arms[arc], &b = arms[arc + 1];
+    const double radius = radius_ ? *radius_ : 0.5 * (a.Norm() + b.Norm()), angle = X[layout_.angle + arc];
+    const double cosine = std::cos(angle), opening = a * b / radius - cosine * radius;
+    directions[arc] = (b - a * cosine) / radius, directions[arc + 1] = (a - b * cosine) / radius;
+    squareLength += opening * opening;
+    // The middle of the arc: near a half turn it strays much farther than what it is made from.
+    constexpr double kLeastCosine = 1e-3;
+    const double half = std::cos(0.5 * angle);
+    if (half < kLeastCosine) continue;
+    const double stray = (a + b).Norm() / (2 * half) - radius;
+    squareLength += stray * stray;
+  }
 }

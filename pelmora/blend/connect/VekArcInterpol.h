@@ -4,7 +4,7 @@
 
 #include "VekConnectInterpol.h"
 
-// Rows whose sections are arcs: behind both contacts their centre and opening angle.
+// Rows whose sections are arcs: behind the contacts their centre, and the opening angle from each contact to the next.
 class VekArcInterpol : public VekConnectInterpol {
  public:
   static const VekBlendLayout kSurSur, kPtSur, kCrvSur;  // the unknowns, P1, P2, centre, angle

@@ -26,6 +26,10 @@
 #include "VekHoldCurveFilletPiece.h"
 #include "VekOzmOutput.h"
 #include "VekRollingEdgeComputer.h"
+#include "VekSweepCircle.h"
+#include "VekSweepSegment.h"
+#include "VekTriTangentBall.h"
+#include "VekTriTangentFillet.h"
 #include "VekVariableChordalFilletPiece.h"
 #include "VekVariableCircleFilletComputer.h"
 #include "VekVariableCircleFilletPiece.h"
@@ -36,9 +40,13 @@
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 #include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
 #include "pelmora/blend/VekHoldCurveFilletTool.h"
+#include "pelmora/blend/VekSweepCircleTool.h"
+#include "pelmora/blend/VekSweepSegmentTool.h"
+#include "pelmora/blend/VekTritangentFilletTool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableCircleFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
+#include "pelmora/blend/VekVariableSweepCircleTool.h"
 
 namespace {
 
@@ -85,6 +93,10 @@ void FindBallHeights(const VekConnectTool& tool, double, double* heights) {
 
 bool IsG1(const VekConnectTool& tool) {
   return static_cast<const VekVariableFilletTool&>(tool).GetContinuityMode() == VekVariableFilletTool::G1;
+}
+
+bool IsDoubleCircle(const VekConnectTool& tool) {
+  return static_cast<const VekTritangentFilletTool&>(tool).IsDoubleCircleProfileSet();
 }
 
 // What fillets of constant radius have in common, whatever their supports.
@@ -206,12 +218,40 @@ constexpr VekBlendKind kKinds[] = {
      "HoldCurve Chamfer Generic D2 Connect (CrvSur)."},
     {kCrvSur, VekHoldCurveChamferApproxD2ToolType, "VekHoldCurveComputer",
      "HoldCurve Chamfer Approx D2 Connect (CrvSur)."},
-    {kSurCrvCrv, VekSweepSegmentToolType, "VekSweepSegmentCrvSurComputer"},
-    {kSurCrvCrv, VekSweepCircleToolType, "VekSweepCircleCrvSurComputer"},
-    {kSurCrvCrv, VekVariableSweepCircleToolType, "VekVariableSweepCircleCrvSurComputer"},
+    Make<VekSweepSegmentTool, VekSweepSegmentCrvSurComputer, VekConnectCutter, VekSweepSegmentPiece>(
+        {.supports = kSurCrvCrv,
+         .toolType = VekSweepSegmentToolType,
+         .name = "VekSweepSegmentCrvSurComputer",
+         .layout = &VekSweepSegmentCrvSurComputer::kLayout}),
+    Make<VekSweepCircleTool, VekSweepCircleComputer, VekConnectCutter, VekSweepCirclePiece>(
+        {.supports = kSurCrvCrv,
+         .toolType = VekSweepCircleToolType,
+         .name = "VekSweepCircleCrvSurComputer",
+         .layout = &VekSweepCircleComputer::kLayout}),
+    Make<VekVariableSweepCircleTool, VekVariableSweepCircleComputer, VekConnectCutter, VekVariableSweepCirclePiece>(
+        {.supports = kSurCrvCrv,
+         .toolType = VekVariableSweepCircleToolType,
+         .name = "VekVariableSweepCircleCrvSurComputer",
+         .layout = &VekSweepCircleComputer::kVariableLayout}),
     {kSurCrvCrv, VekDraftBothSidesToolType, "VekDraftBothSidesCrvCrvComputer"},
-    {kSurSurCrv, VekSweepSegmentToolType, "VekSweepSegmentSurSurComputer"},
-    {kSurSurSur, VekTritangentFilletToolType, "VekTriTangentFillet"},
+    Make<VekSweepSegmentTool, VekSweepSegmentSurSurComputer, VekConnectCutter, VekSweepSegmentPiece>(
+        {.supports = kSurSurCrv,
+         .toolType = VekSweepSegmentToolType,
+         .name = "VekSweepSegmentSurSurComputer",
+         .layout = &VekSweepSegmentSurSurComputer::kLayout}),
+    Make<VekTritangentFilletTool, VekTriTangentBall, VekConnectCutter, VekTriTangentBallPiece>(
+        {.supports = kSurSurSur,
+         .toolType = VekTritangentFilletToolType,
+         .name = "VekTriTangentSphereFillet",
+         .fit = VekBlendFit::IsTangent,
+         .layout = &VekTriTangentBall::kLayout,
+         .isMeant = IsDoubleCircle}),
+    Make<VekTritangentFilletTool, VekTriTangentFillet, VekTriTangentFilletCutter, VekTriTangentFilletPiece>(
+        {.supports = kSurSurSur,
+         .toolType = VekTritangentFilletToolType,
+         .name = "VekTriTangentFillet",
+         .fit = VekBlendFit::IsTangent,
+         .layout = &VekTriTangentFillet::kLayout}),
     {kSurSurSur, VekDraftBothSidesToolType, "VekDraftBothSidesSurSurComputer"},
 };
 

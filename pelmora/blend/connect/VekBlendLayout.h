@@ -2,12 +2,13 @@
 
 // Where each quantity stands in a section row of a kind of blend: one constant a kind. Rows begin with the marched
 // unknowns, which begin with the parameters of the supports in their order; points take three columns, surface
-// parameters two. The frame reads rows through it and never asks which kind it works for. -1: the kind has no such
-// column.
+// parameters two. Angles stand behind all lengths. The frame reads rows through it and never asks which kind it works
+// for. -1: the kind has no such column.
 struct VekBlendLayout {
   struct Contact {
-    int param = -1;  // first column of the parameters on the support
-    int point = -1;  // first column of the contact point
+    int param = -1;         // first column of the parameters on the support
+    int point = -1;         // first column of the contact point; none on the last support when it only guides sections
+    bool isPassed = false;  // a curve through which sections pass, at any angle; else their arcs touch it
   };
   int size = 0;      // columns of a row
   int unknowns = 0;  // of them marched
@@ -23,5 +24,9 @@ struct VekBlendLayout {
     int count = 0;
     while (count < 3 && contacts[count].point >= 0) ++count;
     return count;
+  }
+  constexpr int GetNumberOfSupports() const {
+    const int count = GetNumberOfContacts();
+    return count + (count < 3 && contacts[count].param >= 0);
   }
 };

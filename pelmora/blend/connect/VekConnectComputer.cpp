@@ -35,7 +35,7 @@ VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBl
       configuration_(input.configuration),
       tolerance_(input.factory->GetToleranceObject()),
       supports_(input.supports),
-      sides_(supports_, layout.GetNumberOfContacts()),
+      sides_(supports_, layout.GetNumberOfSupports()),
       tool_(input.tool),
       dimension_(layout.unknowns),
       inputInits_(input.inits),
@@ -131,13 +131,13 @@ void VekConnectComputer::UpdateOutput(VekOzmStream&) {
 
 VekConnectComputer::Contacts VekConnectComputer::GetContacts(const double* x) const {
   Contacts contacts;
-  for (int i = 0; i < GetNumberOfSupports(); ++i) contacts[size_t(i)] = VekMathPoint() + sides_.EvalPoint(i, x);
+  for (int i = 0; i < layout_.GetNumberOfContacts(); ++i) contacts[size_t(i)] = VekMathPoint() + sides_.EvalPoint(i, x);
   return contacts;
 }
 
 double VekConnectComputer::MeasureMove(const double* x, const double* other) const {
   double most = 0;
-  for (int i = 0; i < GetNumberOfSupports(); ++i)
+  for (int i = 0; i < layout_.GetNumberOfContacts(); ++i)
     most = std::max(most, (sides_.EvalPoint(i, x) - sides_.EvalPoint(i, other)).Norm());
   return most;
 }
@@ -157,7 +157,7 @@ bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
   bool isApart = false, isRegular = false;
   for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
     const Contacts contacts = GetContacts(track[k]);
-    for (int i = 1; i < GetNumberOfSupports(); ++i)
+    for (int i = 1; i < layout_.GetNumberOfContacts(); ++i)
       isApart = isApart || contacts[0].DistanceTo(contacts[size_t(i)]) > factory_->GetResolution();
     isRegular = isRegular || !system_->IsSingularPoint(track[k]);
   }

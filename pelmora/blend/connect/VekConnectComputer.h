@@ -108,15 +108,22 @@ class VekConnectComputer : public VekOzmVirtual {
   // exact domain.
   virtual int GetInitIndex() const;
 
-  // Moves a start x until the contact on the support lies on a curve there. `param`, on the curve, moves with it. On a
-  // support that is a curve, and without another, the contact stays and the others move. False when there is no such
-  // start nearby; `isUnmoved` tells that the contacts stay where they are.
+  // How many of the unknowns a caller tells of a place; the kind completes the others.
+  virtual int GetNumberOfGiven() const { return dimension_; }
+  // Moves a start x, as a caller tells it, until the contact on the support lies on a curve there. `param`, on the
+  // curve, moves with it. On a support that is a curve, and without another, the contact stays and the others move.
+  // False when there is no such start nearby; `isUnmoved` tells that the contacts stay where they are.
   virtual bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
                           bool& isUnmoved);
   // The unknowns of the blend that grows out of an edge, in the section through one place of it. Edge and place are
   // given on both supports, which are surfaces. `directions`, four values or null, lead from the edge into the blend
   // wanted.
   bool FindStartBesideEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions, double* x);
+
+  // Moves x, a guess of all unknowns, onto the blend nearby, in the direction across it. False when there is none.
+  bool FindStartNear(double* x);
+  // Behind a run: appends the unknowns of all sections whose plane holds the place. The supports are surfaces.
+  void FindSectionsThrough(const VekMathVector& place, VekMathSetOfPointsND& sections) const;
 
   // For a run in another process: what this computer was told, and what the other one found. After UpdateOutput it is
   // as if it had run itself. Only fillets of constant radius can travel.
@@ -131,7 +138,7 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekMathIntervalND& GetExactDomain() const { return exactDomain_; }  // what the caller really needs
   const VekBlendLayout& GetLayout() const { return layout_; }
   const VekBlendSides& GetSides() const { return sides_; }
-  int GetNumberOfSupports() const { return layout_.GetNumberOfContacts(); }
+  int GetNumberOfSupports() const { return layout_.GetNumberOfSupports(); }
   bool HasInputInit() const { return inputInits_ != nullptr; }
 
   void SetPointingPoint(const double* point) {
@@ -165,6 +172,8 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual void SetupDomain();
   // Those same unknowns, near a place where all before them are known. By default nothing.
   virtual void CompleteUnknowns(double*) const {}
+  // How far a place lies from the plane of the section at x, on one side or the other.
+  virtual double MeasureFromSection(const double* x, const VekMathVector& place) const;
   virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
   // Appends all places inside the domain where a contact stands on a border, or another unknown ends.
   virtual void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
@@ -188,6 +197,8 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // --- Steps of a run, and what they are made of
   void SetupRun();
+  // How many samples a search needs in each unknown.
+  std::vector<int> CountSamples(const VekMathIntervalND& domain) const;
   // An input error when no ball can have the radius, an internal one for sections that continue the curvature of their
   // supports, unless these are surfaces.
   void CheckBall(double radius) const;

@@ -42,19 +42,20 @@ bool VekConnectComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limi
   const auto* const curve = dynamic_cast<const VekPCurve*>(on);
   if (on ? !curve || curve->GetSurface() != supports_[support].surface : !supports_[support].curve) return false;
   SetupRun();
-  std::vector<double> moved(x, x + GetNumberOfGiven());
-  moved.resize(static_cast<size_t>(dimension_));
+  const int given = GetNumberOfGiven();
+  std::vector<double> moved(x, x + given);
+  moved.resize(size_t(dimension_));
   sides_.ToSides(moved.data());
-  CompleteUnknowns(moved.data());
-  const std::vector<double> given = moved;
+  if (given < dimension_) CompleteUnknowns(moved.data());
+  const std::vector<double> start = moved;
   const int place = sides_.GetParam(support);
   if (curve ? !MoveOntoCurve(*curve, limits, support, param, moved.data())
             : !VekBlendStartSystem(configuration_, *system_, place, moved[size_t(place)], tolerance_)
                    .Reconverge(domain_, moved.data()))
     return false;
-  isUnmoved = MeasureMove(given.data(), moved.data()) < factory_->GetResolution();
+  isUnmoved = MeasureMove(start.data(), moved.data()) < factory_->GetResolution();
   sides_.ToSupports(moved.data());
-  std::copy_n(moved.begin(), GetNumberOfGiven(), x);
+  std::copy_n(moved.begin(), given, x);
   return true;
 }
 

@@ -13,6 +13,7 @@
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekOzmVersionLevels.h"
+#include "VekSectionPlane.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
@@ -363,4 +364,56 @@ bool VekConnectComputer::HasRegularNormals(const double* x) const {
     if ((Su ^ Sv).Norm() <= tolerance_.RelativeEpsilon() * std::max(Su.SquareNorm(), Sv.SquareNorm())) return false;
   }
   return true;
+}
+
+bool VekConnectComputer::FindStartNear(double* x) {
+  SetupRun();
+  double tangent[VekMathImplicitSystem::kMaxUnknowns], offset = 0;
+  sides_.ToSides(x);
+  if (system_->EvalTangent(x, tangent) != VekMathOK) return false;
+  for (int k = 0; k < dimension_; ++k) offset -= tangent[k] * x[k];
+  const bool isFound = system_->SolveSafeOnHyperPlane(domain_, tangent, offset, x) == VekMathOK && IsGoodStart(x);
+  sides_.ToSupports(x);
+  return isFound;
+}
+
+// --- Sections through a place
+
+double VekConnectComputer::MeasureFromSection(const double* x, const VekMathVector& place) const {
+  VekBlendContact contacts[2];
+  for (int i = 0; i < 2; ++i) sides_[i].Eval(x + 2 * i, false, contacts[i]);
+  const VekSectionPlane plane(contacts[0], contacts[1]);
+  const double sine = plane.normal.Norm();
+  return sine > 0 ? plane.Measure(place) / sine : 0;
+}
+
+void VekConnectComputer::FindSectionsThrough(const VekMathVector& place, VekMathSetOfPointsND& sections) const {
+  constexpr int kSteps = 60;
+  const double least = tolerance_.Epsg();
+  for (const VekBlendTrack& track : tracks_) {
+    const VekMathSetOfPointsND& points = *track.points;
+    double before = 0;
+    for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
+      const double here = MeasureFromSection(points[k], place);
+      if (std::fabs(here) <= least) {
+        if (!sections.IsContaining(points[k], least)) sections.AddPoint(points[k]);
+      } else if (std::fabs(before) > least && here * before < 0) {
+        // False position, with the older end halved when it stays.
+        double ends[2] = {0, 1}, heights[2] = {before, here}, x[VekMathImplicitSystem::kMaxUnknowns],
+               tangent[VekMathImplicitSystem::kMaxUnknowns];
+        bool isFound = false;
+        for (int step = 0, last = -1; step < kSteps && !isFound; ++step) {
+          const double part = ends[0] + (ends[1] - ends[0]) * heights[0] / (heights[0] - heights[1]);
+          if (!EvalBetween(points[k - 1], points[k], part, x, tangent)) break;
+          const double height = MeasureFromSection(x, place);
+          const int end = height * heights[0] > 0 ? 0 : 1;
+          ends[end] = part, heights[end] = height, isFound = std::fabs(height) <= least;
+          if (last == end) heights[1 - end] /= 2;
+          last = end;
+        }
+        if (isFound) sections.AddPoint(x);
+      }
+      before = here;
+    }
+  }
 }

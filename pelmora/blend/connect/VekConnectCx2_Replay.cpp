@@ -2,6 +2,7 @@
 
 #include "OzmTkCompatCtx.h"
 #include "VekBlendKind.h"
+#include "VekBlendLayout.h"
 #include "VekConnectComputer.h"
 #include "VekConnectCx2.h"
 #include "VekConnectInput.h"
@@ -418,10 +419,11 @@ void VekConnectCx2::DumpSurface(VekOzmOutput& out, int rank) const {
   if (VekOzmDebugAvailable()) VekGeoOpDebug::ShowAndExplicit(surface, colour);
   VekError* error = VekGuard([&] {
     TellTwists(out, piece, surface, configuration_.Get());
-    if (!supports_[0].surface || !supports_[1].surface) return;
+    const VekBlendLayout::Face& face = kind_.layout->faces[0];
+    VekSurface *const first = supports_[face.first].surface, *const second = supports_[face.second].surface;
+    if (!first || !second) return;
     double distance[2], angle[2], time[2] = {0, 0};
-    VekCheckFilletQuality(GetFactory(), supports_[0].surface, supports_[1].surface, surface, distance, angle, time,
-                          configuration_.Get());
+    VekCheckFilletQuality(GetFactory(), first, second, surface, distance, angle, time, configuration_.Get());
     TellQuality(out, kind_.fit, distance, angle);
   });
   if (error) Flush(error);  // a report must not end what it reports on

@@ -110,7 +110,8 @@ double VekConnectInterpol::Quality(const double* X) {
   for (int i = 0; i < contacts_; ++i) {
     if (along[i].SquareNorm() < kSlow * kSlow * fastest) along[i] = VekMathVector();
     if (!sides_[i].HasNormal()) {
-      if (!sides_[i].GetCurve() || layout_.centre < 0) continue;  // nothing to be tangent to
+      // Nothing to be tangent to.
+      if (!sides_[i].GetCurve() || layout_.centre < 0 || layout_.contacts[i].isPassed) continue;
       // The section's own normal, which the edge must be orthogonal to.
       const VekMathVector arm = contacts[i].P - VekMathVector(X + layout_.centre);
       contacts[i].N = arm / arm.Norm();

@@ -41,7 +41,7 @@ VekConnectPieceCx2::VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfig
       layout_(*kind.layout),
       tool_(tool),
       configuration_(configuration),
-      count_(layout_.GetNumberOfContacts()),
+      count_(layout_.GetNumberOfSupports()),
       arc_(std::make_unique<VekBlendArc>(std::move(arc))) {
   for (int i = 0; i < count_; ++i) {
     supports_[i] = std::make_unique<VekConnectSupport>(supports[i]);
@@ -77,9 +77,9 @@ void VekConnectPieceCx2::CheckContact(int support, const char* operation) const 
 }
 
 size_t VekConnectPieceCx2::FindFace(int first, int second, const char* operation) const {
-  for (size_t i = 0; i < faces_.size(); ++i)
-    for (const int side : {0, 1})
-      if (faces_[i].supports[side] == first && faces_[i].supports[1 - side] == second) return i;
+  const auto [low, high] = std::minmax(first, second);
+  for (size_t i = 0; i < faces_.size() && low != high; ++i)
+    if (faces_[i].supports[0] <= low && high <= faces_[i].supports[1]) return i;
   VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, operation);
 }
 
@@ -135,18 +135,31 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
   t0 = std::min(t0, face.leastRange.start), t1 = std::max(t1, face.leastRange.end);
 
   Unfinished unfinished(factory_);
+  const int pair[2] = {std::min(first, second), std::max(first, second)};
+  VekGeometry* onSupports[kMostPlaces] = {};
   const auto createBorders = [&](VekSurface* on) {
-    // A border that a contact has an image on is not made twice.
     const double same = factory_->GetToleranceObject().Epsg();
-    int missing = flags;
-    for (int i = 0; i < 2 && on == face.surface; ++i)
-      if (const Face::Border& border = face.borders[i];
-          border.curve && std::fabs(border.range.start - t0) <= same && std::fabs(border.range.end - t1) <= same)
-        missing &= ~(1 << i);
-    CreateBorders(face, on, t0, t1, start, end, support, missing, borders);
-    for (int i = 0; i < 4; ++i) unfinished.Add(borders[i]);
+    // Of a surface that touches a support inside, too, the first call makes all: the contacts learn of them then.
+    const bool isWhole = !face.surface && mode != kMakeOnly && face.supports[1] > face.supports[0] + 1 && (flags & 3);
+    int outer = flags & (kStartSection | kEndSection);
+    for (int i = face.supports[0]; i <= face.supports[1]; ++i) {
+      if (!isWhole && !((flags & 1) && i == pair[0]) && !((flags & 2) && i == pair[1])) continue;
+      // A border that a contact has an image on is not made twice.
+      if (const Face::Border& border = face.borders[i]; on == face.surface && border.curve &&
+                                                        std::fabs(border.range.start - t0) <= same &&
+                                                        std::fabs(border.range.end - t1) <= same)
+        onSupports[i] = border.curve;
+      else if (i == face.supports[0] || i == face.supports[1])
+        outer |= i == face.supports[0] ? kOnSupport0 : kOnSupport1;
+      else
+        unfinished.Add(onSupports[i] = CreateInnerBorder(on, arc_->GetRange(t0, t1, same)));
+    }
+    VekGeometry* made[4] = {};
+    CreateBorders(face, on, t0, t1, start, end, support, outer, made);
+    for (VekGeometry* const border : made) unfinished.Add(border);
     for (int i = 0; i < 2; ++i)
-      if ((flags & ~missing) & 1 << i) borders[i] = face.borders[i].curve;
+      if (outer & 1 << i) onSupports[face.supports[i]] = made[i];
+    for (int i = 0; i < 4; ++i) borders[i] = i >= 2 ? made[i] : flags & 1 << i ? onSupports[pair[i]] : nullptr;
   };
   if (face.surface) {
     createBorders(mode == kBordersOnGiven && surface ? surface : face.surface);
@@ -173,8 +186,8 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
       surface = made, status = orientation;
       return unfinished.Keep();
     }
-    for (int i = 0; i < 2; ++i)
-      if (auto* const border = dynamic_cast<VekPCurve*>(borders[i]); border && GetGuide(face.supports[i]))
+    for (int i = 0; i < count_; ++i)
+      if (auto* const border = dynamic_cast<VekPCurve*>(onSupports[i]); border && GetGuide(i))
         MergeBorder(face, i, border, t0, t1);
     for (int i = 0; i < count_; ++i) contacts_[i]->HandOut();
     keepInitial();
@@ -235,9 +248,7 @@ void VekConnectPieceCx2::ReportFromConnectSurface(const VekSurParam& place, int 
   GetConnectSurfaceDirection(direction, orientation, first, second);
   const Face& face = faces_[FindFace(first, second, "VekConnectPieceCx2::ReportFromConnectSurface")];
   if (IsMadeOfSections(face.surface)) return ReportOnTrack(place.GetParamU(), support, result);
-  const VekPCurve* border = nullptr;
-  for (const int i : {0, 1})
-    if (face.supports[i] == support) border = face.borders[i].curve;
+  const VekPCurve* const border = face.borders[support].curve;
   const auto fail = [] {
     VekRaiseIntern(VekGeoOpeInternError::ImpossibleParameter, "VekConnectPieceCx2::ReportFromConnectSurface");
   };
@@ -345,8 +356,7 @@ bool VekConnectPieceCx2::PairByTrack(int support, const VekPCurve& border, doubl
 }
 
 // Tells the contact that it has an image on the blend, too.
-void VekConnectPieceCx2::MergeBorder(Face& face, int side, VekPCurve* border, double t0, double t1) {
-  const int support = face.supports[side];
+void VekConnectPieceCx2::MergeBorder(Face& face, int support, VekPCurve* border, double t0, double t1) {
   VekConnectGuideContact& pair = *contacts_[support];
   const VekTolerance& tolerance = factory_->GetToleranceObject();
   VekCrvParam a, b;
@@ -383,7 +393,7 @@ void VekConnectPieceCx2::MergeBorder(Face& face, int side, VekPCurve* border, do
     if (!isConfused) VekRaiseIntern(VekGeoOpeInternError::MaxDeviation, "VekConnectPieceCx2::CreateSurface");
     pair.GetContact()->MergeCurve(guide, onGuide, border, onBorder, &pairs, tolerance.Resolution());
   }
-  face.borders[side] = {border, {t0, t1}};
+  face.borders[support] = {border, {t0, t1}};
 }
 
 // --- Duplicates
@@ -427,11 +437,11 @@ void VekConnectPieceCx2::CopySurface(const VekConnectPieceCx2& other, size_t ran
   Unfinished unfinished(factory_);
   auto* const surface = static_cast<VekSurface*>(clones.ReadImage(from.surface));
   unfinished.Add(surface);
-  VekPCurve* borders[2] = {};
-  for (int i = 0; i < 2; ++i)
+  VekPCurve* borders[kMostPlaces] = {};
+  for (int i = 0; i < count_; ++i)
     if (VekPCurve* const border = from.borders[i].curve)
       unfinished.Add(borders[i] = static_cast<VekPCurve*>(clones.ReadImage(border)));
-  for (int i = 0; i < 2; ++i)
+  for (int i = 0; i < count_; ++i)
     if (borders[i]) MergeBorder(face, i, borders[i], from.borders[i].range.start, from.borders[i].range.end);
   if (g2_) {
     short orientation;
@@ -481,15 +491,20 @@ bool VekConnectPieceCx2::RunTwistDetection(const VekCrvParam& start, const VekCr
   ReportCI(support, start, t0), ReportCI(support, end, t1);
   if (t1 < t0) std::swap(t0, t1);
   bool isTwisted = false;
-  for (const VekBlendTwistZone& zone : VekFindTwists(*arc_, layout_, GetSides(), factory_->GetToleranceObject(),
-                                                     softwareConfiguration_, GetConicWeight())) {
-    const double low = std::max(zone.start, t0), high = std::min(zone.end, t1);
-    if (!(low < high)) continue;
-    VekCrvParam ends[2];
-    ReportOnTrack(low, support, ends[0]), ReportOnTrack(high, support, ends[1]);
-    const double both[2] = {ends[0].GetParam(), ends[1].GetParam()};
-    kinds.AddElement(zone.kind), zones.AddPoint(both);
-    isTwisted = true;
+  const int arcs = layout_.GetNumberOfContacts() - 1;  // from contact to contact
+  for (int arc = 0; arc < arcs; ++arc) {
+    VekBlendLayout layout = layout_;
+    layout.contacts[0] = layout_.contacts[arc], layout.contacts[1] = layout_.contacts[arc + 1];
+    for (const VekBlendTwistZone& zone : VekFindTwists(*arc_, layout, GetSides(), factory_->GetToleranceObject(),
+                                                       softwareConfiguration_, GetConicWeight())) {
+      const double low = std::max(zone.start, t0), high = std::min(zone.end, t1);
+      if (!(low < high)) continue;
+      VekCrvParam ends[2];
+      ReportOnTrack(low, support, ends[0]), ReportOnTrack(high, support, ends[1]);
+      const double both[2] = {ends[0].GetParam(), ends[1].GetParam()};
+      kinds.AddElement(arcs == 1 ? zone.kind : VekBlendTwistsSomehow), zones.AddPoint(both);
+      isTwisted = true;
+    }
   }
   return isTwisted;
 }

@@ -26,7 +26,7 @@ bool VekConnectPieceCx2::ComputeMaxGap(int support, const VekCrvParam& param, co
   constexpr double kLeast = 1e-3, kMostBent = 10;
   gap = 0;
   const bool areCurves = AreCurves();
-  if (support < 0 || support > 1 || !(areCurves || AreSurfaces())) return false;
+  if (count_ > 2 || support < 0 || support > 1 || !(areCurves || AreSurfaces())) return false;
   double radius;
   GetFilletRadius(support, param, radius);
   const VekTolerance& tolerance = factory_->GetToleranceObject();

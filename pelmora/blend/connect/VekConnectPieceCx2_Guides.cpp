@@ -179,18 +179,21 @@ void VekConnectPieceCx2::OrientContacts() {
                                      GetConicWeight());
   std::vector<double> x(static_cast<size_t>(layout_.size)), d(x.size());
   arc_->Eval(t, x.data(), d.data());
-  for (int i = 0; i < 2 && i < count_; ++i) {
+  const int last = layout_.GetNumberOfContacts() - 1;
+  for (int i = 0; i <= last; ++i) {
     const VekBlendSide side(*supports_[i]);
-    if (!side.GetSurface() || IsResting(i)) continue;
+    const int other = i == 0 ? 1 : i - 1;
+    if (i > 0 && i < last) contacts_[i]->orientation = 0;  // the blend lies on both sides
+    if (!side.GetSurface() || IsResting(i) || (i > 0 && i < last)) continue;
     const size_t uv = static_cast<size_t>(layout_.contacts[i].param);
     VekBlendContact contact;
     side.Eval(&x[uv], false, contact);
     const VekMathVector along = contact.Pu * d[uv] + contact.Pv * d[uv + 1];
     const VekMathVector across =
-        VekMathVector(&x[size_t(layout_.contacts[1 - i].point)]) - VekMathVector(&x[size_t(layout_.contacts[i].point)]);
+        VekMathVector(&x[size_t(layout_.contacts[other].point)]) - VekMathVector(&x[size_t(layout_.contacts[i].point)]);
     contacts_[i]->orientation = (contact.N ^ along) * across * side.GetSide() > 0 ? 1 : -1;
-    if (IsResting(1 - i) || supports_[1 - i]->curve)
-      contacts_[1 - i]->orientation = -contacts_[i]->orientation * contacts_[1 - i]->GetSense();
+    if (IsResting(other) || supports_[other]->curve)
+      contacts_[other]->orientation = -contacts_[i]->orientation * contacts_[other]->GetSense();
   }
 }
 

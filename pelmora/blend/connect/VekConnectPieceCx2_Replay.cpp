@@ -61,7 +61,7 @@ VekSurface* VekConnectPieceCx2::CreateSurfaceForRecord() {
   return sections && sections->GetSectionType() != 0 ? nullptr : CreateBlendSurface(0, *arc_, orientation);
 }
 
-// Parameters and coordinates are lengths, the angle is not.
+// Parameters and coordinates are lengths, what stands from the angle on is not.
 static void Scale(VekBlendArc& arc, const VekBlendLayout& layout, double ratio) {
   VekMathSetOfPointsND* const sets[3] = {&arc.points, &arc.d1, &arc.d2};
   for (double& at : arc.bentAt) at *= ratio;
@@ -70,7 +70,8 @@ static void Scale(VekBlendArc& arc, const VekBlendLayout& layout, double ratio) 
     double factor = ratio;  // of a length, derived once more in each set
     for (VekMathSetOfPointsND* const set : sets) {
       for (int k = 0; k < layout.size; ++k)
-        set->SetCoordAtPoint(row, k, (*set)[row][k] * (k == layout.angle ? factor / ratio : factor));
+        set->SetCoordAtPoint(row, k,
+                             (*set)[row][k] * (layout.angle >= 0 && k >= layout.angle ? factor / ratio : factor));
       factor /= ratio;
     }
   }

@@ -63,7 +63,7 @@ void VekConnectPieceCx2::CreateCurve(VekCurve*& section, VekCrvLimits& limits, c
   section = factory_->CreateCircle(
       radius, plane, 0,
       isHalfTurn ? VekPI : std::atan2(to * plane.GetSecondDirection(), to * plane.GetFirstDirection()));
-  limits = section->GetLimits();
+  if (section) limits = section->GetLimits();  // it may have shrunk to a point
 }
 
 // Where the contacts are opposite to each other, the sections beside tell on which side of the centre the blend lies: a

@@ -4,21 +4,17 @@
 #include <cmath>
 
 #include "VekBlendKind.h"
-#include "VekCircle.h"
-#include "VekConicalFilletConnect.h"
+#include "VekBlendSection.h"
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
-#include "VekLine.h"
-#include "VekMathPlane.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
-#include "pelmora/blend/VekSectionTool.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -121,36 +117,9 @@ VekCurve* VekConnectStartHomotopy::GetCurve() const {
     VekOzmnull();
     return nullptr;
   }
-  const VekMathPoint &from = supports_[0].contact, &to = supports_[1].contact;
-  switch (tool_->GetType()) {
-    case VekChamferD1D2ToolType:
-    case VekChamferD1A1ToolType:
-    case VekChamferDA1ToolType:
-    case VekHoldCurveChamferA1ToolType:
-    case VekHoldCurveChamferD2ToolType:
-    case VekChamferApproxD1D2ToolType:
-      return factory_->CreateLine(from, to);
-    case VekConstantFilletToolType:
-    case VekVariableFilletToolType:
-    case VekChordalFilletToolType:
-    case VekVariableChordalFilletToolType:
-      break;
-    default:
-      return nullptr;
-  }
-  // The arc turns towards the edge. Its radius follows from the chord and the angle between the normals.
-  const VekMathVector chord = to - from, turn = supports_[0].normal - supports_[1].normal;
-  if (!(turn.Norm() > 0) || !(chord.Norm() > 0)) return nullptr;
-  const double radius = chord.Norm() / turn.Norm();
-  const VekMathVector arm = -supports_[0].normal;
-  if (const auto* const sections = dynamic_cast<const VekSectionTool*>(tool_);
-      sections && sections->GetSectionType() == 1)
-    return VekConicalFilletConnect(factory_, radius, radius, sections->GetConicParameter())
-        .CreateTransversalCurve(from - VekMathPoint(), to - VekMathPoint(), from - arm * radius - VekMathPoint());
-  VekMathVector across = chord - arm * (chord * arm);
-  if (!(across.Norm() > 0)) return nullptr;
-  const VekMathPlane plane(from - arm * radius, arm, across);
-  return factory_->CreateCircle(radius, plane, 0, supports_[0].normal.GetAngleTo(supports_[1].normal));
+  const VekMathPoint contacts[2] = {supports_[0].contact, supports_[1].contact};
+  const VekMathVector normals[2] = {supports_[0].normal, supports_[1].normal};
+  return VekCreateBlendSection(factory_, *tool_, contacts, normals);
 }
 
 VekConnectStartHomotopy* CreateConnectStart(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

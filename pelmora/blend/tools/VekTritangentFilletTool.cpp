@@ -24,6 +24,6 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTritangentFilletTool(VekOzmS
   stream.ReadBoolean(hasDoubleCircle);
   auto* const tool = new VekTritangentFilletTool(nullptr);
   if (hasDoubleCircle) tool->SetDoubleCircleProfile();
-  return tool;
+  return VekToolNumbers(stream, false).Finish(tool);
 }
 static const VekReplayLoader loader("VekTritangentFilletTool", &VekLoadVekTritangentFilletTool);

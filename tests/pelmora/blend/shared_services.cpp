@@ -24,20 +24,25 @@
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "VekVariableFilletInit.h"
-#include "pelmora/blend/VekTritangentFilletTool.h"
+#include "pelmora/blend/VekConnectTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 // Callers learn which computer is missing, and a blend without a tool is none.
 TEST(BlendServices, MissingKindsAreNamed) {
   TestModel model;
-  const VekConnectSupport supports[3];
-  const VekTritangentFilletTool tool(model.newest);
+  const VekConnectSupport supports[2];
+  struct Tool : VekConnectTool {
+    using VekConnectTool::VekConnectTool;
+    int GetType() const override { return VekVariableCircleFilletToolType; }
+  };
+  const Tool tool(model.newest);
   const VekBlendInput input{model.factory, model.newest, supports, &tool};
   try {
-    CreateConnectComputer(VekBlendSupports::SurfaceSurfaceSurface, input);
+    CreateConnectComputer(VekBlendSupports::SurfaceSurface, input);
     ADD_FAILURE();
   } catch (VekError::ThrowSmartPtr& error) {
-    EXPECT_NE(std::string(error->GetMessageText().ConvertToChar()).find("VekTriTangentFillet"), std::string::npos)
+    EXPECT_NE(std::string(error->GetMessageText().ConvertToChar()).find("VekVariableCircleFilletComputer"),
+              std::string::npos)
         << error->GetMessageText().ConvertToChar();
     Flush(error);
   }

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "BlendModel.h"
-#include "VekConstantFilletInitInPlaneSystem.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekMathAxis.h"
@@ -91,25 +90,4 @@ TEST(StartBesideEdge, TellsWhyThereIsNone) {
                {"under the log", good, back, VekConnectStartHomotopy::kOnlyNear},
                {"no room", wide, nullptr, VekConnectStartHomotopy::kOnlyNear}};
   for (const auto& c : cases) EXPECT_EQ(model.Start(c.tool, 1, c.directions)->GetDiagnostic(), c.diagnostic) << c.name;
-}
-
-// Of all balls that touch both, those whose section lies in the plane through a place: one on each side of the log.
-TEST(StartBesideEdge, LiesInAGivenPlane) {
-  LogModel model;
-  constexpr double kBall = 7;
-  VekConstantFilletInitInPlaneSystem balls(model.newest, {model.floor, 1}, {model.log, 1}, VekMathVector(35, 3, 5),
-                                           kBall, model.factory->GetToleranceObject());
-  double low[4], high[4], bounds[8];
-  model.floor->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
-  model.log->GetLimits().GetExtremities(low[2], low[3], high[2], high[3]);
-  for (int k = 0; k < 4; ++k) bounds[2 * k] = low[k], bounds[2 * k + 1] = high[k];
-  VekMathSetOfPointsND roots(4);
-  EXPECT_EQ(balls.Solve(VekMathIntervalND(4, bounds), roots), VekMathOK);
-  ASSERT_EQ(roots.GetNumberOfPoints(), 2);
-  const double height = model.kRadius * std::cos(model.kSunk) - kBall, reach = model.kRadius + kBall;
-  for (int k = 0; k < 2; ++k) {
-    const VekMathPoint contact = model.floor->EvalPoint(model.floor->CreateParam(roots[k][0], roots[k][1]));
-    EXPECT_NEAR(contact[0], 35, 1e-6);
-    EXPECT_NEAR(std::fabs(contact[1]), std::sqrt(reach * reach - height * height), 1e-6);
-  }
 }

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <vector>
+
+#include "VekCrvParam.h"
+#include "VekMathPoint.h"
+#include "VekSurLimits.h"
+#include "VekSurParam.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekConnectTool;
+class VekCurve;
+class VekIPGMConnectTool;
+class VekMathPlane;
+class VekPCurve;
+class VekSurface;
+
+// Finds one section of a blend between surfaces: that which grows out of a place of the edge on which two of them meet,
+// or the one whose plane holds a given place. Of several the one with the nearest centre counts.
+//
+// It is an operator: what it does is recorded. VekConnectStartHomotopy finds the same beside an edge, without a record,
+// and can be told on which side to look. Borrows surfaces, curves and tool.
+class PELMORA_EXPORT VekConnectStartInPlaneBase : public VekGeoOperator {
+ public:
+  struct Support {
+    VekSurface* surface;
+    int side;  // +1 where the blend lies on the side that the normal points to
+    VekSurLimits limits;
+    VekPCurve* edge = nullptr;  // both supports have one, or none
+    VekCrvParam place = {};     // on it
+  };
+  // `place` counts where there is no edge. `owned`, or null: what the tool stands behind, one reference is taken.
+  VekConnectStartInPlaneBase(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                             std::vector<Support> supports, const VekMathPoint& place, const VekConnectTool* tool,
+                             VekIPGMConnectTool* owned = nullptr);
+  ~VekConnectStartInPlaneBase() override;
+  // Null: as they are.
+  void SetLimits(const VekSurLimits* limits1, const VekSurLimits* limits2, const VekSurLimits* limits3 = nullptr);
+
+  enum Diagnostic { kNothing = 0, kFound = 1, kOnlyNear = 2 };  // the last: near a place where planes would have one
+  int GetDiagnostic() const { return diagnostic_; }
+  const VekConnectTool* GetTool() const { return tool_; }
+  double GetRadius() const { return radius_; }  // -1 before there is a section
+
+  // All below answer false, 0 or null, and write nothing, where there is no section.
+  bool GetPoints(VekSurParam& on1, VekSurParam& on2) const;
+  bool GetPoints(VekSurParam& on1, VekSurParam& on2, VekSurParam& on3) const;  // only between three supports
+  bool GetPoints(VekSurParam& on1, VekSurface*& surface1, VekSurParam& on2, VekSurface*& surface2) const;
+  bool GetPoints(VekMathPoint& contact1, VekMathPoint& contact2) const;
+  bool GetPoints(VekMathPoint& contact1, VekMathPoint& contact2, VekMathPoint& contact3) const;
+  // The given place, and the distance of the contact that is farthest from it.
+  bool GetPoints(VekMathPoint& place, VekMathPoint& contact1, VekMathPoint& contact2, VekMathPoint& centre,
+                 double& distance) const;
+  void GetFixedPoint(VekMathPoint& place, double& distance) const;  // 0 without a section
+  int GetCurveCenter(VekMathPoint& centre) const;                   // 1, unless sections are straight
+  VekMathPlane* GetMathPlane() const;                               // a new one
+  VekCurve* GetCurve() const;                                       // the section, a new curve of the factory
+
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  void FindBesideEdge();
+  void FindThroughPlace();
+  void SetSection(const double* unknowns);
+  double MeasureDistance() const;
+
+  const VekConfigurationRef configuration_;
+  std::vector<Support> supports_;
+  const VekMathPoint place_;
+  const VekConnectTool* const tool_;
+  VekIPGMConnectTool* const owned_;
+  int diagnostic_ = kNothing;
+  double radius_ = -1;
+  VekSurParam params_[3];
+  VekMathPoint contacts_[3], centre_;
+};

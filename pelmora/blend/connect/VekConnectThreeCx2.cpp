@@ -1,0 +1,210 @@
+#include "VekConnectThreeCx2.h"
+
+#include "VekBlendKind.h"
+#include "VekConnectInput.h"
+#include "VekEdgeCurve.h"
+#include "VekFactoryTools.h"
+#include "VekIPGMConnectTool.h"
+#include "VekLockCurve.h"
+#include "VekLockSurface.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekOzmStream.h"
+#include "VekPCurve.h"
+#include "VekString.h"
+#include "VekSurface.h"
+#include "pelmora/blend/VekTriTangentFilletInit.h"
+#include "pelmora/blend/VekTritangentFilletTool.h"
+#include "pelmora/distance/VekDistanceMinPtCrv.h"
+#include "pelmora/factories/BlendFactories.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+VekConnectThreeCx2::VekConnectThreeCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                       const VekConnectSupport* supports, VekIPGMConnectTool* tool)
+    : VekConnectCx2(factory, configuration, tool, FindBlendSupports(supports, 3)) {
+  for (int i = 0; i < 3; ++i) {
+    supports_[i] = supports[i];
+    VekLockCurve(supports[i].curve, this), VekLockSurface(supports[i].surface, this);
+  }
+}
+
+VekConnectThreeCx2::~VekConnectThreeCx2() {
+  ForgetResults();
+  for (int i = 0; i < 3; ++i) VekUnlockCurve(supports_[i].curve, this), VekUnlockSurface(supports_[i].surface, this);
+}
+
+const VekString* VekConnectThreeCx2::GetOperatorId() {
+  static const VekString surfaces("VekConnectTriTangent"), curve("VekConnectCrvSurSur"), curves("VekConnectCrvCrvSur");
+  return supports_[2].surface ? &surfaces : supports_[1].surface ? &curve : &curves;
+}
+
+// --- Edges between three surfaces
+
+void VekConnectThreeCx2::SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
+                                         const VekCrvLimits* limits12, const VekCrvLimits* limits23) {
+  if (!supports_[2].surface) return VekConnectCx2::SetCommonCurves(n12, n23, curves12, curves23, limits12, limits23);
+  const auto take = [](int count, VekEdgeCurve* const* curves, const VekCrvLimits* limits, std::vector<Edge>& edges) {
+    edges.clear();
+    for (int i = 0; i < count; ++i) {
+      edges.push_back({curves[i], {}});
+      edges.back().place.SetParam(0.5, limits ? limits[i] : curves[i]->GetLimits());
+    }
+  };
+  take(n12, curves12, limits12, edges_[0]), take(n23, curves23, limits23, edges_[1]);
+}
+
+// The place on the second edge is the one nearest to that on the first. Null when there is no start.
+std::unique_ptr<VekMathSetOfPointsND> VekConnectThreeCx2::FindStartsBesideEdges() const {
+  auto starts = std::make_unique<VekMathSetOfPointsND>(7);
+  VekSurLimits limits[3];
+  int sides[3];
+  for (int i = 0; i < 3; ++i) limits[i] = supports_[i].GetSurLimits(), sides[i] = supports_[i].orientation;
+  for (const Edge& first : edges_[0])
+    for (const Edge& second : edges_[1]) {
+      const std::unique_ptr<VekDistanceMinPtCrv> nearest(VekCreateDistanceMin(
+          GetFactory(), configuration_.Get(), first.curve->EvalPoint(first.place), second.curve, VekSkillRunNow));
+      const Edge beside[2] = {first, {second.curve, nearest->GetParam()}};
+      const VekPCurve* onSupports[4];
+      VekCrvParam places[4];
+      bool isThere = true;
+      for (int i = 0; i < 4 && isThere; ++i) {
+        const Edge& edge = beside[i / 2];
+        onSupports[i] = edge.curve->GetCurveOn(supports_[(i + 1) / 2].surface);
+        isThere =
+            onSupports[i] && edge.curve->GetEquivalentParam(edge.place, edge.curve, onSupports[i], places[i]) == 0;
+      }
+      if (!isThere) continue;
+      VekTriTangentFilletInit start(GetFactory(), configuration_.Get(), onSupports, places, limits, sides,
+                                    static_cast<const VekTritangentFilletTool*>(tool_));
+      start.Run();
+      double x[7];
+      start.GetStartPoint(x);
+      if (start.GetDiagnostic() == 1) starts->AddPoint(x);
+    }
+  return starts->GetNumberOfPoints() > 0 ? std::move(starts) : nullptr;
+}
+
+int VekConnectThreeCx2::RunOperator() {
+  if (inits_ || edges_[0].empty() || edges_[1].empty()) return VekConnectCx2::RunOperator();
+  struct Forget {  // they belong to this run alone
+    std::unique_ptr<VekMathSetOfPointsND>& inits;
+    ~Forget() { inits.reset(); }
+  } forget{inits_};
+  inits_ = FindStartsBesideEdges();
+  return VekConnectCx2::RunOperator();
+}
+
+// --- Who makes them
+
+static VekConnectSupport MakeSupport(const VekSurface* surface, int side) {
+  VekConnectSupport support;
+  support.SetSurface(const_cast<VekSurface*>(surface), side);
+  return support;
+}
+
+static VekConnectSupport MakeSupport(const VekCurve* curve, int orientation) {
+  VekConnectSupport support;
+  support.kind = VekConnectSupport::kCurve;
+  support.curve = const_cast<VekCurve*>(curve), support.orientation = orientation;
+  return support;
+}
+
+template <class First, class Second, class Third>
+static VekConnect* Create(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const First* first,
+                          int side1, const Second* second, int side2, const Third* third, int side3,
+                          VekIPGMConnectTool* tool, VekSkillValue skill) {
+  if (VekReportMissing(factory, first, second, third)) return nullptr;
+  if (!tool) {
+    VekOzmnull();
+    return nullptr;
+  }
+  const VekConnectSupport supports[3] = {MakeSupport(first, side1), MakeSupport(second, side2),
+                                         MakeSupport(third, side3)};
+  return VekFinishOperator(new VekConnectThreeCx2(factory, configuration, supports, tool), skill);
+}
+
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
+                          int side1, const VekSurface* surface2, int side2, const VekSurface* surface3, int side3,
+                          VekIPGMConnectTool* tool, VekSkillValue skill) {
+  return Create(factory, configuration, surface1, side1, surface2, side2, surface3, side3, tool, skill);
+}
+
+// The fillet that touches all three.
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
+                          int side1, const VekSurface* surface2, int side2, const VekSurface* surface3, int side3,
+                          VekSkillValue skill) {
+  struct Release {
+    void operator()(VekIPGMConnectTool* tool) const { tool->Release(); }
+  };
+  const std::unique_ptr<VekIPGMConnectTool, Release> tool(
+      static_cast<VekIPGMConnectTool*>(VekOzmItfProtectedServices::QueryInterface(
+          new VekTritangentFilletTool(configuration), IID_VekIPGMConnectTool, VekOzmItfDelete)));
+  return Create(factory, configuration, surface1, side1, surface2, side2, surface3, side3, tool.get(), skill);
+}
+
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
+                          int side1, const VekSurface* surface2, int side2, const VekCurve* curve,
+                          VekIPGMConnectTool* tool, VekSkillValue skill) {
+  return Create(factory, configuration, surface1, side1, surface2, side2, curve, 1, tool, skill);
+}
+
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
+                          int side, const VekCurve* curve1, const VekCurve* curve2, VekIPGMConnectTool* tool,
+                          VekSkillValue skill) {
+  return Create(factory, configuration, surface, side, curve1, 0, curve2, 0, tool, skill);
+}
+
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
+                          const VekCurve* curve1, const VekCurve* curve2, VekIPGMConnectTool* tool,
+                          VekSkillValue skill) {
+  return Create(factory, configuration, surface, 1, curve1, 1, curve2, 1, tool, skill);
+}
+
+// --- Replay
+
+void VekConnectThreeCx2::AddInputGeometry(VekGeometryPack& pack) const {
+  for (const std::vector<Edge>& edges : edges_)
+    for (const Edge& edge : edges) pack.AddCurve(edge.curve);
+}
+
+void VekConnectThreeCx2::WriteInputData(VekOzmStream& stream) const {
+  for (const std::vector<Edge>& edges : edges_) {
+    stream.WriteLong(static_cast<int>(edges.size()));
+    for (const Edge& edge : edges) stream.WriteCrvParam(edge.place, edge.curve);
+  }
+}
+
+bool VekConnectThreeCx2::ReadEdges(VekOzmStream& stream, VekConnectInput& input) {
+  for (std::vector<Edge>& edges : edges_) {
+    int count;
+    stream.ReadLong(count);
+    for (int i = 0; i < count; ++i) {
+      Edge edge{dynamic_cast<VekEdgeCurve*>(input.pack.GetCurve()), {}};
+      if (!edge.curve) return false;
+      VekGeoQBRScaleManager::ReadCrvParam(input.scale, stream, edge.curve, edge.place);
+      edges.push_back(edge);
+    }
+  }
+  return true;
+}
+
+static VekOzmOperator* Load(VekOzmStream& stream) {
+  VekConnectInput input;
+  if (!input.Read(stream) || input.count != 3) return nullptr;
+  auto driver = std::make_unique<VekConnectThreeCx2>(input.factory, input.configuration, input.supports, input.tool);
+  driver->TakeInput(input);
+  return driver->ReadEdges(stream, input) ? driver.release() : nullptr;
+}
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectTriTangent(VekOzmStream& stream, short, short) {
+  return Load(stream);
+}
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvSurSur(VekOzmStream& stream, short, short) {
+  return Load(stream);
+}
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvCrvSur(VekOzmStream& stream, short, short) {
+  return Load(stream);
+}
+static const VekReplayLoader loaders[] = {{"VekConnectTriTangent", &VekLoadVekConnectTriTangent},
+                                          {"VekConnectCrvSurSur", &VekLoadVekConnectCrvSurSur},
+                                          {"VekConnectCrvCrvSur", &VekLoadVekConnectCrvCrvSur}};

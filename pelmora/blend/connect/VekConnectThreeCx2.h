@@ -1,0 +1,31 @@
+#pragma once
+
+#include "VekConnectCx2.h"
+#include "VekCrvParam.h"
+
+// Blends three supports: surfaces, and behind them curves.
+class VekConnectThreeCx2 : public VekConnectCx2 {
+ public:
+  VekConnectThreeCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekConnectSupport* supports,
+                     VekIPGMConnectTool* tool);
+  ~VekConnectThreeCx2() override;
+  const VekString* GetOperatorId() override;
+  // Between three surfaces: the edges on which the second one meets the first and the third. The blends beside the
+  // middles of one of each are made, when there are some; else all. Null limits: those of the edge.
+  void SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
+                       const VekCrvLimits* limits12, const VekCrvLimits* limits23) override;
+  bool ReadEdges(VekOzmStream& stream, VekConnectInput& input);  // for the loaders; false when one is missing
+
+ protected:
+  int RunOperator() override;
+  void AddInputGeometry(VekGeometryPack& pack) const override;
+  void WriteInputData(VekOzmStream& stream) const override;
+
+ private:
+  struct Edge {
+    VekEdgeCurve* curve;
+    VekCrvParam place;
+  };
+  std::unique_ptr<VekMathSetOfPointsND> FindStartsBesideEdges() const;
+  std::vector<Edge> edges_[2];
+};

@@ -1,0 +1,48 @@
+#include "VekSideSamples.h"
+
+#include <cmath>
+
+#include "VekMathIntervalND.h"
+
+VekSideSamples::VekSideSamples(const VekBlendSides& sides, int side, const VekMathIntervalND& domain,
+                               const std::vector<int>& counts) {
+  const VekBlendSide& own = sides[side];
+  const int param = sides.GetParam(side), rows = counts[size_t(param)] + 1;
+  if (own.GetSurface()) columns = counts[size_t(param) + 1] + 1;
+  const auto at = [&](int unknown, int step, int steps) {
+    return std::lerp(domain.GetMin(unknown), domain.GetMax(unknown), double(step) / steps);
+  };
+  for (int i = 0; i < rows; ++i)
+    for (int j = 0; j < columns; ++j) {
+      Place place{{at(param, i, rows - 1), 0}, {}, {}};
+      if (own.GetSurface()) {
+        place.param[1] = at(param + 1, j, columns - 1);
+        place.P = own.EvalPoint(place.param), place.N = own.EvalNormal(place.param) * own.GetSide();
+      } else {
+        VekMathVector c[2];
+        own.EvalCurve(place.param[0], c, 1);
+        place.P = c[0], place.N = c[1];
+      }
+      places.push_back(place);
+    }
+}
+
+std::vector<VekSideSamples::Place> VekSideSamples::Cross(const VekMathVector& at, const VekMathVector& normal) const {
+  std::vector<Place> found;
+  std::vector<double> heights;
+  for (const Place& place : places) heights.push_back((place.P - at) * normal);
+  const auto add = [&](size_t i, size_t j) {
+    if ((heights[i] < 0) == (heights[j] < 0)) return;
+    const Place &a = places[i], &b = places[j];
+    const double part = heights[i] / (heights[i] - heights[j]);
+    found.push_back({{std::lerp(a.param[0], b.param[0], part), std::lerp(a.param[1], b.param[1], part)},
+                     a.P + (b.P - a.P) * part,
+                     a.N + (b.N - a.N) * part});
+  };
+  const size_t row = size_t(columns);
+  for (size_t k = 1; row == 1 && k < places.size(); ++k) add(k - 1, k);
+  for (size_t k = 0; row > 1 && k + row < places.size(); ++k)
+    if ((k + 1) % row != 0)
+      for (const size_t corner : {k + 1, k + row}) add(k, corner), add(corner, k + row + 1), add(k, k + row + 1);
+  return found;
+}

@@ -1,0 +1,106 @@
+#include "VekSweepComputer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekBlendStartSystem.h"
+#include "VekConnectEquation.h"
+#include "VekSideSamples.h"
+#include "VekTolerance.h"
+
+using Place = VekSideSamples::Place;
+
+// Places of the spine whose planes pass through its ends and through places of all sides: each may be the short one.
+static std::vector<double> ChoosePlanes(const std::vector<VekSideSamples>& samples) {
+  constexpr size_t kPerSide = 32;
+  const std::vector<Place>& spine = samples[2].places;
+  std::vector<double> planes;
+  for (const VekSideSamples& side : samples)
+    for (size_t k = 0; k <= kPerSide; ++k) {
+      const Place& place = side.places[(side.places.size() - 1) * k / kPerSide];
+      if (&side == &samples[2]) planes.push_back(place.param[0]);
+      for (size_t i = 1; i < spine.size() && &side != &samples[2]; ++i) {
+        const double before = (place.P - spine[i - 1].P) * spine[i - 1].N, behind = (place.P - spine[i].P) * spine[i].N;
+        if ((before < 0) != (behind < 0))
+          planes.push_back(std::lerp(spine[i - 1].param[0], spine[i].param[0], before / (before - behind)));
+      }
+    }
+  return planes;
+}
+
+void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+  constexpr int kLeastSamples = 32;
+  std::vector<int> counts = CountSamples(domain);
+  for (int& count : counts) count = std::max(count, kLeastSamples);
+  std::vector<VekSideSamples> samples;
+  for (int i = 0; i < sides_.GetNumber(); ++i) samples.emplace_back(sides_, i, domain, counts);
+  for (const double plane : ChoosePlanes(samples)) {
+    std::vector<Unknowns> guesses;
+    for (const Unknowns& places : FindPlacesOnCurves(samples, plane))
+      if (sides_[1].GetSurface())
+        GuessSectionsToSurface(samples, places, guesses);
+      else
+        GuessSectionsToCurve(samples, places, guesses);
+    VekBlendStartSystem system(configuration_, *system_, sides_.GetParam(2), plane, tolerance_);
+    for (Unknowns& x : guesses)
+      if (system.Reconverge(domain, x.data()) && IsGoodStart(x.data()) &&
+          !starts.IsContaining(x.data(), tolerance_.Epsg()))
+        starts.AddPoint(x.data()), KeepStart(kBySystems, x.data());
+  }
+}
+
+std::vector<VekSweepComputer::Unknowns> VekSweepComputer::FindPlacesOnCurves(const std::vector<VekSideSamples>& samples,
+                                                                             double plane) const {
+  VekMathVector spine[2];
+  sides_[2].EvalCurve(plane, spine, 1);
+  std::vector<Unknowns> places(1, Unknowns(size_t(dimension_)));
+  places[0][size_t(sides_.GetParam(2))] = plane;
+  for (int i = 1; i < sides_.GetNumber(); ++i) {
+    if (i == 2 || !sides_[i].GetCurve()) continue;
+    std::vector<Place> crossings = samples[size_t(i)].Cross(spine[0], spine[1]);
+    if (sides_[i].GetCurve() == sides_[2].GetCurve()) crossings = {{{plane, 0}, {}, {}}};
+    std::vector<Unknowns> more;
+    for (const Place& crossing : crossings)
+      for (Unknowns x : places) x[size_t(sides_.GetParam(i))] = crossing.param[0], more.push_back(std::move(x));
+    places = std::move(more);
+  }
+  return places;
+}
+
+// The section that starts at one place misses the curve on the one side, that of the next place on the other.
+void VekSweepComputer::GuessSectionsToCurve(const std::vector<VekSideSamples>& samples, Unknowns places,
+                                            std::vector<Unknowns>& guesses) const {
+  VekMathVector spine[2];
+  sides_[2].EvalCurve(places[size_t(sides_.GetParam(2))], spine, 1);
+  const std::vector<Place> onSurface = samples[0].Cross(spine[0], spine[1]);
+  for (size_t i = 1; i < onSurface.size(); i += 2) {
+    double misses[2], f[VekMathImplicitSystem::kMaxUnknowns];
+    for (size_t k = 0; k < 2; ++k) {
+      std::copy_n(onSurface[i - 1 + k].param, 2, places.begin());
+      system_->Eval(places.data(), f);
+      misses[k] = f[0];
+    }
+    if ((misses[0] < 0) == (misses[1] < 0)) continue;
+    for (size_t k = 0; k < 2; ++k)
+      places[k] = std::lerp(onSurface[i - 1].param[k], onSurface[i].param[k], misses[0] / (misses[0] - misses[1]));
+    guesses.push_back(places);
+  }
+}
+
+// A segment that touches both surfaces stands on neither side of each of them.
+void VekSweepComputer::GuessSectionsToSurface(const std::vector<VekSideSamples>& samples, Unknowns places,
+                                              std::vector<Unknowns>& guesses) const {
+  VekMathVector spine[2];
+  sides_[2].EvalCurve(places[size_t(sides_.GetParam(2))], spine, 1);
+  const std::vector<Place> first = samples[0].Cross(spine[0], spine[1]), second = samples[1].Cross(spine[0], spine[1]);
+  for (size_t i = 1; i < first.size(); i += 2)
+    for (size_t k = 1; k < second.size(); k += 2) {
+      int below[2] = {0, 0};
+      for (const Place* const a : {&first[i - 1], &first[i]})
+        for (const Place* const b : {&second[k - 1], &second[k]})
+          below[0] += (b->P - a->P) * a->N < 0, below[1] += (b->P - a->P) * b->N < 0;
+      if (below[0] % 4 == 0 || below[1] % 4 == 0) continue;
+      std::copy_n(first[i].param, 2, places.begin()), std::copy_n(second[k].param, 2, places.begin() + 2);
+      guesses.push_back(places);
+    }
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "VekConnectComputer.h"
+
+struct VekSideSamples;
+
+// Marches sections in the planes across a curve, the last support, from a surface to another support.
+class VekSweepComputer : public VekConnectComputer {
+ public:
+  using VekConnectComputer::VekConnectComputer;
+
+ protected:
+  // In many planes across the spine, so that each blend has one: also those that are closed inside, or end where their
+  // sections turn over.
+  void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
+  void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
+
+ private:
+  using Unknowns = std::vector<double>;
+  // All ways to take one place on each curve in the plane across a place of the spine; surfaces are left at 0.
+  std::vector<Unknowns> FindPlacesOnCurves(const std::vector<VekSideSamples>& samples, double plane) const;
+  // Adds where, in that plane, a section may start from the surface, for given places on the curves.
+  void GuessSectionsToCurve(const std::vector<VekSideSamples>& samples, Unknowns places,
+                            std::vector<Unknowns>& guesses) const;
+  void GuessSectionsToSurface(const std::vector<VekSideSamples>& samples, Unknowns places,
+                              std::vector<Unknowns>& guesses) const;
+};

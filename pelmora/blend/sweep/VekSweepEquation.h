@@ -1,0 +1,62 @@
+#pragma once
+
+#include "VekBlendSides.h"
+#include "VekFormulaEquation.h"
+
+// The place on a curve, one of the sides, lies in the plane across the third side, the spine. Curves that stand for
+// several sides have one place.
+template <class Real>
+Real VekLiesAcross(const VekBlendSides& sides, int side, const Real* x, const VekPlace<Real>& spine,
+                   const VekTriple<Real>& place) {
+  for (const int other : {1, 2})
+    if (other != side && sides[side].GetCurve() == sides[other].GetCurve())
+      return x[sides.GetParam(side)] - x[sides.GetParam(other)];
+  return VekLiesAcross(spine, place);
+}
+
+// The equation of sections in the planes across a curve, the third of the formula's `sides`, which leave the first one,
+// a surface, tangentially and end on the second. A march ends where they turn over: where they have shrunk to nothing,
+// or their arcs have become half a turn.
+template <class Formula>
+class VekSweepEquation : public VekFormulaEquation<Formula> {
+ public:
+  using VekFormulaEquation<Formula>::VekFormulaEquation;
+
+  // Where the spine's plane touches a surface, which has no section there, at poles, and where a section is half a
+  // turn.
+  int IsSingularPoint(const double* x) override {
+    constexpr double kParallelSine = 1e-3;
+    const VekBlendSides& sides = this->formula_.sides;
+    VekMathVector spine[2];
+    sides[2].EvalCurve(x[sides.GetParam(2)], spine, 1);
+    for (int i = 0; i < 2; ++i) {
+      if (!sides[i].GetSurface()) continue;
+      VekBlendContact contact;
+      sides[i].Eval(x + sides.GetParam(i), false, contact);
+      if (!contact.isRegular || (contact.N ^ spine[1]).Norm() <= kParallelSine * spine[1].Norm()) return 1;
+    }
+    const double chord = (sides.EvalPoint(1, x) - sides.EvalPoint(0, x)).Norm();
+    return chord > this->nullLength_ && std::fabs(EvalReach(x)) <= kParallelSine * chord;
+  }
+
+  using VekConnectEquation::EvalConstraint;
+  void EvalConstraint(const double* x, double& g) override {
+    g = kept_ == 0 ? this->nullLength_ : kept_ * EvalReach(x);
+  }
+  void KeepSides(const double* x) override {
+    const double reach = EvalReach(x);
+    kept_ = reach > this->nullLength_ ? 1 : reach < -this->nullLength_ ? -1 : 0;
+  }
+  bool IsOnKeptSides(const double* x) const override { return kept_ * EvalReach(x) >= 0; }
+
+ private:
+  // How far a section gets along the surface, on one side of its start or on the other.
+  double EvalReach(const double* x) const {
+    const VekBlendSides& sides = this->formula_.sides;
+    VekMathVector spine[2];
+    sides[2].EvalCurve(x[sides.GetParam(2)], spine, 1);
+    const VekMathVector along = sides[0].EvalNormal(x) ^ spine[1];
+    return (sides.EvalPoint(1, x) - sides.EvalPoint(0, x)) * along / along.Norm();
+  }
+  int kept_ = 0;
+};

@@ -1,0 +1,130 @@
+#include "VekSweepPiece.h"
+
+#include <cmath>
+
+#include "VekBlendArc.h"
+#include "VekBlendLayout.h"
+#include "VekBlendSides.h"
+#include "VekConnectSupport.h"
+#include "VekGeoFactory.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/analysis/VekLocalAnalysis2D.h"
+
+VekSweepPiece::VekSweepPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
+                             const VekBlendKind& kind, const VekConnectSupport* supports, const VekConnectTool& tool,
+                             int configuration, VekBlendArc arc)
+    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)) {}
+
+std::vector<VekSweepPiece::Stretch> VekSweepPiece::FindSigns(double from, double to,
+                                                             const std::function<double(double)>& function) const {
+  constexpr int kSteps = 16, kHalvings = 40;  // between two rows, and of a step
+  const double least = factory_->GetToleranceObject().RelativeEpsilon();
+  const auto sign = [&](double t) {
+    const double value = function(t);
+    return value > least ? 1 : value < -least ? -1 : 0;
+  };
+  std::vector<double> places = {from};
+  for (int row = 0; row + 1 < arc_->GetNumberOfRows(); ++row)
+    for (int k = 0; k < kSteps; ++k)
+      if (const double t = std::lerp(arc_->GetParam(row), arc_->GetParam(row + 1), double(k) / kSteps);
+          t > from && t < to)
+        places.push_back(t);
+  places.push_back(to);
+  std::vector<Stretch> stretches = {{from, from, sign(from)}};
+  for (const double place : places) {
+    double low = stretches.back().end, high = place;
+    const int here = sign(place), before = stretches.back().sign;
+    for (int k = 0; k < kHalvings && here != before; ++k) {
+      const double middle = 0.5 * (low + high);
+      (sign(middle) == before ? low : high) = middle;
+    }
+    stretches.back().end = high;
+    if (here != before) stretches.push_back({high, place, here});
+  }
+  if (!(stretches.back().end > stretches.back().start) && stretches.size() > 1) stretches.pop_back();
+  return stretches;
+}
+
+// The curvature of the section less that of the surface in its direction, both towards the blend's side.
+double VekSweepPiece::CompareBends(int surface, double track) const {
+  const std::vector<double> row = EvalRow(track);
+  const size_t uv = size_t(layout_.contacts[surface].param);
+  VekMathVector spine[2];
+  VekBlendSide(*supports_[2]).EvalCurve(row[size_t(layout_.contacts[2].param)], spine, 1);
+  const VekConnectSupport& support = *supports_[surface];
+  const VekSurParam place = support.surface->CreateParam(row[uv], row[uv + 1]);
+  const VekMathVector along = spine[1] ^ VekBlendSide(support).EvalNormal(&row[uv]);
+  const VekMathVector at(&row[size_t(layout_.contacts[surface].point)]);
+  const double own = layout_.centre < 0 ? 0 : 1 / (VekMathVector(&row[size_t(layout_.centre)]) - at).Norm();
+  VekLocalAnalysis2D analysis(softwareConfiguration_, support.surface, place);
+  double a, b;
+  if (analysis.ProjectVector(along, a, b) == 0) return own;
+  return own - VekBlendSide(support).GetSide() * analysis.GetCurvatureAlongDirection(a, b);
+}
+
+int VekSweepPiece::FindSide(int surface, const std::vector<double>& row) const {
+  const int other = 1 - surface;
+  const VekBlendSides sides = GetSides();
+  const int guide = sides[other].GetCurve() ? other : 2;  // the spine stands for it between two surfaces
+  VekMathVector along[2];
+  sides[guide].EvalCurve(row[size_t(layout_.contacts[guide].param)], along, 1);
+  const VekMathVector way =
+      VekMathVector(&row[size_t(layout_.contacts[1].point)]) - VekMathVector(&row[size_t(layout_.contacts[0].point)]);
+  const VekMathVector normal = sides[surface].EvalNormal(&row[size_t(layout_.contacts[surface].param)]);
+  const double least = factory_->GetToleranceObject().RelativeEpsilon();
+  const double sine = (guide == 2 ? along[1] ^ way : way ^ along[1]) * normal;
+  return std::fabs(sine) <= least * along[1].Norm() * way.Norm() ? 0 : sine > 0 ? 1 : -1;
+}
+
+void VekSweepPiece::GetCaracteristicInformation(int key, void* information) const {
+  const int surface = key / 10, what = key % 10;
+  const bool areSurfaces = supports_[1]->surface != nullptr;
+  const bool isKnown = surface == 0   ? (what >= 1 && what <= 6) || (what == 9 && areSurfaces)
+                       : surface == 1 ? areSurfaces && what != 0 && what != 3 && what != 7 && what != 8
+                                      : false;
+  if (!isKnown) return VekConnectPieceCx2::GetCaracteristicInformation(key, information);
+  if (!information) return;
+  const double middle = 0.5 * arc_->GetLength();
+  const std::vector<double> row = EvalRow(middle);
+  const auto contact = [&](int i) { return VekMathVector(&row[size_t(layout_.contacts[i].point)]); };
+  std::vector<Stretch> stretches;
+  if (what == 1 || what == 4 || what == 5)
+    stretches = FindSigns(0, arc_->GetLength(), [=, this](double t) { return CompareBends(surface, t); });
+  switch (what) {
+    case 1:
+      *static_cast<int*>(information) = stretches.size() == 1 ? stretches[0].sign : 2;
+      break;
+    case 2:
+      *static_cast<int*>(information) = FindSide(surface, row);
+      break;
+    case 3:
+      *static_cast<double*>(information) = (contact(1) - contact(0)).Norm();
+      break;
+    case 4: {
+      auto& places = *static_cast<VekMathSetOfPointsND*>(information);
+      places.Reset();
+      const auto add = [&](double t) {
+        VekCrvParam onContact;
+        if (areSurfaces) ReportOnTrack(t, surface, onContact), t = onContact.GetParam();
+        places.AddPoint(&t);
+      };
+      add(stretches.front().start);
+      for (const Stretch& stretch : stretches) add(stretch.end);
+      break;
+    }
+    case 5:
+      signs_[surface].clear();
+      for (const Stretch& stretch : stretches) signs_[surface].push_back(stretch.sign);
+      *static_cast<const int**>(information) = signs_[surface].data();
+      break;
+    case 6:
+      *static_cast<double*>(information) = (contact(surface) - GetSides().EvalPoint(2, row.data())).Norm();
+      break;
+    default:  // the contacts run against each other around a section that they have on one side
+      *static_cast<int*>(information) = surface == 0                                            ? 1
+                                        : GetContactOrientation(0) == -GetContactOrientation(1) ? 1
+                                                                                                : -1;
+  }
+}

@@ -1,0 +1,114 @@
+#include "VekSweepSegment.h"
+
+#include <algorithm>
+
+#include "VekBlendArc.h"
+#include "VekBlendTwists.h"
+#include "VekConnectSupport.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekMathSetOfLongs.h"
+#include "VekMergedCurve.h"
+#include "VekPlane.h"
+#include "VekSweepEquation.h"
+#include "VekSweepSegmentSurface.h"
+#include "VekSweepSegmentSurfaceCreationData.h"
+#include "VekTolerance.h"
+#include "pelmora/blend/VekSweepSegmentTool.h"
+
+namespace {
+
+// (u, v, t, s)
+struct SegmentToCurve {
+  static constexpr int kUnknowns = 4;
+  VekBlendSides sides;
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekPlace<Real> surface = VekPlaceOnSurface(sides[0], x), guide = VekPlaceOnCurve(sides[1], x[2]),
+                         spine = VekPlaceOnCurve(sides[2], x[3]);
+    f[0] = (guide.P - surface.P) * surface.N;
+    f[1] = VekLiesAcross(spine, surface.P), f[2] = VekLiesAcross(sides, 1, x, spine, guide.P);
+  }
+};
+
+// (u0, v0, u1, v1, s): in the section's plane the normals are parallel. Were the segment asked to be orthogonal to both
+// instead, all places where the surfaces meet would do.
+struct SegmentBetweenSurfaces {
+  static constexpr int kUnknowns = 5;
+  VekBlendSides sides;
+  double size;  // what makes a length of an angle
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2),
+                         spine = VekPlaceOnCurve(sides[2], x[4]);
+    f[0] = (b.P - a.P) * a.N, f[1] = (a.N ^ b.N) * spine.D.Unit() * Real(size);
+    f[2] = VekLiesAcross(spine, a.P), f[3] = VekLiesAcross(spine, b.P);
+  }
+};
+
+// How far the first two supports are apart, about.
+double MeasureGap(const VekBlendSides& sides, const VekMathIntervalND& domain, double least) {
+  double middle[VekMathImplicitSystem::kMaxUnknowns];
+  for (int k = 0; k < sides.GetNumberOfParams(); ++k) middle[k] = domain.GetInterval(k).Middle();
+  return std::max(least, (sides.EvalPoint(0, middle) - sides.EvalPoint(1, middle)).Norm());
+}
+
+}  // namespace
+
+double VekSweepSegmentCrvSurComputer::GetReach() const { return MeasureGap(sides_, domain_, tolerance_.Scale()); }
+double VekSweepSegmentSurSurComputer::GetReach() const { return MeasureGap(sides_, domain_, tolerance_.Scale()); }
+
+std::unique_ptr<VekConnectEquation> VekSweepSegmentCrvSurComputer::CreateEquation(double) const {
+  return std::make_unique<VekSweepEquation<SegmentToCurve>>(configuration_, tolerance_, SegmentToCurve{sides_});
+}
+
+std::unique_ptr<VekConnectEquation> VekSweepSegmentSurSurComputer::CreateEquation(double) const {
+  return std::make_unique<VekSweepEquation<SegmentBetweenSurfaces>>(configuration_, tolerance_,
+                                                                    SegmentBetweenSurfaces{sides_, GetReach()});
+}
+
+bool VekSweepSegmentSurSurComputer::IsSearchAllowed() const {
+  return std::none_of(supports_, supports_ + 2, [](const VekConnectSupport& support) {
+    return support.surface->GetBasicSurface()->IsATypeOf(VekPlane::kType);
+  });
+}
+
+// --- Pieces
+
+VekSurface* VekSweepSegmentPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {
+  VekSweepSegmentSurfaceCreationData data;
+  data.params = &rows.params, data.values = &rows.points, data.d1 = &rows.d1, data.d2 = &rows.d2;
+  data.i1 = layout_.contacts[0].point, data.i2 = layout_.contacts[1].point;
+  data.support1 = GetSupportGeometry(0), data.support2 = GetSupportGeometry(1);
+  data.joining1 = GetGuide(0), data.joining2 = GetGuide(1), data.spine = supports_[2]->curve;
+  data.orientation1 = static_cast<short>(supports_[0]->orientation);
+  data.orientation2 = static_cast<short>(supports_[1]->orientation);
+  orientation = GetContactOrientation(0);  // it runs along the contacts, from the first to the second
+  return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateSweepSegmentSurface(data);
+}
+
+double VekSweepSegmentPiece::EvalSpeed(int contact, double track) const {
+  std::vector<double> row(size_t(layout_.size)), d(row.size());
+  arc_->Eval(track, row.data(), d.data());
+  VekMathVector spine[2];
+  const size_t onSpine = size_t(layout_.contacts[2].param);
+  VekBlendSide(*supports_[2]).EvalCurve(row[onSpine], spine, 1);
+  return VekMathVector(&d[size_t(layout_.contacts[contact].point)]) * spine[1] * d[onSpine];
+}
+
+bool VekSweepSegmentPiece::RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
+                                             VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
+  double t0, t1;
+  ReportCI(support, start, t0), ReportCI(support, end, t1);
+  if (t1 < t0) std::swap(t0, t1);
+  bool isTwisted = false;
+  for (int contact = 0; contact < 2; ++contact)
+    for (const Stretch& stretch : FindSigns(t0, t1, [=, this](double t) { return EvalSpeed(contact, t); })) {
+      if (stretch.sign >= 0) continue;
+      VekCrvParam ends[2];
+      ReportOnTrack(stretch.start, support, ends[0]), ReportOnTrack(stretch.end, support, ends[1]);
+      const double zone[2] = {ends[0].GetParam(), ends[1].GetParam()};
+      kinds.AddElement(contact == 0 ? VekBlendFirstTwists : VekBlendSecondTwists), zones.AddPoint(zone);
+      isTwisted = true;
+    }
+  return isTwisted;
+}

@@ -1,0 +1,79 @@
+#include "VekTriTangentComputer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekBlendStartSystem.h"
+#include "VekConnectEquation.h"
+#include "VekGeoFactory.h"
+#include "VekSideSamples.h"
+#include "VekTolerance.h"
+
+double VekTriTangentComputer::GetReach() const {
+  const VekMathSetOfPointsND* const known = tracks_.empty() ? &starts_ : tracks_.front().points.get();
+  return known->GetNumberOfPoints() > 0 ? (*known)[0][kRadius] : tolerance_.Scale();
+}
+
+void VekTriTangentComputer::SetupDomain() {
+  VekConnectComputer::SetupDomain();
+  for (VekMathIntervalND* const domain : {&domain_, &extendedDomain_})
+    domain->SetInterval(kRadius, {tolerance_.Resolution(), factory_->GetMaxRadius()});
+}
+
+// It holds the second support's normal, and leans as much towards the first as towards the third.
+double VekTriTangentComputer::MeasureFromSection(const double* x, const VekMathVector& place) const {
+  const auto normal = [&](int i) { return sides_[i].EvalNormal(x + 2 * i) * sides_[i].GetSide(); };
+  const VekMathVector along = normal(1) ^ (normal(0) - normal(2));
+  return (place - sides_.EvalPoint(1, x)) * along / along.Norm();
+}
+
+// That of the circle through the contacts.
+void VekTriTangentComputer::CompleteUnknowns(double* x) const {
+  const VekMathVector middle = sides_.EvalPoint(1, x);
+  const VekMathVector a = sides_.EvalPoint(0, x) - middle, b = sides_.EvalPoint(2, x) - middle;
+  x[kRadius] = a.Norm() * b.Norm() * (a - b).Norm() / (2 * (a ^ b).Norm());
+}
+
+// The least radius at which a ball on the place, tangent to its surface, touches the samples, and where it does.
+static double GrowBall(const VekSideSamples::Place& place, const VekSideSamples& samples, const double*& at) {
+  double least = INFINITY;
+  for (const VekSideSamples::Place& other : samples.places) {
+    const VekMathVector way = other.P - place.P;
+    const double up = way * place.N, radius = up > 0 ? way.SquareNorm() / (2 * up) : INFINITY;
+    if (radius < least) least = radius, at = other.param;
+  }
+  return least;
+}
+
+void VekTriTangentComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+  constexpr int kLines = 3, kSteps = 48, kSamples = 24;
+  std::vector<VekSideSamples> samples;
+  for (int i = 0; i < 3; ++i) samples.emplace_back(sides_, i, domain, std::vector<int>(size_t(dimension_), kSamples));
+  for (int given = 0; given < kRadius; ++given)
+    for (int line = 0; line < kLines; ++line) {
+      const int own = given / 2, others[2] = {(own + 1) % 3, (own + 2) % 3}, along = given ^ 1;
+      const double value = std::lerp(domain.GetMin(given), domain.GetMax(given), double(line) / (kLines - 1));
+      VekBlendStartSystem system(configuration_, *system_, given, value, tolerance_);
+      double last = 0;
+      for (int step = 0; step <= kSteps; ++step) {
+        double x[VekMathImplicitSystem::kMaxUnknowns] = {}, radii[2];
+        x[given] = value, x[along] = std::lerp(domain.GetMin(along), domain.GetMax(along), double(step) / kSteps);
+        const double* const uv = x + 2 * own;
+        const VekSideSamples::Place place{
+            {uv[0], uv[1]}, sides_[own].EvalPoint(uv), sides_[own].EvalNormal(uv) * sides_[own].GetSide()};
+        for (int i = 0; i < 2; ++i) {
+          const double* at = nullptr;
+          radii[i] = GrowBall(place, samples[size_t(others[i])], at);
+          if (at) std::copy_n(at, 2, x + 2 * others[i]);
+        }
+        const bool isTouched = std::isfinite(radii[0]) && std::isfinite(radii[1]);
+        const double gap = isTouched ? radii[0] - radii[1] : 0;
+        const bool isBoth = isTouched && (gap == 0 || gap * last < 0);
+        last = gap;
+        x[kRadius] = 0.5 * (radii[0] + radii[1]);
+        if (!isBoth || !system.Reconverge(domain, x) || !IsGoodStart(x) || starts.IsContaining(x, tolerance_.Epsg()))
+          continue;
+        starts.AddPoint(x), KeepStart(kBySystems, x);
+      }
+    }
+}

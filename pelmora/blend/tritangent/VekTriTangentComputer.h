@@ -1,0 +1,20 @@
+#pragma once
+
+#include "VekConnectComputer.h"
+
+// Marches fillets that touch three surfaces. Their radius is the last unknown.
+class VekTriTangentComputer : public VekConnectComputer {
+ public:
+  static constexpr int kRadius = 6;  // its column
+  using VekConnectComputer::VekConnectComputer;
+  double GetReach() const override;
+  int GetNumberOfGiven() const override { return kRadius; }
+
+ protected:
+  void SetupDomain() override;
+  double MeasureFromSection(const double* x, const VekMathVector& place) const override;
+  void CompleteUnknowns(double* x) const override;
+  // Where a ball that grows on a line of one support meets both others at once.
+  void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
+  void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "VekBlendSides.h"
+#include "VekFormulaEquation.h"
+
+// The equation of fillets between three surfaces, the formula's `sides`.
+template <class Formula>
+class VekTriTangentEquation : public VekFormulaEquation<Formula> {
+ public:
+  using VekFormulaEquation<Formula>::VekFormulaEquation;
+  // Seen along the track the first support stands on the same side of the second, whatever the sense of the march.
+  int GetTangentOrientation(int sense, const double* x, const double* t) const override {
+    const VekBlendSides& sides = this->formula_.sides;
+    VekBlendContact contacts[3];
+    VekMathVector motion;
+    for (int i = 0; i < 3; ++i) {
+      sides[i].Eval(x + 2 * i, false, contacts[i]);
+      motion += contacts[i].Pu * t[2 * i] + contacts[i].Pv * t[2 * i + 1];
+    }
+    return motion * (contacts[1].N ^ (contacts[0].N - contacts[2].N)) * sense > 0 ? -1 : 1;
+  }
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "VekConnectCutter.h"
+#include "VekTriTangentComputer.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
+
+class VekTritangentFilletTool;
+
+// Fillets whose sections are one arc: it touches the second support on its way from the first to the third.
+class VekTriTangentFillet : public VekTriTangentComputer {
+ public:
+  static const VekBlendLayout kLayout;
+  explicit VekTriTangentFillet(const VekBlendInput& input) : VekTriTangentComputer(kLayout, input) {}
+
+ protected:
+  std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+};
+
+class VekTriTangentFilletCutter : public VekConnectCutter {
+ public:
+  using VekConnectCutter::VekConnectCutter;
+
+ protected:
+  std::unique_ptr<VekConnectInterpol> CreateInterpolator() const override;
+};
+
+class VekTriTangentFilletPiece : public VekConnectPieceCx2 {
+ public:
+  VekTriTangentFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
+                           const VekBlendKind& kind, const VekConnectSupport* supports,
+                           const VekTritangentFilletTool& tool, int configuration, VekBlendArc arc);
+  // The whole arc, whatever the pair of supports.
+  void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support, int first,
+                   int second) override;
+
+ protected:
+  VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
+  VekPCurve* CreateInnerBorder(VekSurface* surface, const VekBlendArc& rows) const override;
+};

@@ -1,0 +1,167 @@
+// One section of a blend, beside an edge or in the plane through a place.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "BlendModel.h"
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "VekCircle.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
+#include "VekPLine.h"
+#include "VekSurface.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConnectStartInPlaneBase.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekTriTangentFilletInit.h"
+#include "pelmora/blend/VekTritangentFilletTool.h"
+#include "pelmora/factories/BlendFactories.h"
+
+namespace {
+
+using Start = VekConnectStartInPlaneBase;
+
+// A floor between two walls, the left one in two parts with a gap from 40 to 60.
+struct Room : BlendModel {
+  using BlendModel::BlendModel;
+  VekMathPoint At(double x, double y, double z) const { return {x * s, y * s, z * s}; }
+  VekSurface* Wall(double y, double from, double to) {
+    return Plane(At(0, y, 0), At(1, y, 0), At(0, y, 1), from * s, 0, to * s, 50 * s);
+  }
+  VekSurface* const floor = Plane(At(0, 0, 0), At(1, 0, 0), At(0, 1, 0), 0, 0, 100 * s, 20 * s);
+  VekSurface* const left = Wall(0, 0, 100);
+  VekSurface* const right = Wall(20, 0, 100);
+  // The normals of both walls point to -y.
+  std::unique_ptr<Start> BesideEdge(double x, const VekConnectTool& tool) {
+    VekPCurve* edges[2];
+    VekCrvParam places[2];
+    for (int i = 0; i < 2; ++i) {
+      VekSurface* const surface = i == 0 ? floor : left;
+      edges[i] = factory->CreatePLine(surface->CreateParam(0, 0), surface->CreateParam(100 * s, 0), surface);
+      places[i] = edges[i]->CreateParam(edges[i]->GetLimits().GetLowParam() + x * s);
+    }
+    return std::unique_ptr<Start>(CreateConnectStartInPlane(factory, newest, edges[0], places[0], 1, 1,
+                                                            floor->GetLimits(), edges[1], places[1], -1, 1,
+                                                            left->GetLimits(), &tool));
+  }
+  std::unique_ptr<Start> Through(const VekMathPoint& place, const VekConstantFilletTool& tool) {
+    return std::unique_ptr<Start>(
+        CreateConstantConnectStartInPlane3D(factory, newest, floor, 1, left, -1, place, &tool));
+  }
+};
+
+void ExpectSection(const Start& start, const VekMathPoint& centre, double radius, double tolerance) {
+  ASSERT_EQ(start.GetDiagnostic(), Start::kFound);
+  EXPECT_NEAR(start.GetRadius(), radius, tolerance);
+  VekMathPoint found, contacts[2];
+  ASSERT_EQ(start.GetCurveCenter(found), 1);
+  EXPECT_LE(found.DistanceTo(centre), tolerance);
+  VekCurve* const section = start.GetCurve();
+  ASSERT_NE(section, nullptr);
+  ASSERT_TRUE(start.GetPoints(contacts[0], contacts[1]));
+  EXPECT_LE(section->EvalPoint(section->GetLimits().GetLow()).DistanceTo(contacts[0]), tolerance);
+  VekCrvParam middle;
+  middle.SetParam(0.5, section->GetLimits());
+  EXPECT_NEAR(section->EvalPoint(middle).DistanceTo(centre), radius, tolerance);
+  const std::unique_ptr<VekMathPlane> plane(start.GetMathPlane());
+  EXPECT_NEAR((section->EvalPoint(middle) - centre) * (plane->GetFirstDirection() ^ plane->GetSecondDirection()), 0,
+              tolerance);
+}
+
+}  // namespace
+
+TEST(SectionsInPlanes, BelongToTheBlend) {
+  for (const double scale : {1., 0.01, 1000.}) {
+    Room room(scale);
+    const VekConstantFilletTool tool(room.newest, 5 * scale);
+    const double tolerance = 1e-6 * scale;
+    for (const double x : {0., 30., 100.}) {  // also at the corners
+      for (const auto& start : {room.BesideEdge(x, tool), room.Through(room.At(x, 3, 9), tool)}) {
+        start->Run();
+        ExpectSection(*start, room.At(x, 5, 5), 5 * scale, tolerance);
+      }
+    }
+    const VekTritangentFilletTool between(room.newest);
+    const std::unique_ptr<Start> start(CreateTritangentConnectStartInPlane3D(
+        room.factory, room.newest, room.left, -1, room.floor, 1, room.right, 1, room.At(70, 1, 1), &between));
+    start->Run();
+    ExpectSection(*start, room.At(70, 10, 10), 10 * scale, tolerance);
+    VekMathPoint contacts[3];
+    ASSERT_TRUE(start->GetPoints(contacts[0], contacts[1], contacts[2]));
+    EXPECT_LE(contacts[2].DistanceTo(room.At(70, 20, 10)), tolerance);
+  }
+}
+
+// The blend that a caller begins there is the one that holds the section.
+TEST(SectionsInPlanes, AreStartsOfBlends) {
+  Room room;
+  VekSurface* const hills = MakeSplineSurface(
+      room.factory,
+      [](double u, double v) { return VekMathPoint(100 * u, 40 * v, 3 * std::sin(6 * u) * std::cos(5 * v)); }, 100, 40);
+  VekConstantFilletTool tool(room.newest, 6);
+  for (const VekMathPoint& place : {VekMathPoint(35, 3, 8), VekMathPoint(60, 1, 1), VekMathPoint(80, 9, 2)}) {
+    const std::unique_ptr<Start> start(
+        CreateConstantConnectStartInPlane3D(room.factory, room.newest, hills, 1, room.left, -1, place, &tool));
+    start->Run();
+    ASSERT_EQ(start->GetDiagnostic(), Start::kFound);
+    VekMathPoint centre;
+    start->GetCurveCenter(centre);
+    const std::unique_ptr<VekMathPlane> plane(start->GetMathPlane());
+    EXPECT_NEAR((place - centre) * (plane->GetFirstDirection() ^ plane->GetSecondDirection()), 0, 1e-6);
+    VekSurParam on[2];
+    ASSERT_TRUE(start->GetPoints(on[0], on[1]));
+    const double x[4] = {on[0].GetParamU(), on[0].GetParamV(), on[1].GetParamU(), on[1].GetParamV()};
+    VekMathSetOfPointsND starts(4);
+    starts.AddPoint(x);
+    const std::unique_ptr<VekConnect> blend = room.Create({hills, 1}, {room.left, -1}, tool);
+    blend->SetStartingPoints(&starts, VekIntersectionSignUnset, false);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 1);
+  }
+}
+
+TEST(SectionsInPlanes, LieBesideTwoEdges) {
+  Room room;
+  const VekPCurve* edges[4];
+  VekCrvParam places[4];
+  VekSurface* const surfaces[4] = {room.left, room.floor, room.floor, room.right};
+  for (int i = 0; i < 4; ++i) {
+    const double v = i == 2 ? 20 : 0;
+    edges[i] = room.factory->CreatePLine(surfaces[i]->CreateParam(0, v), surfaces[i]->CreateParam(100, v), surfaces[i]);
+    places[i].SetParam(0.4, edges[i]->GetLimits());
+  }
+  const VekSurLimits limits[3] = {room.left->GetLimits(), room.floor->GetLimits(), room.right->GetLimits()};
+  const int sides[3] = {-1, 1, 1};
+  const std::unique_ptr<VekTriTangentFilletInit> start(
+      CreateConnectTriTangent(room.factory, edges, places, limits, sides, VekSkillRunNow));
+  ASSERT_EQ(start->GetDiagnostic(), 1);
+  double found[7];
+  start->GetStartPoint(found);
+  const double expected[7] = {40, 10, 40, 10, 40, 10, 10};
+  for (int k = 0; k < 7; ++k) EXPECT_NEAR(found[k], expected[k], 1e-6) << k;
+}
+
+TEST(SectionsInPlanes, MayBeMissing) {
+  Room room;
+  // The floor is too narrow.
+  const VekConstantFilletTool wide(room.newest, 25);
+  const std::unique_ptr<Start> estimate = room.BesideEdge(30, wide), none = room.Through({30, 1, 1}, wide);
+  estimate->Run(), none->Run();
+  EXPECT_EQ(estimate->GetDiagnostic(), Start::kOnlyNear);
+  EXPECT_EQ(none->GetDiagnostic(), Start::kNothing);
+  EXPECT_EQ(none->GetCurve(), nullptr);
+  EXPECT_EQ(none->GetMathPlane(), nullptr);
+  VekSurParam on[2];
+  EXPECT_FALSE(none->GetPoints(on[0], on[1]));
+}
+
+TEST(SectionsInPlanes, CanBeReplayed) {
+  for (const bool besideEdge : {false, true})
+    CheckReplay("VekConnectStartInPlane", [=](bool isFirst) {
+      Room room;
+      const VekConstantFilletTool tool(room.newest, isFirst ? 5 : 6);
+      (besideEdge ? room.BesideEdge(30, tool) : room.Through({30, 1, 1}, tool))->Run();
+    });
+}

@@ -1,0 +1,362 @@
+// Sections in the planes across a curve, which touch a surface and end on another support.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+
+#include "BlendModel.h"
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "VekCircle.h"
+#include "VekCylinder.h"
+#include "VekError.h"
+#include "VekIPGMConnectTool.h"
+#include "VekLaw.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfLongs.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekPLine.h"
+#include "VekSphere.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekSweepCircleTool.h"
+#include "pelmora/blend/VekSweepSegmentTool.h"
+#include "pelmora/blend/VekVariableSweepCircleTool.h"
+#include "pelmora/factories/BlendFactories.h"
+
+namespace {
+
+struct Model : BlendModel {
+  using BlendModel::BlendModel;
+  VekCurve* Line(const VekMathPoint& from, const VekMathPoint& to) { return factory->CreateLine(from, to); }
+  VekCurve* Ring(double radius, double height, double end = Vek2PI) {
+    return factory->CreateCircle(
+        radius, VekMathPlane(VekMathPoint(0, 0, height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, end);
+  }
+  VekSurface* Bar(const VekMathPoint& from, const VekMathPoint& to, double radius) {
+    const VekMathVector axis = to - from;
+    return factory->CreateCylinder(
+        VekMathAxis(from, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)), radius, 0,
+        axis.Norm(), 0, Vek2PI);
+  }
+  std::unique_ptr<VekConnect> Sweep(VekSurface* surface, int side, VekCurve* guide, VekCurve* spine,
+                                    VekConnectTool& tool) {
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    std::unique_ptr<VekConnect> blend(CreateConnect(factory, newest, surface, side, guide, spine, itf, VekSkillUnrun));
+    itf->Release();
+    return blend;
+  }
+};
+
+// In every section the circle that touches the surface passes through the guide, and the blend is a part of it.
+void ExpectSwept(const BlendPiece& blend, VekSurface* surface, int side, VekCurve* guide, VekCurve* spine,
+                 const std::function<double(const VekMathPoint&)>& radius) {
+  constexpr int kSections = 50;
+  const double resolution = surface->GetToleranceObject().Resolution();
+  VekCrvParam ends[2];
+  int orientation;
+  blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+  const auto* const contact = static_cast<const VekPCurve*>(blend.piece->GetGuide(0));
+  for (int k = 0; k <= kSections; ++k) {
+    VekCrvParam at, onGuide, onSpine;
+    at.SetParam(std::lerp(ends[0].GetParam(), ends[1].GetParam(), double(k) / kSections), contact->GetParamReference());
+    blend.piece->Report(0, at, 1, onGuide), blend.piece->Report(0, at, 2, onSpine);
+    VekSurParam uv;
+    contact->GetSurParam(at, uv);
+    VekMathVector normal, own;
+    ASSERT_TRUE(surface->EvalNormal(uv, normal));
+    VekMathVector along = spine->EvalFirstDeriv(onSpine);
+    along /= along.Norm();
+    const VekMathPoint P = surface->EvalPoint(uv), A = guide->EvalPoint(onGuide), B = spine->EvalPoint(onSpine);
+    EXPECT_NEAR((P - B) * along, 0, resolution) << k;
+    EXPECT_NEAR((A - B) * along, 0, resolution) << k;
+    VekMathVector up = (normal - along * (along * normal)) * side;
+    const double size = radius(B);
+    const VekMathPoint centre = P + up * (size / up.Norm());
+    EXPECT_NEAR(centre.DistanceTo(A), size, resolution) << k;
+    const VekMathVector middle = (P - centre) + (A - centre);  // null for half a circle
+    const double part = middle.Norm() > resolution ? size / middle.Norm() : 0;
+    for (const VekMathPoint& point : {P, A, part > 0 ? centre + middle * part : A}) {
+      VekSurParam onBlend;
+      ASSERT_TRUE(blend.surface->InvertPoint(point, onBlend)) << k;
+      EXPECT_LE(blend.surface->EvalPoint(onBlend).DistanceTo(point), resolution) << k;
+    }
+    VekSurParam onBlend;
+    if (k == 0 || k == kSections || !blend.surface->InvertPoint(P, onBlend)) continue;
+    ASSERT_TRUE(blend.surface->EvalNormal(onBlend, own));
+    EXPECT_GT(own * normal * side * blend.orientation, 1 - 1e-6) << k;
+  }
+}
+
+}  // namespace
+
+// The tangents from each place of a line to a round bar below it.
+TEST(SegmentSweep, TouchesASurfaceAndEndsOnACurve) {
+  for (const double scale : {1., 0.01, 1000.}) {
+    Model model(scale);
+    const auto at = [=](double x, double y, double z) { return VekMathPoint(x * scale, y * scale, z * scale); };
+    VekSurface* const bar = model.Bar(at(0, 0, 0), at(80, 0, 0), 5 * scale);
+    VekCurve* const guide = model.Line(at(10, 0, 13), at(70, 0, 13));
+    VekSweepSegmentTool tool;
+    for (const int side : {1, -1}) {
+      const std::vector<BlendPiece> blends = model.Blend(model.Sweep(bar, side, guide, guide, tool));
+      ASSERT_EQ(blends.size(), 2u);
+      for (const BlendPiece& blend : blends) {
+        // 5, 12, 13: the contact stands 25/13 above the axis.
+        for (const double x : {10., 33., 70.}) {
+          VekSurParam onBlend;
+          const double y = 5 * 12 / 13., z = 25 / 13.;
+          const bool isHere = blend.surface->InvertPoint(at(x, y, z), onBlend) != 0;
+          EXPECT_NE(isHere, blend.surface->InvertPoint(at(x, -y, z), onBlend) != 0) << x;
+          EXPECT_TRUE(blend.surface->InvertPoint(at(x, 0, 13), onBlend)) << x;
+          VekMathVector normal, own;
+          VekSurParam onBar;
+          ASSERT_TRUE(bar->InvertPoint(at(x, isHere ? y : -y, z), onBar) &&
+                      blend.surface->InvertPoint(at(x, isHere ? y : -y, z), onBlend));
+          ASSERT_TRUE(bar->EvalNormal(onBar, normal) && blend.surface->EvalNormal(onBlend, own));
+          EXPECT_GT(normal * own * side * blend.orientation, 1 - 1e-7);
+        }
+        for (const VekGeometry* const border : blend.borders) EXPECT_NE(border, nullptr);
+        VekCurve* section;
+        VekCrvLimits limits;
+        blend.piece->CreateCurve(section, limits, guide->CreateParam(guide->GetLimits().GetLowParam()), 1);
+        EXPECT_NEAR(section->EvalPoint(limits.GetLow()).DistanceTo(section->EvalPoint(limits.GetHigh())), 12 * scale,
+                    1e-3 * scale);
+      }
+    }
+  }
+}
+
+// A belt around two bars, outside and crossed.
+TEST(SegmentSweep, TouchesTwoSurfaces) {
+  Model model;
+  VekSurface* const bars[2] = {model.Bar({0, 0, 0}, {80, 0, 0}, 5), model.Bar({0, 30, 0}, {80, 30, 0}, 3)};
+  VekSweepSegmentTool tool;
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  const std::vector<BlendPiece> blends = model.Blend(std::unique_ptr<VekConnect>(CreateConnect(
+      model.factory, model.newest, bars[0], 1, bars[1], 1, model.Line({10, 0, 9}, {70, 0, 9}), itf, VekSkillUnrun)));
+  ASSERT_EQ(blends.size(), 4u);
+  double lengths = 0;
+  int crossings = 0;
+  for (const BlendPiece& blend : blends) {
+    VekCrvParam ends[2];
+    int orientation;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 2);
+    VekCurve* section;
+    VekCrvLimits limits;
+    blend.piece->CreateCurve(section, limits, ends[0], 2);
+    int areOnOneSide;
+    blend.piece->GetCaracteristicInformation(19, &areOnOneSide);
+    crossings += areOnOneSide == -1;
+    lengths += section->EvalPoint(limits.GetLow()).DistanceTo(section->EvalPoint(limits.GetHigh()));
+    VekMathVector along = section->EvalFirstDeriv(limits.GetLow());
+    for (const VekMathPoint& end : {section->EvalPoint(limits.GetLow()), section->EvalPoint(limits.GetHigh())}) {
+      const VekMathVector arm = end - VekMathPoint(end.GetX(), end.GetY() < 15 ? 0 : 30, 0);
+      EXPECT_NEAR(arm * along, 0, 1e-3);
+      VekSurParam onBlend;
+      EXPECT_TRUE(blend.surface->InvertPoint(end, onBlend));
+    }
+  }
+  EXPECT_EQ(crossings, 2);
+  EXPECT_NEAR(lengths, 2 * (std::sqrt(900 - 4) + std::sqrt(900 - 64)), 1e-2);
+  const std::unique_ptr<VekConnect> none(CreateConnect(model.factory, model.newest, bars[0], 1,
+                                                       model.Plane({0, 20, 0}, {1, 20, 0}, {0, 20, 1}, 0, -50, 80, 50),
+                                                       1, model.Line({10, 0, 9}, {70, 0, 9}), itf, VekSkillRunNow));
+  EXPECT_EQ(none->GetNumberOfResults(), 0);
+  itf->Release();
+}
+
+// A ring above a ball: the tangents that reach the ball beyond its axis run back there while the ring goes on.
+TEST(SegmentSweep, TwistsBeyondTheCentreOfItsSpine) {
+  Model model;
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 5);
+  VekCurve* const ring = model.Ring(3, 20, 2);
+  VekSweepSegmentTool tool;
+  const std::vector<BlendPiece> blends = model.Blend(model.Sweep(ball, 1, ring, ring, tool));
+  ASSERT_EQ(blends.size(), 2u);
+  int twisted = 0;
+  for (const BlendPiece& blend : blends) {
+    VekCrvParam ends[2];
+    int orientation;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
+    VekMathSetOfLongs kinds;
+    VekMathSetOfPointsND zones(2);
+    if (!blend.piece->TwistedSurface(ends[0], ends[1], 1, kinds, zones)) continue;
+    ++twisted;
+    ASSERT_EQ(kinds.GetNumberOfElements(), 1);
+    EXPECT_EQ(kinds.GetFirst(), 1);
+    for (const int i : {0, 1}) EXPECT_NEAR(zones[0][i], ends[i].GetParam(), 1e-3);
+  }
+  EXPECT_EQ(twisted, 1);
+}
+
+TEST(CircleSweep, TellsHowItsSectionsLie) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const guide = model.Line({-50, 0, 8}, {50, 0, 8});
+  VekSweepCircleTool tool(10);
+  int sides = 0;
+  for (const BlendPiece& blend : model.Blend(model.Sweep(floor, 1, guide, model.Line({-50, 0, 0}, {50, 0, 0}), tool))) {
+    int summary, side;
+    double length, toSpine;
+    const int* signs;
+    VekMathSetOfPointsND places(1);
+    blend.piece->GetCaracteristicInformation(1, &summary), blend.piece->GetCaracteristicInformation(2, &side);
+    blend.piece->GetCaracteristicInformation(3, &length), blend.piece->GetCaracteristicInformation(6, &toSpine);
+    blend.piece->GetCaracteristicInformation(4, &places), blend.piece->GetCaracteristicInformation(5, &signs);
+    EXPECT_EQ(summary, 1);  // the floor does not bend
+    ASSERT_EQ(places.GetNumberOfPoints(), 2);
+    EXPECT_EQ(signs[0], 1);
+    EXPECT_EQ(std::abs(side), 1);
+    sides += side;
+    EXPECT_NEAR(length, std::sqrt(2 * 10 * 8), 1e-3);
+    EXPECT_NEAR(toSpine, std::sqrt(8 * 12), 1e-3);
+    EXPECT_THROW(blend.piece->GetCaracteristicInformation(11, &summary), VekError::ThrowSmartPtr);
+  }
+  EXPECT_EQ(sides, 0);  // one blend on either side of the guide
+}
+
+TEST(SegmentSweep, CanBeReplayed) {
+  CheckReplay("VekConnectCrvCrvSur", [](bool isFirst) {
+    Model model;
+    VekSweepSegmentTool tool;
+    VekCurve* const guide = model.Line({10, 0, isFirst ? 13. : 14.}, {70, 0, 13});
+    model.Sweep(model.Bar({0, 0, 0}, {80, 0, 0}, 5), 1, guide, guide, tool)->Run();
+  });
+}
+
+TEST(CircleSweep, PassesThroughLinesAndCirclesAbovePlanes) {
+  for (const double scale : {1., 0.01, 1000.}) {
+    Model model(scale);
+    const auto at = [=](double x, double y, double z) { return VekMathPoint(x * scale, y * scale, z * scale); };
+    VekSurface* const floor =
+        model.Plane(at(0, 0, 0), at(1, 0, 0), at(0, 1, 0), -100 * scale, -100 * scale, 100 * scale, 100 * scale);
+    VekCurve* const spine = model.Line(at(-50, 30, 5), at(50, 30, 5));
+    VekCurve* const ring = model.Ring(30 * scale, 8 * scale);
+    const std::array<VekCurve*, 2> sweeps[] = {{model.Line(at(-50, 0, 8), at(50, 0, 8)), spine},
+                                               {model.Line(at(-50, 0, 4), at(50, 0, 14)), spine},
+                                               {model.Line(at(40, 0, 8), at(-40, 10, 8)), spine},
+                                               {spine, spine},
+                                               {ring, ring},
+                                               {model.Ring(30 * scale, 8 * scale, 2), model.Ring(10 * scale, 0, 2)}};
+    const VekSweepCircleTool tool(10 * scale);
+    for (const auto& [guide, along] : sweeps) {
+      const std::vector<BlendPiece> blends =
+          model.Blend(model.Sweep(floor, 1, guide, along, const_cast<VekSweepCircleTool&>(tool)));
+      EXPECT_EQ(blends.size(), 2u);  // on both sides of the guide
+      for (const BlendPiece& blend : blends) {
+        ExpectSwept(blend, floor, 1, guide, along, [=](const VekMathPoint&) { return 10 * scale; });
+        for (const VekGeometry* const border : blend.borders) EXPECT_NE(border, nullptr);
+      }
+    }
+  }
+}
+
+// Where the guide leaves the surface the sections begin, and where it is twice the radius above they are half circles.
+TEST(CircleSweep, EndsWhereItsSectionsTurnOver) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const guide = model.Line({-50, 0, -10}, {50, 0, 40});
+  VekSweepCircleTool tool(10);
+  const std::vector<BlendPiece> blends = model.Blend(model.Sweep(floor, 1, guide, guide, tool));
+  ASSERT_EQ(blends.size(), 2u);
+  for (const BlendPiece& blend : blends) {
+    ExpectSwept(blend, floor, 1, guide, guide, [](const VekMathPoint&) { return 10; });
+    VekCrvParam ends[2];
+    int orientation;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
+    EXPECT_NEAR(guide->EvalPoint(ends[0]).GetZ(), 0, 1e-3);
+    // The section lies across the guide, which leans by 1 in 2.
+    EXPECT_NEAR(guide->EvalPoint(ends[1]).GetZ(), 20 * std::sqrt(0.8), 1e-3);
+  }
+}
+
+// Just twice the radius above the floor there is none; also where all is turned, and rounding decides.
+TEST(CircleSweep, NeedsMoreThanHalfItsGuidesHeight) {
+  for (const VekMathVector& up : {VekMathVector(0, 0, 1), VekMathVector(0.6, 0.48, 0.64)}) {
+    Model model;
+    const VekMathVector u(0.8, -0.36, -0.48), v = up ^ u;
+    const VekMathPoint origin(3, 5, 7), u1 = origin + (up[2] == 1 ? VekMathVector(1, 0, 0) : u),
+                                        v1 = origin + (up[2] == 1 ? VekMathVector(0, 1, 0) : v);
+    VekSurface* const floor = model.Plane(origin, u1, v1, -50, -50, 50, 50);
+    VekCurve* const guide = model.Line(origin + up * 20 + (u1 - origin) * -40, origin + up * 20 + (u1 - origin) * 40);
+    VekSweepCircleTool fits(10), wider(10.002);
+    EXPECT_TRUE(model.Blend(model.Sweep(floor, 1, guide, guide, fits)).empty());
+    EXPECT_EQ(model.Blend(model.Sweep(floor, 1, guide, guide, wider)).size(), 2u);
+  }
+}
+
+TEST(CircleSweep, RunsOnFreeFormSurfacesAndFromGivenStarts) {
+  Model model;
+  VekSurface* const hills = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 4 * std::sin(6 * u) * std::cos(5 * v)); }, 100,
+      100);
+  VekSurface* const wave = MakeSplineSurface(
+      model.factory, [](double u, double v) { return VekMathPoint(5 + 90 * u, 50 + 6 * std::sin(5 * u), 9 + 20 * v); },
+      90, 20);
+  VekCurve* const guide = model.factory->CreatePLine(wave->CreateParam(0, 0), wave->CreateParam(90, 3), wave);
+  VekCurve* const spine = model.factory->CreatePLine(wave->CreateParam(0, 15), wave->CreateParam(90, 20), wave);
+  VekSweepCircleTool tool(12);
+  const std::vector<BlendPiece> blends = model.Blend(model.Sweep(hills, 1, guide, spine, tool));
+  ASSERT_EQ(blends.size(), 2u);
+  for (const BlendPiece& blend : blends)
+    ExpectSwept(blend, hills, 1, guide, spine, [](const VekMathPoint&) { return 12; });
+
+  // A rough start is brought onto one of them, across a place of the spine, and the blend through it is made.
+  const std::unique_ptr<VekConnect> other = model.Sweep(hills, 1, guide, spine, tool);
+  double start[4] = {50, 62, 45, 45}, param = 0;
+  uchar isUnmoved = 1;
+  ASSERT_TRUE(other->ReportInit(nullptr, 2, start, param, isUnmoved, nullptr));
+  EXPECT_EQ(isUnmoved, 0);
+  EXPECT_EQ(start[3], 45);
+  other->Run();
+  ASSERT_EQ(other->GetNumberOfResults(), 1);
+}
+
+// The radius grows along a line of its own, from 8 to 13.
+TEST(CircleSweep, MayHaveARadiusThatVaries) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const guide = model.Line({-45, 0, 7}, {45, 0, 7});
+  VekCurve* const sizes = model.Line({-40, -30, 0}, {60, -30, 0});
+  double ends[2];
+  sizes->GetLimits().GetExtremities(ends[0], ends[1]);
+  VekLaw* const radius = model.factory->CreateLinearLaw(0, 8, 1, 13);
+  VekLaw* const mapping = model.factory->CreateLinearLaw(ends[0], 0, ends[1], 1);
+  for (VekCurve* const spine : {model.Line({-60, 20, 5}, {60, 20, 5}), guide, sizes}) {
+    VekVariableSweepCircleTool tool(model.newest, sizes, radius, mapping);
+    const std::vector<BlendPiece> blends = model.Blend(model.Sweep(floor, 1, guide, spine, tool));
+    ASSERT_EQ(blends.size(), 2u);
+    for (const BlendPiece& blend : blends) {
+      const auto expected = [](const VekMathPoint& at) { return 8 + 5 * (at.GetX() + 40) / 100; };
+      ExpectSwept(blend, floor, 1, guide, spine, expected);
+      // From the beginning of the sizes to the end of the guide.
+      VekCrvParam range[2];
+      int orientation;
+      blend.piece->GetSupportCurveLimits(range[0], range[1], orientation, 1);
+      EXPECT_NEAR(guide->EvalPoint(range[0]).GetX(), -40, 1e-3);
+      EXPECT_NEAR(guide->EvalPoint(range[1]).GetX(), 45, 1e-3);
+      double found;
+      VekCrvParam onSizes;
+      blend.piece->Report(1, range[1], 3, onSizes);
+      EXPECT_NEAR(sizes->EvalPoint(onSizes).GetX(), 45, 1e-3);
+      blend.piece->GetFilletRadius(3, onSizes, found);
+      EXPECT_NEAR(found, expected(guide->EvalPoint(range[1])), 1e-3);
+    }
+  }
+}
+
+TEST(CircleSweep, CanBeReplayed) {
+  CheckReplay("VekConnectCrvCrvSur", [](bool isFirst) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    VekSweepCircleTool tool(isFirst ? 10 : 11);
+    model.Sweep(floor, 1, model.Line({-50, 0, 8}, {50, 0, 8}), model.Ring(300, 40, 1), tool)->Run();
+  });
+}

@@ -1,0 +1,299 @@
+// Fillets that touch three surfaces.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "BlendModel.h"
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "VekCircle.h"
+#include "VekCylinder.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIPGMConnectTool.h"
+#include "VekMathConstants.h"
+#include "VekMergedCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekTritangentFilletTool.h"
+#include "pelmora/factories/BlendFactories.h"
+
+namespace {
+
+using Supports = std::array<BlendSupport, 3>;
+
+struct Groove : BlendModel {
+  using BlendModel::BlendModel;
+  // On the side that the direction points to.
+  BlendSupport Towards(VekSurface* surface, const VekMathVector& direction) const {
+    VekSurParam middle;
+    middle.SetParam(0.5, 0.5, surface->GetLimits());
+    VekMathVector normal;
+    surface->EvalNormal(middle, normal);
+    return {surface, normal * direction > 0 ? 1 : -1};
+  }
+  VekSurface* Floor() { return Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50 * s, 100 * s, 50 * s); }
+  // A wall beside the x axis, which parts from it and leans away.
+  VekSurface* Wall(double side, double parts, double leans) {
+    const VekMathPoint at(0, side * 5 * s, 0);
+    return Plane(at, at + VekMathVector(1, side * parts, 0), at + VekMathVector(0, side * leans, 1), 0, 0, 100 * s,
+                 50 * s);
+  }
+  VekEdgeCurve* Edge(VekPCurve* first, VekPCurve* second) {
+    VekMergedCurve* const edge =
+        VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(first);
+    edge->MergeCurve(first, first->GetLimits(), second, second->GetLimits(), nullptr, 1e-3);
+    return edge;
+  }
+  std::unique_ptr<VekConnect> Fill(const Supports& on) {
+    return std::unique_ptr<VekConnect>(CreateConnect(factory, newest, on[0].surface, on[0].side, on[1].surface,
+                                                     on[1].side, on[2].surface, on[2].side, VekSkillUnrun));
+  }
+  std::unique_ptr<VekConnect> FillByBall(const Supports& on) {
+    auto* const tool = new VekTritangentFilletTool(newest);
+    tool->SetDoubleCircleProfile();
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(tool, IID_VekIPGMConnectTool, VekOzmItfDelete));
+    std::unique_ptr<VekConnect> blend(CreateConnect(factory, newest, on[0].surface, on[0].side, on[1].surface,
+                                                    on[1].side, on[2].surface, on[2].side, itf, VekSkillUnrun));
+    itf->Release();
+    return blend;
+  }
+};
+
+// Each section is an arc that touches all three supports, and its ends are the borders.
+void ExpectTouching(const BlendPiece& blend, const Supports& on) {
+  constexpr int kSections = 50;
+  const double resolution = blend.surface->GetToleranceObject().Resolution();
+  VekCrvParam ends[2];
+  int orientation;
+  blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+  for (int k = 0; k <= kSections; ++k) {
+    VekCrvParam at;
+    at.SetParam(std::lerp(ends[0].GetParam(), ends[1].GetParam(), double(k) / kSections),
+                blend.piece->GetGuide(0)->GetParamReference());
+    VekCurve* section;
+    VekCrvLimits limits;
+    blend.piece->CreateCurve(section, limits, at, 0);
+    if (!section && (k == 0 || k == kSections)) continue;  // the supports touch there
+    ASSERT_NE(section, nullptr) << k;
+    VekMathPoint centre;
+    static_cast<VekCircle*>(section)->GetCenter(centre);
+    double radius;
+    blend.piece->GetFilletRadius(0, at, radius);
+    for (int i = 0; i < 3; ++i) {
+      VekCrvParam there;
+      blend.piece->Report(0, at, i, there);
+      VekSurParam uv, onBlend;
+      static_cast<const VekPCurve*>(blend.piece->GetGuide(i))->GetSurParam(there, uv);
+      const VekMathPoint contact = on[size_t(i)].surface->EvalPoint(uv);
+      EXPECT_NEAR(centre.DistanceTo(contact), radius, resolution) << i << " at " << k;
+      ASSERT_TRUE(blend.surface->InvertPoint(contact, onBlend)) << i << " at " << k;
+      EXPECT_LE(blend.surface->EvalPoint(onBlend).DistanceTo(contact), resolution) << i << " at " << k;
+      VekMathVector normal, own;
+      ASSERT_TRUE(on[size_t(i)].surface->EvalNormal(uv, normal) && blend.surface->EvalNormal(onBlend, own));
+      EXPECT_GT(own * normal * on[size_t(i)].side * blend.orientation, 1 - 1e-7) << i << " at " << k;
+    }
+    section->GetFactory()->Remove(section);
+  }
+}
+
+}  // namespace
+
+TEST(TriTangentFillets, FillGroovesBetweenPlanes) {
+  for (const double scale : {1., 0.01, 1000.}) {
+    Groove model(scale);
+    const struct {
+      double parts, leans, radius, growth;
+    } grooves[] = {{0, 0, 5, 0}, {0.05, 0, 5, 0.05}, {0, 0.75, 10, 0}};
+    for (const auto& [parts, leans, radius, growth] : grooves) {
+      const Supports on = {model.Towards(model.Wall(-1, parts, leans), {0, 1, 0}),
+                           model.Towards(model.Floor(), {0, 0, 1}),
+                           model.Towards(model.Wall(1, parts, leans), {0, -1, 0})};
+      const std::vector<BlendPiece> blends = model.Blend(model.Fill(on));
+      ASSERT_EQ(blends.size(), 1u);
+      ExpectTouching(blends[0], on);
+      for (const VekGeometry* const border : blends[0].borders) EXPECT_NE(border, nullptr);
+      for (const double x : {0., 30., 99.}) {
+        VekSurParam at;
+        ASSERT_TRUE(blends[0].surface->InvertPoint(VekMathPoint(x * scale, 0, 0), at)) << x;
+        double found;
+        VekCrvParam on0;
+        blends[0].piece->ReportFromConnectSurface(at, 0, on0);
+        blends[0].piece->GetFilletRadius(0, on0, found);
+        EXPECT_NEAR(found, (radius + growth * x) * scale, 1e-3 * scale);
+      }
+    }
+  }
+}
+
+TEST(TriTangentFillets, FillGroovesOfAnyShape) {
+  for (int shape = 0; shape < 8; ++shape) {
+    Groove model;
+    const auto wall = [&](double side) {
+      return MakeSplineSurface(
+          model.factory,
+          [=](double u, double v) {
+            return VekMathPoint(100 * u, side * (8 + 6 * v + 3 * std::sin(5 * u + shape * side + 2 * v)), 40 * v - 5);
+          },
+          100, 40);
+    };
+    VekSurface* const floor = MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          return VekMathPoint(100 * u, 80 * v - 40, 3 * std::sin(4 * u + shape) + std::cos(3 * v + shape));
+        },
+        100, 80);
+    const Supports on = {model.Towards(wall(-1), {0, 1, 0}), model.Towards(floor, {0, 0, 1}),
+                         model.Towards(wall(1), {0, -1, 0})};
+    const std::vector<BlendPiece> blends = model.Blend(model.Fill(on));
+    ASSERT_EQ(blends.size(), 1u) << shape;
+    ExpectTouching(blends[0], on);
+  }
+}
+
+// The middle support is touched along a line inside the surface, where callers may cut it in two.
+TEST(TriTangentFillets, HaveABorderOnEachSupport) {
+  Groove model;
+  VekSurface* const valley = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) { return VekMathPoint(100 * u, 80 * v - 40, 3 * std::sin(4 * u) + 0.1 * v * v); }, 100,
+      80);
+  const Supports on = {model.Towards(model.Wall(-1, 0.05, 0), {0, 1, 0}), model.Towards(valley, {0, 0, 1}),
+                       model.Towards(model.Wall(1, 0, 0.3), {0, -1, 0})};
+  for (const bool byBall : {false, true}) {
+    const std::vector<BlendPiece> blends = model.Blend(byBall ? model.FillByBall(on) : model.Fill(on));
+    ASSERT_EQ(blends.size(), 1u);
+    VekConnectPieceCx2& piece = *blends[0].piece;
+    VekCrvParam start, end;
+    int orientation, status = 0;
+    piece.GetSupportCurveLimits(start, end, orientation, 1);
+    VekSurface* other = nullptr;
+    std::array<VekGeometry*, 4> borders;
+    piece.CreateSurface(other, status, start, end, 1, 15, borders.data(), 1, 2);
+    EXPECT_EQ(other == blends[0].surface, !byBall);
+    const VekGeometry* const onSupports[] = {blends[0].borders[0], blends[0].borders[1], borders[0], borders[1]};
+    EXPECT_EQ(onSupports[1] == onSupports[2], !byBall);
+    for (int i = 0; i < 4; ++i) {
+      const auto* const border = dynamic_cast<const VekPCurve*>(onSupports[i]);
+      ASSERT_NE(border, nullptr) << i;
+      EXPECT_EQ(border->GetSurface(), i < 2 ? blends[0].surface : other);
+      const BlendSupport& support = on[size_t((i + 1) / 2)];
+      for (int k = 0; k <= 50; ++k) {
+        VekCrvParam at;
+        at.SetParam(k / 50., border->GetLimits());
+        VekSurParam onBlend, onSupport;
+        border->GetSurParam(at, onBlend);
+        const VekMathPoint point = border->GetSurface()->EvalPoint(onBlend);
+        ASSERT_TRUE(support.surface->InvertPoint(point, onSupport)) << i;
+        EXPECT_LE(support.surface->EvalPoint(onSupport).DistanceTo(point), 1e-3) << i;
+        VekMathVector normal, own;
+        ASSERT_TRUE(support.surface->EvalNormal(onSupport, normal) && border->GetSurface()->EvalNormal(onBlend, own));
+        EXPECT_GT(normal * own * support.side * (i < 2 ? blends[0].orientation : status), 1 - 1e-7) << i;
+      }
+    }
+    EXPECT_EQ(piece.GetContactOrientation(1), 0);
+    EXPECT_EQ(piece.GetContactOrientation(0), -piece.GetContactOrientation(2));
+  }
+}
+
+// A rough start is brought onto the blend, where it touches a line of one support, and the blend through it is made.
+TEST(TriTangentFillets, BeginAtGivenStarts) {
+  Groove model;
+  const Supports on = {model.Towards(model.Wall(-1, 0, 0), {0, 1, 0}), model.Towards(model.Floor(), {0, 0, 1}),
+                       model.Towards(model.Wall(1, 0, 0), {0, -1, 0})};
+  VekPLine* const line =
+      model.factory->CreatePLine(on[0].surface->CreateParam(40, 0), on[0].surface->CreateParam(40, 50), on[0].surface);
+  for (const bool byBall : {false, true}) {
+    const std::unique_ptr<VekConnect> blend = byBall ? model.FillByBall(on) : model.Fill(on);
+    double start[6] = {44, 7, 43, 1, 42, 6}, param = 7;
+    uchar isUnmoved = 1;
+    ASSERT_TRUE(blend->ReportInit(line, 0, start, param, isUnmoved, nullptr));
+    EXPECT_EQ(isUnmoved, 0);
+    const double there[6] = {40, 5, 40, 0, 40, 5};
+    for (int k = 0; k < 6; ++k) EXPECT_NEAR(start[k], there[k], 1e-3) << k;
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 1);
+    EXPECT_EQ(blend->GetNumberOfInits(0), 0);
+  }
+}
+
+// Two posts on a floor touch: there is a blend on either side, and the edges around the posts say which one is meant.
+TEST(TriTangentFillets, LieBesideGivenEdges) {
+  Groove model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  const auto post = [&](double x) {
+    return model.factory->CreateCylinder(
+        VekMathAxis({x, 0, 0}, VekMathVector(-x, 0, 0), VekMathVector(0, -x, 0), VekMathVector(0, 0, 1)), 10, 0, 50, -3,
+        3);
+  };
+  VekSurface* const posts[2] = {post(-10), post(10)};
+  const Supports on = {model.Towards(posts[0], {1, 0, 0}), {floor, 1}, model.Towards(posts[1], {-1, 0, 0})};
+  EXPECT_EQ(model.Blend(model.Fill(on)).size(), 2u);
+
+  VekEdgeCurve* edges[2];
+  for (const int i : {0, 1}) {
+    VekPLine* const onPost =
+        model.factory->CreatePLine(posts[i]->CreateParam(-30, 0), posts[i]->CreateParam(30, 0), posts[i]);
+    const double turn = i * VekPI;  // each begins opposite to the other post
+    VekPCircle* const onFloor =
+        model.factory->CreatePCircle(10, floor->CreateParam(20 * i - 10, 0), turn - 3, turn + 3, floor);
+    edges[i] = model.Edge(onPost, onFloor);
+  }
+  for (const int side : {1, -1}) {
+    std::unique_ptr<VekConnect> blend = model.Fill(on);
+    const double middle = edges[0]->GetLimits().GetLowParam() + 30;
+    const VekCrvLimits half(std::min(middle, middle + 20 * side), std::max(middle, middle + 20 * side),
+                            edges[0]->GetParamReference());
+    const VekCrvLimits whole = edges[1]->GetLimits();
+    blend->SetCommonCurves(1, 1, &edges[0], &edges[1], &half, &whole);
+    const std::vector<BlendPiece> blends = model.Blend(std::move(blend));
+    ASSERT_EQ(blends.size(), 1u);
+    ExpectTouching(blends[0], on);
+    VekSurParam inside;
+    inside.SetParam(0.5, 0.5, blends[0].surface->GetLimits());
+    EXPECT_GT(blends[0].surface->EvalPoint(inside).GetY() * side, 0);
+  }
+}
+
+// A floor that ends before the walls grows, when it is marked.
+TEST(TriTangentFillets, RunOnBeyondMarkedSupports) {
+  Groove model;
+  VekSurface* const floor = MakeSplineSurface(
+      model.factory, [](double u, double v) { return VekMathPoint(20 + 50 * u, 60 * v - 30, 0); }, 50, 60);
+  const Supports on = {model.Towards(model.Wall(-1, 0, 0), {0, 1, 0}), model.Towards(floor, {0, 0, 1}),
+                       model.Towards(model.Wall(1, 0, 0), {0, -1, 0})};
+  for (const bool isMarked : {false, true}) {
+    std::unique_ptr<VekConnect> blend = model.Fill(on);
+    if (isMarked) blend->MarkSupport(1);
+    const std::vector<BlendPiece> blends = model.Blend(std::move(blend));
+    ASSERT_EQ(blends.size(), 1u);
+    ExpectTouching(blends[0], on);
+    for (const double x : {0.1, 45., 99.9}) {
+      VekSurParam at;
+      EXPECT_EQ(blends[0].surface->InvertPoint(VekMathPoint(x, 0, 0), at) != 0, isMarked || x == 45) << x;
+    }
+  }
+}
+
+TEST(TriTangentFillets, CanBeReplayed) {
+  CheckReplay("VekConnectTriTangent", [](bool isFirst) {
+    Groove model;
+    VekSurface* const floor = model.Floor();
+    const Supports on = {model.Towards(model.Wall(-1, 0, 0), {0, 1, 0}),
+                         {floor, 1},
+                         model.Towards(model.Wall(1, isFirst ? 0 : 0.1, 0), {0, -1, 0})};
+    VekEdgeCurve* edges[2];
+    for (const int i : {0, 1}) {
+      VekSurface* const wall = on[size_t(2 * i)].surface;
+      const double y = 10 * i - 5;
+      edges[i] = model.Edge(model.factory->CreatePLine(wall->CreateParam(0, 0), wall->CreateParam(100, 0), wall),
+                            model.factory->CreatePLine(floor->CreateParam(0, y), floor->CreateParam(100, y), floor));
+    }
+    const std::unique_ptr<VekConnect> blend = model.Fill(on);
+    if (isFirst) blend->SetCommonCurves(1, 1, &edges[0], &edges[1], nullptr, nullptr);
+    blend->Run();
+  });
+}
