@@ -11,11 +11,16 @@ class VekConnectStartHomotopy;
 class VekConnectStartInPlaneBase;
 class VekConnectTool;
 class VekConstantFilletTool;
+class VekCrvLimits;
 class VekCrvParam;
 class VekCurve;
+class VekDraftCrv;
+class VekDraftCrvCutOnC1Discontinuities;
 class VekEdgeCurve;
 class VekGeoFactory;
 class VekIPGMConnectTool;
+class VekLaw;
+class VekMathDirection;
 class VekMathPoint;
 class VekPCurve;
 class VekPoint;
@@ -160,3 +165,26 @@ PELMORA_EXPORT VekConnectStartInPlaneBase* CreateTritangentConnectStartInPlane3D
 PELMORA_EXPORT VekConnectStartInPlaneBase* CreateTritangentConnectStartInPlane3D(
     VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*, int, const VekSurLimits&, VekSurface*, int,
     const VekSurLimits&, VekSurface*, int, const VekSurLimits&, const VekMathPoint&, const VekTritangentFilletTool*);
+
+// Where a draft can be built along a profile; see the operator. The lengths are signed: the first is not positive, the
+// second not negative, else VekGeoOpInError is raised. Angles are in degrees. Without limits the profile's own count;
+// the list of parameters changes nothing.
+PELMORA_EXPORT VekDraftCrv* VekCreateDraftCrv(VekGeoFactory*, VekSoftwareConfiguration*, VekCurve* profile,
+                                              const VekMathDirection& pulling, double angle, double length1,
+                                              double length2, const VekCrvLimits*, const VekListPtrVekCrvParam*,
+                                              VekSkillValue);
+// With the angle to the normal of a support, on which the edge has a curve; orientation 0 turns the normal. An angle
+// that varies is the first law at the parameter that the second one gives for the profile's.
+PELMORA_EXPORT VekDraftCrv* VekCreateVarDraftCrv(VekGeoFactory*, VekSoftwareConfiguration*, VekCurve* profile,
+                                                 const VekCrvLimits&, VekPCurve* onSupport, VekEdgeCurve*,
+                                                 const VekMathDirection& pulling, double angle, double length1,
+                                                 double length2, unsigned char orientation, VekSkillValue);
+PELMORA_EXPORT VekDraftCrv* VekCreateVarDraftCrv(VekGeoFactory*, VekSoftwareConfiguration*, VekCurve* profile,
+                                                 const VekCrvLimits&, VekPCurve* onSupport, VekEdgeCurve*,
+                                                 const VekMathDirection& pulling, const VekLaw* angle,
+                                                 const VekLaw* mapping, double length1, double length2,
+                                                 unsigned char orientation, VekSkillValue);
+// Unrun. Only the edge, its limits and the second curve on a surface, which is searched for kinks, count.
+PELMORA_EXPORT VekDraftCrvCutOnC1Discontinuities* CreateDraftCrvCutOnC1Discontinuities(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekCrvLimits&, const VekPCurve*,
+    const VekLaw*, const VekLaw*, const VekMathDirection&, const VekPCurve*, double, double, short);

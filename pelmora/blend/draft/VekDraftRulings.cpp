@@ -1,0 +1,179 @@
+#include "VekDraftRulings.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCurve.h"
+#include "VekEdgeCurve.h"
+#include "VekLaw.h"
+#include "VekMathConstants.h"
+#include "VekPCurve.h"
+#include "VekSimpleDraftSurfaceCreationData.h"
+#include "VekSurface.h"
+#include "VekSurfaceTypes.h"
+#include "VekTolerance.h"
+
+namespace {
+
+using Number = VekJet<double, 2>;
+using Place = VekJet3<double, 2>;
+
+VekMathVector Take(const Place& place, int order) {
+  const int k = VekJetIndex(order, 0);
+  return VekMathVector(place.x[0].c[k], place.x[1].c[k], place.x[2].c[k]) * (order == 2 ? 2. : 1.);
+}
+
+// From the value and two derivatives.
+Place Put(const VekMathVector& f, const VekMathVector& d1, const VekMathVector& d2) {
+  Place place;
+  for (int k = 0; k < 3; ++k) {
+    place.x[k] = Number(f[k]);
+    place.x[k].c[VekJetIndex(1, 0)] = d1[k], place.x[k].c[VekJetIndex(2, 0)] = d2[k] / 2;
+  }
+  return place;
+}
+
+Place Constant(const VekMathVector& v) { return Put(v, {0, 0, 0}, {0, 0, 0}); }
+
+VekMathVector FromOrigin(const VekMathPoint& point) { return point - VekMathPoint(); }
+
+// With N the unit normal of the draft: N * T = 0, N * D = sine, and the ruling is (sine N - D) / cosine.
+class ConstantDraft : public VekDraftRulings {
+ public:
+  ConstantDraft(const VekCurve& profile, const VekMathVector& direction, double angle)
+      : VekDraftRulings(profile, direction), sine_(std::sin(angle)), cosine_(std::cos(angle)) {}
+
+  double EvalRoom(double t) const override {
+    const VekMathVector T = profile_.EvalFirstDeriv(profile_.CreateParam(t));
+    const double along = T * direction_;
+    return cosine_ * cosine_ - along * along / T.SquareNorm();
+  }
+
+  VekRuling Expand(double t) const override {
+    VekMathPoint point;
+    VekMathVector d1, d2, d3;
+    profile_.Eval(profile_.CreateParam(t), VekCrvEvalCommand::EvalUpToThirdDerivative, &point, &d1, &d2, &d3);
+    const Place tangent = Put(d1, d2, d3), T = tangent * tangent.SquareNorm().InverseRoot(), D = Constant(direction_);
+    const Place side = T.Cross(D);
+    const Number inverse = side.SquareNorm().Inverse(), room = side.SquareNorm() - Number(sine_ * sine_);
+    const Place N = side * (room * room.InverseRoot() * inverse) + side.Cross(T) * (inverse * sine_);
+    return {Put(FromOrigin(point), d1, d2), (N * sine_ - D) * (1 / cosine_)};
+  }
+
+  // Such a surface is developable, and all of this stays finite where a ruling comes to run along the profile.
+  Fold EvalFold(double t) const override {
+    VekMathVector d1, d2;
+    profile_.Eval(profile_.CreateParam(t), VekCrvEvalCommand(6), nullptr, &d1, &d2);
+    const VekMathVector T = d1 / d1.Norm(), side = T ^ direction_;
+    const double square = side.SquareNorm(), room = std::max(square - sine_ * sine_, 0.);
+    const VekMathVector N = side * (std::sqrt(room) / square) + (side ^ T) * (sine_ / square);
+    const double across = (N ^ direction_) * d1 / cosine_;
+    return {across * across, -(N * d2) * sine_ / cosine_};
+  }
+
+  bool IsUniform() const override { return true; }
+
+ private:
+  const double sine_, cosine_;
+};
+
+// With W the unit part of the support's normal across D, the ruling is sin W - cos D.
+class VariableDraft : public VekDraftRulings {
+ public:
+  VariableDraft(const VekSimpleDraftSurfaceCreationData& draft, const VekMathVector& direction)
+      : VekDraftRulings(*draft.neutral, direction),
+        onSupport_(*draft.pcurve),
+        edge_(*draft.edge),
+        law_(draft.angleLaw),
+        mapping_(draft.secondLaw),
+        degrees_(draft.angle),
+        side_(draft.orientation > 0 ? 1 : -1) {
+    double least, most;
+    if (!law_) return;
+    law_->GetValueRange(least, most);
+    if (most - least < profile_.GetToleranceObject().AngleEpsilon()) degrees_ = least, law_ = nullptr;
+  }
+
+  double EvalRoom(double t) const override {
+    const VekRuling ruling = Expand(t);
+    const VekMathVector P = Take(ruling.point, 1), across = P ^ Take(ruling.direction, 0);
+    const double room = (EvalNormal(t) ^ direction_).SquareNorm() * across.SquareNorm() / P.SquareNorm();
+    return std::isfinite(room) ? room : 0;
+  }
+
+  VekRuling Expand(double t) const override {
+    VekMathPoint point;
+    VekMathVector d1, d2;
+    profile_.Eval(profile_.CreateParam(t), VekCrvEvalCommand::EvalUpToSecondDerivative, &point, &d1, &d2);
+    const VekCrvParam at = FindOnSupport(t);
+    Place N = VekExpandNormalAlong(onSupport_, at) * double(side_);
+    if (&onSupport_ != &profile_) {  // both curves are one in space: that ties their parameters
+      const Place other = VekExpandPointOf(onSupport_, at);
+      const VekMathVector q1 = Take(other, 1), q2 = Take(other, 2);
+      const double s1 = d1 * q1 / q1.SquareNorm(), s2 = (d2 - q2 * (s1 * s1)) * q1 / q1.SquareNorm();
+      N = Put(Take(N, 0), Take(N, 1) * s1, Take(N, 2) * (s1 * s1) + Take(N, 1) * s2);
+    }
+    const Place D = Constant(direction_), W = N - D * N.Dot(D);
+    const Number angle = ExpandAngle(t);
+    const double s = std::sin(angle.c[0]), c = std::cos(angle.c[0]);
+    const double sine[] = {s, c, -s / 2}, cosine[] = {c, -s, -c / 2};
+    return {Put(FromOrigin(point), d1, d2),
+            W * (W.SquareNorm().InverseRoot() * angle.Apply(sine)) - D * angle.Apply(cosine)};
+  }
+
+  // The draft of a line on a plane, a cylinder or a cone is a plane; circles there have the support's axis.
+  bool IsUniform() const override {
+    if (law_) return false;
+    const VekSurface* const support = onSupport_.GetSurface()->GetBasicSurface();
+    for (const unsigned type : {VekPlaneType, VekCylinderType, VekConeType})
+      if (support->IsATypeOf(type)) return true;
+    return false;
+  }
+
+ private:
+  VekCrvParam FindOnSupport(double t) const {
+    const VekCrvParam on = profile_.CreateParam(t);
+    VekCrvParam at = on;
+    if (&onSupport_ != &profile_) edge_.GetEquivalentParam(on, &profile_, &onSupport_, at);
+    return at;
+  }
+  VekMathVector EvalNormal(double t) const { return Take(VekExpandNormalAlong(onSupport_, FindOnSupport(t)), 0); }
+
+  Number ExpandAngle(double t) const {  // radians
+    if (!law_) return Number(degrees_ * VekPI / 180);
+    Number at(t);
+    at.c[VekJetIndex(1, 0)] = 1;
+    if (mapping_) {
+      const double f[] = {mapping_->Eval(t), mapping_->EvalFirstDeriv(t), mapping_->EvalSecondDeriv(t) / 2};
+      at = at.Apply(f);
+    }
+    const double w = at.c[0], f[] = {law_->Eval(w), law_->EvalFirstDeriv(w), law_->EvalSecondDeriv(w) / 2};
+    return at.Apply(f) * (VekPI / 180);
+  }
+
+  const VekPCurve& onSupport_;
+  const VekEdgeCurve& edge_;
+  const VekLaw *law_, *const mapping_;
+  double degrees_;
+  const int side_;
+};
+
+}  // namespace
+
+std::unique_ptr<const VekDraftRulings> VekDraftRulings::Create(const VekSimpleDraftSurfaceCreationData& draft) {
+  VekMathVector direction(draft.pulling);
+  direction.Normalize();
+  if (draft.edge) return std::make_unique<VariableDraft>(draft, direction);
+  return std::make_unique<ConstantDraft>(*draft.neutral, direction, draft.angle * VekPI / 180);
+}
+
+VekDraftRulings::Fold VekDraftRulings::EvalFold(double t) const {
+  const VekRuling ruling = Expand(t);
+  const VekMathVector H = Take(ruling.direction, 0), normal = Take(ruling.point, 1) ^ H;
+  return {normal.SquareNorm(), (Take(ruling.direction, 1) ^ H) * normal};
+}
+
+double VekDraftRulings::EvalSide(double t) const {
+  const VekRuling ruling = Expand(t);
+  return (Take(ruling.point, 1) ^ Take(ruling.direction, 0)) * direction_;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <memory>
+
+#include "VekMathVector.h"
+#include "VekRulings.h"
+
+class VekCurve;
+struct VekSimpleDraftSurfaceCreationData;
+
+// The straight lines of a draft: one from each place of the profile, by the profile's parameter.
+//
+// A draft of constant angle has tangent planes that make the angle with the pulling direction. With an edge in the data
+// the angle may follow a law: a ruling then lies in the plane of the pulling direction and of the support's normal, and
+// makes the angle with the former.
+class VekDraftRulings {
+ public:
+  // Everything is borrowed.
+  static std::unique_ptr<const VekDraftRulings> Create(const VekSimpleDraftSurfaceCreationData& draft);
+  virtual ~VekDraftRulings() = default;
+
+  const VekCurve& GetProfile() const { return profile_; }
+  // Positive, and not above 1, where there is a ruling that leaves the profile; the square of a sine.
+  virtual double EvalRoom(double t) const = 0;
+  // Only where there is room.
+  virtual VekRuling Expand(double t) const = 0;
+  // The rulings have not met at a length where square + length * turn is positive.
+  struct Fold {
+    double square, turn;
+  };
+  virtual Fold EvalFold(double t) const;
+  // The sign tells on which side of the pulling direction the tangent plane stands.
+  double EvalSide(double t) const;
+  // Whether all rulings are alike: the draft of a line is a plane then, that of a circle a cone or a cylinder.
+  virtual bool IsUniform() const = 0;
+
+ protected:
+  VekDraftRulings(const VekCurve& profile, const VekMathVector& direction) : profile_(profile), direction_(direction) {}
+  const VekCurve& profile_;
+  const VekMathVector direction_;  // unit
+};

@@ -1,0 +1,104 @@
+#include "VekDraftZones.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "MinimizeFunctionX.h"
+#include "SolveFunctionX.h"
+#include "VekMathBasisFunctionX.h"
+#include "VekMathInterval.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekSearchAttributes.h"
+
+using Stretch = VekDraftZones::Stretch;
+
+namespace {
+
+template <class Value>
+class Function : public VekMathBasisFunctionX {
+ public:
+  Function(const VekTolerance& tolerance, Value value) : VekMathBasisFunctionX(tolerance, 0, 1), value_(value) {}
+  const char* IsA() const override { return "VekDraftZones"; }
+  bool IsOption(int options) const override { return (options & ~1) == 0; }
+  using VekMathBasisFunctionX::Eval;
+  double Eval(const double& t) const override { return value_(t); }
+  VekMathFunctionX* Duplicate() const override { return new Function(*_TolObject, value_); }
+
+ private:
+  const Value value_;
+};
+
+// The stretch, cut at the function's roots.
+template <class Value>
+std::vector<Stretch> Cut(const VekTolerance& tolerance, Stretch on, Value value) {
+  VekMathSetOfPointsND roots(1);
+  const VekSearchAttributes attributes(tolerance, 0);
+  SolveFunctionX(Function(tolerance, value), VekMathInterval(on.low, on.high), roots, &attributes.list);
+  std::vector<Stretch> parts;
+  double from = on.low;
+  for (int i = 0; i < roots.GetNumberOfPoints(); ++i) {
+    const double root = roots[i][0];
+    if (root <= from + tolerance.Epsg() || root >= on.high - tolerance.Epsg()) continue;
+    parts.push_back({from, root});
+    from = root;
+  }
+  parts.push_back({from, on.high});
+  return parts;
+}
+
+}  // namespace
+
+std::vector<Stretch> VekDraftZones::FindRuled(Stretch on) const {
+  std::vector<Stretch> parts = Cut(tolerance_, on, [this](double t) { return rulings_.EvalRoom(t); });
+  const double none = tolerance_.SquareAngleEpsilon();
+  std::erase_if(parts, [&](Stretch part) { return !(rulings_.EvalRoom(0.5 * (part.low + part.high)) > none); });
+  return parts;
+}
+
+Stretch VekDraftZones::FindReach(Stretch on) const {
+  // An angle in place of the inverse of a length, which has poles.
+  const auto angle = [this](double t) {
+    const VekDraftRulings::Fold fold = rulings_.EvalFold(t);
+    const double angle = std::atan2(-fold.turn * unit_, fold.square);
+    return std::isfinite(angle) ? angle : 0;
+  };
+  double least = 0, most = 0;
+  const auto look = [&](double t) { least = std::min(least, angle(t)), most = std::max(most, angle(t)); };
+  const VekSearchAttributes attributes(tolerance_, 0);
+  const VekMathInterval interval(on.low, on.high);
+  const Function function(tolerance_, angle);
+  VekMathSetOfPointsND lowest(1), highest(1);
+  MinimizeFunctionX(function, interval, lowest, &attributes.list);
+  MaximizeFunctionX(function, interval, highest, &attributes.list);
+  for (const VekMathSetOfPointsND* const places : {&lowest, &highest})
+    for (int i = 0; i < places->GetNumberOfPoints(); ++i) look((*places)[i][0]);
+  look(on.low), look(on.high);
+  constexpr double kNone = std::numeric_limits<double>::infinity(), kNoise = 1e-15;
+  const auto length = [&](double a) {
+    return std::fabs(a) < kNoise ? kNone : unit_ * std::fabs(std::cos(a) / std::sin(a));
+  };
+  return {-length(least), length(most)};
+}
+
+std::vector<Stretch> VekDraftZones::FindSound(Stretch on, Stretch lengths) const {
+  std::vector<Stretch> sound = {on};
+  for (const double length : {lengths.low, lengths.high}) {
+    if (length == 0) continue;
+    const double most = length * (1 - tolerance_.LengthFactor());  // rulings may just meet at their ends
+    const auto keep = [this, most](double t) {
+      const VekDraftRulings::Fold fold = rulings_.EvalFold(t);
+      return fold.square + most * fold.turn;
+    };
+    std::vector<Stretch> left;
+    for (const Stretch& stretch : sound)
+      for (const Stretch& part : Cut(tolerance_, stretch, keep))
+        if (keep(0.5 * (part.low + part.high)) > 0) left.push_back(part);
+    sound = std::move(left);
+  }
+  return sound;
+}
+
+std::vector<Stretch> VekDraftZones::CutAtTurns(Stretch on) const {
+  return Cut(tolerance_, on, [this](double t) { return rulings_.EvalSide(t); });
+}

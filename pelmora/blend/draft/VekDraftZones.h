@@ -1,0 +1,31 @@
+#pragma once
+
+#include <vector>
+
+#include "VekDraftRulings.h"
+
+class VekTolerance;
+
+// What limits a draft along its profile.
+class VekDraftZones {
+ public:
+  struct Stretch {
+    double low, high;
+  };
+  // `longest`: of the lengths that will be asked for; it only serves the accuracy.
+  VekDraftZones(const VekDraftRulings& rulings, const VekTolerance& tolerance, double longest)
+      : rulings_(rulings), tolerance_(tolerance), unit_(longest) {}
+
+  std::vector<Stretch> FindRuled(Stretch on) const;  // where there are rulings that leave the profile
+  // The lengths nearest to 0 on both sides at which rulings of the stretch meet; infinite for none.
+  Stretch FindReach(Stretch on) const;
+  // Where rulings between two lengths, the first not positive, the second not negative, do not meet.
+  std::vector<Stretch> FindSound(Stretch on, Stretch lengths) const;
+  // Cuts where the tangent planes turn through the pulling direction.
+  std::vector<Stretch> CutAtTurns(Stretch on) const;
+
+ private:
+  const VekDraftRulings& rulings_;
+  const VekTolerance& tolerance_;
+  const double unit_;
+};

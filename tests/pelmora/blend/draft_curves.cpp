@@ -1,0 +1,308 @@
+// Where drafts can be built along a profile, and how long they may be.
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cmath>
+#include <functional>
+#include <limits>
+#include <memory>
+#include <random>
+
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "TestModel.h"
+#include "VekCircle.h"
+#include "VekCrvLimits.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekSplineCurve.h"
+#include "VekSplineLaw.h"
+#include "pelmora/blend/VekDraftCrv.h"
+#include "pelmora/factories/BlendFactories.h"
+
+namespace {
+
+constexpr double kDegree = VekPI / 180;
+
+struct Ruling {
+  VekMathVector point, direction;
+};
+using Rulings = std::function<bool(double t, Ruling& ruling)>;
+
+// Turns the draft's normal about the profile until it makes the angle with the pulling direction.
+Rulings OfConstantAngle(const VekCurve* profile, const VekMathVector& D, double degrees) {
+  return [=](double t, Ruling& ruling) {
+    const VekMathVector tangent = profile->EvalFirstDeriv(profile->CreateParam(t)), T = tangent / tangent.Norm();
+    const VekMathVector level = (T ^ D) / (T ^ D).Norm(), steep = level ^ T;
+    const double turn = std::sin(degrees * kDegree) / (steep * D);
+    if (!(std::fabs(turn) < 1)) return false;
+    const VekMathVector N = level * std::sqrt(1 - turn * turn) + steep * turn;
+    ruling = {profile->EvalPoint(profile->CreateParam(t)) - VekMathPoint(), (N ^ D) ^ N};
+    ruling.direction = ruling.direction / -ruling.direction.Norm();
+    return true;
+  };
+}
+
+// The length nearest to 0 on a side at which the ruling meets its neighbour.
+double FindMeeting(const Rulings& rulings, double t, int side) {
+  const double h = 1e-4;
+  Ruling at, before, after;
+  if (!rulings(t, at) || !rulings(t - h, before) || !rulings(t + h, after)) return 0;
+  const VekMathVector along = (after.point - before.point) / (2 * h),
+                      turn = (after.direction - before.direction) / (2 * h);
+  const VekMathVector normal = along ^ at.direction;
+  const double meeting = -normal.SquareNorm() / ((turn ^ at.direction) * normal);
+  return meeting * side > 0 ? meeting : side * std::numeric_limits<double>::infinity();
+}
+
+struct Area {
+  double low, high, lengths[2];
+};
+std::vector<Area> GetAreas(VekDraftCrv& op) {
+  std::vector<Area> areas;
+  for (int i = 1; i <= op.GetNumberOfValidAreas(); ++i) {
+    VekCrvParam low, high;
+    Area area;
+    op.GetValidArea(i, low, high, nullptr, nullptr, &area.lengths[0], &area.lengths[1]);
+    area.low = low.GetParam(), area.high = high.GetParam();
+    areas.push_back(area);
+  }
+  return areas;
+}
+
+VekCurve* MakeRandomWave(const TestModel& model, std::mt19937& random, double height) {
+  std::uniform_real_distribution<double> number(-1, 1);
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i < 9; ++i) {
+    const double row[] = {(10 * i + 3 * number(random)) * model.s, 8 * number(random) * model.s,
+                          height * number(random) * model.s};
+    points.AddPoint(row);
+  }
+  return model.factory->CreateSpline(points);
+}
+
+}  // namespace
+
+TEST(DraftCurves, LinesAndCirclesHaveClosedForms) {
+  const VekMathVector up(0, 0, 1), x(1, 0, 0), y(0, 1, 0);
+  struct {
+    VekMathVector along;  // none: the circle
+    double degrees;
+    int canonicity, status;
+    double lengths[2];
+  } const cases[] = {
+      {x, 30, 1, 1, {-50, 50}},   {up + x, 30, 1, 1, {-50, 50}},
+      {up + x, 45, 1, 2, {0, 0}},                             // no plane through the line is as flat
+      {up, 5, 1, 2, {0, 0}},      {{}, 30, 2, 3, {-20, 50}},  // a cone, its apex 10 / sin 30 away
+      {{}, -30, 2, 4, {-50, 20}}, {{}, 10, 2, 1, {-50, 50}},
+      {{}, 0, 3, 1, {-50, 50}},
+  };
+  for (const double scale : {1., 100.})
+    for (const auto& c : cases) {
+      TestModel model(scale);
+      const bool isLine = c.along.Norm() > 0;
+      SCOPED_TRACE(testing::Message() << (isLine ? "line " : "circle ") << c.degrees);
+      VekCurve* const profile =
+          isLine ? static_cast<VekCurve*>(model.factory->CreateLine(VekMathPoint(), VekMathPoint() + c.along * scale))
+                 : model.factory->CreateCircle(10 * scale, VekMathPlane(VekMathPoint(), x, y), 0, Vek2PI);
+      for (const int onlyDraftable : {0, 1}) {
+        const std::unique_ptr<VekDraftCrv> op(VekCreateDraftCrv(model.factory, model.newest, profile, up, c.degrees,
+                                                                -50 * scale, 50 * scale, nullptr, nullptr,
+                                                                VekSkillUnrun));
+        op->SetOnlyDraftableTest(onlyDraftable);
+        op->Run();
+        double lengths[2];
+        EXPECT_EQ(op->GetCanonicity(), c.canonicity);
+        EXPECT_EQ(op->GetMaxLength(lengths[0], lengths[1]), c.status);
+        for (int k = 0; k < 2; ++k) EXPECT_NEAR(lengths[k], c.lengths[k] * scale, 1e-6 * scale);
+        const std::vector<Area> areas = GetAreas(*op);
+        ASSERT_EQ(areas.size(), c.status == 2 ? 0u : 1u);
+        if (areas.empty()) continue;
+        EXPECT_EQ(areas[0].low, profile->GetLimits().GetLowParam());
+        EXPECT_EQ(areas[0].high, profile->GetLimits().GetHighParam());
+        for (int k = 0; k < 2; ++k) EXPECT_NEAR(areas[0].lengths[k], c.lengths[k] * scale, 1e-6 * scale);
+      }
+    }
+}
+
+namespace {
+
+enum Mode { kOnlyDraftable, kWhole, kSplitAroundTwists };
+
+// Compares areas and lengths with those of thousands of rulings. Answers how many areas there are, and how many lengths
+// are shorter than asked for.
+std::array<int, 2> ExpectAreas(const TestModel& model, VekDraftCrv& op, const VekCurve& profile, const Rulings& rulings,
+                               Mode mode) {
+  double asked[2], most[2];
+  op.GetLengths(asked[0], asked[1]);
+  op.GetMaxLength(most[0], most[1]);
+  const std::vector<Area> areas = GetAreas(op);
+  std::vector<std::array<double, 2>> found(areas.size(), {asked[0], asked[1]});
+  constexpr int kPlaces = 3000;
+  const double low = profile.GetLimits().GetLowParam(), high = profile.GetLimits().GetHighParam();
+  const double step = (high - low) / kPlaces;
+  double leftOut = 0;  // in a row, although rulings are sound
+  for (int i = 1; i < kPlaces; ++i) {
+    const double t = std::lerp(low, high, double(i) / kPlaces);
+    size_t in = 0;
+    while (in < areas.size() && areas[in].high + step < t) ++in;
+    const bool isNear = in < areas.size() && t > areas[in].low - step;
+    const bool isIn = isNear && t > areas[in].low + step && t < areas[in].high - step;
+    if (isNear != isIn) continue;
+    Ruling ruling;
+    bool isSound = rulings(t, ruling);
+    for (int side = 0; side < 2 && isSound; ++side) {
+      const double meeting = FindMeeting(rulings, t, side ? 1 : -1);
+      if (isIn && std::fabs(meeting) < std::fabs(found[in][side])) found[in][side] = meeting;
+      if (mode != kOnlyDraftable && std::fabs(meeting) < std::fabs(most[side]) * (1 - 1e-3)) isSound = false;
+    }
+    leftOut = isSound && !isIn ? leftOut + step : 0;
+    EXPECT_LE(leftOut, mode == kSplitAroundTwists ? 0.5 * model.s + 3 * step : 0) << t;
+    EXPECT_TRUE(isSound || !isIn) << t;
+  }
+  std::array<int, 2> counts = {static_cast<int>(areas.size()), 0};
+  for (size_t i = 0; i < areas.size(); ++i)
+    for (int k = 0; k < 2; ++k) {
+      const double length = areas[i].lengths[k], truth = found[i][k];
+      EXPECT_LE(std::fabs(length), std::fabs(truth) * (1 + 1e-3)) << i;
+      // Where the rulings come to run along the profile, places are too far apart to see how short they get.
+      EXPECT_NEAR(length, truth, std::max(0.05 * std::fabs(truth), 2 * model.s)) << i;
+      counts[1] += length != asked[k];
+      if (mode == kSplitAroundTwists) {
+        EXPECT_NEAR(length, asked[k], 1e-3 * model.s);
+      }
+    }
+  return counts;
+}
+
+}  // namespace
+
+// Waves that are in parts too steep for a draft, or bent so that its rulings meet.
+TEST(DraftCurves, AreasAndLengthsAgreeWithADenseSearch) {
+  std::mt19937 random(5);
+  std::uniform_real_distribution<double> degrees(-50, 50), length(5, 60);
+  int shortened = 0, split = 0;
+  for (int run = 0; run < 60; ++run) {
+    TestModel model(run % 3 == 0 ? 100 : 1);
+    VekCurve* const profile = MakeRandomWave(model, random, run % 2 ? 12 : 2);
+    const double angle = degrees(random), asked[] = {-length(random) * model.s, length(random) * model.s};
+    const VekMathDirection up(0.1, 0.2, 1);
+    const std::unique_ptr<VekDraftCrv> op(VekCreateDraftCrv(model.factory, model.newest, profile, up, angle, asked[0],
+                                                            asked[1], nullptr, nullptr, VekSkillUnrun));
+    for (const Mode mode : {kOnlyDraftable, kWhole, kSplitAroundTwists}) {
+      SCOPED_TRACE(testing::Message() << run << ", mode " << mode);
+      op->SetOnlyDraftableTest(mode != kWhole);
+      if (mode == kSplitAroundTwists) op->SetSplitAroundTwistZone();
+      op->Run();
+      const auto counts = ExpectAreas(model, *op, *profile, OfConstantAngle(profile, up, angle), mode);
+      split += counts[0] > 1, shortened += counts[1];
+    }
+  }
+  EXPECT_GT(shortened, 40);
+  EXPECT_GT(split, 10);
+}
+
+namespace {
+
+// A wavy wall whose upper border is also a curve of its own, with other parameters.
+struct Wall : TestModel {
+  explicit Wall(double scale = 1) : TestModel(scale) {
+    surface = MakeSplineSurface(
+        factory,
+        [this](double u, double v) {
+          return VekMathPoint() +
+                 VekMathVector(100 * u, 6 * std::sin(7 * u) + 4 * v * std::sin(5 * u), 10 * u * u - 20 * v) * s;
+        },
+        100 * s, 20 * s);
+    border = factory->CreatePLine(surface->CreateParam(100 * s, 0), surface->CreateParam(0, 0), surface);
+    VekMathSetOfPointsND points(3), pairs(2);
+    constexpr int kPoints = 200;
+    for (int i = 0; i <= kPoints; ++i) {
+      const VekMathPoint p = surface->EvalPoint(surface->CreateParam(100 * s * i / kPoints, 0));
+      const double row[] = {p[0], p[1], p[2]};
+      points.AddPoint(row);
+    }
+    profile = factory->CreateSpline(points);
+    for (int i = 0; i <= kPoints; ++i) {
+      VekCrvParam on[2];
+      border->InvertPoint(VekMathPoint(points[i]), on[0]), profile->InvertPoint(VekMathPoint(points[i]), on[1]);
+      const double row[] = {on[0].GetParam(), on[1].GetParam()};
+      pairs.AddPoint(row);
+    }
+    edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(border);
+    EXPECT_EQ(static_cast<VekMergedCurve*>(edge)->MergeCurve(border, border->GetLimits(), profile, profile->GetLimits(),
+                                                             &pairs, 0.1 * s),
+              0);
+    const double length = profile->GetLimits().GetHighParam(), params[] = {0, length}, ratios[] = {0, 1};
+    const double at[] = {0, 0.4, 1}, degrees[] = {-20, 35, 5};
+    angle = factory->CreateSplineLaw(3, at, degrees);
+    mapping = factory->CreateSplineLaw(2, params, ratios);
+  }
+
+  std::unique_ptr<VekDraftCrv> Create(VekCurve* along, double length) {
+    return std::unique_ptr<VekDraftCrv>(VekCreateVarDraftCrv(factory, newest, along, along->GetLimits(), border, edge,
+                                                             VekMathDirection(0, 0, 1), angle, mapping, -length, length,
+                                                             0, VekSkillUnrun));
+  }
+
+  VekSurface* surface;
+  VekPCurve* border;
+  VekCurve* profile;
+  VekEdgeCurve* edge;
+  VekLaw *angle, *mapping;
+};
+
+}  // namespace
+
+TEST(DraftCurves, FollowALawOfTheAngleToTheSupport) {
+  for (const double scale : {1., 100.}) {
+    Wall wall(scale);
+    const VekMathVector up(0, 0, 1);
+    int shortened = 0;
+    for (VekCurve* const along : {wall.profile, static_cast<VekCurve*>(wall.border)}) {
+      const Rulings rulings = [&](double t, Ruling& ruling) {
+        VekSurParam at;
+        VekMathVector N;
+        ruling.point = along->EvalPoint(along->CreateParam(t)) - VekMathPoint();
+        wall.surface->InvertPoint(VekMathPoint() + ruling.point, at);
+        wall.surface->EvalNormal(at, N);
+        const double angle = wall.angle->Eval(wall.mapping->Eval(t)) * kDegree;
+        const VekMathVector across = up * (N * up) - N;
+        ruling.direction = across * (std::sin(angle) / across.Norm()) - up * std::cos(angle);
+        return true;
+      };
+      const std::unique_ptr<VekDraftCrv> op = wall.Create(along, 60 * scale);
+      op->SetCriticalPointOption(0, nullptr);
+      for (const Mode mode : {kOnlyDraftable, kWhole}) {
+        SCOPED_TRACE(testing::Message() << scale << ", mode " << mode);
+        op->SetOnlyDraftableTest(mode != kWhole);
+        op->Run();
+        shortened += ExpectAreas(wall, *op, *along, rulings, mode)[1];
+      }
+    }
+    EXPECT_GT(shortened, 0);
+  }
+}
+
+TEST(DraftCurves, CanBeReplayed) {
+  CheckReplay("VekDraftCrv", [](bool other) {
+    TestModel model;
+    std::mt19937 random(7);
+    const std::unique_ptr<VekDraftCrv> op(
+        VekCreateDraftCrv(model.factory, model.newest, MakeRandomWave(model, random, 12), VekMathDirection(0, 0, 1),
+                          other ? 20 : 30, -30, 30, nullptr, nullptr, VekSkillUnrun));
+    op->Run();
+  });
+  CheckReplay("VekVarDraftCrv", [](bool other) {
+    Wall wall;
+    wall.Create(wall.profile, other ? 50 : 60)->Run();
+  });
+}
