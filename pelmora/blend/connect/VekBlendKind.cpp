@@ -11,6 +11,8 @@
 #include "VekConstantFilletCutter.h"
 #include "VekConstantFilletPiece.h"
 #include "VekConstantFilletPtSurComputer.h"
+#include "VekContactPiece.h"
+#include "VekEuclidianParallelComputer.h"
 #include "VekFactoryTools.h"
 #include "VekFilletR1R2Computer.h"
 #include "VekFilletR1R2Cutter.h"
@@ -20,6 +22,7 @@
 #include "VekRollingEdgeComputer.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
+#include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
@@ -126,7 +129,12 @@ constexpr VekBlendKind kKinds[] = {
     {kCrvSur, VekVariableFilletToolType, "VekVariableRollingEdgeComputer",
      "Variable Rolling Edge Fillet Connect (CrvSur)."},
     {kCrvSur, VekCurveMappingOpeToolType, "VekCurveMappingOpe", "Curve Mapping Connect (CrvSur)."},
-    {kCrvSur, VekParallelConnectToolType, "VekEuclidianParallelComputer", "Parallel Connect (CrvSur)."},
+    Make<VekParallelConnectTool, VekEuclidianParallelComputer, VekConnectCutter, VekContactPiece>(
+        {.supports = kCrvSur,
+         .toolType = VekParallelConnectToolType,
+         .name = "VekEuclidianParallelComputer",
+         .title = "Parallel Connect (CrvSur).",
+         .layout = &VekEuclidianParallelComputer::kLayout}),
     {kCrvSur, VekHoldCurveCircleFilletToolType, "VekHoldCurveCircleFilletComputer",
      "HoldCurve Circle Fillet Connect (CrvSur)."},
     {kCrvSur, VekHoldCurveChamferA1ToolType, "VekHoldCurveComputer", "HoldCurve Chamfer A1 Connect (CrvSur)."},

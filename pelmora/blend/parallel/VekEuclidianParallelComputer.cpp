@@ -1,0 +1,142 @@
+#include "VekEuclidianParallelComputer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekConnectEdge.h"
+#include "VekConnectSupport.h"
+#include "VekEdgeCurve.h"
+#include "VekFormulaEquation.h"
+#include "VekGeoOpInError.h"
+#include "VekLaw.h"
+#include "VekPCurve.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/blend/VekParallelConnectTool.h"
+#include "pelmora/framework/VekRaiseInput.h"
+
+namespace {
+
+// (t, u, v): the place on the surface lies across the guide, at the distance. Where this is 0 somewhere, the side must
+// be told: both meet there.
+struct Parallel {
+  static constexpr int kUnknowns = 3;
+  VekBlendSide sides[2];
+  const VekMathFunctionX& distance;
+  int side;  // 0: any
+  double reach, least;
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekPlace<Real> guide = VekPlaceOnCurve(sides[0], x[0]), place = VekPlaceOnSurface(sides[1], x + 1);
+    const Real size = VekEvalLaw(distance, sides[0], x[0]);
+    const VekTriple<Real> arm = place.P - guide.P;
+    f[0] = VekLiesAcross(guide, place.P);
+    f[1] = side == 0 ? (arm * arm - size * size) * Real(0.5 / reach) : MeasureAside(guide, place) - size * Real(side);
+  }
+  template <class Real>
+  Real MeasureAside(const VekPlace<Real>& guide, const VekPlace<Real>& place) const {
+    return VekMeasureAside(guide, sides[0].HasNormal() ? guide.N : place.N, place.P, least);
+  }
+};
+
+// Away from 0 the side is a matter of the starts, and an end where the parallel passes under the guide.
+class ParallelEquation : public VekFormulaEquation<Parallel> {
+ public:
+  ParallelEquation(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const Parallel& formula,
+                   int side)
+      : VekFormulaEquation(configuration, tolerance, formula), side_(side) {}
+  using VekConnectEquation::EvalConstraint;
+  void EvalConstraint(const double* x, double& g) override {
+    const VekBlendSide* const sides = formula_.sides;
+    g = side_ == 0 ? 1
+                   : side_ * formula_.MeasureAside(VekPlaceOnCurve(sides[0], x[0]), VekPlaceOnSurface(sides[1], x + 1));
+  }
+
+ private:
+  const int side_;  // 0: any
+};
+
+}  // namespace
+
+VekEuclidianParallelComputer::VekEuclidianParallelComputer(const VekBlendInput& input)
+    : VekConnectComputer(kLayout, input),
+      tool_(*static_cast<const VekParallelConnectTool*>(input.tool)),
+      edge_(input.edges) {
+  if (!tool_.IsEuclidianAllowed() || !tool_.GetRadiusFunction(1))
+    VekRaiseInput(VekGeoOpeInputError::FailingCreation, "VekParallelConnectTool", "GetComputer");
+}
+
+std::array<double, 2> VekEuclidianParallelComputer::GetDistances() const {
+  std::array<double, 2> range;
+  if (tool_.GetMapping())
+    tool_.GetRadius()->GetValueRange(range[0], range[1]);
+  else
+    range[0] = range[1] = tool_.GetRadiusFunction(1)->Eval(0);
+  return range;
+}
+
+double VekEuclidianParallelComputer::GetReach() const {
+  const auto [low, high] = GetDistances();
+  return std::max({std::fabs(low), std::fabs(high), tolerance_.Resolution()});
+}
+
+// With the face whose normal tells the sides: that which the tool names, else that which the caller gave with the
+// curve, else the surface itself. A curve that lies on neither has none: then the surface's normal at the parallel
+// tells.
+VekBlendSide VekEuclidianParallelComputer::FindGuide() const {
+  VekCurve* const curve = supports_[0].curve;
+  const auto findOn = [curve](const VekSurface* face) -> const VekPCurve* {
+    const auto* const edge = dynamic_cast<const VekEdgeCurve*>(curve);
+    const auto* const own = dynamic_cast<const VekPCurve*>(curve);
+    return edge ? edge->GetCurveOn(face) : own && own->GetSurface() == face ? own : nullptr;
+  };
+  VekSurface* origin;
+  int orientation;
+  tool_.GetOriginCurveSupport(origin, orientation);
+  const VekPCurve* onFace = tool_.GetOriginCurve();
+  if (!onFace && origin) onFace = findOn(origin);
+  if (!onFace && edge_ && edge_->faces[0].curve)
+    onFace = edge_->faces[0].curve, orientation = edge_->faces[0].orientation;
+  if (!onFace || onFace->GetSurface() == supports_[1].surface) {
+    onFace = onFace ? onFace : findOn(supports_[1].surface);
+    orientation = supports_[1].orientation;
+  }
+  return onFace ? sides_[0].OnFace(onFace, orientation) : sides_[0];
+}
+
+std::unique_ptr<VekConnectEquation> VekEuclidianParallelComputer::CreateEquation(double) const {
+  const auto [low, high] = GetDistances();
+  const double least = tolerance_.Resolution();
+  const bool passesZero = low <= least && high >= -least, isZero = passesZero && high - low <= least;
+  const int side = isZero ? 1 : tool_.GetSide() * (supports_[0].orientation < 0 ? -1 : 1);
+  return std::make_unique<ParallelEquation>(configuration_, tolerance_,
+                                            Parallel{{FindGuide(), sides_[1]},
+                                                     *tool_.GetRadiusFunction(1),
+                                                     passesZero ? side : 0,
+                                                     GetReach(),
+                                                     tolerance_.MinLength()},
+                                            passesZero ? 0
+                                            : high < 0 ? -side
+                                                       : side);
+}
+
+// Beyond the centre of curvature of its curve a parallel runs back.
+void VekEuclidianParallelComputer::CutAtTurns() {
+  VekConnectComputer::CutAtTurns();
+  const auto evalRoom = [this](const double* x) {
+    constexpr double kNone = 1e-6;  // of the distance: the parallel rests in the centre
+    VekMathVector c[3];
+    sides_[0].EvalCurve(x[0], c, 2);
+    const double room = 1 - c[2] * (sides_[1].EvalPoint(x + 1) - c[0]) / c[1].SquareNorm();
+    return std::fabs(room) > kNone ? room : 0;
+  };
+  const size_t whole = tracks_.size();
+  CutWhere(evalRoom);
+  if (tool_.GetCheckTwist() != VekParallelConnectTool::kRefuseTwists) return;
+  const auto isTwisted = [&](const VekBlendTrack& track) {
+    return track.configuration == VekBlendRegular &&
+           evalRoom((*track.points)[track.points->GetNumberOfPoints() / 2]) < 0;
+  };
+  if (tracks_.size() > whole || std::any_of(tracks_.begin(), tracks_.end(), isTwisted))
+    (new VekGeoOpInError("GeoOpInConnectTooLargeOffset_ERR_3050", "VekPelmora"))->Throw(__FILE__, __LINE__);
+}

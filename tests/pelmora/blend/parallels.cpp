@@ -1,0 +1,276 @@
+// Parallels of curves on surfaces, at straight distances.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "BlendModel.h"
+#include "MakeKnots.h"
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "VekCircle.h"
+#include "VekCylinder.h"
+#include "VekError.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIPGMConnectTool.h"
+#include "VekLaw.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathFunctionX.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekPLine.h"
+#include "VekPoint.h"
+#include "VekSphere.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekParallelConnectTool.h"
+#include "pelmora/factories/BlendFactories.h"
+
+namespace {
+
+struct Model : BlendModel {
+  using BlendModel::BlendModel;
+  VekParallelConnectTool& Tool(int side, VekLaw* distance, VekLaw* mapping = nullptr) {
+    tools_.push_back(std::make_unique<VekParallelConnectTool>(newest, side, distance, mapping, 1, 0));
+    return *tools_.back();
+  }
+  VekParallelConnectTool& Tool(int side, double distance) {
+    return Tool(side, factory->CreateConstantLaw(0, 1, distance));
+  }
+  std::unique_ptr<VekConnect> Create(VekCurve* guide, VekSurface* surface, VekParallelConnectTool& tool,
+                                     int orientation = 1, int surfaceOrientation = 1) {
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    std::unique_ptr<VekConnect> blend(
+        CreateConnect(factory, newest, guide, orientation, surface, surfaceOrientation, itf, VekSkillUnrun));
+    itf->Release();
+    return blend;
+  }
+  VekCircle* Circle(double radius, const VekMathPoint& centre = {}, double from = 0, double to = Vek2PI) {
+    return factory->CreateCircle(radius, VekMathPlane(centre, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), from,
+                                 to);
+  }
+
+ private:
+  std::vector<std::unique_ptr<VekParallelConnectTool>> tools_;  // blends borrow theirs
+};
+
+// Runs the parallel and answers the length of its pieces. Each place lies across the guide, at the distance and on the
+// wanted side.
+double ExpectParallel(VekConnect& blend, VekCurve* guide, const VekSurface* surface,
+                      const VekParallelConnectTool& tool) {
+  constexpr int kPlaces = 200;
+  const double resolution = surface->GetToleranceObject().Resolution();
+  double length = 0;
+  blend.Run();
+  for (blend.Beginning(); blend.Next();) {
+    const VekConnectPieceCx2& piece = *blend.GetPiece();
+    const auto* const contact = dynamic_cast<const VekPCurve*>(piece.GetGuide(1));
+    if (!contact) {
+      ADD_FAILURE() << "no contact";
+      continue;
+    }
+    VekMathPoint last;
+    for (int k = 0; k <= kPlaces; ++k) {
+      VekCrvParam on, onGuide;
+      on.SetParam(double(k) / kPlaces, contact->GetLimits());
+      piece.Report(1, on, 0, onGuide);
+      const VekMathPoint place = contact->EvalPoint(on);
+      const VekMathVector arm = place - guide->EvalPoint(onGuide), along = guide->EvalFirstDeriv(onGuide);
+      const double distance = tool.GetRadiusFunction(1)->Eval(onGuide.GetParam());
+      EXPECT_NEAR(arm.Norm(), std::fabs(distance), resolution) << k;
+      EXPECT_NEAR(arm * along / along.Norm(), 0, resolution) << k;
+      VekSurParam uv;
+      VekMathVector normal;
+      contact->GetSurParam(on, uv);
+      surface->EvalNormal(uv, normal);
+      if (tool.GetSide() != 0 && std::fabs(distance) > resolution) {
+        EXPECT_GT((normal ^ along) * arm * distance * tool.GetSide(), 0) << k;
+      }
+      if (k > 0) length += place.DistanceTo(last);
+      last = place;
+    }
+  }
+  return length;
+}
+
+}  // namespace
+
+TEST(Parallels, LieBesideLinesAndCirclesOfKnownShapes) {
+  Model model;
+  VekGeoFactory* const factory = model.factory;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const cylinder = factory->CreateCylinder(VekMathAxis(), 30, 0, 100, 0, 1.9 * VekPI);
+  VekSurface* const sphere = factory->CreateSphere(VekMathAxis(), 40);
+  VekCurve* const line = factory->CreateLine(VekMathPoint(-50, 3, 0), VekMathPoint(50, 3, 0));
+  VekCurve* const generator = factory->CreateLine(VekMathPoint(0, 30, 5), VekMathPoint(0, 30, 95));
+  const double higher = 40 * std::sin(2 * std::asin(0.125));  // 10 away from the equator
+  const struct {
+    VekCurve* guide;
+    VekSurface* surface;
+    double distance, lengths[2];  // on the left and on the right
+  } cases[] = {{line, plane, 7, {100, 100}},
+               {line, plane, 0, {100, 100}},
+               {model.Circle(20), plane, 5, {15 * Vek2PI, 25 * Vek2PI}},
+               {model.Circle(20, {}, 1, 2), plane, 5, {15, 25}},
+               {generator, cylinder, 12, {90, 90}},
+               {generator, cylinder, 0, {90, 90}},
+               {model.Circle(40, {}, 0.3, 5), sphere, 10, {4.7 * std::sqrt(1600 - higher * higher), 0}}};
+  for (const auto& c : cases) {
+    const size_t rank = size_t(&c - cases);
+    double whole = 0;
+    for (const int side : {1, -1}) {
+      const double length = c.lengths[side < 0 && c.lengths[1] > 0];
+      for (const double sign : {1., -1.}) {
+        VekParallelConnectTool& tool = model.Tool(int(side * sign), sign * c.distance);
+        EXPECT_NEAR(ExpectParallel(*model.Create(c.guide, c.surface, tool), c.guide, c.surface, tool), length, 0.02)
+            << rank << " on " << side;
+      }
+      whole += length;
+    }
+    if (c.distance == 0) continue;
+    VekParallelConnectTool& both = model.Tool(0, c.distance);
+    EXPECT_NEAR(ExpectParallel(*model.Create(c.guide, c.surface, both), c.guide, c.surface, both), whole, 0.04) << rank;
+  }
+}
+
+// The distance runs from one side of the guide to the other.
+TEST(Parallels, FollowLawsThroughZero) {
+  Model model;
+  VekSurface* const hills = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 9 * std::sin(5 * u) * std::cos(4 * v)); }, 100,
+      100);
+  VekPLine* const guide = model.factory->CreatePLine(hills->CreateParam(10, 45), hills->CreateParam(90, 60), hills);
+  const double low = guide->GetLimits().GetLowParam(), high = guide->GetLimits().GetHighParam();
+  VekLaw* const distance = model.factory->CreateLinearLaw(0, -8, 1, 12);
+  VekLaw* const mapping = model.factory->CreateLinearLaw(low, 0, high, 1);
+  for (const int side : {1, -1}) {
+    VekParallelConnectTool& tool = model.Tool(side, distance, mapping);
+    const std::unique_ptr<VekConnect> blend = model.Create(guide, hills, tool);
+    EXPECT_GT(ExpectParallel(*blend, guide, hills, tool), 80);
+    EXPECT_EQ(blend->GetNumberOfResults(), 1);
+  }
+}
+
+// A parabola bends with the radius 10 at its vertex. Farther inside its parallel runs back between two cusps.
+TEST(Parallels, TellWhereTheyRunBack) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekMathSetOfPoints poles(3);
+  poles[0] = VekMathPoint(-20, 20, 0), poles[1] = VekMathPoint(0, -20, 0), poles[2] = VekMathPoint(20, 20, 0);
+  VekCurve* const guide = model.factory->CreateNurbsCurve(MakeKnots(2, {0, 40}, {}), 0, poles, nullptr);
+  const auto make = [&](double distance, int mode) {
+    VekParallelConnectTool& tool = model.Tool(1, distance);
+    tool.SetCheckTwist(mode);
+    return model.Create(guide, plane, tool);
+  };
+  const std::unique_ptr<VekConnect> near = make(9.99, VekParallelConnectTool::kRefuseTwists);
+  near->Run();
+  EXPECT_EQ(near->GetNumberOfResults(), 1);
+  EXPECT_THROW(make(10.01, VekParallelConnectTool::kRefuseTwists)->Run(), VekError::ThrowSmartPtr);
+
+  const std::unique_ptr<VekConnect> blend = make(15, VekParallelConnectTool::kMarkTwists);
+  blend->Run();
+  ASSERT_EQ(blend->GetNumberOfResults(), 3);
+  // The centre of curvature of the parabola y = x^2 / 20 is 10 (1 + x^2 / 100)^1.5 away.
+  const double cusp = 10 * std::sqrt(std::pow(1.5, 2 / 3.) - 1);
+  int rank = 0;
+  for (blend->Beginning(); blend->Next(); ++rank) {
+    EXPECT_EQ(blend->IsClosedResult(), rank == 1);
+    int previous, next;
+    EXPECT_EQ(blend->GetAdjacentResults(previous, next), rank == 1 ? 2 : 0);
+    EXPECT_EQ(previous, rank == 1 ? 0 : -1);
+    EXPECT_EQ(next, rank == 1 ? 2 : -1);
+    VekCrvParam ends[2];
+    int orientation;
+    blend->GetPiece()->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    if (rank == 1) {
+      EXPECT_NEAR(guide->EvalPoint(ends[0]).GetX(), -cusp, 1e-3);
+      EXPECT_NEAR(guide->EvalPoint(ends[1]).GetX(), cusp, 1e-3);
+    }
+  }
+}
+
+// At the distance of its radius the parallel of a circle rests in the centre.
+TEST(Parallels, MayBePoints) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  const std::unique_ptr<VekConnect> blend = model.Create(model.Circle(20, {1, 2, 0}), plane, model.Tool(0, 20));
+  blend->Run();
+  ASSERT_EQ(blend->GetNumberOfResults(), 2);
+  int points = 0;
+  for (blend->Beginning(); blend->Next();) {
+    VekGeometry* contact;
+    int orientation;
+    blend->GetPiece()->GetSupportContact(1, contact, orientation);
+    ASSERT_NE(contact, nullptr);
+    const auto* const point = dynamic_cast<const VekPoint*>(contact);
+    EXPECT_EQ(blend->IsClosedResult(), point != nullptr);
+    if (!point) continue;
+    ++points;
+    EXPECT_LE(point->GetMathPoint().DistanceTo({1, 2, 0}), 1e-3);
+  }
+  EXPECT_EQ(points, 1);
+}
+
+// The parallel of one edge of a box runs over the next one: on both faces it lies on the same side, and they meet.
+TEST(Parallels, KeepTheirSideOnOtherFaces) {
+  Model model;
+  VekSurface* const top = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, 50, 50);
+  VekSurface* const front = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, -1}, 0, 0, 50, 50);  // its normal points to +y
+  VekPLine* const onTop = model.factory->CreatePLine(top->CreateParam(0, 20), top->CreateParam(50, -5), top);
+  VekParallelConnectTool& tool = model.Tool(-1, 8);
+  double ends[2] = {0, 0};
+  for (VekSurface* const face : {top, front}) {
+    tool.SetOriginCurveSupport(top, 1);
+    const std::unique_ptr<VekConnect> blend = model.Create(onTop, face, tool);
+    blend->Run();
+    ASSERT_EQ(blend->GetNumberOfResults(), 1) << (face == front);
+    blend->Beginning(), blend->Next();
+    const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+    for (const VekCrvParam& end : {contact->GetLimits().GetLow(), contact->GetLimits().GetHigh()}) {
+      const VekMathPoint place = contact->EvalPoint(end);
+      if (std::hypot(place.GetY(), place.GetZ()) < 1e-3) ends[face == front] = place.GetX();
+    }
+  }
+  EXPECT_GT(ends[0], 10);
+  EXPECT_NEAR(ends[0], ends[1], 1e-3);
+}
+
+TEST(Parallels, BeginWhereTheCallerSays) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-50, 3, 0), VekMathPoint(50, 3, 0));
+  VekPLine* const wall = model.factory->CreatePLine(plane->CreateParam(10, -50), plane->CreateParam(10, 50), plane);
+  const std::unique_ptr<VekConnect> blend = model.Create(line, plane, model.Tool(0, 7));
+  double start[3] = {line->GetLimits().GetLowParam() + 55, 7, 11}, param = wall->GetLimits().GetLowParam() + 60;
+  uchar isUnmoved = 1;
+  ASSERT_TRUE(blend->ReportInit(wall, 1, start, param, isUnmoved, nullptr));
+  EXPECT_EQ(isUnmoved, 0);
+  EXPECT_NEAR(start[1], 10, 1e-3);
+  EXPECT_NEAR(start[2], 10, 1e-3);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 1);
+
+  VekParallelConnectTool tool(model.newest, 1, model.factory->CreateConstantLaw(0, 1, 7), nullptr, 0, 0);
+  EXPECT_THROW(model.Create(line, plane, tool)->Run(), VekError::ThrowSmartPtr);
+  VekConnectPieceCx2* piece = (blend->Beginning(), blend->Next(), blend->GetPiece());
+  VekSurface* none = nullptr;
+  int status = 0;
+  EXPECT_THROW(piece->CreateSurface(none, status, {}, {}, 1, 0, nullptr), VekError::ThrowSmartPtr);
+}
+
+TEST(Parallels, CanBeReplayed) {
+  CheckReplay("VekConnectCrvSur", [](bool isFirst) {
+    Model model;
+    VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    VekLaw* const distance = model.factory->CreateLinearLaw(0, 5, 1, isFirst ? 10 : 11);
+    VekCurve* const line = model.factory->CreateLine(VekMathPoint(-50, 3, 0), VekMathPoint(50, 3, 0));
+    VekLaw* const mapping =
+        model.factory->CreateLinearLaw(line->GetLimits().GetLowParam(), 0, line->GetLimits().GetHighParam(), 1);
+    model.Create(line, plane, model.Tool(1, distance, mapping))->Run();
+  });
+}
