@@ -19,6 +19,7 @@
 #include "VekFilletR1R2Interpol.h"
 #include "VekFilletR1R2Piece.h"
 #include "VekOzmOutput.h"
+#include "VekParallelCutter.h"
 #include "VekRollingEdgeComputer.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
@@ -129,7 +130,7 @@ constexpr VekBlendKind kKinds[] = {
     {kCrvSur, VekVariableFilletToolType, "VekVariableRollingEdgeComputer",
      "Variable Rolling Edge Fillet Connect (CrvSur)."},
     {kCrvSur, VekCurveMappingOpeToolType, "VekCurveMappingOpe", "Curve Mapping Connect (CrvSur)."},
-    Make<VekParallelConnectTool, VekEuclidianParallelComputer, VekConnectCutter, VekContactPiece>(
+    Make<VekParallelConnectTool, VekEuclidianParallelComputer, VekParallelCutter, VekContactPiece>(
         {.supports = kCrvSur,
          .toolType = VekParallelConnectToolType,
          .name = "VekEuclidianParallelComputer",

@@ -18,10 +18,12 @@
 #include "VekMathFunctionX.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
+#include "VekPSpline.h"
 #include "VekPoint.h"
 #include "VekSphere.h"
 #include "pelmora/blend/VekConnect.h"
@@ -191,6 +193,28 @@ TEST(Parallels, TellWhereTheyRunBack) {
       EXPECT_NEAR(guide->EvalPoint(ends[0]).GetX(), -cusp, 1e-3);
       EXPECT_NEAR(guide->EvalPoint(ends[1]).GetX(), cusp, 1e-3);
     }
+  }
+}
+
+// A bulb with a narrow neck: its inner parallel crosses itself there. Each piece ends within the loop.
+TEST(Parallels, HoldNoLoops) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekMathSetOfPointsND uv(2);
+  uv.AddPoint(std::array{-40., 0.}.data()), uv.AddPoint(std::array{-20., 3.}.data());
+  for (int degrees = -105; degrees >= -435; degrees -= 15)
+    uv.AddPoint(std::array{30 * std::cos(degrees * VekPI / 180), 40 + 30 * std::sin(degrees * VekPI / 180)}.data());
+  uv.AddPoint(std::array{20., 3.}.data()), uv.AddPoint(std::array{40., 0.}.data());
+  VekPSpline* const guide = model.factory->CreatePSpline(uv, 0, 1, plane);
+  const std::unique_ptr<VekConnect> blend = model.Create(guide, plane, model.Tool(-1, 12));
+  blend->Run();
+  ASSERT_EQ(blend->GetNumberOfResults(), 2);
+  for (blend->Beginning(); blend->Next();) {
+    const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+    const double ends[2] = {contact->EvalPoint(contact->GetLimits().GetLow()).GetY(),
+                            contact->EvalPoint(contact->GetLimits().GetHigh()).GetY()};
+    EXPECT_NEAR(std::max(ends[0], ends[1]), 58, 0.1);  // the top of the bulb
+    EXPECT_LT(std::min(ends[0], ends[1]), 20);
   }
 }
 
