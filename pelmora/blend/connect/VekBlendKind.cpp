@@ -12,6 +12,7 @@
 #include "VekConstantFilletPiece.h"
 #include "VekConstantFilletPtSurComputer.h"
 #include "VekContactPiece.h"
+#include "VekEuclidianCorner.h"
 #include "VekEuclidianParallelComputer.h"
 #include "VekFactoryTools.h"
 #include "VekFilletR1R2Computer.h"
@@ -22,6 +23,7 @@
 #include "VekParallelCutter.h"
 #include "VekRollingEdgeComputer.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekEuclidianCornerTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
@@ -120,7 +122,11 @@ constexpr VekBlendKind kKinds[] = {
     {kSurSur, VekVariableFilletD1D2ToolType, "VekVariableFilletD1D2Computer", "Variable Fillet D1D2 Connect (SurSur)."},
     {kCrvCrv, VekHoldCurveCircleFilletToolType, "VekHoldCurveKeepEdgeFilletComputer",
      "HoldCurve Circle Fillet Crv-Crv Connect."},
-    {kPtSur, VekEuclidianCornerToolType, "VekEuclidianCorner"},
+    Make<VekEuclidianCornerTool, VekEuclidianCorner, VekConnectCutter, VekContactPiece>(
+        {.supports = kPtSur,
+         .toolType = VekEuclidianCornerToolType,
+         .name = "VekEuclidianCorner",
+         .layout = &VekEuclidianCorner::kLayout}),
     {kPtSur, VekCurveMappingOpeToolType, "VekVertexMapping"},
     {.supports = kCrvSur,
      .toolType = VekVariableFilletToolType,
