@@ -19,6 +19,7 @@
 #include "VekFilletR1R2Cutter.h"
 #include "VekFilletR1R2Interpol.h"
 #include "VekFilletR1R2Piece.h"
+#include "VekHostParallelComputer.h"
 #include "VekOzmOutput.h"
 #include "VekParallelCutter.h"
 #include "VekRollingEdgeComputer.h"
@@ -136,6 +137,13 @@ constexpr VekBlendKind kKinds[] = {
     {kCrvSur, VekVariableFilletToolType, "VekVariableRollingEdgeComputer",
      "Variable Rolling Edge Fillet Connect (CrvSur)."},
     {kCrvSur, VekCurveMappingOpeToolType, "VekCurveMappingOpe", "Curve Mapping Connect (CrvSur)."},
+    Make<VekParallelConnectTool, VekHostParallelComputer, VekParallelCutter, VekContactPiece>(
+        {.supports = kCrvSur,
+         .toolType = VekParallelConnectToolType,
+         .name = "VekGeodesicParallelComputer",
+         .title = "Parallel Connect (CrvSur).",
+         .layout = &VekHostParallelComputer::kLayout,
+         .isMeant = VekHostParallelComputer::IsMeant}),
     Make<VekParallelConnectTool, VekEuclidianParallelComputer, VekParallelCutter, VekContactPiece>(
         {.supports = kCrvSur,
          .toolType = VekParallelConnectToolType,

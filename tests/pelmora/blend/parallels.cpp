@@ -8,6 +8,7 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
+#include "VekCompositeLaw.h"
 #include "VekCylinder.h"
 #include "VekError.h"
 #include "VekGeoFactoryProtected.h"
@@ -19,6 +20,7 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathVector2D.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
@@ -27,6 +29,8 @@
 #include "VekPoint.h"
 #include "VekSphere.h"
 #include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekDistanceTool.h"
+#include "pelmora/blend/VekParallelComputer.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/factories/BlendFactories.h"
 
@@ -136,6 +140,107 @@ TEST(Parallels, LieBesideLinesAndCirclesOfKnownShapes) {
     VekParallelConnectTool& both = model.Tool(0, c.distance);
     EXPECT_NEAR(ExpectParallel(*model.Create(c.guide, c.surface, both), c.guide, c.surface, both), whole, 0.04) << rank;
   }
+}
+
+namespace {
+
+// A host's distances, measured along a surface that can be unrolled: straight across a curve in its parameter plane.
+class Unrolled : public VekDistanceTool {
+ public:
+  Unrolled(VekLaw* law, bool hasComputer) : VekDistanceTool(nullptr, law), hasComputer_(hasComputer) { SetSide(1); }
+  short GetType() const override { return 2; }
+  VekParallelComputer* GetParallelComputer(VekCurve* curve, VekCrvLimits& onCurve, int side, uchar isCurveMarked,
+                                           VekSurface* surface, VekSurLimits& onSurface, int surfaceSide,
+                                           uchar isSurfaceMarked, VekParallelConnectTool* tool,
+                                           VekMathSetOfPointsND* inits, uchar flag) override {
+    if (!hasComputer_)
+      return VekDistanceTool::GetParallelComputer(curve, onCurve, side, isCurveMarked, surface, onSurface, surfaceSide,
+                                                  isSurfaceMarked, tool, inits, flag);
+    return new VekGeodesicParallelComputer(nullptr, nullptr, curve, onCurve, side, isCurveMarked, surface, onSurface,
+                                           surfaceSide, isSurfaceMarked, tool, inits,
+                                           new Places(*static_cast<VekPCurve*>(curve), GetLaw()->Eval(0)), flag);
+  }
+
+ private:
+  class Places : public VekMathQuickDiscretizeFunctionX {
+   public:
+    Places(const VekPCurve& curve, double distance)
+        : VekMathQuickDiscretizeFunctionX(nullptr, 2, curve.GetToleranceObject()), curve_(curve), distance_(distance) {}
+    bool EvalExplicitPointAndTangent(double t, double uv[2], double duv[2]) override {
+      VekSurParam place;
+      VekMathVector2D d1, d2;
+      curve_.EvalUV(curve_.CreateParam(t), VekCrvEvalCommand(7), &place, &d1, &d2);
+      const double x = d1.GetX(), y = d1.GetY(), speed = std::hypot(x, y);
+      const double turn = (x * d2.GetY() - y * d2.GetX()) / (speed * speed * speed);
+      uv[0] = place.GetParamU() - distance_ * y / speed, uv[1] = place.GetParamV() + distance_ * x / speed;
+      duv[0] = x * (1 - distance_ * turn), duv[1] = y * (1 - distance_ * turn);
+      return true;
+    }
+    void Eval(const double& t, double* f) const override {
+      double slopes[2];
+      const_cast<Places*>(this)->EvalExplicitPointAndTangent(t, f, slopes);
+    }
+    bool EvalExplicitPoint(double, double*, int*) override { return false; }
+    int QuickSample(const VekMathInterval&, const VekMathInterval2D&, double, const double*,
+                    VekMathSetOfPointsNDWithVectors&) override {
+      return 1;
+    }
+    int GetNumberOfSteps() const override { return 0; }
+    int GetSamplingDiagnostic() const override { return 0; }
+    void SetNumberOfSteps(int) override {}
+    void SetInternalMinLength(double) override {}
+    void SetUserSag(double) override {}
+    void SetDiscretizationParamSample(VekRawColldouble&) override {}
+    void SetExplicitTolerance(double) override {}
+
+   private:
+    const VekPCurve& curve_;
+    const double distance_;
+  };
+  const bool hasComputer_;
+};
+
+}  // namespace
+
+// On a cylinder, which is as long as its parameters say, and beside a parabola that bends too sharply.
+TEST(Parallels, LieWhereHostsPutThem) {
+  Model model;
+  VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 30, 0, 100, 0, 1.9 * VekPI);
+  double u0, v0, u1, v1;
+  cylinder->GetLimits().GetExtremities(u0, v0, u1, v1);
+  VekMathVector along[2];
+  cylinder->EvalFirstDeriv(cylinder->CreateParam(u0, v0), along[0], along[1]);
+  ASSERT_NEAR(along[0].Norm(), 1, 1e-9);
+  ASSERT_NEAR(along[1].Norm(), 1, 1e-9);
+  VekPLine* const slanted = model.factory->CreatePLine(cylinder->CreateParam(u0 + 10, v0 + 10),
+                                                       cylinder->CreateParam(u0 + 50, v0 + 40), cylinder);
+  const auto run = [&](VekCurve* guide, VekSurface* surface, VekDistanceTool& distance, int mode) {
+    VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+    tool.SetCheckTwist(mode);
+    std::unique_ptr<VekConnect> blend = model.Create(guide, surface, tool);
+    blend->Run();
+    std::vector<double> lengths;
+    for (blend->Beginning(); blend->Next();) {
+      const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+      lengths.push_back(contact->GetLimits().GetHighParam() - contact->GetLimits().GetLowParam());
+    }
+    return lengths;
+  };
+  Unrolled inside(model.factory->CreateConstantLaw(0, 1, 5), true),
+      beyond(model.factory->CreateConstantLaw(0, 1, 30), true), none(model.factory->CreateConstantLaw(0, 1, 5), false);
+  EXPECT_EQ(run(slanted, cylinder, inside, 1).size(), 1u);
+  EXPECT_NEAR(run(slanted, cylinder, inside, 1).at(0), 50, 1e-3);
+  // It leaves the cylinder on the left, where u is 0: 18 to the left of the guide.
+  EXPECT_NEAR(run(slanted, cylinder, beyond, 1).at(0), 50 - 8 / 0.8, 1e-3);
+  EXPECT_THROW(run(slanted, cylinder, none, 1), VekError::ThrowSmartPtr);
+
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekMathSetOfPointsND uv(2);
+  for (double x = -20; x <= 20; x += 2) uv.AddPoint(std::array{x, x * x / 20}.data());
+  VekPSpline* const bend = model.factory->CreatePSpline(uv, 0, 1, plane);
+  EXPECT_EQ(run(bend, plane, inside, VekParallelConnectTool::kRefuseTwists).size(), 1u);
+  EXPECT_EQ(run(bend, plane, beyond, VekParallelConnectTool::kMarkTwists).size(), 3u);
+  EXPECT_THROW(run(bend, plane, beyond, VekParallelConnectTool::kRefuseTwists), VekError::ThrowSmartPtr);
 }
 
 // The distance runs from one side of the guide to the other.
