@@ -14,11 +14,16 @@ class VekCurve;
 class VekEdgeCurve;
 class VekGeoFactory;
 class VekIPGMConnectTool;
+class VekMathAxis;
+class VekMathFunctionXY;
 class VekPCurve;
 class VekPoint;
 class VekSoftwareConfiguration;
 class VekSurLimits;
 class VekSurParam;
+class VekSurTo2DGlobalCompositionMapping;
+class VekSurTo2DGlobalMapping;
+class VekSurTo2DGlobalPlanarMapping;
 class VekSurface;
 
 // Makers of blends, one for each combination of supports. The tool says which blend is wanted.
@@ -104,3 +109,16 @@ PELMORA_EXPORT VekConnectStartHomotopy* CreateConnectStart(VekGeoFactory*, VekSo
                                                            const VekCrvParam&, int, const VekSurLimits&,
                                                            const VekConnectTool*, VekSkillValue,
                                                            const double* directions = nullptr);
+
+// Mappings of surfaces onto a plane; see the classes. RemoveMapping deletes one and forgets it.
+PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping* CreatePlanarMapping(VekGeoFactory*, const VekMathAxis&);
+PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping* VekCreatePlanarMapping(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                     const VekMathAxis&);
+PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping* CreateCompositionMapping(
+    VekGeoFactory*, const VekSurTo2DGlobalMapping*, const VekMathFunctionXY*, const VekMathFunctionXY*,
+    const VekMathFunctionXY*, const VekMathFunctionXY*);
+PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping* VekCreateCompositionMapping(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekSurTo2DGlobalMapping*, const VekMathFunctionXY*,
+    const VekMathFunctionXY*, const VekMathFunctionXY*, const VekMathFunctionXY*);
+PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalPlanarMapping*&);
+PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalCompositionMapping*&);

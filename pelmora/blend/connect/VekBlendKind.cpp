@@ -12,6 +12,7 @@
 #include "VekConstantFilletPiece.h"
 #include "VekConstantFilletPtSurComputer.h"
 #include "VekContactPiece.h"
+#include "VekCurveMappingOpe.h"
 #include "VekEuclidianCorner.h"
 #include "VekEuclidianParallelComputer.h"
 #include "VekFactoryTools.h"
@@ -23,7 +24,9 @@
 #include "VekOzmOutput.h"
 #include "VekParallelCutter.h"
 #include "VekRollingEdgeComputer.h"
+#include "VekVertexMapping.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekCurveMappingOpeTool.h"
 #include "pelmora/blend/VekEuclidianCornerTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
@@ -128,7 +131,11 @@ constexpr VekBlendKind kKinds[] = {
          .toolType = VekEuclidianCornerToolType,
          .name = "VekEuclidianCorner",
          .layout = &VekEuclidianCorner::kLayout}),
-    {kPtSur, VekCurveMappingOpeToolType, "VekVertexMapping"},
+    Make<VekCurveMappingOpeTool, VekVertexMapping, VekConnectCutter, VekContactPiece>(
+        {.supports = kPtSur,
+         .toolType = VekCurveMappingOpeToolType,
+         .name = "VekVertexMapping",
+         .layout = &VekVertexMapping::kLayout}),
     {.supports = kCrvSur,
      .toolType = VekVariableFilletToolType,
      .name = "VekVariableRollingEdgeComputerG1",
@@ -136,7 +143,12 @@ constexpr VekBlendKind kKinds[] = {
      .isMeant = IsG1},
     {kCrvSur, VekVariableFilletToolType, "VekVariableRollingEdgeComputer",
      "Variable Rolling Edge Fillet Connect (CrvSur)."},
-    {kCrvSur, VekCurveMappingOpeToolType, "VekCurveMappingOpe", "Curve Mapping Connect (CrvSur)."},
+    Make<VekCurveMappingOpeTool, VekCurveMappingOpe, VekConnectCutter, VekContactPiece>(
+        {.supports = kCrvSur,
+         .toolType = VekCurveMappingOpeToolType,
+         .name = "VekCurveMappingOpe",
+         .title = "Curve Mapping Connect (CrvSur).",
+         .layout = &VekCurveMappingOpe::kLayout}),
     Make<VekParallelConnectTool, VekHostParallelComputer, VekParallelCutter, VekContactPiece>(
         {.supports = kCrvSur,
          .toolType = VekParallelConnectToolType,
