@@ -1,4 +1,4 @@
-// Places of surfaces at one distance from a point.
+// Places of surfaces at one distance from a point, and from two curves.
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -8,12 +8,15 @@
 #include "SplineSurface.h"
 #include "VekCartesianPoint.h"
 #include "VekError.h"
+#include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekNurbsSurface.h"
 #include "VekPCircle.h"
+#include "VekPLine.h"
 #include "VekPoint.h"
 #include "VekSphere.h"
 #include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekEuclidianCornerReconvergence.h"
 #include "pelmora/blend/VekEuclidianCornerTool.h"
 
 namespace {
@@ -82,4 +85,35 @@ TEST(Corners, CanBeReplayed) {
     VekEuclidianCornerTool tool(model.newest, 1, isFirst ? 10 : 11);
     model.Create({nullptr, 1, model.factory->CreateCartesianPoint({5, 0, 0})}, {plane, 1}, tool)->Run();
   });
+}
+
+// 3 beside one line, 4 beside another at a right angle; then on the first one.
+TEST(Corners, LieBetweenCurves) {
+  const auto run = [](double first, double second) {
+    BlendModel model;
+    VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+    VekCurve* const along = model.factory->CreatePLine(plane->CreateParam(-40, 0), plane->CreateParam(40, 0), plane);
+    VekCurve* const across = model.factory->CreateLine(VekMathPoint(5, -40, 0), VekMathPoint(5, 40, 0));
+    VekSurLimits limits = plane->GetLimits();
+    VekCrvLimits ends[2] = {along->GetLimits(), across->GetLimits()};
+    VekSurParam start = plane->CreateParam(12, 2), place;
+    VekCrvParam starts[2], on[2];
+    starts[0].SetParam(0.6, ends[0]), starts[1].SetParam(0.5, ends[1]);
+    VekEuclidianCornerReconvergence search(model.factory, model.newest, plane, along, across, first, second, limits,
+                                           ends[0], ends[1], start, starts[0], starts[1]);
+    const int status = search.Run();
+    if (search.GetNbOfSolutions() == 0) return std::vector<double>{double(status)};
+    search.Beginning(), search.Next();
+    search.GetSolution(place, on[0], on[1]);
+    return std::vector<double>{place.GetParamU(), place.GetParamV(), along->EvalPoint(on[0]).GetX(),
+                               across->EvalPoint(on[1]).GetY()};
+  };
+  for (const double first : {3., 0.}) {
+    const std::vector<double> found = run(first, 4), expected = {9, first, 9, first};
+    ASSERT_EQ(found.size(), 4u) << first;
+    for (size_t k = 0; k < 4; ++k) EXPECT_NEAR(found[k], expected[k], 1e-6) << first << " " << k;
+  }
+  EXPECT_EQ(run(3, 0), std::vector<double>{1});
+  EXPECT_EQ(run(3, 100), std::vector<double>{0});
+  CheckReplay("VekEuclidianCornerReconvergence", [&](bool isFirst) { run(isFirst ? 3 : 2.9, 4); });
 }
