@@ -211,6 +211,7 @@ class VekConnectComputer : public VekOzmVirtual {
   double MeasureLength(const VekMathSetOfPointsND& track) const;
   // Which contact stays where it is, within the resolution.
   VekBlendConfiguration FindConfiguration(const VekMathSetOfPointsND& track) const;
+  void RunUpwards(int unknown);  // turns tracks round in which it falls
   // Cuts the tracks where a function of the unknowns changes its sign.
   void CutWhere(const std::function<double(const double*)>& function);
   // The solution between two points of a track that lie close together, with its tangent.
@@ -264,6 +265,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchInside(VekMathSetOfPointsND& starts);
   bool HasRegularNormals(const double* x) const;
 
+  static void Reverse(VekBlendTrack& track);
   double FindTurn(const double* from, const double* to, int unknown) const;
   void OrientTracks();
   void FindInit(const double* start);

@@ -197,10 +197,18 @@ void VekConnectComputer::OrientTracks() {
     const int middle = track.points->GetNumberOfPoints() / 2;
     double tangent[VekMathImplicitSystem::kMaxUnknowns];
     track.points->GetVector(middle, tangent);
-    if (system_->GetTangentOrientation(sign_, (*track.points)[middle], tangent) >= 0) continue;
-    track.points->AutoInvert();
-    std::swap(track.startDiagnostic, track.endDiagnostic), std::swap(track.startCode, track.endCode);
+    if (system_->GetTangentOrientation(sign_, (*track.points)[middle], tangent) < 0) Reverse(track);
   }
+}
+
+void VekConnectComputer::RunUpwards(int unknown) {
+  for (VekBlendTrack& track : tracks_)
+    if ((*track.points)[track.points->GetNumberOfPoints() - 1][unknown] < (*track.points)[0][unknown]) Reverse(track);
+}
+
+void VekConnectComputer::Reverse(VekBlendTrack& track) {
+  track.points->AutoInvert();
+  std::swap(track.startDiagnostic, track.endDiagnostic), std::swap(track.startCode, track.endCode);
 }
 
 void VekConnectComputer::FindInit(const double* start) {

@@ -17,8 +17,15 @@
 
 namespace {
 
-// (t, u, v): the place on the surface lies across the guide, at the distance. Where this is 0 somewhere, the side must
-// be told: both meet there.
+// How far the place lies from the guide, positive on the left. The face that the guide lies on tells it, else the
+// surface at the place.
+template <class Real>
+Real MeasureAside(const VekBlendSide& side, const VekPlace<Real>& guide, const VekPlace<Real>& place, double least) {
+  return VekMeasureAside(guide, side.HasNormal() ? guide.N : place.N, place.P, least);
+}
+
+// (t, u, v): the place on the surface lies across the guide, at the distance. Where this is 0 somewhere, both sides
+// meet there, and the wanted one must be told.
 struct Parallel {
   static constexpr int kUnknowns = 3;
   VekBlendSide sides[2];
@@ -31,29 +38,9 @@ struct Parallel {
     const Real size = VekEvalLaw(distance, sides[0], x[0]);
     const VekTriple<Real> arm = place.P - guide.P;
     f[0] = VekLiesAcross(guide, place.P);
-    f[1] = side == 0 ? (arm * arm - size * size) * Real(0.5 / reach) : MeasureAside(guide, place) - size * Real(side);
+    f[1] = side == 0 ? (arm * arm - size * size) * Real(0.5 / reach)
+                     : MeasureAside(sides[0], guide, place, least) - size * Real(side);
   }
-  template <class Real>
-  Real MeasureAside(const VekPlace<Real>& guide, const VekPlace<Real>& place) const {
-    return VekMeasureAside(guide, sides[0].HasNormal() ? guide.N : place.N, place.P, least);
-  }
-};
-
-// Away from 0 the side is a matter of the starts, and an end where the parallel passes under the guide.
-class ParallelEquation : public VekFormulaEquation<Parallel> {
- public:
-  ParallelEquation(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const Parallel& formula,
-                   int side)
-      : VekFormulaEquation(configuration, tolerance, formula), side_(side) {}
-  using VekConnectEquation::EvalConstraint;
-  void EvalConstraint(const double* x, double& g) override {
-    const VekBlendSide* const sides = formula_.sides;
-    g = side_ == 0 ? 1
-                   : side_ * formula_.MeasureAside(VekPlaceOnCurve(sides[0], x[0]), VekPlaceOnSurface(sides[1], x + 1));
-  }
-
- private:
-  const int side_;  // 0: any
 };
 
 }  // namespace
@@ -104,25 +91,46 @@ VekBlendSide VekEuclidianParallelComputer::FindGuide() const {
   return onFace ? sides_[0].OnFace(onFace, orientation) : sides_[0];
 }
 
-std::unique_ptr<VekConnectEquation> VekEuclidianParallelComputer::CreateEquation(double) const {
+// The side on which the parallel lies, as far as the distance is positive; 0: both, which are one at the distance 0.
+int VekEuclidianParallelComputer::GetSide() const {
   const auto [low, high] = GetDistances();
   const double least = tolerance_.Resolution();
-  const bool passesZero = low <= least && high >= -least, isZero = passesZero && high - low <= least;
-  const int side = isZero ? 1 : tool_.GetSide() * (supports_[0].orientation < 0 ? -1 : 1);
-  return std::make_unique<ParallelEquation>(configuration_, tolerance_,
-                                            Parallel{{FindGuide(), sides_[1]},
-                                                     *tool_.GetRadiusFunction(1),
-                                                     passesZero ? side : 0,
-                                                     GetReach(),
-                                                     tolerance_.MinLength()},
-                                            passesZero ? 0
-                                            : high < 0 ? -side
-                                                       : side);
+  return low >= -least && high <= least ? 1 : tool_.GetSide() * (supports_[0].orientation < 0 ? -1 : 1);
+}
+
+bool VekEuclidianParallelComputer::PassesZero() const {
+  const auto [low, high] = GetDistances();
+  return low <= tolerance_.Resolution() && high >= -tolerance_.Resolution();
+}
+
+std::unique_ptr<VekConnectEquation> VekEuclidianParallelComputer::CreateEquation(double) const {
+  const Parallel formula{{FindGuide(), sides_[1]},
+                         *tool_.GetRadiusFunction(1),
+                         PassesZero() ? GetSide() : 0,
+                         GetReach(),
+                         tolerance_.MinLength()};
+  return std::make_unique<VekFormulaEquation<Parallel>>(configuration_, tolerance_, formula);
+}
+
+// Under a guide that does not lie on the surface a parallel passes to the other side.
+void VekEuclidianParallelComputer::LeaveWantedSide() {
+  const int side = GetSide() * (GetDistances()[1] < 0 ? -1 : 1);
+  if (side == 0 || PassesZero()) return;
+  const VekBlendSide guide = FindGuide();
+  const auto evalAside = [&](const double* x) {
+    return side * MeasureAside(guide, VekPlaceOnCurve(guide, x[0]), VekPlaceOnSurface(sides_[1], x + 1), 0);
+  };
+  CutWhere(evalAside);
+  std::erase_if(tracks_, [&](const VekBlendTrack& track) {
+    return evalAside((*track.points)[track.points->GetNumberOfPoints() / 2]) < 0;
+  });
 }
 
 // Beyond the centre of curvature of its curve a parallel runs back.
 void VekEuclidianParallelComputer::CutAtTurns() {
   VekConnectComputer::CutAtTurns();
+  RunUpwards(0);
+  LeaveWantedSide();
   const auto evalRoom = [this](const double* x) {
     constexpr double kNone = 1e-6;  // of the distance: the parallel rests in the centre
     VekMathVector c[3];

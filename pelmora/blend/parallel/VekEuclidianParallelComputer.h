@@ -19,6 +19,9 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
  private:
   VekBlendSide FindGuide() const;
   std::array<double, 2> GetDistances() const;  // the least and the greatest
+  bool PassesZero() const;
+  int GetSide() const;
+  void LeaveWantedSide();
   const VekParallelConnectTool& tool_;
   const VekConnectEdge* const edge_;
 };

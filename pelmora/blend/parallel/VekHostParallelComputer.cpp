@@ -49,6 +49,7 @@ double VekHostParallelComputer::GetReach() const {
 // Where the places come to rest and turn back.
 void VekHostParallelComputer::CutAtTurns() {
   constexpr int kHalvings = 50;
+  RunUpwards(0);
   const auto evalWay = [this](double t) {
     double uv[2], duv[2];
     VekBlendContact contact;
