@@ -39,6 +39,8 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
   virtual void Beginning() = 0;
   virtual bool Next() = 0;
   virtual VekConnectPieceCx2* GetPiece() = 0;  // null outside Beginning and Next
+  // Of a parallel: whether the piece lies beyond the centres of curvature of its curve and runs back, or rests there.
+  // Such pieces tell the neighbours that run forwards.
   virtual bool IsClosedResult() const = 0;
   virtual int GetAdjacentResults(int& previous, int& next) const = 0;  // how many; -1 where there is none
 

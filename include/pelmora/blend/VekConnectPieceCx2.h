@@ -159,6 +159,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   int GetDimension() const;
   void GetEndPoints(double* first, double* last) const;  // the first and the last row
   int GetConfiguration() const { return configuration_; }
+  // Whether a blend without a surface runs against its curve, or rests while that runs on.
+  virtual bool IsTurnedBack() const { return false; }
   // Whether a blend between surfaces closes: its last section is the first one again. False for other supports.
   bool HasCoincidentPoints() const;
   // What only some kinds know of themselves, the first by key. An internal error for all others.

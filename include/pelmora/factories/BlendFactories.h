@@ -20,13 +20,18 @@ class VekEdgeCurve;
 class VekGeoFactory;
 class VekIPGMConnectTool;
 class VekLaw;
+class VekMathAxis;
 class VekMathDirection;
+class VekMathFunctionXY;
 class VekMathPoint;
 class VekPCurve;
 class VekPoint;
 class VekSoftwareConfiguration;
 class VekSurLimits;
 class VekSurParam;
+class VekSurTo2DGlobalCompositionMapping;
+class VekSurTo2DGlobalMapping;
+class VekSurTo2DGlobalPlanarMapping;
 class VekSurface;
 class VekTriTangentFilletInit;
 class VekTritangentFilletTool;
@@ -188,3 +193,16 @@ PELMORA_EXPORT VekDraftCrv* VekCreateVarDraftCrv(VekGeoFactory*, VekSoftwareConf
 PELMORA_EXPORT VekDraftCrvCutOnC1Discontinuities* CreateDraftCrvCutOnC1Discontinuities(
     VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekCrvLimits&, const VekPCurve*,
     const VekLaw*, const VekLaw*, const VekMathDirection&, const VekPCurve*, double, double, short);
+
+// Mappings of surfaces onto a plane; see the classes. RemoveMapping deletes one and forgets it.
+PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping* CreatePlanarMapping(VekGeoFactory*, const VekMathAxis&);
+PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping* VekCreatePlanarMapping(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                     const VekMathAxis&);
+PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping* CreateCompositionMapping(
+    VekGeoFactory*, const VekSurTo2DGlobalMapping*, const VekMathFunctionXY*, const VekMathFunctionXY*,
+    const VekMathFunctionXY*, const VekMathFunctionXY*);
+PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping* VekCreateCompositionMapping(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekSurTo2DGlobalMapping*, const VekMathFunctionXY*,
+    const VekMathFunctionXY*, const VekMathFunctionXY*, const VekMathFunctionXY*);
+PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalPlanarMapping*&);
+PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalCompositionMapping*&);

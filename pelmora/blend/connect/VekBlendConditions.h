@@ -152,3 +152,14 @@ template <class Real>
 VekTriple<Real> VekCentreAcross(const VekPlace<Real>& spine, const VekPlace<Real>& surface, const Real& radius) {
   return surface.P + VekNormalAcross(spine, surface) * radius;
 }
+// How far a point in that plane lies from the spine: positive on the left, as seen from the tip of the normal. Smooth
+// where the spine passes through the point, too, for points of a surface that the spine lies on.
+template <class Real>
+Real VekMeasureAside(const VekPlace<Real>& spine, const VekTriple<Real>& normal, const VekTriple<Real>& point,
+                     double least) {
+  const VekTriple<Real> arm = point - spine.P, left = (normal ^ spine.D).Unit();
+  const Real aside = arm * left;
+  if (!(std::fabs(VekGetValue(aside)) > least)) return aside;  // what is missing is far smaller
+  const Real rise = arm * (spine.D ^ left).Unit() / aside;
+  return aside * VekSqrt(Real(1) + rise * rise);
+}

@@ -15,6 +15,10 @@
 #include "VekConstantFilletCutter.h"
 #include "VekConstantFilletPiece.h"
 #include "VekConstantFilletPtSurComputer.h"
+#include "VekContactPiece.h"
+#include "VekCurveMappingOpe.h"
+#include "VekEuclidianCorner.h"
+#include "VekEuclidianParallelComputer.h"
 #include "VekFactoryTools.h"
 #include "VekFilletR1R2Computer.h"
 #include "VekFilletR1R2Cutter.h"
@@ -24,7 +28,9 @@
 #include "VekHoldCurveCircleFilletPiece.h"
 #include "VekHoldCurveFilletComputer.h"
 #include "VekHoldCurveFilletPiece.h"
+#include "VekHostParallelComputer.h"
 #include "VekOzmOutput.h"
+#include "VekParallelCutter.h"
 #include "VekRollingEdgeComputer.h"
 #include "VekSweepCircle.h"
 #include "VekSweepSegment.h"
@@ -35,11 +41,15 @@
 #include "VekVariableCircleFilletPiece.h"
 #include "VekVariableFilletComputer.h"
 #include "VekVariableFilletPiece.h"
+#include "VekVertexMapping.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekCurveMappingOpeTool.h"
+#include "pelmora/blend/VekEuclidianCornerTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 #include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
 #include "pelmora/blend/VekHoldCurveFilletTool.h"
+#include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
 #include "pelmora/blend/VekSweepSegmentTool.h"
 #include "pelmora/blend/VekTritangentFilletTool.h"
@@ -186,8 +196,16 @@ constexpr VekBlendKind kKinds[] = {
     {kSurSur, VekVariableFilletD1D2ToolType, "VekVariableFilletD1D2Computer", "Variable Fillet D1D2 Connect (SurSur)."},
     {kCrvCrv, VekHoldCurveCircleFilletToolType, "VekHoldCurveKeepEdgeFilletComputer",
      "HoldCurve Circle Fillet Crv-Crv Connect."},
-    {kPtSur, VekEuclidianCornerToolType, "VekEuclidianCorner"},
-    {kPtSur, VekCurveMappingOpeToolType, "VekVertexMapping"},
+    Make<VekEuclidianCornerTool, VekEuclidianCorner, VekConnectCutter, VekContactPiece>(
+        {.supports = kPtSur,
+         .toolType = VekEuclidianCornerToolType,
+         .name = "VekEuclidianCorner",
+         .layout = &VekEuclidianCorner::kLayout}),
+    Make<VekCurveMappingOpeTool, VekVertexMapping, VekConnectCutter, VekContactPiece>(
+        {.supports = kPtSur,
+         .toolType = VekCurveMappingOpeToolType,
+         .name = "VekVertexMapping",
+         .layout = &VekVertexMapping::kLayout}),
     {.supports = kCrvSur,
      .toolType = VekVariableFilletToolType,
      .name = "VekVariableRollingEdgeComputerG1",
@@ -195,8 +213,6 @@ constexpr VekBlendKind kKinds[] = {
      .isMeant = IsG1},
     {kCrvSur, VekVariableFilletToolType, "VekVariableRollingEdgeComputer",
      "Variable Rolling Edge Fillet Connect (CrvSur)."},
-    {kCrvSur, VekCurveMappingOpeToolType, "VekCurveMappingOpe", "Curve Mapping Connect (CrvSur)."},
-    {kCrvSur, VekParallelConnectToolType, "VekEuclidianParallelComputer", "Parallel Connect (CrvSur)."},
     Make<VekHoldCurveCircleFilletTool, VekHoldCurveCircleFilletComputer, VekConnectCutter,
          VekHoldCurveCircleFilletPiece>({.supports = kCrvSur,
                                          .toolType = VekHoldCurveCircleFilletToolType,
@@ -204,6 +220,25 @@ constexpr VekBlendKind kKinds[] = {
                                          .title = "HoldCurve Circle Fillet Connect (CrvSur).",
                                          .isHeld = true,
                                          .layout = &VekHoldCurveCircleFilletComputer::kLayout}),
+    Make<VekCurveMappingOpeTool, VekCurveMappingOpe, VekConnectCutter, VekContactPiece>(
+        {.supports = kCrvSur,
+         .toolType = VekCurveMappingOpeToolType,
+         .name = "VekCurveMappingOpe",
+         .title = "Curve Mapping Connect (CrvSur).",
+         .layout = &VekCurveMappingOpe::kLayout}),
+    Make<VekParallelConnectTool, VekHostParallelComputer, VekParallelCutter, VekContactPiece>(
+        {.supports = kCrvSur,
+         .toolType = VekParallelConnectToolType,
+         .name = "VekGeodesicParallelComputer",
+         .title = "Parallel Connect (CrvSur).",
+         .layout = &VekHostParallelComputer::kLayout,
+         .isMeant = VekHostParallelComputer::IsMeant}),
+    Make<VekParallelConnectTool, VekEuclidianParallelComputer, VekParallelCutter, VekContactPiece>(
+        {.supports = kCrvSur,
+         .toolType = VekParallelConnectToolType,
+         .name = "VekEuclidianParallelComputer",
+         .title = "Parallel Connect (CrvSur).",
+         .layout = &VekEuclidianParallelComputer::kLayout}),
     {kCrvSur, VekHoldCurveChamferA1ToolType, "VekHoldCurveComputer", "HoldCurve Chamfer A1 Connect (CrvSur)."},
     {kCrvSur, VekHoldCurveChamferD2ToolType, "VekHoldCurveComputer",
      "HoldCurve Chamfer D2 Connect (old Generic) (CrvSur)."},

@@ -19,6 +19,8 @@ struct VekBlendLayout {
     int first = -1, second = -1;
   };
   Face faces[2] = {{0, 1}, {}};
+  // False: a blend is nothing but its contacts, which may lie on each other.
+  constexpr bool HasSurface() const { return faces[0].first >= 0; }
 
   constexpr int GetNumberOfContacts() const {
     int count = 0;

@@ -56,6 +56,12 @@ struct VekSeries {
   }
 };
 
+inline double VekGetValue(double x) { return x; }
+template <class Real>
+double VekGetValue(const Real& x) {
+  return x.value;
+}
+
 inline double VekSqrt(double x) { return std::sqrt(x); }
 template <class Real>
 Real VekSqrt(const Real& x) {

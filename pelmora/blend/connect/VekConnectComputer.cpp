@@ -81,7 +81,7 @@ int VekConnectComputer::Run() {
   OrientTracks();
   FindInit(starts[0]);
   CleanResults();
-  if (!pointingPoint_) RemoveDegenerateExtremities();
+  if (!pointingPoint_ && layout_.HasSurface()) RemoveDegenerateExtremities();
   FinishTracks();
   InsertBoundaryCrossings();
   ExtendTracks();
@@ -154,7 +154,7 @@ double VekConnectComputer::MeasureLength(const VekMathSetOfPointsND& track) cons
 }
 
 bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
-  bool isApart = false, isRegular = false;
+  bool isApart = !layout_.HasSurface(), isRegular = false;
   for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
     const Contacts contacts = GetContacts(track[k]);
     for (int i = 1; i < layout_.GetNumberOfContacts(); ++i)

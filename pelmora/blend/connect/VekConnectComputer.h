@@ -186,8 +186,10 @@ class VekConnectComputer : public VekOzmVirtual {
   // replace the given ones. False: nothing is done. `mayMove`: nobody asks for the contacts at the start.
   virtual bool MarchBlocked(VekMathSetOfPointsND&, bool /*mayMove*/) { return false; }
   // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and two of them are
-  // apart somewhere.
+  // apart somewhere, if a surface shall lie between them.
   virtual bool CheckLength(const VekMathSetOfPointsND& track) const;
+  // Cuts the tracks where a piece must end: where the contact on a curve turns back. Kinds may cut more.
+  virtual void CutAtTurns();
   virtual void FinishTracks() {}  // when they run as wanted and their ends are clean
   // How marched points spread. The switch VekConnectPrecision adds digits to all three.
   virtual void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
@@ -225,6 +227,9 @@ class VekConnectComputer : public VekOzmVirtual {
   double MeasureLength(const VekMathSetOfPointsND& track) const;
   // Which contact stays where it is, within the resolution.
   VekBlendConfiguration FindConfiguration(const VekMathSetOfPointsND& track) const;
+  void RunUpwards(int unknown);  // turns tracks round in which it falls
+  // Cuts the tracks where a function of the unknowns changes its sign.
+  void CutWhere(const std::function<double(const double*)>& function);
   // The solution between two points of a track that lie close together, with its tangent.
   bool EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const;
   void ExtendTracks();
@@ -276,8 +281,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchInside(VekMathSetOfPointsND& starts);
   bool HasRegularNormals(const double* x) const;
 
+  static void Reverse(VekBlendTrack& track);
   double FindTurn(const double* from, const double* to, int unknown) const;
-  void CutAtTurns();
   void OrientTracks();
   void FindInit(const double* start);
   void CleanResults();

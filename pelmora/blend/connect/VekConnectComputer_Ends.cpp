@@ -146,16 +146,69 @@ void VekConnectComputer::CutAtTurns() {
   tracks_ = std::move(pieces);
 }
 
+void VekConnectComputer::CutWhere(const std::function<double(const double*)>& function) {
+  constexpr int kHalvings = 50, kParts = 4, kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  std::vector<VekBlendTrack> pieces;
+  for (VekBlendTrack& whole : tracks_) {
+    const std::unique_ptr<VekMathSetOfPointsNDWithVectors> points = std::move(whole.points);
+    const int endDiagnostic = whole.endDiagnostic, endCode = whole.endCode;
+    pieces.push_back(std::move(whole));
+    const auto begin = [&] { pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_); };
+    begin();
+    double x[kRoom], tangent[kRoom], last = 0;
+    for (int k = 0; k < points->GetNumberOfPoints(); ++k) {
+      // Two places may lie in one step.
+      for (int part = 1; part <= kParts && k > 0; ++part) {
+        const auto eval = [&](double at) {
+          return EvalBetween((*points)[k - 1], (*points)[k], at, x, tangent) ? function(x) : 0;
+        };
+        const double next = part == kParts ? function((*points)[k]) : eval(double(part) / kParts);
+        double low = double(part - 1) / kParts, high = double(part) / kParts;
+        if (last * next < 0) {
+          for (int i = 0; i < kHalvings; ++i) (eval(0.5 * (low + high)) * last > 0 ? low : high) = 0.5 * (low + high);
+          if (EvalBetween((*points)[k - 1], (*points)[k], high, x, tangent)) {
+            pieces.back().points->AddPointWithVector(x, tangent);
+            pieces.back().endDiagnostic = pieces.back().endCode = 0;
+            pieces.emplace_back();
+            begin();
+            pieces.back().points->AddPointWithVector(x, tangent);
+          }
+        }
+        last = next != 0 ? next : last;
+      }
+      points->GetPointWithVector(k, x, tangent);
+      if (k == 0) last = function(x);
+      // A cut may lie on a point.
+      const VekMathSetOfPointsND& piece = *pieces.back().points;
+      const int end = piece.GetNumberOfPoints() - 1;
+      if (end != 0 || k == 0 || !piece.IsContaining(x, tolerance_.Epsg()))
+        pieces.back().points->AddPointWithVector(x, tangent);
+    }
+    pieces.back().endDiagnostic = endDiagnostic, pieces.back().endCode = endCode;
+  }
+  std::erase_if(pieces, [this](const VekBlendTrack& piece) { return !CheckLength(*piece.points); });
+  for (VekBlendTrack& piece : pieces) piece.configuration = FindConfiguration(*piece.points);
+  tracks_ = std::move(pieces);
+}
+
 void VekConnectComputer::OrientTracks() {
   for (VekBlendTrack& track : tracks_) {
     // In the middle: ends may be singular.
     const int middle = track.points->GetNumberOfPoints() / 2;
     double tangent[VekMathImplicitSystem::kMaxUnknowns];
     track.points->GetVector(middle, tangent);
-    if (system_->GetTangentOrientation(sign_, (*track.points)[middle], tangent) >= 0) continue;
-    track.points->AutoInvert();
-    std::swap(track.startDiagnostic, track.endDiagnostic), std::swap(track.startCode, track.endCode);
+    if (system_->GetTangentOrientation(sign_, (*track.points)[middle], tangent) < 0) Reverse(track);
   }
+}
+
+void VekConnectComputer::RunUpwards(int unknown) {
+  for (VekBlendTrack& track : tracks_)
+    if ((*track.points)[track.points->GetNumberOfPoints() - 1][unknown] < (*track.points)[0][unknown]) Reverse(track);
+}
+
+void VekConnectComputer::Reverse(VekBlendTrack& track) {
+  track.points->AutoInvert();
+  std::swap(track.startDiagnostic, track.endDiagnostic), std::swap(track.startCode, track.endCode);
 }
 
 void VekConnectComputer::FindInit(const double* start) {

@@ -43,6 +43,7 @@ void VekConnectCutter::Run() {
     ResolveTurns(stretch);
     Interpolate(stretch);
   }
+  FinishArcs();
   if (boundaries_ && callBacks_) DeformTracks(*boundaries_, *callBacks_);
   if (arcs_.empty()) return;
   const bool canPoint = computer_.GetLayout().angle >= 0;  // the deformation works on circular sections

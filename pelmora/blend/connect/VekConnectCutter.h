@@ -56,6 +56,7 @@ class VekConnectCutter {
   virtual std::unique_ptr<VekConnectInterpol> CreateInterpolator() const;
   // The size of the sections, of which small arcs turn errors of length into large angles.
   virtual double GetSectionSize() const;
+  virtual void FinishArcs() {}  // when the rows are there
   virtual void DeformTracks(const VekSmoothBoundaries&, VekTopologyCallBacks&) {}
 
   VekGeoFactory* const factory_;

@@ -6,6 +6,7 @@
 
 #include "VekBlendArc.h"
 #include "VekBlendKind.h"
+#include "VekBlendLayout.h"
 #include "VekBlendSides.h"
 #include "VekConnectComputer.h"
 #include "VekConnectCutter.h"
@@ -93,6 +94,7 @@ int VekConnectCx2::BuildPieces() {
     VekOzmnull();
     return 1;
   }
+  const bool hasSurface = kind_.layout->HasSurface();
   int left = computer_->GetNumberOfResults();
   for (computer_->Beginning(); computer_->Next();) {
     CheckInterrupt();
@@ -108,8 +110,9 @@ int VekConnectCx2::BuildPieces() {
         throw;
       Flush(error);
     }
-    NumberPieceExtremities(first);
+    if (hasSurface) NumberPieceExtremities(first);
   }
+  if (!hasSurface) NumberPieceExtremities(0);  // one chain, whatever its tracks
   hasRun_ = true;
   return 0;
 }
@@ -151,9 +154,22 @@ bool VekConnectCx2::HasPointingDeformation() const {
          });
 }
 
+bool VekConnectCx2::IsTurnedBack(int piece) const {
+  return piece >= 0 && piece < GetNumberOfResults() && pieces_[static_cast<size_t>(piece)]->IsTurnedBack();
+}
+
 int VekConnectCx2::GetAdjacentResults(int& previous, int& next) const {
   previous = next = -1;
-  return 0;
+  if (!IsTurnedBack(current_)) return 0;
+  const auto isNext = [this](int piece, int other) {
+    unsigned ends[2][2];
+    for (const int i : {0, 1})
+      pieces_[static_cast<size_t>(i == 0 ? piece : other)]->GetExtremityNumbers(ends[i][0], ends[i][1]);
+    return ends[0][1] == ends[1][0] && !IsTurnedBack(piece + other - current_);
+  };
+  if (current_ > 0 && isNext(current_ - 1, current_)) previous = current_ - 1;
+  if (current_ + 1 < GetNumberOfResults() && isNext(current_, current_ + 1)) next = current_ + 1;
+  return (previous >= 0) + (next >= 0);
 }
 
 void VekConnectCx2::NumberPieceExtremities(int first) {

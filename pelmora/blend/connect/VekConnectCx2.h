@@ -33,7 +33,7 @@ class VekConnectCx2 : public VekConnect {
   void Beginning() override { current_ = -1; }
   bool Next() override { return ++current_ < GetNumberOfResults(); }
   VekConnectPieceCx2* GetPiece() override;
-  bool IsClosedResult() const override { return false; }
+  bool IsClosedResult() const override { return IsTurnedBack(current_); }
   int GetAdjacentResults(int& previous, int& next) const override;
 
   void SetSurfaceLimits(const VekSurLimits* first, const VekSurLimits* second) override;
@@ -129,6 +129,7 @@ class VekConnectCx2 : public VekConnect {
  private:
   class RecordedGeometry;
   void AddPieces();
+  bool IsTurnedBack(int piece) const;
   void DumpSurface(VekOzmOutput& out, int rank) const;
   std::array<int, 3> CountInits() const;
   unsigned nextExtremity_ = 1;

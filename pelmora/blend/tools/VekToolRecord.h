@@ -57,9 +57,11 @@ class VekToolGeometry {
     manager_.reset(manager);
   }
   bool IsComplete() const { return objects_[0] != nullptr; }
-  VekCurve* GetCurve(int i) const {
-    return dynamic_cast<VekCurve*>(VekGeoQBRScaleManager::GetScaledObject(manager_.get(), objects_[size_t(i)]));
+  template <class Geometry>
+  Geometry* Get(int i) const {
+    return dynamic_cast<Geometry*>(VekGeoQBRScaleManager::GetScaledObject(manager_.get(), objects_[size_t(i)]));
   }
+  VekCurve* GetCurve(int i) const { return Get<VekCurve>(i); }
   // The exponents say whether parameter and value of the law are lengths.
   template <class Law>
   Law* GetLaw(int i, int parameterExponent, int valueExponent, const char* name) const {

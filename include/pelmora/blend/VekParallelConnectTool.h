@@ -1,0 +1,94 @@
+#pragma once
+
+#include <memory>
+
+#include "VekLists.h"
+#include "pelmora/blend/VekConnectTool.h"
+
+class VekDistanceTool;
+class VekEdgeCurve;
+class VekLaw;
+class VekMathFunctionX;
+class VekPCurve;
+class VekSpineLaw;
+
+// A parallel of a curve on a surface: the places of the surface that lie across the curve, at a distance that a law
+// gives. The law is taken at the parameter that the mapping law gives for one of the curve; without a mapping the
+// distance is the law's value at 0. A negative distance lies on the other side. The tool keeps the laws and borrows all
+// else.
+class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
+ public:
+  // What becomes of a parallel that lies beyond the centres of curvature of its curve, and runs back there.
+  enum TwistCheck { kKeepTwists = 0, kRefuseTwists = 1, kMarkTwists = 2, kMarkAllTwists = 3 };
+
+  // The side: 1 on the left of the curve as seen from the tip of the surface's normal, -1 on the right, 0 both.
+  // Without `allowEuclidian` only a distance tool can tell where the parallel lies.
+  VekParallelConnectTool(VekSoftwareConfiguration* configuration, int side, VekLaw* distance, VekLaw* mapping,
+                         unsigned char allowEuclidian, unsigned char planarBody);
+  // Side and distance are those of the distance tool.
+  VekParallelConnectTool(VekSoftwareConfiguration* configuration, VekDistanceTool* distance, VekLaw* mapping,
+                         unsigned char planarBody);
+  ~VekParallelConnectTool() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+  static const VekOzmVirtualMetaClass& VekParallelConnectTool_MetaClass() { return StaticMetaClass(); }
+
+  int GetType() const override { return VekParallelConnectToolType; }
+  int GetSide() const { return side_; }
+  void SetSide(int side) { side_ = side == 1 || side == -1 ? side : side_; }  // others are ignored
+  int GetCheckTwist() const { return checkTwist_; }
+  void SetCheckTwist(int mode) { checkTwist_ = mode >= kKeepTwists && mode <= kMarkAllTwists ? mode : checkTwist_; }
+  const VekLaw* GetRadius() const;
+  const VekLaw* GetMapping() const;
+  VekDistanceTool* GetDistanceTool() const { return distanceTool_; }
+  bool IsEuclidianAllowed() const { return allowEuclidian_; }
+  unsigned char IsPlanarBodyInput() const { return planarBody_; }
+  // The distance by the parameter of the curve, from the law or from the exact one that it approximates. It stays the
+  // tool's; null without a law.
+  const VekMathFunctionX* GetRadiusFunction(unsigned char approximated) const;
+  void SetNonApproxLaw(VekLaw* law);
+  const VekLaw* GetNonApproxLaw() const;
+
+  // The face whose normal tells the sides, when the curve lies on another one than its parallel.
+  void SetOriginCurveSupport(VekSurface* face, int orientation) override;
+  void GetOriginCurveSupport(VekSurface*& face, int& orientation) const override;
+  // The same with the curve on it, and its senses there and in space, which are the host's.
+  void SetOriginSurface(VekSurface* face, int orientation, VekEdgeCurve* edge, VekPCurve* curve, int curveOrientation);
+  void GetOriginSurface(VekSurface*& face, int& orientation, VekEdgeCurve*& edge, VekPCurve*& curve) const;
+  VekPCurve* GetOriginCurve() const { return originCurve_; }
+  void SetCurve3DOrientation(int orientation) { curveOrientations_[1] = orientation; }
+
+  // --- What hosts keep with a tool. No blend reads it.
+  void SetAttributes(const VekListPtrVekGeometry& attributes) { attributes_ = attributes; }
+  void GetAttributes(VekListPtrVekGeometry& attributes) const { attributes = attributes_; }
+  void SetVariableAttribute(VekGeometry* attribute) { variableAttribute_ = attribute; }
+  void GetVariableAttribute(VekGeometry*& attribute) const { attribute = variableAttribute_; }
+  void SetEndSurface(VekSurface* surface) { endSurface_ = surface; }
+  void GetEndSurface(VekSurface** surface) const { *surface = endSurface_ ? endSurface_ : *surface; }
+  void SetApproxDiagnostic(int bits) { approxDiagnostic_ = bits; }
+  int GetApproxDiagnostic() const { return approxDiagnostic_; }
+  void SetApproxDeviation(double deviation) { approxDeviation_ = deviation; }
+  double GetApproxDeviation() const { return approxDeviation_; }
+
+  int GetCutterDimension(CutterType) const override { return 3; }
+  const VekString* GetOperatorId() override;
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  void WriteInput(VekOzmStream& stream) override;
+
+ private:
+  struct Distance;  // a law with what it gives along the curve
+  const std::unique_ptr<Distance> distance_;
+  std::unique_ptr<Distance> exactDistance_;
+  VekDistanceTool* const distanceTool_ = nullptr;
+  int side_, checkTwist_ = kRefuseTwists;
+  const unsigned char allowEuclidian_, planarBody_;
+  VekSurface* originFace_ = nullptr;
+  VekEdgeCurve* originEdge_ = nullptr;
+  VekPCurve* originCurve_ = nullptr;
+  int originOrientation_ = 1, curveOrientations_[2] = {0, 0};  // on the face, in space
+  VekListPtrVekGeometry attributes_;
+  VekGeometry* variableAttribute_ = nullptr;
+  VekSurface* endSurface_ = nullptr;
+  int approxDiagnostic_ = 0;
+  double approxDeviation_ = 0;
+};

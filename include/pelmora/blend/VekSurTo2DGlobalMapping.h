@@ -1,0 +1,33 @@
+#pragma once
+
+#include "VekOzmOperator.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekOzmStream;
+class VekSurLimits;
+class VekSurTo2DMapping;
+class VekSurface;
+
+// One plane on which any number of surfaces can be laid, each by a local mapping of its own.
+class PELMORA_EXPORT VekSurTo2DGlobalMapping : public VekOzmOperator {
+ public:
+  // A new one, the caller's until it is handed back. An input error when the surface cannot be laid there.
+  virtual VekSurTo2DMapping* CreateLocalMapping(VekSurface* surface, const double& unused,
+                                                const VekSurLimits& limits) const = 0;
+  virtual void RemoveLocalMapping(VekSurTo2DMapping* local) const;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+
+  // Only planar mappings come back: of others the reader answers null.
+  void Stream(VekOzmStream& stream, const char* label = "") const;
+  static void UnStream(VekOzmStream& stream, VekGeoFactory* factory, VekSurTo2DGlobalMapping*& result,
+                       const char* label = "");
+
+ protected:
+  VekSurTo2DGlobalMapping(VekGeoFactory* factory, VekSoftwareConfiguration* configuration)
+      : VekOzmOperator(factory), configuration_(configuration) {}
+  virtual const char* GetCreatorName() const { return "undefined"; }
+  virtual void Write(VekOzmStream&) const {}
+
+ private:
+  const VekConfigurationRef configuration_;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "VekMathAxis.h"
+#include "pelmora/blend/VekSurTo2DGlobalMapping.h"
+
+// Planes as they are seen along the third direction of an axis system: what its other two directions measure.
+class PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping : public VekSurTo2DGlobalMapping {
+ public:
+  static constexpr const char* kCreatorName = "VekReadSurTo2DGlobalPlannarMapping";
+  VekSurTo2DGlobalPlanarMapping(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                const VekMathAxis& axis)
+      : VekSurTo2DGlobalMapping(factory, configuration), axis_(axis) {}
+  VekSurTo2DMapping* CreateLocalMapping(VekSurface* surface, const double& unused,
+                                        const VekSurLimits& limits) const override;
+  const VekMathAxis& GetAxis() const { return axis_; }
+  static VekSurTo2DGlobalPlanarMapping* Read(VekOzmStream& stream, VekGeoFactory* factory);  // what Write wrote
+
+ protected:
+  const char* GetCreatorName() const override { return kCreatorName; }
+  void Write(VekOzmStream& stream) const override;
+
+ private:
+  const VekMathAxis axis_;
+};

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "VekOzmOperator.h"
+#include "VekSurLimits.h"
+
+class VekMathInterval2D;
+class VekMathVector2D;
+class VekSurface;
+
+// Lays a surface, within limits, on a plane: its parameters u, v become coordinates x, y there, and back. A global
+// mapping makes it, and deletes it again. Evaluations answer 0 when they succeed.
+class PELMORA_EXPORT VekSurTo2DMapping : public VekOzmOperator {
+ public:
+  enum VekMappingValidity { Exact = 0, Unknown = 2 };
+
+  ~VekSurTo2DMapping() override;
+  virtual unsigned char Eval(double u, double v, double& x, double& y, double& dxdu, double& dxdv, double& dydu,
+                             double& dydv) const = 0;
+  virtual unsigned char InvEval(double x, double y, double& u, double& v, double& dudx, double& dudy, double& dvdx,
+                                double& dvdy) const = 0;
+  unsigned char Eval(double u, double v, double& x, double& y) const;
+  unsigned char InvEval(double x, double y, double& u, double& v) const;
+  unsigned char Eval(const VekSurParam& param, double& x, double& y) const;
+  unsigned char InvEval(double x, double y, VekSurParam& param) const;
+  // The box around the images of the limits' corners. 1 when the whole image lies in it.
+  virtual unsigned char ComputeImage(VekMathInterval2D& image) const;
+
+  void GetReference(const VekSurface*& surface) const { surface = surface_; }
+  void GetReferenceLimits(VekSurLimits& limits) const { limits = limits_; }
+  VekMappingValidity GetValidity() const { return validity_; }
+
+ protected:
+  // Without limits those of the surface count, which stays locked.
+  VekSurTo2DMapping(VekGeoFactory* factory, const VekSurface* surface, const VekSurLimits* limits,
+                    VekMappingValidity validity);
+
+ private:
+  const VekSurface* const surface_;
+  VekSurLimits limits_;
+  const VekMappingValidity validity_;
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "VekBlendArc.h"
+#include "VekBlendLayout.h"
+#include "VekMathVector.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
+
+// A blend that is nothing but its contacts: asked for a surface it raises an internal error.
+class VekContactPiece : public VekConnectPieceCx2 {
+ public:
+  VekContactPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
+                  const VekConnectSupport* supports, const VekConnectTool& tool, int configuration, VekBlendArc arc)
+      : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)) {}
+  bool IsTurnedBack() const override {
+    std::vector<double> row(static_cast<size_t>(layout_.size)), way(row.size());
+    arc_->Eval(0.5 * arc_->GetLength(), row.data(), way.data());
+    const auto getWay = [&](int support) { return VekMathVector(&way[size_t(layout_.contacts[support].point)]); };
+    return IsResting(1) || getWay(0) * getWay(1) < 0;
+  }
+
+ protected:
+  VekSurface* CreateBlendSurface(int, const VekBlendArc&, int&) override { return nullptr; }
+};

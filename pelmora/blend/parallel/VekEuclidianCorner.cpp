@@ -1,0 +1,49 @@
+#include "VekEuclidianCorner.h"
+
+#include "VekFormulaEquation.h"
+#include "pelmora/blend/VekEuclidianCornerTool.h"
+
+namespace {
+
+// (u, v): the ball about the point passes through the place.
+struct Corner {
+  static constexpr int kUnknowns = 2;
+  VekBlendSide surface;
+  VekMathVector point;
+  double radius;
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    f[0] = VekReaches(VekMakeTriple<Real>(point), Real(radius), VekPlaceOnSurface(surface, x).P);
+  }
+};
+
+class CornerEquation : public VekFormulaEquation<Corner> {
+ public:
+  CornerEquation(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const Corner& formula,
+                 int side)
+      : VekFormulaEquation(configuration, tolerance, formula), side_(side) {}
+  int GetTangentOrientation(int, const double* x, const double* t) const override {
+    const VekBlendSide& surface = formula_.surface;
+    VekBlendContact place;
+    surface.Eval(x, false, place);
+    const VekMathVector round = place.N * surface.GetSide() ^ (place.P - formula_.point);
+    return round * (place.Pu * t[0] + place.Pv * t[1]) * side_ < 0 ? -1 : 1;
+  }
+
+ private:
+  const int side_;
+};
+
+}  // namespace
+
+VekEuclidianCorner::VekEuclidianCorner(const VekBlendInput& input)
+    : VekConnectComputer(kLayout, input), tool_(*static_cast<const VekEuclidianCornerTool*>(input.tool)) {
+  CheckBall(tool_.GetRadius());
+}
+
+double VekEuclidianCorner::GetReach() const { return tool_.GetRadius(); }
+
+std::unique_ptr<VekConnectEquation> VekEuclidianCorner::CreateEquation(double) const {
+  return std::make_unique<CornerEquation>(
+      configuration_, tolerance_, Corner{sides_[1], sides_[0].EvalPoint(nullptr), tool_.GetRadius()}, tool_.GetSide());
+}

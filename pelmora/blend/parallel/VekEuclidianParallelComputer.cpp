@@ -1,0 +1,150 @@
+#include "VekEuclidianParallelComputer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekConnectEdge.h"
+#include "VekConnectSupport.h"
+#include "VekEdgeCurve.h"
+#include "VekFormulaEquation.h"
+#include "VekGeoOpInError.h"
+#include "VekLaw.h"
+#include "VekPCurve.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/blend/VekParallelConnectTool.h"
+#include "pelmora/framework/VekRaiseInput.h"
+
+namespace {
+
+// How far the place lies from the guide, positive on the left. The face that the guide lies on tells it, else the
+// surface at the place.
+template <class Real>
+Real MeasureAside(const VekBlendSide& side, const VekPlace<Real>& guide, const VekPlace<Real>& place, double least) {
+  return VekMeasureAside(guide, side.HasNormal() ? guide.N : place.N, place.P, least);
+}
+
+// (t, u, v): the place on the surface lies across the guide, at the distance. Where this is 0 somewhere, both sides
+// meet there, and the wanted one must be told.
+struct Parallel {
+  static constexpr int kUnknowns = 3;
+  VekBlendSide sides[2];
+  const VekMathFunctionX& distance;
+  int side;  // 0: any
+  double reach, least;
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekPlace<Real> guide = VekPlaceOnCurve(sides[0], x[0]), place = VekPlaceOnSurface(sides[1], x + 1);
+    const Real size = VekEvalLaw(distance, sides[0], x[0]);
+    const VekTriple<Real> arm = place.P - guide.P;
+    f[0] = VekLiesAcross(guide, place.P);
+    f[1] = side == 0 ? (arm * arm - size * size) * Real(0.5 / reach)
+                     : MeasureAside(sides[0], guide, place, least) - size * Real(side);
+  }
+};
+
+}  // namespace
+
+VekEuclidianParallelComputer::VekEuclidianParallelComputer(const VekBlendInput& input)
+    : VekConnectComputer(kLayout, input),
+      tool_(*static_cast<const VekParallelConnectTool*>(input.tool)),
+      edge_(input.edges) {
+  if (!tool_.IsEuclidianAllowed() || !tool_.GetRadiusFunction(1))
+    VekRaiseInput(VekGeoOpeInputError::FailingCreation, "VekParallelConnectTool", "GetComputer");
+}
+
+std::array<double, 2> VekEuclidianParallelComputer::GetDistances() const {
+  std::array<double, 2> range;
+  if (tool_.GetMapping())
+    tool_.GetRadius()->GetValueRange(range[0], range[1]);
+  else
+    range[0] = range[1] = tool_.GetRadiusFunction(1)->Eval(0);
+  return range;
+}
+
+double VekEuclidianParallelComputer::GetReach() const {
+  const auto [low, high] = GetDistances();
+  return std::max({std::fabs(low), std::fabs(high), tolerance_.Resolution()});
+}
+
+// With the face whose normal tells the sides: that which the tool names, else that which the caller gave with the
+// curve, else the surface itself. A curve that lies on neither has none: then the surface's normal at the parallel
+// tells.
+VekBlendSide VekEuclidianParallelComputer::FindGuide() const {
+  VekCurve* const curve = supports_[0].curve;
+  const auto findOn = [curve](const VekSurface* face) -> const VekPCurve* {
+    const auto* const edge = dynamic_cast<const VekEdgeCurve*>(curve);
+    const auto* const own = dynamic_cast<const VekPCurve*>(curve);
+    return edge ? edge->GetCurveOn(face) : own && own->GetSurface() == face ? own : nullptr;
+  };
+  VekSurface* origin;
+  int orientation;
+  tool_.GetOriginCurveSupport(origin, orientation);
+  const VekPCurve* onFace = tool_.GetOriginCurve();
+  if (!onFace && origin) onFace = findOn(origin);
+  if (!onFace && edge_ && edge_->faces[0].curve)
+    onFace = edge_->faces[0].curve, orientation = edge_->faces[0].orientation;
+  if (!onFace || onFace->GetSurface() == supports_[1].surface) {
+    onFace = onFace ? onFace : findOn(supports_[1].surface);
+    orientation = supports_[1].orientation;
+  }
+  return onFace ? sides_[0].OnFace(onFace, orientation) : sides_[0];
+}
+
+// The side on which the parallel lies, as far as the distance is positive; 0: both, which are one at the distance 0.
+int VekEuclidianParallelComputer::GetSide() const {
+  const auto [low, high] = GetDistances();
+  const double least = tolerance_.Resolution();
+  return low >= -least && high <= least ? 1 : tool_.GetSide() * (supports_[0].orientation < 0 ? -1 : 1);
+}
+
+bool VekEuclidianParallelComputer::PassesZero() const {
+  const auto [low, high] = GetDistances();
+  return low <= tolerance_.Resolution() && high >= -tolerance_.Resolution();
+}
+
+std::unique_ptr<VekConnectEquation> VekEuclidianParallelComputer::CreateEquation(double) const {
+  const Parallel formula{{FindGuide(), sides_[1]},
+                         *tool_.GetRadiusFunction(1),
+                         PassesZero() ? GetSide() : 0,
+                         GetReach(),
+                         tolerance_.MinLength()};
+  return std::make_unique<VekFormulaEquation<Parallel>>(configuration_, tolerance_, formula);
+}
+
+// Under a guide that does not lie on the surface a parallel passes to the other side.
+void VekEuclidianParallelComputer::LeaveWantedSide() {
+  const int side = GetSide() * (GetDistances()[1] < 0 ? -1 : 1);
+  if (side == 0 || PassesZero()) return;
+  const VekBlendSide guide = FindGuide();
+  const auto evalAside = [&](const double* x) {
+    return side * MeasureAside(guide, VekPlaceOnCurve(guide, x[0]), VekPlaceOnSurface(sides_[1], x + 1), 0);
+  };
+  CutWhere(evalAside);
+  std::erase_if(tracks_, [&](const VekBlendTrack& track) {
+    return evalAside((*track.points)[track.points->GetNumberOfPoints() / 2]) < 0;
+  });
+}
+
+// Beyond the centre of curvature of its curve a parallel runs back.
+void VekEuclidianParallelComputer::CutAtTurns() {
+  VekConnectComputer::CutAtTurns();
+  RunUpwards(0);
+  LeaveWantedSide();
+  const auto evalRoom = [this](const double* x) {
+    constexpr double kNone = 1e-6;  // of the distance: the parallel rests in the centre
+    VekMathVector c[3];
+    sides_[0].EvalCurve(x[0], c, 2);
+    const double room = 1 - c[2] * (sides_[1].EvalPoint(x + 1) - c[0]) / c[1].SquareNorm();
+    return std::fabs(room) > kNone ? room : 0;
+  };
+  const size_t whole = tracks_.size();
+  CutWhere(evalRoom);
+  if (tool_.GetCheckTwist() != VekParallelConnectTool::kRefuseTwists) return;
+  const auto isTwisted = [&](const VekBlendTrack& track) {
+    return track.configuration == VekBlendRegular &&
+           evalRoom((*track.points)[track.points->GetNumberOfPoints() / 2]) < 0;
+  };
+  if (tracks_.size() > whole || std::any_of(tracks_.begin(), tracks_.end(), isTwisted))
+    (new VekGeoOpInError("GeoOpInConnectTooLargeOffset_ERR_3050", "VekPelmora"))->Throw(__FILE__, __LINE__);
+}

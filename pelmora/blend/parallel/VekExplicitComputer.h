@@ -1,0 +1,20 @@
+#pragma once
+
+#include "VekConnectComputer.h"
+
+// Marches a contact on a surface whose place is known for each parameter of a curve.
+class VekExplicitComputer : public VekConnectComputer {
+ public:
+  static constexpr VekBlendLayout kLayout = {
+      .size = 9, .unknowns = 3, .contacts = {{0, 3}, {1, 6}, {}}, .faces = {{}, {}}};
+  // The place and its derivative; false where there is none.
+  using Places = std::function<bool(double t, double uv[2], double duv[2])>;
+
+ protected:
+  VekExplicitComputer(const VekBlendInput& input, Places places);
+  std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
+  void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
+
+  const Places places_;  // by the parameter of the side, as good as a length
+};

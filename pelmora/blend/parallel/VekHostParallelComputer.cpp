@@ -1,0 +1,75 @@
+#include "VekHostParallelComputer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekConnectSupport.h"
+#include "VekGeoOpInError.h"
+#include "VekLaw.h"
+#include "VekTolerance.h"
+#include "pelmora/blend/VekDistanceTool.h"
+#include "pelmora/blend/VekParallelComputer.h"
+#include "pelmora/blend/VekParallelConnectTool.h"
+#include "pelmora/framework/VekRaiseInput.h"
+
+static const VekParallelConnectTool& GetTool(const VekConnectTool* tool) {
+  return *static_cast<const VekParallelConnectTool*>(tool);
+}
+
+static VekExplicitComputer::Places AskHost(const VekBlendInput& input) {
+  const VekConnectSupport &curve = input.supports[0], &surface = input.supports[1];
+  const VekParallelConnectTool& tool = GetTool(input.tool);
+  VekCrvLimits onCurve = curve.GetCrvLimits();
+  VekSurLimits onSurface = surface.GetSurLimits();
+  const std::shared_ptr<VekParallelComputer> host(tool.GetDistanceTool()->GetParallelComputer(
+      curve.curve, onCurve, curve.orientation, curve.marked != 0, surface.surface, onSurface, surface.orientation,
+      surface.marked != 0, const_cast<VekParallelConnectTool*>(&tool), const_cast<VekMathSetOfPointsND*>(input.inits),
+      0));
+  if (!host || !host->GetExplicitSystem())
+    VekRaiseInput(VekGeoOpeInputError::FailingCreation, "VekParallelConnectTool", "GetComputer");
+  return [host](double t, double* uv, double* duv) {
+    return host->GetExplicitSystem()->EvalExplicitPointAndTangent(t, uv, duv);
+  };
+}
+
+bool VekHostParallelComputer::IsMeant(const VekConnectTool& tool) {
+  const VekDistanceTool* const distance = GetTool(&tool).GetDistanceTool();
+  return distance && distance->GetType() % 2 == 0;
+}
+
+VekHostParallelComputer::VekHostParallelComputer(const VekBlendInput& input)
+    : VekExplicitComputer(input, AskHost(input)), tool_(GetTool(input.tool)) {}
+
+double VekHostParallelComputer::GetReach() const {
+  double low = 0, high = 0;
+  if (const VekLaw* const law = tool_.GetRadius()) law->GetValueRange(low, high);
+  return std::max({std::fabs(low), std::fabs(high), tolerance_.Resolution()});
+}
+
+// Where the places come to rest and turn back.
+void VekHostParallelComputer::CutAtTurns() {
+  constexpr int kHalvings = 50;
+  RunUpwards(0);
+  const auto evalWay = [this](double t) {
+    double uv[2], duv[2];
+    VekBlendContact contact;
+    if (!places_(t, uv, duv)) return VekMathVector();
+    sides_[1].Eval(uv, false, contact);
+    return contact.Pu * duv[0] + contact.Pv * duv[1];
+  };
+  std::vector<double> cusps;
+  for (const VekBlendTrack& track : tracks_)
+    for (int k = 1; k < track.points->GetNumberOfPoints(); ++k) {
+      double low = (*track.points)[k - 1][0], high = (*track.points)[k][0];
+      const VekMathVector before = evalWay(low);
+      if (!(before * evalWay(high) < 0)) continue;
+      for (int i = 0; i < kHalvings; ++i) (before * evalWay(0.5 * (low + high)) > 0 ? low : high) = 0.5 * (low + high);
+      cusps.push_back(low);
+    }
+  if (cusps.empty()) return;
+  if (tool_.GetCheckTwist() == VekParallelConnectTool::kRefuseTwists)
+    (new VekGeoOpInError("GeoOpInConnectTooLargeOffset_ERR_3050", "VekPelmora"))->Throw(__FILE__, __LINE__);
+  CutWhere([&](const double* x) {
+    return std::count_if(cusps.begin(), cusps.end(), [x](double cusp) { return x[0] > cusp; }) % 2 - 0.5;
+  });
+}

@@ -1,0 +1,134 @@
+#include "pelmora/blend/VekParallelConnectTool.h"
+
+#include "VekCompositeLaw.h"
+#include "VekEdgeCurve.h"
+#include "VekMathPolynomX.h"
+#include "VekPCurve.h"
+#include "VekSpineLaw.h"
+#include "VekSurface.h"
+#include "VekToolRecord.h"
+#include "pelmora/blend/VekDistanceTool.h"
+
+struct VekParallelConnectTool::Distance {
+  Distance(VekLaw* law, VekLaw* mapping) : laws(nullptr, law, mapping) {
+    if (!law || mapping) return;
+    const double value = law->Eval(0);
+    constant = std::make_unique<VekMathPolynomX>(0, &value);
+  }
+  const VekSpineLaw laws;
+  std::unique_ptr<const VekMathFunctionX> constant;  // without a mapping
+};
+
+VekParallelConnectTool::VekParallelConnectTool(VekSoftwareConfiguration* configuration, int side, VekLaw* distance,
+                                               VekLaw* mapping, unsigned char allowEuclidian, unsigned char planarBody)
+    : VekConnectTool(configuration),
+      distance_(std::make_unique<Distance>(distance, mapping)),
+      side_(side),
+      allowEuclidian_(allowEuclidian),
+      planarBody_(planarBody) {}
+
+VekParallelConnectTool::VekParallelConnectTool(VekSoftwareConfiguration* configuration, VekDistanceTool* distance,
+                                               VekLaw* mapping, unsigned char planarBody)
+    : VekConnectTool(configuration),
+      distance_(std::make_unique<Distance>(distance ? distance->GetLaw() : nullptr, mapping)),
+      distanceTool_(distance),
+      side_(distance ? distance->GetSide() : 0),
+      allowEuclidian_(1),
+      planarBody_(planarBody) {}
+
+VekParallelConnectTool::~VekParallelConnectTool() = default;
+
+const VekOzmVirtualMetaClass& VekParallelConnectTool::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekParallelConnectTool", &VekConnectTool::StaticMetaClass());
+  return record;
+}
+
+const VekOzmVirtualMetaClass& VekParallelConnectTool::GetMetaClass() const { return StaticMetaClass(); }
+
+const VekLaw* VekParallelConnectTool::GetRadius() const { return distance_->laws.GetValue(); }
+const VekLaw* VekParallelConnectTool::GetMapping() const { return distance_->laws.GetMapping(); }
+const VekLaw* VekParallelConnectTool::GetNonApproxLaw() const {
+  return exactDistance_ ? exactDistance_->laws.GetValue() : nullptr;
+}
+
+void VekParallelConnectTool::SetNonApproxLaw(VekLaw* law) {
+  exactDistance_ = std::make_unique<Distance>(law, distance_->laws.GetMapping());
+}
+
+const VekMathFunctionX* VekParallelConnectTool::GetRadiusFunction(unsigned char approximated) const {
+  const Distance* const distance = approximated ? distance_.get() : exactDistance_.get();
+  if (!distance) return nullptr;
+  return distance->constant ? distance->constant.get() : distance->laws.GetFunction();
+}
+
+void VekParallelConnectTool::SetOriginCurveSupport(VekSurface* face, int orientation) {
+  originFace_ = face, originOrientation_ = orientation;
+}
+
+void VekParallelConnectTool::GetOriginCurveSupport(VekSurface*& face, int& orientation) const {
+  face = originFace_, orientation = originOrientation_;
+}
+
+void VekParallelConnectTool::SetOriginSurface(VekSurface* face, int orientation, VekEdgeCurve* edge, VekPCurve* curve,
+                                              int curveOrientation) {
+  SetOriginCurveSupport(face, orientation);
+  originEdge_ = edge, originCurve_ = curve, curveOrientations_[0] = curveOrientation;
+}
+
+void VekParallelConnectTool::GetOriginSurface(VekSurface*& face, int& orientation, VekEdgeCurve*& edge,
+                                              VekPCurve*& curve) const {
+  GetOriginCurveSupport(face, orientation);
+  edge = originEdge_, curve = originCurve_;
+}
+
+// --- Record
+
+const VekString* VekParallelConnectTool::GetOperatorId() {
+  static const VekString id("VekParallelConnectTool");
+  return &id;
+}
+
+VekExtOzmReplay* VekParallelConnectTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+}
+
+// The two laws, what the host keeps, and the face of the curve with that on it. Null for what is missing.
+constexpr int kKnownObjects = 6;
+
+void VekParallelConnectTool::WriteInput(VekOzmStream& stream) {
+  std::vector<VekGeometry*> objects = {distance_->laws.GetValue(),
+                                       distance_->laws.GetMapping(),
+                                       variableAttribute_,
+                                       originFace_,
+                                       originCurve_,
+                                       originEdge_};
+  for (VekGeometry* const attribute : attributes_) objects.push_back(attribute);
+  stream.WriteLong(static_cast<int>(objects.size()));
+  for (const int value : {side_, int(allowEuclidian_), int(planarBody_), checkTwist_, originOrientation_,
+                          curveOrientations_[0], curveOrientations_[1]})
+    stream.WriteLong(value);
+  stream.WriteGeometryZ9(objects.data(), static_cast<int>(objects.size()));
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekParallelConnectTool(VekOzmStream& stream, short, short) {
+  int values[7];
+  const int count = stream.ReadCount();
+  for (int& value : values) stream.ReadLong(value);
+  if (count < kKnownObjects) return nullptr;
+  VekToolGeometry record(stream, count);
+  if (!record.IsComplete()) return nullptr;
+  const auto [side, allowEuclidian, planarBody, checkTwist, orientation, onFace, inSpace] = values;
+  auto* const tool = record.Finish(new VekParallelConnectTool(
+      nullptr, side, record.GetLaw<VekLaw>(0, 0, 1, "VekParallelConnectTool::Radius"),
+      record.GetLaw<VekLaw>(1, 1, 0, "VekParallelConnectTool::Mapping"), allowEuclidian != 0, planarBody != 0));
+  tool->SetCheckTwist(checkTwist);
+  tool->SetCurve3DOrientation(inSpace);
+  tool->SetVariableAttribute(record.Get<VekGeometry>(2));
+  tool->SetOriginSurface(record.Get<VekSurface>(3), orientation, record.Get<VekEdgeCurve>(5), record.Get<VekPCurve>(4),
+                         onFace);
+  VekListPtrVekGeometry attributes;
+  for (int i = kKnownObjects; i < count; ++i) attributes.Append(record.Get<VekGeometry>(i));
+  tool->SetAttributes(attributes);
+  return tool;
+}
+static const VekReplayLoader loader("VekParallelConnectTool", &VekLoadVekParallelConnectTool);

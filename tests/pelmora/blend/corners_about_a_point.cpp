@@ -1,0 +1,119 @@
+// Places of surfaces at one distance from a point, and from two curves.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "BlendModel.h"
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "VekCartesianPoint.h"
+#include "VekError.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekNurbsSurface.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekPoint.h"
+#include "VekSphere.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekEuclidianCornerReconvergence.h"
+#include "pelmora/blend/VekEuclidianCornerTool.h"
+
+namespace {
+
+// The length of all places. Each lies at the radius, and the places run round the point as the side says.
+double ExpectCorner(VekConnect& blend, const VekMathPoint& point, const VekSurface& surface,
+                    const VekEuclidianCornerTool& tool) {
+  constexpr int kPlaces = 400;
+  const double resolution = surface.GetToleranceObject().Resolution();
+  double length = 0;
+  blend.Run();
+  for (blend.Beginning(); blend.Next();) {
+    const auto* const contact = dynamic_cast<const VekPCurve*>(blend.GetPiece()->GetGuide(1));
+    VekMathPoint last;
+    for (int k = 0; k <= kPlaces; ++k) {
+      VekCrvParam on;
+      on.SetParam(double(k) / kPlaces, contact->GetLimits());
+      const VekMathPoint place = contact->EvalPoint(on);
+      EXPECT_NEAR(place.DistanceTo(point), tool.GetRadius(), resolution) << k;
+      VekSurParam uv;
+      VekMathVector normal;
+      contact->GetSurParam(on, uv);
+      surface.EvalNormal(uv, normal);
+      // Circles of a parameter plane run to the left whatever the side.
+      const int side = contact->IsATypeOf(VekPCircle::kType) ? 1 : tool.GetSide();
+      if (k > 0) {
+        EXPECT_GT((normal ^ (place - point)) * (place - last) * side, 0) << k;
+        length += place.DistanceTo(last);
+      }
+      last = place;
+    }
+  }
+  return length;
+}
+
+}  // namespace
+
+TEST(Corners, AreCirclesOnPlanesAndSpheres) {
+  BlendModel model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 50, 50);
+  VekSurface* const sphere = model.factory->CreateSphere(VekMathAxis(), 40);
+  VekSurface* const flat = MakeSplineSurface(
+      model.factory, [](double u, double v) { return VekMathPoint(60 * u - 30, 60 * v - 30, 0); }, 60, 60);
+  const struct {
+    VekMathPoint point;
+    VekSurface* surface;
+    double radius, length;
+  } cases[] = {
+      {{0, 0, 0}, plane, 10, 10 * VekPI},  // half of it
+      {{20, 0, 0}, plane, 10, 10 * Vek2PI}, {{20, 0, 8}, plane, 10, 6 * Vek2PI},
+      {{20, 0, 12}, plane, 10, 0},          {{40, 0, 0}, sphere, 20, 40 * std::sin(2 * std::asin(0.25)) * Vek2PI},
+      {{1, 2, 0}, flat, 10, 10 * Vek2PI}};
+  for (const auto& c : cases)
+    for (const int side : {1, -1}) {
+      VekEuclidianCornerTool tool(model.newest, side, c.radius);
+      const std::unique_ptr<VekConnect> blend =
+          model.Create({nullptr, 1, model.factory->CreateCartesianPoint(c.point)}, {c.surface, 1}, tool);
+      EXPECT_NEAR(ExpectCorner(*blend, c.point, *c.surface, tool), c.length, 0.02) << &c - cases;
+    }
+}
+
+TEST(Corners, CanBeReplayed) {
+  CheckReplay("VekConnectPtSur", [](bool isFirst) {
+    BlendModel model;
+    VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 50, 50);
+    VekEuclidianCornerTool tool(model.newest, 1, isFirst ? 10 : 11);
+    model.Create({nullptr, 1, model.factory->CreateCartesianPoint({5, 0, 0})}, {plane, 1}, tool)->Run();
+  });
+}
+
+// 3 beside one line, 4 beside another at a right angle; then on the first one.
+TEST(Corners, LieBetweenCurves) {
+  const auto run = [](double first, double second) {
+    BlendModel model;
+    VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+    VekCurve* const along = model.factory->CreatePLine(plane->CreateParam(-40, 0), plane->CreateParam(40, 0), plane);
+    VekCurve* const across = model.factory->CreateLine(VekMathPoint(5, -40, 0), VekMathPoint(5, 40, 0));
+    VekSurLimits limits = plane->GetLimits();
+    VekCrvLimits ends[2] = {along->GetLimits(), across->GetLimits()};
+    VekSurParam start = plane->CreateParam(12, 2), place;
+    VekCrvParam starts[2], on[2];
+    starts[0].SetParam(0.6, ends[0]), starts[1].SetParam(0.5, ends[1]);
+    VekEuclidianCornerReconvergence search(model.factory, model.newest, plane, along, across, first, second, limits,
+                                           ends[0], ends[1], start, starts[0], starts[1]);
+    const int status = search.Run();
+    if (search.GetNbOfSolutions() == 0) return std::vector<double>{double(status)};
+    search.Beginning(), search.Next();
+    search.GetSolution(place, on[0], on[1]);
+    return std::vector<double>{place.GetParamU(), place.GetParamV(), along->EvalPoint(on[0]).GetX(),
+                               across->EvalPoint(on[1]).GetY()};
+  };
+  for (const double first : {3., 0.}) {
+    const std::vector<double> found = run(first, 4), expected = {9, first, 9, first};
+    ASSERT_EQ(found.size(), 4u) << first;
+    for (size_t k = 0; k < 4; ++k) EXPECT_NEAR(found[k], expected[k], 1e-6) << first << " " << k;
+  }
+  EXPECT_EQ(run(3, 0), std::vector<double>{1});
+  EXPECT_EQ(run(3, 100), std::vector<double>{0});
+  CheckReplay("VekEuclidianCornerReconvergence", [&](bool isFirst) { run(isFirst ? 3 : 2.9, 4); });
+}

@@ -1,0 +1,112 @@
+// Curves that are carried from one surface to another through a plane.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "BlendModel.h"
+#include "VekCartesianPoint.h"
+#include "VekError.h"
+#include "VekIPGMConnectTool.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathFunctionXY.h"
+#include "VekMathInterval2D.h"
+#include "VekMathPolynomXY.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekOzmStream.h"
+#include "VekPCircle.h"
+#include "VekPoint.h"
+#include "VekSphere.h"
+#include "VekSurface.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekCurveMappingOpeTool.h"
+#include "pelmora/blend/VekSurTo2DGlobalCompositionMapping.h"
+#include "pelmora/blend/VekSurTo2DGlobalPlanarMapping.h"
+#include "pelmora/blend/VekSurTo2DMapping.h"
+#include "pelmora/factories/BlendFactories.h"
+
+TEST(MappedCurves, GoAlongADirectionFromPlaneToPlane) {
+  BlendModel model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  VekSurface* const roof = model.Plane({0, 0, 50}, {4, 0, 53}, {0, 1, 50}, -50, -50, 12.5, 50);  // up to x = 10
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 40);
+  VekPCircle* const circle = model.factory->CreatePCircle(20, floor->CreateParam(0, 0), 0, Vek2PI, floor);
+
+  // Turned by a third of a right angle in the plane, and back on the way to the roof: a written copy does as well.
+  const double c = std::cos(VekPI / 6), s = std::sin(VekPI / 6);
+  const VekMathAxis turned({3, 2, 1}, {c, s, 0}, {-s, c, 0}, {0, 0, 1});
+  VekSurTo2DGlobalPlanarMapping* above = CreatePlanarMapping(model.factory, turned);
+  VekOzmStream out;
+  above->Stream(out);
+  std::vector<char> bytes(out.GetLength());
+  out.GetMemoryCopy(bytes.data(), bytes.size());
+  VekOzmStream in(bytes.data(), bytes.size());
+  VekSurTo2DGlobalMapping* copy;
+  VekSurTo2DGlobalMapping::UnStream(in, model.factory, copy);
+  ASSERT_NE(copy, nullptr);
+  const std::unique_ptr<VekSurTo2DMapping> fromFloor(above->CreateLocalMapping(floor, 0, floor->GetLimits())),
+      toRoof(copy->CreateLocalMapping(roof, 0, roof->GetLimits()));
+  EXPECT_THROW(above->CreateLocalMapping(ball, 0, ball->GetLimits()), VekError::ThrowSmartPtr);
+
+  VekCurveMappingOpeTool tool(model.newest, fromFloor.get(), toRoof.get());
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  const std::unique_ptr<VekConnect> blend(
+      CreateConnect(model.factory, model.newest, static_cast<VekCurve*>(circle), 1, roof, 1, itf, VekSkillUnrun));
+  itf->Release();
+  blend->Run();
+  ASSERT_EQ(blend->GetNumberOfResults(), 1);
+  blend->Beginning(), blend->Next();
+  const VekCurve* const image = blend->GetPiece()->GetGuide(1);
+  for (int k = 0; k <= 100; ++k) {
+    VekCrvParam on;
+    on.SetParam(k / 100., image->GetLimits());
+    const VekMathPoint place = image->EvalPoint(on);
+    EXPECT_NEAR(std::hypot(place.GetX(), place.GetY()), 20, 1e-3) << k;
+    if (k % 100 == 0) {
+      EXPECT_NEAR(place.GetX(), 10, 1e-3);  // there the roof ends
+    }
+  }
+  // A point goes the same way.
+  const std::unique_ptr<VekConnect> corner =
+      model.Create({nullptr, 1, model.factory->CreateCartesianPoint({4, 7, 0})}, {roof, 1}, tool);
+  corner->Run();
+  ASSERT_EQ(corner->GetNumberOfResults(), 1);
+  corner->Beginning(), corner->Next();
+  VekGeometry* contact;
+  int orientation;
+  corner->GetPiece()->GetSupportContact(1, contact, orientation);
+  ASSERT_TRUE(dynamic_cast<VekPoint*>(contact));
+  EXPECT_LE(static_cast<VekPoint*>(contact)->GetMathPoint().DistanceTo({4, 7, 53}), 1e-3);
+
+  delete copy;
+  RemoveMapping(above);
+  EXPECT_EQ(above, nullptr);
+}
+
+TEST(MappedCurves, MayBeDeformed) {
+  BlendModel model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  // X = 2x + y^2 / 100, Y = y, and back.
+  constexpr double kX[] = {0, 0, 0.01, 2, 0, 0}, kBack[] = {0, 0, -0.005, 0.5, 0, 0}, kY[] = {0, 1};
+  const VekMathPolynomXY x(1, 2, kX, 0, 0), back(1, 2, kBack, 0, 0), y(0, 1, kY, 0, 0);
+  VekSurTo2DGlobalPlanarMapping* above = CreatePlanarMapping(model.factory, VekMathAxis());
+  VekSurTo2DGlobalCompositionMapping* both = CreateCompositionMapping(model.factory, above, &x, &y, &back, &y);
+  VekSurTo2DGlobalCompositionMapping* oneWay = CreateCompositionMapping(model.factory, above, &x, &y, nullptr, nullptr);
+  const std::unique_ptr<VekSurTo2DMapping> mapping(both->CreateLocalMapping(floor, 0, floor->GetLimits()));
+  double at[2], d[4], uv[2], e[4];
+  EXPECT_EQ(mapping->Eval(3, 20, at[0], at[1], d[0], d[1], d[2], d[3]), 0);
+  EXPECT_NEAR(at[0], 10, 1e-9);
+  EXPECT_EQ(mapping->InvEval(at[0], at[1], uv[0], uv[1], e[0], e[1], e[2], e[3]), 0);
+  EXPECT_NEAR(uv[0], 3, 1e-9);
+  EXPECT_NEAR(uv[1], 20, 1e-9);
+  // The derivatives there and back cancel each other.
+  for (int i = 0; i < 2; ++i)
+    for (int k = 0; k < 2; ++k) EXPECT_NEAR(e[2 * i] * d[k] + e[2 * i + 1] * d[2 + k], i == k, 1e-9);
+  VekMathInterval2D image;
+  EXPECT_EQ(mapping->ComputeImage(image), 0);
+  EXPECT_NEAR(image.GetX().GetMax(), 125, 1e-9);
+  const std::unique_ptr<VekSurTo2DMapping> forwards(oneWay->CreateLocalMapping(floor, 0, floor->GetLimits()));
+  EXPECT_THROW(forwards->InvEval(1, 1, uv[0], uv[1]), VekError::ThrowSmartPtr);
+  RemoveMapping(both), RemoveMapping(oneWay), RemoveMapping(above);
+}

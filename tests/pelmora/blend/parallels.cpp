@@ -1,0 +1,405 @@
+// Parallels of curves on surfaces, at straight distances.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "BlendModel.h"
+#include "MakeKnots.h"
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "VekCircle.h"
+#include "VekCompositeLaw.h"
+#include "VekCylinder.h"
+#include "VekError.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIPGMConnectTool.h"
+#include "VekLaw.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathFunctionX.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathVector2D.h"
+#include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekPLine.h"
+#include "VekPSpline.h"
+#include "VekPoint.h"
+#include "VekSphere.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekDistanceTool.h"
+#include "pelmora/blend/VekParallelComputer.h"
+#include "pelmora/blend/VekParallelConnectTool.h"
+#include "pelmora/factories/BlendFactories.h"
+
+namespace {
+
+struct Model : BlendModel {
+  using BlendModel::BlendModel;
+  VekParallelConnectTool& Tool(int side, VekLaw* distance, VekLaw* mapping = nullptr) {
+    tools_.push_back(std::make_unique<VekParallelConnectTool>(newest, side, distance, mapping, 1, 0));
+    return *tools_.back();
+  }
+  VekParallelConnectTool& Tool(int side, double distance) {
+    return Tool(side, factory->CreateConstantLaw(0, 1, distance));
+  }
+  std::unique_ptr<VekConnect> Create(VekCurve* guide, VekSurface* surface, VekParallelConnectTool& tool,
+                                     int orientation = 1, int surfaceOrientation = 1) {
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    std::unique_ptr<VekConnect> blend(
+        CreateConnect(factory, newest, guide, orientation, surface, surfaceOrientation, itf, VekSkillUnrun));
+    itf->Release();
+    return blend;
+  }
+  VekCircle* Circle(double radius, const VekMathPoint& centre = {}, double from = 0, double to = Vek2PI) {
+    return factory->CreateCircle(radius, VekMathPlane(centre, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), from,
+                                 to);
+  }
+
+ private:
+  std::vector<std::unique_ptr<VekParallelConnectTool>> tools_;  // blends borrow theirs
+};
+
+// Runs the parallel and answers the length of its pieces. Each place lies across the guide, at the distance and on the
+// wanted side.
+double ExpectParallel(VekConnect& blend, VekCurve* guide, const VekSurface* surface,
+                      const VekParallelConnectTool& tool) {
+  constexpr int kPlaces = 200;
+  const double resolution = surface->GetToleranceObject().Resolution();
+  double length = 0;
+  blend.Run();
+  for (blend.Beginning(); blend.Next();) {
+    const VekConnectPieceCx2& piece = *blend.GetPiece();
+    const auto* const contact = dynamic_cast<const VekPCurve*>(piece.GetGuide(1));
+    if (!contact) {
+      ADD_FAILURE() << "no contact";
+      continue;
+    }
+    VekMathPoint last;
+    for (int k = 0; k <= kPlaces; ++k) {
+      VekCrvParam on, onGuide;
+      on.SetParam(double(k) / kPlaces, contact->GetLimits());
+      piece.Report(1, on, 0, onGuide);
+      const VekMathPoint place = contact->EvalPoint(on);
+      const VekMathVector arm = place - guide->EvalPoint(onGuide), along = guide->EvalFirstDeriv(onGuide);
+      const double distance = tool.GetRadiusFunction(1)->Eval(onGuide.GetParam());
+      EXPECT_NEAR(arm.Norm(), std::fabs(distance), resolution) << k;
+      EXPECT_NEAR(arm * along / along.Norm(), 0, resolution) << k;
+      VekSurParam uv;
+      VekMathVector normal;
+      contact->GetSurParam(on, uv);
+      surface->EvalNormal(uv, normal);
+      if (tool.GetSide() != 0 && std::fabs(distance) > resolution) {
+        EXPECT_GT((normal ^ along) * arm * distance * tool.GetSide(), 0) << k;
+      }
+      if (k > 0) length += place.DistanceTo(last);
+      last = place;
+    }
+  }
+  return length;
+}
+
+}  // namespace
+
+TEST(Parallels, LieBesideLinesAndCirclesOfKnownShapes) {
+  Model model;
+  VekGeoFactory* const factory = model.factory;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const cylinder = factory->CreateCylinder(VekMathAxis(), 30, 0, 100, 0, 1.9 * VekPI);
+  VekSurface* const sphere = factory->CreateSphere(VekMathAxis(), 40);
+  VekCurve* const line = factory->CreateLine(VekMathPoint(-50, 3, 0), VekMathPoint(50, 3, 0));
+  VekCurve* const generator = factory->CreateLine(VekMathPoint(0, 30, 5), VekMathPoint(0, 30, 95));
+  const double higher = 40 * std::sin(2 * std::asin(0.125));  // 10 away from the equator
+  const struct {
+    VekCurve* guide;
+    VekSurface* surface;
+    double distance, lengths[2];  // on the left and on the right
+  } cases[] = {{line, plane, 7, {100, 100}},
+               {line, plane, 0, {100, 100}},
+               {model.Circle(20), plane, 5, {15 * Vek2PI, 25 * Vek2PI}},
+               {model.Circle(20, {}, 1, 2), plane, 5, {15, 25}},
+               {generator, cylinder, 12, {90, 90}},
+               {generator, cylinder, 0, {90, 90}},
+               {model.Circle(40, {}, 0.3, 5), sphere, 10, {4.7 * std::sqrt(1600 - higher * higher), 0}}};
+  for (const auto& c : cases) {
+    const size_t rank = size_t(&c - cases);
+    double whole = 0;
+    for (const int side : {1, -1}) {
+      const double length = c.lengths[side < 0 && c.lengths[1] > 0];
+      for (const double sign : {1., -1.}) {
+        VekParallelConnectTool& tool = model.Tool(int(side * sign), sign * c.distance);
+        EXPECT_NEAR(ExpectParallel(*model.Create(c.guide, c.surface, tool), c.guide, c.surface, tool), length, 0.02)
+            << rank << " on " << side;
+      }
+      whole += length;
+    }
+    if (c.distance == 0) continue;
+    VekParallelConnectTool& both = model.Tool(0, c.distance);
+    EXPECT_NEAR(ExpectParallel(*model.Create(c.guide, c.surface, both), c.guide, c.surface, both), whole, 0.04) << rank;
+  }
+}
+
+namespace {
+
+// A host's distances, measured along a surface that can be unrolled: straight across a curve in its parameter plane.
+class Unrolled : public VekDistanceTool {
+ public:
+  Unrolled(VekLaw* law, bool hasComputer) : VekDistanceTool(nullptr, law), hasComputer_(hasComputer) { SetSide(1); }
+  short GetType() const override { return 2; }
+  VekParallelComputer* GetParallelComputer(VekCurve* curve, VekCrvLimits& onCurve, int side, uchar isCurveMarked,
+                                           VekSurface* surface, VekSurLimits& onSurface, int surfaceSide,
+                                           uchar isSurfaceMarked, VekParallelConnectTool* tool,
+                                           VekMathSetOfPointsND* inits, uchar flag) override {
+    if (!hasComputer_)
+      return VekDistanceTool::GetParallelComputer(curve, onCurve, side, isCurveMarked, surface, onSurface, surfaceSide,
+                                                  isSurfaceMarked, tool, inits, flag);
+    return new VekGeodesicParallelComputer(nullptr, nullptr, curve, onCurve, side, isCurveMarked, surface, onSurface,
+                                           surfaceSide, isSurfaceMarked, tool, inits,
+                                           new Places(*static_cast<VekPCurve*>(curve), GetLaw()->Eval(0)), flag);
+  }
+
+ private:
+  class Places : public VekMathQuickDiscretizeFunctionX {
+   public:
+    Places(const VekPCurve& curve, double distance)
+        : VekMathQuickDiscretizeFunctionX(nullptr, 2, curve.GetToleranceObject()), curve_(curve), distance_(distance) {}
+    bool EvalExplicitPointAndTangent(double t, double uv[2], double duv[2]) override {
+      VekSurParam place;
+      VekMathVector2D d1, d2;
+      curve_.EvalUV(curve_.CreateParam(t), VekCrvEvalCommand(7), &place, &d1, &d2);
+      const double x = d1.GetX(), y = d1.GetY(), speed = std::hypot(x, y);
+      const double turn = (x * d2.GetY() - y * d2.GetX()) / (speed * speed * speed);
+      uv[0] = place.GetParamU() - distance_ * y / speed, uv[1] = place.GetParamV() + distance_ * x / speed;
+      duv[0] = x * (1 - distance_ * turn), duv[1] = y * (1 - distance_ * turn);
+      return true;
+    }
+    void Eval(const double& t, double* f) const override {
+      double slopes[2];
+      const_cast<Places*>(this)->EvalExplicitPointAndTangent(t, f, slopes);
+    }
+    bool EvalExplicitPoint(double, double*, int*) override { return false; }
+    int QuickSample(const VekMathInterval&, const VekMathInterval2D&, double, const double*,
+                    VekMathSetOfPointsNDWithVectors&) override {
+      return 1;
+    }
+    int GetNumberOfSteps() const override { return 0; }
+    int GetSamplingDiagnostic() const override { return 0; }
+    void SetNumberOfSteps(int) override {}
+    void SetInternalMinLength(double) override {}
+    void SetUserSag(double) override {}
+    void SetDiscretizationParamSample(VekRawColldouble&) override {}
+    void SetExplicitTolerance(double) override {}
+
+   private:
+    const VekPCurve& curve_;
+    const double distance_;
+  };
+  const bool hasComputer_;
+};
+
+}  // namespace
+
+// On a cylinder, which is as long as its parameters say, and beside a parabola that bends too sharply.
+TEST(Parallels, LieWhereHostsPutThem) {
+  Model model;
+  VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 30, 0, 100, 0, 1.9 * VekPI);
+  double u0, v0, u1, v1;
+  cylinder->GetLimits().GetExtremities(u0, v0, u1, v1);
+  VekMathVector along[2];
+  cylinder->EvalFirstDeriv(cylinder->CreateParam(u0, v0), along[0], along[1]);
+  ASSERT_NEAR(along[0].Norm(), 1, 1e-9);
+  ASSERT_NEAR(along[1].Norm(), 1, 1e-9);
+  VekPLine* const slanted = model.factory->CreatePLine(cylinder->CreateParam(u0 + 10, v0 + 10),
+                                                       cylinder->CreateParam(u0 + 50, v0 + 40), cylinder);
+  const auto run = [&](VekCurve* guide, VekSurface* surface, VekDistanceTool& distance, int mode) {
+    VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+    tool.SetCheckTwist(mode);
+    std::unique_ptr<VekConnect> blend = model.Create(guide, surface, tool);
+    blend->Run();
+    std::vector<double> lengths;
+    for (blend->Beginning(); blend->Next();) {
+      const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+      lengths.push_back(contact->GetLimits().GetHighParam() - contact->GetLimits().GetLowParam());
+    }
+    return lengths;
+  };
+  Unrolled inside(model.factory->CreateConstantLaw(0, 1, 5), true),
+      beyond(model.factory->CreateConstantLaw(0, 1, 30), true), none(model.factory->CreateConstantLaw(0, 1, 5), false);
+  EXPECT_EQ(run(slanted, cylinder, inside, 1).size(), 1u);
+  EXPECT_NEAR(run(slanted, cylinder, inside, 1).at(0), 50, 1e-3);
+  // It leaves the cylinder on the left, where u is 0: 18 to the left of the guide.
+  EXPECT_NEAR(run(slanted, cylinder, beyond, 1).at(0), 50 - 8 / 0.8, 1e-3);
+  EXPECT_THROW(run(slanted, cylinder, none, 1), VekError::ThrowSmartPtr);
+
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekMathSetOfPointsND uv(2);
+  for (double x = -20; x <= 20; x += 2) uv.AddPoint(std::array{x, x * x / 20}.data());
+  VekPSpline* const bend = model.factory->CreatePSpline(uv, 0, 1, plane);
+  EXPECT_EQ(run(bend, plane, inside, VekParallelConnectTool::kRefuseTwists).size(), 1u);
+  EXPECT_EQ(run(bend, plane, beyond, VekParallelConnectTool::kMarkTwists).size(), 3u);
+  EXPECT_THROW(run(bend, plane, beyond, VekParallelConnectTool::kRefuseTwists), VekError::ThrowSmartPtr);
+}
+
+// The distance runs from one side of the guide to the other.
+TEST(Parallels, FollowLawsThroughZero) {
+  Model model;
+  VekSurface* const hills = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 9 * std::sin(5 * u) * std::cos(4 * v)); }, 100,
+      100);
+  VekPLine* const guide = model.factory->CreatePLine(hills->CreateParam(10, 45), hills->CreateParam(90, 60), hills);
+  const double low = guide->GetLimits().GetLowParam(), high = guide->GetLimits().GetHighParam();
+  VekLaw* const distance = model.factory->CreateLinearLaw(0, -8, 1, 12);
+  VekLaw* const mapping = model.factory->CreateLinearLaw(low, 0, high, 1);
+  for (const int side : {1, -1}) {
+    VekParallelConnectTool& tool = model.Tool(side, distance, mapping);
+    const std::unique_ptr<VekConnect> blend = model.Create(guide, hills, tool);
+    EXPECT_GT(ExpectParallel(*blend, guide, hills, tool), 80);
+    EXPECT_EQ(blend->GetNumberOfResults(), 1);
+  }
+}
+
+// A parabola bends with the radius 10 at its vertex. Farther inside its parallel runs back between two cusps.
+TEST(Parallels, TellWhereTheyRunBack) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekMathSetOfPoints poles(3);
+  poles[0] = VekMathPoint(-20, 20, 0), poles[1] = VekMathPoint(0, -20, 0), poles[2] = VekMathPoint(20, 20, 0);
+  VekCurve* const guide = model.factory->CreateNurbsCurve(MakeKnots(2, {0, 40}, {}), 0, poles, nullptr);
+  const auto make = [&](double distance, int mode) {
+    VekParallelConnectTool& tool = model.Tool(1, distance);
+    tool.SetCheckTwist(mode);
+    return model.Create(guide, plane, tool);
+  };
+  const std::unique_ptr<VekConnect> near = make(9.99, VekParallelConnectTool::kRefuseTwists);
+  near->Run();
+  EXPECT_EQ(near->GetNumberOfResults(), 1);
+  EXPECT_THROW(make(10.01, VekParallelConnectTool::kRefuseTwists)->Run(), VekError::ThrowSmartPtr);
+
+  const std::unique_ptr<VekConnect> blend = make(15, VekParallelConnectTool::kMarkTwists);
+  blend->Run();
+  ASSERT_EQ(blend->GetNumberOfResults(), 3);
+  // The centre of curvature of the parabola y = x^2 / 20 is 10 (1 + x^2 / 100)^1.5 away.
+  const double cusp = 10 * std::sqrt(std::pow(1.5, 2 / 3.) - 1);
+  int rank = 0;
+  for (blend->Beginning(); blend->Next(); ++rank) {
+    EXPECT_EQ(blend->IsClosedResult(), rank == 1);
+    int previous, next;
+    EXPECT_EQ(blend->GetAdjacentResults(previous, next), rank == 1 ? 2 : 0);
+    EXPECT_EQ(previous, rank == 1 ? 0 : -1);
+    EXPECT_EQ(next, rank == 1 ? 2 : -1);
+    VekCrvParam ends[2];
+    int orientation;
+    blend->GetPiece()->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    if (rank == 1) {
+      EXPECT_NEAR(guide->EvalPoint(ends[0]).GetX(), -cusp, 1e-3);
+      EXPECT_NEAR(guide->EvalPoint(ends[1]).GetX(), cusp, 1e-3);
+    }
+  }
+}
+
+// A bulb with a narrow neck: its inner parallel crosses itself there. Each piece ends within the loop.
+TEST(Parallels, HoldNoLoops) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekMathSetOfPointsND uv(2);
+  uv.AddPoint(std::array{-40., 0.}.data()), uv.AddPoint(std::array{-20., 3.}.data());
+  for (int degrees = -105; degrees >= -435; degrees -= 15)
+    uv.AddPoint(std::array{30 * std::cos(degrees * VekPI / 180), 40 + 30 * std::sin(degrees * VekPI / 180)}.data());
+  uv.AddPoint(std::array{20., 3.}.data()), uv.AddPoint(std::array{40., 0.}.data());
+  VekPSpline* const guide = model.factory->CreatePSpline(uv, 0, 1, plane);
+  const std::unique_ptr<VekConnect> blend = model.Create(guide, plane, model.Tool(-1, 12));
+  blend->Run();
+  ASSERT_EQ(blend->GetNumberOfResults(), 2);
+  for (blend->Beginning(); blend->Next();) {
+    const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+    const double ends[2] = {contact->EvalPoint(contact->GetLimits().GetLow()).GetY(),
+                            contact->EvalPoint(contact->GetLimits().GetHigh()).GetY()};
+    EXPECT_NEAR(std::max(ends[0], ends[1]), 58, 0.1);  // the top of the bulb
+    EXPECT_LT(std::min(ends[0], ends[1]), 20);
+  }
+}
+
+// At the distance of its radius the parallel of a circle rests in the centre.
+TEST(Parallels, MayBePoints) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  const std::unique_ptr<VekConnect> blend = model.Create(model.Circle(20, {1, 2, 0}), plane, model.Tool(0, 20));
+  blend->Run();
+  ASSERT_EQ(blend->GetNumberOfResults(), 2);
+  int points = 0;
+  for (blend->Beginning(); blend->Next();) {
+    VekGeometry* contact;
+    int orientation;
+    blend->GetPiece()->GetSupportContact(1, contact, orientation);
+    ASSERT_NE(contact, nullptr);
+    const auto* const point = dynamic_cast<const VekPoint*>(contact);
+    EXPECT_EQ(blend->IsClosedResult(), point != nullptr);
+    if (!point) continue;
+    ++points;
+    EXPECT_LE(point->GetMathPoint().DistanceTo({1, 2, 0}), 1e-3);
+  }
+  EXPECT_EQ(points, 1);
+}
+
+// The parallel of one edge of a box runs over the next one: on both faces it lies on the same side, and they meet.
+TEST(Parallels, KeepTheirSideOnOtherFaces) {
+  Model model;
+  VekSurface* const top = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, 50, 50);
+  VekSurface* const front = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, -1}, 0, 0, 50, 50);  // its normal points to +y
+  VekPLine* const onTop = model.factory->CreatePLine(top->CreateParam(0, 20), top->CreateParam(50, -5), top);
+  VekParallelConnectTool& tool = model.Tool(-1, 8);
+  double ends[2] = {0, 0};
+  for (VekSurface* const face : {top, front}) {
+    tool.SetOriginCurveSupport(top, 1);
+    const std::unique_ptr<VekConnect> blend = model.Create(onTop, face, tool);
+    blend->Run();
+    ASSERT_EQ(blend->GetNumberOfResults(), 1) << (face == front);
+    blend->Beginning(), blend->Next();
+    const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+    for (const VekCrvParam& end : {contact->GetLimits().GetLow(), contact->GetLimits().GetHigh()}) {
+      const VekMathPoint place = contact->EvalPoint(end);
+      if (std::hypot(place.GetY(), place.GetZ()) < 1e-3) ends[face == front] = place.GetX();
+    }
+  }
+  EXPECT_GT(ends[0], 10);
+  EXPECT_NEAR(ends[0], ends[1], 1e-3);
+}
+
+TEST(Parallels, BeginWhereTheCallerSays) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-50, 3, 0), VekMathPoint(50, 3, 0));
+  VekPLine* const wall = model.factory->CreatePLine(plane->CreateParam(10, -50), plane->CreateParam(10, 50), plane);
+  const std::unique_ptr<VekConnect> blend = model.Create(line, plane, model.Tool(0, 7));
+  double start[3] = {line->GetLimits().GetLowParam() + 55, 7, 11}, param = wall->GetLimits().GetLowParam() + 60;
+  uchar isUnmoved = 1;
+  ASSERT_TRUE(blend->ReportInit(wall, 1, start, param, isUnmoved, nullptr));
+  EXPECT_EQ(isUnmoved, 0);
+  EXPECT_NEAR(start[1], 10, 1e-3);
+  EXPECT_NEAR(start[2], 10, 1e-3);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 1);
+
+  VekParallelConnectTool tool(model.newest, 1, model.factory->CreateConstantLaw(0, 1, 7), nullptr, 0, 0);
+  EXPECT_THROW(model.Create(line, plane, tool)->Run(), VekError::ThrowSmartPtr);
+  VekConnectPieceCx2* piece = (blend->Beginning(), blend->Next(), blend->GetPiece());
+  VekSurface* none = nullptr;
+  int status = 0;
+  EXPECT_THROW(piece->CreateSurface(none, status, {}, {}, 1, 0, nullptr), VekError::ThrowSmartPtr);
+}
+
+TEST(Parallels, CanBeReplayed) {
+  CheckReplay("VekConnectCrvSur", [](bool isFirst) {
+    Model model;
+    VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    VekLaw* const distance = model.factory->CreateLinearLaw(0, 5, 1, isFirst ? 10 : 11);
+    VekCurve* const line = model.factory->CreateLine(VekMathPoint(-50, 3, 0), VekMathPoint(50, 3, 0));
+    VekLaw* const mapping =
+        model.factory->CreateLinearLaw(line->GetLimits().GetLowParam(), 0, line->GetLimits().GetHighParam(), 1);
+    model.Create(line, plane, model.Tool(1, distance, mapping))->Run();
+  });
+}
