@@ -108,8 +108,6 @@ class VekConnectComputer : public VekOzmVirtual {
   // exact domain.
   virtual int GetInitIndex() const;
 
-  // How many of the unknowns a caller tells of a place; the kind completes the others.
-  virtual int GetNumberOfGiven() const { return dimension_; }
   // Moves a start x, as a caller tells it, until the contact on the support lies on a curve there. `param`, on the
   // curve, moves with it. On a support that is a curve, and without another, the contact stays and the others move.
   // False when there is no such start nearby; `isUnmoved` tells that the contacts stay where they are.
@@ -180,8 +178,6 @@ class VekConnectComputer : public VekOzmVirtual {
   // Appends at least one place on every blend inside the domain that has no track yet.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool IsGoodStart(const double* x) const;
-  // For these searches: how many samples they need in each unknown.
-  std::vector<int> CountSamples(const VekMathIntervalND& domain) const;
   // Where the kind's equation leads nowhere from the first start: marches another one from starts of its own, which
   // replace the given ones. False: nothing is done. `mayMove`: nobody asks for the contacts at the start.
   virtual bool MarchBlocked(VekMathSetOfPointsND&, bool /*mayMove*/) { return false; }

@@ -8,7 +8,6 @@ class VekTriTangentComputer : public VekConnectComputer {
   static constexpr int kRadius = 6;  // its column
   using VekConnectComputer::VekConnectComputer;
   double GetReach() const override;
-  int GetNumberOfGiven() const override { return kRadius; }
 
  protected:
   void SetupDomain() override;
