@@ -17,8 +17,8 @@
 #include "VekPCurve.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
+#include "VekSurfaceDomainTools.h"
 #include "VekTolerance.h"
-#include "pelmora/analysis/VekSurfaceValidMaxBox.h"
 #include "pelmora/framework/VekGeoMT_MultiThreadWrapper.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekSwitchInteger.h"
@@ -95,7 +95,7 @@ void VekFilletComputer::SetupRun() {
     VekSurParam middle;
     middle.SetParam(0.5, 0.5, limits_[i]);
     VekSurLimits valid = surfaces_[i]->GetMaxLimits();
-    ProtectedGetSurfaceValidMaxBox(factory_, surfaces_[i], middle, valid, nullptr, 0, configuration_, nullptr);
+    GetSurfaceValidMaxBox(factory_, surfaces_[i], middle, valid, nullptr, 0, configuration_);
     double bounds[4];
     valid.GetExtremities(bounds[0], bounds[1], bounds[2], bounds[3]);
     for (int k = 0; k < 2; ++k) {

@@ -83,6 +83,22 @@ TEST(ExtendedSupports, GrowWhereTheOtherOneGoesOn) {
   }
 }
 
+// A plane goes on beyond its limits by nature.
+TEST(ExtendedSupports, PlanesGrowAsFarAsTheOtherOneGoes) {
+  HillSide model;
+  const BlendSupport floor = {
+      model.Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0), 20, -50, 60, 50), 1};
+  VekConstantFilletTool tool(model.newest, 6);
+  std::unique_ptr<VekConnect> blend = model.Create(floor, {model.Slope(0, 100), 1}, tool);
+  blend->MarkSupport(0);
+  const std::vector<BlendPiece> made = model.Blend(std::move(blend));
+  ASSERT_EQ(made.size(), 1u);
+  double ends[2][14];
+  made[0].piece->GetEndPoints(ends[0], ends[1]);
+  EXPECT_NEAR(ends[0][2], 0, 1e-9);
+  EXPECT_NEAR(ends[1][2], 100, 1e-9);
+}
+
 // Half way the ball leaves the floor, and comes back to it. Once the floor has grown, both blends are one.
 TEST(ExtendedSupports, JoinWhatWasApart) {
   for (const bool isMarked : {false, true}) {
