@@ -14,6 +14,8 @@ constinit thread_local int checks = 0;
 VekMathInterruption::VekMathInterruption(VekInterruptFunction function) : before_(lent) { lent = function; }
 VekMathInterruption::~VekMathInterruption() { lent = before_; }
 
+VekInterruptFunction VekMathInterruption::GetLent() { return lent; }
+
 void VekMathInterruption::Check() {
   if (!lent) [[likely]]
     return;

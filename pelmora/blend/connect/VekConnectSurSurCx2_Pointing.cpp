@@ -14,8 +14,8 @@
 #include "VekPCurve.h"
 #include "VekPointingEdge.h"
 #include "VekSurface.h"
+#include "VekSurfaceDomainTools.h"
 #include "VekTolerance.h"
-#include "pelmora/analysis/VekSurfaceValidMaxBox.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/curve_tools/VekContextExtrapol.h"
 #include "pelmora/intersection/IsPointOnBorder.h"
@@ -59,7 +59,7 @@ void VekConnectSurSurCx2::ExtrapolateSupportsAtPointingPoint() {
     if (borders[2 * i + k] > 0) high[k] += more;
   }
   VekSurLimits valid = surfaces[i]->GetMaxLimits();
-  ProtectedGetSurfaceValidMaxBox(GetFactory(), surfaces[i], middle, valid, nullptr, 0, configuration_.Get(), nullptr);
+  GetSurfaceValidMaxBox(GetFactory(), surfaces[i], middle, valid, nullptr, 0, configuration_.Get());
   double least[2], most[2];
   valid.GetExtremities(least[0], least[1], most[0], most[1]);
   SetSupportLimits(i, VekSurLimits(std::max(low[0], least[0]), std::max(low[1], least[1]), std::min(high[0], most[0]),

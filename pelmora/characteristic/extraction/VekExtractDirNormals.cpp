@@ -23,13 +23,6 @@ class NormalRelation : public VekDirRelation {
     curve_.GetSurface()->GetEquation(x, y, z);
     return Create(u, v, x, y, z);
   }
-  double GetSize(const VekCrvParam& param) const override {
-    VekSurParam place;
-    curve_.GetSurParam(param, place);
-    VekMathVector Su, Sv;
-    curve_.GetSurface()->EvalFirstDeriv(place, Su, Sv);
-    return (Su ^ Sv).Norm() * GetWay(place).Norm();
-  }
   double GetDeviation(const VekCrvParam& param) const override {
     VekSurParam place;
     curve_.GetSurParam(param, place);
@@ -96,14 +89,12 @@ int VekExtractDirNormals<Operator>::Search(const VekDirRelation& relation, int v
   this->Clear();
   if (start_ > end_) VekRaiseInput(VekGeoOpeInputError::InvalidArgument);
   const VekTolerance& tolerance = this->GetModelTolerance();
-  const double sine = std::sin(this->angle_), reach = sine * sine;
+  const double sine = std::sin(this->angle_);
   std::vector<VekCrvParam> points;
   std::vector<VekCrvLimits> curves;
-  VekExtractDirSearch(*this, this->configuration_.Get(), *curve_.Get(), tolerance, relation,
-                      {.minLength = 0,
-                       .reach = reach,
-                       .deviation = std::max(reach, tolerance.AngleEpsilon()),
-                       .valuePower = valuePower})
+  VekExtractDirSearch(
+      *this, this->configuration_.Get(), *curve_.Get(), tolerance, relation,
+      {.minLength = 0, .deviation = std::max(sine * sine, tolerance.AngleEpsilon()), .valuePower = valuePower})
       .Run(start_, end_, points, curves);
   this->Take(std::move(points), std::move(curves));
   return 0;

@@ -7,8 +7,6 @@
 #include "SolveFunctionX.h"
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
-#include "VekMathAttrDoubleValue.h"
-#include "VekMathAttributeNames.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
@@ -72,12 +70,6 @@ bool VekExtractDirSearch::Solve(const Stretch& stretch, VekMathSetOfPointsND& ro
     roots.Reset();
     return relation_.GetDeviation(stretch.low) <= settings_.deviation;
   }
-  constexpr int kSamples = 50;
-  double size = 0;
-  for (int i = 0; i < kSamples; ++i)
-    size += relation_.GetSize(curve_.CreateParam(domain.GetMin() + i * domain.Length() / kSamples, arc)) / kSamples;
-  VekMathAttrDoubleValue reach(AttrFunctionXAbsoluteTolerance, settings_.reach * size);
-  attributes.list.AddAttribute(reach);
   return SolveFunctionX(*equation, domain, roots, &attributes.list, 1, configuration_) == VekMathNullFunction &&
          roots.GetNumberOfPoints() == 0;
 }

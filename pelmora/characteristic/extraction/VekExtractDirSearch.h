@@ -19,8 +19,6 @@ class VekDirRelation {
   virtual ~VekDirRelation() = default;
   // A function of the arc's local value that vanishes where the relation holds. Borrows from the curve.
   virtual std::unique_ptr<VekMathFunctionX> CreateEquation(int arc) const = 0;
-  // What that function would be where the relation is broken most.
-  virtual double GetSize(const VekCrvParam& param) const = 0;
   // How far it is from holding: 0 to 1 as a sine; infinite where there is no tangent or normal.
   virtual double GetDeviation(const VekCrvParam& param) const = 0;
 };
@@ -31,7 +29,6 @@ class VekExtractDirSearch {
  public:
   struct Settings {
     double minLength;        // shorter stretches are passed over
-    double reach;            // of the function, as a part of its size: what touches null within it is a solution
     double deviation;        // the largest that a point may have
     int valuePower;          // of length, of the function
     bool isMinimum = false;  // the function is never negative, and its minima are looked for; no stretches

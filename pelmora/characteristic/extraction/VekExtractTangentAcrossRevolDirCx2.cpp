@@ -22,7 +22,6 @@ class TangentAcrossRevolDir : public VekDirRelation {
         onAxis_(onAxis),
         tolerance_(tolerance) {}
   std::unique_ptr<VekMathFunctionX> CreateEquation(int arc) const override { return Create(arc); }
-  double GetSize(const VekCrvParam&) const override { return 1; }
   double GetDeviation(const VekCrvParam& param) const override {
     // Any angle will do: what counts here is that the place is off the axis and the curve does not stand still.
     if (!Create(param.GetArc())->CheckSolution(param.GetLocalParam(), onAxis_ * onAxis_, VekPI, tolerance_))
@@ -73,7 +72,6 @@ int VekExtractTangentAcrossRevolDirCx2::Run() {
   std::vector<VekCrvLimits> none;
   VekExtractDirSearch(*this, configuration_.Get(), *curve_.Get(), tolerance, relation,
                       {.minLength = 0,
-                       .reach = 0,
                        .deviation = std::max(std::sin(angle_), tolerance.AngleEpsilon()),
                        .valuePower = 2,
                        .isMinimum = true})

@@ -18,7 +18,6 @@ class TangentAlongDir : public VekDirRelation {
     return std::unique_ptr<VekMathFunctionX>(
         VekEquationExtractSameTangent3D::Create(configuration_, direction_, &curve_, arc));
   }
-  double GetSize(const VekCrvParam& param) const override { return curve_.EvalFirstDeriv(param).SquareNorm(); }
   double GetDeviation(const VekCrvParam& param) const override {
     const VekMathVector tangent = curve_.EvalFirstDeriv(param);
     const double speed = tangent.Norm();
@@ -56,7 +55,6 @@ int VekExtractTangentAlongDirCx2::Run() {
   std::vector<VekCrvLimits> curves;
   VekExtractDirSearch(*this, configuration_.Get(), *curve_.Get(), tolerance, relation,
                       {.minLength = skipsShort ? tolerance.Epsg() : 0,
-                       .reach = sine * sine,
                        .deviation = std::max(sine, tolerance.AngleEpsilon()),
                        .valuePower = 0})
       .Run(start, end, points, curves);

@@ -32,7 +32,6 @@ class NormalAtAngle : public VekDirRelation {
     curve_.GetSurface()->GetEquation(xyz[0], xyz[1], xyz[2]);
     return std::make_unique<VekEquationReflectCurveInitX>(configuration_, xyz, u, v, direction_, angle_, tolerance_);
   }
-  double GetSize(const VekCrvParam&) const override { return 1; }
   double GetDeviation(const VekCrvParam& param) const override {
     VekSurParam place;
     VekMathVector normal;
@@ -81,12 +80,11 @@ int VekReflectCurveInit::Run() {
 
   const VekLockedCurves lock(curve_, this);
   const VekTolerance& tolerance = VekToleranceOf(GetFactory());
-  const double sine = std::sin(tolerance.AngularTolerance()), reach = sine * sine;
+  const double sine = std::sin(tolerance.AngularTolerance());
   std::vector<VekCrvLimits> stretches;
-  VekExtractDirSearch(
-      *this, configuration_.Get(), *curve_, tolerance,
-      NormalAtAngle(configuration_.Get(), *curve_, tolerance, direction_, angle_),
-      {.minLength = 0, .reach = reach, .deviation = std::max(reach, tolerance.AngleEpsilon()), .valuePower = 0})
+  VekExtractDirSearch(*this, configuration_.Get(), *curve_, tolerance,
+                      NormalAtAngle(configuration_.Get(), *curve_, tolerance, direction_, angle_),
+                      {.minLength = 0, .deviation = std::max(sine * sine, tolerance.AngleEpsilon()), .valuePower = 0})
       .Run(low, high, params_, stretches);
   if (isReversed) std::reverse(params_.begin(), params_.end());
   points_.assign(params_.size(), nullptr);

@@ -236,8 +236,12 @@ void VekIntersectionCrvSurCx2::TwinSeamSolutions() {
       if (slopes[k].Norm() <= model.AngleEpsilon()) continue;  // a pole has no sides
       uv[k] = low[k] + high[k] - uv[k];
       const Point twin{points_[i].w, baseSurface_->CreateParam(uv[0], uv[1])};
+      const double speed = curve_->EvalFirstDeriv(twin.w).Norm();
       const bool isKnown = std::any_of(points_.begin(), points_.end(), [&](const Point& known) {
-        return std::fabs(known.w - twin.w) <= tolerance_ && known.uv.DistanceTo(twin.uv) <= tolerance_;
+        double at[2];
+        known.uv.GetParams(at[0], at[1]);
+        return std::fabs(known.w - twin.w) * speed <= tolerance_ &&
+               std::hypot((at[0] - uv[0]) * slopes[0].Norm(), (at[1] - uv[1]) * slopes[1].Norm()) <= tolerance_;
       });
       if (!isKnown) points_.push_back(twin);
     }

@@ -37,6 +37,12 @@ VekExtGeoOperator* VekOzmOperator::RequireExtensible() {
 }
 
 int VekOzmOperator::Run() {
+  // Without a function of its own it asks that of the operator that runs it.
+  const struct Loan {
+    VekInterruptFunction &function, own;
+    ~Loan() { function = own; }
+  } loan{interrupt_, interrupt_};
+  if (!interrupt_) interrupt_ = VekMathInterruption::GetLent();
   if (factory_ && factory_->GetStatus() != 0) [[unlikely]]
     VekGeometricObjectsInputError::Raise("An operator cannot run after its container was closed");
   if (interrupt_) [[unlikely]] {

@@ -101,6 +101,15 @@ TEST(Extractions, ClosedForms) {
   ExpectNear(Points(*model.TangentAlong(circle, X)), {15 * VekPI, 5 * VekPI});
   ExpectNear(Points(*model.TangentAlong(circle, Y)), {10 * VekPI});
   EXPECT_TRUE(Points(*model.TangentAlong(circle, Z)).empty());
+  // x = 100 (t^3 / 3 - e t), y = 100 t runs along Y at t = -sqrt(e) and sqrt(e); at e = 0 it only touches Y.
+  for (const double e : {0., 0.003}) {
+    const double end = 100 * (1. / 3 - e), bow = 100 * (-1. / 3 - e / 3);
+    VekCurve* inflected =
+        model.Nurbs(3, {-1, 1}, {{-end, -100, 0}, {-bow, -100. / 3, 0}, {bow, 100. / 3, 0}, {end, 100, 0}});
+    const std::vector<double> places = Points(*model.TangentAlong(inflected, Y));
+    ASSERT_EQ(places.size(), e > 0 ? 2u : 1u);
+    EXPECT_NEAR(std::fabs(places[0]), std::sqrt(e), 1e-3);
+  }
   // About a point beside the middle the circle is nearest and farthest on the line through both; about its own axis it
   // runs along all the time.
   ExpectNear(Points(*model.TangentAcross(circle, VekMathPoint(0, 3, 5))), {15 * VekPI, 5 * VekPI});

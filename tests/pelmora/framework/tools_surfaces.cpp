@@ -83,6 +83,17 @@ TEST_P(ToolsSurfaces, PolesOfASphere) {
   EXPECT_EQ(limits.GetHigh().GetParamV(), all[3]);
 }
 
+TEST_P(ToolsSurfaces, ABorderThatStartsSlowlyIsNoPole) {
+  const double w = 100 * s;
+  const VekMathPoint points[] = {{0, 0, 0}, {0, w, 0}, {0, 0, 0}, {0.5 * w, w, 0}, {w, 0, 0}, {w, w, 0}};
+  VekSurface* const slow = Patch(3, 2, w, w, points);
+  VekSurLimits limits = slow->GetLimits();
+  VekSurParam pole;
+  VekBoolean hasNormal;
+  double normal[3];
+  EXPECT_FALSE(VekIsPointedSurface(config, slow, limits, 0, pole, hasNormal, normal));
+}
+
 TEST_P(ToolsSurfaces, DistortionIsLengthPerParameter) {
   const VekMathPoint poles[] = {{0, 0, 0}, {0, 3 * s, 0}, {250 * s, 0, 0}, {250 * s, 3 * s, 0}};
   const VekSurface* const stretched = Patch(2, 2, s, s, poles);

@@ -9,6 +9,7 @@
 
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCone.h"
@@ -21,6 +22,7 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCircle.h"
@@ -164,6 +166,22 @@ TEST(CurveSurface, TellsPlacesOnSeamsTwice) {
 }
 
 // One operator for many pairs answers as new ones do.
+// Parameters are no lengths: a tube 1000 long, and a curve that pierces its seam twice, 0.06 apart, run from 0 to 1.
+TEST(CurveSurface, TellsApartWhatHasNearbyParameters) {
+  Model model;
+  VekSurface* const tube = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double a = u == 1 ? 0 : Vek2PI * u;
+        return VekMathPoint(100 * std::cos(a), 100 * std::sin(a), 1000 * v);
+      },
+      1, 1);
+  const VekMathPoint tip[] = {{60, 0, 460}, {100.03, 0, 500.03}, {60, 0, 540.06}};
+  VekCurve* const curve =
+      model.factory->CreateNurbsCurve(MakeKnots(1, {0, 0.5, 1}), 0, VekMathSetOfPoints(tip, 3), nullptr);
+  EXPECT_EQ(model.Run(curve, tube)->GetNumberOfPoints(), 4);
+}
+
 TEST(CurveSurface, CanBeUsedAgain) {
   Model model;
   VekPlane* plane = model.Plane();

@@ -183,6 +183,20 @@ TEST(OperatorsRun, StopsWhenTheInterruptFunctionSaysSo) {
   EXPECT_EQ(op.sum_, 332833500);
 }
 
+TEST(OperatorsRun, WhatAnOperatorRunsStopsWithIt) {
+  class Caller : public VekOzmOperator {
+   public:
+    Caller() : VekOzmOperator(nullptr) {}
+    Squares inner{1000};
+
+   protected:
+    int RunOperator() override { return inner.Run(); }
+  } caller;
+  caller.EnableInterrupt([](int, int) -> unsigned char { return 1; });
+  EXPECT_THROW(caller.Run(), VekOzmInputError::ThrowSmartPtr);
+  EXPECT_EQ(caller.inner.Run(), 0);  // by itself nobody stops it
+}
+
 TEST(OperatorsRun, IsRecordedByTheEnvironmentAndReplayedInAnotherProcess) {
   const TemporaryFolder folder;
   const std::string record = "VekOzmDebug=1 OzmReplayKeep=Squares OzmReplayDir='" + folder.path.string() + "'";
