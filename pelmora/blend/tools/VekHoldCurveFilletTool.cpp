@@ -21,7 +21,7 @@ VekExtOzmReplay* VekHoldCurveFilletTool::IsRecordable(short& levelOfRuntime, sho
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHoldCurveFilletTool(VekOzmStream&, short, short) {
-  return new VekHoldCurveFilletTool(nullptr);
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHoldCurveFilletTool(VekOzmStream& stream, short, short) {
+  return VekToolNumbers(stream, false).Finish(new VekHoldCurveFilletTool(nullptr));
 }
 static const VekReplayLoader loader("VekHoldCurveFilletTool", &VekLoadVekHoldCurveFilletTool);

@@ -17,7 +17,7 @@ VekExtOzmReplay* VekSweepSegmentTool::IsRecordable(short& levelOfRuntime, short&
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSweepSegmentTool(VekOzmStream&, short, short) {
-  return new VekSweepSegmentTool;
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSweepSegmentTool(VekOzmStream& stream, short, short) {
+  return VekToolNumbers(stream, false).Finish(new VekSweepSegmentTool);
 }
 static const VekReplayLoader loader("VekSweepSegmentTool", &VekLoadVekSweepSegmentTool);

@@ -6,6 +6,7 @@
 #include <memory>
 #include <vector>
 
+#include "RunElsewhere.h"
 #include "TestModel.h"
 #include "VekCompositeLaw.h"
 #include "VekCylinder.h"
@@ -19,6 +20,7 @@
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmItfProtectedServices.h"
+#include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
@@ -156,6 +158,22 @@ TEST(BlendTools, FixedSizesComeBackFromRecords) {
     else
       EXPECT_THROW(c.tool.GetSectionType(), VekError::ThrowSmartPtr);
   }
+}
+
+// Tools without sizes are what they are at every scale, and nothing is said of it.
+TEST(BlendTools, WithoutSizesAreReplayedAtEveryScale) {
+  EXPECT_EQ(RunElsewhere("VekOzmDebug=1 OzmScaleValue=100", "BlendToolsElsewhere.DISABLED_Scaled"), 0);
+}
+
+TEST(BlendToolsElsewhere, DISABLED_Scaled) {
+  VekTritangentFilletTool tritangent(nullptr);
+  VekHoldCurveFilletTool hold(nullptr);
+  VekSweepSegmentTool segment;
+  testing::internal::CaptureStdout();
+  for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&tritangent, &hold, &segment})
+    EXPECT_NE(ReplayedTool(*tool).Get<VekConnectTool>(), nullptr);
+  VekOzmOutput::GetOut().Flush();
+  EXPECT_EQ(testing::internal::GetCapturedStdout().find("XScaleKO"), std::string::npos);
 }
 
 // The ideal mixing is zero where the product of what both angles have more than they need, softened by distances, is
