@@ -56,8 +56,9 @@ void VekExtrapolSurface::GrowBlend(VekBlendSurface& surface, Growth growth) {
   GrowAlongSpine(surface, growth);
   growth.u[0] = growth.u[1] = 0;
   if (growth.IsNone()) return;
+  const VekSurLimits rolled = surface.GetMaxLimits();
   if (sections) GrowGenericFillet(*sections, growth);
-  GrowWrapped(surface, growth, former);
+  GrowWrapped(surface, growth, rolled);
 }
 
 void VekExtrapolSurface::GrowAlongSpine(VekSurface& surface, const Growth& growth) {
