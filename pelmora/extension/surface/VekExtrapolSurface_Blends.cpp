@@ -42,7 +42,6 @@ void VekExtrapolSurface::Growth::StopAtPoints(const VekSurface& surface) {
 void VekExtrapolSurface::GrowBlend(VekBlendSurface& surface, Growth growth) {
   VekSurface* const basic = surface.GetBasicSurface();
   auto* const sections = basic->IsATypeOf(VekGenericFillet::kType) ? static_cast<VekGenericFillet*>(basic) : nullptr;
-  if (!surface.IsATypeOf(VekFilletSurface::kType) && !basic->IsATypeOf(VekGenericRuledSurfaceType)) return;
   growth.StopAtPoints(surface);
   const VekSurLimits former = surface.GetMaxLimits();
   if (surface.GetNumberOfSupports() == 0) {  // nobody knows what it rolls on

@@ -10,6 +10,7 @@
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
+#include "VekChamferSurface.h"
 #include "VekError.h"
 #include "VekFilletSurface.h"
 #include "VekGenericFillet.h"
@@ -221,6 +222,17 @@ TEST(ExtrapolSurface, BlendsGoOn) {
     scene.Extend(held, Op::HighV, 0, 2 * s);
     EXPECT_NEAR(held->GetMaxLimits().GetHigh().GetParamV(), before + 2 * s, 1e-9 * s);
   }
+}
+
+// The chamfer of two planes is one.
+TEST(ExtrapolSurface, FlatChamfersGoOn) {
+  const Scene scene;
+  VekSurface* const plane = scene.factory->CreatePlane(VekMathPlane());
+  plane->SetLimits(VekSurLimits(0, 0, 50, 4, plane->GetParamReference()));
+  auto* const chamfer =
+      VekMakeGeometry<VekChamferSurface>(scene.factory, plane, std::vector<VekBlendSupport>(), 3, 4., 4.);
+  EXPECT_EQ(scene.Extend(chamfer, Op::HighU, 10, 0), 1);
+  EXPECT_NEAR(chamfer->GetMaxLimits().GetHigh().GetParamU(), 60, 1e-9);
 }
 
 // With supports it rolls on, and is then as long as that and as wide as asked for.
