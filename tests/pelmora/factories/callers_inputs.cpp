@@ -36,6 +36,7 @@
 #include "pelmora/comparison/VekConfusionPtOnSurPtOnSur.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
+#include "pelmora/curve_tools/VekGeoPreTransformation.h"
 #include "pelmora/curve_tools/VekPLineOnMultiSurface.h"
 #include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
@@ -386,4 +387,10 @@ TEST(CallersInputs, NothingStaysAfterAnError) {
     EXPECT_THROW(call(), VekError::ThrowSmartPtr) << &call - calls;
     EXPECT_EQ(m.f->GetNumberOfObjects(0, 1), objects) << &call - calls;
   }
+  VekGeoFactory* const other = VekCreateOzmContainer();
+  const int uses = m.tube->GetUseCount();
+  EXPECT_THROW(CreateGeoPreTransformation(other, m.tube, 1, &line, &part, nullptr, VekSkillRunNow),
+               VekError::ThrowSmartPtr);
+  EXPECT_EQ(m.tube->GetUseCount(), uses);
+  VekCloseOzmContainer(other);
 }
