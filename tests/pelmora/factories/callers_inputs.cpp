@@ -119,6 +119,7 @@ struct Model {
 TEST(CallersInputs, NumbersThatAreNotFiniteAreRefused) {
   Model m;
   VekSoftwareConfiguration* const c = m.newest;
+  VekPCurve* const line = m.f->CreatePLine(m.tube->CreateParam(1, 1), m.tube->CreateParam(5, 9), m.tube);
   const auto on = [](const VekCurve* curve, double t) { return curve->CreateParam(t); };
   const auto upTo = [&](const VekCurve* curve, double t) { return VekCrvLimits(on(curve, 0), on(curve, t)); };
   const struct {
@@ -181,6 +182,11 @@ TEST(CallersInputs, NumbersThatAreNotFiniteAreRefused) {
        [&](double x) {
          const auto op = Own(VekCreateEdgeCurveComputation(m.f, c, m.line, m.line));
          op->SetMaxGap(x), op->Run();
+       }},
+      {"orientation of a loop",
+       [&](double x) {
+         const VekCrvParam ends[] = {on(line, 0), on(line, x)};
+         Own(VekCreateOrientationLoop(m.f, c, 1, &line, ends, ends + 1))->Run();
        }},
       {"length",
        [&](double x) { Own(CreateMassProperties1DVORNE(m.wave))->GetLengthFromParams(on(m.wave, 0), on(m.wave, x)); }},
