@@ -20,10 +20,11 @@ const VekString* VekTritangentFilletTool::GetOperatorId() {
 void VekTritangentFilletTool::WriteInput(VekOzmStream& stream) { stream.WriteBoolean(hasDoubleCircle_); }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTritangentFilletTool(VekOzmStream& stream, short, short) {
+  VekToolNumbers record(stream, false);
   uchar hasDoubleCircle;
   stream.ReadBoolean(hasDoubleCircle);
   auto* const tool = new VekTritangentFilletTool(nullptr);
   if (hasDoubleCircle) tool->SetDoubleCircleProfile();
-  return VekToolNumbers(stream, false).Finish(tool);
+  return record.Finish(tool);
 }
 static const VekReplayLoader loader("VekTritangentFilletTool", &VekLoadVekTritangentFilletTool);

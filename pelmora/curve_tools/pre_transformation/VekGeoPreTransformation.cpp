@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 
 #include "VekFactoryTools.h"
 #include "VekGeoFactoryProtected.h"
@@ -131,9 +132,11 @@ VekSurface* VekGeoPreTransformation::CreateTurned(const VekMathTransformation2D&
   VekSurLimits old = wanted;
   old.ApplyTransformation2D(toOld);
   if (!surface_->GetLimits().IsContaining(old, epsilon)) return nullptr;
-  VekSurface* const turned = VekGeoFactoryProtected::GetFactoryProtectedInterface(GetFactory())
-                                 ->CreateProcSurface(new VekProcSurfaceLinear2D(surface_, toOld, old));
+  auto definition = std::make_unique<VekProcSurfaceLinear2D>(surface_, toOld, old);
+  VekSurface* const turned =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(GetFactory())->CreateProcSurface(definition.get());
   if (!turned) return nullptr;
+  definition.release();  // the factory has taken it
   double u0, v0, u1, v1;
   wanted.GetExtremities(u0, v0, u1, v1);
   turned->SetLimits(VekSurLimits(u0, v0, u1, v1, turned->GetParamReference()));

@@ -11,6 +11,13 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekRequireFinite.h"
+
+const VekOzmVirtualMetaClass& VekOrientationLoop::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekOrientationLoop", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekOrientationLoop::GetMetaClass() const { return StaticMetaClass(); }
 
 VekOrientationLoop::VekOrientationLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int n,
                                        const VekPCurve* const* curves, const VekCrvParam* starts,
@@ -32,6 +39,7 @@ int VekOrientationLoop::RunOperator() {
   orientation_ = 0, area_ = 0;
   std::vector<VekLoopPiece> pieces;
   if (!VekCollectPieces(n_, curves_, starts_, ends_, pieces)) return 1;
+  for (const VekLoopPiece& piece : pieces) VekRequireFinite(*this, "VekCrvParam", piece.start, piece.end);
   VekLoopParts loop;
   loop.Prepare(configuration_.Get(), pieces);
   area_ = loop.GetArea();

@@ -6,17 +6,21 @@
 #include <memory>
 #include <vector>
 
+#include "RunElsewhere.h"
 #include "TestModel.h"
 #include "VekCompositeLaw.h"
 #include "VekCylinder.h"
 #include "VekError.h"
 #include "VekExtOzmReplay.h"
+#include "VekIPGMConnectTool.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionRN.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
@@ -36,6 +40,7 @@
 #include "pelmora/blend/VekVariableFilletD1D2Tool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/blend/VekVariableSweepCircleTool.h"
+#include "pelmora/factories/BlendFactories.h"
 
 namespace {
 
@@ -153,6 +158,22 @@ TEST(BlendTools, FixedSizesComeBackFromRecords) {
     else
       EXPECT_THROW(c.tool.GetSectionType(), VekError::ThrowSmartPtr);
   }
+}
+
+// Tools without sizes are what they are at every scale, and nothing is said of it.
+TEST(BlendTools, WithoutSizesAreReplayedAtEveryScale) {
+  EXPECT_EQ(RunElsewhere("VekOzmDebug=1 OzmScaleValue=100", "BlendToolsElsewhere.DISABLED_Scaled"), 0);
+}
+
+TEST(BlendToolsElsewhere, DISABLED_Scaled) {
+  VekTritangentFilletTool tritangent(nullptr);
+  VekHoldCurveFilletTool hold(nullptr);
+  VekSweepSegmentTool segment;
+  testing::internal::CaptureStdout();
+  for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&tritangent, &hold, &segment})
+    EXPECT_NE(ReplayedTool(*tool).Get<VekConnectTool>(), nullptr);
+  VekOzmOutput::GetOut().Flush();
+  EXPECT_EQ(testing::internal::GetCapturedStdout().find("XScaleKO"), std::string::npos);
 }
 
 // The ideal mixing is zero where the product of what both angles have more than they need, softened by distances, is
@@ -343,4 +364,17 @@ TEST(BlendTools, ConstantStretchesRunOnRoundClosedLaws) {
   double t0 = 1, t1 = 2;
   EXPECT_TRUE(tool.IsToolConstantOnDomain(t0, t1));
   EXPECT_NEAR(t1, 2.5, 1e-9);
+}
+
+// An interface outlives its tool, but makes no blend without it.
+TEST(BlendTools, DeletedOnesAreMissing) {
+  TestModel model;
+  VekSurface* const floor = model.factory->CreatePlane(VekMathPlane());
+  VekSurface* const wall = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0)));
+  auto tool = std::make_unique<VekConstantFilletTool>(model.newest, 5);
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(tool.get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
+  tool.reset();
+  EXPECT_EQ(CreateConnect(model.factory, model.newest, floor, 1, wall, 1, itf, VekSkillUnrun), nullptr);
+  itf->Release();
 }

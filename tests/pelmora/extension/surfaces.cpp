@@ -10,9 +10,11 @@
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
+#include "VekChamferSurface.h"
 #include "VekError.h"
 #include "VekFilletSurface.h"
 #include "VekGenericFillet.h"
+#include "VekGenericFilletExtrapolator.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathNurbsBipar.h"
@@ -25,10 +27,22 @@
 #include "VekPlane.h"
 #include "VekSubdivSurface.h"
 #include "VekSurface.h"
+#include "VekWrappingSurface.h"
+#include "pelmora/extension/VekExtendBlendSurface.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
 #include "pelmora/extension/VekExtrapolNurbsSurface.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/factories/ExtensionFactories.h"
+
+// Goes straight on in place of the blends' own, which takes its place when it is there.
+[[gnu::weak]] int VekExtendBlendSurface(VekGeoFactory*, VekSoftwareConfiguration*, VekSurface* surface, double fromU,
+                                        double length) {
+  auto& sections = static_cast<VekGenericFillet&>(*surface->GetBasicSurface());
+  VekGenericFilletExtrapolator(sections).ExtrapolateU(length > 0 ? VekCrvSideHigh : VekCrvSideLow, fromU + length);
+  sections.SetLimits(sections.GetMaxLimits());
+  static_cast<VekWrappingSurface&>(*surface).Update();
+  return 1;
+}
 
 namespace {
 
@@ -208,6 +222,37 @@ TEST(ExtrapolSurface, BlendsGoOn) {
     scene.Extend(held, Op::HighV, 0, 2 * s);
     EXPECT_NEAR(held->GetMaxLimits().GetHigh().GetParamV(), before + 2 * s, 1e-9 * s);
   }
+}
+
+// The chamfer of two planes is one.
+TEST(ExtrapolSurface, FlatChamfersGoOn) {
+  const Scene scene;
+  VekSurface* const plane = scene.factory->CreatePlane(VekMathPlane());
+  plane->SetLimits(VekSurLimits(0, 0, 50, 4, plane->GetParamReference()));
+  auto* const chamfer =
+      VekMakeGeometry<VekChamferSurface>(scene.factory, plane, std::vector<VekBlendSupport>(), 3, 4., 4.);
+  EXPECT_EQ(scene.Extend(chamfer, Op::HighU, 10, 0), 1);
+  EXPECT_NEAR(chamfer->GetMaxLimits().GetHigh().GetParamU(), 60, 1e-9);
+}
+
+// With supports it rolls on, and is then as long as that and as wide as asked for.
+TEST(ExtrapolSurface, BlendsRollOnAndGrowAcross) {
+  const Scene scene;
+  auto* const rolled = static_cast<VekGenericFillet*>(RandomSurfaces(scene.factory, 3).Make("fillet section"));
+  VekMathSetOfPointsND params(1), values(10), d1(10), d2(10);
+  rolled->GetConstructionData(params, values, d1, d2);
+  VekSurface* const plane = scene.factory->CreatePlane(VekMathPlane());
+  int orientation;
+  VekSurface* const blend =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+          ->CreateFilletSurface(params, values, d1, d2, 0, 3, 6, 9, 1, rolled->GetCharacteristicValue(), plane, plane,
+                                1, 1, nullptr, nullptr, orientation, 1);
+  double before[4], after[4];
+  blend->GetMaxLimits().GetExtremities(before[0], before[1], before[2], before[3]);
+  EXPECT_EQ(scene.Extend(blend, Op::HighUHighV, 20, 2), 1);
+  blend->GetMaxLimits().GetExtremities(after[0], after[1], after[2], after[3]);
+  EXPECT_NEAR(after[2], before[2] + 20, 1e-9);
+  EXPECT_NEAR(after[3], before[3] + 2, 1e-9);
 }
 
 TEST(ExtrapolSurface, LeavesASurfaceThatReachesFarEnough) {

@@ -36,6 +36,7 @@
 #include "pelmora/comparison/VekConfusionPtOnSurPtOnSur.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
+#include "pelmora/curve_tools/VekGeoPreTransformation.h"
 #include "pelmora/curve_tools/VekPLineOnMultiSurface.h"
 #include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
@@ -118,6 +119,7 @@ struct Model {
 TEST(CallersInputs, NumbersThatAreNotFiniteAreRefused) {
   Model m;
   VekSoftwareConfiguration* const c = m.newest;
+  VekPCurve* const line = m.f->CreatePLine(m.tube->CreateParam(1, 1), m.tube->CreateParam(5, 9), m.tube);
   const auto on = [](const VekCurve* curve, double t) { return curve->CreateParam(t); };
   const auto upTo = [&](const VekCurve* curve, double t) { return VekCrvLimits(on(curve, 0), on(curve, t)); };
   const struct {
@@ -180,6 +182,11 @@ TEST(CallersInputs, NumbersThatAreNotFiniteAreRefused) {
        [&](double x) {
          const auto op = Own(VekCreateEdgeCurveComputation(m.f, c, m.line, m.line));
          op->SetMaxGap(x), op->Run();
+       }},
+      {"orientation of a loop",
+       [&](double x) {
+         const VekCrvParam ends[] = {on(line, 0), on(line, x)};
+         Own(VekCreateOrientationLoop(m.f, c, 1, &line, ends, ends + 1))->Run();
        }},
       {"length",
        [&](double x) { Own(CreateMassProperties1DVORNE(m.wave))->GetLengthFromParams(on(m.wave, 0), on(m.wave, x)); }},
@@ -386,4 +393,10 @@ TEST(CallersInputs, NothingStaysAfterAnError) {
     EXPECT_THROW(call(), VekError::ThrowSmartPtr) << &call - calls;
     EXPECT_EQ(m.f->GetNumberOfObjects(0, 1), objects) << &call - calls;
   }
+  VekGeoFactory* const other = VekCreateOzmContainer();
+  const int uses = m.tube->GetUseCount();
+  EXPECT_THROW(CreateGeoPreTransformation(other, m.tube, 1, &line, &part, nullptr, VekSkillRunNow),
+               VekError::ThrowSmartPtr);
+  EXPECT_EQ(m.tube->GetUseCount(), uses);
+  VekCloseOzmContainer(other);
 }
