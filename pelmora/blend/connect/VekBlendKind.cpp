@@ -4,6 +4,8 @@
 
 #include "VekArcInterpol.h"
 #include "VekBlendArc.h"
+#include "VekChamferComputer.h"
+#include "VekChamferPiece.h"
 #include "VekConnectCutter.h"
 #include "VekConnectSupport.h"
 #include "VekConstantFillet.h"
@@ -88,6 +90,17 @@ constexpr VekBlendKind MakeConstantFillet(VekBlendSupports supports, const char*
                                                                                 .findHeights = FindBallHeights});
 }
 
+constexpr VekBlendKind MakeChamfer(int toolType, const char* title) {
+  return Make<VekChamferTool, VekChamferComputer, VekConnectCutter, VekChamferPiece>(
+      {.supports = kSurSur,
+       .toolType = toolType,
+       .name = "VekChamferComputer",
+       .title = title,
+       .fit = VekBlendFit::Touches,
+       .layout = &VekChamferComputer::kLayout,
+       .findHeights = VekChamferComputer::FindHeights});
+}
+
 constexpr VekBlendKind kKinds[] = {
     MakeConstantFillet<VekConstantFillet>(kSurSur, "VekConstantFillet", "Constant Fillet Connect (SurSur).",
                                           VekArcInterpol::kSurSur),
@@ -103,10 +116,10 @@ constexpr VekBlendKind kKinds[] = {
      .title = "Variable Fillet G1 Connect (SurSur).",
      .isMeant = IsG1},
     {kSurSur, VekVariableFilletToolType, "VekVariableFilletComputer", "Variable Fillet Connect (SurSur)."},
-    {kSurSur, VekChamferD1D2ToolType, "VekChamferGeneralComputer", "Chamfer D1D2 Connect (SurSur)."},
-    {kSurSur, VekChamferD1A1ToolType, "VekChamferGeneralComputer", "Chamfer D1A1 Connect (SurSur)."},
-    {kSurSur, VekChamferDA1ToolType, "VekChamferGeneralComputer", "Chamfer DA1 Connect (SurSur)."},
-    {kSurSur, VekChamferApproxD1D2ToolType, "VekChamferGeneralComputer", "Chamfer Approximate D1D2 (SurSur)."},
+    MakeChamfer(VekChamferD1D2ToolType, "Chamfer D1D2 Connect (SurSur)."),
+    MakeChamfer(VekChamferD1A1ToolType, "Chamfer D1A1 Connect (SurSur)."),
+    MakeChamfer(VekChamferDA1ToolType, "Chamfer DA1 Connect (SurSur)."),
+    MakeChamfer(VekChamferApproxD1D2ToolType, "Chamfer Approximate D1D2 (SurSur)."),
     {kSurSur, VekVariableCircleFilletToolType, "VekVariableCircleFilletComputer",
      "Variable Circle Fillet Connect (SurSur)."},
     Make<VekFilletR1R2Tool, VekFilletR1R2Computer, VekFilletR1R2Cutter, VekFilletR1R2Piece>(

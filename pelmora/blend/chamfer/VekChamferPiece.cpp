@@ -1,0 +1,55 @@
+#include "VekChamferPiece.h"
+
+#include "VekBlendArc.h"
+#include "VekBlendLayout.h"
+#include "VekBlendSides.h"
+#include "VekBlendTwists.h"
+#include "VekChamferComputer.h"
+#include "VekChamferSurface.h"
+#include "VekConnectGuideContact.h"
+#include "VekConnectSupport.h"
+#include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekPCurve.h"
+
+VekChamferPiece::VekChamferPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
+                                 const VekBlendKind& kind, const VekConnectSupport* supports,
+                                 const VekChamferTool& tool, int configuration, VekBlendArc arc)
+    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)),
+      chamfer_(tool) {}
+
+void VekChamferPiece::GetFilletRadius(int, const VekCrvParam&, double& radius) const {
+  radius = VekChamferComputer::GetSize(chamfer_);
+}
+
+// A section may lean back over its support: which way a contact runs along the line where the tangent planes meet tells
+// its side, not where the other contact lies.
+void VekChamferPiece::OrientContacts() {
+  const VekBlendSides sides = GetSides();
+  std::vector<double> row(static_cast<size_t>(layout_.size)), d(row.size());
+  arc_->Eval(VekFindSoundPlace(*arc_, layout_, sides, factory_->GetToleranceObject(), softwareConfiguration_),
+             row.data(), d.data());
+  VekMathVector way, normals[2];
+  for (int i = 0; i < 2; ++i) {
+    way += VekMathVector(&d[size_t(layout_.contacts[i].point)]);
+    normals[i] = sides[i].EvalNormal(&row[size_t(layout_.contacts[i].param)]) * sides[i].GetSide();
+  }
+  contacts_[0]->orientation = way * (normals[0] ^ normals[1]) > 0 ? 1 : -1;
+  contacts_[1]->orientation = -contacts_[0]->orientation;
+}
+
+VekSurface* VekChamferPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {
+  VekChamferSurface* const surface =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateChamferSurface(
+          rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, 1,
+          chamfer_.GetType(), chamfer_.GetFirstValue(), chamfer_.GetSecondValue(), supports_[0]->surface,
+          supports_[1]->surface, supports_[0]->orientation, supports_[1]->orientation, GetGuide(0), GetGuide(1));
+  if (!surface) return nullptr;
+  if (chamfer_.GetType() == VekChamferApproxD1D2ToolType) {
+    double distances[2];
+    chamfer_.GetOriginalChamferValues(distances[0], distances[1]);
+    surface->SetOriginalDistances(distances[0], distances[1]);
+  }
+  orientation = GetContactOrientation(0);  // it runs along the contacts, from the first to the second
+  return surface;
+}

@@ -1,0 +1,217 @@
+// Chamfers between two surfaces.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "BlendModel.h"
+#include "ReplayChecks.h"
+#include "SolveFromRandomPlaces.h"
+#include "SplineSurface.h"
+#include "VekCylinder.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekNurbsSurface.h"
+#include "VekPCurve.h"
+#include "VekPoint.h"
+#include "VekTolerance.h"
+#include "pelmora/blend/VekChamferTool.h"
+#include "pelmora/blend/VekConnect.h"
+
+namespace {
+
+constexpr int kTypes[] = {VekChamferD1D2ToolType, VekChamferD1A1ToolType, VekChamferDA1ToolType,
+                          VekChamferApproxD1D2ToolType};
+
+// What a section is off by, in the three ways that the tool asks for: by plain geometry, across the line where the
+// tangent planes meet. The normals lead to the blend's side.
+void MeasureOff(const VekMathPoint* contacts, const VekMathVector* normals, const VekChamferTool& tool, double* off) {
+  const VekMathVector line = normals[0] ^ normals[1], gap = contacts[1] - contacts[0];
+  const double sine = line.Norm(), cosine = normals[0] * normals[1], first = tool.GetFirstValue(),
+               second = tool.GetSecondValue();
+  if (tool.GetType() == VekChamferApproxD1D2ToolType)
+    return (gap + normals[1] * second - normals[0] * first).GetCoord(off);
+  const double setbacks[2] = {-(gap * normals[1]) / sine, gap * normals[0] / sine}, width = gap.Norm();
+  const double angle = std::atan2(gap * normals[0], gap * (normals[0] * cosine - normals[1]) / sine);
+  off[0] = gap * line / sine;
+  off[1] = (tool.GetType() == VekChamferDA1ToolType ? width : setbacks[0]) - first;
+  off[2] = tool.GetType() == VekChamferD1D2ToolType ? setbacks[1] - second : width * (angle - second);
+}
+
+// All sections are as the tool asks, the surface and its borders hold the contacts, and its normal and the contacts lie
+// as they are told to.
+void ExpectChamfer(const BlendPiece& blend, const BlendSupport& first, const BlendSupport& second,
+                   const VekChamferTool& tool) {
+  constexpr int kSections = 43;
+  const double resolution = blend.surface->GetToleranceObject().Resolution();
+  const BlendSupport supports[2] = {first, second};
+  VekCrvParam ends[2];
+  int orientation;
+  blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+  double worst = 0;
+  for (int k = 0; k <= kSections; ++k) {
+    VekMathPoint contacts[2];
+    VekMathVector normals[2], along[2];
+    VekSurParam onBlend[2];
+    VekCrvParam at;
+    at.SetParam(std::lerp(ends[0].GetParam(), ends[1].GetParam(), double(k) / kSections), nullptr);
+    for (int i = 0; i < 2; ++i) {
+      const auto& guide = *static_cast<const VekPCurve*>(blend.piece->GetGuide(i));
+      VekCrvParam there = at;
+      blend.piece->Report(0, at, i, there);
+      there = guide.CreateParam(there.GetParam());
+      VekSurParam uv;
+      guide.GetSurParam(there, uv);
+      ASSERT_TRUE(supports[i].surface->EvalNormal(uv, normals[i]));
+      normals[i] = normals[i] * supports[i].side;
+      contacts[i] = supports[i].surface->EvalPoint(uv), along[i] = guide.EvalFirstDeriv(there);
+      ASSERT_TRUE(blend.surface->InvertPoint(contacts[i], onBlend[i])) << i << " at " << k;
+      worst = std::max(worst, contacts[i].DistanceTo(blend.surface->EvalPoint(onBlend[i])));
+    }
+    double off[3];
+    MeasureOff(contacts, normals, tool, off);
+    worst = std::max(worst, std::hypot(off[0], off[1], off[2]));
+    if (k == 0 || k == kSections) continue;
+    VekMathVector own;
+    VekSurParam middle;
+    middle.SetParam(0.5, 0.5, onBlend[0], onBlend[1]);
+    ASSERT_TRUE(blend.surface->EvalNormal(middle, own));
+    EXPECT_GT(own * (normals[0] + normals[1]) * blend.orientation, 0) << k;
+    const VekMathVector line = normals[0] ^ normals[1];
+    EXPECT_GT(line * along[0] * blend.piece->GetContactOrientation(0), 0) << k;
+    EXPECT_LT(line * along[1] * blend.piece->GetContactOrientation(1), 0) << k;
+  }
+  EXPECT_LE(worst, resolution);
+  for (const VekGeometry* const border : blend.borders) EXPECT_NE(border, nullptr);
+}
+
+}  // namespace
+
+TEST(Chamfers, CutEdgesBetweenPlanesAtAnyAngle) {
+  for (const double degrees : {30., 45., 90., 120., 150.}) {  // between the supports' normals
+    BlendModel model;
+    const double angle = degrees * VekPI / 180;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50);
+    VekSurface* const wall = model.Plane({0, 0, 0}, {1, 0, 0}, {0, -std::cos(angle), std::sin(angle)}, 20, -50, 60, 50);
+    const BlendSupport supports[2] = {{floor, 1}, {wall, -1}};
+    for (const int type : kTypes)
+      for (const double part : {1., 0.5, 0.2})
+        for (const bool isSwapped : {false, true}) {
+          const bool hasAngle = type == VekChamferD1A1ToolType || type == VekChamferDA1ToolType;
+          VekChamferTool tool(model.newest, 4, hasAngle ? part * angle / 2 : part * 4, type);
+          const BlendSupport &a = supports[isSwapped], &b = supports[!isSwapped];
+          for (const bool isSearched : {false, true}) {
+            const std::vector<BlendPiece> blends = model.Blend(model.Create(a, b, tool, isSearched));
+            // Much nearer to one plane than to the other, a place has a foot beyond the edge.
+            const bool isBeyond = type == VekChamferApproxD1D2ToolType && part < std::cos(angle);
+            ASSERT_EQ(blends.size(), isBeyond ? 0u : 1u) << degrees << ", " << type << ", " << part;
+            if (!isBeyond) ExpectChamfer(blends[0], a, b, tool);
+          }
+        }
+  }
+}
+
+TEST(Chamfers, GoRoundAndFindAllOnFreeFormSurfaces) {
+  BlendModel model;
+  const auto makeHills = [&](double slope, double height) {
+    return MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          const double x = 100 * u, y = 120 * v - 60;
+          return VekMathPoint(x, y, slope * y + height * std::sin(0.05 * x + 0.02 * y) + 0.002 * y * y);
+        },
+        100, 120);
+  };
+  VekSurface* const plate = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60);
+  VekSurface* const pillar = model.factory->CreateCylinder(
+      VekMathAxis(VekMathPoint(3, 4, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)), 20,
+      -30, 30, 0, Vek2PI);
+  VekSurface* const boss = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double x = 100 * u - 50, y = 100 * v - 50;
+        return VekMathPoint(x, y, 30 * std::exp(-(x * x + 1.5 * y * y) / 500) - 8);
+      },
+      100, 100);
+  const BlendSupport pairs[][2] = {
+      {{makeHills(0.6, 8), 1}, {makeHills(-0.5, 5), 1}}, {{plate, 1}, {pillar, 1}}, {{boss, 1}, {plate, 1}}};
+  for (const auto& [first, second] : pairs)
+    for (const int type : kTypes) {
+      const bool hasAngle = type == VekChamferD1A1ToolType || type == VekChamferDA1ToolType;
+      VekChamferTool tool(model.newest, 4, hasAngle ? 0.4 : 3.5, type);
+      const std::vector<BlendPiece> blends = model.Blend(first, second, tool);
+      ASSERT_EQ(blends.size(), 1u) << type;
+      ExpectChamfer(blends[0], first, second, tool);
+      EXPECT_EQ(blends[0].piece->HasCoincidentPoints(), &first != &pairs[0][0]);
+
+      const BlendSupport supports[2] = {first, second};
+      const auto eval = [&](const double* x, VekMathPoint* contacts, VekMathVector* normals) {
+        bool isRegular = true;
+        for (int i = 0; i < 2; ++i) {
+          const VekSurParam at = supports[i].surface->CreateParam(x[2 * i], x[2 * i + 1]);
+          contacts[i] = supports[i].surface->EvalPoint(at);
+          isRegular = supports[i].surface->EvalNormal(at, normals[i]) && isRegular;
+          normals[i] = normals[i] * supports[i].side;
+        }
+        return isRegular;
+      };
+      std::vector<std::array<double, 2>> box(4);
+      for (size_t i = 0; i < 2; ++i)
+        supports[i].surface->GetLimits().GetExtremities(box[2 * i][0], box[2 * i + 1][0], box[2 * i][1],
+                                                        box[2 * i + 1][1]);
+      VekMathPoint contacts[2];
+      VekMathVector normals[2];
+      const auto solutions = SolveFromRandomPlaces(box, 200, [&](const double* x, double* f) {
+        if (!eval(x, contacts, normals) || normals[0].IsParallel(normals[1])) return false;
+        MeasureOff(contacts, normals, tool, f);
+        return true;
+      });
+      EXPECT_GT(solutions.size(), 20u);
+      for (const std::vector<double>& x : solutions) {
+        eval(x.data(), contacts, normals);
+        VekSurParam there;
+        for (const VekMathPoint& contact : contacts) EXPECT_TRUE(blends[0].surface->InvertPoint(contact, there));
+      }
+    }
+}
+
+// As wide as the cup, the chamfer is a cone whose contact on the floor rests; wider, it runs back beyond the axis.
+TEST(Chamfers, AreTwistedInNarrowCups) {
+  BlendModel model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60);
+  VekSurface* const cup = model.factory->CreateCylinder(
+      VekMathAxis(VekMathPoint(0, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)), 10,
+      -30, 30, 0, Vek2PI);
+  for (const double width : {8., 10., 12.})
+    for (const bool isSwapped : {false, true}) {
+      const BlendSupport supports[2] = {{floor, 1}, {cup, -1}};
+      VekChamferTool tool(model.newest, isSwapped ? 5 : width, isSwapped ? width : 5, VekChamferD1D2ToolType);
+      const std::vector<BlendPiece> blends = model.Blend(supports[isSwapped], supports[!isSwapped], tool);
+      ASSERT_EQ(blends.size(), 1u) << width;
+      EXPECT_EQ(dynamic_cast<VekPoint*>(blends[0].borders[isSwapped]) != nullptr, width == 10);
+      const int onCup = !isSwapped;
+      VekCrvParam ends[2];
+      int orientation, kind;
+      blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, onCup);
+      blends[0].piece->TwistedSurface(ends[0], ends[1], onCup, kind);
+      EXPECT_EQ(kind, width <= 10 ? 0 : 1 + onCup) << width;
+      if (kind != 0) continue;
+      VekSurParam middle;
+      middle.SetParam(0.5, 0.5, blends[0].surface->GetLimits());
+      VekMathVector normal;
+      ASSERT_TRUE(blends[0].surface->EvalNormal(middle, normal));
+      EXPECT_GT(normal[2] * blends[0].orientation, 0) << width;
+    }
+}
+
+TEST(Chamfers, CanBeReplayed) {
+  BlendModel model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, 100, 50);
+  VekSurface* const wall = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0.3, 1}, 0, 0, 100, 50);
+  for (const int type : kTypes)
+    CheckReplay("VekConnectSurSur", [&](bool isFirst) {
+      const bool hasAngle = type == VekChamferD1A1ToolType || type == VekChamferDA1ToolType;
+      VekChamferTool tool(model.newest, isFirst ? 6 : 7, hasAngle ? 0.5 : 5, type);
+      model.Create({floor, 1}, {wall, -1}, tool)->Run();
+    });
+}
