@@ -99,6 +99,13 @@ template <class Real>
 VekTriple<Real> VekCentreAbove(const VekPlace<Real>& surface, const Real& radius) {
   return surface.P + surface.N * radius;
 }
+// The radius of one whose contacts on two surfaces are a given distance apart.
+template <class Real>
+Real VekRadiusOnChord(const VekPlace<Real>& a, const VekPlace<Real>& b, const Real& chord) {
+  constexpr double kLeastSquare = 1e-20;  // surfaces that run side by side have no such ball
+  const VekTriple<Real> turn = a.N - b.N;
+  return chord / VekSqrt(turn * turn + Real(kLeastSquare));
+}
 // It passes through a point.
 template <class Real>
 Real VekReaches(const VekTriple<Real>& centre, const Real& radius, const VekTriple<Real>& point) {

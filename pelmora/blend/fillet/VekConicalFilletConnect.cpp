@@ -76,7 +76,8 @@ bool VekConicalFilletConnect::EvalPole(const VekBlendMotion& centre, const VekBl
                                        Number& weight) const {
   constexpr double kLeastSquare = 1e-12;  // of the half angle's cosine, or of the sine
   const double r1 = radii_[0] * radii_[0], r2 = radii_[1] * radii_[1], product = radii_[0] * radii_[1];
-  const Number cosine = Dot(arms[0], arms[1]) * (1 / product), one(1.0);
+  const Number one(1.0),
+      cosine = Dot(arms[0], arms[1]) * (product > 0 ? Number(1 / product) : Dot(arms[0], arms[0]).Inverse());
   const Number squareOfHalf = (one + cosine) * 0.5;
   if (!(squareOfHalf.c[0] > kLeastSquare)) return false;
   if (radii_[0] == radii_[1]) {

@@ -20,6 +20,9 @@ class VekConicalFilletConnect {
   // section stands on the way from the chord (0) to the pole (1); what is not between them counts as 0.5. Without one
   // sections bend as an arc of their opening does: with equal radii they are arcs.
   VekConicalFilletConnect(VekGeoFactory* factory, double radius1, double radius2, std::optional<double> conicParameter);
+  // The same for contacts equally far from the centre: as far as the sections tell when there is no radius.
+  VekConicalFilletConnect(VekGeoFactory* factory, std::optional<double> radius, std::optional<double> conicParameter)
+      : VekConicalFilletConnect(factory, radius.value_or(0), radius.value_or(0), conicParameter) {}
   // Of the pole, between contacts of weight 1.
   static double GetWeight(double conicParameter, const VekTolerance& tolerance);
 
@@ -44,6 +47,6 @@ class VekConicalFilletConnect {
   struct Node;
   bool EvalNode(const VekBlendArc& rows, const VekBlendLayout& layout, double t, Node& node) const;
   VekGeoFactory* const factory_;
-  const double radii_[2];
+  const double radii_[2];         // 0: those of the sections
   std::optional<double> weight_;  // the same for all sections
 };

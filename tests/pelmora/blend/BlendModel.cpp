@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "SolveFromRandomPlaces.h"
 #include "VekBasicTypes.h"
 #include "VekConnectComputer.h"
 #include "VekIPGMConnectTool.h"
@@ -83,6 +84,11 @@ void RunWithWorker(VekConnect& blend) {
 }
 
 void ExpectRollingBall(const BlendPiece& blend, const BlendSupport& first, const BlendSupport& second, double radius) {
+  ExpectRollingBall(blend, first, second, [=](const VekMathPoint*, const VekMathVector*) { return radius; });
+}
+
+void ExpectRollingBall(const BlendPiece& blend, const BlendSupport& first, const BlendSupport& second,
+                       const std::function<double(const VekMathPoint*, const VekMathVector*)>& getRadius) {
   constexpr int kSections = 97, kAcross = 5;  // no whole number of rows
   const double resolution = blend.surface->GetToleranceObject().Resolution(), slope = 0.01 * VekPI / 180;
   const BlendSupport supports[2] = {first, second};
@@ -90,6 +96,7 @@ void ExpectRollingBall(const BlendPiece& blend, const BlendSupport& first, const
   for (int k = 0; k <= kSections; ++k) {
     VekSurParam onBlend[2];
     VekMathPoint contacts[2], centres[2];
+    VekMathVector normals[2];
     for (int i = 0; i < 2; ++i) {
       const auto* const border = dynamic_cast<const VekPCurve*>(blend.borders[size_t(i)]);
       ASSERT_NE(border, nullptr);
@@ -101,13 +108,15 @@ void ExpectRollingBall(const BlendPiece& blend, const BlendSupport& first, const
       ASSERT_NE(supports[i].surface->InvertPoint(contacts[i], onSupport), 0) << "off support " << i << " at " << k;
       VekMathVector normal, own;
       ASSERT_TRUE(supports[i].surface->EvalNormal(onSupport, normal) && blend.surface->EvalNormal(onBlend[i], own));
-      centres[i] = contacts[i] + normal * (supports[i].side * radius);
+      normals[i] = normal * supports[i].side;
       worst = std::max(worst, contacts[i].DistanceTo(supports[i].surface->EvalPoint(onSupport)));
       worstAngle = std::max(worstAngle, std::asin(std::min(1., (normal ^ own).Norm())));
       if (i == 0) {
         EXPECT_GT(normal * own * (supports[0].side * blend.orientation), 0);
       }
     }
+    const double radius = getRadius(contacts, normals);
+    for (int i = 0; i < 2; ++i) centres[i] = contacts[i] + normals[i] * radius;
     worst = std::max(worst, centres[0].DistanceTo(centres[1]));
     for (int j = 1; j < kAcross; ++j) {
       VekSurParam inside;
@@ -118,6 +127,40 @@ void ExpectRollingBall(const BlendPiece& blend, const BlendSupport& first, const
   }
   EXPECT_LE(worst, resolution);
   EXPECT_LE(worstAngle, slope);
+}
+
+void ExpectComplete(const std::vector<BlendPiece>& blends, const BlendSupport& first, const BlendSupport& second,
+                    int trials,
+                    const std::function<bool(const VekMathPoint*, const VekMathVector*, double*)>& conditions) {
+  const BlendSupport supports[2] = {first, second};
+  VekMathPoint contacts[2];
+  VekMathVector normals[2];
+  const auto eval = [&](const double* x) {
+    bool isRegular = true;
+    for (int i = 0; i < 2; ++i) {
+      const VekSurParam at = supports[i].surface->CreateParam(x[2 * i], x[2 * i + 1]);
+      contacts[i] = supports[i].surface->EvalPoint(at);
+      isRegular = supports[i].surface->EvalNormal(at, normals[i]) && isRegular;
+      normals[i] *= supports[i].side;
+    }
+    return isRegular;
+  };
+  std::vector<std::array<double, 2>> box(4);
+  for (size_t i = 0; i < 2; ++i)
+    supports[i].surface->GetLimits().GetExtremities(box[2 * i][0], box[2 * i + 1][0], box[2 * i][1], box[2 * i + 1][1]);
+  const std::vector<std::vector<double>> solutions = SolveFromRandomPlaces(
+      box, trials, [&](const double* x, double* f) { return eval(x) && conditions(contacts, normals, f); });
+  EXPECT_GT(solutions.size(), 0u);
+  for (const std::vector<double>& x : solutions) {
+    eval(x.data());
+    VekSurParam there;
+    EXPECT_TRUE(std::any_of(blends.begin(), blends.end(),
+                            [&](const BlendPiece& blend) {
+                              return blend.surface->InvertPoint(contacts[0], there) &&
+                                     blend.surface->InvertPoint(contacts[1], there);
+                            }))
+        << x[0] << ", " << x[1] << ", " << x[2] << ", " << x[3];
+  }
 }
 
 void ExpectCovered(const BlendPiece& blend, const std::vector<BlendPiece>& others) {

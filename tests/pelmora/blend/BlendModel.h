@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -12,6 +13,7 @@ class VekConnect;
 class VekConnectTool;
 class VekCurve;
 class VekMathPoint;
+class VekMathVector;
 class VekPoint;
 class VekSurface;
 
@@ -55,6 +57,14 @@ void RunWithWorker(VekConnect& blend);
 
 // Every section of the blend is the arc of a ball that touches both supports: the two centres above the borders are
 // one, the arc keeps its distance from it, and the blend leaves each support tangentially.
+// `radius`: from both contacts and the normals there, on the blend's side.
+void ExpectRollingBall(const BlendPiece& blend, const BlendSupport& first, const BlendSupport& second,
+                       const std::function<double(const VekMathPoint*, const VekMathVector*)>& radius);
 void ExpectRollingBall(const BlendPiece& blend, const BlendSupport& first, const BlendSupport& second, double radius);
+// What a search from random places finds between two surfaces lies on the blends. `conditions`: three, from both
+// contacts and the normals there; false where they are not defined.
+void ExpectComplete(const std::vector<BlendPiece>& blends, const BlendSupport& first, const BlendSupport& second,
+                    int trials,
+                    const std::function<bool(const VekMathPoint*, const VekMathVector*, double*)>& conditions);
 // Every point of the blend lies on one of the others.
 void ExpectCovered(const BlendPiece& blend, const std::vector<BlendPiece>& others);

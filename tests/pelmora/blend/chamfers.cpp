@@ -6,7 +6,6 @@
 
 #include "BlendModel.h"
 #include "ReplayChecks.h"
-#include "SolveFromRandomPlaces.h"
 #include "SplineSurface.h"
 #include "VekCylinder.h"
 #include "VekMathAxis.h"
@@ -144,34 +143,12 @@ TEST(Chamfers, GoRoundAndFindAllOnFreeFormSurfaces) {
       ExpectChamfer(blends[0], first, second, tool);
       EXPECT_EQ(blends[0].piece->HasCoincidentPoints(), &first != &pairs[0][0]);
 
-      const BlendSupport supports[2] = {first, second};
-      const auto eval = [&](const double* x, VekMathPoint* contacts, VekMathVector* normals) {
-        bool isRegular = true;
-        for (int i = 0; i < 2; ++i) {
-          const VekSurParam at = supports[i].surface->CreateParam(x[2 * i], x[2 * i + 1]);
-          contacts[i] = supports[i].surface->EvalPoint(at);
-          isRegular = supports[i].surface->EvalNormal(at, normals[i]) && isRegular;
-          normals[i] = normals[i] * supports[i].side;
-        }
-        return isRegular;
-      };
-      std::vector<std::array<double, 2>> box(4);
-      for (size_t i = 0; i < 2; ++i)
-        supports[i].surface->GetLimits().GetExtremities(box[2 * i][0], box[2 * i + 1][0], box[2 * i][1],
-                                                        box[2 * i + 1][1]);
-      VekMathPoint contacts[2];
-      VekMathVector normals[2];
-      const auto solutions = SolveFromRandomPlaces(box, 200, [&](const double* x, double* f) {
-        if (!eval(x, contacts, normals) || normals[0].IsParallel(normals[1])) return false;
-        MeasureOff(contacts, normals, tool, f);
-        return true;
-      });
-      EXPECT_GT(solutions.size(), 20u);
-      for (const std::vector<double>& x : solutions) {
-        eval(x.data(), contacts, normals);
-        VekSurParam there;
-        for (const VekMathPoint& contact : contacts) EXPECT_TRUE(blends[0].surface->InvertPoint(contact, there));
-      }
+      ExpectComplete(blends, first, second, 200,
+                     [&](const VekMathPoint* contacts, const VekMathVector* normals, double* f) {
+                       if (normals[0].IsParallel(normals[1])) return false;
+                       MeasureOff(contacts, normals, tool, f);
+                       return true;
+                     });
     }
 }
 

@@ -1,0 +1,69 @@
+#include "VekArcPiece.h"
+
+#include "VekBlendArc.h"
+#include "VekBlendLayout.h"
+#include "VekConicalFilletConnect.h"
+#include "VekConnectComputer.h"
+#include "VekConnectSupport.h"
+#include "VekCurve.h"
+#include "VekOzmOutput.h"
+#include "VekPoint.h"
+#include "VekSurface.h"
+#include "pelmora/blend/VekSectionTool.h"
+
+VekArcPiece::VekArcPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
+                         const VekBlendKind& kind, const VekConnectSupport* supports, const VekConnectTool& tool,
+                         int configuration, VekBlendArc arc, std::optional<double> radius)
+    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)),
+      radius_(radius) {
+  const auto* const sections = dynamic_cast<const VekSectionTool*>(&tool);
+  if (sections && sections->GetSectionType() == 1) conicParameter_ = sections->GetConicParameter();
+}
+
+void VekArcPiece::GetFilletRadius(int support, const VekCrvParam& param, double& radius) const {
+  if (radius_)
+    radius = *radius_;
+  else
+    VekConnectPieceCx2::GetFilletRadius(support, param, radius);
+}
+
+void VekArcPiece::CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support,
+                              int first, int second) {
+  if (!conicParameter_) return VekConnectPieceCx2::CreateCurve(section, limits, param, support, first, second);
+  FindFace(first, second, "VekArcPiece::CreateCurve");
+  double track;
+  ReportCI(support, param, track);
+  const std::vector<double> row = EvalRow(track);
+  const auto read = [&](int column) { return VekMathVector(&row[static_cast<size_t>(column)]); };
+  section = VekConicalFilletConnect(factory_, radius_, conicParameter_)
+                .CreateTransversalCurve(read(layout_.contacts[first].point), read(layout_.contacts[second].point),
+                                        read(layout_.centre));
+  if (section) limits = section->GetLimits();
+}
+
+VekGeometry* VekArcPiece::GetContactOn(int support) const {
+  VekCurve* const guide = GetGuide(support);
+  return guide ? static_cast<VekGeometry*>(guide) : supports_[support]->point;
+}
+
+VekSurface* VekArcPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {
+  VekSurface* const surface =
+      conicParameter_ ? CreateConicSurface(rows, orientation) : CreateArcSurface(rows, orientation);
+  // Whatever part of a twisted blend is made: along the sections it lies as its contacts tell.
+  const bool hasSections = surface && (conicParameter_ || surface->GetBasicSurface()->IsATypeOf(VekGenericFilletType));
+  if (hasSections && configuration_ == VekBlendRegular && AreSurfaces()) orientation = GetContactOrientation(0);
+  return surface;
+}
+
+VekSurface* VekArcPiece::CreateConicSurface(const VekBlendArc& rows, int& orientation) const {
+  if (configuration_ != VekBlendRegular) {
+    VekOzmOutput::GetOut() << "VekConicalFilletConnect: Le connect n'est pas de type VekConnectRegular. Creation de la "
+                              "surface impossible !\n";
+    return nullptr;
+  }
+  const double* const row = rows.points[rows.GetNumberOfRows() / 2];
+  const double width =
+      radius_.value_or((VekMathVector(row + layout_.contacts[0].point) - VekMathVector(row + layout_.centre)).Norm());
+  return VekConicalFilletConnect(factory_, radius_, conicParameter_)
+      .CreateConicalSurface(rows, layout_, 5, width, orientation);
+}
