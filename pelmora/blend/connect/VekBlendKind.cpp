@@ -6,6 +6,8 @@
 #include "VekBlendArc.h"
 #include "VekChamferComputer.h"
 #include "VekChamferPiece.h"
+#include "VekChordalFilletComputer.h"
+#include "VekChordalFilletPiece.h"
 #include "VekConnectCutter.h"
 #include "VekConnectSupport.h"
 #include "VekConstantFillet.h"
@@ -20,6 +22,7 @@
 #include "VekFilletR1R2Piece.h"
 #include "VekOzmOutput.h"
 #include "VekRollingEdgeComputer.h"
+#include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
@@ -128,7 +131,13 @@ constexpr VekBlendKind kKinds[] = {
          .name = "VekFilletR1R2Computer",
          .title = "Fillet R1R2 Connect (SurSur).",
          .layout = &VekFilletR1R2Interpol::kLayout}),
-    {kSurSur, VekChordalFilletToolType, "VekChordalFilletComputer", "Chordal Fillet Connect (SurSur)."},
+    Make<VekChordalFilletTool, VekChordalFilletComputer, VekConnectCutter, VekChordalFilletPiece>(
+        {.supports = kSurSur,
+         .toolType = VekChordalFilletToolType,
+         .name = "VekChordalFilletComputer",
+         .title = "Chordal Fillet Connect (SurSur).",
+         .fit = VekBlendFit::IsTangent,
+         .layout = &VekArcInterpol::kSurSur}),
     {kSurSur, VekVariableChordalFilletToolType, "VekVariableChordalFilletComputer",
      "Variable Chordal Fillet Connect (SurSur)."},
     {kSurSur, VekVariableFilletD1D2ToolType, "VekVariableFilletD1D2Computer", "Variable Fillet D1D2 Connect (SurSur)."},

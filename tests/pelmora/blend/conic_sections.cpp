@@ -16,6 +16,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectG2Piece.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -129,6 +130,16 @@ TEST(ConicFillet, LeavesItsSupportsTowardsThePole) {
 }
 
 // The blend of two crossing pipes of one width has no width where they touch.
+TEST(ConicFillet, TakesTheRadiusOfItsSectionsOnAChord) {
+  SectionModel model;
+  VekChordalFilletTool tool(model.newest, 6);
+  tool.SetConicalSection(0.3);
+  const BlendSupport floor{model.floor, 1}, wall{model.wall, 1};
+  const std::vector<BlendPiece> blend = model.Blend(floor, wall, tool);
+  ASSERT_EQ(blend.size(), 1u);
+  ExpectConics(blend[0], floor, wall, 6 / std::sqrt(2.), 6 / std::sqrt(2.), 0.3);
+}
+
 TEST(ConicFillet, ClosesWhereTheSupportsTouch) {
   SectionModel model;
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);

@@ -1,0 +1,38 @@
+#include "VekChordalFilletComputer.h"
+
+#include "VekArcInterpol.h"
+#include "VekSurSurEquation.h"
+#include "pelmora/blend/VekChordalFilletTool.h"
+
+namespace {
+
+// The ball touches both surfaces.
+struct BallOnChord {
+  static constexpr int kUnknowns = 4;
+  VekBlendSide sides[2];
+  double chord;
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
+    const Real radius = VekRadiusOnChord(a, b, Real(chord));
+    VekCoincide(VekCentreAbove(a, radius), VekCentreAbove(b, radius), f);
+  }
+  template <class Real>
+  VekTriple<Real> LocateCentre(const Real* x) const {
+    const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
+    return VekCentreAbove(a, VekRadiusOnChord(a, b, Real(chord)));
+  }
+};
+
+}  // namespace
+
+VekChordalFilletComputer::VekChordalFilletComputer(const VekBlendInput& input)
+    : VekConnectComputer(VekArcInterpol::kSurSur, input),
+      chord_(static_cast<const VekChordalFilletTool*>(input.tool)->GetChord()) {
+  CheckBall(chord_);
+}
+
+std::unique_ptr<VekConnectEquation> VekChordalFilletComputer::CreateEquation(double part) const {
+  return std::make_unique<VekSurSurEquation<BallOnChord>>(configuration_, tolerance_,
+                                                          BallOnChord{{sides_[0], sides_[1]}, part * chord_});
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "VekConnectComputer.h"
+
+// Marches the fillet between two surfaces whose contacts are a constant distance apart.
+class VekChordalFilletComputer : public VekConnectComputer {
+ public:
+  explicit VekChordalFilletComputer(const VekBlendInput& input);
+  double GetReach() const override { return chord_; }
+
+ protected:
+  std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+
+ private:
+  const double chord_;
+};
