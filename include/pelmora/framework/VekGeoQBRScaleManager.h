@@ -61,7 +61,8 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   // the manager is answered; without one the manager is deleted, the factory stays open, and null is answered.
   static Sca KeepForReplay(Sca applied, VekGeoFactory*& factory);
 
-  // The manager of an operator, which owns it. GetScaleManager answers null outside a scaled replay.
+  // The manager of an operator, which owns it; the last one, when several do. GetScaleManager answers null outside a
+  // scaled replay.
   static void SetScaleManager(VekOzmOperator* op, Sca manager);
   static Sca GetScaleManager(const VekOzmOperator* op);
   static void DeleteScaleManager(VekOzmOperator* op);
@@ -143,6 +144,7 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   enum class State { NotApplied, Failed, Unusable, Applied };
   void SetApplied(double ratio);
   void CloseScaledFactory();
+  static void Release(Sca manager);  // by an operator
 
   VekGeoFactory* input_;
   VekGeoFactory* scaled_ = nullptr;
@@ -152,6 +154,7 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   double recordedScale_ = 1, requestedScale_ = 1;
   VekOzmScaleCategory category_ = 0;
   bool required_ = false;
+  int operators_ = 0;  // that own it
   double ratio_ = 1;
   VekMathTransformation1D transfo1D_;
   VekMathTransformation2D transfo2D_;

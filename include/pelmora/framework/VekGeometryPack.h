@@ -48,6 +48,8 @@ class PELMORA_EXPORT VekGeometryPack : public VekOzmVirtual {
 
   // Points, then curves, then surfaces, whatever the order in which they were added.
   void Stream(VekOzmStream& stream);
+  // Other inputs from the same container are scaled already: UnStream takes this manager's copies, and makes none.
+  void UseScaleManager(VekGeoQBRScaleManager* borrowed) { lent_ = borrowed; }
   // Replaces the contents. Data that can not be a pack raises the stream's error and leaves the pack empty.
   void UnStream(VekOzmStream& stream, XScaleLevel level);
   void UnStream(VekOzmStream& stream, VekBoolean scaled);  // true: XScaleReference
@@ -108,4 +110,5 @@ class PELMORA_EXPORT VekGeometryPack : public VekOzmVirtual {
   bool unstreamed_ = false, streamed_ = false;
   bool ownsScaleManager_ = true;
   VekGeoQBRScaleManager* scaleManager_ = nullptr;
+  VekGeoQBRScaleManager* lent_ = nullptr;
 };

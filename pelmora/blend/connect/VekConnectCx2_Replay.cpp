@@ -127,10 +127,14 @@ bool VekConnectInput::Read(VekOzmStream& stream) {
   for (double& x : pointingPoint) stream.ReadDouble(x);
   for (int i = 0; i < count; ++i)
     if (!supports[i].ReadHeader(stream)) return false;
+  // What the tool stands on must lie in one container with the supports.
+  VekGeoQBRScaleManager* const ofTool = VekGeoQBRScaleManager::GetScaleManager(recorded->GetOperator());
+  const bool isShared = ofTool && ofTool->GetScaledFactory();
+  if (isShared) pack.UseScaleManager(ofTool);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   factory = pack.GetFactory();
   if (!factory) return false;
-  scale = VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
+  scale = isShared ? ofTool : VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
   if (scale && inits) scale->ScaleSetOfPointsND(inits.get());
   if (scale) scale->ScaleDoubleArray(pointingPoint.data(), static_cast<int>(pointingPoint.size()));
   for (int i = 0; i < count; ++i)

@@ -130,10 +130,16 @@ VekGeoQBRScaleManager* VekGeoQBRScaleManager::KeepForReplay(Sca applied, VekGeoF
 
 // ---- the manager of an operator
 
+void VekGeoQBRScaleManager::Release(Sca manager) {
+  if (--manager->operators_ <= 0) delete manager;
+}
+
 void VekGeoQBRScaleManager::SetScaleManager(VekOzmOperator* op, Sca manager) {
   if (!op) return VekOzmnull();
+  if (manager && manager == GetScaleManager(op)) return;
+  if (manager) ++manager->operators_;
   op->RequireExtensible()->SetDataForScaleManager(manager, manager ? manager->input_ : nullptr,
-                                                  [](VekGeoQBRScaleManager* left) { delete left; });
+                                                  Release);
 }
 
 VekGeoQBRScaleManager* VekGeoQBRScaleManager::GetScaleManager(const VekOzmOperator* op) {
@@ -146,7 +152,7 @@ void VekGeoQBRScaleManager::DeleteScaleManager(VekOzmOperator* op) {
   if (!extension) return;
   if (Sca manager = extension->GetQBRScaleManager()) {
     extension->SetDataForScaleManager(nullptr, nullptr);
-    delete manager;
+    Release(manager);
     return;
   }
   if (!extension->IsReplayedAtScale()) return;

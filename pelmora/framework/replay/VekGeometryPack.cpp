@@ -177,12 +177,16 @@ void VekGeometryPack::ApplyScale() {
   VekGeoFactory* const given = std::exchange(factory_, nullptr);
   VekGeoFactory* const input = GetFactory();
   factory_ = given;
-  scaleManager_ = new VekGeoQBRScaleManager(input);
-  VekGeoQBRScaleManager::ApplyScaleAndCheck(scaleManager_, "VekGeometryPack");
-  if (!scaleManager_) return;
-  // Whoever takes the manager over says anew what it owns.
-  scaleManager_->SetOwnerFactory(false);
-  scaleManager_->SetOwnerFactoryScaled(true);
+  if (lent_) {
+    scaleManager_ = lent_, ownsScaleManager_ = false;
+  } else {
+    scaleManager_ = new VekGeoQBRScaleManager(input);
+    VekGeoQBRScaleManager::ApplyScaleAndCheck(scaleManager_, "VekGeometryPack");
+    if (!scaleManager_) return;
+    // Whoever takes the manager over says anew what it owns.
+    scaleManager_->SetOwnerFactory(false);
+    scaleManager_->SetOwnerFactoryScaled(true);
+  }
   if (!scaleManager_->GetScaledFactory()) return;
   if (given && given->GetImplicitFactory() == input->GetImplicitFactory()) factory_ = scaleManager_->GetScaledFactory();
   const auto scale = [this](auto*& object) {
