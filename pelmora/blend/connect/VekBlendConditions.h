@@ -125,6 +125,16 @@ void VekCoincide(const VekTriple<Real>& a, const VekTriple<Real>& b, Real* f) {
   f[0] = gap.x[0], f[1] = gap.x[1], f[2] = gap.x[2];
 }
 
+// --- Sections between two surfaces
+
+// The plane of the section, which the normals span, holds a place.
+template <class Real>
+Real VekLiesInSection(const VekPlace<Real>& a, const VekPlace<Real>& b, const VekTriple<Real>& place) {
+  constexpr double kLeastSquare = 1e-20;  // where these are parallel, there is no such plane
+  const VekTriple<Real> along = a.N ^ b.N;
+  return along * (place - (a.P + b.P) * Real(0.5)) / VekSqrt(along * along + Real(kLeastSquare));
+}
+
 // --- Sections in the normal planes of a spine
 
 // The point lies in that plane.

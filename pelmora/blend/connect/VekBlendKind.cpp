@@ -22,9 +22,13 @@
 #include "VekFilletR1R2Piece.h"
 #include "VekOzmOutput.h"
 #include "VekRollingEdgeComputer.h"
+#include "VekVariableChordalFilletPiece.h"
+#include "VekVariableFilletComputer.h"
+#include "VekVariableFilletPiece.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
+#include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
@@ -104,6 +108,18 @@ constexpr VekBlendKind MakeChamfer(int toolType, const char* title) {
        .findHeights = VekChamferComputer::FindHeights});
 }
 
+// Whose size varies along a spine.
+template <class Tool, class Piece>
+constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title) {
+  return Make<Tool, VekVariableFilletComputer, VekConnectCutter, Piece>(
+      {.supports = kSurSur,
+       .toolType = toolType,
+       .name = "VekVariableFilletComputer",
+       .title = title,
+       .fit = VekBlendFit::IsTangent,
+       .layout = &VekVariableFilletComputer::kLayout});
+}
+
 constexpr VekBlendKind kKinds[] = {
     MakeConstantFillet<VekConstantFillet>(kSurSur, "VekConstantFillet", "Constant Fillet Connect (SurSur).",
                                           VekArcInterpol::kSurSur),
@@ -118,7 +134,8 @@ constexpr VekBlendKind kKinds[] = {
      .name = "VekVariableFilletG1Computer",
      .title = "Variable Fillet G1 Connect (SurSur).",
      .isMeant = IsG1},
-    {kSurSur, VekVariableFilletToolType, "VekVariableFilletComputer", "Variable Fillet Connect (SurSur)."},
+    MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece>(VekVariableFilletToolType,
+                                                                      "Variable Fillet Connect (SurSur)."),
     MakeChamfer(VekChamferD1D2ToolType, "Chamfer D1D2 Connect (SurSur)."),
     MakeChamfer(VekChamferD1A1ToolType, "Chamfer D1A1 Connect (SurSur)."),
     MakeChamfer(VekChamferDA1ToolType, "Chamfer DA1 Connect (SurSur)."),
@@ -138,8 +155,8 @@ constexpr VekBlendKind kKinds[] = {
          .title = "Chordal Fillet Connect (SurSur).",
          .fit = VekBlendFit::IsTangent,
          .layout = &VekArcInterpol::kSurSur}),
-    {kSurSur, VekVariableChordalFilletToolType, "VekVariableChordalFilletComputer",
-     "Variable Chordal Fillet Connect (SurSur)."},
+    MakeVariableFillet<VekVariableChordalFilletTool, VekVariableChordalFilletPiece>(
+        VekVariableChordalFilletToolType, "Variable Chordal Fillet Connect (SurSur)."),
     {kSurSur, VekVariableFilletD1D2ToolType, "VekVariableFilletD1D2Computer", "Variable Fillet D1D2 Connect (SurSur)."},
     {kCrvCrv, VekHoldCurveCircleFilletToolType, "VekHoldCurveKeepEdgeFilletComputer",
      "HoldCurve Circle Fillet Crv-Crv Connect."},

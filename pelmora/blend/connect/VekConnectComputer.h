@@ -8,6 +8,7 @@
 #include "VekBlendLayout.h"
 #include "VekBlendSides.h"
 #include "VekConnectUtilities.h"
+#include "VekCrvLimits.h"
 #include "VekCrvParam.h"
 #include "VekIntersectionSign.h"
 #include "VekLists.h"
@@ -20,7 +21,6 @@ class VekConnectSmoothBoundaryData;
 struct VekConnectEdge;
 class VekConnectSupport;
 class VekConnectTool;
-class VekCrvLimits;
 class VekCurve;
 class VekEdgeCurve;
 class VekGeoFactory;
@@ -72,7 +72,8 @@ struct VekBlendInput {
   bool onlyCommonEdge = false;            // no other start counts
   const VekConnectEdge* edges = nullptr;  // one for each support that is a curve
   const VekSmoothBoundaries* boundaries = nullptr;
-  bool relaxDomain = false;  // starts may lie outside the limits, when there are none inside
+  VekCrvLimits spineLimits = {};  // of the curve along which a size varies; empty: its own
+  bool relaxDomain = false;       // starts may lie outside the limits, when there are none inside
 };
 
 // Marches the blends of a kind. A driver sets it up, runs it once, walks the tracks and deletes it.
@@ -163,7 +164,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // Those same unknowns, near a place where all before them are known. By default nothing.
   virtual void CompleteUnknowns(double*) const {}
   virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
-  // Appends all places inside the domain where a contact stands on a border.
+  // Appends all places inside the domain where a contact stands on a border, or another unknown ends.
   virtual void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
   // Appends at least one place on every blend inside the domain that has no track yet.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;

@@ -242,9 +242,11 @@ std::vector<double> VekConnectComputer::CutAtKinks(int side) const {
 }
 
 // How many samples a search needs in each unknown: it knows formulas by these, and every stretch with one of its own
-// must get some.
+// must get some. With each unknown more the search has a dimension more: all together count.
 std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domain) const {
   constexpr int kLeast = 8, kMost = 48, kPerStretch = 4;
+  constexpr double kMostCells = 14000;  // a cell takes two samples
+  const int most = std::clamp(2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))), kLeast, kMost);
   std::vector<int> stretches(static_cast<size_t>(dimension_), 1);
   for (int i = 0; i < sides_.GetNumber(); ++i) {
     const size_t param = static_cast<size_t>(sides_.GetParam(i));
@@ -259,20 +261,20 @@ std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domai
       for (const VekSurLine& line : lines) ++stretches[param + (line.a == 0)];
     }
   }
-  for (int& count : stretches) count = std::clamp(kPerStretch * count, kLeast, kMost);
+  for (int& count : stretches) count = std::clamp(kPerStretch * count, kLeast, most);
   return stretches;
 }
 
 void VekConnectComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   const std::vector<int> samples = CountSamples(domain);
-  for (int i = 0; i < GetNumberOfSupports(); ++i)
-    for (int k = sides_.GetParam(i); k < sides_.GetParam(i + 1); ++k)
-      for (const double border : {domain.GetMin(k), domain.GetMax(k)}) {
-        VekMathSetOfPointsND found(dimension_);
-        VekBlendStartSystem(configuration_, *system_, k, border, tolerance_).FindStarts(domain, samples, found);
-        for (int n = 0; n < found.GetNumberOfPoints(); ++n)
-          if (IsGoodStart(found[n])) starts.AddPoint(found[n]), KeepStart(kBySystems, found[n]);
-      }
+  const bool isCentreUnknown = layout_.centre >= 0 && layout_.centre < dimension_;
+  for (int k = 0; k < (isCentreUnknown ? sides_.GetNumberOfParams() : dimension_); ++k)
+    for (const double border : {domain.GetMin(k), domain.GetMax(k)}) {
+      VekMathSetOfPointsND found(dimension_);
+      VekBlendStartSystem(configuration_, *system_, k, border, tolerance_).FindStarts(domain, samples, found);
+      for (int n = 0; n < found.GetNumberOfPoints(); ++n)
+        if (IsGoodStart(found[n])) starts.AddPoint(found[n]), KeepStart(kBySystems, found[n]);
+    }
 }
 
 // On a blend that is closed inside every unknown turns back. Between two surfaces it goes round a line where they meet.

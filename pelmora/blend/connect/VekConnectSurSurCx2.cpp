@@ -41,6 +41,11 @@ bool VekConnectSurSurCx2::IsExtrapolated(int support) const {
                                        GetFactory()->GetToleranceObject().Epsg());
 }
 
+bool VekConnectSurSurCx2::SetSpineLimits(const VekCrvParam& param, int side) {
+  spineEnds_[side != 1] = param.GetParam();
+  return true;
+}
+
 const VekString* VekConnectSurSurCx2::GetOperatorId() {
   static const VekString id("VekConnectSurSur");
   return &id;
@@ -90,6 +95,10 @@ VekConnectComputer* VekConnectSurSurCx2::CreateComputer() {
 bool VekConnectSurSurCx2::CompleteInput(VekBlendInput& input) const {
   if (!boundaries_.empty()) input.boundaries = &boundaries_;
   input.commonEdge = commonEdge_, input.onCommonEdge = onCommonEdge_, input.relaxDomain = relaxDomain_;
+  if (supports_[2].hasLimits)
+    input.spineLimits = supports_[2].crvLimits;
+  else if (spineEnds_[0] && spineEnds_[1])
+    input.spineLimits = VekCrvLimits(*spineEnds_[0], *spineEnds_[1], nullptr);
   input.onlyCommonEdge = !inits_ && AreOnOneSurface();
   return !input.onlyCommonEdge || commonEdge_;
 }

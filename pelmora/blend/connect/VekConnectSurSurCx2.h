@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "VekConnectCx2.h"
 
 // Blends two surfaces.
@@ -15,8 +17,9 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
                                      VekIPGMConnectTool* tool, bool genericOnly);
   const VekString* GetOperatorId() override;
 
-  // Only blends whose size varies have a spine; for the others these change nothing.
-  bool SetSpineLimits(const VekCrvParam&, int) override { return true; }
+  // Only blends whose size varies have a spine; for the others these change nothing. Side 1 is the start of what is
+  // used, any other its end; both must be told. Limits of a third support are those of the spine, too, and count first.
+  bool SetSpineLimits(const VekCrvParam& param, int side) override;
   void SetSpineOrientation(short) override {}
   void SetRelaxDomainForInits(bool on) override { relaxDomain_ = on; }
   // The edge on which the supports meet, an edge curve with a p-curve on both, and a place on it (null: the middle):
@@ -74,6 +77,7 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   };
   std::vector<LimitingPoint> limitingPoints_;
   VekCrvParam onCommonEdge_;
+  std::optional<double> spineEnds_[2];
   bool deformTracks_ = false;
   VekTopologyCallBacks* callBacks_ = nullptr;
   std::unique_ptr<VekTopologyCallBacks> ownCallBacks_;

@@ -34,6 +34,11 @@ void VekConnectSurSurCx2::WriteInputData(VekOzmStream& stream) const {
   stream.WriteLong(static_cast<int>(limitingPoints_.size()));
   for (const LimitingPoint& limiting : limitingPoints_)
     stream.WriteLong(limiting.support), stream.WriteShort(limiting.side);
+  VekBlendInput input{};
+  const bool hasSpineLimits = CompleteInput(input) && !input.spineLimits.IsEmpty();
+  stream.WriteBoolean(hasSpineLimits);
+  if (!hasSpineLimits) return;
+  stream.WriteDouble(input.spineLimits.GetLowParam()), stream.WriteDouble(input.spineLimits.GetHighParam());
 }
 
 void VekConnectSurSurCx2::UseAutomaticCallBacks() {
@@ -79,6 +84,15 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& 
     auto* const point = dynamic_cast<VekPointOnEdgeCurve*>(input.pack.GetPoint());
     if (!point) return nullptr;
     driver->AddSmoothLimitingPoint(support, point, side);
+  }
+  uchar hasSpineLimits = 0;
+  if (version >= 10) stream.ReadBoolean(hasSpineLimits);
+  for (int side = 1; side <= 2 && hasSpineLimits; ++side) {
+    double end;
+    VekGeoQBRScaleManager::ReadDouble(input.scale, stream, 1, end);
+    VekCrvParam param;
+    param.SetParam(end, nullptr);
+    driver->SetSpineLimits(param, side);
   }
   return driver.release();
 }

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <algorithm>
+
+#include "VekSurSurEquation.h"
+
+// The equation of a blend along two surfaces whose size is that of the place on a spine which the section's plane
+// holds. Its formula has the `spine` behind its sides, and tells the size:
+//
+//   double GetSize(const double* x) const;
+//
+// Allowed is what has a size, and where the spine leads through the sections as it does at the start.
+template <class Formula>
+class VekSpineEquation : public VekSurSurEquation<Formula> {
+ public:
+  using VekSurSurEquation<Formula>::VekSurSurEquation;
+  using VekConnectEquation::EvalConstraint;
+  void EvalConstraint(const double* x, double& g) override {
+    constexpr double kLeastSine = 0.01;  // of the spine's angle with a section
+    g = std::min(this->formula_.GetSize(x), sense_ * EvalCrossing(x) - kLeastSine);
+  }
+  void KeepSides(const double* x) override { sense_ = EvalCrossing(x) < 0 ? -1 : 1; }
+  bool IsOnKeptSides(const double* x) const override { return sense_ * EvalCrossing(x) >= 0; }
+
+ private:
+  // The sine of that angle, positive where the spine runs with the line in which the tangent planes meet.
+  double EvalCrossing(const double* x) const {
+    const Formula& formula = this->formula_;
+    VekMathVector way[2];
+    formula.spine.EvalCurve(x[formula.kSpine], way, 1);
+    const VekMathVector across = formula.sides[0].EvalNormal(x) * formula.sides[0].GetSide() ^
+                                 formula.sides[1].EvalNormal(x + 2) * formula.sides[1].GetSide();
+    const double product = across.Norm() * way[1].Norm();
+    return product > 0 ? across * way[1] / product : 0;
+  }
+  int sense_ = 1;
+};

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "VekArcPiece.h"
+
+class VekVariableChordalFilletTool;
+
+// A piece of a fillet between two surfaces whose contacts are a distance apart that varies along a spine.
+class VekVariableChordalFilletPiece : public VekArcPiece {
+ public:
+  VekVariableChordalFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
+                                const VekBlendKind& kind, const VekConnectSupport* supports,
+                                const VekVariableChordalFilletTool& tool, int configuration, VekBlendArc arc);
+
+ protected:
+  VekCurve* GetSpine() const override;
+  VekSurface* CreateArcSurface(const VekBlendArc& rows, int& orientation) override;
+
+ private:
+  const VekVariableChordalFilletTool& fillet_;
+};

@@ -1,0 +1,84 @@
+#include "VekVariableFilletComputer.h"
+
+#include "VekCurve.h"
+#include "VekMathFunctionX.h"
+#include "VekSpineEquation.h"
+#include "pelmora/blend/VekVariableChordalFilletTool.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
+#include "pelmora/distance/VekDistanceMinPtCrv.h"
+#include "pelmora/factories/DistanceFactories.h"
+
+namespace {
+
+// (u1, v1, u2, v2, t): the ball touches both surfaces, and the plane of its contacts and centre holds the spine's
+// place.
+struct BallAlongSpine {
+  static constexpr int kUnknowns = 5, kSpine = 4;
+  VekBlendSide sides[2], spine;
+  const VekMathFunctionX* size;
+  double part;
+  bool isChord;
+  template <class Real>
+  Real GetRadius(const VekPlace<Real>& a, const VekPlace<Real>& b, const Real* x) const {
+    const Real length = VekEvalLaw(*size, spine, x[kSpine]) * Real(part);
+    return isChord ? VekRadiusOnChord(a, b, length) : length;
+  }
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
+    const Real radius = GetRadius(a, b, x);
+    VekCoincide(VekCentreAbove(a, radius), VekCentreAbove(b, radius), f);
+    f[3] = VekLiesInSection(a, b, VekPlaceOnCurve(spine, x[kSpine]).P);
+  }
+  template <class Real>
+  VekTriple<Real> LocateCentre(const Real* x) const {
+    const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
+    return VekCentreAbove(a, GetRadius(a, b, x));
+  }
+  double GetSize(const double* x) const { return VekEvalLaw(*size, spine, x[kSpine]); }
+};
+
+const VekCurve* GetSpine(const VekConnectTool& tool) {
+  return tool.GetType() == VekVariableFilletToolType
+             ? static_cast<const VekVariableFilletTool&>(tool).GetSpine()
+             : static_cast<const VekVariableChordalFilletTool&>(tool).GetSpine();
+}
+
+}  // namespace
+
+VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
+    : VekConnectComputer(kLayout, input),
+      isChord_(input.tool->GetType() == VekVariableChordalFilletToolType),
+      spineLimits_(input.spineLimits.IsEmpty() ? GetSpine(*input.tool)->GetLimits() : input.spineLimits) {
+  AddSpine(GetSpine(*input.tool));
+  size_ = isChord_ ? static_cast<const VekVariableChordalFilletTool*>(input.tool)->GetChordFunction()
+                   : static_cast<const VekVariableFilletTool*>(input.tool)->GetRadiusFunction();
+  CheckBall(GetReach());
+}
+
+double VekVariableFilletComputer::GetReach() const {
+  return size_->Eval(0.5 * (spineLimits_.GetLowParam() + spineLimits_.GetHighParam()));
+}
+
+std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
+  return std::make_unique<VekSpineEquation<BallAlongSpine>>(
+      configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_});
+}
+
+// The laws end with the spine.
+void VekVariableFilletComputer::SetupDomain() {
+  VekConnectComputer::SetupDomain();
+  const double scale = sides_[2].GetParamScale();
+  const VekMathInterval spine(spineLimits_.GetLowParam() * scale, spineLimits_.GetHighParam() * scale);
+  domain_.SetInterval(sides_.GetParam(2), spine), extendedDomain_.SetInterval(sides_.GetParam(2), spine);
+}
+
+// The nearest place of the spine.
+void VekVariableFilletComputer::CompleteUnknowns(double* x) const {
+  const VekMathPoint middle = VekMathPoint() + (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
+  const std::unique_ptr<VekDistanceMinPtCrv> foot(
+      VekCreateDistanceMin(factory_, configuration_, middle, sides_[2].GetCurve(), VekSkillUnrun));
+  foot->SetLimits(spineLimits_);
+  foot->Run();
+  x[sides_.GetParam(2)] = foot->GetParam().GetParam() * sides_[2].GetParamScale();
+}

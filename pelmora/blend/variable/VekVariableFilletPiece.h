@@ -1,0 +1,20 @@
+#pragma once
+
+#include "VekArcPiece.h"
+
+class VekVariableFilletTool;
+
+// A piece of a fillet between two surfaces whose radius varies along a spine.
+class VekVariableFilletPiece : public VekArcPiece {
+ public:
+  VekVariableFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
+                         const VekBlendKind& kind, const VekConnectSupport* supports, const VekVariableFilletTool& tool,
+                         int configuration, VekBlendArc arc);
+
+ protected:
+  VekCurve* GetSpine() const override;
+  VekSurface* CreateArcSurface(const VekBlendArc& rows, int& orientation) override;
+
+ private:
+  const VekVariableFilletTool& fillet_;
+};

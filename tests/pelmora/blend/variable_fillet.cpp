@@ -1,0 +1,130 @@
+// Fillets whose radius, or the chord between their contacts, varies along a spine.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "BlendModel.h"
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "VekLaw.h"
+#include "VekLine.h"
+#include "VekNurbsSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekVariableChordalFilletTool.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
+
+namespace {
+
+// The spine is a line along x: sizes are told at its ends.
+struct VariableModel : BlendModel {
+  VekSurface* const floor = Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50);
+  VekSurface* const wall = Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 0, -50, 100, 50);
+  VekSurface* Hills(double slope, double height) {
+    return MakeSplineSurface(
+        factory,
+        [=](double u, double v) {
+          const double x = 100 * u, y = 120 * v - 60;
+          return VekMathPoint(x, y, slope * y + height * std::sin(0.05 * x + 0.02 * y) + 0.002 * y * y);
+        },
+        100, 120);
+  }
+  template <class Tool>
+  std::unique_ptr<Tool> MakeTool(double from, double to, double start, double end) {
+    VekCurve* const spine = factory->CreateLine(VekMathPoint(from, 0, 0), VekMathPoint(to, 0, 0));
+    const VekCrvLimits on = spine->GetLimits();
+    return std::make_unique<Tool>(newest, spine, factory->CreateLinearLaw(0, start, 1, end),
+                                  factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  }
+};
+
+// Where the plane of a section meets the line along x.
+double FindPlace(const VekMathPoint* contacts, const VekMathVector* normals) {
+  const VekMathVector across = normals[0] ^ normals[1],
+                      middle = (contacts[0] - VekMathPoint() + (contacts[1] - VekMathPoint())) * 0.5;
+  return across * middle / across[0];
+}
+
+}  // namespace
+
+TEST(VariableFillet, FollowsItsLaws) {
+  VariableModel model;
+  const BlendSupport pairs[][2] = {{{model.floor, 1}, {model.wall, -1}},
+                                   {{model.Hills(0.6, 8), 1}, {model.Hills(-0.5, 5), 1}}};
+  const auto radiusTool = model.MakeTool<VekVariableFilletTool>(-10, 110, 4, 10);
+  const auto chordTool = model.MakeTool<VekVariableChordalFilletTool>(-10, 110, 4, 10);
+  for (const auto& [first, second] : pairs)
+    for (const bool isChord : {false, true}) {
+      VekConnectTool& tool = isChord ? static_cast<VekConnectTool&>(*chordTool) : *radiusTool;
+      const std::vector<BlendPiece> blends = model.Blend(first, second, tool);
+      ASSERT_EQ(blends.size(), 1u);
+      const auto getRadius = [=](const VekMathPoint* contacts, const VekMathVector* normals) {
+        const double size = 4 + 6 * (FindPlace(contacts, normals) + 10) / 120;
+        return isChord ? size / (normals[0] - normals[1]).Norm() : size;
+      };
+      ExpectRollingBall(blends[0], first, second, getRadius);
+      ExpectComplete(blends, first, second, 200,
+                     [&](const VekMathPoint* contacts, const VekMathVector* normals, double* f) {
+                       if (!(std::fabs((normals[0] ^ normals[1])[0]) > 0.01)) return false;
+                       const double radius = getRadius(contacts, normals);
+                       (contacts[0] + normals[0] * radius - contacts[1] - normals[1] * radius).GetCoord(f);
+                       const double place = FindPlace(contacts, normals);
+                       return place > -10 && place < 110;
+                     });
+    }
+}
+
+TEST(VariableFillet, IsTheConstantOneForAConstantLaw) {
+  VariableModel model;
+  const BlendSupport first{model.Hills(0.6, 8), 1}, second{model.Hills(-0.5, 5), 1};
+  const std::vector<BlendPiece> blends =
+      model.Blend(first, second, *model.MakeTool<VekVariableFilletTool>(-10, 110, 6, 6));
+  VekConstantFilletTool tool(model.newest, 6);
+  const std::vector<BlendPiece> constant = model.Blend(first, second, tool);
+  ASSERT_EQ(blends.size(), constant.size());
+  for (const BlendPiece& blend : blends) ExpectCovered(blend, constant);
+  for (const BlendPiece& blend : constant) ExpectCovered(blend, blends);
+}
+
+TEST(VariableFillet, EndsWithItsSpine) {
+  VariableModel model;
+  const BlendSupport floor{model.floor, 1}, wall{model.wall, -1};
+  const auto tool = model.MakeTool<VekVariableFilletTool>(20, 80, 4, 10);
+  const auto expectRange = [&](const std::vector<BlendPiece>& blends, double from, double to) {
+    ASSERT_EQ(blends.size(), 1u);
+    double ends[2];
+    for (const int i : {0, 1}) {
+      const auto& section = *static_cast<const VekCurve*>(blends[0].borders[size_t(2 + i)]);
+      ends[i] = section.EvalPoint(section.GetLimits().GetLow()).GetX();
+    }
+    EXPECT_NEAR(std::min(ends[0], ends[1]), from, 1e-6);
+    EXPECT_NEAR(std::max(ends[0], ends[1]), to, 1e-6);
+  };
+  expectRange(model.Blend(floor, wall, *tool), 20, 80);
+  std::unique_ptr<VekConnect> shorter = model.Create(floor, wall, *tool);
+  const double low = tool->GetSpine()->GetLimits().GetLowParam();
+  for (const int side : {1, 2}) shorter->SetSpineLimits(tool->GetSpine()->CreateParam(low + 20 * side), side);
+  expectRange(model.Blend(std::move(shorter)), 40, 60);
+}
+
+TEST(VariableFillet, CanBeReplayed) {
+  VariableModel model;
+  for (const bool isChord : {false, true})
+    CheckReplay("VekConnectSurSur", [&](bool isFirst) {
+      const double start = isFirst ? 4 : 5;
+      const auto run = [&](std::unique_ptr<VekConnectTool> tool) {
+        const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {model.wall, -1}, *tool);
+        for (const int side : {1, 2}) {
+          VekCrvParam end;
+          end.SetParam(20 * side, nullptr);
+          blend->SetSpineLimits(end, side);
+        }
+        blend->Run();
+      };
+      if (isChord)
+        run(model.MakeTool<VekVariableChordalFilletTool>(0, 100, start, 10));
+      else
+        run(model.MakeTool<VekVariableFilletTool>(0, 100, start, 10));
+    });
+}
