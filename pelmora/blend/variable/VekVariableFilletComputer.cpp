@@ -73,12 +73,23 @@ void VekVariableFilletComputer::SetupDomain() {
   domain_.SetInterval(sides_.GetParam(2), spine), extendedDomain_.SetInterval(sides_.GetParam(2), spine);
 }
 
-// The nearest place of the spine.
+// The place of the spine that the section's plane holds, the one nearest to its contacts.
 void VekVariableFilletComputer::CompleteUnknowns(double* x) const {
+  constexpr int kSteps = 10;
+  constexpr double kLeastSine = 0.01;  // else the spine runs along the section
   const VekMathPoint middle = VekMathPoint() + (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
   const std::unique_ptr<VekDistanceMinPtCrv> foot(
       VekCreateDistanceMin(factory_, configuration_, middle, sides_[2].GetCurve(), VekSkillUnrun));
   foot->SetLimits(spineLimits_);
   foot->Run();
-  x[sides_.GetParam(2)] = foot->GetParam().GetParam() * sides_[2].GetParamScale();
+  double& t = x[sides_.GetParam(2)];
+  t = foot->GetParam().GetParam() * sides_[2].GetParamScale();
+  const VekMathVector across = sides_[0].EvalNormal(x) ^ sides_[1].EvalNormal(x + 2);
+  for (int step = 0; step < kSteps; ++step) {
+    VekMathVector c[2];
+    sides_[2].EvalCurve(t, c, 1);
+    const double speed = across * c[1];
+    if (!(std::fabs(speed) > kLeastSine * across.Norm() * c[1].Norm())) return;
+    t += across * (middle - VekMathPoint() - c[0]) / speed;
+  }
 }

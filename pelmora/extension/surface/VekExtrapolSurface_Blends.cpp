@@ -42,7 +42,6 @@ void VekExtrapolSurface::Growth::StopAtPoints(const VekSurface& surface) {
 void VekExtrapolSurface::GrowBlend(VekBlendSurface& surface, Growth growth) {
   VekSurface* const basic = surface.GetBasicSurface();
   auto* const sections = basic->IsATypeOf(VekGenericFillet::kType) ? static_cast<VekGenericFillet*>(basic) : nullptr;
-  if (!surface.IsATypeOf(VekFilletSurface::kType) && !basic->IsATypeOf(VekGenericRuledSurfaceType)) return;
   growth.StopAtPoints(surface);
   const VekSurLimits former = surface.GetMaxLimits();
   if (surface.GetNumberOfSupports() == 0) {  // nobody knows what it rolls on
@@ -56,8 +55,9 @@ void VekExtrapolSurface::GrowBlend(VekBlendSurface& surface, Growth growth) {
   GrowAlongSpine(surface, growth);
   growth.u[0] = growth.u[1] = 0;
   if (growth.IsNone()) return;
+  const VekSurLimits rolled = surface.GetMaxLimits();
   if (sections) GrowGenericFillet(*sections, growth);
-  GrowWrapped(surface, growth, former);
+  GrowWrapped(surface, growth, rolled);
 }
 
 void VekExtrapolSurface::GrowAlongSpine(VekSurface& surface, const Growth& growth) {
@@ -120,8 +120,4 @@ void VekExtrapolSurface::GrowDraft(VekDraftSurface& surface, const Growth& growt
   } else if (description->kind == 0 && (growth.u[0] > 0 || growth.u[1] > 0)) {
     VekNotBuiltYet("VekDraftCrv");
   }
-}
-
-[[gnu::weak]] int VekExtendBlendSurface(VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*, double, double) {
-  VekNotBuiltYet("VekExtrapolConnectDriver");
 }
