@@ -23,12 +23,15 @@
 #include "VekOzmOutput.h"
 #include "VekRollingEdgeComputer.h"
 #include "VekVariableChordalFilletPiece.h"
+#include "VekVariableCircleFilletComputer.h"
+#include "VekVariableCircleFilletPiece.h"
 #include "VekVariableFilletComputer.h"
 #include "VekVariableFilletPiece.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
+#include "pelmora/blend/VekVariableCircleFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
@@ -140,8 +143,13 @@ constexpr VekBlendKind kKinds[] = {
     MakeChamfer(VekChamferD1A1ToolType, "Chamfer D1A1 Connect (SurSur)."),
     MakeChamfer(VekChamferDA1ToolType, "Chamfer DA1 Connect (SurSur)."),
     MakeChamfer(VekChamferApproxD1D2ToolType, "Chamfer Approximate D1D2 (SurSur)."),
-    {kSurSur, VekVariableCircleFilletToolType, "VekVariableCircleFilletComputer",
-     "Variable Circle Fillet Connect (SurSur)."},
+    Make<VekVariableCircleFilletTool, VekVariableCircleFilletComputer, VekConnectCutter, VekVariableCircleFilletPiece>(
+        {.supports = kSurSur,
+         .toolType = VekVariableCircleFilletToolType,
+         .name = "VekVariableCircleFilletComputer",
+         .title = "Variable Circle Fillet Connect (SurSur).",
+         .fit = VekBlendFit::IsTangent,
+         .layout = &VekVariableCircleFilletComputer::kLayout}),
     Make<VekFilletR1R2Tool, VekFilletR1R2Computer, VekFilletR1R2Cutter, VekFilletR1R2Piece>(
         {.supports = kSurSur,
          .toolType = VekFilletR1R2ToolType,

@@ -8,6 +8,7 @@
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
+#include "pelmora/blend/VekVariableCircleFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 static std::unique_ptr<VekConnectTool> MakeTool(const VekBlendSurface& blend, VekSoftwareConfiguration* configuration) {
@@ -25,6 +26,9 @@ static std::unique_ptr<VekConnectTool> MakeTool(const VekBlendSurface& blend, Ve
       return std::make_unique<VekVariableFilletTool>(configuration, made->spine, made->firstLaw, made->secondLaw);
     case 1:
       return std::make_unique<VekConstantFilletTool>(configuration, fillet->GetRadius());
+    case 3:
+      return std::make_unique<VekVariableCircleFilletTool>(configuration, made->spine, made->secondCurve,
+                                                           made->firstLaw, made->secondLaw);
     case 7:
       return std::make_unique<VekChordalFilletTool>(configuration, made->chord);
     case 8:

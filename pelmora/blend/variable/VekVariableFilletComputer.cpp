@@ -3,10 +3,9 @@
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
 #include "VekSpineEquation.h"
+#include "VekSpinePlaces.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
-#include "pelmora/distance/VekDistanceMinPtCrv.h"
-#include "pelmora/factories/DistanceFactories.h"
 
 namespace {
 
@@ -73,23 +72,10 @@ void VekVariableFilletComputer::SetupDomain() {
   domain_.SetInterval(sides_.GetParam(2), spine), extendedDomain_.SetInterval(sides_.GetParam(2), spine);
 }
 
-// The place of the spine that the section's plane holds, the one nearest to its contacts.
+// The place of the spine that the section's plane holds, near its contacts.
 void VekVariableFilletComputer::CompleteUnknowns(double* x) const {
-  constexpr int kSteps = 10;
-  constexpr double kLeastSine = 0.01;  // else the spine runs along the section
-  const VekMathPoint middle = VekMathPoint() + (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
-  const std::unique_ptr<VekDistanceMinPtCrv> foot(
-      VekCreateDistanceMin(factory_, configuration_, middle, sides_[2].GetCurve(), VekSkillUnrun));
-  foot->SetLimits(spineLimits_);
-  foot->Run();
-  double& t = x[sides_.GetParam(2)];
-  t = foot->GetParam().GetParam() * sides_[2].GetParamScale();
-  const VekMathVector across = sides_[0].EvalNormal(x) ^ sides_[1].EvalNormal(x + 2);
-  for (int step = 0; step < kSteps; ++step) {
-    VekMathVector c[2];
-    sides_[2].EvalCurve(t, c, 1);
-    const double speed = across * c[1];
-    if (!(std::fabs(speed) > kLeastSine * across.Norm() * c[1].Norm())) return;
-    t += across * (middle - VekMathPoint() - c[0]) / speed;
-  }
+  const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
+  const double near = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_, middle);
+  x[sides_.GetParam(2)] =
+      VekFindInPlane(sides_[2], near, middle, sides_[0].EvalNormal(x) ^ sides_[1].EvalNormal(x + 2));
 }

@@ -9,10 +9,12 @@
 #include "VekLaw.h"
 #include "VekLine.h"
 #include "VekNurbsSurface.h"
+#include "VekPCurve.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
+#include "pelmora/blend/VekVariableCircleFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
@@ -127,4 +129,48 @@ TEST(VariableFillet, CanBeReplayed) {
       else
         run(model.MakeTool<VekVariableFilletTool>(0, 100, start, 10));
     });
+}
+
+// Sections stand across the line along x; the radius is told along a line that leans.
+TEST(VariableFillet, MayHaveItsSectionsAcrossASpine) {
+  VariableModel model;
+  VekCurve *const across = model.factory->CreateLine(VekMathPoint(-10, 0, 0), VekMathPoint(110, 0, 0)),
+                  *const leaning = model.factory->CreateLine(VekMathPoint(-20, 5, 0), VekMathPoint(120, 40, 9));
+  const VekCrvLimits on = leaning->GetLimits();
+  VekVariableCircleFilletTool tool(model.newest, across, leaning, model.factory->CreateLinearLaw(0, 4, 1, 10),
+                                   model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  const BlendSupport pairs[][2] = {{{model.floor, 1}, {model.wall, -1}},
+                                   {{model.Hills(0.6, 8), 1}, {model.Hills(-0.5, 5), 1}}};
+  for (const auto& [first, second] : pairs) {
+    const std::vector<BlendPiece> blends = model.Blend(first, second, tool);
+    ASSERT_EQ(blends.size(), 1u);
+    VekCrvParam ends[2];
+    int orientation;
+    blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    const BlendSupport supports[2] = {first, second};
+    for (double part = 0; part <= 1; part += 0.02) {
+      VekCrvParam at;
+      at.SetParam(std::lerp(ends[0].GetParam(), ends[1].GetParam(), part), nullptr);
+      VekMathPoint centres[2];
+      double x[2];
+      for (int i = 0; i < 2; ++i) {
+        const auto& guide = *static_cast<const VekPCurve*>(blends[0].piece->GetGuide(i));
+        VekCrvParam there = at;
+        blends[0].piece->Report(0, at, i, there);
+        VekSurParam uv, onBlend;
+        guide.GetSurParam(guide.CreateParam(there.GetParam()), uv);
+        const VekMathPoint contact = supports[i].surface->EvalPoint(uv);
+        VekMathVector normal, own;
+        ASSERT_TRUE(supports[i].surface->EvalNormal(uv, normal));
+        VekMathVector inPlane = VekMathVector(0, normal[1], normal[2]) * supports[i].side;
+        x[i] = contact.GetX();
+        centres[i] = contact + inPlane * ((4 + 6 * (x[i] + 20) / 140) / inPlane.Norm());
+        ASSERT_TRUE(blends[0].surface->InvertPoint(contact, onBlend)) << i << " at " << part;
+        ASSERT_TRUE(blends[0].surface->EvalNormal(onBlend, own));
+        EXPECT_GT(own * normal * supports[i].side * blends[0].orientation, 1 - 1e-8) << i << " at " << part;
+      }
+      EXPECT_NEAR(x[0], x[1], 1e-3);
+      EXPECT_LE(centres[0].DistanceTo(centres[1]), 1e-3);
+    }
+  }
 }

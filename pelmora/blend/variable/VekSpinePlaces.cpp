@@ -1,0 +1,31 @@
+#include "VekSpinePlaces.h"
+
+#include <cmath>
+#include <memory>
+
+#include "VekBlendSide.h"
+#include "VekCurve.h"
+#include "pelmora/distance/VekDistanceMinPtCrv.h"
+#include "pelmora/factories/DistanceFactories.h"
+
+double VekFindNearest(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekBlendSide& spine,
+                      const VekCrvLimits& limits, const VekMathVector& point) {
+  const std::unique_ptr<VekDistanceMinPtCrv> foot(
+      VekCreateDistanceMin(factory, configuration, VekMathPoint() + point, spine.GetCurve(), VekSkillUnrun));
+  foot->SetLimits(limits);
+  foot->Run();
+  return foot->GetParam().GetParam() * spine.GetParamScale();
+}
+
+double VekFindInPlane(const VekBlendSide& spine, double t, const VekMathVector& point, const VekMathVector& normal) {
+  constexpr int kSteps = 10;
+  constexpr double kLeastSine = 0.01;
+  for (int step = 0; step < kSteps; ++step) {
+    VekMathVector c[2];
+    spine.EvalCurve(t, c, 1);
+    const double speed = normal * c[1];
+    if (!(std::fabs(speed) > kLeastSine * normal.Norm() * c[1].Norm())) break;
+    t += normal * (point - c[0]) / speed;
+  }
+  return t;
+}

@@ -1,0 +1,73 @@
+#include "VekVariableCircleFilletComputer.h"
+
+#include "VekCurve.h"
+#include "VekMathFunctionX.h"
+#include "VekSpineEquation.h"
+#include "VekSpinePlaces.h"
+#include "pelmora/blend/VekVariableCircleFilletTool.h"
+
+namespace {
+
+// (u1, v1, u2, v2, s, t): the normal plane at s holds the contacts, the centre, and the place t that tells the radius.
+struct CircleAcrossSpine {
+  static constexpr int kUnknowns = 6, kAcross = 4, kSpine = 5;
+  VekBlendSide sides[2], across, spine;
+  const VekMathFunctionX* radius;
+  double part;
+  template <class Real>
+  Real GetRadius(const Real* x) const {
+    return VekEvalLaw(*radius, spine, x[kSpine]) * Real(part);
+  }
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2),
+                         plane = VekPlaceOnCurve(across, x[kAcross]);
+    const Real r = GetRadius(x);
+    VekCoincide(VekCentreAcross(plane, a, r), VekCentreAcross(plane, b, r), f);
+    f[3] = VekLiesAcross(plane, (a.P + b.P) * Real(0.5));
+    f[4] = VekLiesAcross(plane, VekPlaceOnCurve(spine, x[kSpine]).P);
+  }
+  template <class Real>
+  VekTriple<Real> LocateCentre(const Real* x) const {
+    return VekCentreAcross(VekPlaceOnCurve(across, x[kAcross]), VekPlaceOnSurface(sides[0], x), GetRadius(x));
+  }
+  double GetSize(const double* x) const { return GetRadius(x); }
+};
+
+}  // namespace
+
+VekVariableCircleFilletComputer::VekVariableCircleFilletComputer(const VekBlendInput& input)
+    : VekConnectComputer(kLayout, input), fillet_(static_cast<const VekVariableCircleFilletTool&>(*input.tool)) {
+  AddSpine(fillet_.GetCircleSpine());
+  AddSpine(fillet_.GetRadiusSpine());
+  CheckBall(GetReach());
+}
+
+double VekVariableCircleFilletComputer::GetReach() const {
+  const VekCrvLimits limits = fillet_.GetRadiusSpine()->GetLimits();
+  return fillet_.GetRadiusFunction()->Eval(0.5 * (limits.GetLowParam() + limits.GetHighParam()));
+}
+
+std::unique_ptr<VekConnectEquation> VekVariableCircleFilletComputer::CreateEquation(double part) const {
+  return std::make_unique<VekSpineEquation<CircleAcrossSpine>>(
+      configuration_, tolerance_,
+      CircleAcrossSpine{{sides_[0], sides_[1]}, sides_[2], sides_[3], fillet_.GetRadiusFunction(), part});
+}
+
+// Both spines are used as long as they are.
+void VekVariableCircleFilletComputer::SetupDomain() {
+  VekConnectComputer::SetupDomain();
+  for (int i = 2; i < 4; ++i) extendedDomain_.SetInterval(sides_.GetParam(i), domain_.GetInterval(sides_.GetParam(i)));
+}
+
+// The plane that holds the middle of the contacts is that of the nearest place.
+void VekVariableCircleFilletComputer::CompleteUnknowns(double* x) const {
+  double &s = x[CircleAcrossSpine::kAcross], &t = x[CircleAcrossSpine::kSpine];
+  s = VekFindNearest(factory_, configuration_, sides_[2], fillet_.GetCircleSpine()->GetLimits(),
+                     (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5);
+  VekMathVector plane[2];
+  sides_[2].EvalCurve(s, plane, 1);
+  t = VekFindNearest(factory_, configuration_, sides_[3], fillet_.GetRadiusSpine()->GetLimits(), plane[0]);
+  t = VekFindInPlane(sides_[3], t, plane[0], plane[1]);
+}
+

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "VekConnectComputer.h"
+
+class VekVariableCircleFilletTool;
+
+// Marches circles in the normal planes of a spine that touch two surfaces there. Their radius varies along another one.
+class VekVariableCircleFilletComputer : public VekConnectComputer {
+ public:
+  static constexpr VekBlendLayout kLayout = {16, 6, {{0, 6}, {2, 9}, {}}, 12, 15, 4};  // as arcs, with the first spine
+
+  explicit VekVariableCircleFilletComputer(const VekBlendInput& input);
+  double GetReach() const override;
+
+ protected:
+  std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  void SetupDomain() override;
+  void CompleteUnknowns(double* x) const override;
+
+ private:
+  const VekVariableCircleFilletTool& fillet_;
+};

@@ -1,0 +1,26 @@
+#include "VekVariableCircleFilletPiece.h"
+
+#include "VekBlendArc.h"
+#include "VekBlendLayout.h"
+#include "VekConnectSupport.h"
+#include "VekFilletSurface.h"
+#include "VekGeoFactoryProtected.h"
+#include "pelmora/blend/VekVariableCircleFilletTool.h"
+
+VekVariableCircleFilletPiece::VekVariableCircleFilletPiece(VekGeoFactory* factory,
+                                                           VekSoftwareConfiguration* softwareConfiguration,
+                                                           const VekBlendKind& kind, const VekConnectSupport* supports,
+                                                           const VekVariableCircleFilletTool& tool, int configuration,
+                                                           VekBlendArc arc)
+    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, configuration, std::move(arc)), fillet_(tool) {}
+
+VekCurve* VekVariableCircleFilletPiece::GetSpine() const { return fillet_.GetCircleSpine(); }
+
+VekSurface* VekVariableCircleFilletPiece::CreateArcSurface(const VekBlendArc& rows, int& orientation) {
+  return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateSweepCircleSurface(
+      rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre,
+      layout_.angle, static_cast<short>(configuration_), fillet_.GetCircleSpine(), fillet_.GetRadiusSpine(),
+      fillet_.GetRadius(), fillet_.GetMapping(), GetSupportGeometry(0), GetSupportGeometry(1),
+      supports_[0]->orientation, supports_[1]->orientation, GetContactOn(0), GetContactOn(1), orientation,
+      layout_.spine);
+}
