@@ -11,6 +11,7 @@
 #include "VekBlendSurface.h"
 #include "VekConnectComputer.h"
 #include "VekConnectCutter.h"
+#include "VekFactoryTools.h"
 #include "VekGenericFillet.h"
 #include "VekGenericRuledSurface.h"
 #include "VekGeoFactory.h"
@@ -23,7 +24,7 @@
 
 bool VekBlendExtension::Run(bool atHighEnd, double length) {
   constexpr int kMostParts = 20;
-  if (!recipe_.tool) return false;
+  if (!recipe_.tool) VekNotBuiltYet("VekBlendRecipe");
   if (!dynamic_cast<const VekSectionSurface*>(blend_.GetBasicSurface())) return GrowCarrier(atHighEnd, length);
   const VekBlendKind& kind = VekBlendKind::Find(VekBlendSupports::SurfaceSurface, *recipe_.tool);
   bool hasGrown = false;
@@ -235,7 +236,7 @@ void VekBlendExtension::Append(const VekBlendKind& kind, VekBlendArc arc, const 
 int VekExtendBlendSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
                           double fromU, double length) {
   auto* const blend = dynamic_cast<VekBlendSurface*>(surface);
-  if (!blend) return 0;
+  if (!blend) VekNotBuiltYet("VekBlendRecipe");
   const VekSurLimits limits = blend->GetMaxLimits();
   const bool atHighEnd = length > 0;
   const double missing =

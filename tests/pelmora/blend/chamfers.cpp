@@ -12,6 +12,7 @@
 #include "VekMathConstants.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekPoint.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekConnect.h"
@@ -151,24 +152,32 @@ TEST(Chamfers, GoRoundAndFindAllOnFreeFormSurfaces) {
     }
 }
 
-// Wider than the cup, the chamfer reaches over its axis and runs back there.
+// As wide as the cup, the chamfer is a cone whose contact on the floor rests; wider, it runs back beyond the axis.
 TEST(Chamfers, AreTwistedInNarrowCups) {
   BlendModel model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60);
   VekSurface* const cup = model.factory->CreateCylinder(
       VekMathAxis(VekMathPoint(0, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)), 10,
       -30, 30, 0, Vek2PI);
-  for (const double width : {8., 12.})
+  for (const double width : {8., 10., 12.})
     for (const bool isSwapped : {false, true}) {
       const BlendSupport supports[2] = {{floor, 1}, {cup, -1}};
       VekChamferTool tool(model.newest, isSwapped ? 5 : width, isSwapped ? width : 5, VekChamferD1D2ToolType);
       const std::vector<BlendPiece> blends = model.Blend(supports[isSwapped], supports[!isSwapped], tool);
       ASSERT_EQ(blends.size(), 1u) << width;
+      EXPECT_EQ(dynamic_cast<VekPoint*>(blends[0].borders[isSwapped]) != nullptr, width == 10);
+      const int onCup = !isSwapped;
       VekCrvParam ends[2];
       int orientation, kind;
-      blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
-      blends[0].piece->TwistedSurface(ends[0], ends[1], 0, kind);
-      EXPECT_EQ(kind, width < 10 ? 0 : isSwapped ? 1 : 2) << width;  // the cup's
+      blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, onCup);
+      blends[0].piece->TwistedSurface(ends[0], ends[1], onCup, kind);
+      EXPECT_EQ(kind, width <= 10 ? 0 : 1 + onCup) << width;
+      if (kind != 0) continue;
+      VekSurParam middle;
+      middle.SetParam(0.5, 0.5, blends[0].surface->GetLimits());
+      VekMathVector normal;
+      ASSERT_TRUE(blends[0].surface->EvalNormal(middle, normal));
+      EXPECT_GT(normal[2] * blends[0].orientation, 0) << width;
     }
 }
 
