@@ -22,6 +22,9 @@
 #include "VekFilletR1R2Piece.h"
 #include "VekOzmOutput.h"
 #include "VekRollingEdgeComputer.h"
+#include "VekTwoDistancesComputer.h"
+#include "VekTwoDistancesCutter.h"
+#include "VekTwoDistancesPiece.h"
 #include "VekVariableChordalFilletPiece.h"
 #include "VekVariableCircleFilletComputer.h"
 #include "VekVariableCircleFilletPiece.h"
@@ -32,6 +35,7 @@
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableCircleFilletTool.h"
+#include "pelmora/blend/VekVariableFilletD1D2Tool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
@@ -165,7 +169,12 @@ constexpr VekBlendKind kKinds[] = {
          .layout = &VekArcInterpol::kSurSur}),
     MakeVariableFillet<VekVariableChordalFilletTool, VekVariableChordalFilletPiece>(
         VekVariableChordalFilletToolType, "Variable Chordal Fillet Connect (SurSur)."),
-    {kSurSur, VekVariableFilletD1D2ToolType, "VekVariableFilletD1D2Computer", "Variable Fillet D1D2 Connect (SurSur)."},
+    Make<VekVariableFilletD1D2Tool, VekTwoDistancesComputer, VekTwoDistancesCutter, VekTwoDistancesPiece>(
+        {.supports = kSurSur,
+         .toolType = VekVariableFilletD1D2ToolType,
+         .name = "VekTwoDistancesComputer",
+         .title = "Variable Fillet D1D2 Connect (SurSur).",
+         .layout = &VekTwoDistancesComputer::kLayout}),
     {kCrvCrv, VekHoldCurveCircleFilletToolType, "VekHoldCurveKeepEdgeFilletComputer",
      "HoldCurve Circle Fillet Crv-Crv Connect."},
     {kPtSur, VekEuclidianCornerToolType, "VekEuclidianCorner"},

@@ -18,6 +18,7 @@ struct VekBlendLayout {
     int first = -1, second = -1;
   };
   Face faces[2] = {{0, 1}, {}};
+  int pole = -1;  // of conics: where the tangents at both contacts meet
 
   constexpr int GetNumberOfContacts() const {
     int count = 0;
