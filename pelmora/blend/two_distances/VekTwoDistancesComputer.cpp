@@ -51,16 +51,14 @@ VekBlendInput WithStarts(VekBlendInput input) {
 }  // namespace
 
 VekTwoDistancesComputer::VekTwoDistancesComputer(const VekBlendInput& input)
-    : VekConnectComputer(kLayout, WithStarts(input)),
-      fillet_(static_cast<const VekVariableFilletD1D2Tool&>(*input.tool)),
-      spineLimits_(input.spineLimits.IsEmpty() ? fillet_.GetSpine()->GetLimits() : input.spineLimits) {
-  AddSpine(fillet_.GetSpine());
+    : VekSpineComputer(kLayout, WithStarts(input),
+                       static_cast<const VekVariableFilletD1D2Tool&>(*input.tool).GetSpine()),
+      fillet_(static_cast<const VekVariableFilletD1D2Tool&>(*input.tool)) {
   CheckBall(GetReach());
 }
 
 double VekTwoDistancesComputer::GetReach() const {
-  const double middle = 0.5 * (spineLimits_.GetLowParam() + spineLimits_.GetHighParam());
-  return 0.5 * (fillet_.GetDistanceFunction1()->Eval(middle) + fillet_.GetDistanceFunction2()->Eval(middle));
+  return 0.5 * (fillet_.GetDistanceFunction1()->Eval(GetMiddle()) + fillet_.GetDistanceFunction2()->Eval(GetMiddle()));
 }
 
 std::unique_ptr<VekConnectEquation> VekTwoDistancesComputer::CreateEquation(double part) const {
@@ -68,14 +66,6 @@ std::unique_ptr<VekConnectEquation> VekTwoDistancesComputer::CreateEquation(doub
       configuration_, tolerance_,
       AcrossSpine{
           {sides_[0], sides_[1]}, sides_[2], {fillet_.GetDistanceFunction1(), fillet_.GetDistanceFunction2()}, part});
-}
-
-// The laws end with the spine.
-void VekTwoDistancesComputer::SetupDomain() {
-  VekConnectComputer::SetupDomain();
-  const double scale = sides_[2].GetParamScale();
-  const VekMathInterval spine(spineLimits_.GetLowParam() * scale, spineLimits_.GetHighParam() * scale);
-  domain_.SetInterval(AcrossSpine::kSpine, spine), extendedDomain_.SetInterval(AcrossSpine::kSpine, spine);
 }
 
 void VekTwoDistancesComputer::CompleteUnknowns(double* x) const {

@@ -46,30 +46,18 @@ const VekCurve* GetSpine(const VekConnectTool& tool) {
 }  // namespace
 
 VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
-    : VekConnectComputer(kLayout, input),
-      isChord_(input.tool->GetType() == VekVariableChordalFilletToolType),
-      spineLimits_(input.spineLimits.IsEmpty() ? GetSpine(*input.tool)->GetLimits() : input.spineLimits) {
-  AddSpine(GetSpine(*input.tool));
+    : VekSpineComputer(kLayout, input, GetSpine(*input.tool)),
+      isChord_(input.tool->GetType() == VekVariableChordalFilletToolType) {
   size_ = isChord_ ? static_cast<const VekVariableChordalFilletTool*>(input.tool)->GetChordFunction()
                    : static_cast<const VekVariableFilletTool*>(input.tool)->GetRadiusFunction();
   CheckBall(GetReach());
 }
 
-double VekVariableFilletComputer::GetReach() const {
-  return size_->Eval(0.5 * (spineLimits_.GetLowParam() + spineLimits_.GetHighParam()));
-}
+double VekVariableFilletComputer::GetReach() const { return size_->Eval(GetMiddle()); }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(
       configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_});
-}
-
-// The laws end with the spine.
-void VekVariableFilletComputer::SetupDomain() {
-  VekConnectComputer::SetupDomain();
-  const double scale = sides_[2].GetParamScale();
-  const VekMathInterval spine(spineLimits_.GetLowParam() * scale, spineLimits_.GetHighParam() * scale);
-  domain_.SetInterval(sides_.GetParam(2), spine), extendedDomain_.SetInterval(sides_.GetParam(2), spine);
 }
 
 // The place of the spine that the section's plane holds, near its contacts.
