@@ -2,11 +2,8 @@
 
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
-#include "VekBlendSides.h"
-#include "VekBlendTwists.h"
 #include "VekChamferComputer.h"
 #include "VekChamferSurface.h"
-#include "VekConnectGuideContact.h"
 #include "VekConnectSupport.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
@@ -20,22 +17,6 @@ VekChamferPiece::VekChamferPiece(VekGeoFactory* factory, VekSoftwareConfiguratio
 
 void VekChamferPiece::GetFilletRadius(int, const VekCrvParam&, double& radius) const {
   radius = VekChamferComputer::GetSize(chamfer_);
-}
-
-// A section may lean back over its support: which way a contact runs along the line where the tangent planes meet tells
-// its side, not where the other contact lies.
-void VekChamferPiece::OrientContacts() {
-  const VekBlendSides sides = GetSides();
-  std::vector<double> row(static_cast<size_t>(layout_.size)), d(row.size());
-  arc_->Eval(VekFindSoundPlace(*arc_, layout_, sides, factory_->GetToleranceObject(), softwareConfiguration_),
-             row.data(), d.data());
-  VekMathVector way, normals[2];
-  for (int i = 0; i < 2; ++i) {
-    way += VekMathVector(&d[size_t(layout_.contacts[i].point)]);
-    normals[i] = sides[i].EvalNormal(&row[size_t(layout_.contacts[i].param)]) * sides[i].GetSide();
-  }
-  contacts_[0]->orientation = way * (normals[0] ^ normals[1]) > 0 ? 1 : -1;
-  contacts_[1]->orientation = -contacts_[0]->orientation;
 }
 
 VekSurface* VekChamferPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {

@@ -12,7 +12,6 @@ class VekChamferPiece : public VekConnectPieceCx2 {
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
 
  protected:
-  void OrientContacts() override;
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
 
  private:

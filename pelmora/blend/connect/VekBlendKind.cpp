@@ -36,6 +36,9 @@
 #include "VekSweepSegment.h"
 #include "VekTriTangentBall.h"
 #include "VekTriTangentFillet.h"
+#include "VekTwoDistancesComputer.h"
+#include "VekTwoDistancesCutter.h"
+#include "VekTwoDistancesPiece.h"
 #include "VekVariableChordalFilletPiece.h"
 #include "VekVariableCircleFilletComputer.h"
 #include "VekVariableCircleFilletPiece.h"
@@ -55,6 +58,7 @@
 #include "pelmora/blend/VekTritangentFilletTool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableCircleFilletTool.h"
+#include "pelmora/blend/VekVariableFilletD1D2Tool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/blend/VekVariableSweepCircleTool.h"
 
@@ -193,7 +197,12 @@ constexpr VekBlendKind kKinds[] = {
          .layout = &VekArcInterpol::kSurSur}),
     MakeVariableFillet<VekVariableChordalFilletTool, VekVariableChordalFilletPiece>(
         VekVariableChordalFilletToolType, "Variable Chordal Fillet Connect (SurSur)."),
-    {kSurSur, VekVariableFilletD1D2ToolType, "VekVariableFilletD1D2Computer", "Variable Fillet D1D2 Connect (SurSur)."},
+    Make<VekVariableFilletD1D2Tool, VekTwoDistancesComputer, VekTwoDistancesCutter, VekTwoDistancesPiece>(
+        {.supports = kSurSur,
+         .toolType = VekVariableFilletD1D2ToolType,
+         .name = "VekTwoDistancesComputer",
+         .title = "Variable Fillet D1D2 Connect (SurSur).",
+         .layout = &VekTwoDistancesComputer::kLayout}),
     {kCrvCrv, VekHoldCurveCircleFilletToolType, "VekHoldCurveKeepEdgeFilletComputer",
      "HoldCurve Circle Fillet Crv-Crv Connect."},
     Make<VekEuclidianCornerTool, VekEuclidianCorner, VekConnectCutter, VekContactPiece>(

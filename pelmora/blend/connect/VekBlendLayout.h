@@ -19,6 +19,7 @@ struct VekBlendLayout {
     int first = -1, second = -1;
   };
   Face faces[2] = {{0, 1}, {}};
+  int pole = -1;  // of conics: where the tangents at both contacts meet
   // False: a blend is nothing but its contacts, which may lie on each other.
   constexpr bool HasSurface() const { return faces[0].first >= 0; }
 

@@ -66,7 +66,10 @@ void VekConnectComputer::SetupDomain() {
     const bool isSupport = i < GetNumberOfSupports(), isMarked = isSupport && supports_[i].marked;
     if (const VekCurve* const curve = sides_[i].GetCurve()) {
       const double scale = sides_[i].GetParamScale();
-      domain_.SetInterval(param, GetLimits(isSupport ? supports_[i].GetCrvLimits() : spineLimits_, scale));
+      const VekCrvLimits limits = isSupport                    ? supports_[i].GetCrvLimits()
+                                  : i == GetNumberOfSupports() ? spineLimits_
+                                                               : curve->GetLimits();
+      domain_.SetInterval(param, GetLimits(limits, scale));
       extendedDomain_.SetInterval(param,
                                   isMarked ? GetLimits(curve->GetMaxLimits(), scale) : domain_.GetInterval(param));
       if (isSupport && supports_[i].marked & VekConnectSupport::kFixedStart)

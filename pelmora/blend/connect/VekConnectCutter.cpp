@@ -215,7 +215,10 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
       // A curve on a surface also bends where that does.
       std::vector<double> places;
       VekAddFormulaBreaks(curve, curve->GetMaxLimits().GetLowParam(), curve->GetMaxLimits().GetHighParam(), places);
-      for (const double place : places) lines.push_back({{1, 0, place * sides[i].GetParamScale()}, column});
+      // A line is told by two unknowns.
+      const bool isLast = column + 1 == unknowns;
+      for (const double place : places)
+        lines.push_back({{double(!isLast), double(isLast), place * sides[i].GetParamScale()}, column - isLast});
     }
     const VekSurface* const surface = sides[i].GetSurface();
     if (!surface || (surface->GetContinuityAcrossPatches() >= 2 && surface->GetInnerLines(2).empty())) continue;

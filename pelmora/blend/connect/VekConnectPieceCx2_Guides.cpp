@@ -179,6 +179,25 @@ void VekConnectPieceCx2::OrientContacts() {
                                      GetConicWeight());
   std::vector<double> x(static_cast<size_t>(layout_.size)), d(x.size());
   arc_->Eval(t, x.data(), d.data());
+  if (layout_.centre < 0 && AreSurfaces()) {
+    // Across the line where the tangent planes meet, a section may lean back over its support: which way a contact runs
+    // along that line tells its side, not where the other contact lies.
+    constexpr double kAcross = 0.5;  // the largest cosine between section and line
+    VekMathVector way, normals[2], chord;
+    for (int i = 0; i < 2; ++i) {
+      const VekBlendSide side(*supports_[i]);
+      const size_t point = static_cast<size_t>(layout_.contacts[i].point);
+      way += VekMathVector(&d[point]);
+      chord = VekMathVector(&x[point]) - chord;
+      normals[i] = side.EvalNormal(&x[size_t(layout_.contacts[i].param)]) * side.GetSide();
+    }
+    const VekMathVector line = normals[0] ^ normals[1];
+    if (std::fabs(line * chord) <= kAcross * line.Norm() * chord.Norm()) {
+      contacts_[0]->orientation = way * line > 0 ? 1 : -1;
+      contacts_[1]->orientation = -contacts_[0]->orientation;
+      return;
+    }
+  }
   const int last = layout_.GetNumberOfContacts() - 1;
   for (int i = 0; i <= last; ++i) {
     const VekBlendSide side(*supports_[i]);

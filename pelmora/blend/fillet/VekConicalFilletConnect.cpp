@@ -99,13 +99,19 @@ VekCurve* VekConicalFilletConnect::CreateTransversalCurve(const VekMathVector& c
   VekBlendMotion pole;
   Number weight;
   if (!EvalPole(still, arms, pole, weight)) return nullptr;
+  return CreateSection(factory_, contact1, pole.value, contact2, weight.c[0]);
+}
+
+VekCurve* VekConicalFilletConnect::CreateSection(VekGeoFactory* factory, const VekMathVector& contact1,
+                                                 const VekMathVector& pole, const VekMathVector& contact2,
+                                                 double weight) {
   VekKnotVector knots(2);
   constexpr double kEnds[2] = {0, 1};
   constexpr int kMultiplicities[2] = {3, 3};
   knots.SetNonUniformKnotVector(2, 2, kEnds, kMultiplicities);
-  const VekMathPoint poles[3] = {VekMathPoint() + contact1, VekMathPoint() + pole.value, VekMathPoint() + contact2};
-  const double weights[3] = {1, weight.c[0], 1};
-  return factory_->CreateNurbsCurve(knots, 1, VekMathSetOfPoints(poles, 3), weights);
+  const VekMathPoint poles[3] = {VekMathPoint() + contact1, VekMathPoint() + pole, VekMathPoint() + contact2};
+  const double weights[3] = {1, weight, 1};
+  return factory->CreateNurbsCurve(knots, 1, VekMathSetOfPoints(poles, 3), weights);
 }
 
 bool VekConicalFilletConnect::EvalNode(const VekBlendArc& rows, const VekBlendLayout& layout, double t,
@@ -117,12 +123,16 @@ bool VekConicalFilletConnect::EvalNode(const VekBlendArc& rows, const VekBlendLa
     return VekBlendMotion{VekMathVector(&row[0][size_t(column)]), VekMathVector(&row[1][size_t(column)]),
                           VekMathVector(&row[2][size_t(column)])};
   };
-  const VekBlendMotion centre = read(layout.centre);
-  VekBlendMotion arms[2], pole;
-  for (int i = 0; i < 2; ++i)
-    node.contacts[i] = read(layout.contacts[i].point), arms[i] = Difference(node.contacts[i], centre);
   node.t = t;
-  if (!EvalPole(centre, arms, pole, node.weight)) return false;
+  for (int i = 0; i < 2; ++i) node.contacts[i] = read(layout.contacts[i].point);
+  VekBlendMotion pole;
+  if (layout.pole >= 0 && weight_) {
+    pole = read(layout.pole), node.weight = Number(*weight_);
+  } else {
+    const VekBlendMotion centre = read(layout.centre),
+                         arms[2] = {Difference(node.contacts[0], centre), Difference(node.contacts[1], centre)};
+    if (!EvalPole(centre, arms, pole, node.weight)) return false;
+  }
   node.pole = Times(pole, node.weight);
   return true;
 }
@@ -193,7 +203,7 @@ VekSurface* VekConicalFilletConnect::CreateConicalSurface(const VekBlendArc& row
   const int full[2] = {across, across};
   up.SetNonUniformKnotVector(degree, 2, ends, full);
   VekSurface* const surface = factory_->CreateNurbsSurface(along, up, 1, poles, weights.data());
-  if (!surface) return nullptr;
+  if (!surface || layout.centre < 0) return surface;
 
   const double t = 0.5 * (knots.front() + knots.back());
   std::vector<double> row(static_cast<size_t>(layout.size)), speed(row.size());

@@ -31,11 +31,14 @@ class VekConicalFilletConnect {
   // weight 1. False, and nothing written, where the tangent planes do not meet in a line.
   bool EvalPole(const VekBlendMotion& centre, const VekBlendMotion* arms, VekBlendMotion& pole, Number& weight) const;
 
-  // The section between two contacts, from 0 to 1. Null where it has no pole.
+  // The section between two contacts, from 0 to 1. Null where it has no pole, which may be given.
+  static VekCurve* CreateSection(VekGeoFactory* factory, const VekMathVector& contact1, const VekMathVector& pole,
+                                 const VekMathVector& contact2, double weight);
   VekCurve* CreateTransversalCurve(const VekMathVector& contact1, const VekMathVector& contact2,
                                    const VekMathVector& centre) const;
   // u is the parameter of the rows; v runs from the first contact to the second, from 0 to `length`, with the degree 2
-  // or 5. Orientation: +1 when the normal points to the centre. Null when a section has no pole.
+  // or 5. Orientation: +1 when the normal points to the centre, where the rows have one. Null when a section has no
+  // pole, in the rows or by its centre.
   VekSurface* CreateConicalSurface(const VekBlendArc& rows, const VekBlendLayout& layout, int degree, double length,
                                    int& orientation) const;
   // Borders of such a surface by flags, in their order: along both contacts from t0 to t1, and the sections at `start`

@@ -25,7 +25,9 @@ struct CircleAcrossSpine {
     const Real r = GetRadius(x);
     VekCoincide(VekCentreAcross(plane, a, r), VekCentreAcross(plane, b, r), f);
     f[3] = VekLiesAcross(plane, (a.P + b.P) * Real(0.5));
-    f[4] = VekLiesAcross(plane, VekPlaceOnCurve(spine, x[kSpine]).P);
+    // One spine for both may come back to its own planes.
+    f[4] = spine.GetCurve() == across.GetCurve() ? x[kSpine] - x[kAcross]
+                                                 : VekLiesAcross(plane, VekPlaceOnCurve(spine, x[kSpine]).P);
   }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
@@ -37,8 +39,8 @@ struct CircleAcrossSpine {
 }  // namespace
 
 VekVariableCircleFilletComputer::VekVariableCircleFilletComputer(const VekBlendInput& input)
-    : VekConnectComputer(kLayout, input), fillet_(static_cast<const VekVariableCircleFilletTool&>(*input.tool)) {
-  AddSpine(fillet_.GetCircleSpine());
+    : VekSpineComputer(kLayout, input, static_cast<const VekVariableCircleFilletTool&>(*input.tool).GetCircleSpine()),
+      fillet_(static_cast<const VekVariableCircleFilletTool&>(*input.tool)) {
   AddSpine(fillet_.GetRadiusSpine());
   CheckBall(GetReach());
 }
@@ -54,20 +56,13 @@ std::unique_ptr<VekConnectEquation> VekVariableCircleFilletComputer::CreateEquat
       CircleAcrossSpine{{sides_[0], sides_[1]}, sides_[2], sides_[3], fillet_.GetRadiusFunction(), part});
 }
 
-// Both spines are used as long as they are.
-void VekVariableCircleFilletComputer::SetupDomain() {
-  VekConnectComputer::SetupDomain();
-  for (int i = 2; i < 4; ++i) extendedDomain_.SetInterval(sides_.GetParam(i), domain_.GetInterval(sides_.GetParam(i)));
-}
-
 // The plane that holds the middle of the contacts is that of the nearest place.
 void VekVariableCircleFilletComputer::CompleteUnknowns(double* x) const {
   double &s = x[CircleAcrossSpine::kAcross], &t = x[CircleAcrossSpine::kSpine];
-  s = VekFindNearest(factory_, configuration_, sides_[2], fillet_.GetCircleSpine()->GetLimits(),
+  s = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_,
                      (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5);
   VekMathVector plane[2];
   sides_[2].EvalCurve(s, plane, 1);
   t = VekFindNearest(factory_, configuration_, sides_[3], fillet_.GetRadiusSpine()->GetLimits(), plane[0]);
   t = VekFindInPlane(sides_[3], t, plane[0], plane[1]);
 }
-

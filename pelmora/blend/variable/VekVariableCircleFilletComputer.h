@@ -1,11 +1,11 @@
 #pragma once
 
-#include "VekConnectComputer.h"
+#include "VekSpineComputer.h"
 
 class VekVariableCircleFilletTool;
 
 // Marches circles in the normal planes of a spine that touch two surfaces there. Their radius varies along another one.
-class VekVariableCircleFilletComputer : public VekConnectComputer {
+class VekVariableCircleFilletComputer : public VekSpineComputer {
  public:
   static constexpr VekBlendLayout kLayout = {16, 6, {{0, 6}, {2, 9}, {}}, 12, 15, 4};  // as arcs, with the first spine
 
@@ -14,7 +14,6 @@ class VekVariableCircleFilletComputer : public VekConnectComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
-  void SetupDomain() override;
   void CompleteUnknowns(double* x) const override;
 
  private:

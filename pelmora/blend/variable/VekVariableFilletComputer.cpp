@@ -46,16 +46,14 @@ const VekCurve* GetSpine(const VekConnectTool& tool) {
 }  // namespace
 
 VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
-    : VekConnectComputer(kLayout, input), isChord_(input.tool->GetType() == VekVariableChordalFilletToolType) {
-  AddSpine(GetSpine(*input.tool));
+    : VekSpineComputer(kLayout, input, GetSpine(*input.tool)),
+      isChord_(input.tool->GetType() == VekVariableChordalFilletToolType) {
   size_ = isChord_ ? static_cast<const VekVariableChordalFilletTool*>(input.tool)->GetChordFunction()
                    : static_cast<const VekVariableFilletTool*>(input.tool)->GetRadiusFunction();
   CheckBall(GetReach());
 }
 
-double VekVariableFilletComputer::GetReach() const {
-  return size_->Eval(0.5 * (spineLimits_.GetLowParam() + spineLimits_.GetHighParam()));
-}
+double VekVariableFilletComputer::GetReach() const { return size_->Eval(GetMiddle()); }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(

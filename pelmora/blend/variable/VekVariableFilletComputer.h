@@ -1,11 +1,11 @@
 #pragma once
 
-#include "VekConnectComputer.h"
+#include "VekSpineComputer.h"
 
 class VekMathFunctionX;
 
 // Marches fillets between two surfaces whose radius, or the chord between their contacts, varies along a spine.
-class VekVariableFilletComputer : public VekConnectComputer {
+class VekVariableFilletComputer : public VekSpineComputer {
  public:
   static constexpr VekBlendLayout kLayout = {15, 5, {{0, 5}, {2, 8}, {}}, 11, 14, 4};  // as arcs, with the spine
 

@@ -6,8 +6,13 @@
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekCircle.h"
+#include "VekCylinder.h"
 #include "VekLaw.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekTolerance.h"
@@ -108,6 +113,28 @@ TEST(VariableFillet, EndsWithItsSpine) {
   const double low = tool->GetSpine()->GetLimits().GetLowParam();
   for (const int side : {1, 2}) shorter->SetSpineLimits(tool->GetSpine()->CreateParam(low + 20 * side), side);
   expectRange(model.Blend(std::move(shorter)), 40, 60);
+}
+
+// Sections on the other side of the pillar hold places of the spine, too.
+TEST(VariableFillet, GoesOnceRoundAPillar) {
+  VariableModel model;
+  VekSurface* const plate = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60);
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const pillar =
+      model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, 0), x, y, z), 20, -30, 30, 0, Vek2PI);
+  VekCurve* const spine = model.factory->CreateCircle(20, VekMathPlane(VekMathPoint(0, 0, 0), x, y), 0, Vek2PI);
+  const VekCrvLimits on = spine->GetLimits();
+  VekLaw *const size = model.factory->CreateLinearLaw(0, 4, 1, 4), *const mapping = model.factory->CreateLinearLaw(
+                                                                       on.GetLowParam(), 0, on.GetHighParam(), 1);
+  VekVariableFilletTool radius(model.newest, spine, size, mapping);
+  VekVariableChordalFilletTool chord(model.newest, spine, size, mapping);
+  VekVariableCircleFilletTool circle(model.newest, spine, spine, size, mapping);
+  for (VekConnectTool* const tool : {static_cast<VekConnectTool*>(&radius), static_cast<VekConnectTool*>(&chord),
+                                     static_cast<VekConnectTool*>(&circle)}) {
+    const std::vector<BlendPiece> blends = model.Blend({plate, 1}, {pillar, 1}, *tool);
+    ASSERT_EQ(blends.size(), 1u);
+    EXPECT_TRUE(blends[0].piece->HasCoincidentPoints());
+  }
 }
 
 TEST(VariableFillet, CanBeReplayed) {

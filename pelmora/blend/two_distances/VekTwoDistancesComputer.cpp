@@ -1,0 +1,74 @@
+#include "VekTwoDistancesComputer.h"
+
+#include "VekCurve.h"
+#include "VekMathFunctionX.h"
+#include "VekSpineEquation.h"
+#include "VekSpinePlaces.h"
+#include "pelmora/blend/VekFilletVariousParameters.h"
+#include "pelmora/blend/VekVariableFilletD1D2Tool.h"
+
+namespace {
+
+// (u1, v1, u2, v2, t): both contacts lie in the normal plane of the spine.
+struct AcrossSpine {
+  static constexpr int kUnknowns = 5, kSpine = 4;
+  VekBlendSide sides[2], spine;
+  const VekMathFunctionX* distances[2];
+  double part;
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    constexpr double kLeastSquare = 1e-20;  // where a distance is null, the contact stands on the spine
+    const VekPlace<Real> plane = VekPlaceOnCurve(spine, x[kSpine]);
+    for (int i = 0; i < 2; ++i) {
+      const VekTriple<Real> contact = VekPlaceOnSurface(sides[i], x + 2 * i).P, arm = contact - plane.P;
+      f[2 * i] = VekLiesAcross(plane, contact);
+      f[2 * i + 1] = VekSqrt(arm * arm + Real(kLeastSquare)) - VekEvalLaw(*distances[i], spine, x[kSpine]) * Real(part);
+    }
+  }
+  // The corner of the section, in which that plane and both tangent planes meet.
+  template <class Real>
+  VekTriple<Real> LocateCentre(const Real* x) const {
+    const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2),
+                         plane = VekPlaceOnCurve(spine, x[kSpine]);
+    const VekTriple<Real> along = a.N ^ b.N;
+    return ((b.N ^ plane.D) * (a.N * a.P) + (plane.D ^ a.N) * (b.N * b.P) + along * (plane.D * plane.P)) *
+           (Real(1) / (along * plane.D));
+  }
+  // Each contact lies above the other one's tangent plane: on the blend's side of the edge.
+  double GetSize(const double* x) const {
+    const VekPlace<double> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
+    return std::min((b.P - a.P) * a.N, (a.P - b.P) * b.N);
+  }
+};
+
+VekBlendInput WithStarts(VekBlendInput input) {
+  const VekFilletVariousParameters* const options =
+      static_cast<const VekVariableFilletD1D2Tool*>(input.tool)->GetFilletVariousParameters();
+  if (!input.inits && options) input.inits = options->GetInitPoint();
+  return input;
+}
+
+}  // namespace
+
+VekTwoDistancesComputer::VekTwoDistancesComputer(const VekBlendInput& input)
+    : VekSpineComputer(kLayout, WithStarts(input),
+                       static_cast<const VekVariableFilletD1D2Tool&>(*input.tool).GetSpine()),
+      fillet_(static_cast<const VekVariableFilletD1D2Tool&>(*input.tool)) {
+  CheckBall(GetReach());
+}
+
+double VekTwoDistancesComputer::GetReach() const {
+  return 0.5 * (fillet_.GetDistanceFunction1()->Eval(GetMiddle()) + fillet_.GetDistanceFunction2()->Eval(GetMiddle()));
+}
+
+std::unique_ptr<VekConnectEquation> VekTwoDistancesComputer::CreateEquation(double part) const {
+  return std::make_unique<VekSpineEquation<AcrossSpine>>(
+      configuration_, tolerance_,
+      AcrossSpine{
+          {sides_[0], sides_[1]}, sides_[2], {fillet_.GetDistanceFunction1(), fillet_.GetDistanceFunction2()}, part});
+}
+
+void VekTwoDistancesComputer::CompleteUnknowns(double* x) const {
+  x[AcrossSpine::kSpine] = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_,
+                                          (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5);
+}

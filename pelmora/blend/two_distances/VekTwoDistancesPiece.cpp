@@ -1,0 +1,54 @@
+#include "VekTwoDistancesPiece.h"
+
+#include <cmath>
+
+#include "VekBlendArc.h"
+#include "VekBlendLayout.h"
+#include "VekConicalFilletConnect.h"
+#include "VekConnectSupport.h"
+#include "VekCurve.h"
+#include "VekMathFunctionX.h"
+#include "VekSurface.h"
+#include "pelmora/blend/VekVariableFilletD1D2Tool.h"
+
+// That of a quarter of a circle, whatever the angle between the supports: where the middle of a section stands on the
+// way to its corner, and the weight of the corner that puts it there.
+static const double kQuarter = std::sqrt(2.) - 1, kWeight = std::sqrt(0.5);
+
+VekTwoDistancesPiece::VekTwoDistancesPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
+                                           const VekBlendKind& kind, const VekConnectSupport* supports,
+                                           const VekVariableFilletD1D2Tool& tool, int configuration, VekBlendArc arc)
+    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)),
+      fillet_(tool) {}
+
+VekCurve* VekTwoDistancesPiece::GetSpine() const { return fillet_.GetSpine(); }
+
+void VekTwoDistancesPiece::GetFilletRadius(int support, const VekCrvParam& param, double& radius) const {
+  radius = -1;
+  if (support < 0 || support > 1) return;
+  double track;
+  ReportCI(support, param, track);
+  radius = (support == 0 ? fillet_.GetDistanceFunction1() : fillet_.GetDistanceFunction2())
+               ->Eval(arc_->Eval(track, layout_.spine));
+}
+
+void VekTwoDistancesPiece::CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support,
+                                       int first, int second) {
+  FindFace(first, second, "VekTwoDistancesPiece::CreateCurve");
+  double track;
+  ReportCI(support, param, track);
+  const std::vector<double> row = EvalRow(track);
+  const auto read = [&](int column) { return VekMathVector(&row[static_cast<size_t>(column)]); };
+  section = VekConicalFilletConnect::CreateSection(factory_, read(layout_.contacts[first].point), read(layout_.pole),
+                                                   read(layout_.contacts[second].point), kWeight);
+  if (section) limits = section->GetLimits();
+}
+
+VekSurface* VekTwoDistancesPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {
+  const double* const row = rows.points[rows.GetNumberOfRows() / 2];
+  const double width =
+      (VekMathVector(row + layout_.contacts[0].point) - VekMathVector(row + layout_.contacts[1].point)).Norm();
+  orientation = GetContactOrientation(0);  // it runs along the contacts, from the first to the second
+  return VekConicalFilletConnect(factory_, std::nullopt, kQuarter)
+      .CreateConicalSurface(rows, layout_, 2, width, orientation);
+}

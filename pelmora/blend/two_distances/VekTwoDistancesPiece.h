@@ -1,0 +1,24 @@
+#pragma once
+
+#include "pelmora/blend/VekConnectPieceCx2.h"
+
+class VekVariableFilletD1D2Tool;
+
+// A piece of a fillet with two distances from a spine. Its sections are conics towards their corner.
+class VekTwoDistancesPiece : public VekConnectPieceCx2 {
+ public:
+  VekTwoDistancesPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
+                       const VekBlendKind& kind, const VekConnectSupport* supports,
+                       const VekVariableFilletD1D2Tool& tool, int configuration, VekBlendArc arc);
+  // The distance of the support's contact from the spine; -1 for others.
+  void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
+  void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support, int first,
+                   int second) override;
+
+ protected:
+  VekCurve* GetSpine() const override;
+  VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
+
+ private:
+  const VekVariableFilletD1D2Tool& fillet_;
+};

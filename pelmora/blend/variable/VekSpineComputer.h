@@ -1,0 +1,17 @@
+#pragma once
+
+#include "VekConnectComputer.h"
+
+// Base of what marches blends along two surfaces whose size varies along a spine, or along the second one of two. Where
+// several stand at one place of the spine, the one beside it is wanted.
+class VekSpineComputer : public VekConnectComputer {
+ protected:
+  VekSpineComputer(const VekBlendLayout& layout, const VekBlendInput& input, const VekCurve* spine);
+  void FinishTracks() override;
+  double GetMiddle() const;  // of the spine, in its own parameter
+
+ private:
+  double MeasureDistance(const double* x) const;
+  bool IsOutdone(size_t track) const;
+  bool IsOutdoneAt(size_t track, const double* x) const;
+};

@@ -1,0 +1,89 @@
+// Fillets whose contacts stand across a spine, each at a distance of its own from it.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "BlendModel.h"
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "VekCompositeLaw.h"
+#include "VekLine.h"
+#include "VekMathPolynomX.h"
+#include "VekNurbsSurface.h"
+#include "VekPCurve.h"
+#include "VekTolerance.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekVariableFilletD1D2Tool.h"
+
+namespace {
+
+// The spine is a line along x, from -10 to 110; sizes are told at its ends.
+struct DistanceModel : BlendModel {
+  VekCompositeLaw* MakeLaw(double from, double to, double start, double end) {
+    const double params[2] = {from, to}, line[2] = {start, (end - start) / (to - from)};
+    VekMathPolynomX law(1, line);
+    VekMathFunctionX* const part = &law;
+    return factory->CreateCompositeLaw(1, params, &part);
+  }
+  std::unique_ptr<VekVariableFilletD1D2Tool> MakeTool(double start1, double end1, double start2, double end2) {
+    VekCurve* const spine = factory->CreateLine(VekMathPoint(-10, 0, 0), VekMathPoint(110, 0, 0));
+    const VekCrvLimits on = spine->GetLimits();
+    VekCompositeLaw* const mapping = MakeLaw(on.GetLowParam(), on.GetHighParam(), 0, 1);
+    return std::make_unique<VekVariableFilletD1D2Tool>(newest, spine, MakeLaw(0, 1, start1, end1),
+                                                       MakeLaw(0, 1, start2, end2), mapping, mapping, nullptr);
+  }
+};
+
+}  // namespace
+
+TEST(TwoDistances, AreKeptOnBothSupports) {
+  DistanceModel model;
+  const auto makeHills = [&](double slope, double height) {
+    return MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          const double x = 100 * u, y = 120 * v - 60;
+          return VekMathPoint(x, y, slope * y + height * std::sin(0.05 * x) * y / 60 + 0.002 * y * y);
+        },
+        100, 120);
+  };
+  const BlendSupport pairs[][2] = {{{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50), 1},
+                                    {model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 0, -50, 100, 50), -1}},
+                                   {{makeHills(0.6, 8), 1}, {makeHills(-0.5, 5), 1}}};
+  const auto tool = model.MakeTool(4, 10, 8, 5);
+  for (const auto& [first, second] : pairs) {
+    const std::vector<BlendPiece> blends = model.Blend(first, second, *tool);
+    ASSERT_EQ(blends.size(), 1u);
+    const BlendSupport supports[2] = {first, second};
+    for (double part = 0; part <= 1; part += 0.02) {
+      double x[2];
+      for (int i = 0; i < 2; ++i) {
+        const auto* const border = dynamic_cast<const VekPCurve*>(blends[0].borders[size_t(i)]);
+        ASSERT_NE(border, nullptr);
+        VekCrvParam at;
+        at.SetParam(part, border->GetLimits());
+        VekSurParam onBlend, foot;
+        border->GetSurParam(at, onBlend);
+        const VekMathPoint contact = blends[0].surface->EvalPoint(onBlend);
+        ASSERT_TRUE(supports[i].surface->InvertPoint(contact, foot)) << i << " at " << part;
+        VekMathVector normal, own;
+        ASSERT_TRUE(supports[i].surface->EvalNormal(foot, normal) && blends[0].surface->EvalNormal(onBlend, own));
+        EXPECT_GT(own * normal * supports[i].side * blends[0].orientation, 1 - 1e-8) << i << " at " << part;
+        x[i] = contact.GetX();
+        const double place = (x[i] + 10) / 120;
+        EXPECT_NEAR(std::hypot(contact.GetY(), contact.GetZ()), i == 0 ? 4 + 6 * place : 8 - 3 * place, 1e-3);
+      }
+      EXPECT_NEAR(x[0], x[1], 1e-3);
+    }
+  }
+}
+
+TEST(TwoDistances, CanBeReplayed) {
+  DistanceModel model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50);
+  VekSurface* const wall = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 0, -50, 100, 50);
+  CheckReplay("VekConnectSurSur", [&](bool isFirst) {
+    const auto tool = model.MakeTool(isFirst ? 4 : 5, 10, 8, 5);
+    model.Create({floor, 1}, {wall, -1}, *tool)->Run();
+  });
+}
