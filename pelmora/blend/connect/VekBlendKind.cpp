@@ -20,6 +20,8 @@
 #include "VekFilletR1R2Cutter.h"
 #include "VekFilletR1R2Interpol.h"
 #include "VekFilletR1R2Piece.h"
+#include "VekHoldCurveChamferComputer.h"
+#include "VekHoldCurveChamferPiece.h"
 #include "VekHoldCurveCircleFilletComputer.h"
 #include "VekHoldCurveCircleFilletPiece.h"
 #include "VekHoldCurveFilletComputer.h"
@@ -114,6 +116,18 @@ constexpr VekBlendKind MakeChamfer(int toolType, const char* title) {
        .findHeights = VekChamferComputer::FindHeights});
 }
 
+// A chamfer that a curve on a face holds.
+constexpr VekBlendKind MakeHeldChamfer(int toolType, const char* title) {
+  return Make<VekChamferTool, VekHoldCurveChamferComputer, VekConnectCutter, VekHoldCurveChamferPiece>(
+      {.supports = kCrvSur,
+       .toolType = toolType,
+       .name = "VekHoldCurveChamferComputer",
+       .title = title,
+       .fit = VekBlendFit::Touches,
+       .isHeld = true,
+       .layout = &VekHoldCurveChamferComputer::kLayout});
+}
+
 // Whose size varies along a spine.
 template <class Tool, class Piece>
 constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title) {
@@ -182,22 +196,21 @@ constexpr VekBlendKind kKinds[] = {
                                          .toolType = VekHoldCurveCircleFilletToolType,
                                          .name = "VekHoldCurveCircleFilletComputer",
                                          .title = "HoldCurve Circle Fillet Connect (CrvSur).",
+                                         .fit = VekBlendFit::IsTangent,
                                          .isHeld = true,
                                          .layout = &VekHoldCurveCircleFilletComputer::kLayout}),
-    {kCrvSur, VekHoldCurveChamferA1ToolType, "VekHoldCurveComputer", "HoldCurve Chamfer A1 Connect (CrvSur)."},
-    {kCrvSur, VekHoldCurveChamferD2ToolType, "VekHoldCurveComputer",
-     "HoldCurve Chamfer D2 Connect (old Generic) (CrvSur)."},
+    MakeHeldChamfer(VekHoldCurveChamferA1ToolType, "HoldCurve Chamfer A1 Connect (CrvSur)."),
+    MakeHeldChamfer(VekHoldCurveChamferD2ToolType, "HoldCurve Chamfer D2 Connect (old Generic) (CrvSur)."),
+    MakeHeldChamfer(VekHoldCurveChamferGenericD2ToolType, "HoldCurve Chamfer Generic D2 Connect (CrvSur)."),
+    MakeHeldChamfer(VekHoldCurveChamferApproxD2ToolType, "HoldCurve Chamfer Approx D2 Connect (CrvSur)."),
     Make<VekHoldCurveFilletTool, VekHoldCurveFilletComputer, VekConnectCutter, VekHoldCurveFilletPiece>(
         {.supports = kCrvSur,
          .toolType = VekHoldCurveFilletToolType,
          .name = "VekHoldCurveFilletComputer",
          .title = "HoldCurve Fillet Connect (CrvSur).",
+         .fit = VekBlendFit::IsTangent,
          .isHeld = true,
          .layout = &VekHoldCurveFilletComputer::kLayout}),
-    {kCrvSur, VekHoldCurveChamferGenericD2ToolType, "VekHoldCurveComputer",
-     "HoldCurve Chamfer Generic D2 Connect (CrvSur)."},
-    {kCrvSur, VekHoldCurveChamferApproxD2ToolType, "VekHoldCurveComputer",
-     "HoldCurve Chamfer Approx D2 Connect (CrvSur)."},
     {kSurCrvCrv, VekSweepSegmentToolType, "VekSweepSegmentCrvSurComputer"},
     {kSurCrvCrv, VekSweepCircleToolType, "VekSweepCircleCrvSurComputer"},
     {kSurCrvCrv, VekVariableSweepCircleToolType, "VekVariableSweepCircleCrvSurComputer"},

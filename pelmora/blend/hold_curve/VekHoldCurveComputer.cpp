@@ -23,6 +23,7 @@ VekHoldCurveComputer::VekHoldCurveComputer(const VekBlendLayout& layout, const V
 void VekHoldCurveComputer::SetupDomain() {
   constexpr double kLeastPart = 0.1;  // of the resolution
   VekConnectComputer::SetupDomain();
+  if (!HasRadius()) return;
   for (VekMathIntervalND* const domain : {&domain_, &extendedDomain_})
     domain->SetInterval(dimension_ - 1,
                         {radius_.Find(kLeastPart * tolerance_.Resolution()), radius_.Find(factory_->GetMaxRadius())});
@@ -30,6 +31,7 @@ void VekHoldCurveComputer::SetupDomain() {
 
 // All conditions are linear in it.
 void VekHoldCurveComputer::CompleteUnknowns(double* x) const {
+  if (!HasRadius()) return;
   double none[VekMathImplicitSystem::kMaxUnknowns], whole[VekMathImplicitSystem::kMaxUnknowns], along = 0, square = 0;
   x[dimension_ - 1] = 0, system_->Eval(x, none);
   x[dimension_ - 1] = radius_.size, system_->Eval(x, whole);

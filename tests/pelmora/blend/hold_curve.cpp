@@ -18,6 +18,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
+#include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
 #include "pelmora/blend/VekHoldCurveFilletTool.h"
@@ -46,6 +47,10 @@ struct Model : BlendModel {
   Held Hold(VekSurface* face, double u0, double v0, double u1, double v1, int side = 1) {
     VekPLine* const line = factory->CreatePLine(face->CreateParam(u0, v0), face->CreateParam(u1, v1), face);
     return {line, VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(line), side};
+  }
+  std::unique_ptr<VekConnect> Chamfer(const Held& held, VekSurface* surface, int side, int type, double value) {
+    tools_.push_back(std::make_unique<VekChamferTool>(newest, value, 0, type));
+    return Create(held, surface, side, *tools_.back());
   }
   // With balls, or with circles across a spine.
   std::unique_ptr<VekConnect> Fill(const Held& held, VekSurface* surface, int side = 1, VekCurve* spine = nullptr) {
@@ -110,6 +115,40 @@ void ExpectHeldBalls(const BlendPiece& blend, const Held& held, const VekSurface
       if (k == 0 || k == kSections || !blend.surface->EvalNormal(onBlend, own)) continue;
       EXPECT_GT(own * normals[i] * blend.orientation, 1 - 1e-6) << i << " at " << k;
     }
+  }
+}
+
+// Every section lies across the line where the tangent planes meet, and has the angle with the face, or the distance
+// from that line, that the tool asks for.
+void ExpectHeldChamfer(const BlendPiece& blend, const Held& held, const VekSurface* surface, int side, int type,
+                       double value) {
+  constexpr int kSections = 30;
+  const double resolution = surface->GetToleranceObject().Resolution();
+  VekCrvParam ends[2];
+  int orientation;
+  blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+  for (int k = 1; k < kSections; ++k) {
+    const VekCrvParam onEdge =
+        held.edge->CreateParam(std::lerp(ends[0].GetParam(), ends[1].GetParam(), double(k) / kSections));
+    VekCurve* section;
+    VekCrvLimits limits;
+    blend.piece->CreateCurve(section, limits, onEdge, 0);
+    const VekMathPoint foot = held.edge->EvalPoint(onEdge), arrival = section->EvalPoint(limits.GetHigh());
+    VekSurParam uv, onBlend;
+    ASSERT_TRUE(surface->InvertPoint(arrival, uv) && blend.surface->InvertPoint(arrival, onBlend)) << k;
+    EXPECT_LE(section->EvalPoint(limits.GetLow()).DistanceTo(foot), resolution);
+    VekMathVector normals[2] = {held.EvalNormal(onEdge)}, own;
+    surface->EvalNormal(uv, normals[1]), blend.surface->EvalNormal(onBlend, own);
+    normals[1] = normals[1] * side;
+    EXPECT_GT(own * (normals[0] + normals[1]) * blend.orientation, 0) << k;
+    const VekMathVector way = arrival - foot, line = normals[0] ^ normals[1];
+    EXPECT_NEAR(way * line / line.Norm(), 0, resolution) << k;
+    if (type == VekHoldCurveChamferA1ToolType)
+      EXPECT_NEAR(way * normals[0], way.Norm() * std::sin(value), resolution) << k;
+    else if (type == VekHoldCurveChamferApproxD2ToolType)
+      EXPECT_NEAR(way * (normals[0] - normals[1] * (normals[0] * normals[1])), value * line.SquareNorm(), resolution);
+    else
+      EXPECT_NEAR(way * normals[0], value * line.Norm(), resolution) << k;
   }
 }
 
@@ -249,6 +288,43 @@ TEST(HeldFillet, HasItsCirclesAcrossASpine) {
     part->GetPiece()->GetSupportCurveLimits(onSpine[0], onSpine[1], orientation, 2);
     EXPECT_NEAR(onSpine[1].GetParam(), middle.GetParam(), 1e-6);
   }
+}
+
+TEST(HeldChamfer, HasTheAngleOrDistanceAskedFor) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const walls[] = {
+      model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100),
+      MakeSplineSurface(
+          model.factory, [](double u, double v) { return VekMathPoint(3 * std::sin(5 * u) - 20 * v, 100 * u, 60 * v); },
+          100, 60)};
+  const Held held = model.Hold(floor, 20, 5, 10, 90);
+  for (const int type : {VekHoldCurveChamferA1ToolType, VekHoldCurveChamferD2ToolType,
+                         VekHoldCurveChamferGenericD2ToolType, VekHoldCurveChamferApproxD2ToolType})
+    for (VekSurface* const wall : walls) {
+      const double value = type == VekHoldCurveChamferA1ToolType ? 0.5 : 7;
+      const std::vector<BlendPiece> blends = model.Blend(model.Chamfer(held, wall, 1, type, value));
+      ASSERT_EQ(blends.size(), 1u) << type;
+      ExpectHeldChamfer(blends[0], held, wall, 1, type, value);
+      for (const VekGeometry* const border : blends[0].borders) EXPECT_NE(border, nullptr);
+      int twist;
+      VekCrvParam ends[2];
+      int orientation;
+      blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      blends[0].piece->TwistedSurface(ends[0], ends[1], 0, twist);
+      EXPECT_EQ(twist, 0);
+      EXPECT_NEAR(held.edge->EvalPoint(ends[0]).DistanceTo(held.edge->EvalPoint(ends[1])), std::hypot(10, 85), 1e-6);
+    }
+}
+
+TEST(HeldChamfer, CanBeReplayed) {
+  CheckReplay("VekConnectCrvSur", [](bool isFirst) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100);
+    model.Chamfer(model.Hold(floor, 20, -50, 5, 50), wall, 1, VekHoldCurveChamferA1ToolType, isFirst ? 0.5 : 0.6)
+        ->Run();
+  });
 }
 
 TEST(HeldFillet, CanBeReplayed) {
