@@ -26,6 +26,7 @@
 #include "VekHoldCurveCircleFilletPiece.h"
 #include "VekHoldCurveFilletComputer.h"
 #include "VekHoldCurveFilletPiece.h"
+#include "VekHoldCurveKeepEdgeFilletComputer.h"
 #include "VekOzmOutput.h"
 #include "VekRollingEdgeComputer.h"
 #include "VekVariableChordalFilletPiece.h"
@@ -128,6 +129,19 @@ constexpr VekBlendKind MakeHeldChamfer(int toolType, const char* title) {
        .layout = &VekHoldCurveChamferComputer::kLayout});
 }
 
+// Circles across a spine that a curve on a face holds.
+template <class Computer>
+constexpr VekBlendKind MakeHeldCircles(VekBlendSupports supports, const char* name, const char* title) {
+  return Make<VekHoldCurveCircleFilletTool, Computer, VekConnectCutter, VekHoldCurveCircleFilletPiece>(
+      {.supports = supports,
+       .toolType = VekHoldCurveCircleFilletToolType,
+       .name = name,
+       .title = title,
+       .fit = VekBlendFit::IsTangent,
+       .isHeld = true,
+       .layout = &Computer::kLayout});
+}
+
 // Whose size varies along a spine.
 template <class Tool, class Piece>
 constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title) {
@@ -178,8 +192,8 @@ constexpr VekBlendKind kKinds[] = {
     MakeVariableFillet<VekVariableChordalFilletTool, VekVariableChordalFilletPiece>(
         VekVariableChordalFilletToolType, "Variable Chordal Fillet Connect (SurSur)."),
     {kSurSur, VekVariableFilletD1D2ToolType, "VekVariableFilletD1D2Computer", "Variable Fillet D1D2 Connect (SurSur)."},
-    {kCrvCrv, VekHoldCurveCircleFilletToolType, "VekHoldCurveKeepEdgeFilletComputer",
-     "HoldCurve Circle Fillet Crv-Crv Connect."},
+    MakeHeldCircles<VekHoldCurveKeepEdgeFilletComputer>(kCrvCrv, "VekHoldCurveKeepEdgeFilletComputer",
+                                                        "HoldCurve Circle Fillet Crv-Crv Connect."),
     {kPtSur, VekEuclidianCornerToolType, "VekEuclidianCorner"},
     {kPtSur, VekCurveMappingOpeToolType, "VekVertexMapping"},
     {.supports = kCrvSur,
@@ -191,14 +205,8 @@ constexpr VekBlendKind kKinds[] = {
      "Variable Rolling Edge Fillet Connect (CrvSur)."},
     {kCrvSur, VekCurveMappingOpeToolType, "VekCurveMappingOpe", "Curve Mapping Connect (CrvSur)."},
     {kCrvSur, VekParallelConnectToolType, "VekEuclidianParallelComputer", "Parallel Connect (CrvSur)."},
-    Make<VekHoldCurveCircleFilletTool, VekHoldCurveCircleFilletComputer, VekConnectCutter,
-         VekHoldCurveCircleFilletPiece>({.supports = kCrvSur,
-                                         .toolType = VekHoldCurveCircleFilletToolType,
-                                         .name = "VekHoldCurveCircleFilletComputer",
-                                         .title = "HoldCurve Circle Fillet Connect (CrvSur).",
-                                         .fit = VekBlendFit::IsTangent,
-                                         .isHeld = true,
-                                         .layout = &VekHoldCurveCircleFilletComputer::kLayout}),
+    MakeHeldCircles<VekHoldCurveCircleFilletComputer>(kCrvSur, "VekHoldCurveCircleFilletComputer",
+                                                      "HoldCurve Circle Fillet Connect (CrvSur)."),
     MakeHeldChamfer(VekHoldCurveChamferA1ToolType, "HoldCurve Chamfer A1 Connect (CrvSur)."),
     MakeHeldChamfer(VekHoldCurveChamferD2ToolType, "HoldCurve Chamfer D2 Connect (old Generic) (CrvSur)."),
     MakeHeldChamfer(VekHoldCurveChamferGenericD2ToolType, "HoldCurve Chamfer Generic D2 Connect (CrvSur)."),

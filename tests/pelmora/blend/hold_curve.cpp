@@ -61,6 +61,18 @@ struct Model : BlendModel {
     return Create(held, surface, side, *tools_.back());
   }
 
+  // With circles across the spine that end on an edge of a face.
+  std::unique_ptr<VekConnect> Reach(const Held& held, VekEdgeCurve* edge, VekPCurve* onFace, VekCurve* spine) {
+    tools_.push_back(std::make_unique<VekHoldCurveCircleFilletTool>(newest, spine));
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(tools_.back().get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
+    std::unique_ptr<VekConnect> blend(CreateConnect(factory, newest, held.edge, held.onFace, held.side, edge, onFace,
+                                                    short{1}, short{0}, nullptr, short{0}, short{0}, 0, itf,
+                                                    VekSkillUnrun));
+    itf->Release();
+    return blend;
+  }
+
  private:
   std::unique_ptr<VekConnect> Create(const Held& held, VekSurface* surface, int side, VekConnectTool& tool) {
     auto* const itf = static_cast<VekIPGMConnectTool*>(
@@ -327,6 +339,49 @@ TEST(HeldChamfer, CanBeReplayed) {
   });
 }
 
+// Across the edge the circle above the curve reaches it: (a^2 + h^2) / 2h at the distance a and the height h. Where the
+// wall below the edge leans as the circle does there, the blend ends.
+TEST(HeldFillet, ReachesAnEdge) {
+  constexpr double kHeight = 8;
+  const double lean = 0.8;  // of the wall away from the curve
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const wall = model.Plane({0, 0, kHeight}, {0, 1, kHeight}, {lean, 0, kHeight + 1}, -50, 0, 50, 20);
+  VekPLine* const onWall = model.factory->CreatePLine(wall->CreateParam(-50, 0), wall->CreateParam(50, 0), wall);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(onWall);
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, -80, 10), VekMathPoint(0, 80, 10));
+  const Held held = model.Hold(floor, 20, -45, 2, 45);
+  const std::vector<BlendPiece> blends = model.Blend(model.Reach(held, edge, onWall, spine));
+  ASSERT_FALSE(blends.empty());
+  std::vector<double> reached;
+  for (const BlendPiece& blend : blends) {
+    VekCrvParam ends[2];
+    int orientation, codes[2];
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    blend.piece->GetStartAndEndDiagnostic(codes[0], codes[1]);
+    for (const VekGeometry* const border : blend.borders) EXPECT_NE(border, nullptr);
+    for (int k = 0; k <= 20; ++k) {
+      const VekCrvParam at = held.edge->CreateParam(std::lerp(ends[0].GetParam(), ends[1].GetParam(), k / 20.));
+      const double a = held.edge->EvalPoint(at).GetX();
+      double radius;
+      blend.piece->GetFilletRadius(0, at, radius);
+      EXPECT_NEAR(radius, (a * a + kHeight * kHeight) / (2 * kHeight), 1e-3) << a;
+      VekCrvParam onEdge;
+      blend.piece->Report(0, at, 1, onEdge);
+      EXPECT_NEAR(edge->EvalPoint(onEdge).GetY(), held.edge->EvalPoint(at).GetY(), 1e-3);
+    }
+    for (const int i : {0, 1})
+      if (codes[i] == 16) reached.push_back(held.edge->EvalPoint(ends[i]).GetX());
+  }
+  // The radius to the edge is orthogonal to the wall: (a, r - h) * (lean, 1) = 0.
+  ASSERT_FALSE(reached.empty());
+  for (const double a : reached) {
+    const double radius = (a * a + kHeight * kHeight) / (2 * kHeight);
+    EXPECT_NEAR(a * lean + (radius - kHeight), 0, 1e-2);
+  }
+}
+
 TEST(HeldFillet, CanBeReplayed) {
   for (const bool hasSpine : {false, true})
     CheckReplay("VekConnectCrvSur", [hasSpine](bool isFirst) {
@@ -342,4 +397,15 @@ TEST(HeldFillet, CanBeReplayed) {
       blend->SetSupportLimits(hasSpine ? 2 : 0, VekCrvLimits(ends[0], ends[1]));
       blend->Run();
     });
+}
+
+TEST(HeldFillet, CanBeReplayedAtAnEdge) {
+  CheckReplay("VekConnectCrvCrv", [](bool isFirst) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    VekSurface* const wall = model.Plane({0, 0, 8}, {0, 1, 8}, {0, 0, 9}, -50, 0, 50, 20);
+    const Held edge = model.Hold(wall, -50, 0, 50, 0);
+    VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, -80, 10), VekMathPoint(0, 80, 10));
+    model.Reach(model.Hold(floor, 20, -45, isFirst ? 12 : 13, 45), edge.edge, edge.onFace, spine)->Run();
+  });
 }
