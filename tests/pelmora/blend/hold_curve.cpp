@@ -288,6 +288,18 @@ TEST(HeldFillet, HasItsCirclesAcrossASpine) {
     blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
     EXPECT_NEAR(held.edge->EvalPoint(ends[0]).DistanceTo(held.edge->EvalPoint(ends[1])), std::hypot(10, 80), 1e-6);
 
+    // A place near the blend is brought onto it; that on the spine stays.
+    const std::unique_ptr<VekConnect> other = model.Fill(held, wall, -1, spine);
+    VekCrvParam there;
+    there.SetParam(0.5, spine->GetLimits());
+    double start[5] = {held.edge->GetLimits().GetLowParam() + 40, 50, 22, there.GetParam(), 17}, param = 0;
+    uchar isUnmoved = 1;
+    ASSERT_TRUE(other->ReportInit(nullptr, 2, start, param, isUnmoved, nullptr));
+    EXPECT_EQ(start[3], there.GetParam());
+    EXPECT_EQ(start[4], 17);
+    other->Run();
+    EXPECT_EQ(other->GetNumberOfResults(), 1);
+
     // A part of the spine makes a part of the blend.
     const std::unique_ptr<VekConnect> part = model.Fill(held, wall, -1, spine);
     VekCrvParam middle;
