@@ -131,6 +131,38 @@ TEST(RollingEdge, EndsWhereTheBallRollsOntoAFace) {
   for (const double y : ends) EXPECT_NEAR(std::fabs(lean((y + 50) / 100)), steep, 1e-4);
 }
 
+// As high as the edge, it is tangent to an upright wall there: that is the fillet between floor and wall.
+TEST(RollingEdge, LeavesABallThatTouchesAFaceToThatFace) {
+  for (const double radius : {7., 8., 9.}) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -50, 0, 50, 8);
+    VekPLine* const onWall = model.factory->CreatePLine(wall->CreateParam(-50, 8), wall->CreateParam(50, 8), wall);
+    const auto blends = model.Blend(model.Roll(model.Edge(onWall), floor, radius, {onWall, nullptr}));
+    EXPECT_EQ(blends.size(), radius == 8 ? 0u : 2u) << radius;
+  }
+}
+
+TEST(RollingEdge, RunsOnBeyondMarkedEdgesAndSurfaces) {
+  for (const int marked : {0, 1}) {
+    Model model;
+    const double edgeEnd = marked == 0 ? 30 : 80, floorEnd = marked == 0 ? 80 : 30;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -floorEnd, -floorEnd, floorEnd, floorEnd);
+    VekEdgeCurve* const edge = model.Segment({-edgeEnd, 0, 8}, {edgeEnd, 0, 8});
+    std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, 10);
+    blend->MarkSupport(marked);
+    const std::vector<BlendPiece> blends = model.Blend(std::move(blend));
+    ASSERT_EQ(blends.size(), 2u);
+    for (const BlendPiece& piece : blends) {
+      ExpectRollingOn(piece, edge, floor, 10);
+      VekCrvParam ends[2];
+      int orientation;
+      piece.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      EXPECT_NEAR(edge->EvalPoint(ends[0]).DistanceTo(edge->EvalPoint(ends[1])), 160, 1e-6) << marked;
+    }
+  }
+}
+
 TEST(RollingEdge, RunsOnFreeFormSurfacesAndFromGivenStarts) {
   Model model;
   VekSurface* const hills = MakeSplineSurface(
