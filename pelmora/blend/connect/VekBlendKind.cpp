@@ -32,6 +32,7 @@
 #include "VekVariableChordalFilletPiece.h"
 #include "VekVariableFilletComputer.h"
 #include "VekVariableFilletPiece.h"
+#include "VekVariableRollingEdgeComputer.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
@@ -117,6 +118,18 @@ constexpr VekBlendKind MakeChamfer(int toolType, const char* title) {
        .findHeights = VekChamferComputer::FindHeights});
 }
 
+constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* title,
+                                               bool (*isMeant)(const VekConnectTool&)) {
+  return Make<VekVariableFilletTool, VekVariableRollingEdgeComputer, VekConnectCutter, VekVariableFilletPiece>(
+      {.supports = kCrvSur,
+       .toolType = VekVariableFilletToolType,
+       .name = name,
+       .title = title,
+       .fit = VekBlendFit::IsTangent,
+       .layout = &VekVariableRollingEdgeComputer::kLayout,
+       .isMeant = isMeant});
+}
+
 // A chamfer that a curve on a face holds.
 constexpr VekBlendKind MakeHeldChamfer(int toolType, const char* title) {
   return Make<VekChamferTool, VekHoldCurveChamferComputer, VekConnectCutter, VekHoldCurveChamferPiece>(
@@ -196,13 +209,10 @@ constexpr VekBlendKind kKinds[] = {
                                                         "HoldCurve Circle Fillet Crv-Crv Connect."),
     {kPtSur, VekEuclidianCornerToolType, "VekEuclidianCorner"},
     {kPtSur, VekCurveMappingOpeToolType, "VekVertexMapping"},
-    {.supports = kCrvSur,
-     .toolType = VekVariableFilletToolType,
-     .name = "VekVariableRollingEdgeComputerG1",
-     .title = "Variable Rolling Edge G1 Fillet Connect (CrvSur).",
-     .isMeant = IsG1},
-    {kCrvSur, VekVariableFilletToolType, "VekVariableRollingEdgeComputer",
-     "Variable Rolling Edge Fillet Connect (CrvSur)."},
+    MakeVariableRollingEdge("VekVariableRollingEdgeComputerG1", "Variable Rolling Edge G1 Fillet Connect (CrvSur).",
+                            IsG1),
+    MakeVariableRollingEdge("VekVariableRollingEdgeComputer", "Variable Rolling Edge Fillet Connect (CrvSur).",
+                            nullptr),
     {kCrvSur, VekCurveMappingOpeToolType, "VekCurveMappingOpe", "Curve Mapping Connect (CrvSur)."},
     {kCrvSur, VekParallelConnectToolType, "VekEuclidianParallelComputer", "Parallel Connect (CrvSur)."},
     MakeHeldCircles<VekHoldCurveCircleFilletComputer>(kCrvSur, "VekHoldCurveCircleFilletComputer",

@@ -45,7 +45,7 @@ bool VekConnectComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limi
   std::vector<double> moved(x, x + GetNumberOfGiven());
   moved.resize(static_cast<size_t>(dimension_));
   sides_.ToSides(moved.data());
-  CompleteUnknowns(moved.data());
+  if (GetNumberOfGiven() < dimension_) CompleteUnknowns(moved.data());
   const std::vector<double> given = moved;
   const int place = sides_.GetParam(support);
   if (curve ? !MoveOntoCurve(*curve, limits, support, param, moved.data())
