@@ -15,6 +15,7 @@
 #include "VekConstantFilletCutter.h"
 #include "VekConstantFilletPiece.h"
 #include "VekConstantFilletPtSurComputer.h"
+#include "VekCurve.h"
 #include "VekFactoryTools.h"
 #include "VekFilletR1R2Computer.h"
 #include "VekFilletR1R2Cutter.h"
@@ -88,6 +89,15 @@ bool IsG1(const VekConnectTool& tool) {
   return static_cast<const VekVariableFilletTool&>(tool).GetContinuityMode() == VekVariableFilletTool::G1;
 }
 
+bool IsApproximated(const VekConnectTool& tool) {
+  return static_cast<const VekChamferTool&>(tool).GetStatusOfApproxChamferMode();
+}
+
+void TellSpine(const VekConnectTool& tool, VekOzmOutput& out) {
+  if (const VekCurve* const spine = static_cast<const VekHoldCurveCircleFilletTool&>(tool).GetCircleSpine())
+    out << " (CircleSpine: " << spine->GetPersistentTag() << ")";
+}
+
 // What fillets of constant radius have in common, whatever their supports.
 template <class Computer, class Cutter = VekConstantFilletCutter>
 constexpr VekBlendKind MakeConstantFillet(VekBlendSupports supports, const char* name, const char* title,
@@ -131,7 +141,8 @@ constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* tit
 }
 
 // A chamfer that a curve on a face holds.
-constexpr VekBlendKind MakeHeldChamfer(int toolType, const char* title) {
+constexpr VekBlendKind MakeHeldChamfer(int toolType, const char* title,
+                                       bool (*isMeant)(const VekConnectTool&) = nullptr) {
   return Make<VekChamferTool, VekHoldCurveChamferComputer, VekConnectCutter, VekHoldCurveChamferPiece>(
       {.supports = kCrvSur,
        .toolType = toolType,
@@ -139,7 +150,8 @@ constexpr VekBlendKind MakeHeldChamfer(int toolType, const char* title) {
        .title = title,
        .fit = VekBlendFit::Touches,
        .isHeld = true,
-       .layout = &VekHoldCurveChamferComputer::kLayout});
+       .layout = &VekHoldCurveChamferComputer::kLayout,
+       .isMeant = isMeant});
 }
 
 // Circles across a spine that a curve on a face holds.
@@ -150,6 +162,7 @@ constexpr VekBlendKind MakeHeldCircles(VekBlendSupports supports, const char* na
        .toolType = VekHoldCurveCircleFilletToolType,
        .name = name,
        .title = title,
+       .tellSizes = TellSpine,
        .fit = VekBlendFit::IsTangent,
        .isHeld = true,
        .layout = &Computer::kLayout});
@@ -218,6 +231,8 @@ constexpr VekBlendKind kKinds[] = {
     MakeHeldCircles<VekHoldCurveCircleFilletComputer>(kCrvSur, "VekHoldCurveCircleFilletComputer",
                                                       "HoldCurve Circle Fillet Connect (CrvSur)."),
     MakeHeldChamfer(VekHoldCurveChamferA1ToolType, "HoldCurve Chamfer A1 Connect (CrvSur)."),
+    MakeHeldChamfer(VekHoldCurveChamferD2ToolType, "HoldCurve Chamfer D2 Connect (old Approx) (CrvSur).",
+                    IsApproximated),
     MakeHeldChamfer(VekHoldCurveChamferD2ToolType, "HoldCurve Chamfer D2 Connect (old Generic) (CrvSur)."),
     MakeHeldChamfer(VekHoldCurveChamferGenericD2ToolType, "HoldCurve Chamfer Generic D2 Connect (CrvSur)."),
     MakeHeldChamfer(VekHoldCurveChamferApproxD2ToolType, "HoldCurve Chamfer Approx D2 Connect (CrvSur)."),
