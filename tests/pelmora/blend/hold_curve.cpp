@@ -17,7 +17,9 @@
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
+#include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekTorus.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
@@ -26,9 +28,9 @@
 
 namespace {
 
-// A line on a face, as an edge.
+// A curve on a face, as an edge.
 struct Held {
-  VekPLine* onFace;
+  VekPCurve* onFace;
   VekEdgeCurve* edge;
   int side;  // of the face
   VekMathVector EvalNormal(const VekCrvParam& at) const {
@@ -349,6 +351,25 @@ TEST(HeldChamfer, CanBeReplayed) {
     model.Chamfer(model.Hold(floor, 20, -50, 5, 50), wall, 1, VekHoldCurveChamferA1ToolType, isFirst ? 0.5 : 0.6)
         ->Run();
   });
+}
+
+// A ring on the floor around a boss holds a quarter of a torus, whatever makes it.
+TEST(HeldFillet, GoesRoundABoss) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const boss = model.factory->CreateCylinder(VekMathAxis(), 20, 0, 60, 0, Vek2PI);
+  VekPCurve* const ring = model.factory->CreatePCircle(30, floor->CreateParam(0, 0), 0, Vek2PI, floor);
+  const Held held{ring, VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(ring),
+                  1};
+  VekCurve* const spine = model.factory->CreateCircle(25, VekMathPlane(), 0, Vek2PI);
+  for (VekCurve* const across : {static_cast<VekCurve*>(nullptr), spine}) {
+    const std::vector<BlendPiece> blends = model.Blend(model.Fill(held, boss, 1, across));
+    ASSERT_EQ(blends.size(), 1u);
+    ExpectHeldBalls(blends[0], held, boss, 1, across);
+    const auto* const torus = dynamic_cast<const VekTorus*>(blends[0].surface->GetBasicSurface());
+    ASSERT_TRUE(torus);
+    EXPECT_NEAR(torus->GetMinorRadius(), 10, 1e-6);
+  }
 }
 
 // Across the edge the circle above the curve reaches it: (a^2 + h^2) / 2h at the distance a and the height h. Where the
