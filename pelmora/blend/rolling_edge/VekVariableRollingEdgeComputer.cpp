@@ -32,7 +32,9 @@ struct VaryingBallOnEdge {
   VekTriple<Real> LocateCentre(const Real* x) const {
     return VekCentreAbove(VekPlaceOnSurface(sides[1], x + 1), EvalRadius(x));
   }
-  double GetRoom(const double* x) const { return EvalRadius(x); }
+  double GetRoom(const double* x) const {
+    return std::min(EvalRadius(x), VekStaysNear(spine, x[3], sides[0].EvalPoint(x)));
+  }
 };
 
 }  // namespace

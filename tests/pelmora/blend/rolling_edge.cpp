@@ -227,22 +227,26 @@ TEST(RollingEdge, MayVaryItsRadiusAlongASpine) {
   }
 }
 
-// With a constant law it is the constant one.
+// With a constant law it is the constant one, along a ring, too, which every section passes twice.
 TEST(RollingEdge, VariesAsItsLawDoes) {
   Model model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
-  VekEdgeCurve* const edge = model.Segment({-50, 0, 4}, {50, 0, 14});
-  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-90, 0, 4), VekMathPoint(90, 0, 14));
-  const VekCrvLimits on = spine->GetLimits();
-  const std::vector<BlendPiece> constant = model.Blend(model.Roll(edge, floor, 10));
-  const std::vector<BlendPiece> varying =
-      model.Blend(model.Roll(edge, floor,
-                             std::make_unique<VekVariableFilletTool>(
-                                 model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 10),
-                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1))));
-  ASSERT_EQ(varying.size(), constant.size());
-  for (const BlendPiece& blend : varying) ExpectCovered(blend, constant);
-  for (const BlendPiece& blend : constant) ExpectCovered(blend, varying);
+  const VekMathPlane ground(VekMathPoint(0, 0, 8), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  VekCurve* const ring = model.factory->CreateCircle(30, ground, 0, Vek2PI);
+  VekEdgeCurve* const edges[] = {model.Segment({-50, 0, 4}, {50, 0, 14}), model.Edge(ring)};
+  VekCurve* const spines[] = {model.factory->CreateLine(VekMathPoint(-90, 0, 4), VekMathPoint(90, 0, 14)), ring};
+  for (const int i : {0, 1}) {
+    const VekCrvLimits on = spines[i]->GetLimits();
+    const std::vector<BlendPiece> constant = model.Blend(model.Roll(edges[i], floor, 10));
+    const std::vector<BlendPiece> varying =
+        model.Blend(model.Roll(edges[i], floor,
+                               std::make_unique<VekVariableFilletTool>(
+                                   model.newest, spines[i], model.factory->CreateLinearLaw(0, 10, 1, 10),
+                                   model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1))));
+    ASSERT_EQ(varying.size(), constant.size());
+    for (const BlendPiece& blend : varying) ExpectCovered(blend, constant);
+    for (const BlendPiece& blend : constant) ExpectCovered(blend, varying);
+  }
 }
 
 TEST(RollingEdge, CanBeReplayed) {
