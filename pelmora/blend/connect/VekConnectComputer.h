@@ -183,7 +183,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // How marched points spread. The switch VekConnectPrecision adds digits to all three.
   virtual void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
 
-  // For constructors: a spine, whose parameter is the unknown behind those of the supports.
+  // For constructors: a spine, whose parameter is the unknown behind those of the supports. An input error when the
+  // tool has none.
   void AddSpine(const VekCurve* spine);
 
   // --- Steps of a run, and what they are made of

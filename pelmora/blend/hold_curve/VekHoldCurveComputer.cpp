@@ -16,7 +16,7 @@ static double MeasureSize(const VekConnectSupport& support) {
   support.curve->GetBoundingBox(support.GetCrvLimits(), box);
   VekMathPoint low, high;
   box.GetLow(low), box.GetHigh(high);
-  return low.DistanceTo(high);
+  return std::max(low.DistanceTo(high), support.curve->GetToleranceObject().Resolution());
 }
 
 VekHoldCurveComputer::VekHoldCurveComputer(const VekBlendLayout& layout, const VekBlendInput& input)

@@ -45,7 +45,7 @@ VekVariableRollingEdgeComputer::VekVariableRollingEdgeComputer(const VekBlendInp
     : VekConnectComputer(kLayout, input),
       edge_(input.edges),
       fillet_(static_cast<const VekVariableFilletTool&>(*input.tool)) {
-  AddSpine(fillet_.GetSpine());
+  AddSpine(fillet_.GetRadiusFunction() ? fillet_.GetSpine() : nullptr);
   CheckBall(GetReach());
 }
 

@@ -75,7 +75,6 @@ struct Model : BlendModel {
     return blend;
   }
 
- private:
   std::unique_ptr<VekConnect> Create(const Held& held, VekSurface* surface, int side, VekConnectTool& tool) {
     auto* const itf = static_cast<VekIPGMConnectTool*>(
         VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
@@ -84,6 +83,8 @@ struct Model : BlendModel {
     itf->Release();
     return blend;
   }
+
+ private:
   std::vector<std::unique_ptr<VekConnectTool>> tools_;  // blends borrow theirs
 };
 
@@ -351,6 +352,17 @@ TEST(HeldChamfer, CanBeReplayed) {
     model.Chamfer(model.Hold(floor, 20, -50, 5, 50), wall, 1, VekHoldCurveChamferA1ToolType, isFirst ? 0.5 : 0.6)
         ->Run();
   });
+}
+
+TEST(HeldFillet, NeedsACurveOnAFaceAndCirclesASpine) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100);
+  const Held held = model.Hold(floor, 20, -50, 15, 50), other = model.Hold(floor, 30, -50, 15, 50);
+  EXPECT_ANY_THROW(model.Fill({other.onFace, held.edge, 1}, wall));
+  EXPECT_ANY_THROW(model.Fill({nullptr, held.edge, 1}, wall));
+  VekHoldCurveCircleFilletTool tool(model.newest, nullptr);
+  EXPECT_ANY_THROW(model.Create(held, wall, 1, tool)->Run());
 }
 
 // A ring on the floor around a boss holds a quarter of a torus, whatever makes it.
