@@ -92,7 +92,7 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguratio
                                          const VekPCurve*, int, int, const VekPCurve*, int, int, unsigned char,
                                          const VekEdgeCurve*, const VekPCurve*, int, int, const VekPCurve*, int, int,
                                          unsigned char, VekIPGMConnectTool*, VekSkillValue);
-// The first edge with one curve, whose face and side don't count.
+// The first edge with one curve; its face counts when that edge holds the blend: then its side tells where this lies.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
                                          const VekPCurve*, int, const VekEdgeCurve*, const VekPCurve*, short, short,
                                          const VekPCurve*, short, short, unsigned char, VekIPGMConnectTool*,

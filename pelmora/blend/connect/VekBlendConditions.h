@@ -141,6 +141,13 @@ template <class Real>
 Real VekLiesAcross(const VekPlace<Real>& spine, const VekTriple<Real>& point) {
   return (point - spine.P) * spine.D.Unit();
 }
+// Above 0 where this place of the spine is nearer to the point than those beside it. The planes across a spine that
+// bends round the point pass there a second time.
+inline double VekStaysNear(const VekBlendSide& spine, double s, const VekMathVector& point) {
+  VekMathVector c[3];
+  spine.EvalCurve(s, c, 2);
+  return 1 - (point - c[0]) * c[2] / c[1].SquareNorm();
+}
 // The unit normal of what that plane cuts out of the surface.
 template <class Real>
 VekTriple<Real> VekNormalAcross(const VekPlace<Real>& spine, const VekPlace<Real>& surface) {

@@ -24,6 +24,8 @@
 #include "VekFilletR1R2Cutter.h"
 #include "VekFilletR1R2Interpol.h"
 #include "VekFilletR1R2Piece.h"
+#include "VekHoldCurveChamferComputer.h"
+#include "VekHoldCurveChamferPiece.h"
 #include "VekHoldCurveCircleFilletComputer.h"
 #include "VekHoldCurveCircleFilletPiece.h"
 #include "VekHoldCurveFilletComputer.h"
@@ -143,6 +145,46 @@ constexpr VekBlendKind MakeChamfer(int toolType, const char* title) {
        .findHeights = VekChamferComputer::FindHeights});
 }
 
+constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* title,
+                                               bool (*isMeant)(const VekConnectTool&)) {
+  return Make<VekVariableFilletTool, VekVariableRollingEdgeComputer, VekConnectCutter, VekVariableFilletPiece>(
+      {.supports = kCrvSur,
+       .toolType = VekVariableFilletToolType,
+       .name = name,
+       .title = title,
+       .fit = VekBlendFit::IsTangent,
+       .layout = &VekVariableRollingEdgeComputer::kLayout,
+       .isMeant = isMeant});
+}
+
+// A chamfer that a curve on a face holds.
+constexpr VekBlendKind MakeHeldChamfer(int toolType, const char* title,
+                                       bool (*isMeant)(const VekConnectTool&) = nullptr) {
+  return Make<VekChamferTool, VekHoldCurveChamferComputer, VekConnectCutter, VekHoldCurveChamferPiece>(
+      {.supports = kCrvSur,
+       .toolType = toolType,
+       .name = "VekHoldCurveChamferComputer",
+       .title = title,
+       .fit = VekBlendFit::Touches,
+       .isHeld = true,
+       .layout = &VekHoldCurveChamferComputer::kLayout,
+       .isMeant = isMeant});
+}
+
+// Circles across a spine that a curve on a face holds.
+template <class Computer>
+constexpr VekBlendKind MakeHeldCircles(VekBlendSupports supports, const char* name, const char* title) {
+  return Make<VekHoldCurveCircleFilletTool, Computer, VekConnectCutter, VekHoldCurveCircleFilletPiece>(
+      {.supports = supports,
+       .toolType = VekHoldCurveCircleFilletToolType,
+       .name = name,
+       .title = title,
+       .tellSizes = TellSpine,
+       .fit = VekBlendFit::IsTangent,
+       .isHeld = true,
+       .layout = &Computer::kLayout});
+}
+
 // Whose size varies along a spine.
 template <class Tool, class Piece>
 constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title) {
@@ -256,6 +298,7 @@ constexpr VekBlendKind kKinds[] = {
          .toolType = VekHoldCurveFilletToolType,
          .name = "VekHoldCurveFilletComputer",
          .title = "HoldCurve Fillet Connect (CrvSur).",
+         .fit = VekBlendFit::IsTangent,
          .isHeld = true,
          .layout = &VekHoldCurveFilletComputer::kLayout}),
     {kCrvSur, VekHoldCurveChamferGenericD2ToolType, "VekHoldCurveComputer",

@@ -26,7 +26,7 @@ struct Blend {
   VekSoftwareConfiguration* configuration;
   std::optional<double> conicWeight;
 
-  bool IsKnown() const { return layout.centre >= 0 || (sides[0].GetSurface() && sides[1].GetSurface()); }
+  bool IsKnown() const { return layout.centre >= 0 || (sides[0].HasNormal() && sides[1].HasNormal()); }
   std::unique_ptr<Function> CreateFunction(int interval) const {
     if (layout.centre >= 0)
       return std::make_unique<VekConstantFilletTwistFunctionX>(arc, layout, interval, tolerance, conicWeight);

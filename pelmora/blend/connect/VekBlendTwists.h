@@ -27,7 +27,7 @@ struct VekBlendTwistZone {
 // Where a blend folds back over itself: some part of a section moves against its centre, as a contact does on a support
 // that bends more than the ball, or whole sections run back against the start. In the order of the arc; folds of no
 // more than the resolution are none. Sections are arcs, or conics when the weight of their poles is given, or straight
-// when the layout has no centre; for those both sides must be surfaces.
+// when the layout has no centre; for those both sides must have normals.
 std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBlendLayout& layout,
                                              const VekBlendSides& sides, const VekTolerance& tolerance,
                                              VekSoftwareConfiguration* configuration,

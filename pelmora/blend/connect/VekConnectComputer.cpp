@@ -58,6 +58,7 @@ VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBl
 VekConnectComputer::~VekConnectComputer() = default;
 
 void VekConnectComputer::AddSpine(const VekCurve* spine) {
+  if (!spine) VekRaiseInput(VekGeoOpeInputError::InvalidObject, "VekCurve", "GetSpine", "VekConnectTool");
   if (spineLimits_.IsEmpty()) spineLimits_ = spine->GetLimits();
   sides_.Add(VekBlendSide(spine));
   sides_.UseLengths();

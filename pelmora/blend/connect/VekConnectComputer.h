@@ -109,8 +109,8 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual int GetInitIndex() const;
 
   // Moves a start x, as a caller tells it, until the contact on the support lies on a curve there. `param`, on the
-  // curve, moves with it. On a support that is a curve, and without another, the contact stays and the others move.
-  // False when there is no such start nearby; `isUnmoved` tells that the contacts stay where they are.
+  // curve, moves with it. On a support that is a curve, or on a spine, and without another, the place stays and the
+  // others move. False when there is no such start nearby; `isUnmoved` tells that the contacts stay where they are.
   virtual bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
                           bool& isUnmoved);
   // The unknowns of the blend that grows out of an edge, in the section through one place of it. Edge and place are
@@ -190,7 +190,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // How marched points spread. The switch VekConnectPrecision adds digits to all three.
   virtual void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
 
-  // For constructors: a spine, whose parameter is the unknown behind those of the supports.
+  // For constructors: a spine, whose parameter is the unknown behind those of the supports. An input error when the
+  // tool has none.
   void AddSpine(const VekCurve* spine);
 
   // --- Steps of a run, and what they are made of

@@ -38,9 +38,9 @@ bool VekConnectComputer::MoveOntoCurve(const VekPCurve& curve, const VekCrvLimit
 
 bool VekConnectComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x,
                                     double& param, bool& isUnmoved) {
-  if (support < 0 || support >= GetNumberOfSupports()) return false;
+  if (support < 0 || support >= sides_.GetNumber()) return false;
   const auto* const curve = dynamic_cast<const VekPCurve*>(on);
-  if (on ? !curve || curve->GetSurface() != supports_[support].surface : !supports_[support].curve) return false;
+  if (on ? !curve || curve->GetSurface() != sides_[support].GetSurface() : !sides_[support].GetCurve()) return false;
   SetupRun();
   const int given = GetNumberOfGiven();
   std::vector<double> moved(x, x + given);

@@ -100,14 +100,13 @@ int VekConnectComputer::GetNumberOfGiven() const {
 
 void VekConnectComputer::CompleteInputInits() {
   starts_.Reset();
-  if (inputInits_ && (inputInits_->GetDimension() < sides_.GetParam(GetNumberOfSupports()) ||
-                      inputInits_->GetDimension() > dimension_))
+  if (inputInits_ && inputInits_->GetDimension() < sides_.GetParam(GetNumberOfSupports()))
     VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekMathSetOfPointsND", "SetStartingPoints", "VekConnect");
   for (int k = 0; inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k) {
     double x[VekMathImplicitSystem::kMaxUnknowns] = {};
     inputInits_->GetPoint(k, x);
     sides_.ToSides(x);
-    CompleteUnknowns(x);
+    if (std::min(inputInits_->GetDimension(), GetNumberOfGiven()) < dimension_) CompleteUnknowns(x);
     starts_.AddPoint(x);
   }
 }

@@ -33,6 +33,7 @@ const VekString* VekConnectCrvCrvCx2::GetOperatorId() {
 
 bool VekConnectCrvCrvCx2::CompleteInput(VekBlendInput& input) const {
   input.edges = edges_;
+  if (supports_[2].hasLimits) input.spineLimits = supports_[2].crvLimits;
   return true;
 }
 
@@ -60,6 +61,7 @@ void VekConnectCrvCrvCx2::AddInputGeometry(VekGeometryPack& pack) const {
 
 void VekConnectCrvCrvCx2::WriteInputData(VekOzmStream& stream) const {
   for (const VekConnectEdge& edge : edges_) edge.WriteFaces(stream);
+  if (supports_[0].onFace) WriteSpineLimits(stream);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvCrv(VekOzmStream& stream, short, short) {
@@ -73,6 +75,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvCrv(VekOzmStream& 
   auto driver =
       std::make_unique<VekConnectCrvCrvCx2>(input.factory, input.configuration, edges[0], edges[1], input.tool);
   driver->TakeInput(input);
+  if (input.supports[0].onFace) driver->ReadSpineLimits(stream, input.scale);
   return driver.release();
 }
 static const VekReplayLoader loader("VekConnectCrvCrv", &VekLoadVekConnectCrvCrv);

@@ -49,7 +49,7 @@ bool VekConnectCrvSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
   const double* const middle = track[track.GetNumberOfPoints() / 2];
   std::vector<double> start(middle, middle + track.GetDimension());
   if (inits_ && inits_->GetNumberOfPoints() == 1) {
-    std::copy_n((*inits_)[0], inits_->GetDimension(), start.begin());
+    std::copy_n((*inits_)[0], std::min(inits_->GetDimension(), track.GetDimension()), start.begin());
     computer_->GetSides().ToSides(start.data());
     if (!track.IsContaining(start.data(), kBesideTrack * GetFactory()->GetResolution())) return true;
   }

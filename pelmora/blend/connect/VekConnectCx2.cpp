@@ -49,7 +49,10 @@ void VekConnectCx2::HoldOnFace(const VekConnectEdge& edge) {
   const VekConnectEdge::OnFace& face = edge.faces[0];
   supports_[0].onFace = face.curve ? face.curve : dynamic_cast<VekPCurve*>(supports_[0].curve);
   if (face.curve) supports_[0].orientation = face.orientation;
-  if (!supports_[0].onFace)
+  VekCrvParam middle;
+  middle.SetParam(0.5, supports_[0].curve->GetLimits());
+  const double at = middle.GetParam();
+  if (!supports_[0].onFace || VekBlendSide(supports_[0]).EvalNormal(&at).SquareNorm() == 0)
     VekRaiseInput(VekGeoOpeInputError::InvalidObject, "VekPCurve", "CreateConnect", "VekConnect");
 }
 

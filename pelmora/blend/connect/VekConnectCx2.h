@@ -102,7 +102,8 @@ class VekConnectCx2 : public VekConnect {
   int GetNumberOfSupports() const;
   void AddContacts(VekGeometryPack& pack) const;
 
-  // For constructors: the first support is this edge. A blend that it holds leaves its first face.
+  // For constructors: the first support is this edge. A blend that it holds leaves its first face; an input error
+  // without one.
   void HoldOnFace(const VekConnectEdge& edge);
   VekConnectSupport& Support(int index) { return supports_[index >= 1 && index <= 3 ? index : 0]; }
   void ForgetResults();  // pieces and computer

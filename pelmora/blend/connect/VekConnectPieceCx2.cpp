@@ -485,7 +485,7 @@ std::optional<double> VekConnectPieceCx2::GetConicWeight() const {
 
 bool VekConnectPieceCx2::RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
                                            VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
-  if (layout_.centre < 0 && !AreSurfaces())
+  if (const VekBlendSides sides = GetSides(); layout_.centre < 0 && !(sides[0].HasNormal() && sides[1].HasNormal()))
     VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::TwistedSurface");
   double t0, t1;
   ReportCI(support, start, t0), ReportCI(support, end, t1);

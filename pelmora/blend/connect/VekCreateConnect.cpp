@@ -95,13 +95,14 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
                        edge2, curve2a, orientation2a, side2a, curve2b, orientation2b, side2b, 0, tool, skill);
 }
 
-// The first edge lies on one face; where the ball lies is told by the second one.
+// The first edge lies on one face, on whose side its blend lies, if it holds one; else the second edge tells where.
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge1,
-                          const VekPCurve* curve1, int, const VekEdgeCurve* edge2, const VekPCurve* curve2a,
-                          short orientation2a, short side2a, const VekPCurve* curve2b, short orientation2b,
-                          short side2b, unsigned char isCovered2, VekIPGMConnectTool* tool, VekSkillValue skill) {
-  return CreateConnect(factory, configuration, edge1, curve1, 0, 0, nullptr, 0, 0, 0, edge2, curve2a, orientation2a,
-                       side2a, curve2b, orientation2b, side2b, isCovered2, tool, skill);
+                          const VekPCurve* curve1, int orientation1, const VekEdgeCurve* edge2,
+                          const VekPCurve* curve2a, short orientation2a, short side2a, const VekPCurve* curve2b,
+                          short orientation2b, short side2b, unsigned char isCovered2, VekIPGMConnectTool* tool,
+                          VekSkillValue skill) {
+  return CreateConnect(factory, configuration, edge1, curve1, orientation1, 0, nullptr, 0, 0, 0, edge2, curve2a,
+                       orientation2a, side2a, curve2b, orientation2b, side2b, isCovered2, tool, skill);
 }
 
 // --- A curve and a surface

@@ -1,12 +1,16 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "VekEdgeFaces.h"
 #include "VekFormulaEquation.h"
 
 // The equation of a ball that rolls along edges: a march ends where it rolls over one of them onto a face. Its unknowns
-// begin with the places on the formula's `sides`, its supports, edges first.
+// begin with the places on the formula's `sides`, its supports, edges first. Where a formula is met by more than the
+// blend, it also tells what belongs to it:
+//
+//   double GetRoom(const double* x) const;  // below 0 on all else
 template <class Formula>
 class VekRollingEquation : public VekFormulaEquation<Formula> {
  public:
@@ -37,6 +41,7 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
   void EvalConstraint(const double* x, double& g) override {
     const VekMathVector centre = LocateCentre(x);
     g = (centre - this->formula_.sides[0].EvalPoint(x)).Norm();
+    if constexpr (requires { this->formula_.GetRoom(x); }) g = std::min(g, this->formula_.GetRoom(x));
     for (size_t i = 0; i < faces_.size(); ++i) g = faces_[i].GetRoom(x[i], centre, g);
   }
   void KeepSides(const double* x) override {

@@ -1,11 +1,15 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 
 #include "VekFormulaEquation.h"
 
-// The equation of a blend of arcs that a curve on a face holds: the first of the formula's `sides`. The blend keeps to
-// one side of it. A march ends before a section would pass over the curve, which it also does beyond a half turn.
+// The equation of a blend that a curve on a face holds: the first of the formula's `sides`. The blend keeps to one side
+// of it: a march ends before a section would pass over the curve, as an arc does beyond a half turn. Where a formula is
+// met by more than the blend, it also tells what belongs to it:
+//
+//   double GetRoom(const double* x) const;  // below 0 on all else
 template <class Formula>
 class VekHeldEquation : public VekFormulaEquation<Formula> {
  public:
@@ -13,7 +17,10 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
 
   int IsSingularPoint(const double* x) override { return std::fabs(EvalOpening(x)) <= kClosedSine; }
   using VekConnectEquation::EvalConstraint;
-  void EvalConstraint(const double* x, double& g) override { g = side_ * EvalOpening(x) - kLeastSine; }
+  void EvalConstraint(const double* x, double& g) override {
+    g = side_ * EvalOpening(x) - kLeastSine;
+    if constexpr (requires { this->formula_.GetRoom(x); }) g = std::min(g, this->formula_.GetRoom(x));
+  }
   void KeepSides(const double* x) override { side_ = EvalOpening(x) < 0 ? -1 : 1; }
   bool IsOnKeptSides(const double* x) const override { return side_ * EvalOpening(x) >= kLeastSine; }
 
@@ -21,12 +28,16 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
   // Smaller sines count as none; and that of half a degree, at which a blend ends.
   static constexpr double kClosedSine = 1e-3, kLeastSine = 0.008726535498374;
 
-  // The sine of the section's angle, seen along the curve: negative on its other side.
+  // The sine of the angle between the face and what is at the section's other end, seen along the curve: negative on
+  // the other side of it.
   double EvalOpening(const double* x) const {
     const VekBlendSide &curve = this->formula_.sides[0], &other = this->formula_.sides[1];
-    VekMathVector c[2];
+    VekMathVector c[2], arm;
     curve.EvalCurve(*x, c, 1);
-    const VekMathVector arm = VekMathVector(this->formula_.LocateCentre(x).x) - other.EvalPoint(x + 1);
+    if constexpr (requires { this->formula_.LocateCentre(x); })
+      arm = VekMathVector(this->formula_.LocateCentre(x).x) - other.EvalPoint(x + 1);
+    else
+      arm = other.EvalNormal(x + 1) * other.GetSide();
     return (curve.EvalNormal(x) ^ arm) * c[1] / (arm.Norm() * c[1].Norm());
   }
 

@@ -1,5 +1,8 @@
 #include "VekHoldCurveComputer.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "VekBlendStartSystem.h"
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
@@ -13,7 +16,7 @@ static double MeasureSize(const VekConnectSupport& support) {
   support.curve->GetBoundingBox(support.GetCrvLimits(), box);
   VekMathPoint low, high;
   box.GetLow(low), box.GetHigh(high);
-  return low.DistanceTo(high);
+  return std::max(low.DistanceTo(high), support.curve->GetToleranceObject().Resolution());
 }
 
 VekHoldCurveComputer::VekHoldCurveComputer(const VekBlendLayout& layout, const VekBlendInput& input)
@@ -23,6 +26,7 @@ VekHoldCurveComputer::VekHoldCurveComputer(const VekBlendLayout& layout, const V
 void VekHoldCurveComputer::SetupDomain() {
   constexpr double kLeastPart = 0.1;  // of the resolution
   VekConnectComputer::SetupDomain();
+  if (!HasRadius()) return;
   for (VekMathIntervalND* const domain : {&domain_, &extendedDomain_})
     domain->SetInterval(dimension_ - 1,
                         {radius_.Find(kLeastPart * tolerance_.Resolution()), radius_.Find(factory_->GetMaxRadius())});
@@ -30,6 +34,7 @@ void VekHoldCurveComputer::SetupDomain() {
 
 // All conditions are linear in it.
 void VekHoldCurveComputer::CompleteUnknowns(double* x) const {
+  if (!HasRadius()) return;
   double none[VekMathImplicitSystem::kMaxUnknowns], whole[VekMathImplicitSystem::kMaxUnknowns], along = 0, square = 0;
   x[dimension_ - 1] = 0, system_->Eval(x, none);
   x[dimension_ - 1] = radius_.size, system_->Eval(x, whole);
@@ -65,13 +70,23 @@ void VekHoldCurveComputer::FindPlacesAt(double t, VekMathIntervalND domain, VekM
   double x[VekMathImplicitSystem::kMaxUnknowns], f[VekMathImplicitSystem::kMaxUnknowns], last = 0;
   for (int k = 0; k < dimension_; ++k) x[k] = domain.GetInterval(k).Middle();
   x[0] = t;
+  const auto isKnown = [&](const double* place) {
+    for (int n = 0; n < places.GetNumberOfPoints(); ++n)
+      if (std::equal(place, place + dimension_, places[n],
+                     [this](double a, double b) { return std::fabs(a - b) <= 10 * tolerance_.Epsg(); }))
+        return true;
+    return false;
+  };
   for (int k = 0; k <= kStretches; ++k) {
     x[layout_.spine] = spine.GetMin() + spine.Length() * k / kStretches;
     system_->Eval(x, f);
     const double now = f[dimension_ - 2];
     if (k > 0 && last * now <= 0) {
       domain.SetInterval(layout_.spine, {x[layout_.spine] - spine.Length() / kStretches, x[layout_.spine]});
-      system.FindStarts(domain, samples, places);
+      VekMathSetOfPointsND found(dimension_);
+      system.FindStarts(domain, samples, found);
+      for (int n = 0; n < found.GetNumberOfPoints(); ++n)  // between two stretches both find a place
+        if (!isKnown(found[n])) places.AddPoint(found[n]);
     }
     last = now;
   }

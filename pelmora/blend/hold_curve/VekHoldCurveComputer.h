@@ -3,7 +3,7 @@
 #include "VekConnectComputer.h"
 #include "VekUnknownRadius.h"
 
-// Marches a blend of arcs that a curve on a face holds. Its radius follows: it is the last unknown.
+// Marches a blend that a curve on a face holds. The radius of arcs follows: it is the last unknown.
 class VekHoldCurveComputer : public VekConnectComputer {
  public:
   VekHoldCurveComputer(const VekBlendLayout& layout, const VekBlendInput& input);
@@ -19,5 +19,6 @@ class VekHoldCurveComputer : public VekConnectComputer {
   const VekUnknownRadius radius_;
 
  private:
+  bool HasRadius() const { return dimension_ > sides_.GetNumberOfParams(); }
   void FindPlacesAt(double t, VekMathIntervalND domain, VekMathSetOfPointsND& places) const;
 };

@@ -34,3 +34,9 @@ std::unique_ptr<VekConnectEquation> VekRollingEdgeComputer::CreateEquation(doubl
   return std::make_unique<VekRollingEquation<BallOnEdge>>(configuration_, tolerance_,
                                                           BallOnEdge{{sides_[0], sides_[1]}, part * radius_}, edge_);
 }
+
+bool VekRollingEdgeComputer::CheckLength(const VekMathSetOfPointsND& track) const {
+  int touched = ~0;
+  for (int k = 0; k < track.GetNumberOfPoints(); ++k) touched &= system_->GetEndCode(track[k]);
+  return touched == 0 && VekConnectComputer::CheckLength(track);
+}

@@ -19,5 +19,6 @@ VekSurface* VekVariableFilletPiece::CreateArcSurface(const VekBlendArc& rows, in
       rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre,
       layout_.angle, static_cast<short>(configuration_), fillet_.GetSpine(), fillet_.GetRadius(), fillet_.GetMapping(),
       GetSupportGeometry(0), GetSupportGeometry(1), supports_[0]->orientation, supports_[1]->orientation,
-      GetContactOn(0), GetContactOn(1), orientation, 0, layout_.spine);
+      GetContactOn(0), GetContactOn(1), orientation, fillet_.GetContinuityMode() == VekVariableFilletTool::G1,
+      layout_.spine);
 }

@@ -4,7 +4,7 @@
 
 class VekVariableFilletTool;
 
-// A piece of a fillet between two surfaces whose radius varies along a spine.
+// A piece of a fillet whose radius varies along a spine, whatever its supports.
 class VekVariableFilletPiece : public VekArcPiece {
  public:
   VekVariableFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,

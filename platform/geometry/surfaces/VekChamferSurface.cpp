@@ -1,6 +1,7 @@
 #include "VekChamferSurface.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekGenericRuledSurface.h"
 #include "VekGeometryKind.h"
@@ -56,14 +57,23 @@ VekSurface* VekChamferSurface::CreateCarrier(VekGeoFactory* holder, const VekBle
       VekMathPlane plane;
       if (plane.Set(points[0], along, across) == 0) {
         double u0 = 0, v0 = 0, u1 = 0, v1 = 0;
-        for (int k = 0; k < 2 * count; ++k) {
-          double u, v;
-          plane.Project(points[k], u, v);
-          u0 = std::min(u0, u), u1 = std::max(u1, u), v0 = std::min(v0, v), v1 = std::max(v1, v);
+        // Only of a strip between parallel lines, with sections across, the borders are lines of its parameters.
+        bool isStrip = true;
+        const auto isSame = [&](double a, double b) { return std::fabs(a - b) <= 0.1 * tolerance.Resolution(); };
+        for (int k = 0; k < 2 * count; k += 2) {
+          double u[2], v[2];
+          for (const int side : {0, 1}) {
+            plane.Project(points[k + side], u[side], v[side]);
+            u0 = std::min(u0, u[side]), u1 = std::max(u1, u[side]);
+            v0 = std::min(v0, v[side]), v1 = std::max(v1, v[side]);
+          }
+          isStrip = isStrip && isSame(u[0], u[1]) && isSame(v[0], 0) && isSame(v[1], across.Norm());
         }
-        VekPlane* const surface = VekMakeGeometry<VekPlane>(holder, plane);
-        surface->SetLimits(VekSurLimits(u0, v0, u1, v1, surface->GetParamReference()));
-        return surface;
+        if (isStrip) {
+          VekPlane* const surface = VekMakeGeometry<VekPlane>(holder, plane);
+          surface->SetLimits(VekSurLimits(u0, v0, u1, v1, surface->GetParamReference()));
+          return surface;
+        }
       }
     }
   }
@@ -82,9 +92,9 @@ int VekChamferSurface::GetOriginalDistances(double& first, double& second) const
 void VekChamferSurface::Write(VekGeometryWriter& out) const {
   WriteBlend(out);
   out.Int(kind_);
-  out.Number(value1_, VekGeometryWriter::kLength);
-  const bool hasAngle = kind_ == 4 || kind_ == 7;
-  out.Number(value2_, hasAngle ? VekGeometryWriter::kRatio : VekGeometryWriter::kLength);
+  const bool areAngles[2] = {kind_ == 28, kind_ == 4 || kind_ == 7};
+  out.Number(value1_, areAngles[0] ? VekGeometryWriter::kRatio : VekGeometryWriter::kLength);
+  out.Number(value2_, areAngles[1] ? VekGeometryWriter::kRatio : VekGeometryWriter::kLength);
   out.Int(hasDistances_);
   out.Numbers(distances_, 2, VekGeometryWriter::kLength);
 }

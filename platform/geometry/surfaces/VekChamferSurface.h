@@ -17,7 +17,7 @@ class PELMORA_EXPORT VekChamferSurface : public VekBlendSurface {
   void Write(VekGeometryWriter& out) const override;
   static VekGeometry* Read(VekGeometryReader& in);
 
-  // The kind of tool: 3 and 31 two lengths, 4 and 7 a length and an angle.
+  // The kind of tool: 3 and 31 two lengths, 4 and 7 a length and an angle, 28 an angle, 29, 32 and 33 a length.
   void GetDefinition(int& kind, double& value1, double& value2) const {
     kind = kind_, value1 = value1_, value2 = value2_;
   }

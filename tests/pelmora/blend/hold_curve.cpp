@@ -17,7 +17,10 @@
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
+#include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekTorus.h"
+#include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
 #include "pelmora/blend/VekHoldCurveFilletTool.h"
@@ -25,9 +28,9 @@
 
 namespace {
 
-// A line on a face, as an edge.
+// A curve on a face, as an edge.
 struct Held {
-  VekPLine* onFace;
+  VekPCurve* onFace;
   VekEdgeCurve* edge;
   int side;  // of the face
   VekMathVector EvalNormal(const VekCrvParam& at) const {
@@ -47,6 +50,10 @@ struct Model : BlendModel {
     VekPLine* const line = factory->CreatePLine(face->CreateParam(u0, v0), face->CreateParam(u1, v1), face);
     return {line, VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(line), side};
   }
+  std::unique_ptr<VekConnect> Chamfer(const Held& held, VekSurface* surface, int side, int type, double value) {
+    tools_.push_back(std::make_unique<VekChamferTool>(newest, value, 0, type));
+    return Create(held, surface, side, *tools_.back());
+  }
   // With balls, or with circles across a spine.
   std::unique_ptr<VekConnect> Fill(const Held& held, VekSurface* surface, int side = 1, VekCurve* spine = nullptr) {
     if (spine)
@@ -56,7 +63,18 @@ struct Model : BlendModel {
     return Create(held, surface, side, *tools_.back());
   }
 
- private:
+  // With circles across the spine that end on an edge of a face.
+  std::unique_ptr<VekConnect> Reach(const Held& held, VekEdgeCurve* edge, VekPCurve* onFace, VekCurve* spine) {
+    tools_.push_back(std::make_unique<VekHoldCurveCircleFilletTool>(newest, spine));
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(tools_.back().get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
+    std::unique_ptr<VekConnect> blend(CreateConnect(factory, newest, held.edge, held.onFace, held.side, edge, onFace,
+                                                    short{1}, short{0}, nullptr, short{0}, short{0}, 0, itf,
+                                                    VekSkillUnrun));
+    itf->Release();
+    return blend;
+  }
+
   std::unique_ptr<VekConnect> Create(const Held& held, VekSurface* surface, int side, VekConnectTool& tool) {
     auto* const itf = static_cast<VekIPGMConnectTool*>(
         VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
@@ -65,6 +83,8 @@ struct Model : BlendModel {
     itf->Release();
     return blend;
   }
+
+ private:
   std::vector<std::unique_ptr<VekConnectTool>> tools_;  // blends borrow theirs
 };
 
@@ -110,6 +130,40 @@ void ExpectHeldBalls(const BlendPiece& blend, const Held& held, const VekSurface
       if (k == 0 || k == kSections || !blend.surface->EvalNormal(onBlend, own)) continue;
       EXPECT_GT(own * normals[i] * blend.orientation, 1 - 1e-6) << i << " at " << k;
     }
+  }
+}
+
+// Every section lies across the line where the tangent planes meet, and has the angle with the face, or the distance
+// from that line, that the tool asks for.
+void ExpectHeldChamfer(const BlendPiece& blend, const Held& held, const VekSurface* surface, int side, int type,
+                       double value) {
+  constexpr int kSections = 30;
+  const double resolution = surface->GetToleranceObject().Resolution();
+  VekCrvParam ends[2];
+  int orientation;
+  blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+  for (int k = 1; k < kSections; ++k) {
+    const VekCrvParam onEdge =
+        held.edge->CreateParam(std::lerp(ends[0].GetParam(), ends[1].GetParam(), double(k) / kSections));
+    VekCurve* section;
+    VekCrvLimits limits;
+    blend.piece->CreateCurve(section, limits, onEdge, 0);
+    const VekMathPoint foot = held.edge->EvalPoint(onEdge), arrival = section->EvalPoint(limits.GetHigh());
+    VekSurParam uv, onBlend;
+    ASSERT_TRUE(surface->InvertPoint(arrival, uv) && blend.surface->InvertPoint(arrival, onBlend)) << k;
+    EXPECT_LE(section->EvalPoint(limits.GetLow()).DistanceTo(foot), resolution);
+    VekMathVector normals[2] = {held.EvalNormal(onEdge)}, own;
+    surface->EvalNormal(uv, normals[1]), blend.surface->EvalNormal(onBlend, own);
+    normals[1] = normals[1] * side;
+    EXPECT_GT(own * (normals[0] + normals[1]) * blend.orientation, 0) << k;
+    const VekMathVector way = arrival - foot, line = normals[0] ^ normals[1];
+    EXPECT_NEAR(way * line / line.Norm(), 0, resolution) << k;
+    if (type == VekHoldCurveChamferA1ToolType)
+      EXPECT_NEAR(way * normals[0], way.Norm() * std::sin(value), resolution) << k;
+    else if (type == VekHoldCurveChamferApproxD2ToolType)
+      EXPECT_NEAR(way * (normals[0] - normals[1] * (normals[0] * normals[1])), value * line.SquareNorm(), resolution);
+    else
+      EXPECT_NEAR(way * normals[0], value * line.Norm(), resolution) << k;
   }
 }
 
@@ -237,6 +291,18 @@ TEST(HeldFillet, HasItsCirclesAcrossASpine) {
     blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
     EXPECT_NEAR(held.edge->EvalPoint(ends[0]).DistanceTo(held.edge->EvalPoint(ends[1])), std::hypot(10, 80), 1e-6);
 
+    // A place near the blend is brought onto it; that on the spine stays.
+    const std::unique_ptr<VekConnect> other = model.Fill(held, wall, -1, spine);
+    VekCrvParam there;
+    there.SetParam(0.5, spine->GetLimits());
+    double start[5] = {held.edge->GetLimits().GetLowParam() + 40, 50, 22, there.GetParam(), 17}, param = 0;
+    uchar isUnmoved = 1;
+    ASSERT_TRUE(other->ReportInit(nullptr, 2, start, param, isUnmoved, nullptr));
+    EXPECT_EQ(start[3], there.GetParam());
+    EXPECT_EQ(start[4], 17);
+    other->Run();
+    EXPECT_EQ(other->GetNumberOfResults(), 1);
+
     // A part of the spine makes a part of the blend.
     const std::unique_ptr<VekConnect> part = model.Fill(held, wall, -1, spine);
     VekCrvParam middle;
@@ -248,6 +314,116 @@ TEST(HeldFillet, HasItsCirclesAcrossASpine) {
     VekCrvParam onSpine[2];
     part->GetPiece()->GetSupportCurveLimits(onSpine[0], onSpine[1], orientation, 2);
     EXPECT_NEAR(onSpine[1].GetParam(), middle.GetParam(), 1e-6);
+  }
+}
+
+TEST(HeldChamfer, HasTheAngleOrDistanceAskedFor) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const walls[] = {
+      model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100),
+      MakeSplineSurface(
+          model.factory, [](double u, double v) { return VekMathPoint(3 * std::sin(5 * u) - 20 * v, 100 * u, 60 * v); },
+          100, 60)};
+  const Held held = model.Hold(floor, 20, 5, 10, 90);
+  for (const int type : {VekHoldCurveChamferA1ToolType, VekHoldCurveChamferD2ToolType,
+                         VekHoldCurveChamferGenericD2ToolType, VekHoldCurveChamferApproxD2ToolType})
+    for (VekSurface* const wall : walls) {
+      const double value = type == VekHoldCurveChamferA1ToolType ? 0.5 : 7;
+      const std::vector<BlendPiece> blends = model.Blend(model.Chamfer(held, wall, 1, type, value));
+      ASSERT_EQ(blends.size(), 1u) << type;
+      ExpectHeldChamfer(blends[0], held, wall, 1, type, value);
+      for (const VekGeometry* const border : blends[0].borders) EXPECT_NE(border, nullptr);
+      int twist;
+      VekCrvParam ends[2];
+      int orientation;
+      blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      blends[0].piece->TwistedSurface(ends[0], ends[1], 0, twist);
+      EXPECT_EQ(twist, 0);
+      EXPECT_NEAR(held.edge->EvalPoint(ends[0]).DistanceTo(held.edge->EvalPoint(ends[1])), std::hypot(10, 85), 1e-6);
+    }
+}
+
+TEST(HeldChamfer, CanBeReplayed) {
+  CheckReplay("VekConnectCrvSur", [](bool isFirst) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100);
+    model.Chamfer(model.Hold(floor, 20, -50, 5, 50), wall, 1, VekHoldCurveChamferA1ToolType, isFirst ? 0.5 : 0.6)
+        ->Run();
+  });
+}
+
+TEST(HeldFillet, NeedsACurveOnAFaceAndCirclesASpine) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100);
+  const Held held = model.Hold(floor, 20, -50, 15, 50), other = model.Hold(floor, 30, -50, 15, 50);
+  EXPECT_ANY_THROW(model.Fill({other.onFace, held.edge, 1}, wall));
+  EXPECT_ANY_THROW(model.Fill({nullptr, held.edge, 1}, wall));
+  VekHoldCurveCircleFilletTool tool(model.newest, nullptr);
+  EXPECT_ANY_THROW(model.Create(held, wall, 1, tool)->Run());
+}
+
+// A ring on the floor around a boss holds a quarter of a torus, whatever makes it.
+TEST(HeldFillet, GoesRoundABoss) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const boss = model.factory->CreateCylinder(VekMathAxis(), 20, 0, 60, 0, Vek2PI);
+  VekPCurve* const ring = model.factory->CreatePCircle(30, floor->CreateParam(0, 0), 0, Vek2PI, floor);
+  const Held held{ring, VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(ring),
+                  1};
+  VekCurve* const spine = model.factory->CreateCircle(25, VekMathPlane(), 0, Vek2PI);
+  for (VekCurve* const across : {static_cast<VekCurve*>(nullptr), spine}) {
+    const std::vector<BlendPiece> blends = model.Blend(model.Fill(held, boss, 1, across));
+    ASSERT_EQ(blends.size(), 1u);
+    ExpectHeldBalls(blends[0], held, boss, 1, across);
+    const auto* const torus = dynamic_cast<const VekTorus*>(blends[0].surface->GetBasicSurface());
+    ASSERT_TRUE(torus);
+    EXPECT_NEAR(torus->GetMinorRadius(), 10, 1e-6);
+  }
+}
+
+// Across the edge the circle above the curve reaches it: (a^2 + h^2) / 2h at the distance a and the height h. Where the
+// wall below the edge leans as the circle does there, the blend ends.
+TEST(HeldFillet, ReachesAnEdge) {
+  constexpr double kHeight = 8;
+  const double lean = 0.8;  // of the wall away from the curve
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const wall = model.Plane({0, 0, kHeight}, {0, 1, kHeight}, {lean, 0, kHeight + 1}, -50, 0, 50, 20);
+  VekPLine* const onWall = model.factory->CreatePLine(wall->CreateParam(-50, 0), wall->CreateParam(50, 0), wall);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(onWall);
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, -80, 10), VekMathPoint(0, 80, 10));
+  const Held held = model.Hold(floor, 20, -45, 2, 45);
+  const std::vector<BlendPiece> blends = model.Blend(model.Reach(held, edge, onWall, spine));
+  ASSERT_FALSE(blends.empty());
+  std::vector<double> reached;
+  for (const BlendPiece& blend : blends) {
+    VekCrvParam ends[2];
+    int orientation, codes[2];
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    blend.piece->GetStartAndEndDiagnostic(codes[0], codes[1]);
+    for (const VekGeometry* const border : blend.borders) EXPECT_NE(border, nullptr);
+    for (int k = 0; k <= 20; ++k) {
+      const VekCrvParam at = held.edge->CreateParam(std::lerp(ends[0].GetParam(), ends[1].GetParam(), k / 20.));
+      const double a = held.edge->EvalPoint(at).GetX();
+      double radius;
+      blend.piece->GetFilletRadius(0, at, radius);
+      EXPECT_NEAR(radius, (a * a + kHeight * kHeight) / (2 * kHeight), 1e-3) << a;
+      VekCrvParam onEdge;
+      blend.piece->Report(0, at, 1, onEdge);
+      EXPECT_NEAR(edge->EvalPoint(onEdge).GetY(), held.edge->EvalPoint(at).GetY(), 1e-3);
+    }
+    for (const int i : {0, 1})
+      if (codes[i] == 16) reached.push_back(held.edge->EvalPoint(ends[i]).GetX());
+  }
+  // The radius to the edge is orthogonal to the wall: (a, r - h) * (lean, 1) = 0.
+  ASSERT_FALSE(reached.empty());
+  for (const double a : reached) {
+    const double radius = (a * a + kHeight * kHeight) / (2 * kHeight);
+    EXPECT_NEAR(a * lean + (radius - kHeight), 0, 1e-2);
   }
 }
 
@@ -266,4 +442,15 @@ TEST(HeldFillet, CanBeReplayed) {
       blend->SetSupportLimits(hasSpine ? 2 : 0, VekCrvLimits(ends[0], ends[1]));
       blend->Run();
     });
+}
+
+TEST(HeldFillet, CanBeReplayedAtAnEdge) {
+  CheckReplay("VekConnectCrvCrv", [](bool isFirst) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    VekSurface* const wall = model.Plane({0, 0, 8}, {0, 1, 8}, {0, 0, 9}, -50, 0, 50, 20);
+    const Held edge = model.Hold(wall, -50, 0, 50, 0);
+    VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, -80, 10), VekMathPoint(0, 80, 10));
+    model.Reach(model.Hold(floor, 20, -45, isFirst ? 12 : 13, 45), edge.edge, edge.onFace, spine)->Run();
+  });
 }

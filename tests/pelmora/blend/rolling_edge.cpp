@@ -9,8 +9,10 @@
 #include "VekCircle.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
+#include "VekLaw.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
+#include "VekMathFunctionX.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
@@ -19,6 +21,7 @@
 #include "VekPLine.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
 
 namespace {
@@ -34,7 +37,11 @@ struct Model : BlendModel {
   // The blend above the surface. `faces`: those of the edge, which may ask for a side.
   std::unique_ptr<VekConnect> Roll(VekEdgeCurve* edge, VekSurface* surface, double radius,
                                    const std::array<VekPCurve*, 2>& faces = {}, int side = 0) {
-    tools_.push_back(std::make_unique<VekConstantFilletTool>(newest, radius));
+    return Roll(edge, surface, std::make_unique<VekConstantFilletTool>(newest, radius), faces, side);
+  }
+  std::unique_ptr<VekConnect> Roll(VekEdgeCurve* edge, VekSurface* surface, std::unique_ptr<VekConnectTool> tool,
+                                   const std::array<VekPCurve*, 2>& faces = {}, int side = 0) {
+    tools_.push_back(std::move(tool));
     auto* const itf = static_cast<VekIPGMConnectTool*>(
         VekOzmItfProtectedServices::QueryInterface(tools_.back().get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
     std::unique_ptr<VekConnect> blend(
@@ -44,12 +51,14 @@ struct Model : BlendModel {
   }
 
  private:
-  std::vector<std::unique_ptr<VekConstantFilletTool>> tools_;  // blends borrow theirs
+  std::vector<std::unique_ptr<VekConnectTool>> tools_;  // blends borrow theirs
 };
 
 // In every section the ball above the contact on the surface touches the edge, and the blend is a part of it that
-// leaves the surface tangentially.
-void ExpectRollingOn(const BlendPiece& blend, VekEdgeCurve* edge, VekSurface* surface, double radius) {
+// leaves the surface tangentially. A tool whose radius varies tells it by the place of the spine that belongs to the
+// section.
+void ExpectRollingOn(const BlendPiece& blend, VekEdgeCurve* edge, VekSurface* surface, double radius,
+                     const VekVariableFilletTool* tool = nullptr) {
   constexpr int kSections = 50;
   const double resolution = surface->GetToleranceObject().Resolution();
   VekCrvParam ends[2];
@@ -66,6 +75,17 @@ void ExpectRollingOn(const BlendPiece& blend, VekEdgeCurve* edge, VekSurface* su
     VekMathVector normal;
     ASSERT_TRUE(surface->EvalNormal(uv, normal));
     const VekMathPoint contacts[2] = {edge->EvalPoint(onEdge), surface->EvalPoint(uv)};
+    if (tool) {
+      VekCrvParam onSpine;
+      blend.piece->Report(1, onGuide, 2, onSpine);
+      radius = tool->GetRadiusFunction()->Eval(onSpine.GetParam());
+      const VekMathVector to = contacts[1] + normal * radius - tool->GetSpine()->EvalPoint(onSpine);
+      VekMathVector across = tool->GetContinuityMode() == VekVariableFilletTool::G1
+                                 ? tool->GetSpine()->EvalFirstDeriv(onSpine)
+                                 : (contacts[0] - contacts[1]) ^ normal;
+      across.Normalize();
+      EXPECT_NEAR(to * across, 0, resolution) << k;
+    }
     const VekMathVector arm = contacts[1] + normal * radius - contacts[0], along = edge->EvalFirstDeriv(onEdge);
     EXPECT_NEAR(arm.Norm(), radius, resolution) << k;
     EXPECT_NEAR(arm * along / along.Norm(), 0, resolution) << k;
@@ -131,6 +151,38 @@ TEST(RollingEdge, EndsWhereTheBallRollsOntoAFace) {
   for (const double y : ends) EXPECT_NEAR(std::fabs(lean((y + 50) / 100)), steep, 1e-4);
 }
 
+// As high as the edge, it is tangent to an upright wall there: that is the fillet between floor and wall.
+TEST(RollingEdge, LeavesABallThatTouchesAFaceToThatFace) {
+  for (const double radius : {7., 8., 9.}) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -50, 0, 50, 8);
+    VekPLine* const onWall = model.factory->CreatePLine(wall->CreateParam(-50, 8), wall->CreateParam(50, 8), wall);
+    const auto blends = model.Blend(model.Roll(model.Edge(onWall), floor, radius, {onWall, nullptr}));
+    EXPECT_EQ(blends.size(), radius == 8 ? 0u : 2u) << radius;
+  }
+}
+
+TEST(RollingEdge, RunsOnBeyondMarkedEdgesAndSurfaces) {
+  for (const int marked : {0, 1}) {
+    Model model;
+    const double edgeEnd = marked == 0 ? 30 : 80, floorEnd = marked == 0 ? 80 : 30;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -floorEnd, -floorEnd, floorEnd, floorEnd);
+    VekEdgeCurve* const edge = model.Segment({-edgeEnd, 0, 8}, {edgeEnd, 0, 8});
+    std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, 10);
+    blend->MarkSupport(marked);
+    const std::vector<BlendPiece> blends = model.Blend(std::move(blend));
+    ASSERT_EQ(blends.size(), 2u);
+    for (const BlendPiece& piece : blends) {
+      ExpectRollingOn(piece, edge, floor, 10);
+      VekCrvParam ends[2];
+      int orientation;
+      piece.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      EXPECT_NEAR(edge->EvalPoint(ends[0]).DistanceTo(edge->EvalPoint(ends[1])), 160, 1e-6) << marked;
+    }
+  }
+}
+
 TEST(RollingEdge, RunsOnFreeFormSurfacesAndFromGivenStarts) {
   Model model;
   VekSurface* const hills = MakeSplineSurface(
@@ -176,12 +228,65 @@ TEST(RollingEdge, RunsOnOverMarkedSupports) {
   }
 }
 
+TEST(RollingEdge, MayVaryItsRadiusAlongASpine) {
+  Model model;
+  VekSurface* const hills = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 4 * std::sin(6 * u) * std::cos(5 * v)); }, 100,
+      100);
+  VekEdgeCurve* const edge = model.Segment({5, 45, 9}, {95, 60, 7});
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-20, 40, 5), VekMathPoint(120, 55, 5));
+  const VekCrvLimits on = spine->GetLimits();
+  for (const auto mode : {VekVariableFilletTool::Plain, VekVariableFilletTool::G1}) {
+    auto tool = std::make_unique<VekVariableFilletTool>(
+        model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 18),
+        model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    tool->SetContinuityMode(mode);
+    const VekVariableFilletTool& fillet = *tool;
+    const std::vector<BlendPiece> blends = model.Blend(model.Roll(edge, hills, std::move(tool)));
+    ASSERT_GE(blends.size(), 2u);
+    for (const BlendPiece& blend : blends) ExpectRollingOn(blend, edge, hills, 0, &fillet);
+  }
+}
+
+// With a constant law it is the constant one, along a ring, too, which every section passes twice.
+TEST(RollingEdge, VariesAsItsLawDoes) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  const VekMathPlane ground(VekMathPoint(0, 0, 8), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  VekCurve* const ring = model.factory->CreateCircle(30, ground, 0, Vek2PI);
+  VekEdgeCurve* const edges[] = {model.Segment({-50, 0, 4}, {50, 0, 14}), model.Edge(ring)};
+  VekCurve* const spines[] = {model.factory->CreateLine(VekMathPoint(-90, 0, 4), VekMathPoint(90, 0, 14)), ring};
+  for (const int i : {0, 1}) {
+    const VekCrvLimits on = spines[i]->GetLimits();
+    const std::vector<BlendPiece> constant = model.Blend(model.Roll(edges[i], floor, 10));
+    const std::vector<BlendPiece> varying =
+        model.Blend(model.Roll(edges[i], floor,
+                               std::make_unique<VekVariableFilletTool>(
+                                   model.newest, spines[i], model.factory->CreateLinearLaw(0, 10, 1, 10),
+                                   model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1))));
+    ASSERT_EQ(varying.size(), constant.size());
+    for (const BlendPiece& blend : varying) ExpectCovered(blend, constant);
+    for (const BlendPiece& blend : constant) ExpectCovered(blend, varying);
+  }
+}
+
 TEST(RollingEdge, CanBeReplayed) {
-  CheckReplay("VekConnectCrvSur", [](bool isFirst) {
-    Model model;
-    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
-    VekSurface* const top = model.Plane({0, 0, 8}, {1, 0, 8}, {0, 1, 8}, -50, -50, 0, 50);
-    VekPLine* const onTop = model.factory->CreatePLine(top->CreateParam(0, -50), top->CreateParam(0, 50), top);
-    model.Roll(model.Edge(onTop), floor, isFirst ? 10 : 11, {onTop, nullptr}, 1)->Run();
-  });
+  for (const bool varies : {false, true})
+    CheckReplay("VekConnectCrvSur", [varies](bool isFirst) {
+      Model model;
+      VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+      VekSurface* const top = model.Plane({0, 0, 8}, {1, 0, 8}, {0, 1, 8}, -50, -50, 0, 50);
+      VekPLine* const onTop = model.factory->CreatePLine(top->CreateParam(0, -50), top->CreateParam(0, 50), top);
+      const double radius = isFirst ? 10 : 11;
+      std::unique_ptr<VekConnectTool> tool = std::make_unique<VekConstantFilletTool>(model.newest, radius);
+      if (varies) {
+        VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, -60, 0), VekMathPoint(0, 60, 0));
+        const VekCrvLimits on = spine->GetLimits();
+        tool = std::make_unique<VekVariableFilletTool>(
+            model.newest, spine, model.factory->CreateLinearLaw(0, radius, 1, 15),
+            model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      }
+      model.Roll(model.Edge(onTop), floor, std::move(tool), {onTop, nullptr}, 1)->Run();
+    });
 }

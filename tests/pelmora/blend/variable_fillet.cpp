@@ -94,6 +94,25 @@ TEST(VariableFillet, IsTheConstantOneForAConstantLaw) {
   for (const BlendPiece& blend : constant) ExpectCovered(blend, blends);
 }
 
+// Every section passes the ring twice: the place beside the blend counts.
+TEST(VariableFillet, GoesRoundABoss) {
+  VariableModel model;
+  VekSurface* const ground = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const boss = model.factory->CreateCylinder(VekMathAxis(), 20, 0, 60, 0, Vek2PI);
+  VekCurve* const ring = model.factory->CreateCircle(20, VekMathPlane(), 0, Vek2PI);
+  const VekCrvLimits on = ring->GetLimits();
+  VekVariableFilletTool tool(model.newest, ring, model.factory->CreateLinearLaw(0, 10, 1, 14),
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  const BlendSupport first{ground, 1}, second{boss, 1};
+  const std::vector<BlendPiece> blends = model.Blend(first, second, tool);
+  ASSERT_EQ(blends.size(), 1u);
+  ExpectRollingBall(blends[0], first, second, [](const VekMathPoint* contacts, const VekMathVector*) {
+    const double turn = std::atan2(contacts[1].GetY(), contacts[1].GetX()) / Vek2PI;
+    const bool isAtEnd = std::fabs(turn) < 1e-6 && contacts[0].GetX() > 32;  // not at the start, which is there, too
+    return 10 + 4 * (isAtEnd ? 1 : turn < -1e-6 ? turn + 1 : turn);
+  });
+}
+
 TEST(VariableFillet, EndsWithItsSpine) {
   VariableModel model;
   const BlendSupport floor{model.floor, 1}, wall{model.wall, -1};

@@ -1,0 +1,76 @@
+#include "VekHoldCurveKeepEdgeFilletComputer.h"
+
+#include "VekEdgeFaces.h"
+#include "VekHeldEquation.h"
+#include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
+
+namespace {
+
+// (t, edge, s, radius): the circle above the curve, in the plane across the spine at s, reaches the edge.
+struct CircleToEdge {
+  static constexpr int kUnknowns = 4;
+  VekBlendSide sides[2], spine;
+  VekUnknownRadius radius;
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekPlace<Real> held = VekPlaceOnCurve(sides[0], x[0]), edge = VekPlaceOnCurve(sides[1], x[1]),
+                         across = VekPlaceOnCurve(spine, x[2]);
+    const VekTriple<Real> chord = edge.P - held.P;
+    const Real width = chord.Norm();
+    f[0] = width * radius.EvalPart(x[3]) * Real(0.5) - x[3] * (VekNormalAcross(across, held) * chord) / width;
+    f[1] = VekLiesAcross(across, edge.P);
+    f[2] = VekLiesAcross(across, held.P);
+  }
+  template <class Real>
+  VekTriple<Real> LocateCentre(const Real* x) const {
+    return VekCentreAcross(VekPlaceOnCurve(spine, x[2]), VekPlaceOnCurve(sides[0], x[0]), radius.Eval(x[3]));
+  }
+  double GetRoom(const double* x) const { return VekStaysNear(spine, x[2], sides[0].EvalPoint(x)); }
+};
+
+// A march also ends where the section becomes tangent to a face at the edge.
+class KeepEdgeEquation : public VekHeldEquation<CircleToEdge> {
+ public:
+  KeepEdgeEquation(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const CircleToEdge& formula,
+                   const VekConnectEdge& edge)
+      : VekHeldEquation(configuration, tolerance, formula), faces_(edge, formula.sides[1]) {}
+  using VekConnectEquation::EvalConstraint;
+  void EvalConstraint(const double* x, double& g) override {
+    VekHeldEquation::EvalConstraint(x, g);
+    g = faces_.GetRoom(x[1], LocateRollingCentre(x), g);
+  }
+  void KeepSides(const double* x) override {
+    VekHeldEquation::KeepSides(x), faces_.KeepSides(x[1], LocateRollingCentre(x), nullLength_);
+  }
+  bool IsOnKeptSides(const double* x) const override {
+    return VekHeldEquation::IsOnKeptSides(x) && faces_.IsOnKeptSides(x[1], LocateRollingCentre(x));
+  }
+  int GetEndCode(const double* x) const override {
+    return faces_.GetReached(x[1], LocateRollingCentre(x), nullLength_) << 4;
+  }
+
+ private:
+  // Of a ball that has the section's tangent at the edge, but stands across the edge instead of the spine.
+  VekMathVector LocateRollingCentre(const double* x) const {
+    VekMathVector edge[2], spine[2];
+    formula_.sides[1].EvalCurve(x[1], edge, 1), formula_.spine.EvalCurve(x[2], spine, 1);
+    const VekMathVector tangent = spine[1] ^ (VekMathVector(formula_.LocateCentre(x).x) - edge[0]);
+    return edge[0] + (tangent ^ edge[1]) / (spine[1].Norm() * edge[1].Norm());
+  }
+
+  VekEdgeFaces faces_;
+};
+
+}  // namespace
+
+const VekBlendLayout VekHoldCurveKeepEdgeFilletComputer::kLayout = {14, 4, {{0, 4}, {1, 7}, {}}, 10, 13, 2};
+
+VekHoldCurveKeepEdgeFilletComputer::VekHoldCurveKeepEdgeFilletComputer(const VekBlendInput& input)
+    : VekHoldCurveComputer(kLayout, input), edge_(input.edges[1]) {
+  AddSpine(static_cast<const VekHoldCurveCircleFilletTool*>(input.tool)->GetCircleSpine());
+}
+
+std::unique_ptr<VekConnectEquation> VekHoldCurveKeepEdgeFilletComputer::CreateEquation(double) const {
+  return std::make_unique<KeepEdgeEquation>(configuration_, tolerance_,
+                                            CircleToEdge{{sides_[0], sides_[1]}, sides_[2], radius_}, edge_);
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "VekHoldCurveComputer.h"
+
+// Circles across a spine that touch a face at a given curve there, and end on an edge.
+class VekHoldCurveKeepEdgeFilletComputer : public VekHoldCurveComputer {
+ public:
+  static const VekBlendLayout kLayout;
+  explicit VekHoldCurveKeepEdgeFilletComputer(const VekBlendInput& input);
+
+ protected:
+  std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+
+ private:
+  const VekConnectEdge& edge_;
+};

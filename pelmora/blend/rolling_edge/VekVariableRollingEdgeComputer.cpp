@@ -1,0 +1,77 @@
+#include "VekVariableRollingEdgeComputer.h"
+
+#include "VekBlendStartSystem.h"
+#include "VekRollingEquation.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
+
+namespace {
+
+// (t, u, v, s): the ball above the contact on the surface touches the edge. Its radius belongs to the spine's place in
+// the plane of its section; or, where the blend shall be smooth though the radius is not, to that across which its
+// centre stands.
+struct VaryingBallOnEdge {
+  static constexpr int kUnknowns = 4;
+  VekBlendSide sides[2], spine;
+  const VekMathFunctionX* law;
+  double part;
+  bool isSmooth;
+  template <class Real>
+  Real EvalRadius(const Real* x) const {
+    return VekEvalLaw(*law, spine, x[3]) * Real(part);
+  }
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekPlace<Real> edge = VekPlaceOnCurve(sides[0], x[0]), surface = VekPlaceOnSurface(sides[1], x + 1),
+                         along = VekPlaceOnCurve(spine, x[3]);
+    const Real radius = EvalRadius(x);
+    const VekTriple<Real> centre = VekCentreAbove(surface, radius);
+    VekTouches(centre, radius, edge, f);
+    f[2] = isSmooth ? VekLiesAcross(along, centre) : VekLiesInSection({edge.P, centre - edge.P, {}}, surface, along.P);
+  }
+  template <class Real>
+  VekTriple<Real> LocateCentre(const Real* x) const {
+    return VekCentreAbove(VekPlaceOnSurface(sides[1], x + 1), EvalRadius(x));
+  }
+  double GetRoom(const double* x) const {
+    return std::min(EvalRadius(x), VekStaysNear(spine, x[3], sides[0].EvalPoint(x)));
+  }
+};
+
+}  // namespace
+
+const VekBlendLayout VekVariableRollingEdgeComputer::kLayout = {14, 4, {{0, 4}, {1, 7}, {}}, 10, 13, 3};
+
+VekVariableRollingEdgeComputer::VekVariableRollingEdgeComputer(const VekBlendInput& input)
+    : VekConnectComputer(kLayout, input),
+      edge_(input.edges),
+      fillet_(static_cast<const VekVariableFilletTool&>(*input.tool)) {
+  AddSpine(fillet_.GetRadiusFunction() ? fillet_.GetSpine() : nullptr);
+  CheckBall(GetReach());
+}
+
+double VekVariableRollingEdgeComputer::GetReach() const {
+  return fillet_.GetRadiusFunction()->Eval(0.5 * (spineLimits_.GetLowParam() + spineLimits_.GetHighParam()));
+}
+
+std::unique_ptr<VekConnectEquation> VekVariableRollingEdgeComputer::CreateEquation(double part) const {
+  return std::make_unique<VekRollingEquation<VaryingBallOnEdge>>(
+      configuration_, tolerance_,
+      VaryingBallOnEdge{{sides_[0], sides_[1]},
+                        sides_[2],
+                        fillet_.GetRadiusFunction(),
+                        part,
+                        fillet_.GetContinuityMode() == VekVariableFilletTool::G1},
+      edge_);
+}
+
+void VekVariableRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& domain,
+                                                     VekMathSetOfPointsND& places) const {
+  constexpr int kPlaces = 16;
+  const VekMathInterval edge = domain.GetInterval(0);
+  for (int k = 0; k < kPlaces; ++k) {
+    VekBlendStartSystem system(configuration_, *system_, 0, edge.GetMin() + (k + 0.5) / kPlaces * edge.Length(),
+                               tolerance_);
+    system.SetEasySolver(1);  // what is lost at one place is found at the next
+    system.FindStarts(domain, CountSamples(domain), places);
+  }
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "VekConnectComputer.h"
+
+class VekVariableFilletTool;
+
+// Marches the balls that roll on a surface and along an edge, and whose radius varies along a spine.
+class VekVariableRollingEdgeComputer : public VekConnectComputer {
+ public:
+  static const VekBlendLayout kLayout;
+  explicit VekVariableRollingEdgeComputer(const VekBlendInput& input);
+  double GetReach() const override;
+
+ protected:
+  std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  // At places of the edge: a blend that neither begins on a border nor passes one of these is too short.
+  void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
+
+ private:
+  const VekConnectEdge* const edge_;
+  const VekVariableFilletTool& fillet_;
+};
