@@ -14,6 +14,7 @@ class VekCrvParam;
 class VekCurve;
 class VekDraftCrv;
 class VekDraftCrvCutOnC1Discontinuities;
+class VekDraftSurfaceComputer;
 class VekEdgeCurve;
 class VekGeoFactory;
 class VekIPGMConnectTool;
@@ -129,3 +130,20 @@ PELMORA_EXPORT VekDraftCrv* VekCreateVarDraftCrv(VekGeoFactory*, VekSoftwareConf
 PELMORA_EXPORT VekDraftCrvCutOnC1Discontinuities* CreateDraftCrvCutOnC1Discontinuities(
     VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekCrvLimits&, const VekPCurve*,
     const VekLaw*, const VekLaw*, const VekMathDirection&, const VekPCurve*, double, double, short);
+
+// Makes the draft surface over a profile; see the class. Side: 1 when the chain of profiles runs along it, -1 against.
+// The computer joins neighbours at once with VekSkillRunNow. Bad heights or sides raise VekGeoOpInError.
+PELMORA_EXPORT VekDraftSurfaceComputer* CreateDraftSurfaceComputer(VekGeoFactory*, VekCurve* profile, int side,
+                                                                   const VekMathDirection& pulling, double angle,
+                                                                   double height1, double height2, const VekCrvLimits*,
+                                                                   const VekListPtrVekCrvParam* critical, VekSkillValue,
+                                                                   VekSoftwareConfiguration*);
+// With an angle that varies, as above; without a second law the first one is over the profile's parameter.
+PELMORA_EXPORT VekDraftSurfaceComputer* VekCreateVarDraftSurfaceComputer(
+    VekGeoFactory*, VekCurve* profile, int side, const VekCrvLimits&, VekPCurve* onSupport, VekEdgeCurve*,
+    const VekMathDirection& pulling, const VekLaw* angle, const VekLaw* mapping, double height1, double height2,
+    unsigned char orientation, const VekListPtrVekCrvParam* critical, VekSkillValue, VekSoftwareConfiguration*);
+
+// Both delete and set to null.
+PELMORA_EXPORT void Remove(VekDraftCrv*&);
+PELMORA_EXPORT void Remove(VekDraftSurfaceComputer*&);
