@@ -172,26 +172,29 @@ VekPCurve* VekConnectPieceCx2::CreateLinearGuide(int support, std::vector<double
 }
 
 // The other contact lies on the left or on the right of this one. Judged at the start, else in the middle, where the
-// blend has a width.
+// blend has a width. A support of several surfaces is judged by the first of them.
 void VekConnectPieceCx2::OrientContacts() {
-  if (AreCurves()) return OrientContactsOnCurves();
+  if (AreCurves() && layout_.centre >= 0) return OrientContactsOnCurves();
   const double t =
       VekFindSoundPlace(*arc_, layout_, factory_->GetToleranceObject(), softwareConfiguration_, GetConicWeight());
   std::vector<double> x(static_cast<size_t>(layout_.size)), d(x.size());
   arc_->Eval(t, x.data(), d.data());
-  for (int i = 0; i < 2 && i < count_; ++i) {
-    const VekBlendSide side(*supports_[i]);
-    if (!side.GetSurface() || IsResting(i)) continue;
-    const size_t uv = static_cast<size_t>(layout_.contacts[i].param);
-    VekBlendContact contact;
-    side.Eval(&x[uv], false, contact);
-    const VekMathVector along = contact.Pu * d[uv] + contact.Pv * d[uv + 1];
-    const VekMathVector across =
-        VekMathVector(&x[size_t(layout_.contacts[1 - i].point)]) - VekMathVector(&x[size_t(layout_.contacts[i].point)]);
-    contacts_[i]->orientation = (contact.N ^ along) * across * side.GetSide() > 0 ? 1 : -1;
-    if (IsResting(1 - i) || supports_[1 - i]->curve)
-      contacts_[1 - i]->orientation = -contacts_[i]->orientation * contacts_[1 - i]->GetSense();
-  }
+  for (auto face = faces_.rbegin(); face != faces_.rend(); ++face)
+    for (int i = 0; i < 2; ++i) {
+      const int own = face->supports[i], other = face->supports[1 - i];
+      if (own >= count_ || other >= count_) continue;
+      const VekBlendSide side(*supports_[own]);
+      if (!side.GetSurface() || IsResting(own)) continue;
+      const size_t uv = static_cast<size_t>(layout_.contacts[own].param);
+      VekBlendContact contact;
+      side.Eval(&x[uv], false, contact);
+      const VekMathVector along = contact.Pu * d[uv] + contact.Pv * d[uv + 1];
+      const VekMathVector across = VekMathVector(&x[size_t(layout_.contacts[other].point)]) -
+                                   VekMathVector(&x[size_t(layout_.contacts[own].point)]);
+      contacts_[own]->orientation = (contact.N ^ along) * across * side.GetSide() > 0 ? 1 : -1;
+      if (IsResting(other) || supports_[other]->curve)
+        contacts_[other]->orientation = -contacts_[own]->orientation * contacts_[other]->GetSense();
+    }
 }
 
 // Without normals the centre tells: the contacts run against each other around the section. A curve that the section's
