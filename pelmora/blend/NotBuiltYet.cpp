@@ -30,9 +30,3 @@
                                         const VekCurve*, VekIPGMConnectTool*, VekSkillValue) {
   VekNotBuiltYet("VekConnectCrvCrvSurCx2");
 }
-[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                        const VekPCurve*, short, short, const VekPCurve*, short, short, unsigned char,
-                                        const VekEdgeCurve*, const VekPCurve*, short, short, const VekPCurve*, short,
-                                        short, unsigned char, const VekSurface*, VekIPGMConnectTool*, VekSkillValue) {
-  VekNotBuiltYet("VekConnectDraftBothSidesNtrlNtrl");
-}

@@ -83,6 +83,8 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguratio
                                          const VekPCurve*, int, const VekEdgeCurve*, const VekPCurve*, short, short,
                                          const VekPCurve*, short, short, unsigned char, VekIPGMConnectTool*,
                                          VekSkillValue);
+// Two edges whose drafts meet on the surface. The first face of an edge, the second one when its flag is 0, tells to
+// which side the draft leaves; without a face both count.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
                                          const VekPCurve*, short, short, const VekPCurve*, short, short, unsigned char,
                                          const VekEdgeCurve*, const VekPCurve*, short, short, const VekPCurve*, short,

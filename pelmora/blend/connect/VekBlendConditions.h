@@ -131,3 +131,31 @@ VekTriple<Real> VekCentreAcross(const VekPlace<Real>& spine, const VekPlace<Real
   const VekTriple<Real> along = spine.D.Unit();
   return surface.P + (surface.N - along * (surface.N * along)).Unit() * radius;
 }
+
+// --- Drafts
+
+// The straight way from a point to a curve makes the angle with a direction, and touches the cone of all such ways: two
+// conditions.
+template <class Real>
+void VekLeansBy(const VekPlace<Real>& curve, const VekTriple<Real>& point, const VekTriple<Real>& direction,
+                const Real& angle, Real* f) {
+  const VekTriple<Real> way = curve.P - point;
+  const Real length = way.Norm(), cosine = VekCos(angle), rise = way * direction, sign = Real(VekSign(rise));
+  f[0] = rise * sign - length * cosine;
+  f[1] = curve.D.Unit() * (direction * (length * sign) - way * cosine);
+}
+// The same of a surface, which the way touches: three conditions.
+template <class Real>
+void VekLeansFrom(const VekPlace<Real>& surface, const VekTriple<Real>& point, const VekTriple<Real>& direction,
+                  const Real& angle, Real* f) {
+  const VekTriple<Real> way = surface.P - point;
+  const Real length = way.Norm(), rise = way * direction;
+  f[0] = rise * Real(VekSign(rise)) - length * VekCos(angle);
+  f[1] = way * surface.N;
+  f[2] = way * (surface.N ^ direction);
+}
+// Two lengths of one sign whose product is the square of a third one.
+template <class Real>
+Real VekShares(const Real& a, const Real& b, double mean) {
+  return a + b - VekSqrt((a - b) * (a - b) + Real(4 * mean * mean));
+}

@@ -11,6 +11,8 @@
 #include "VekConstantFilletCutter.h"
 #include "VekConstantFilletPiece.h"
 #include "VekConstantFilletPtSurComputer.h"
+#include "VekDraftBothSidesCrvCrvComputer.h"
+#include "VekDraftBothSidesPiece.h"
 #include "VekFactoryTools.h"
 #include "VekFilletR1R2Computer.h"
 #include "VekFilletR1R2Cutter.h"
@@ -19,6 +21,7 @@
 #include "VekOzmOutput.h"
 #include "VekRollingEdgeComputer.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekDraftBothSidesTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
@@ -140,7 +143,13 @@ constexpr VekBlendKind kKinds[] = {
     {kSurCrvCrv, VekSweepSegmentToolType, "VekSweepSegmentCrvSurComputer"},
     {kSurCrvCrv, VekSweepCircleToolType, "VekSweepCircleCrvSurComputer"},
     {kSurCrvCrv, VekVariableSweepCircleToolType, "VekVariableSweepCircleCrvSurComputer"},
-    {kSurCrvCrv, VekDraftBothSidesToolType, "VekDraftBothSidesCrvCrvComputer"},
+    Make<VekDraftBothSidesTool, VekDraftBothSidesCrvCrvComputer, VekConnectCutter, VekDraftBothSidesPiece>(
+        {.supports = kSurCrvCrv,
+         .toolType = VekDraftBothSidesToolType,
+         .name = "VekDraftBothSidesCrvCrvComputer",
+         .title = "Draft on both sides (CrvCrvSur).",
+         .fit = VekBlendFit::Touches,
+         .layout = &VekDraftBothSidesCrvCrvComputer::kLayout}),
     {kSurSurCrv, VekSweepSegmentToolType, "VekSweepSegmentSurSurComputer"},
     {kSurSurSur, VekTritangentFilletToolType, "VekTriTangentFillet"},
     {kSurSurSur, VekDraftBothSidesToolType, "VekDraftBothSidesSurSurComputer"},

@@ -63,6 +63,19 @@ Real VekSqrt(const Real& x) {
   return x.Apply(root, 0.5 / root, -0.25 / (root * x.value));
 }
 
+inline double VekCos(double x) { return std::cos(x); }
+template <class Real>
+Real VekCos(const Real& x) {
+  const double cosine = std::cos(x.value);
+  return x.Apply(cosine, -std::sin(x.value), -cosine);
+}
+
+inline double VekSign(double x) { return x < 0 ? -1 : 1; }
+template <class Real>
+double VekSign(const Real& x) {
+  return VekSign(x.value);
+}
+
 // Points and directions in formulas.
 template <class Real>
 struct VekTriple {
