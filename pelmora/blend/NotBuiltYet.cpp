@@ -14,10 +14,6 @@
                                         const VekSurface*, int, const VekSurface*, int, VekSkillValue) {
   VekNotBuiltYet("VekConnectTriTangentCx2");
 }
-[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekSurface*,
-                                        const VekSurface*, VekIPGMConnectTool*, int, int, VekSkillValue) {
-  VekNotBuiltYet("VekConnectDraftBothSides");
-}
 [[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
                                         const VekSurface*, int, const VekCurve*, VekIPGMConnectTool*, VekSkillValue) {
   VekNotBuiltYet("VekConnectCrvSurSurCx2");

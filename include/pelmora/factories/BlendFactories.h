@@ -44,9 +44,10 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguratio
                                          VekSkillValue);
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
                                          const VekSurface*, int, const VekSurface*, int, VekSkillValue);
+// Drafts that touch the first two surfaces and meet on the third one.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                         const VekSurface*, const VekSurface*, VekIPGMConnectTool*, int, int,
-                                         VekSkillValue);
+                                         const VekSurface*, const VekSurface*, VekIPGMConnectTool*, int side1,
+                                         int side2, VekSkillValue);
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*, int,
                                          const VekSurface*, int, VekIPGMConnectTool*, VekSkillValue);
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,

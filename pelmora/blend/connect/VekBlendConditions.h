@@ -144,13 +144,13 @@ void VekLeansBy(const VekPlace<Real>& curve, const VekTriple<Real>& point, const
   f[0] = rise * sign - length * cosine;
   f[1] = curve.D.Unit() * (direction * (length * sign) - way * cosine);
 }
-// The same of a surface, which the way touches: three conditions.
+// The way touches a surface where this is as steep: three conditions. The angle is positive where the normal leads
+// along the direction.
 template <class Real>
 void VekLeansFrom(const VekPlace<Real>& surface, const VekTriple<Real>& point, const VekTriple<Real>& direction,
                   const Real& angle, Real* f) {
   const VekTriple<Real> way = surface.P - point;
-  const Real length = way.Norm(), rise = way * direction;
-  f[0] = rise * Real(VekSign(rise)) - length * VekCos(angle);
+  f[0] = way.Norm() * (surface.N * direction - VekSin(angle));
   f[1] = way * surface.N;
   f[2] = way * (surface.N ^ direction);
 }

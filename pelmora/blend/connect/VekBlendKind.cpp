@@ -11,7 +11,7 @@
 #include "VekConstantFilletCutter.h"
 #include "VekConstantFilletPiece.h"
 #include "VekConstantFilletPtSurComputer.h"
-#include "VekDraftBothSidesCrvCrvComputer.h"
+#include "VekDraftBothSidesComputer.h"
 #include "VekDraftBothSidesPiece.h"
 #include "VekFactoryTools.h"
 #include "VekFilletR1R2Computer.h"
@@ -86,6 +86,17 @@ constexpr VekBlendKind MakeConstantFillet(VekBlendSupports supports, const char*
                                                                                 .layout = &layout});
 }
 
+template <class Computer>
+constexpr VekBlendKind MakeDraftBothSides(VekBlendSupports supports, const char* name) {
+  return Make<VekDraftBothSidesTool, Computer, VekConnectCutter, VekDraftBothSidesPiece>(
+      {.supports = supports,
+       .toolType = VekDraftBothSidesToolType,
+       .name = name,
+       .title = "Draft on both sides.",
+       .fit = VekBlendFit::Touches,
+       .layout = &Computer::kLayout});
+}
+
 constexpr VekBlendKind kKinds[] = {
     MakeConstantFillet<VekConstantFillet>(kSurSur, "VekConstantFillet", "Constant Fillet Connect (SurSur).",
                                           VekArcInterpol::kSurSur),
@@ -143,16 +154,10 @@ constexpr VekBlendKind kKinds[] = {
     {kSurCrvCrv, VekSweepSegmentToolType, "VekSweepSegmentCrvSurComputer"},
     {kSurCrvCrv, VekSweepCircleToolType, "VekSweepCircleCrvSurComputer"},
     {kSurCrvCrv, VekVariableSweepCircleToolType, "VekVariableSweepCircleCrvSurComputer"},
-    Make<VekDraftBothSidesTool, VekDraftBothSidesCrvCrvComputer, VekConnectCutter, VekDraftBothSidesPiece>(
-        {.supports = kSurCrvCrv,
-         .toolType = VekDraftBothSidesToolType,
-         .name = "VekDraftBothSidesCrvCrvComputer",
-         .title = "Draft on both sides (CrvCrvSur).",
-         .fit = VekBlendFit::Touches,
-         .layout = &VekDraftBothSidesCrvCrvComputer::kLayout}),
+    MakeDraftBothSides<VekDraftBothSidesCrvCrvComputer>(kSurCrvCrv, "VekDraftBothSidesCrvCrvComputer"),
     {kSurSurCrv, VekSweepSegmentToolType, "VekSweepSegmentSurSurComputer"},
     {kSurSurSur, VekTritangentFilletToolType, "VekTriTangentFillet"},
-    {kSurSurSur, VekDraftBothSidesToolType, "VekDraftBothSidesSurSurComputer"},
+    MakeDraftBothSides<VekDraftBothSidesSurSurComputer>(kSurSurSur, "VekDraftBothSidesSurSurComputer"),
 };
 
 [[noreturn]] void RefuseSupports() {

@@ -70,6 +70,13 @@ Real VekCos(const Real& x) {
   return x.Apply(cosine, -std::sin(x.value), -cosine);
 }
 
+inline double VekSin(double x) { return std::sin(x); }
+template <class Real>
+Real VekSin(const Real& x) {
+  const double sine = std::sin(x.value);
+  return x.Apply(sine, std::cos(x.value), -sine);
+}
+
 inline double VekSign(double x) { return x < 0 ? -1 : 1; }
 template <class Real>
 double VekSign(const Real& x) {

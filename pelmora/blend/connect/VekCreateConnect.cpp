@@ -1,6 +1,6 @@
 #include "VekConnectCrvCrvCx2.h"
-#include "VekConnectCrvCrvSurCx2.h"
 #include "VekConnectCrvSurCx2.h"
+#include "VekConnectDraftBothSides.h"
 #include "VekConnectPtSurCx2.h"
 #include "VekConnectSurSurCx2.h"
 #include "VekEdgeCurve.h"
@@ -159,7 +159,7 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
                        tool, skill);
 }
 
-// --- Two edges and a surface
+// --- Drafts on both sides
 
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge1,
                           const VekPCurve* curve1a, short orientation1a, short side1a, const VekPCurve* curve1b,
@@ -179,5 +179,20 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
   if (!inOrder1) std::swap(first.faces[0], first.faces[1]);
   if (!inOrder2) std::swap(second.faces[0], second.faces[1]);
   return VekFinishOperator(
-      new VekConnectCrvCrvSurCx2(factory, configuration, first, second, const_cast<VekSurface*>(surface), tool), skill);
+      new VekConnectDraftBothSides(factory, configuration, first, second, const_cast<VekSurface*>(surface), tool),
+      skill);
+}
+
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
+                          const VekSurface* surface2, const VekSurface* common, VekIPGMConnectTool* tool, int side1,
+                          int side2, VekSkillValue skill) {
+  if (VekReportMissing(factory, surface1, surface2, common)) return nullptr;
+  if (!tool) {
+    VekOzmnull();
+    return nullptr;
+  }
+  return VekFinishOperator(
+      new VekConnectDraftBothSides(factory, configuration, const_cast<VekSurface*>(surface1), side1,
+                                   const_cast<VekSurface*>(surface2), side2, const_cast<VekSurface*>(common), tool),
+      skill);
 }

@@ -3,13 +3,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <type_traits>
 
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
@@ -33,10 +36,7 @@ struct Model : BlendModel {
   std::unique_ptr<VekConnect> Draft(VekEdgeCurve* const* edges, VekPCurve* const* faces, VekSurface* common,
                                     const double* least, double smooth, const VekMathVector& up = {0, 0, 1},
                                     short side = 1) {
-    const auto type = smooth > 0 ? VekDraftBothSidesTool::Ideal : VekDraftBothSidesTool::MasterSlave1;
-    tools_.push_back(std::make_unique<VekDraftBothSidesTool>(newest, up, up * -1., least[0], least[1], type, smooth));
-    auto* const itf = static_cast<VekIPGMConnectTool*>(
-        VekOzmItfProtectedServices::QueryInterface(tools_.back().get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
+    VekIPGMConnectTool* const itf = MakeTool(least, smooth, up);
     std::unique_ptr<VekConnect> blend(CreateConnect(factory, newest, edges[0], faces[0], side, 0, nullptr, 0, 0, 1,
                                                     edges[1], faces[1], side, 0, nullptr, 0, 0, 1, common, itf,
                                                     VekSkillUnrun));
@@ -44,7 +44,22 @@ struct Model : BlendModel {
     return blend;
   }
 
+  std::unique_ptr<VekConnect> Draft(VekSurface* const* supports, const int* sides, VekSurface* common,
+                                    const double* least, double smooth) {
+    VekIPGMConnectTool* const itf = MakeTool(least, smooth, {0, 0, 1});
+    std::unique_ptr<VekConnect> blend(
+        CreateConnect(factory, newest, supports[0], supports[1], common, itf, sides[0], sides[1], VekSkillUnrun));
+    itf->Release();
+    return blend;
+  }
+
  private:
+  VekIPGMConnectTool* MakeTool(const double* least, double smooth, const VekMathVector& up) {
+    const auto type = smooth > 0 ? VekDraftBothSidesTool::Ideal : VekDraftBothSidesTool::MasterSlave1;
+    tools_.push_back(std::make_unique<VekDraftBothSidesTool>(newest, up, up * -1., least[0], least[1], type, smooth));
+    return static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(tools_.back().get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
+  }
   std::vector<std::unique_ptr<VekDraftBothSidesTool>> tools_;  // blends borrow theirs
 };
 
@@ -54,7 +69,8 @@ struct Section {
 };
 
 // Makes both surfaces with their borders, and measures them at places along the piece.
-std::vector<Section> Measure(VekConnectPieceCx2& piece, VekEdgeCurve* const* edges, VekSurface* common,
+template <class Support>
+std::vector<Section> Measure(VekConnectPieceCx2& piece, Support* const* supports, VekSurface* common,
                              const VekMathVector& up) {
   constexpr int kPlaces = 60;
   const double resolution = common->GetToleranceObject().Resolution();
@@ -84,8 +100,8 @@ std::vector<Section> Measure(VekConnectPieceCx2& piece, VekEdgeCurve* const* edg
       EXPECT_TRUE(surfaces[i]->EvalNormal(surfaces[i]->CreateParam(u, v0), normal));
       section.angles[i] = std::fabs(std::asin(normal * up));
       section.lengths[i] = far.DistanceTo(section.ends[i]);
-      VekCrvParam on;
-      EXPECT_TRUE(edges[i]->InvertPoint(section.ends[i], on)) << k;
+      std::conditional_t<std::is_base_of_v<VekSurface, Support>, VekSurParam, VekCrvParam> on;
+      EXPECT_TRUE(supports[i]->InvertPoint(section.ends[i], on)) << k;
     }
     VekSurParam at;
     EXPECT_TRUE(common->InvertPoint(section.common, at)) << k;
@@ -240,10 +256,111 @@ TEST(DraftsOnBothSides, DependOnNoOrderAndNoSearch) {
   }
 }
 
+// Two bars above and below a floor: the angle of a draft tells how far aside it meets the floor.
+TEST(DraftsOnBothSides, TouchBars) {
+  constexpr double kRadii[] = {5, 5.2}, kHeights[] = {10, 9}, kSmooth = 0.2;
+  const double least[] = {3 * kDegree, 2 * kDegree};
+  const VekMathVector up(0, 0, 1);
+  for (const double scale : {1., 100.}) {
+    Model model(scale);
+    VekSurface* const floor =
+        model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50 * scale, -50 * scale, 50 * scale, 50 * scale);
+    VekSurface* bars[2];
+    for (int i = 0; i < 2; ++i)
+      bars[i] = model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, (i ? -1 : 1) * kHeights[i] * scale),
+                                                          VekMathVector(0, 1, 0), up, VekMathVector(1, 0, 0)),
+                                              kRadii[i] * scale, -20 * scale, 20 * scale, -1.5, 4.5);
+    const int sides[] = {1, 1};
+    const auto blend = model.Draft(bars, sides, floor, least, kSmooth * scale);
+    ASSERT_EQ(blend->Run(), 0);
+    EXPECT_EQ(blend->GetNumberOfResults(), 2);  // on both sides of the bars
+    for (blend->Beginning(); blend->Next();) {
+      const std::vector<Section> sections = Measure(*blend->GetPiece(), bars, floor, up);
+      EXPECT_GT(sections.front().common.DistanceTo(sections.back().common), 39.9 * scale);
+      for (const Section& s : sections) {
+        for (int i = 0; i < 2; ++i)
+          EXPECT_NEAR(std::fabs(s.common.GetY()) / scale,
+                      (kRadii[i] + kHeights[i] * std::sin(s.angles[i])) / std::cos(s.angles[i]), 1e-5);
+        EXPECT_NEAR(EvalMixing(s, least, kSmooth * scale), kSmooth * scale, 1e-3 * scale);
+      }
+    }
+  }
+}
+
+namespace {
+
+// Bent bars as free-form surfaces, above and below a wavy one.
+struct Bars : Model {
+  explicit Bars(double scale = 1) : Model(scale) {
+    for (const int i : {0, 1})
+      bars[i] = MakeSplineSurface(
+          factory,
+          [=, this](double u, double v) {
+            const double turn = VekPI * (1.2 * v - 0.1), radius = 5 + 0.6 * std::sin(4 * u + i);
+            return VekMathPoint() + VekMathVector(40 * u, 3 * std::sin(3 * u) + radius * std::cos(turn),
+                                                  (i ? -1 : 1) * (12 + radius * std::sin(turn))) *
+                                        s;
+          },
+          40 * s, 18 * s);
+    common = MakeSplineSurface(
+        factory,
+        [this](double u, double v) {
+          return VekMathPoint() + VekMathVector(80 * u - 20, 60 * v - 30, 1.5 * std::sin(5 * u) * std::cos(4 * v)) * s;
+        },
+        80 * s, 60 * s);
+    for (const int i : {0, 1}) {  // outwards
+      VekSurParam middle;
+      VekMathVector normal;
+      middle.SetParam(0.5, 0.5, bars[i]->GetLimits());
+      bars[i]->EvalNormal(middle, normal);
+      sides[i] = normal[2] * (i ? -1 : 1) > 0 ? 1 : -1;
+    }
+  }
+  VekSurface *bars[2], *common;
+  int sides[2];
+};
+
+}  // namespace
+
+TEST(DraftsOnBothSides, TouchFreeFormSurfaces) {
+  const VekMathVector up(0, 0, 1);
+  const double least[] = {4 * kDegree, 3 * kDegree};
+  for (const double smooth : {0.3, 0.}) {
+    SCOPED_TRACE(smooth);
+    Bars model;
+    const auto blend = model.Draft(model.bars, model.sides, model.common, least, smooth);
+    ASSERT_EQ(blend->Run(), 0);
+    EXPECT_EQ(blend->GetNumberOfResults(), 2);
+    for (blend->Beginning(); blend->Next();) {
+      const std::vector<Section> sections = Measure(*blend->GetPiece(), model.bars, model.common, up);
+      for (const Section& section : sections) {
+        for (const int i : {0, 1}) {
+          VekSurParam at;
+          VekMathVector normal;
+          ASSERT_TRUE(model.bars[i]->InvertPoint(section.ends[i], at));
+          model.bars[i]->EvalNormal(at, normal);
+          const VekMathVector way = section.common - section.ends[i];
+          EXPECT_NEAR(normal * way / way.Norm(), 0, 1e-4);
+          EXPECT_NEAR(normal * up * model.sides[i] * (i ? -1 : 1), std::sin(section.angles[i]), 1e-4);
+        }
+        if (smooth > 0)
+          EXPECT_NEAR(EvalMixing(section, least, smooth) / smooth, 1, 0.02);
+        else
+          EXPECT_NEAR(section.angles[0], least[0], 1e-4);
+      }
+    }
+  }
+}
+
 TEST(DraftsOnBothSides, CanBeReplayed) {
   CheckReplay("VekConnectDraftBothSidesNtrlNtrl", [](bool other) {
     Parting model;
     const double least[] = {4 * kDegree, 3 * kDegree};
     model.Draft(model.edges, model.faces, model.common, least, other ? 0.8 : 0.3)->Run();
+  });
+  CheckReplay("VekConnectDraftBothSides", [](bool other) {
+    Bars model;
+    const double least[] = {4 * kDegree, 3 * kDegree};
+    model.Draft(model.bars, model.sides, model.common, least, other ? 0.8 : 0.3)->Run();
   });
 }
