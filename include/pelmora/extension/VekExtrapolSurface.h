@@ -121,6 +121,7 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator {
   void GrowBlend(VekBlendSurface& surface, Growth growth);
   void GrowAlongSpine(VekSurface& surface, const Growth& growth);
   void GrowDraft(VekDraftSurface& surface, const Growth& growth);
+  void GrowAlongProfile(VekDraftSurface& surface, const Growth& growth);
   void GrowGenericFillet(VekGenericFillet& surface, const Growth& growth);
   void GrowOffsetFillet(VekOffsetSurface& surface, Growth growth);
   template <class Surface>

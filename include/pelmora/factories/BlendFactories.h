@@ -16,6 +16,7 @@ class VekCrvParam;
 class VekCurve;
 class VekDraftCrv;
 class VekDraftCrvCutOnC1Discontinuities;
+class VekDraftSurfaceComputer;
 class VekEdgeCurve;
 class VekGeoFactory;
 class VekIPGMConnectTool;
@@ -55,9 +56,10 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguratio
                                          VekSkillValue);
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
                                          const VekSurface*, int, const VekSurface*, int, VekSkillValue);
+// Drafts that touch the first two surfaces and meet on the third one.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                         const VekSurface*, const VekSurface*, VekIPGMConnectTool*, int, int,
-                                         VekSkillValue);
+                                         const VekSurface*, const VekSurface*, VekIPGMConnectTool*, int side1,
+                                         int side2, VekSkillValue);
 // A curve, with its orientation, and a surface.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*, int,
                                          const VekSurface*, int, VekIPGMConnectTool*, VekSkillValue);
@@ -97,6 +99,8 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguratio
                                          const VekPCurve*, int, const VekEdgeCurve*, const VekPCurve*, short, short,
                                          const VekPCurve*, short, short, unsigned char, VekIPGMConnectTool*,
                                          VekSkillValue);
+// Two edges whose drafts meet on the surface. The first face of an edge, the second one when its flag is 0, tells to
+// which side the draft leaves; without a face both count.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
                                          const VekPCurve*, short, short, const VekPCurve*, short, short, unsigned char,
                                          const VekEdgeCurve*, const VekPCurve*, short, short, const VekPCurve*, short,
@@ -206,3 +210,20 @@ PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping* VekCreateCompositionMapping(
     const VekMathFunctionXY*, const VekMathFunctionXY*, const VekMathFunctionXY*);
 PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalPlanarMapping*&);
 PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalCompositionMapping*&);
+
+// Makes the draft surface over a profile; see the class. Side: 1 when the chain of profiles runs along it, -1 against.
+// The computer joins neighbours at once with VekSkillRunNow. Bad heights or sides raise VekGeoOpInError.
+PELMORA_EXPORT VekDraftSurfaceComputer* CreateDraftSurfaceComputer(VekGeoFactory*, VekCurve* profile, int side,
+                                                                   const VekMathDirection& pulling, double angle,
+                                                                   double height1, double height2, const VekCrvLimits*,
+                                                                   const VekListPtrVekCrvParam* critical, VekSkillValue,
+                                                                   VekSoftwareConfiguration*);
+// With an angle that varies, as above; without a second law the first one is over the profile's parameter.
+PELMORA_EXPORT VekDraftSurfaceComputer* VekCreateVarDraftSurfaceComputer(
+    VekGeoFactory*, VekCurve* profile, int side, const VekCrvLimits&, VekPCurve* onSupport, VekEdgeCurve*,
+    const VekMathDirection& pulling, const VekLaw* angle, const VekLaw* mapping, double height1, double height2,
+    unsigned char orientation, const VekListPtrVekCrvParam* critical, VekSkillValue, VekSoftwareConfiguration*);
+
+// Both delete and set to null.
+PELMORA_EXPORT void Remove(VekDraftCrv*&);
+PELMORA_EXPORT void Remove(VekDraftSurfaceComputer*&);

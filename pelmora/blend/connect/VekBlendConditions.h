@@ -170,3 +170,31 @@ Real VekMeasureAside(const VekPlace<Real>& spine, const VekTriple<Real>& normal,
   const Real rise = arm * (spine.D ^ left).Unit() / aside;
   return aside * VekSqrt(Real(1) + rise * rise);
 }
+
+// --- Drafts
+
+// The straight way from a point to a curve makes the angle with a direction, and touches the cone of all such ways: two
+// conditions.
+template <class Real>
+void VekLeansBy(const VekPlace<Real>& curve, const VekTriple<Real>& point, const VekTriple<Real>& direction,
+                const Real& angle, Real* f) {
+  const VekTriple<Real> way = curve.P - point;
+  const Real length = way.Norm(), cosine = VekCos(angle), rise = way * direction, sign = Real(VekSign(rise));
+  f[0] = rise * sign - length * cosine;
+  f[1] = curve.D.Unit() * (direction * (length * sign) - way * cosine);
+}
+// The way touches a surface where this is as steep: three conditions. The angle is positive where the normal leads
+// along the direction.
+template <class Real>
+void VekLeansFrom(const VekPlace<Real>& surface, const VekTriple<Real>& point, const VekTriple<Real>& direction,
+                  const Real& angle, Real* f) {
+  const VekTriple<Real> way = surface.P - point;
+  f[0] = way.Norm() * (surface.N * direction - VekSin(angle));
+  f[1] = way * surface.N;
+  f[2] = way * (surface.N ^ direction);
+}
+// Two lengths of one sign whose product is the square of a third one.
+template <class Real>
+Real VekShares(const Real& a, const Real& b, double mean) {
+  return a + b - VekSqrt((a - b) * (a - b) + Real(4 * mean * mean));
+}

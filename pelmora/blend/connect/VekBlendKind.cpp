@@ -197,6 +197,17 @@ constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title) {
        .layout = &VekVariableFilletComputer::kLayout});
 }
 
+template <class Computer>
+constexpr VekBlendKind MakeDraftBothSides(VekBlendSupports supports, const char* name) {
+  return Make<VekDraftBothSidesTool, Computer, VekConnectCutter, VekDraftBothSidesPiece>(
+      {.supports = supports,
+       .toolType = VekDraftBothSidesToolType,
+       .name = name,
+       .title = "Draft on both sides.",
+       .fit = VekBlendFit::Touches,
+       .layout = &Computer::kLayout});
+}
+
 constexpr VekBlendKind kKinds[] = {
     MakeConstantFillet<VekConstantFillet>(kSurSur, "VekConstantFillet", "Constant Fillet Connect (SurSur).",
                                           VekArcInterpol::kSurSur),

@@ -75,6 +75,26 @@ Real VekAtLeast(const Real& x, double least) {
   return x.value < least ? Real(least) : x;
 }
 
+inline double VekCos(double x) { return std::cos(x); }
+template <class Real>
+Real VekCos(const Real& x) {
+  const double cosine = std::cos(x.value);
+  return x.Apply(cosine, -std::sin(x.value), -cosine);
+}
+
+inline double VekSin(double x) { return std::sin(x); }
+template <class Real>
+Real VekSin(const Real& x) {
+  const double sine = std::sin(x.value);
+  return x.Apply(sine, std::cos(x.value), -sine);
+}
+
+inline double VekSign(double x) { return x < 0 ? -1 : 1; }
+template <class Real>
+double VekSign(const Real& x) {
+  return VekSign(x.value);
+}
+
 // Points and directions in formulas.
 template <class Real>
 struct VekTriple {

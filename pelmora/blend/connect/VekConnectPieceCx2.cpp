@@ -296,7 +296,21 @@ void VekConnectPieceCx2::CreateBorders(const Face& face, VekSurface* surface, do
                                                                surface);
   }
   const auto* const blend = dynamic_cast<const VekBlendSurface*>(surface);
-  if (!blend) VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::CreateBorders");
+  if (!blend && !IsMadeOfSections(surface))
+    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::CreateBorders");
+  if (!blend) {  // u is the track's parameter, the first support stands at low v
+    double v[2], ends[2], u[2];
+    surface->GetLimits().GetExtremities(u[0], v[0], u[1], v[1]);
+    ReportCI(support, start, ends[0]), ReportCI(support, end, ends[1]);
+    const auto create = [&](double u0, double v0, double u1, double v1) {
+      return factory_->CreatePLine(surface->CreateParam(u0, v0), surface->CreateParam(u1, v1), surface);
+    };
+    for (int i = 0; i < 2; ++i) {
+      if (flags & kOnSupport0 << i) borders[i] = create(t0, v[i], t1, v[i]);
+      if (flags & kStartSection << i) borders[2 + i] = create(ends[i], v[0], ends[i], v[1]);
+    }
+    return;
+  }
   // Surfaces made of sections have the track's parameter; others find the places by the contact.
   const bool byTrack = IsMadeOfSections(surface);
   // By a contact that runs with the blend: of two curves at least one does.

@@ -172,14 +172,14 @@ VekPCurve* VekConnectPieceCx2::CreateLinearGuide(int support, std::vector<double
 }
 
 // The other contact lies on the left or on the right of this one. Judged at the start, else in the middle, where the
-// blend has a width.
+// blend has a width. Supports on both sides of which the blend lies have no orientation.
 void VekConnectPieceCx2::OrientContacts() {
-  if (AreCurves()) return OrientContactsOnCurves();
+  if (AreCurves() && layout_.centre >= 0) return OrientContactsOnCurves();
   const double t = VekFindSoundPlace(*arc_, layout_, GetSides(), factory_->GetToleranceObject(), softwareConfiguration_,
                                      GetConicWeight());
   std::vector<double> x(static_cast<size_t>(layout_.size)), d(x.size());
   arc_->Eval(t, x.data(), d.data());
-  if (layout_.centre < 0 && AreSurfaces()) {
+  if (layout_.centre < 0 && AreSurfaces() && count_ == 2) {
     // Across the line where the tangent planes meet, a section may lean back over its support: which way a contact runs
     // along that line tells its side, not where the other contact lies.
     constexpr double kAcross = 0.5;  // the largest cosine between section and line
@@ -198,22 +198,28 @@ void VekConnectPieceCx2::OrientContacts() {
       return;
     }
   }
-  const int last = layout_.GetNumberOfContacts() - 1;
-  for (int i = 0; i <= last; ++i) {
-    const VekBlendSide side(*supports_[i]);
-    const int other = i == 0 ? 1 : i - 1;
-    if (i > 0 && i < last) contacts_[i]->orientation = 0;  // the blend lies on both sides
-    if (!side.GetSurface() || IsResting(i) || (i > 0 && i < last)) continue;
-    const size_t uv = static_cast<size_t>(layout_.contacts[i].param);
+  const auto orient = [&](int own, int other) {
+    const VekBlendSide side(*supports_[own]);
+    if (!side.GetSurface() || IsResting(own)) return;
+    const size_t uv = static_cast<size_t>(layout_.contacts[own].param);
     VekBlendContact contact;
     side.Eval(&x[uv], false, contact);
     const VekMathVector along = contact.Pu * d[uv] + contact.Pv * d[uv + 1];
-    const VekMathVector across =
-        VekMathVector(&x[size_t(layout_.contacts[other].point)]) - VekMathVector(&x[size_t(layout_.contacts[i].point)]);
-    contacts_[i]->orientation = (contact.N ^ along) * across * side.GetSide() > 0 ? 1 : -1;
+    const VekMathVector across = VekMathVector(&x[size_t(layout_.contacts[other].point)]) -
+                                 VekMathVector(&x[size_t(layout_.contacts[own].point)]);
+    contacts_[own]->orientation = (contact.N ^ along) * across * side.GetSide() > 0 ? 1 : -1;
     if (IsResting(other) || supports_[other]->curve)
-      contacts_[other]->orientation = -contacts_[i]->orientation * contacts_[other]->GetSense();
+      contacts_[other]->orientation = -contacts_[own]->orientation * contacts_[other]->GetSense();
+  };
+  if (!layout_.HasSurface()) return orient(0, 1), orient(1, 0);
+  int faces[3] = {};
+  for (const VekBlendLayout::Face& face : layout_.faces) {
+    if (face.first < 0) continue;
+    orient(face.first, face.second), orient(face.second, face.first);
+    ++faces[face.first], ++faces[face.second];
   }
+  for (int i = 0; i < layout_.GetNumberOfContacts(); ++i)
+    if (faces[i] != 1) contacts_[i]->orientation = 0;
 }
 
 // Without normals the centre tells: the contacts run against each other around the section. A curve that the section's

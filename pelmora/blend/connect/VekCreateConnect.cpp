@@ -1,5 +1,6 @@
 #include "VekConnectCrvCrvCx2.h"
 #include "VekConnectCrvSurCx2.h"
+#include "VekConnectDraftBothSides.h"
 #include "VekConnectPtSurCx2.h"
 #include "VekConnectSurSurCx2.h"
 #include "VekEdgeCurve.h"
@@ -158,4 +159,42 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
                           const VekSurface* surface, int side, VekIPGMConnectTool* tool, VekSkillValue skill) {
   return CreateConnect(factory, configuration, edge, curve1, orientation1, 0, curve2, orientation2, 0, surface, side,
                        tool, skill);
+}
+
+// --- Drafts on both sides
+
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge1,
+                          const VekPCurve* curve1a, short orientation1a, short side1a, const VekPCurve* curve1b,
+                          short orientation1b, short side1b, unsigned char inOrder1, const VekEdgeCurve* edge2,
+                          const VekPCurve* curve2a, short orientation2a, short side2a, const VekPCurve* curve2b,
+                          short orientation2b, short side2b, unsigned char inOrder2, const VekSurface* surface,
+                          VekIPGMConnectTool* tool, VekSkillValue skill) {
+  if (VekReportMissing(factory, edge1, edge2, surface)) return nullptr;
+  if (!tool) {
+    VekOzmnull();
+    return nullptr;
+  }
+  VekConnectEdge first{const_cast<VekEdgeCurve*>(edge1),
+                       {MakeFace(curve1a, orientation1a, side1a, 1), MakeFace(curve1b, orientation1b, side1b, 1)}};
+  VekConnectEdge second{const_cast<VekEdgeCurve*>(edge2),
+                        {MakeFace(curve2a, orientation2a, side2a, 1), MakeFace(curve2b, orientation2b, side2b, 1)}};
+  if (!inOrder1) std::swap(first.faces[0], first.faces[1]);
+  if (!inOrder2) std::swap(second.faces[0], second.faces[1]);
+  return VekFinishOperator(
+      new VekConnectDraftBothSides(factory, configuration, first, second, const_cast<VekSurface*>(surface), tool),
+      skill);
+}
+
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
+                          const VekSurface* surface2, const VekSurface* common, VekIPGMConnectTool* tool, int side1,
+                          int side2, VekSkillValue skill) {
+  if (VekReportMissing(factory, surface1, surface2, common)) return nullptr;
+  if (!tool) {
+    VekOzmnull();
+    return nullptr;
+  }
+  return VekFinishOperator(
+      new VekConnectDraftBothSides(factory, configuration, const_cast<VekSurface*>(surface1), side1,
+                                   const_cast<VekSurface*>(surface2), side2, const_cast<VekSurface*>(common), tool),
+      skill);
 }

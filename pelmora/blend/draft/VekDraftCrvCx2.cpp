@@ -32,23 +32,22 @@ int VekDraftCrvCx2::RunOperator() {
   const VekDraftZones zones(*rulings_, tolerance, std::max({-asked.low, asked.high, tolerance.Resolution()}));
   const std::vector<Stretch> ruled = zones.FindRuled({draft_.limits.GetLowParam(), draft_.limits.GetHighParam()});
   areas_.clear(), twists_.reset(), most_ = asked;
-  if (!onlyDraftable_)
+  const bool isWhole = !onlyDraftable_ && !splitsAroundTwists_;  // all areas shall have the same lengths
+  if (isWhole)
     for (Stretch on : ruled) {
       if (necessary_) Shorten(on, {necessary_->GetLowParam(), necessary_->GetHighParam()});
       if (on.low < on.high) Shorten(most_, zones.FindReach(on));
     }
   std::vector<Stretch> parts;
-  for (const Stretch& on : ruled) {
-    const bool mayHaveAnyLength = onlyDraftable_ && !splitsAroundTwists_;
-    for (const Stretch& part : mayHaveAnyLength ? std::vector<Stretch>{on} : zones.FindSound(on, most_))
+  for (const Stretch& on : ruled)
+    for (const Stretch& part : isWhole || splitsAroundTwists_ ? zones.FindSound(on, most_) : std::vector<Stretch>{on})
       parts.push_back(part);
-  }
   if (splitsAroundTwists_) LeaveOutShortAreas(parts);
   for (const Stretch& part : parts)
     for (const Stretch& on : cutsAtTurns_ ? zones.CutAtTurns(part) : std::vector<Stretch>{part}) {
       areas_.push_back({on, asked});
       Shorten(areas_.back().lengths, zones.FindReach(on));
-      if (onlyDraftable_) Shorten(most_, areas_.back().lengths);
+      if (!isWhole) Shorten(most_, areas_.back().lengths);
     }
   const bool isShorter[] = {most_.low > asked.low, most_.high < asked.high};
   status_ = isShorter[0] && isShorter[1] ? 11 : isShorter[0] ? 5 : isShorter[1] ? 6 : 1;

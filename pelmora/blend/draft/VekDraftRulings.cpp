@@ -35,6 +35,8 @@ Place Put(const VekMathVector& f, const VekMathVector& d1, const VekMathVector& 
 
 Place Constant(const VekMathVector& v) { return Put(v, {0, 0, 0}, {0, 0, 0}); }
 
+constexpr double kNoise = 1e-14;
+
 VekMathVector FromOrigin(const VekMathPoint& point) { return point - VekMathPoint(); }
 
 // With N the unit normal of the draft: N * T = 0, N * D = sine, and the ruling is (sine N - D) / cosine.
@@ -56,7 +58,9 @@ class ConstantDraft : public VekDraftRulings {
     const Place tangent = Put(d1, d2, d3), T = tangent * tangent.SquareNorm().InverseRoot(), D = Constant(direction_);
     const Place side = T.Cross(D);
     const Number inverse = side.SquareNorm().Inverse(), room = side.SquareNorm() - Number(sine_ * sine_);
-    const Place N = side * (room * room.InverseRoot() * inverse) + side.Cross(T) * (inverse * sine_);
+    // At its end, where a ruling runs along the profile, it turns with no speed that could be told.
+    const Number root = room.c[0] > kNoise ? room * room.InverseRoot() : Number(0);
+    const Place N = side * (root * inverse) + side.Cross(T) * (inverse * sine_);
     return {Put(FromOrigin(point), d1, d2), (N * sine_ - D) * (1 / cosine_)};
   }
 

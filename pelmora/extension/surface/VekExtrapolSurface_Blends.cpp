@@ -1,6 +1,7 @@
 // How blends, drafts and their offsets grow. Across their sections they are there already; along them they must be
 // rolled on, which is the blends' own work.
 
+#include <algorithm>
 #include <memory>
 
 #include "VekDraftSurface.h"
@@ -9,10 +10,12 @@
 #include "VekFilletSurface.h"
 #include "VekGenericFillet.h"
 #include "VekGenericFilletExtrapolator.h"
+#include "VekGenericRuledSurface.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
+#include "pelmora/blend/VekDraftSurfaceTool.h"
 #include "pelmora/extension/VekExtendBlendSurface.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 
@@ -118,6 +121,33 @@ void VekExtrapolSurface::GrowDraft(VekDraftSurface& surface, const Growth& growt
     across.u[0] = across.u[1] = 0;
     if (!across.IsNone()) GrowWrapped(surface, across, surface.GetMaxLimits());
   } else if (description->kind == 0 && (growth.u[0] > 0 || growth.u[1] > 0)) {
-    VekNotBuiltYet("VekDraftCrv");
+    GrowAlongProfile(surface, growth);
   }
+}
+
+// A draft over one profile: the sections of the new stretch are made as the others were.
+void VekExtrapolSurface::GrowAlongProfile(VekDraftSurface& surface, const Growth& growth) {
+  const std::unique_ptr<VekDraftSurfaceTool> tool(surface.CreateTool());
+  if (!tool || !tool->Data().neutral) return VekOzmnull();
+  VekSimpleDraftSurfaceCreationData& draft = tool->Data();
+  auto& ruled = static_cast<VekGenericRuledSurface&>(*surface.GetBasicSurface());
+  const VekSurLimits former = surface.GetMaxLimits();
+  const double shift = former.GetLow().GetParamU() - draft.limits.GetLowParam();
+  for (const int end : {0, 1}) {
+    if (!(growth.u[end] > 0)) continue;
+    const VekCrvLimits old = draft.limits;
+    const double from = end ? old.GetHighParam() : old.GetLowParam(), to = from + (end ? 1 : -1) * growth.u[end];
+    if (!tool->ExtendTo(to, configuration_.Get()))
+      VekRaiseIntern(0x20005, "VekExtrapolSurface::Run()");
+    VekDraftSurfaceTool piece = *tool;
+    piece.Data().limits = VekCrvLimits(std::min(from, to), std::max(from, to), draft.neutral->GetParamReference());
+    VekMathSetOfPointsND params(1), points(6), first(6), second(6);
+    piece.GetResultData(params, points, first, second);
+    for (int i = 0; i < params.GetNumberOfPoints(); ++i) params.SetCoordAtPoint(i, 0, params[i][0] + shift);
+    ruled.AppendData(params, points, first, second, 0, 3);
+  }
+  surface.SetTool(*tool);
+  Growth along = growth;
+  along.v[0] = along.v[1] = 0;
+  GrowWrapped(surface, along, former);
 }

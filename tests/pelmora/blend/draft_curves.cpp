@@ -8,23 +8,17 @@
 #include <memory>
 #include <random>
 
+#include "DraftWall.h"
 #include "ReplayChecks.h"
-#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCrvLimits.h"
-#include "VekGeoFactoryProtected.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
-#include "VekMergedCurve.h"
-#include "VekNurbsSurface.h"
-#include "VekPCircle.h"
-#include "VekPLine.h"
 #include "VekSplineCurve.h"
-#include "VekSplineLaw.h"
 #include "pelmora/blend/VekDraftCrv.h"
 #include "pelmora/factories/BlendFactories.h"
 
@@ -210,61 +204,15 @@ TEST(DraftCurves, AreasAndLengthsAgreeWithADenseSearch) {
   EXPECT_GT(split, 10);
 }
 
-namespace {
-
-// A wavy wall whose upper border is also a curve of its own, with other parameters.
-struct Wall : TestModel {
-  explicit Wall(double scale = 1) : TestModel(scale) {
-    surface = MakeSplineSurface(
-        factory,
-        [this](double u, double v) {
-          return VekMathPoint() +
-                 VekMathVector(100 * u, 6 * std::sin(7 * u) + 4 * v * std::sin(5 * u), 10 * u * u - 20 * v) * s;
-        },
-        100 * s, 20 * s);
-    border = factory->CreatePLine(surface->CreateParam(100 * s, 0), surface->CreateParam(0, 0), surface);
-    VekMathSetOfPointsND points(3), pairs(2);
-    constexpr int kPoints = 200;
-    for (int i = 0; i <= kPoints; ++i) {
-      const VekMathPoint p = surface->EvalPoint(surface->CreateParam(100 * s * i / kPoints, 0));
-      const double row[] = {p[0], p[1], p[2]};
-      points.AddPoint(row);
-    }
-    profile = factory->CreateSpline(points);
-    for (int i = 0; i <= kPoints; ++i) {
-      VekCrvParam on[2];
-      border->InvertPoint(VekMathPoint(points[i]), on[0]), profile->InvertPoint(VekMathPoint(points[i]), on[1]);
-      const double row[] = {on[0].GetParam(), on[1].GetParam()};
-      pairs.AddPoint(row);
-    }
-    edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(border);
-    EXPECT_EQ(static_cast<VekMergedCurve*>(edge)->MergeCurve(border, border->GetLimits(), profile, profile->GetLimits(),
-                                                             &pairs, 0.1 * s),
-              0);
-    const double length = profile->GetLimits().GetHighParam(), params[] = {0, length}, ratios[] = {0, 1};
-    const double at[] = {0, 0.4, 1}, degrees[] = {-20, 35, 5};
-    angle = factory->CreateSplineLaw(3, at, degrees);
-    mapping = factory->CreateSplineLaw(2, params, ratios);
-  }
-
-  std::unique_ptr<VekDraftCrv> Create(VekCurve* along, double length) {
-    return std::unique_ptr<VekDraftCrv>(VekCreateVarDraftCrv(factory, newest, along, along->GetLimits(), border, edge,
-                                                             VekMathDirection(0, 0, 1), angle, mapping, -length, length,
-                                                             0, VekSkillUnrun));
-  }
-
-  VekSurface* surface;
-  VekPCurve* border;
-  VekCurve* profile;
-  VekEdgeCurve* edge;
-  VekLaw *angle, *mapping;
-};
-
-}  // namespace
+static std::unique_ptr<VekDraftCrv> CreateOn(const DraftWall& wall, VekCurve* along, double length) {
+  return std::unique_ptr<VekDraftCrv>(
+      VekCreateVarDraftCrv(wall.factory, wall.newest, along, along->GetLimits(), wall.border, wall.edge,
+                           VekMathDirection(0, 0, 1), wall.angle, wall.mapping, -length, length, 0, VekSkillUnrun));
+}
 
 TEST(DraftCurves, FollowALawOfTheAngleToTheSupport) {
   for (const double scale : {1., 100.}) {
-    Wall wall(scale);
+    DraftWall wall(scale);
     const VekMathVector up(0, 0, 1);
     int shortened = 0;
     for (VekCurve* const along : {wall.profile, static_cast<VekCurve*>(wall.border)}) {
@@ -279,7 +227,7 @@ TEST(DraftCurves, FollowALawOfTheAngleToTheSupport) {
         ruling.direction = across * (std::sin(angle) / across.Norm()) - up * std::cos(angle);
         return true;
       };
-      const std::unique_ptr<VekDraftCrv> op = wall.Create(along, 60 * scale);
+      const std::unique_ptr<VekDraftCrv> op = CreateOn(wall, along, 60 * scale);
       op->SetCriticalPointOption(0, nullptr);
       for (const Mode mode : {kOnlyDraftable, kWhole}) {
         SCOPED_TRACE(testing::Message() << scale << ", mode " << mode);
@@ -302,7 +250,7 @@ TEST(DraftCurves, CanBeReplayed) {
     op->Run();
   });
   CheckReplay("VekVarDraftCrv", [](bool other) {
-    Wall wall;
-    wall.Create(wall.profile, other ? 50 : 60)->Run();
+    DraftWall wall;
+    CreateOn(wall, wall.profile, other ? 50 : 60)->Run();
   });
 }

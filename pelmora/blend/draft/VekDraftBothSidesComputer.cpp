@@ -1,0 +1,341 @@
+#include "VekDraftBothSidesComputer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "SolveFunctionX.h"
+#include "VekBlendStartSystem.h"
+#include "VekConnectEdge.h"
+#include "VekConnectSupport.h"
+#include "VekCurve.h"
+#include "VekDraftRulings.h"
+#include "VekFormulaEquation.h"
+#include "VekGeoFactory.h"
+#include "VekLine.h"
+#include "VekMathBasisFunctionX.h"
+#include "VekMathBox.h"
+#include "VekMathConstants.h"
+#include "VekMathSystem.h"
+#include "VekSearchAttributes.h"
+#include "VekSimpleDraftSurfaceCreationData.h"
+#include "VekSurface.h"
+#include "pelmora/blend/VekDraftBothSidesTool.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionCrvSur.h"
+
+template <>
+const VekBlendLayout VekDraftBothSidesComputer<1>::kLayout = {15, 6,  {{0, 6}, {1, 9}, {2, 12}}, -1,
+                                                              -1, -1, {{0, 2}, {1, 2}}};
+template <>
+const VekBlendLayout VekDraftBothSidesComputer<2>::kLayout = {
+    17, 8, {{0, 8}, {2, 11}, {4, 14}}, -1, -1, -1, {{0, 2}, {1, 2}}};
+
+namespace {
+
+template <int Params>
+struct Drafts {
+  static constexpr int kPlace = 2 * Params, kAngles = kPlace + 2, kUnknowns = kAngles + 2;
+  VekBlendSides sides;
+  VekMathVector directions[2];
+  double least[2];  // angles
+  bool isMaster;    // the first angle is the least one; else both share what is needed
+  double mean, softness;
+
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekTriple<Real> point = VekPlaceOnSurface(sides[2], x + kPlace).P;
+    Real excess[2];  // over the least angles, as lengths at the common line
+    for (int i = 0; i < 2; ++i) {
+      VekPlace<Real> place;
+      const VekTriple<Real> direction = VekMakeTriple<Real>(directions[i]);
+      if constexpr (Params == 1) {
+        place = VekPlaceOnCurve(sides[i], x[i]);
+        VekLeansBy(place, point, direction, x[kAngles + i], f + 2 * i);
+      } else {
+        place = VekPlaceOnSurface(sides[i], x + 2 * i);
+        VekLeansFrom(place, point, direction, x[kAngles + i], f + 3 * i);
+      }
+      const VekTriple<Real> way = place.P - point;
+      excess[i] = (x[kAngles + i] - Real(least[i])) * VekSqrt(way * way + Real(softness));
+      if (least[i] < 0) excess[i] = Real(0) - excess[i];
+    }
+    f[kUnknowns - 2] = isMaster ? excess[0] : VekShares(excess[0], excess[1], mean);
+  }
+};
+
+template <int Params>
+class Equation : public VekFormulaEquation<Drafts<Params>> {
+ public:
+  Equation(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const Drafts<Params>& drafts,
+           const VekConnectEdge* edges)
+      : VekFormulaEquation<Drafts<Params>>(configuration, tolerance, drafts) {
+    for (int i = 0; Params == 1 && edges && i < 2; ++i)
+      if (edges[i].faces[0].curve)
+        faces_[i] = drafts.sides[i].OnFace(edges[i].faces[0].curve, edges[i].faces[0].orientation);
+  }
+
+  // Seen along their directions the supports stand behind the surface; where one reaches it, drafts end.
+  using VekConnectEquation::EvalConstraint;
+  void EvalConstraint(const double* x, double& g) override {
+    const Drafts<Params>& drafts = this->formula_;
+    const VekMathVector point = drafts.sides.EvalPoint(2, x);
+    g = std::numeric_limits<double>::infinity();
+    for (int i = 0; i < 2; ++i)
+      g = std::min(g, (drafts.sides.EvalPoint(i, x) - point) * drafts.directions[i] - drafts.mean);
+  }
+
+  bool IsOnWantedSide(const double* x) const override {
+    const Drafts<Params>& drafts = this->formula_;
+    const VekMathVector point = drafts.sides.EvalPoint(2, x),
+                        ways[] = {drafts.sides.EvalPoint(0, x) - point, drafts.sides.EvalPoint(1, x) - point};
+    if constexpr (Params == 2) {
+      // Both supports lie on one side of the section.
+      const VekMathVector across = ways[0] ^ ways[1];
+      VekMathVector normals[2];
+      for (int i = 0; i < 2; ++i) normals[i] = drafts.sides[i].EvalNormal(x + 2 * i) * drafts.sides[i].GetSide();
+      for (const VekMathVector& way : ways)
+        if (((way ^ across) * normals[0]) * ((way ^ across) * normals[1]) < 0) return false;
+      return true;
+    }
+    // Each draft leaves its face to the side of the normal, and to the other one where its least angle is negative.
+    for (int i = 0; i < 2; ++i) {
+      if (!faces_[i].HasNormal()) continue;
+      const VekMathVector normal = faces_[i].EvalNormal(x + i) * faces_[i].GetSide(), &d = drafts.directions[i];
+      if ((normal - d * (normal * d)) * ways[i] * (drafts.least[i] < 0 ? -1 : 1) > 0) return false;
+    }
+    return true;
+  }
+
+ private:
+  VekBlendSide faces_[2];  // of curves
+};
+
+// Null where a line from the point to the curve touches a cone about the direction.
+class StationaryAngle : public VekMathBasisFunctionX {
+ public:
+  StationaryAngle(const VekTolerance& tolerance, const VekBlendSide& curve, const VekMathVector& point,
+                  const VekMathVector& direction)
+      : VekMathBasisFunctionX(tolerance, 2, 1), curve_(curve), point_(point), direction_(direction) {}
+  const char* IsA() const override { return "VekInverseNeutralDraftEqn"; }
+  bool IsOption(int options) const override { return (options & ~1) == 0; }
+  using VekMathBasisFunctionX::Eval;
+  double Eval(const double& t) const override {
+    VekMathVector c[2];
+    curve_.EvalCurve(t, c, 1);
+    const VekMathVector way = point_ - c[0];
+    return (way * direction_) * (way * c[1]) - way.SquareNorm() * (direction_ * c[1]);
+  }
+  VekMathFunctionX* Duplicate() const override { return new StationaryAngle(*_TolObject, curve_, point_, direction_); }
+
+ private:
+  const VekBlendSide curve_;
+  const VekMathVector point_, direction_;
+};
+
+// Null where a line from the point touches the surface in the direction of steepest descent.
+class SteepestTouch : public VekMathSystem {
+ public:
+  SteepestTouch(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const VekBlendSide& surface,
+                const VekMathVector& point, const VekMathVector& direction)
+      : VekMathSystem(configuration, tolerance, 2), surface_(surface), point_(point), direction_(direction) {}
+  using VekMathSystem::Eval;
+  void Eval(const double* uv, double* f) override { Eval(uv, f, nullptr); }
+  void EvalJacobian(const double* uv, VekMathNxNFullMatrix* J) override { Eval(uv, nullptr, J); }
+  void Eval(const double* uv, double* f, VekMathNxNFullMatrix* J) override {
+    using Real = VekGradient<2>;
+    Real at[2] = {uv[0], uv[1]};
+    at[0].d[0] = at[1].d[1] = 1;
+    const VekPlace<Real> place = VekPlaceOnSurface(surface_, at);
+    const VekTriple<Real> way = place.P - VekMakeTriple<Real>(point_);
+    const Real values[] = {way * place.N, way * (place.N ^ VekMakeTriple<Real>(direction_))};
+    for (int i = 0; i < 2; ++i) {
+      if (f) f[i] = values[i].value;
+      for (int k = 0; J && k < 2; ++k) J->SetCoef(i, k, values[i].d[k]);
+    }
+  }
+
+ private:
+  const VekBlendSide surface_;
+  const VekMathVector point_, direction_;
+};
+
+}  // namespace
+
+template <int Params>
+VekDraftBothSidesComputer<Params>::VekDraftBothSidesComputer(const VekBlendInput& input)
+    : VekConnectComputer(kLayout, input),
+      drafts_(static_cast<const VekDraftBothSidesTool&>(*input.tool)),
+      edges_(input.edges) {
+  drafts_.GetDirections(directions_[0], directions_[1]);
+  for (VekMathVector& direction : directions_) direction.Normalize();
+  VekMathBox box, own;
+  for (int i = 0; i < 2; ++i) {
+    if (Params == 1)
+      supports_[i].curve->GetBoundingBox(supports_[i].GetCrvLimits(), own);
+    else
+      supports_[i].surface->GetBoundingBox(supports_[i].GetSurLimits(), own);
+    box.AddInside(own);
+  }
+  double bounds[6];
+  box.GetLimits(bounds);
+  reach_ = std::hypot(bounds[1] - bounds[0], bounds[3] - bounds[2], bounds[5] - bounds[4]);
+}
+
+template <int Params>
+std::unique_ptr<VekConnectEquation> VekDraftBothSidesComputer<Params>::CreateEquation(double) const {
+  Drafts<Params> drafts{sides_, {directions_[0], directions_[1]}, {}, false, 0, 0};
+  drafts_.GetMinimumAngles(drafts.least[0], drafts.least[1]);
+  drafts.isMaster = drafts_.GetMixingFunctionType() != VekDraftBothSidesTool::Ideal;
+  drafts.mean = std::max(drafts_.GetSmoothParameter(), tolerance_.Resolution());
+  drafts.softness =
+      drafts.mean * drafts.mean / ((VekPIBY2 - std::fabs(drafts.least[0])) * (VekPIBY2 - std::fabs(drafts.least[1])));
+  return std::make_unique<Equation<Params>>(configuration_, tolerance_, drafts, edges_);
+}
+
+template <int Params>
+void VekDraftBothSidesComputer<Params>::SetupDomain() {
+  VekConnectComputer::SetupDomain();
+  for (VekMathIntervalND* const domain : {&domain_, &extendedDomain_})
+    domain->SetInterval(kAngles, drafts_.GetAlphaLimits()), domain->SetInterval(kAngles + 1, drafts_.GetBetaLimits());
+}
+
+template <int Params>
+void VekDraftBothSidesComputer<Params>::CompleteUnknowns(double* x) const {
+  const VekMathVector point = sides_.EvalPoint(2, x);
+  const VekMathInterval limits[] = {drafts_.GetAlphaLimits(), drafts_.GetBetaLimits()};
+  for (int i = 0; i < 2; ++i) {
+    double& angle = x[kAngles + i];
+    if constexpr (Params == 2) {
+      const double sine = sides_[i].EvalNormal(x + 2 * i) * directions_[i] * sides_[i].GetSide();
+      angle = std::asin(std::clamp(sine, -1., 1.));
+    } else {
+      const VekMathVector way = sides_.EvalPoint(i, x) - point;
+      angle = std::acos(std::min(1., std::fabs(way * directions_[i]) / way.Norm()));
+      if (limits[i].Middle() < 0) angle = -angle;
+    }
+  }
+}
+
+// --- Starts
+
+template <int Params>
+std::vector<std::array<double, 2>> VekDraftBothSidesComputer<Params>::FindPartners(
+    int side, const VekMathVector& point, const VekMathIntervalND& domain) const {
+  VekMathSetOfPointsND roots(Params);
+  if constexpr (Params == 1) {
+    const VekSearchAttributes attributes(tolerance_, 2);
+    SolveFunctionX(StationaryAngle(tolerance_, sides_[side], point, directions_[side]), domain.GetInterval(side), roots,
+                   &attributes.list);
+  } else {
+    SteepestTouch system(configuration_, tolerance_, sides_[side], point, directions_[side]);
+    system.SetEasySolver(1);
+    VekMathIntervalND box(2);
+    for (int k = 0; k < 2; ++k) box.SetInterval(k, domain.GetInterval(2 * side + k));
+    system.Solve(box, roots);
+  }
+  std::vector<std::array<double, 2>> places;
+  for (int k = 0; k < roots.GetNumberOfPoints(); ++k) places.push_back({roots[k][0], roots[k][Params - 1]});
+  return places;
+}
+
+// Where the line meets the surface, and where lines from there reach the other support.
+template <int Params>
+void VekDraftBothSidesComputer<Params>::AddSections(int fixed, int sheet, const double* place, const VekMathVector& way,
+                                                    const VekMathIntervalND& domain, Sections& found) const {
+  const VekMathPoint from = VekMathPoint() + sides_[fixed].EvalPoint(place);
+  VekMathBox box;
+  supports_[2].surface->GetBoundingBox(supports_[2].GetSurLimits(), box);
+  double bounds[6], reach = 0;
+  box.GetLimits(bounds);
+  for (int k = 0; k < 6; ++k) reach += std::fabs(bounds[k] - from[k / 2]);
+  VekGeoFactory* const aside = factory_->GetImplicitFactory();
+  VekLine* const line = aside->CreateLine(from - way * reach, from + way * reach);
+  if (!line) return;
+  const std::unique_ptr<VekIntersectionCrvSur> meeting(
+      VekCreateIntersection(factory_, configuration_, line, supports_[2].surface, VekSkillRunNow));
+  for (meeting->BeginningPoint(); meeting->NextPoint();) {
+    Section section{sheet, {}, 0};
+    double* const x = section.x;
+    std::copy_n(place, Params, x + Params * fixed);
+    x[kPlace] = meeting->GetSurfaceParam().GetParamU(), x[kPlace + 1] = meeting->GetSurfaceParam().GetParamV();
+    for (const auto& partner : FindPartners(1 - fixed, sides_.EvalPoint(2, x), domain)) {
+      std::copy_n(partner.begin(), Params, x + Params * (1 - fixed));
+      CompleteUnknowns(x);
+      double f[kUnknowns - 1];
+      system_->Eval(x, f);
+      section.rest = f[kUnknowns - 2];
+      found.push_back(section);
+    }
+  }
+  aside->Remove(line);
+}
+
+template <int Params>
+typename VekDraftBothSidesComputer<Params>::Sections VekDraftBothSidesComputer<Params>::FindSections(
+    int fixed, const double* place, double angle, const VekMathIntervalND& domain) const {
+  Sections found;
+  if constexpr (Params == 2) {
+    const VekMathVector normal = sides_[fixed].EvalNormal(place), &d = directions_[fixed];
+    const VekMathVector way = d - normal * (normal * d);
+    if (way.Norm() > tolerance_.AngleEpsilon()) AddSections(fixed, 0, place, way / way.Norm(), domain, found);
+  } else {
+    VekSimpleDraftSurfaceCreationData draft;
+    draft.neutral = supports_[fixed].curve;
+    directions_[fixed].GetCoord(draft.pulling);
+    for (const int sheet : {1, -1}) {
+      draft.angle = sheet * angle * 180 / VekPI;
+      const std::unique_ptr<const VekDraftRulings> rulings = VekDraftRulings::Create(draft);
+      const double t = *place / sides_[fixed].GetParamScale();
+      if (!(rulings->EvalRoom(t) > 0)) continue;
+      const VekJet3<double, 2> way = rulings->Expand(t).direction;
+      AddSections(fixed, sheet, place, {way.x[0].c[0], way.x[1].c[0], way.x[2].c[0]}, domain, found);
+    }
+  }
+  return found;
+}
+
+template <int Params>
+void VekDraftBothSidesComputer<Params>::FindStartsAlong(int fixed, int held, double value,
+                                                        const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+  constexpr int kSteps = 24;
+  const int scanned = Params == 1 ? kAngles + fixed : 4 * fixed + 1 - held;
+  const VekMathInterval range = domain.GetInterval(scanned);
+  VekBlendStartSystem system(configuration_, *system_, held, value, tolerance_);
+  Sections before;
+  for (int k = 0; k <= kSteps; ++k) {
+    const double ratio = double(k) / kSteps;
+    double place[2] = {value, value}, angle = 0;
+    if (Params == 2)
+      place[scanned - 2 * fixed] = std::lerp(range.GetMin(), range.GetMax(), ratio);
+    else if (range.Middle() < 0)  // closer together where angles are near their least
+      angle = -std::lerp(range.GetMax(), range.GetMin(), ratio * ratio);
+    else
+      angle = std::lerp(range.GetMin(), range.GetMax(), ratio * ratio);
+    Sections sections = FindSections(fixed, place, angle, domain);
+    for (const Section& now : sections) {
+      const auto measure = [&](const Section& last) {
+        return last.sheet == now.sheet ? MeasureMove(now.x, last.x) : std::numeric_limits<double>::infinity();
+      };
+      const auto last = std::min_element(before.begin(), before.end(),
+                                         [&](const Section& a, const Section& b) { return measure(a) < measure(b); });
+      if (last == before.end() || last->sheet != now.sheet || last->rest * now.rest > 0) continue;
+      double x[kUnknowns];
+      const double part = last->rest / (last->rest - now.rest);
+      for (int c = 0; c < kUnknowns; ++c) x[c] = std::lerp(last->x[c], now.x[c], std::isfinite(part) ? part : 0);
+      if (system.Reconverge(domain, x) && IsGoodStart(x)) starts.AddPoint(x), KeepStart(kBySystems, x);
+    }
+    before = std::move(sections);
+  }
+}
+
+// Through the middle and the ends of both supports.
+template <int Params>
+void VekDraftBothSidesComputer<Params>::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+  for (int fixed = 0; fixed < 2; ++fixed)
+    for (int held = Params * fixed; held < Params * (fixed + 1); ++held)
+      for (const double value : {domain.GetInterval(held).Middle(), domain.GetMin(held), domain.GetMax(held)})
+        FindStartsAlong(fixed, held, value, domain, starts);
+}
+
+template class VekDraftBothSidesComputer<1>;
+template class VekDraftBothSidesComputer<2>;

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "pelmora/blend/VekConnectPieceCx2.h"
+
+class VekDraftBothSidesTool;
+
+// A piece of two drafts that meet: each has a surface of its own, from its support to the common one.
+class VekDraftBothSidesPiece : public VekConnectPieceCx2 {
+ public:
+  VekDraftBothSidesPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
+                         const VekBlendKind& kind, const VekConnectSupport* supports, const VekDraftBothSidesTool& tool,
+                         int configuration, VekBlendArc arc);
+
+ protected:
+  VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
+
+ private:
+  const VekDraftBothSidesTool& drafts_;
+};

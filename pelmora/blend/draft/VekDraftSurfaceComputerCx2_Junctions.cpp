@@ -1,0 +1,118 @@
+// How drafts of neighbouring profiles join.
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCurve.h"
+#include "VekDraftSurfaceComputerCx2.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpInError.h"
+#include "VekTolerance.h"
+
+void VekDraftSurfaceComputerCx2::SetPreviousDraftSurfaceComputer(VekDraftSurfaceComputer* previous,
+                                                                 const VekCrvParam& onPrevious,
+                                                                 const VekCrvParam& onThis) {
+  auto* const other = static_cast<VekDraftSurfaceComputerCx2*>(previous);
+  const double resolution = factory_->GetResolution();
+  if (other &&
+      !(Data().limits.IsContaining(onThis, resolution) && other->Data().limits.IsContaining(onPrevious, resolution))) {
+    auto* const error = new VekGeoOpInError(0);
+    error->SetParameters(1, "DraftSurfaceComputer::SetPreviousDraftSurfaceComputer");
+    error->Throw(__FILE__, __LINE__);
+  }
+  if (ends_[0].neighbour) ends_[0].neighbour->ends_[1].neighbour = nullptr;
+  ends_[0].neighbour = other;
+  if (!other) return;
+  if (other->ends_[1].neighbour) other->ends_[1].neighbour->ends_[0].neighbour = nullptr;
+  other->ends_[1].neighbour = this;
+  ends_[0].at = onThis, other->ends_[1].at = onPrevious;
+  ends_[0].isPending = other->ends_[1].isPending = true;
+}
+
+void VekDraftSurfaceComputerCx2::ComputeJunctions() {
+  for (const int side : {0, 1})
+    if (ends_[side].neighbour && ends_[side].isPending) {
+      ends_[side].isPending = ends_[side].neighbour->ends_[1 - side].isPending = false;
+      ComputeJunction(side);
+    }
+}
+
+void VekDraftSurfaceComputerCx2::GetCommonHeights(double heights[2]) const {
+  heights[0] = std::max(heightLimits_[0], Data().height1), heights[1] = std::min(heightLimits_[1], Data().height2);
+}
+
+void VekDraftSurfaceComputerCx2::ComputeJunction(int side) {
+  VekDraftSurfaceComputerCx2& other = *ends_[side].neighbour;
+  int &state = ends_[side].state, &otherState = other.ends_[1 - side].state;
+  const std::optional<Section> here = EvalSection(ends_[side].at.GetParam());
+  std::optional<Section> there = other.EvalSection(other.ends_[1 - side].at.GetParam());
+  state = here ? 0 : 6, otherState = there ? 0 : 6;
+  if (!here || !there) return;
+  if (orientation_ != other.orientation_) there->normal = there->normal * -1.;
+  double heights[2], theirs[2];
+  GetCommonHeights(heights), other.GetCommonHeights(theirs);
+  heights[0] = std::max(heights[0], theirs[0]), heights[1] = std::min(heights[1], theirs[1]);
+
+  const double gap = std::min(gap_, other.gap_);
+  const auto isApart = [&](double height) {
+    return (here->point + here->ruling * height - there->point - there->ruling * height).Norm() >= gap;
+  };
+  if (!isApart(0) && !isApart(heights[0]) && !isApart(heights[1])) return;
+
+  const double angle = here->normal.GetAngleTo(there->normal), none = factory_->GetToleranceObject().AngleEpsilon();
+  const int shapes[] = {GetShape(), other.GetShape()};
+  const bool arePlanes = shapes[0] == 1 && shapes[1] == 1;
+  if (angle > std::min(angle_, other.angle_) || (arePlanes && angle > none)) {
+    state = ReachTo(side, *here, *there, heights);
+    otherState = other.ReachTo(1 - side, *there, *here, heights);
+    const VekMathVector corner = here->normal ^ there->normal;
+    for (End* const end : {&ends_[side], &other.ends_[1 - side]})
+      if (arePlanes) end->corner = corner / corner.Norm();
+  } else if (shapes[0] && shapes[1]) {
+    state = otherState = angle > none ? 6 : 4;
+  } else if (!mayExtend_ && !other.mayExtend_) {
+    state = otherState = 3;
+  } else {
+    // What has a known shape stays.
+    const double share = shapes[0] ? 0 : shapes[1] ? 1 : 0.5;
+    const VekMathVector shift = there->point - here->point, turn = there->ruling - here->ruling;
+    if (!shapes[0]) state = TurnEnd(side, shift * share, turn * share) ? 3 : 6;
+    if (!shapes[1]) otherState = other.TurnEnd(1 - side, shift * (share - 1), turn * (share - 1)) ? 3 : 6;
+  }
+}
+
+// Makes the draft longer until it crosses the tangent plane of the other one at both heights, and by half as much
+// again.
+int VekDraftSurfaceComputerCx2::ReachTo(int side, const Section& own, const Section& other, const double heights[2]) {
+  const double speed = own.tangent.Norm(), sense = IsHighEnd(side) ? 1 : -1;
+  const VekMathVector outwards = own.tangent * (sense / speed);
+  double missing = 0.1 * factory_->GetToleranceObject().Scale();
+  for (const double height : {heights[0], heights[1]}) {
+    const VekMathVector apart = other.point + other.ruling * height - own.point - own.ruling * height;
+    const double way = apart * other.normal / (outwards * other.normal);
+    if (std::isfinite(way)) missing = std::max(missing, way);
+  }
+  const double t = ends_[side].at.GetParam() + sense * 1.5 * missing / speed;
+  const VekCrvParam wanted = Data().neutral->CreateParam(t);
+  const bool isWithin = Data().neutral->GetMaxLimits().IsContaining(wanted, factory_->GetResolution());
+  const int state = isWithin ? 1 : 2;
+  if (!mayExtend_ || !(isWithin ? extendsWithin_ : extendsBeyond_)) return state;
+  isAnalysed_ = false;
+  return tool_->ExtendTo(t, configuration_.Get()) ? state : 6;
+}
+
+// Over a quarter of the profile, so that nobody sees it.
+bool VekDraftSurfaceComputerCx2::TurnEnd(int side, const VekMathVector& shift, const VekMathVector& turn) {
+  const double over = 0.25 * (Data().limits.GetHighParam() - Data().limits.GetLowParam());
+  tool_->SetEnd(IsHighEnd(side), shift, turn, over);
+  VekMathSetOfPointsND params(1), points(6), first(6), second(6);
+  tool_->GetResultData(params, points, first, second);
+  for (int i = 0; i < params.GetNumberOfPoints(); ++i) {  // the borders still run the same way
+    const VekMathVector along = VekMathVector(points[i] + 3) - VekMathVector(points[i]);
+    if (!((VekMathVector(first[i]) ^ along) * (VekMathVector(first[i] + 3) ^ along) > 0)) {
+      tool_->SetEnd(IsHighEnd(side), shift, turn, 0);
+      return false;
+    }
+  }
+  return true;
+}

@@ -1,0 +1,241 @@
+// Draft surfaces over one profile, and how those of neighbouring profiles join.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "DraftWall.h"
+#include "VekCircle.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
+#include "VekSurface.h"
+#include "pelmora/blend/VekDraftSurfaceComputer.h"
+#include "pelmora/factories/BlendFactories.h"
+#include "pelmora/factories/ExtensionFactories.h"
+
+namespace {
+
+constexpr double kDegree = VekPI / 180;
+const VekMathVector kX(1, 0, 0), kY(0, 1, 0), kUp(0, 0, 1);
+
+struct Model : TestModel {
+  using TestModel::TestModel;
+  VekCurve* Line(const VekMathVector& from, const VekMathVector& to) {
+    return factory->CreateLine(VekMathPoint() + from * s, VekMathPoint() + to * s);
+  }
+  VekCurve* Arc(const VekMathVector& centre, double radius, double from, double to, const VekMathVector& y = kY) {
+    return factory->CreateCircle(radius * s, VekMathPlane(VekMathPoint() + centre * s, kX, y), from, to);
+  }
+  VekCurve* Spline(const std::function<VekMathVector(double)>& f, int n = 20) {
+    VekMathSetOfPointsND points(3);
+    for (int i = 0; i <= n; ++i) {
+      const VekMathVector p = f(double(i) / n) * s;
+      const double row[] = {p[0], p[1], p[2]};
+      points.AddPoint(row);
+    }
+    return factory->CreateSpline(points);
+  }
+  std::unique_ptr<VekDraftSurfaceComputer> Draft(VekCurve* profile, double degrees, double low, double high,
+                                                 int side = 1) {
+    return std::unique_ptr<VekDraftSurfaceComputer>(
+        CreateDraftSurfaceComputer(factory, profile, side, VekMathDirection(kUp), degrees, low * s, high * s, nullptr,
+                                   nullptr, VekSkillUnrun, newest));
+  }
+};
+
+// The surface holds every ruling over the limits, and has the angle everywhere.
+void ExpectDraft(const Model& model, VekDraftSurfaceComputer& draft, VekSurface* surface, double degrees) {
+  const double resolution = model.factory->GetResolution();
+  VekCrvLimits limits;
+  draft.GetLimits(limits);
+  double heights[2];
+  draft.GetHeights(heights[0], heights[1]);
+  for (int i = 0; i <= 40; ++i) {
+    VekCrvParam t;
+    t.SetParam(i / 40., limits);
+    VekMathPoint point;
+    VekMathVector tangent, ruling, normal;
+    draft.EvalDraft(t, point, tangent, ruling);
+    VekSurParam at;
+    draft.GetSurfaceParam(t, at, surface);
+    EXPECT_LT(surface->EvalPoint(at).DistanceTo(point), resolution) << i;
+    for (const double height : {heights[0], 0.3 * heights[0], 0.7 * heights[1], heights[1]}) {
+      const VekMathPoint there = point + ruling * height;
+      ASSERT_TRUE(surface->InvertPoint(there, at)) << i << " at " << height;
+      EXPECT_LT(surface->EvalPoint(at).DistanceTo(there), resolution);
+      ASSERT_TRUE(surface->EvalNormal(at, normal));
+      EXPECT_NEAR(std::fabs(normal * kUp), std::fabs(std::sin(degrees * kDegree)), 1e-4) << i << " at " << height;
+      double overflow[4];
+      draft.ComputeLimitOverflow(t, there, surface, nullptr, overflow);
+      for (const double length : overflow) EXPECT_NEAR(length, 0, resolution);
+    }
+  }
+  for (const int end : {0, 1}) {
+    const std::unique_ptr<VekCurve, std::function<void(VekCurve*)>> border(
+        end ? draft.CreateHighEndLimitCurve(surface) : draft.CreateLowEndLimitCurve(surface),
+        [&](VekCurve* curve) { model.factory->Remove(curve); });
+    ASSERT_TRUE(border);
+    VekMathPoint point;
+    VekMathVector tangent, ruling;
+    draft.EvalDraft(end ? limits.GetHigh() : limits.GetLow(), point, tangent, ruling);
+    VekCrvParam on;
+    EXPECT_TRUE(border->InvertPoint(point + ruling * heights[0], on));
+    EXPECT_TRUE(border->InvertPoint(point + ruling * heights[1], on));
+  }
+}
+
+}  // namespace
+
+TEST(DraftSurfaces, HaveTheAngleEverywhere) {
+  for (const double scale : {1., 100.}) {
+    Model model(scale);
+    const auto wave = [](double t) { return VekMathVector(80 * t, 8 * std::sin(5 * t), 5 * std::cos(4 * t)); };
+    const struct {
+      const char* name;
+      VekCurve* profile;
+    } profiles[] = {
+        {"line", model.Line({3, 2, 1}, {40, 20, 5})},
+        {"arc", model.Arc({5, 5, 5}, 40, 0.5, 2)},
+        {"whole circle", model.Arc({5, 5, 5}, 40, 0, Vek2PI)},
+        {"arc from above", model.Arc({5, 5, 5}, 40, 0.5, 2, kY * -1.)},
+        {"leaning arc", model.Arc({5, 5, 5}, 40, 0.5, 2, kY + kUp * 0.3)},
+        {"wave", model.Spline(wave)},
+    };
+    for (const auto& p : profiles)
+      for (const double degrees : {0., 5., -20.}) {
+        SCOPED_TRACE(testing::Message() << p.name << ", " << degrees << " degrees, scale " << scale);
+        const auto draft = model.Draft(p.profile, degrees, -10, 15);
+        double most[2];
+        ASSERT_EQ(draft->GetMaxLength(most[0], most[1]), 1);
+        VekMathSetOfPointsND* mapping = nullptr;
+        VekSurface* const surface = draft->CreateDraftSurface(mapping);
+        ASSERT_TRUE(surface);
+        ExpectDraft(model, *draft, surface, degrees);
+        EXPECT_GE(mapping->GetNumberOfPoints(), 2);
+      }
+  }
+}
+
+// Along a chain the surfaces reach each other afterwards. A profile that runs against the chain has the opposite angle.
+TEST(DraftSurfaces, JoinThoseOfNeighbours) {
+  const VekMathVector corner(50, 0, 0);
+  const auto turned = [](double radians) { return VekMathVector(std::cos(radians), std::sin(radians), 0.); };
+  const double little = 8e-4;  // radians: nobody sees such a corner, but far from the profile it gapes
+  for (const double scale : {1., 100.})
+    for (const bool isTurned : {false, true}) {
+      Model model(scale);
+      const auto bow = [&](double turn) {
+        return model.Spline(
+            [=](double t) { return corner + turned(turn) * (50 * t) + kY * (12 * t * t) + kUp * t * t; });
+      };
+      const struct {
+        const char* name;
+        VekCurve* next;
+        int states[2];
+      } cases[] = {
+          {"line that turns left", model.Line(corner, corner + turned(0.5 * VekPI) * 50), {1, 1}},
+          {"line that turns right", model.Line(corner, corner + turned(-0.6) * 50), {1, 1}},
+          {"line that hardly turns", model.Line(corner, corner + turned(little) * 50), {1, 1}},
+          {"line that goes on", model.Line(corner, corner * 2), {0, 0}},
+          {"tangent arc", model.Arc(corner + kY * 20, 20, -0.5 * VekPI, 0), {0, 0}},
+          {"arc that hardly turns",
+           model.Arc(corner + turned(0.5 * VekPI + little) * 20, 20, little - 0.5 * VekPI, 0),
+           {6, 6}},
+          {"bow that hardly turns", bow(little), {0, 3}},
+          {"bow that turns", bow(-0.5), {1, 2}},
+      };
+      for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.name << (isTurned ? ", turned, scale " : ", scale ") << scale);
+        VekCurve* const first = isTurned ? model.Line(corner, {0, 0, 0}) : model.Line({0, 0, 0}, corner);
+        const VekCrvLimits whole = c.next->GetLimits();
+        const auto before = model.Draft(first, isTurned ? -10 : 10, -20, 20, isTurned ? -1 : 1),
+                   after = model.Draft(c.next, 10, -20, 20);
+        after->SetPreviousDraftSurfaceComputer(
+            before.get(), isTurned ? first->GetLimits().GetLow() : first->GetLimits().GetHigh(), whole.GetLow());
+        after->ComputeJunctions();
+        EXPECT_EQ(before->GetJunctionState(1), c.states[0]);
+        EXPECT_EQ(after->GetJunctionState(0), c.states[1]);
+        VekCrvLimits longer;
+        after->GetLimits(longer);
+        EXPECT_EQ(longer.GetLowParam() < whole.GetLowParam(), c.states[1] == 1 || c.states[1] == 2);
+        VekMathSetOfPointsND* mapping = nullptr;
+        VekSurface* const surfaces[] = {before->CreateDraftSurface(mapping), after->CreateDraftSurface(mapping)};
+        ASSERT_TRUE(surfaces[0] && surfaces[1]);
+        if (c.states[0] == 6 || c.states[1] == 2) continue;
+        VekCurve* const ends[] = {
+            isTurned ? before->CreateLowEndLimitCurve(surfaces[0]) : before->CreateHighEndLimitCurve(surfaces[0]),
+            after->CreateLowEndLimitCurve(surfaces[1])};
+        for (int i = 0; i <= 10; ++i) {
+          VekCrvParam at;
+          at.SetParam(i / 10., ends[0]->GetLimits());
+          const VekMathPoint p = ends[0]->EvalPoint(at);
+          ASSERT_TRUE(ends[1]->InvertPoint(p, at)) << i;
+          EXPECT_LT(ends[1]->EvalPoint(at).DistanceTo(p), 1e-3 * scale);
+        }
+      }
+    }
+}
+
+TEST(DraftSurfaces, FollowALawOfTheAngle) {
+  for (const double scale : {1., 100.}) {
+    const DraftWall wall(scale);
+    const std::unique_ptr<VekDraftSurfaceComputer> draft(VekCreateVarDraftSurfaceComputer(
+        wall.factory, wall.profile, 1, wall.profile->GetLimits(), wall.border, wall.edge, VekMathDirection(kUp),
+        wall.angle, wall.mapping, -3 * scale, 5 * scale, 0, nullptr, VekSkillUnrun, wall.newest));
+    VekMathSetOfPointsND* mapping = nullptr;
+    VekSurface* const surface = draft->CreateDraftSurface(mapping);
+    ASSERT_TRUE(surface);
+    for (int i = 0; i <= 100; ++i) {
+      VekCrvParam t;
+      t.SetParam(i / 100., wall.profile->GetLimits());
+      VekMathPoint point;
+      VekMathVector tangent, ruling;
+      draft->EvalDraft(t, point, tangent, ruling);
+      EXPECT_NEAR(ruling * kUp, -std::cos(wall.angle->Eval(wall.mapping->Eval(t.GetParam())) * kDegree), 1e-9);
+      for (const double height : {-3 * scale, 5 * scale})
+        EXPECT_LT(surface->EvalPoint(surface->CreateParam(t.GetParam(), height)).DistanceTo(point + ruling * height),
+                  1e-3 * scale);
+    }
+  }
+}
+
+TEST(DraftSurfaces, GrowAlongTheirProfile) {
+  for (const double scale : {1., 100.}) {
+    Model model(scale);
+    VekCurve* const profile = model.Spline([](double t) { return VekMathVector(80 * t, 8 * std::sin(5 * t), 5 * t); });
+    const VekCrvLimits whole = profile->GetLimits();
+    const auto draft = model.Draft(profile, 5, -10, 15);
+    draft->SetLimits(
+        VekCrvLimits(whole.GetLowParam() + 10 * scale, whole.GetHighParam(), profile->GetParamReference()));
+    VekMathSetOfPointsND* mapping = nullptr;
+    VekSurface* const surface = draft->CreateDraftSurface(mapping);
+    const VekSurParam inside = surface->CreateParam(40 * scale, 7 * scale);
+    const VekMathPoint before = surface->EvalPoint(inside);
+    // Over the rest of the profile, then beyond its end.
+    for (const auto side : {VekExtrapolSurface::LowU, VekExtrapolSurface::HighU}) {
+      const VekSurLimits limits = surface->GetMaxLimits();
+      const VekSurParam from = side == VekExtrapolSurface::LowU ? limits.GetLow() : limits.GetHigh();
+      const std::unique_ptr<VekExtrapolSurface> op(CreateExtrapolation(
+          model.factory, surface, &from, side, VekMathVector2D(8 * scale, 0), 0, VekSkillRunNow, model.newest));
+      EXPECT_EQ(op->GetResult(), surface);
+    }
+    EXPECT_LT(surface->GetMaxLimits().GetLow().GetParamU(), whole.GetLowParam() + 3 * scale);
+    EXPECT_GT(surface->GetMaxLimits().GetHigh().GetParamU(), whole.GetHighParam() + 7 * scale);
+    EXPECT_LT(surface->EvalPoint(inside).DistanceTo(before), 1e-9 * scale);
+    for (int i = 0; i <= 200; ++i) {
+      const double u = std::lerp(surface->GetMaxLimits().GetLow().GetParamU(),
+                                 surface->GetMaxLimits().GetHigh().GetParamU(), i / 200.);
+      for (const double v : {-10., 15.}) {
+        VekMathVector normal;
+        ASSERT_TRUE(surface->EvalNormal(surface->CreateParam(u, v * scale), normal));
+        EXPECT_NEAR(std::fabs(normal * kUp), std::sin(5 * kDegree), 1e-4) << u;
+      }
+      EXPECT_LT(surface->EvalPoint(surface->CreateParam(u, 0)).DistanceTo(profile->EvalPoint(profile->CreateParam(u))),
+                1e-3 * scale);
+    }
+  }
+}

@@ -1,0 +1,366 @@
+// Two drafts that leave two edges and meet on a surface.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <type_traits>
+
+#include "BlendModel.h"
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "VekCylinder.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIPGMConnectTool.h"
+#include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekPLine.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekDraftBothSidesTool.h"
+#include "pelmora/factories/BlendFactories.h"
+
+namespace {
+
+constexpr double kDegree = VekPI / 180;
+
+struct Model : BlendModel {
+  using BlendModel::BlendModel;
+  VekEdgeCurve* Edge(VekCurve* curve) {
+    return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(curve);
+  }
+  // `faces`: may be null. The first direction is up, the second one down.
+  std::unique_ptr<VekConnect> Draft(VekEdgeCurve* const* edges, VekPCurve* const* faces, VekSurface* common,
+                                    const double* least, double smooth, const VekMathVector& up = {0, 0, 1},
+                                    short side = 1) {
+    VekIPGMConnectTool* const itf = MakeTool(least, smooth, up);
+    std::unique_ptr<VekConnect> blend(CreateConnect(factory, newest, edges[0], faces[0], side, 0, nullptr, 0, 0, 1,
+                                                    edges[1], faces[1], side, 0, nullptr, 0, 0, 1, common, itf,
+                                                    VekSkillUnrun));
+    itf->Release();
+    return blend;
+  }
+
+  std::unique_ptr<VekConnect> Draft(VekSurface* const* supports, const int* sides, VekSurface* common,
+                                    const double* least, double smooth) {
+    VekIPGMConnectTool* const itf = MakeTool(least, smooth, {0, 0, 1});
+    std::unique_ptr<VekConnect> blend(
+        CreateConnect(factory, newest, supports[0], supports[1], common, itf, sides[0], sides[1], VekSkillUnrun));
+    itf->Release();
+    return blend;
+  }
+
+ private:
+  VekIPGMConnectTool* MakeTool(const double* least, double smooth, const VekMathVector& up) {
+    const auto type = smooth > 0 ? VekDraftBothSidesTool::Ideal : VekDraftBothSidesTool::MasterSlave1;
+    tools_.push_back(std::make_unique<VekDraftBothSidesTool>(newest, up, up * -1., least[0], least[1], type, smooth));
+    return static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(tools_.back().get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
+  }
+  std::vector<std::unique_ptr<VekDraftBothSidesTool>> tools_;  // blends borrow theirs
+};
+
+struct Section {
+  double angles[2], lengths[2];
+  VekMathPoint ends[2], common;
+};
+
+// Makes both surfaces with their borders, and measures them at places along the piece.
+template <class Support>
+std::vector<Section> Measure(VekConnectPieceCx2& piece, Support* const* supports, VekSurface* common,
+                             const VekMathVector& up) {
+  constexpr int kPlaces = 60;
+  const double resolution = common->GetToleranceObject().Resolution();
+  VekCrvParam start, end;
+  int sense;
+  piece.GetSupportCurveLimits(start, end, sense, 0);
+  VekSurface* surfaces[2] = {};
+  for (int i = 0; i < 2; ++i) {
+    VekGeometry* borders[4];
+    int orientation = 0;
+    piece.CreateSurface(surfaces[i], orientation, start, end, 0, 15, borders, i, 2);
+    for (const VekGeometry* const border : borders) EXPECT_TRUE(dynamic_cast<const VekCurve*>(border)) << i;
+  }
+  std::vector<Section> sections;
+  for (int k = 0; k <= kPlaces; ++k) {
+    Section section;
+    double u0, v0, u1, v1;
+    surfaces[0]->GetLimits().GetExtremities(u0, v0, u1, v1);
+    const double u = std::lerp(u0, u1, double(k) / kPlaces);
+    for (int i = 0; i < 2; ++i) {
+      surfaces[i]->GetLimits().GetExtremities(u0, v0, u1, v1);
+      section.ends[i] = surfaces[i]->EvalPoint(surfaces[i]->CreateParam(u, v0));
+      const VekMathPoint far = surfaces[i]->EvalPoint(surfaces[i]->CreateParam(u, v1));
+      if (i == 0) section.common = far;
+      EXPECT_LT(far.DistanceTo(section.common), 1e-6 * resolution) << k;
+      VekMathVector normal;
+      EXPECT_TRUE(surfaces[i]->EvalNormal(surfaces[i]->CreateParam(u, v0), normal));
+      section.angles[i] = std::fabs(std::asin(normal * up));
+      section.lengths[i] = far.DistanceTo(section.ends[i]);
+      std::conditional_t<std::is_base_of_v<VekSurface, Support>, VekSurParam, VekCrvParam> on;
+      EXPECT_TRUE(supports[i]->InvertPoint(section.ends[i], on)) << k;
+    }
+    VekSurParam at;
+    EXPECT_TRUE(common->InvertPoint(section.common, at)) << k;
+    sections.push_back(section);
+  }
+  return sections;
+}
+
+// How the angles share what is needed.
+double EvalMixing(const Section& section, const double* least, double smooth) {
+  const double soft = smooth * smooth / ((VekPIBY2 - least[0]) * (VekPIBY2 - least[1]));
+  double product = 1;
+  for (int i = 0; i < 2; ++i)
+    product *= (section.angles[i] - least[i]) * std::sqrt(soft + section.lengths[i] * section.lengths[i]);
+  return std::sqrt(std::max(product, 0.));
+}
+
+}  // namespace
+
+// On a level floor one angle tells the other.
+TEST(DraftsOnBothSides, BetweenLinesHaveAClosedForm) {
+  for (const double scale : {1., 100.})
+    for (const double turn : {0., 0.7}) {
+      SCOPED_TRACE(testing::Message() << scale << ", turned by " << turn);
+      Model model(scale);
+      const VekMathVector up(std::sin(turn), 0, std::cos(turn)), side(std::cos(turn), 0, -std::sin(turn));
+      const auto at = [&](double aside, double along, double height) {
+        return VekMathPoint() + (side * aside + VekMathVector(0, along, 0) + up * height) * scale;
+      };
+      VekSurface* const floor =
+          model.Plane(at(0, 0, 0), at(1, 0, 0), at(0, 1, 0), -50 * scale, -50 * scale, 50 * scale, 50 * scale);
+      constexpr double kHeights[] = {10, 8}, kShift = 0.4, kSmooth = 0.2;
+      const double least[] = {3 * kDegree, 5 * kDegree};
+      VekEdgeCurve* const edges[] = {
+          model.Edge(model.factory->CreateLine(at(0, -20, kHeights[0]), at(0, 20, kHeights[0]))),
+          model.Edge(model.factory->CreateLine(at(kShift, 20, -kHeights[1]), at(kShift, -20, -kHeights[1])))};
+      VekPCurve* const none[2] = {};
+      const auto blend = model.Draft(edges, none, floor, least, kSmooth * scale, up);
+      ASSERT_EQ(blend->Run(), 0);
+      // The second edge is nearer to that side on which the first draft is the steeper one.
+      ASSERT_EQ(blend->GetNumberOfResults(), 2);
+      for (blend->Beginning(); blend->Next();) {
+        const std::vector<Section> sections = Measure(*blend->GetPiece(), edges, floor, up);
+        EXPECT_GT(sections.front().common.DistanceTo(sections.back().common), 39.9 * scale);
+        for (const Section& s : sections) {
+          const double way = (s.common - at(0, 0, 0)) * side / scale;
+          EXPECT_NEAR(std::tan(s.angles[0]), std::fabs(way) / kHeights[0], 1e-6);
+          EXPECT_NEAR(std::tan(s.angles[1]), std::fabs(way - kShift) / kHeights[1], 1e-6);
+          EXPECT_NEAR(EvalMixing(s, least, kSmooth * scale), kSmooth * scale, 1e-3 * scale);
+        }
+      }
+    }
+}
+
+namespace {
+
+// Two upright wavy walls with an edge on each, and a wavy surface between them.
+struct Parting : Model {
+  explicit Parting(double scale = 1) : Model(scale) {
+    const auto makeWall = [&](double shift, double height) {
+      return MakeSplineSurface(
+          factory,
+          [=, this](double u, double v) {
+            return VekMathPoint() +
+                   VekMathVector(40 * u, 5 * std::sin(4 * u) + shift * std::cos(5 * u), height + 10 * v) * s;
+          },
+          40 * s, 10 * s);
+    };
+    const double shifts[] = {0, 0.8}, heights[] = {5, -15}, v[][2] = {{3, 7}, {8, 6}};
+    for (int i = 0; i < 2; ++i) {
+      walls[i] = makeWall(shifts[i], heights[i]);
+      faces[i] = factory->CreatePLine(walls[i]->CreateParam(s, v[i][0] * s), walls[i]->CreateParam(39 * s, v[i][1] * s),
+                                      walls[i]);
+      edges[i] = Edge(faces[i]);
+    }
+    common = MakeSplineSurface(
+        factory,
+        [this](double u, double v) {
+          return VekMathPoint() + VekMathVector(80 * u - 20, 60 * v - 30, 1.5 * std::sin(5 * u) * std::cos(4 * v)) * s;
+        },
+        80 * s, 60 * s);
+  }
+  VekSurface *walls[2], *common;
+  VekPCurve* faces[2];
+  VekEdgeCurve* edges[2];
+};
+
+}  // namespace
+
+TEST(DraftsOnBothSides, LeaveTheirFacesToTheSideAskedFor) {
+  const VekMathVector up(0, 0, 1);
+  const double least[] = {4 * kDegree, 3 * kDegree};
+  for (const double scale : {1., 100.})
+    for (const short side : {1, -1})
+      for (const double smooth : {0.05, 0.5, 0.}) {
+        SCOPED_TRACE(testing::Message() << "scale " << scale << ", side " << side << ", smoothing " << smooth);
+        Parting model(scale);
+        const auto blend = model.Draft(model.edges, model.faces, model.common, least, smooth * scale, up, side);
+        ASSERT_EQ(blend->Run(), 0);
+        ASSERT_EQ(blend->GetNumberOfResults(), 1);
+        blend->Beginning(), blend->Next();
+        const std::vector<Section> sections = Measure(*blend->GetPiece(), model.edges, model.common, up);
+        EXPECT_GT(sections.front().common.DistanceTo(sections.back().common), 30 * scale);
+        for (const Section& section : sections) {
+          for (int i = 0; i < 2; ++i) {
+            const VekMathVector way = section.common - section.ends[i];
+            EXPECT_NEAR(std::fabs(way * up) / way.Norm(), std::cos(section.angles[i]), 1e-4);
+            VekSurParam at;
+            VekMathVector normal;
+            ASSERT_TRUE(model.walls[i]->InvertPoint(section.ends[i], at));
+            model.walls[i]->EvalNormal(at, normal);
+            EXPECT_GT(side * (normal * way), -1e-6 * scale);  // upright at last, when it follows
+          }
+          if (smooth > 0)
+            EXPECT_NEAR(EvalMixing(section, least, smooth * scale) / (smooth * scale), 1, 0.02);
+          else
+            EXPECT_NEAR(section.angles[0], least[0], 1e-4);
+        }
+      }
+}
+
+// The same drafts whichever edge comes first, and from a start on the supports alone.
+TEST(DraftsOnBothSides, DependOnNoOrderAndNoSearch) {
+  Parting model;
+  const VekMathVector up(0, 0, 1);
+  const double least[] = {4 * kDegree, 4 * kDegree};
+  VekEdgeCurve* const edges[] = {model.edges[1], model.edges[0]};
+  VekPCurve* const faces[] = {model.faces[1], model.faces[0]};
+  const auto blend = model.Draft(model.edges, model.faces, model.common, least, 0.3, up),
+             swapped = model.Draft(edges, faces, model.common, least, 0.3, up * -1.),
+             again = model.Draft(model.edges, model.faces, model.common, least, 0.3, up);
+  ASSERT_EQ(blend->Run(), 0);
+  blend->Beginning(), blend->Next();
+  double first[15], last[15];
+  blend->GetPiece()->GetEndPoints(first, last);
+  VekMathSetOfPointsND start(4);
+  start.AddPoint(first);
+  again->SetStartingPoints(&start, VekIntersectionSignUnknown, false);
+  const std::vector<Section> sections = Measure(*blend->GetPiece(), model.edges, model.common, up);
+  const std::vector<Section> copied =
+      Measure(*blend->GetPiece()->Duplicate(VekConnectPieceCx2::kOwnGuides), model.edges, model.common, up);
+  for (size_t k = 0; k < copied.size(); ++k) EXPECT_LT(copied[k].common.DistanceTo(sections[k].common), 1e-9);
+  for (VekConnect* const other : {swapped.get(), again.get()}) {
+    ASSERT_EQ(other->Run(), 0);
+    ASSERT_EQ(other->GetNumberOfResults(), 1);
+    other->Beginning(), other->Next();
+    std::vector<Section> same =
+        Measure(*other->GetPiece(), other == swapped.get() ? edges : model.edges, model.common, up);
+    if (same.front().common.DistanceTo(sections.front().common) > 1) std::reverse(same.begin(), same.end());
+    for (const size_t k : {size_t(0), same.size() - 1})
+      EXPECT_LT(same[k].common.DistanceTo(sections[k].common), 1e-3) << k;
+  }
+}
+
+// Two bars above and below a floor: the angle of a draft tells how far aside it meets the floor.
+TEST(DraftsOnBothSides, TouchBars) {
+  constexpr double kRadii[] = {5, 5.2}, kHeights[] = {10, 9}, kSmooth = 0.2;
+  const double least[] = {3 * kDegree, 2 * kDegree};
+  const VekMathVector up(0, 0, 1);
+  for (const double scale : {1., 100.}) {
+    Model model(scale);
+    VekSurface* const floor =
+        model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50 * scale, -50 * scale, 50 * scale, 50 * scale);
+    VekSurface* bars[2];
+    for (int i = 0; i < 2; ++i)
+      bars[i] = model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, (i ? -1 : 1) * kHeights[i] * scale),
+                                                          VekMathVector(0, 1, 0), up, VekMathVector(1, 0, 0)),
+                                              kRadii[i] * scale, -20 * scale, 20 * scale, -1.5, 4.5);
+    const int sides[] = {1, 1};
+    const auto blend = model.Draft(bars, sides, floor, least, kSmooth * scale);
+    ASSERT_EQ(blend->Run(), 0);
+    EXPECT_EQ(blend->GetNumberOfResults(), 2);  // on both sides of the bars
+    for (blend->Beginning(); blend->Next();) {
+      const std::vector<Section> sections = Measure(*blend->GetPiece(), bars, floor, up);
+      EXPECT_GT(sections.front().common.DistanceTo(sections.back().common), 39.9 * scale);
+      for (const Section& s : sections) {
+        for (int i = 0; i < 2; ++i)
+          EXPECT_NEAR(std::fabs(s.common.GetY()) / scale,
+                      (kRadii[i] + kHeights[i] * std::sin(s.angles[i])) / std::cos(s.angles[i]), 1e-5);
+        EXPECT_NEAR(EvalMixing(s, least, kSmooth * scale), kSmooth * scale, 1e-3 * scale);
+      }
+    }
+  }
+}
+
+namespace {
+
+// Bent bars as free-form surfaces, above and below a wavy one.
+struct Bars : Model {
+  explicit Bars(double scale = 1) : Model(scale) {
+    for (const int i : {0, 1})
+      bars[i] = MakeSplineSurface(
+          factory,
+          [=, this](double u, double v) {
+            const double turn = VekPI * (1.2 * v - 0.1), radius = 5 + 0.6 * std::sin(4 * u + i);
+            return VekMathPoint() + VekMathVector(40 * u, 3 * std::sin(3 * u) + radius * std::cos(turn),
+                                                  (i ? -1 : 1) * (12 + radius * std::sin(turn))) *
+                                        s;
+          },
+          40 * s, 18 * s);
+    common = MakeSplineSurface(
+        factory,
+        [this](double u, double v) {
+          return VekMathPoint() + VekMathVector(80 * u - 20, 60 * v - 30, 1.5 * std::sin(5 * u) * std::cos(4 * v)) * s;
+        },
+        80 * s, 60 * s);
+    for (const int i : {0, 1}) {  // outwards
+      VekSurParam middle;
+      VekMathVector normal;
+      middle.SetParam(0.5, 0.5, bars[i]->GetLimits());
+      bars[i]->EvalNormal(middle, normal);
+      sides[i] = normal[2] * (i ? -1 : 1) > 0 ? 1 : -1;
+    }
+  }
+  VekSurface *bars[2], *common;
+  int sides[2];
+};
+
+}  // namespace
+
+TEST(DraftsOnBothSides, TouchFreeFormSurfaces) {
+  const VekMathVector up(0, 0, 1);
+  const double least[] = {4 * kDegree, 3 * kDegree};
+  for (const double smooth : {0.3, 0.}) {
+    SCOPED_TRACE(smooth);
+    Bars model;
+    const auto blend = model.Draft(model.bars, model.sides, model.common, least, smooth);
+    ASSERT_EQ(blend->Run(), 0);
+    EXPECT_EQ(blend->GetNumberOfResults(), 2);
+    for (blend->Beginning(); blend->Next();) {
+      const std::vector<Section> sections = Measure(*blend->GetPiece(), model.bars, model.common, up);
+      for (const Section& section : sections) {
+        for (const int i : {0, 1}) {
+          VekSurParam at;
+          VekMathVector normal;
+          ASSERT_TRUE(model.bars[i]->InvertPoint(section.ends[i], at));
+          model.bars[i]->EvalNormal(at, normal);
+          const VekMathVector way = section.common - section.ends[i];
+          EXPECT_NEAR(normal * way / way.Norm(), 0, 1e-4);
+          EXPECT_NEAR(normal * up * model.sides[i] * (i ? -1 : 1), std::sin(section.angles[i]), 1e-4);
+        }
+        if (smooth > 0)
+          EXPECT_NEAR(EvalMixing(section, least, smooth) / smooth, 1, 0.02);
+        else
+          EXPECT_NEAR(section.angles[0], least[0], 1e-4);
+      }
+    }
+  }
+}
+
+TEST(DraftsOnBothSides, CanBeReplayed) {
+  CheckReplay("VekConnectDraftBothSidesNtrlNtrl", [](bool other) {
+    Parting model;
+    const double least[] = {4 * kDegree, 3 * kDegree};
+    model.Draft(model.edges, model.faces, model.common, least, other ? 0.8 : 0.3)->Run();
+  });
+  CheckReplay("VekConnectDraftBothSides", [](bool other) {
+    Bars model;
+    const double least[] = {4 * kDegree, 3 * kDegree};
+    model.Draft(model.bars, model.sides, model.common, least, other ? 0.8 : 0.3)->Run();
+  });
+}
