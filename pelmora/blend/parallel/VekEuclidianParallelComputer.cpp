@@ -104,9 +104,10 @@ bool VekEuclidianParallelComputer::PassesZero() const {
 }
 
 std::unique_ptr<VekConnectEquation> VekEuclidianParallelComputer::CreateEquation(double) const {
-  const Parallel formula{{FindGuide(), sides_[1]},
+  const int side = PassesZero() ? GetSide() : 0;
+  const Parallel formula{{side == 0 ? sides_[0] : FindGuide(), sides_[1]},
                          *tool_.GetRadiusFunction(1),
-                         PassesZero() ? GetSide() : 0,
+                         side,
                          GetReach(),
                          tolerance_.MinLength()};
   return std::make_unique<VekFormulaEquation<Parallel>>(configuration_, tolerance_, formula);
