@@ -5,6 +5,7 @@
 
 #include "BlendModel.h"
 #include "MakeKnots.h"
+#include "PlaceFunction.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
@@ -158,45 +159,21 @@ class Unrolled : public VekDistanceTool {
                                                   isSurfaceMarked, tool, inits, flag);
     return new VekGeodesicParallelComputer(nullptr, nullptr, curve, onCurve, side, isCurveMarked, surface, onSurface,
                                            surfaceSide, isSurfaceMarked, tool, inits,
-                                           new Places(*static_cast<VekPCurve*>(curve), GetLaw()->Eval(0)), flag);
+                                           new PlaceFunction(Unroll(*static_cast<VekPCurve*>(curve))), flag);
   }
 
  private:
-  class Places : public VekMathQuickDiscretizeFunctionX {
-   public:
-    Places(const VekPCurve& curve, double distance)
-        : VekMathQuickDiscretizeFunctionX(nullptr, 2, curve.GetToleranceObject()), curve_(curve), distance_(distance) {}
-    bool EvalExplicitPointAndTangent(double t, double uv[2], double duv[2]) override {
+  PlaceFunction::Places Unroll(const VekPCurve& curve) const {
+    return [&curve, distance = GetLaw()->Eval(0)](double t, double uv[2], double duv[2]) {
       VekSurParam place;
       VekMathVector2D d1, d2;
-      curve_.EvalUV(curve_.CreateParam(t), VekCrvEvalCommand(7), &place, &d1, &d2);
+      curve.EvalUV(curve.CreateParam(t), VekCrvEvalCommand(7), &place, &d1, &d2);
       const double x = d1.GetX(), y = d1.GetY(), speed = std::hypot(x, y);
       const double turn = (x * d2.GetY() - y * d2.GetX()) / (speed * speed * speed);
-      uv[0] = place.GetParamU() - distance_ * y / speed, uv[1] = place.GetParamV() + distance_ * x / speed;
-      duv[0] = x * (1 - distance_ * turn), duv[1] = y * (1 - distance_ * turn);
-      return true;
-    }
-    void Eval(const double& t, double* f) const override {
-      double slopes[2];
-      const_cast<Places*>(this)->EvalExplicitPointAndTangent(t, f, slopes);
-    }
-    bool EvalExplicitPoint(double, double*, int*) override { return false; }
-    int QuickSample(const VekMathInterval&, const VekMathInterval2D&, double, const double*,
-                    VekMathSetOfPointsNDWithVectors&) override {
-      return 1;
-    }
-    int GetNumberOfSteps() const override { return 0; }
-    int GetSamplingDiagnostic() const override { return 0; }
-    void SetNumberOfSteps(int) override {}
-    void SetInternalMinLength(double) override {}
-    void SetUserSag(double) override {}
-    void SetDiscretizationParamSample(VekRawColldouble&) override {}
-    void SetExplicitTolerance(double) override {}
-
-   private:
-    const VekPCurve& curve_;
-    const double distance_;
-  };
+      uv[0] = place.GetParamU() - distance * y / speed, uv[1] = place.GetParamV() + distance * x / speed;
+      duv[0] = x * (1 - distance * turn), duv[1] = y * (1 - distance * turn);
+    };
+  }
   const bool hasComputer_;
 };
 
