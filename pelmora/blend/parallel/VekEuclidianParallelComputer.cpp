@@ -113,6 +113,21 @@ std::unique_ptr<VekConnectEquation> VekEuclidianParallelComputer::CreateEquation
   return std::make_unique<VekFormulaEquation<Parallel>>(configuration_, tolerance_, formula);
 }
 
+// Where the distance reaches the other side of a bent surface by less than the resolution, both parallels there are
+// one, and rounding.
+bool VekEuclidianParallelComputer::CheckLength(const VekMathSetOfPointsND& track) const {
+  for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
+    const VekPlace<double> guide = VekPlaceOnCurve(sides_[0], track[k][0]),
+                           place = VekPlaceOnSurface(sides_[1], track[k] + 1);
+    const VekTriple<double> arm = place.P - guide.P;
+    const double length = arm.Norm();
+    if (length <= tolerance_.Resolution()) return VekConnectComputer::CheckLength(track);
+    const double sine = place.N * (guide.D ^ arm) / (guide.D.Norm() * length);  // of the surface and the circle there
+    if (0.5 * sine * sine * length > tolerance_.Resolution()) return VekConnectComputer::CheckLength(track);
+  }
+  return false;
+}
+
 // Under a guide that does not lie on the surface a parallel passes to the other side.
 void VekEuclidianParallelComputer::LeaveWantedSide() {
   const int side = GetSide() * (GetDistances()[1] < 0 ? -1 : 1);

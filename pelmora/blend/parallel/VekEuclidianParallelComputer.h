@@ -14,6 +14,7 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  bool CheckLength(const VekMathSetOfPointsND& track) const override;
   void CutAtTurns() override;
 
  private:

@@ -29,6 +29,7 @@
 #include "VekPSpline.h"
 #include "VekPoint.h"
 #include "VekSphere.h"
+#include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekDistanceTool.h"
 #include "pelmora/blend/VekParallelComputer.h"
@@ -140,6 +141,33 @@ TEST(Parallels, LieBesideLinesAndCirclesOfKnownShapes) {
     if (c.distance == 0) continue;
     VekParallelConnectTool& both = model.Tool(0, c.distance);
     EXPECT_NEAR(ExpectParallel(*model.Create(c.guide, c.surface, both), c.guide, c.surface, both), whole, 0.04) << rank;
+  }
+}
+
+// Sizes as parts have them: the parallel runs on the border, or a distance reaches across and touches the other side.
+TEST(Parallels, MayJustFit) {
+  for (const double scale : {1., 1000.}) {
+    Model model(scale);
+    VekGeoFactory* const factory = model.factory;
+    VekSurface* const plane = model.Plane({0, 0, 0}, {scale, 0, 0}, {0, scale, 0}, 0, 0, 50 * scale, 50 * scale);
+    VekSurface* const cylinder = factory->CreateCylinder(VekMathAxis(), 30 * scale, 0, 100 * scale, 0, Vek2PI);
+    VekSurface* const torus = factory->CreateTorus(VekMathAxis(), 50 * scale, 0, Vek2PI, 15 * scale, 0, Vek2PI);
+    VekCurve* const line = factory->CreateLine(VekMathPoint(), VekMathPoint(50 * scale, 0, 0));
+    VekCurve* const ring = model.Circle(30 * scale, {0, 0, 50 * scale});
+    const struct {
+      VekCurve* guide;
+      VekSurface* surface;
+      double distance, length;
+    } cases[] = {{line, plane, 50, 50},
+                 {line, plane, 50.1, 0},
+                 {ring, cylinder, 50, 120 * VekPI},
+                 {model.Circle(65 * scale), torus, 30, 0}};
+    for (const auto& c : cases) {
+      VekParallelConnectTool& tool = model.Tool(0, c.distance * scale);
+      EXPECT_NEAR(ExpectParallel(*model.Create(c.guide, c.surface, tool), c.guide, c.surface, tool) / scale, c.length,
+                  0.1)
+          << &c - cases;
+    }
   }
 }
 
