@@ -24,5 +24,4 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   int GetSide() const;
   void LeaveWantedSide();
   const VekParallelConnectTool& tool_;
-  const VekConnectEdge* const edge_;
 };
