@@ -34,6 +34,7 @@
 #include "pelmora/blend/VekDistanceTool.h"
 #include "pelmora/blend/VekParallelComputer.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
+#include "pelmora/blend/VekParallelUtilities.h"
 #include "pelmora/factories/BlendFactories.h"
 
 namespace {
@@ -304,6 +305,36 @@ TEST(Parallels, TellWhereTheyRunBack) {
       EXPECT_NEAR(guide->EvalPoint(ends[1]).GetX(), cusp, 1e-3);
     }
   }
+}
+
+// The same parabola in two halves: the parallels meet where both run back, and cross behind that.
+TEST(Parallels, CanBeJoinedBehindABend) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekParallelConnectTool& tool = model.Tool(1, 15);
+  tool.SetCheckTwist(VekParallelConnectTool::kMarkTwists);
+  std::unique_ptr<VekConnect> halves[2];
+  for (const int k : {0, 1}) {
+    VekMathSetOfPoints poles(3);
+    const double x[] = {-20, -10, 0, 10, 20}, y[] = {20, 0, 0, 0, 20};
+    for (int i = 0; i < 3; ++i) poles[i] = VekMathPoint(x[i + 2 * k], y[i + 2 * k], 0);
+    VekCurve* const half = model.factory->CreateNurbsCurve(MakeKnots(2, {0, 20}, {}), 0, poles, nullptr);
+    halves[k] = model.Create(half, plane, tool);
+    halves[k]->Run();
+    ASSERT_EQ(halves[k]->GetNumberOfResults(), 2);
+  }
+  EXPECT_EQ(VekParallelUtilities::SmoothenConnectPieces(halves[0].get(), halves[0].get()), E_FAIL);
+  ASSERT_EQ(VekParallelUtilities::SmoothenConnectPieces(halves[0].get(), halves[1].get()), S_OK);
+  for (const int k : {0, 1}) {
+    ASSERT_EQ(halves[k]->GetNumberOfResults(), 1);
+    halves[k]->Beginning(), halves[k]->Next();
+    EXPECT_FALSE(halves[k]->IsClosedResult());
+    const VekCurve* const contact = halves[k]->GetPiece()->GetGuide(1);
+    // The normal of the parabola is 15 long at x^2 = 125, where it reaches the axis.
+    const VekCrvParam inner = k == 0 ? contact->GetLimits().GetHigh() : contact->GetLimits().GetLow();
+    EXPECT_LE(contact->EvalPoint(inner).DistanceTo({0, 16.25, 0}), 1e-3);
+  }
+  EXPECT_EQ(VekParallelUtilities::SmoothenConnectPieces(halves[0].get(), halves[1].get()), E_FAIL);
 }
 
 // A bulb with a narrow neck: its inner parallel crosses itself there. Each piece ends within the loop.
