@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekConnectSupport.h"
+#include "VekContactPiece.h"
 #include "VekEdgeCurve.h"
 #include "VekFormulaEquation.h"
 #include "VekGeoOpInError.h"
@@ -45,7 +46,8 @@ struct Parallel {
 }  // namespace
 
 VekEuclidianParallelComputer::VekEuclidianParallelComputer(const VekBlendInput& input)
-    : VekConnectComputer(kLayout, input), tool_(*static_cast<const VekParallelConnectTool*>(input.tool)) {
+    : VekConnectComputer(VekContactPiece::kCrvSur, input),
+      tool_(*static_cast<const VekParallelConnectTool*>(input.tool)) {
   if (!tool_.IsEuclidianAllowed() || !tool_.GetRadiusFunction(1))
     VekRaiseInput(VekGeoOpeInputError::FailingCreation, "VekParallelConnectTool", "GetComputer");
 }

@@ -7,8 +7,6 @@ class VekParallelConnectTool;
 // Marches the places of a surface that lie across a curve at the tool's straight distance.
 class VekEuclidianParallelComputer : public VekConnectComputer {
  public:
-  static constexpr VekBlendLayout kLayout = {
-      .size = 9, .unknowns = 3, .contacts = {{0, 3}, {1, 6}, {}}, .faces = {{}, {}}};
   explicit VekEuclidianParallelComputer(const VekBlendInput& input);
   double GetReach() const override;
 
