@@ -32,6 +32,7 @@
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekDistanceTool.h"
+#include "pelmora/blend/VekGeodesicAutoParallelComputer.h"
 #include "pelmora/blend/VekParallelComputer.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/blend/VekParallelUtilities.h"
@@ -438,4 +439,61 @@ TEST(Parallels, CanBeReplayed) {
         model.factory->CreateLinearLaw(line->GetLimits().GetLowParam(), 0, line->GetLimits().GetHighParam(), 1);
     model.Create(line, plane, model.Tool(1, distance, mapping))->Run();
   });
+}
+
+namespace {
+
+// Rays that leave a circle straight, 90 long, and none before its parameter 2.
+class Radial : public HostFunction<VekGeodesicRayFunction> {
+ public:
+  explicit Radial(double radius) : radius_(radius) {}
+  bool ComputeGeodesicRay(double w, VekMathSetOfPointsND*& points, VekMathSetOfPointsND*& records) override {
+    if (w < 2) return false;
+    points = new VekMathSetOfPointsND(3), records = new VekMathSetOfPointsND(6);
+    const double x = std::cos(w / radius_), y = std::sin(w / radius_);
+    for (const double length : {30., 60., 90.}) {
+      points->AddPoint(std::array{(radius_ + length) * x, (radius_ + length) * y, 0.}.data());
+      records->AddPoint(std::array{0., 0., x, y, 0., 0.}.data());
+    }
+    return true;
+  }
+  void RegisterRayResult(double, bool) override { ++count; }
+  void SetRayFaces(const VekListPtrVekFace&) override {}
+  int count = 0;
+
+ private:
+  const double radius_;
+};
+
+}  // namespace
+
+// Ten times as far apart at their ends: more are cast between them, as close as allowed.
+TEST(Parallels, CastMoreRaysWhereTheySpread) {
+  Model model;
+  for (const double radius : {10., 1000.}) {
+    VekCircle* const circle = model.Circle(radius);
+    VekCrvLimits limits = circle->GetLimits();
+    Radial rays(radius);
+    VekRawColldouble samples;
+    for (double w = 0; w <= 20; w += 5) samples.Append(w);
+    VekListPtrVekFace faces;
+    VekGeodesicAutoParallelComputer computer(model.newest, model.factory, nullptr, circle, limits, 1, 1, nullptr, &rays,
+                                             samples, 5, faces);
+    computer.Run();
+    VekListPtrVekMathSetOfPointsND points, records;
+    computer.GetResult(points, records);
+    EXPECT_EQ(points.Size(), rays.count);
+    double last = -1;
+    int usable = 0;
+    for (int i = 1; i <= points.Size(); ++i) {
+      const std::unique_ptr<VekMathSetOfPointsND> own[] = {std::unique_ptr<VekMathSetOfPointsND>(points[i]),
+                                                           std::unique_ptr<VekMathSetOfPointsND>(records[i])};
+      if (!points[i]) continue;
+      const double w = radius * std::atan2((*points[i])[0][1], (*points[i])[0][0]);
+      EXPECT_GT(w, last);
+      last = w, ++usable;
+    }
+    // The first one at 2, found in tenths of a step, and four samples; in each gap those that halve it down to 1.
+    EXPECT_EQ(usable, radius == 10 ? 5 + 3 + 3 * 7 : 5);
+  }
 }
