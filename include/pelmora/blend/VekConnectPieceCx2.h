@@ -181,12 +181,15 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   enum DuplicateMode { kOwnGuides = 0, kSharedGuides = 1 };  // whether the curves of GetGuide are copied, too
   VekConnectPieceCx2* Duplicate(int mode);
   void AddDuplicate(VekConnectPieceCx2* piece);  // takes it over
+  // A new piece of the same blend, of the track from t0 to t1.
+  std::unique_ptr<VekConnectPieceCx2> CreatePart(double t0, double t1) const;
 
   // Places on curves, with a number, that a caller keeps with the piece: none and -1 at first.
   void SetCrvParams(const VekSetOfCrvParams& params, int value) { crvParams_ = params, crvParamsValue_ = value; }
   void GetCrvParams(VekSetOfCrvParams& params, int& value) const { params = crvParams_, value = crvParamsValue_; }
 
   // --- The track, a parameter from 0 along the piece
+  double GetLength() const;
   void ReportCI(int support, const VekCrvParam& param, double& track) const;
   void ReportOnTrack(double track, int support, VekCrvParam& param) const;
 

@@ -16,7 +16,10 @@
 #include "VekConstantFilletPiece.h"
 #include "VekConstantFilletPtSurComputer.h"
 #include "VekContactPiece.h"
+#include "VekCurve.h"
 #include "VekCurveMappingOpe.h"
+#include "VekDraftBothSidesComputer.h"
+#include "VekDraftBothSidesPiece.h"
 #include "VekEuclidianCorner.h"
 #include "VekEuclidianParallelComputer.h"
 #include "VekFactoryTools.h"
@@ -30,6 +33,7 @@
 #include "VekHoldCurveCircleFilletPiece.h"
 #include "VekHoldCurveFilletComputer.h"
 #include "VekHoldCurveFilletPiece.h"
+#include "VekHoldCurveKeepEdgeFilletComputer.h"
 #include "VekHostParallelComputer.h"
 #include "VekOzmOutput.h"
 #include "VekParallelCutter.h"
@@ -46,10 +50,12 @@
 #include "VekVariableCircleFilletPiece.h"
 #include "VekVariableFilletComputer.h"
 #include "VekVariableFilletPiece.h"
+#include "VekVariableRollingEdgeComputer.h"
 #include "VekVertexMapping.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekCurveMappingOpeTool.h"
+#include "pelmora/blend/VekDraftBothSidesTool.h"
 #include "pelmora/blend/VekEuclidianCornerTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 #include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
@@ -103,12 +109,21 @@ void TellRadius(const VekConnectTool& tool, VekOzmOutput& out) {
   out << " (R=" << static_cast<const VekConstantFilletTool&>(tool).GetRadius() << ")";
 }
 
+void TellSpine(const VekConnectTool& tool, VekOzmOutput& out) {
+  if (const VekCurve* const spine = static_cast<const VekHoldCurveCircleFilletTool&>(tool).GetCircleSpine())
+    out << " (CircleSpine: " << spine->GetPersistentTag() << ")";
+}
+
 void FindBallHeights(const VekConnectTool& tool, double, double* heights) {
   heights[0] = heights[1] = static_cast<const VekConstantFilletTool&>(tool).GetRadius();
 }
 
 bool IsG1(const VekConnectTool& tool) {
   return static_cast<const VekVariableFilletTool&>(tool).GetContinuityMode() == VekVariableFilletTool::G1;
+}
+
+bool IsApproximated(const VekConnectTool& tool) {
+  return static_cast<const VekChamferTool&>(tool).GetStatusOfApproxChamferMode();
 }
 
 bool IsDoubleCircle(const VekConnectTool& tool) {
@@ -145,8 +160,20 @@ constexpr VekBlendKind MakeChamfer(int toolType, const char* title) {
        .findHeights = VekChamferComputer::FindHeights});
 }
 
+// Whose size varies along a spine.
+template <class Tool, class Piece>
+constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title) {
+  return Make<Tool, VekVariableFilletComputer, VekConnectCutter, Piece>(
+      {.supports = kSurSur,
+       .toolType = toolType,
+       .name = "VekVariableFilletComputer",
+       .title = title,
+       .fit = VekBlendFit::IsTangent,
+       .layout = &VekVariableFilletComputer::kLayout});
+}
+
 constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* title,
-                                               bool (*isMeant)(const VekConnectTool&)) {
+                                               bool (*isMeant)(const VekConnectTool&) = nullptr) {
   return Make<VekVariableFilletTool, VekVariableRollingEdgeComputer, VekConnectCutter, VekVariableFilletPiece>(
       {.supports = kCrvSur,
        .toolType = VekVariableFilletToolType,
@@ -154,20 +181,6 @@ constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* tit
        .title = title,
        .fit = VekBlendFit::IsTangent,
        .layout = &VekVariableRollingEdgeComputer::kLayout,
-       .isMeant = isMeant});
-}
-
-// A chamfer that a curve on a face holds.
-constexpr VekBlendKind MakeHeldChamfer(int toolType, const char* title,
-                                       bool (*isMeant)(const VekConnectTool&) = nullptr) {
-  return Make<VekChamferTool, VekHoldCurveChamferComputer, VekConnectCutter, VekHoldCurveChamferPiece>(
-      {.supports = kCrvSur,
-       .toolType = toolType,
-       .name = "VekHoldCurveChamferComputer",
-       .title = title,
-       .fit = VekBlendFit::Touches,
-       .isHeld = true,
-       .layout = &VekHoldCurveChamferComputer::kLayout,
        .isMeant = isMeant});
 }
 
@@ -185,16 +198,47 @@ constexpr VekBlendKind MakeHeldCircles(VekBlendSupports supports, const char* na
        .layout = &Computer::kLayout});
 }
 
-// Whose size varies along a spine.
-template <class Tool, class Piece>
-constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title) {
-  return Make<Tool, VekVariableFilletComputer, VekConnectCutter, Piece>(
-      {.supports = kSurSur,
+// A chamfer that a curve on a face holds.
+constexpr VekBlendKind MakeHeldChamfer(int toolType, const char* title,
+                                       bool (*isMeant)(const VekConnectTool&) = nullptr) {
+  return Make<VekChamferTool, VekHoldCurveChamferComputer, VekConnectCutter, VekHoldCurveChamferPiece>(
+      {.supports = kCrvSur,
        .toolType = toolType,
-       .name = "VekVariableFilletComputer",
+       .name = "VekHoldCurveChamferComputer",
        .title = title,
-       .fit = VekBlendFit::IsTangent,
-       .layout = &VekVariableFilletComputer::kLayout});
+       .fit = VekBlendFit::Touches,
+       .isHeld = true,
+       .layout = &VekHoldCurveChamferComputer::kLayout,
+       .isMeant = isMeant});
+}
+
+// Nothing but its contacts.
+template <class Tool, class Computer, class Cutter = VekConnectCutter>
+constexpr VekBlendKind MakeContacts(VekBlendSupports supports, int toolType, const char* name, const char* title,
+                                    const VekBlendLayout& layout, bool (*isMeant)(const VekConnectTool&) = nullptr) {
+  return Make<Tool, Computer, Cutter, VekContactPiece>({.supports = supports,
+                                                        .toolType = toolType,
+                                                        .name = name,
+                                                        .title = title,
+                                                        .layout = &layout,
+                                                        .isMeant = isMeant});
+}
+
+template <class Tool, class Computer, class Piece>
+constexpr VekBlendKind MakeSweep(VekBlendSupports supports, int toolType, const char* name,
+                                 const VekBlendLayout& layout) {
+  return Make<Tool, Computer, VekConnectCutter, Piece>(
+      {.supports = supports, .toolType = toolType, .name = name, .layout = &layout});
+}
+
+template <class Computer, class Cutter, class Piece>
+constexpr VekBlendKind MakeTriTangentFillet(const char* name, bool (*isMeant)(const VekConnectTool&) = nullptr) {
+  return Make<VekTritangentFilletTool, Computer, Cutter, Piece>({.supports = kSurSurSur,
+                                                                 .toolType = VekTritangentFilletToolType,
+                                                                 .name = name,
+                                                                 .fit = VekBlendFit::IsTangent,
+                                                                 .layout = &Computer::kLayout,
+                                                                 .isMeant = isMeant});
 }
 
 template <class Computer>
@@ -208,33 +252,10 @@ constexpr VekBlendKind MakeDraftBothSides(VekBlendSupports supports, const char*
        .layout = &Computer::kLayout});
 }
 
+// By supports.
 constexpr VekBlendKind kKinds[] = {
     MakeConstantFillet<VekConstantFillet>(kSurSur, "VekConstantFillet", "Constant Fillet Connect (SurSur).",
                                           VekArcInterpol::kSurSur),
-    MakeConstantFillet<VekConstantFilletPtSurComputer>(kPtSur, "VekConstantFilletPtSurComputer", nullptr,
-                                                       VekArcInterpol::kPtSur),
-    MakeConstantFillet<VekConstantFilletCrvCrvComputer>(kCrvCrv, "VekConstantFilletCrvCrvComputer",
-                                                        "Constant Fillet Crv-Crv Connect.", VekArcInterpol::kCrvCrv),
-    MakeConstantFillet<VekRollingEdgeComputer, VekConnectCutter>(
-        kCrvSur, "VekRollingEdgeComputer", "Constant Rolling Edge Fillet Connect (CrvSur).", VekArcInterpol::kCrvSur),
-    {.supports = kSurSur,
-     .toolType = VekVariableFilletToolType,
-     .name = "VekVariableFilletG1Computer",
-     .title = "Variable Fillet G1 Connect (SurSur).",
-     .isMeant = IsG1},
-    MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece>(VekVariableFilletToolType,
-                                                                      "Variable Fillet Connect (SurSur)."),
-    MakeChamfer(VekChamferD1D2ToolType, "Chamfer D1D2 Connect (SurSur)."),
-    MakeChamfer(VekChamferD1A1ToolType, "Chamfer D1A1 Connect (SurSur)."),
-    MakeChamfer(VekChamferDA1ToolType, "Chamfer DA1 Connect (SurSur)."),
-    MakeChamfer(VekChamferApproxD1D2ToolType, "Chamfer Approximate D1D2 (SurSur)."),
-    Make<VekVariableCircleFilletTool, VekVariableCircleFilletComputer, VekConnectCutter, VekVariableCircleFilletPiece>(
-        {.supports = kSurSur,
-         .toolType = VekVariableCircleFilletToolType,
-         .name = "VekVariableCircleFilletComputer",
-         .title = "Variable Circle Fillet Connect (SurSur).",
-         .fit = VekBlendFit::IsTangent,
-         .layout = &VekVariableCircleFilletComputer::kLayout}),
     Make<VekFilletR1R2Tool, VekFilletR1R2Computer, VekFilletR1R2Cutter, VekFilletR1R2Piece>(
         {.supports = kSurSur,
          .toolType = VekFilletR1R2ToolType,
@@ -248,62 +269,50 @@ constexpr VekBlendKind kKinds[] = {
          .title = "Chordal Fillet Connect (SurSur).",
          .fit = VekBlendFit::IsTangent,
          .layout = &VekArcInterpol::kSurSur}),
+    {.supports = kSurSur,
+     .toolType = VekVariableFilletToolType,
+     .name = "VekVariableFilletG1Computer",
+     .title = "Variable Fillet G1 Connect (SurSur).",
+     .isMeant = IsG1},
+    MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece>(VekVariableFilletToolType,
+                                                                      "Variable Fillet Connect (SurSur)."),
     MakeVariableFillet<VekVariableChordalFilletTool, VekVariableChordalFilletPiece>(
         VekVariableChordalFilletToolType, "Variable Chordal Fillet Connect (SurSur)."),
+    Make<VekVariableCircleFilletTool, VekVariableCircleFilletComputer, VekConnectCutter, VekVariableCircleFilletPiece>(
+        {.supports = kSurSur,
+         .toolType = VekVariableCircleFilletToolType,
+         .name = "VekVariableCircleFilletComputer",
+         .title = "Variable Circle Fillet Connect (SurSur).",
+         .fit = VekBlendFit::IsTangent,
+         .layout = &VekVariableCircleFilletComputer::kLayout}),
     Make<VekVariableFilletD1D2Tool, VekTwoDistancesComputer, VekTwoDistancesCutter, VekTwoDistancesPiece>(
         {.supports = kSurSur,
          .toolType = VekVariableFilletD1D2ToolType,
          .name = "VekTwoDistancesComputer",
          .title = "Variable Fillet D1D2 Connect (SurSur).",
          .layout = &VekTwoDistancesComputer::kLayout}),
-    {kCrvCrv, VekHoldCurveCircleFilletToolType, "VekHoldCurveKeepEdgeFilletComputer",
-     "HoldCurve Circle Fillet Crv-Crv Connect."},
-    Make<VekEuclidianCornerTool, VekEuclidianCorner, VekConnectCutter, VekContactPiece>(
-        {.supports = kPtSur,
-         .toolType = VekEuclidianCornerToolType,
-         .name = "VekEuclidianCorner",
-         .layout = &VekEuclidianCorner::kLayout}),
-    Make<VekCurveMappingOpeTool, VekVertexMapping, VekConnectCutter, VekContactPiece>(
-        {.supports = kPtSur,
-         .toolType = VekCurveMappingOpeToolType,
-         .name = "VekVertexMapping",
-         .layout = &VekVertexMapping::kLayout}),
-    {.supports = kCrvSur,
-     .toolType = VekVariableFilletToolType,
-     .name = "VekVariableRollingEdgeComputerG1",
-     .title = "Variable Rolling Edge G1 Fillet Connect (CrvSur).",
-     .isMeant = IsG1},
-    {kCrvSur, VekVariableFilletToolType, "VekVariableRollingEdgeComputer",
-     "Variable Rolling Edge Fillet Connect (CrvSur)."},
-    Make<VekHoldCurveCircleFilletTool, VekHoldCurveCircleFilletComputer, VekConnectCutter,
-         VekHoldCurveCircleFilletPiece>({.supports = kCrvSur,
-                                         .toolType = VekHoldCurveCircleFilletToolType,
-                                         .name = "VekHoldCurveCircleFilletComputer",
-                                         .title = "HoldCurve Circle Fillet Connect (CrvSur).",
-                                         .isHeld = true,
-                                         .layout = &VekHoldCurveCircleFilletComputer::kLayout}),
-    Make<VekCurveMappingOpeTool, VekCurveMappingOpe, VekConnectCutter, VekContactPiece>(
-        {.supports = kCrvSur,
-         .toolType = VekCurveMappingOpeToolType,
-         .name = "VekCurveMappingOpe",
-         .title = "Curve Mapping Connect (CrvSur).",
-         .layout = &VekCurveMappingOpe::kLayout}),
-    Make<VekParallelConnectTool, VekHostParallelComputer, VekParallelCutter, VekContactPiece>(
-        {.supports = kCrvSur,
-         .toolType = VekParallelConnectToolType,
-         .name = "VekGeodesicParallelComputer",
-         .title = "Parallel Connect (CrvSur).",
-         .layout = &VekHostParallelComputer::kLayout,
-         .isMeant = VekHostParallelComputer::IsMeant}),
-    Make<VekParallelConnectTool, VekEuclidianParallelComputer, VekParallelCutter, VekContactPiece>(
-        {.supports = kCrvSur,
-         .toolType = VekParallelConnectToolType,
-         .name = "VekEuclidianParallelComputer",
-         .title = "Parallel Connect (CrvSur).",
-         .layout = &VekEuclidianParallelComputer::kLayout}),
-    {kCrvSur, VekHoldCurveChamferA1ToolType, "VekHoldCurveComputer", "HoldCurve Chamfer A1 Connect (CrvSur)."},
-    {kCrvSur, VekHoldCurveChamferD2ToolType, "VekHoldCurveComputer",
-     "HoldCurve Chamfer D2 Connect (old Generic) (CrvSur)."},
+    MakeChamfer(VekChamferD1D2ToolType, "Chamfer D1D2 Connect (SurSur)."),
+    MakeChamfer(VekChamferD1A1ToolType, "Chamfer D1A1 Connect (SurSur)."),
+    MakeChamfer(VekChamferDA1ToolType, "Chamfer DA1 Connect (SurSur)."),
+    MakeChamfer(VekChamferApproxD1D2ToolType, "Chamfer Approximate D1D2 (SurSur)."),
+
+    MakeConstantFillet<VekConstantFilletPtSurComputer>(kPtSur, "VekConstantFilletPtSurComputer", nullptr,
+                                                       VekArcInterpol::kPtSur),
+    MakeContacts<VekEuclidianCornerTool, VekEuclidianCorner>(kPtSur, VekEuclidianCornerToolType, "VekEuclidianCorner",
+                                                             nullptr, VekContactPiece::kPtSur),
+    MakeContacts<VekCurveMappingOpeTool, VekVertexMapping>(kPtSur, VekCurveMappingOpeToolType, "VekVertexMapping",
+                                                           nullptr, VekVertexMapping::kLayout),
+
+    MakeConstantFillet<VekConstantFilletCrvCrvComputer>(kCrvCrv, "VekConstantFilletCrvCrvComputer",
+                                                        "Constant Fillet Crv-Crv Connect.", VekArcInterpol::kCrvCrv),
+    MakeHeldCircles<VekHoldCurveKeepEdgeFilletComputer>(kCrvCrv, "VekHoldCurveKeepEdgeFilletComputer",
+                                                        "HoldCurve Circle Fillet Crv-Crv Connect."),
+
+    MakeConstantFillet<VekRollingEdgeComputer, VekConnectCutter>(
+        kCrvSur, "VekRollingEdgeComputer", "Constant Rolling Edge Fillet Connect (CrvSur).", VekArcInterpol::kCrvSur),
+    MakeVariableRollingEdge("VekVariableRollingEdgeComputerG1", "Variable Rolling Edge G1 Fillet Connect (CrvSur).",
+                            IsG1),
+    MakeVariableRollingEdge("VekVariableRollingEdgeComputer", "Variable Rolling Edge Fillet Connect (CrvSur)."),
     Make<VekHoldCurveFilletTool, VekHoldCurveFilletComputer, VekConnectCutter, VekHoldCurveFilletPiece>(
         {.supports = kCrvSur,
          .toolType = VekHoldCurveFilletToolType,
@@ -312,45 +321,41 @@ constexpr VekBlendKind kKinds[] = {
          .fit = VekBlendFit::IsTangent,
          .isHeld = true,
          .layout = &VekHoldCurveFilletComputer::kLayout}),
-    {kCrvSur, VekHoldCurveChamferGenericD2ToolType, "VekHoldCurveComputer",
-     "HoldCurve Chamfer Generic D2 Connect (CrvSur)."},
-    {kCrvSur, VekHoldCurveChamferApproxD2ToolType, "VekHoldCurveComputer",
-     "HoldCurve Chamfer Approx D2 Connect (CrvSur)."},
-    Make<VekSweepSegmentTool, VekSweepSegmentCrvSurComputer, VekConnectCutter, VekSweepSegmentPiece>(
-        {.supports = kSurCrvCrv,
-         .toolType = VekSweepSegmentToolType,
-         .name = "VekSweepSegmentCrvSurComputer",
-         .layout = &VekSweepSegmentCrvSurComputer::kLayout}),
-    Make<VekSweepCircleTool, VekSweepCircleComputer, VekConnectCutter, VekSweepCirclePiece>(
-        {.supports = kSurCrvCrv,
-         .toolType = VekSweepCircleToolType,
-         .name = "VekSweepCircleCrvSurComputer",
-         .layout = &VekSweepCircleComputer::kLayout}),
-    Make<VekVariableSweepCircleTool, VekVariableSweepCircleComputer, VekConnectCutter, VekVariableSweepCirclePiece>(
-        {.supports = kSurCrvCrv,
-         .toolType = VekVariableSweepCircleToolType,
-         .name = "VekVariableSweepCircleCrvSurComputer",
-         .layout = &VekSweepCircleComputer::kVariableLayout}),
-    {kSurCrvCrv, VekDraftBothSidesToolType, "VekDraftBothSidesCrvCrvComputer"},
-    Make<VekSweepSegmentTool, VekSweepSegmentSurSurComputer, VekConnectCutter, VekSweepSegmentPiece>(
-        {.supports = kSurSurCrv,
-         .toolType = VekSweepSegmentToolType,
-         .name = "VekSweepSegmentSurSurComputer",
-         .layout = &VekSweepSegmentSurSurComputer::kLayout}),
-    Make<VekTritangentFilletTool, VekTriTangentBall, VekConnectCutter, VekTriTangentBallPiece>(
-        {.supports = kSurSurSur,
-         .toolType = VekTritangentFilletToolType,
-         .name = "VekTriTangentSphereFillet",
-         .fit = VekBlendFit::IsTangent,
-         .layout = &VekTriTangentBall::kLayout,
-         .isMeant = IsDoubleCircle}),
-    Make<VekTritangentFilletTool, VekTriTangentFillet, VekTriTangentFilletCutter, VekTriTangentFilletPiece>(
-        {.supports = kSurSurSur,
-         .toolType = VekTritangentFilletToolType,
-         .name = "VekTriTangentFillet",
-         .fit = VekBlendFit::IsTangent,
-         .layout = &VekTriTangentFillet::kLayout}),
-    {kSurSurSur, VekDraftBothSidesToolType, "VekDraftBothSidesSurSurComputer"},
+    MakeHeldCircles<VekHoldCurveCircleFilletComputer>(kCrvSur, "VekHoldCurveCircleFilletComputer",
+                                                      "HoldCurve Circle Fillet Connect (CrvSur)."),
+    MakeHeldChamfer(VekHoldCurveChamferA1ToolType, "HoldCurve Chamfer A1 Connect (CrvSur)."),
+    MakeHeldChamfer(VekHoldCurveChamferD2ToolType, "HoldCurve Chamfer D2 Connect (old Approx) (CrvSur).",
+                    IsApproximated),
+    MakeHeldChamfer(VekHoldCurveChamferD2ToolType, "HoldCurve Chamfer D2 Connect (old Generic) (CrvSur)."),
+    MakeHeldChamfer(VekHoldCurveChamferGenericD2ToolType, "HoldCurve Chamfer Generic D2 Connect (CrvSur)."),
+    MakeHeldChamfer(VekHoldCurveChamferApproxD2ToolType, "HoldCurve Chamfer Approx D2 Connect (CrvSur)."),
+    MakeContacts<VekCurveMappingOpeTool, VekCurveMappingOpe>(kCrvSur, VekCurveMappingOpeToolType, "VekCurveMappingOpe",
+                                                             "Curve Mapping Connect (CrvSur).",
+                                                             VekContactPiece::kCrvSur),
+    MakeContacts<VekParallelConnectTool, VekHostParallelComputer, VekParallelCutter>(
+        kCrvSur, VekParallelConnectToolType, "VekGeodesicParallelComputer", "Parallel Connect (CrvSur).",
+        VekContactPiece::kCrvSur, VekHostParallelComputer::IsMeant),
+    MakeContacts<VekParallelConnectTool, VekEuclidianParallelComputer, VekParallelCutter>(
+        kCrvSur, VekParallelConnectToolType, "VekEuclidianParallelComputer", "Parallel Connect (CrvSur).",
+        VekContactPiece::kCrvSur),
+
+    MakeSweep<VekSweepCircleTool, VekSweepCircleComputer, VekSweepCirclePiece>(
+        kSurCrvCrv, VekSweepCircleToolType, "VekSweepCircleCrvSurComputer", VekSweepCircleComputer::kLayout),
+    MakeSweep<VekVariableSweepCircleTool, VekVariableSweepCircleComputer, VekVariableSweepCirclePiece>(
+        kSurCrvCrv, VekVariableSweepCircleToolType, "VekVariableSweepCircleCrvSurComputer",
+        VekSweepCircleComputer::kVariableLayout),
+    MakeSweep<VekSweepSegmentTool, VekSweepSegmentCrvSurComputer, VekSweepSegmentPiece>(
+        kSurCrvCrv, VekSweepSegmentToolType, "VekSweepSegmentCrvSurComputer", VekSweepSegmentCrvSurComputer::kLayout),
+    MakeDraftBothSides<VekDraftBothSidesCrvCrvComputer>(kSurCrvCrv, "VekDraftBothSidesCrvCrvComputer"),
+
+    MakeSweep<VekSweepSegmentTool, VekSweepSegmentSurSurComputer, VekSweepSegmentPiece>(
+        kSurSurCrv, VekSweepSegmentToolType, "VekSweepSegmentSurSurComputer", VekSweepSegmentSurSurComputer::kLayout),
+
+    MakeTriTangentFillet<VekTriTangentBall, VekConnectCutter, VekTriTangentBallPiece>("VekTriTangentSphereFillet",
+                                                                                      IsDoubleCircle),
+    MakeTriTangentFillet<VekTriTangentFillet, VekTriTangentFilletCutter, VekTriTangentFilletPiece>(
+        "VekTriTangentFillet"),
+    MakeDraftBothSides<VekDraftBothSidesSurSurComputer>(kSurSurSur, "VekDraftBothSidesSurSurComputer"),
 };
 
 [[noreturn]] void RefuseSupports() {

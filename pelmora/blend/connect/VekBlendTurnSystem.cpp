@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "VekConnectEquation.h"
-#include "VekMathAttrList.h"
-#include "VekMathAttrPointerValue.h"
 #include "VekMathIntervalND.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSetOfPointsND.h"
@@ -17,15 +16,50 @@ VekBlendTurnSystem::VekBlendTurnSystem(VekSoftwareConfiguration* configuration, 
                                        int turning, const VekTolerance& tolerance)
     : VekMathSystem(configuration, tolerance, equation.GetNumberOfUnknowns()), equation_(equation), turning_(turning) {}
 
+// On a grid: where all functions change their signs in a cell, or nearly, Newton's method goes on.
 void VekBlendTurnSystem::FindTurns(const VekMathIntervalND& domain, const std::vector<int>& samples,
                                    VekMathSetOfPointsND& places) {
-  std::vector<int> counts = samples;
-  VekMathAttrPointerValue wish("SamplingPoints", counts.data());
-  VekMathAttrList attributes;
-  attributes.AddAttribute(wish);
-  VekMathSetOfPointsND roots(dimension_);
-  Solve(domain, roots, &attributes);
-  places.AddSet(roots, 0);
+  constexpr double kSlack = 0.25;  // of the change in the cell, for what bends there
+  const int n = dimension_;
+  std::vector<int> strides(static_cast<size_t>(n) + 1, 1);
+  for (int k = 0; k < n; ++k) strides[size_t(k) + 1] = strides[size_t(k)] * (samples[size_t(k)] + 1);
+  const auto locate = [&](int node, double shift, double* x) {
+    for (int k = 0; k < n; ++k) {
+      const int i = node / strides[size_t(k)] % (samples[size_t(k)] + 1);
+      x[k] = std::lerp(domain.GetMin(k), domain.GetMax(k), (i + shift) / samples[size_t(k)]);
+    }
+  };
+  // The equations everywhere, the turn only where they may be met.
+  std::vector<double> values(static_cast<size_t>(strides.back() * n), std::numeric_limits<double>::quiet_NaN());
+  double x[kRoom];
+  for (int node = 0; node < strides.back(); ++node) locate(node, 0, x), equation_.Eval(x, &values[size_t(node * n)]);
+  const auto mayHoldRoot = [&](int node) {
+    for (int k = 0; k < n; ++k)
+      if (node / strides[size_t(k)] % (samples[size_t(k)] + 1) == samples[size_t(k)]) return false;  // no cell
+    for (int f = 0; f < n; ++f) {
+      double low = std::numeric_limits<double>::infinity(), high = -low;
+      for (int corner = 0; corner < 1 << n; ++corner) {
+        int at = node;
+        for (int k = 0; k < n; ++k) at += corner >> k & 1 ? strides[size_t(k)] : 0;
+        double* const own = &values[size_t(at * n)];
+        if (std::isnan(own[f])) locate(at, 0, x), Eval(x, own);
+        low = std::min(low, own[f]), high = std::max(high, own[f]);
+      }
+      const double slack = kSlack * (high - low);
+      if (!(low <= slack && high >= -slack)) return false;
+    }
+    return true;
+  };
+  const double same = GetTolerance().Epsg();
+  for (int node = 0; node < strides.back(); ++node) {
+    if (!mayHoldRoot(node)) continue;
+    locate(node, 0.5, x);
+    if (!SolveSafeNewton(domain, x)) continue;
+    bool isKnown = false;
+    for (int i = 0; i < places.GetNumberOfPoints() && !isKnown; ++i)
+      isKnown = std::equal(x, x + n, places[i], [=](double a, double b) { return std::fabs(a - b) <= same; });
+    if (!isKnown) places.AddPoint(x);
+  }
 }
 
 void VekBlendTurnSystem::Eval(const double* x, double* f) {

@@ -67,6 +67,8 @@ class VekConnectCx2 : public VekConnect {
   void SetInitSignature(int) override {}
   void DoResearchInitLoop(bool on) override { researchLoop_ = on; }
   bool AreSupportsCanonical() const override;
+  // What works on two blends at once changes the pieces here.
+  std::vector<std::unique_ptr<VekConnectPieceCx2>>& GetPieces() { return pieces_; }
   VekConnectComputer* CreateComputer() override;  // null when nothing can be blended; the driver's
   int BuildPieces() override;
   void WriteSupports(VekListPtrVekGeometry& objects, VekOzmStream& stream) override;

@@ -434,6 +434,16 @@ VekConnectPieceCx2* VekConnectPieceCx2::Duplicate(int mode) {
   return copy.release();
 }
 
+std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::CreatePart(double t0, double t1) const {
+  VekConnectSupport supports[3];
+  for (int i = 0; i < count_; ++i) supports[i] = *supports_[i];
+  VekBlendArc arc = arc_->GetRange(t0, t1, factory_->GetToleranceObject().Epsg());
+  arc.ShiftToZero();
+  return kind_.createPiece(factory_, softwareConfiguration_, kind_, supports, *tool_, configuration_, std::move(arc));
+}
+
+double VekConnectPieceCx2::GetLength() const { return arc_->GetLength(); }
+
 void VekConnectPieceCx2::AddDuplicate(VekConnectPieceCx2* piece) {
   if (!piece) return VekOzmnull();
   duplicates_.emplace_back(piece);

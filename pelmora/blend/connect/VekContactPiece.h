@@ -8,6 +8,11 @@
 // A blend that is nothing but its contacts: asked for a surface it raises an internal error.
 class VekContactPiece : public VekConnectPieceCx2 {
  public:
+  // The unknowns and the contacts: between a curve and a surface, a point and a surface.
+  static constexpr VekBlendLayout kCrvSur = {
+      .size = 9, .unknowns = 3, .contacts = {{0, 3}, {1, 6}, {}}, .faces = {{}, {}}};
+  static constexpr VekBlendLayout kPtSur = {
+      .size = 8, .unknowns = 2, .contacts = {{-1, 2}, {0, 5}, {}}, .faces = {{}, {}}};
   VekContactPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
                   const VekConnectSupport* supports, const VekConnectTool& tool, int configuration, VekBlendArc arc)
       : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)) {}

@@ -1,5 +1,6 @@
 #include "VekEuclidianCorner.h"
 
+#include "VekContactPiece.h"
 #include "VekFormulaEquation.h"
 #include "pelmora/blend/VekEuclidianCornerTool.h"
 
@@ -37,7 +38,8 @@ class CornerEquation : public VekFormulaEquation<Corner> {
 }  // namespace
 
 VekEuclidianCorner::VekEuclidianCorner(const VekBlendInput& input)
-    : VekConnectComputer(kLayout, input), tool_(*static_cast<const VekEuclidianCornerTool*>(input.tool)) {
+    : VekConnectComputer(VekContactPiece::kPtSur, input),
+      tool_(*static_cast<const VekEuclidianCornerTool*>(input.tool)) {
   CheckBall(tool_.GetRadius());
 }
 

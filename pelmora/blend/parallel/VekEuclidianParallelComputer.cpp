@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekConnectEdge.h"
 #include "VekConnectSupport.h"
+#include "VekContactPiece.h"
 #include "VekEdgeCurve.h"
 #include "VekFormulaEquation.h"
 #include "VekGeoOpInError.h"
@@ -46,9 +46,8 @@ struct Parallel {
 }  // namespace
 
 VekEuclidianParallelComputer::VekEuclidianParallelComputer(const VekBlendInput& input)
-    : VekConnectComputer(kLayout, input),
-      tool_(*static_cast<const VekParallelConnectTool*>(input.tool)),
-      edge_(input.edges) {
+    : VekConnectComputer(VekContactPiece::kCrvSur, input),
+      tool_(*static_cast<const VekParallelConnectTool*>(input.tool)) {
   if (!tool_.IsEuclidianAllowed() || !tool_.GetRadiusFunction(1))
     VekRaiseInput(VekGeoOpeInputError::FailingCreation, "VekParallelConnectTool", "GetComputer");
 }
@@ -67,28 +66,17 @@ double VekEuclidianParallelComputer::GetReach() const {
   return std::max({std::fabs(low), std::fabs(high), tolerance_.Resolution()});
 }
 
-// With the face whose normal tells the sides: that which the tool names, else that which the caller gave with the
-// curve, else the surface itself. A curve that lies on neither has none: then the surface's normal at the parallel
-// tells.
+// With the face whose normal tells the sides: that which the tool names, else the surface itself. A curve that lies on
+// neither has none.
 VekBlendSide VekEuclidianParallelComputer::FindGuide() const {
-  VekCurve* const curve = supports_[0].curve;
-  const auto findOn = [curve](const VekSurface* face) -> const VekPCurve* {
-    const auto* const edge = dynamic_cast<const VekEdgeCurve*>(curve);
-    const auto* const own = dynamic_cast<const VekPCurve*>(curve);
-    return edge ? edge->GetCurveOn(face) : own && own->GetSurface() == face ? own : nullptr;
-  };
-  VekSurface* origin;
+  VekSurface* face;
   int orientation;
-  tool_.GetOriginCurveSupport(origin, orientation);
-  const VekPCurve* onFace = tool_.GetOriginCurve();
-  if (!onFace && origin) onFace = findOn(origin);
-  if (!onFace && edge_ && edge_->faces[0].curve)
-    onFace = edge_->faces[0].curve, orientation = edge_->faces[0].orientation;
-  if (!onFace || onFace->GetSurface() == supports_[1].surface) {
-    onFace = onFace ? onFace : findOn(supports_[1].surface);
-    orientation = supports_[1].orientation;
-  }
-  return onFace ? sides_[0].OnFace(onFace, orientation) : sides_[0];
+  tool_.GetOriginCurveSupport(face, orientation);
+  if (!face) face = supports_[1].surface, orientation = supports_[1].orientation;
+  const VekPCurve *const named = tool_.GetOriginCurve(), *onFace = dynamic_cast<const VekPCurve*>(supports_[0].curve);
+  if (const auto* const edge = dynamic_cast<const VekEdgeCurve*>(supports_[0].curve))
+    onFace = named && edge->IsOwning(named) ? named : edge->GetCurveOn(face);
+  return onFace && onFace->GetSurface() == face ? sides_[0].OnFace(onFace, orientation) : sides_[0];
 }
 
 // The side on which the parallel lies, as far as the distance is positive; 0: both, which are one at the distance 0.
@@ -104,12 +92,28 @@ bool VekEuclidianParallelComputer::PassesZero() const {
 }
 
 std::unique_ptr<VekConnectEquation> VekEuclidianParallelComputer::CreateEquation(double) const {
-  const Parallel formula{{FindGuide(), sides_[1]},
+  const int side = PassesZero() ? GetSide() : 0;
+  const Parallel formula{{side == 0 ? sides_[0] : FindGuide(), sides_[1]},
                          *tool_.GetRadiusFunction(1),
-                         PassesZero() ? GetSide() : 0,
+                         side,
                          GetReach(),
                          tolerance_.MinLength()};
   return std::make_unique<VekFormulaEquation<Parallel>>(configuration_, tolerance_, formula);
+}
+
+// Where the distance reaches the other side of a bent surface by less than the resolution, both parallels there are
+// one, and rounding.
+bool VekEuclidianParallelComputer::CheckLength(const VekMathSetOfPointsND& track) const {
+  for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
+    const VekPlace<double> guide = VekPlaceOnCurve(sides_[0], track[k][0]),
+                           place = VekPlaceOnSurface(sides_[1], track[k] + 1);
+    const VekTriple<double> arm = place.P - guide.P;
+    const double length = arm.Norm();
+    if (length <= tolerance_.Resolution()) return VekConnectComputer::CheckLength(track);
+    const double sine = place.N * (guide.D ^ arm) / (guide.D.Norm() * length);  // of the surface and the circle there
+    if (0.5 * sine * sine * length > tolerance_.Resolution()) return VekConnectComputer::CheckLength(track);
+  }
+  return false;
 }
 
 // Under a guide that does not lie on the surface a parallel passes to the other side.

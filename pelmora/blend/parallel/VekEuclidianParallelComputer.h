@@ -7,13 +7,12 @@ class VekParallelConnectTool;
 // Marches the places of a surface that lie across a curve at the tool's straight distance.
 class VekEuclidianParallelComputer : public VekConnectComputer {
  public:
-  static constexpr VekBlendLayout kLayout = {
-      .size = 9, .unknowns = 3, .contacts = {{0, 3}, {1, 6}, {}}, .faces = {{}, {}}};
   explicit VekEuclidianParallelComputer(const VekBlendInput& input);
   double GetReach() const override;
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  bool CheckLength(const VekMathSetOfPointsND& track) const override;
   void CutAtTurns() override;
 
  private:
@@ -23,5 +22,4 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   int GetSide() const;
   void LeaveWantedSide();
   const VekParallelConnectTool& tool_;
-  const VekConnectEdge* const edge_;
 };

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "VekConnectEquation.h"
+#include "VekContactPiece.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekTolerance.h"
 
@@ -51,7 +52,7 @@ class ExplicitEquation : public VekConnectEquation {
 }  // namespace
 
 VekExplicitComputer::VekExplicitComputer(const VekBlendInput& input, Places places)
-    : VekConnectComputer(kLayout, input),
+    : VekConnectComputer(VekContactPiece::kCrvSur, input),
       places_([places = std::move(places), scale = sides_[0].GetParamScale()](double t, double* uv, double* duv) {
         if (!places(t / scale, uv, duv)) return false;
         duv[0] /= scale, duv[1] /= scale;

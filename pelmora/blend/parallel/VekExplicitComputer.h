@@ -5,8 +5,6 @@
 // Marches a contact on a surface whose place is known for each parameter of a curve.
 class VekExplicitComputer : public VekConnectComputer {
  public:
-  static constexpr VekBlendLayout kLayout = {
-      .size = 9, .unknowns = 3, .contacts = {{0, 3}, {1, 6}, {}}, .faces = {{}, {}}};
   // The place and its derivative; false where there is none.
   using Places = std::function<bool(double t, double uv[2], double duv[2])>;
 

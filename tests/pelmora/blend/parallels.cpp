@@ -5,6 +5,7 @@
 
 #include "BlendModel.h"
 #include "MakeKnots.h"
+#include "PlaceFunction.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
@@ -28,10 +29,13 @@
 #include "VekPSpline.h"
 #include "VekPoint.h"
 #include "VekSphere.h"
+#include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekDistanceTool.h"
+#include "pelmora/blend/VekGeodesicAutoParallelComputer.h"
 #include "pelmora/blend/VekParallelComputer.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
+#include "pelmora/blend/VekParallelUtilities.h"
 #include "pelmora/factories/BlendFactories.h"
 
 namespace {
@@ -142,6 +146,33 @@ TEST(Parallels, LieBesideLinesAndCirclesOfKnownShapes) {
   }
 }
 
+// Sizes as parts have them: the parallel runs on the border, or a distance reaches across and touches the other side.
+TEST(Parallels, MayJustFit) {
+  for (const double scale : {1., 1000.}) {
+    Model model(scale);
+    VekGeoFactory* const factory = model.factory;
+    VekSurface* const plane = model.Plane({0, 0, 0}, {scale, 0, 0}, {0, scale, 0}, 0, 0, 50 * scale, 50 * scale);
+    VekSurface* const cylinder = factory->CreateCylinder(VekMathAxis(), 30 * scale, 0, 100 * scale, 0, Vek2PI);
+    VekSurface* const torus = factory->CreateTorus(VekMathAxis(), 50 * scale, 0, Vek2PI, 15 * scale, 0, Vek2PI);
+    VekCurve* const line = factory->CreateLine(VekMathPoint(), VekMathPoint(50 * scale, 0, 0));
+    VekCurve* const ring = model.Circle(30 * scale, {0, 0, 50 * scale});
+    const struct {
+      VekCurve* guide;
+      VekSurface* surface;
+      double distance, length;
+    } cases[] = {{line, plane, 50, 50},
+                 {line, plane, 50.1, 0},
+                 {ring, cylinder, 50, 120 * VekPI},
+                 {model.Circle(65 * scale), torus, 30, 0}};
+    for (const auto& c : cases) {
+      VekParallelConnectTool& tool = model.Tool(0, c.distance * scale);
+      EXPECT_NEAR(ExpectParallel(*model.Create(c.guide, c.surface, tool), c.guide, c.surface, tool) / scale, c.length,
+                  0.1)
+          << &c - cases;
+    }
+  }
+}
+
 namespace {
 
 // A host's distances, measured along a surface that can be unrolled: straight across a curve in its parameter plane.
@@ -158,45 +189,21 @@ class Unrolled : public VekDistanceTool {
                                                   isSurfaceMarked, tool, inits, flag);
     return new VekGeodesicParallelComputer(nullptr, nullptr, curve, onCurve, side, isCurveMarked, surface, onSurface,
                                            surfaceSide, isSurfaceMarked, tool, inits,
-                                           new Places(*static_cast<VekPCurve*>(curve), GetLaw()->Eval(0)), flag);
+                                           new PlaceFunction(Unroll(*static_cast<VekPCurve*>(curve))), flag);
   }
 
  private:
-  class Places : public VekMathQuickDiscretizeFunctionX {
-   public:
-    Places(const VekPCurve& curve, double distance)
-        : VekMathQuickDiscretizeFunctionX(nullptr, 2, curve.GetToleranceObject()), curve_(curve), distance_(distance) {}
-    bool EvalExplicitPointAndTangent(double t, double uv[2], double duv[2]) override {
+  PlaceFunction::Places Unroll(const VekPCurve& curve) const {
+    return [&curve, distance = GetLaw()->Eval(0)](double t, double uv[2], double duv[2]) {
       VekSurParam place;
       VekMathVector2D d1, d2;
-      curve_.EvalUV(curve_.CreateParam(t), VekCrvEvalCommand(7), &place, &d1, &d2);
+      curve.EvalUV(curve.CreateParam(t), VekCrvEvalCommand(7), &place, &d1, &d2);
       const double x = d1.GetX(), y = d1.GetY(), speed = std::hypot(x, y);
       const double turn = (x * d2.GetY() - y * d2.GetX()) / (speed * speed * speed);
-      uv[0] = place.GetParamU() - distance_ * y / speed, uv[1] = place.GetParamV() + distance_ * x / speed;
-      duv[0] = x * (1 - distance_ * turn), duv[1] = y * (1 - distance_ * turn);
-      return true;
-    }
-    void Eval(const double& t, double* f) const override {
-      double slopes[2];
-      const_cast<Places*>(this)->EvalExplicitPointAndTangent(t, f, slopes);
-    }
-    bool EvalExplicitPoint(double, double*, int*) override { return false; }
-    int QuickSample(const VekMathInterval&, const VekMathInterval2D&, double, const double*,
-                    VekMathSetOfPointsNDWithVectors&) override {
-      return 1;
-    }
-    int GetNumberOfSteps() const override { return 0; }
-    int GetSamplingDiagnostic() const override { return 0; }
-    void SetNumberOfSteps(int) override {}
-    void SetInternalMinLength(double) override {}
-    void SetUserSag(double) override {}
-    void SetDiscretizationParamSample(VekRawColldouble&) override {}
-    void SetExplicitTolerance(double) override {}
-
-   private:
-    const VekPCurve& curve_;
-    const double distance_;
-  };
+      uv[0] = place.GetParamU() - distance * y / speed, uv[1] = place.GetParamV() + distance * x / speed;
+      duv[0] = x * (1 - distance * turn), duv[1] = y * (1 - distance * turn);
+    };
+  }
   const bool hasComputer_;
 };
 
@@ -301,6 +308,36 @@ TEST(Parallels, TellWhereTheyRunBack) {
   }
 }
 
+// The same parabola in two halves: the parallels meet where both run back, and cross behind that.
+TEST(Parallels, CanBeJoinedBehindABend) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekParallelConnectTool& tool = model.Tool(1, 15);
+  tool.SetCheckTwist(VekParallelConnectTool::kMarkTwists);
+  std::unique_ptr<VekConnect> halves[2];
+  for (const int k : {0, 1}) {
+    VekMathSetOfPoints poles(3);
+    const double x[] = {-20, -10, 0, 10, 20}, y[] = {20, 0, 0, 0, 20};
+    for (int i = 0; i < 3; ++i) poles[i] = VekMathPoint(x[i + 2 * k], y[i + 2 * k], 0);
+    VekCurve* const half = model.factory->CreateNurbsCurve(MakeKnots(2, {0, 20}, {}), 0, poles, nullptr);
+    halves[k] = model.Create(half, plane, tool);
+    halves[k]->Run();
+    ASSERT_EQ(halves[k]->GetNumberOfResults(), 2);
+  }
+  EXPECT_EQ(VekParallelUtilities::SmoothenConnectPieces(halves[0].get(), halves[0].get()), E_FAIL);
+  ASSERT_EQ(VekParallelUtilities::SmoothenConnectPieces(halves[0].get(), halves[1].get()), S_OK);
+  for (const int k : {0, 1}) {
+    ASSERT_EQ(halves[k]->GetNumberOfResults(), 1);
+    halves[k]->Beginning(), halves[k]->Next();
+    EXPECT_FALSE(halves[k]->IsClosedResult());
+    const VekCurve* const contact = halves[k]->GetPiece()->GetGuide(1);
+    // The normal of the parabola is 15 long at x^2 = 125, where it reaches the axis.
+    const VekCrvParam inner = k == 0 ? contact->GetLimits().GetHigh() : contact->GetLimits().GetLow();
+    EXPECT_LE(contact->EvalPoint(inner).DistanceTo({0, 16.25, 0}), 1e-3);
+  }
+  EXPECT_EQ(VekParallelUtilities::SmoothenConnectPieces(halves[0].get(), halves[1].get()), E_FAIL);
+}
+
 // A bulb with a narrow neck: its inner parallel crosses itself there. Each piece ends within the loop.
 TEST(Parallels, HoldNoLoops) {
   Model model;
@@ -402,4 +439,61 @@ TEST(Parallels, CanBeReplayed) {
         model.factory->CreateLinearLaw(line->GetLimits().GetLowParam(), 0, line->GetLimits().GetHighParam(), 1);
     model.Create(line, plane, model.Tool(1, distance, mapping))->Run();
   });
+}
+
+namespace {
+
+// Rays that leave a circle straight, 90 long, and none before its parameter 2.
+class Radial : public HostFunction<VekGeodesicRayFunction> {
+ public:
+  explicit Radial(double radius) : radius_(radius) {}
+  bool ComputeGeodesicRay(double w, VekMathSetOfPointsND*& points, VekMathSetOfPointsND*& records) override {
+    if (w < 2) return false;
+    points = new VekMathSetOfPointsND(3), records = new VekMathSetOfPointsND(6);
+    const double x = std::cos(w / radius_), y = std::sin(w / radius_);
+    for (const double length : {30., 60., 90.}) {
+      points->AddPoint(std::array{(radius_ + length) * x, (radius_ + length) * y, 0.}.data());
+      records->AddPoint(std::array{0., 0., x, y, 0., 0.}.data());
+    }
+    return true;
+  }
+  void RegisterRayResult(double, bool) override { ++count; }
+  void SetRayFaces(const VekListPtrVekFace&) override {}
+  int count = 0;
+
+ private:
+  const double radius_;
+};
+
+}  // namespace
+
+// Ten times as far apart at their ends: more are cast between them, as close as allowed.
+TEST(Parallels, CastMoreRaysWhereTheySpread) {
+  Model model;
+  for (const double radius : {10., 1000.}) {
+    VekCircle* const circle = model.Circle(radius);
+    VekCrvLimits limits = circle->GetLimits();
+    Radial rays(radius);
+    VekRawColldouble samples;
+    for (double w = 0; w <= 20; w += 5) samples.Append(w);
+    VekListPtrVekFace faces;
+    VekGeodesicAutoParallelComputer computer(model.newest, model.factory, nullptr, circle, limits, 1, 1, nullptr, &rays,
+                                             samples, 5, faces);
+    computer.Run();
+    VekListPtrVekMathSetOfPointsND points, records;
+    computer.GetResult(points, records);
+    EXPECT_EQ(points.Size(), rays.count);
+    double last = -1;
+    int usable = 0;
+    for (int i = 1; i <= points.Size(); ++i) {
+      const std::unique_ptr<VekMathSetOfPointsND> own[] = {std::unique_ptr<VekMathSetOfPointsND>(points[i]),
+                                                           std::unique_ptr<VekMathSetOfPointsND>(records[i])};
+      if (!points[i]) continue;
+      const double w = radius * std::atan2((*points[i])[0][1], (*points[i])[0][0]);
+      EXPECT_GT(w, last);
+      last = w, ++usable;
+    }
+    // The first one at 2, found in tenths of a step, and four samples; in each gap those that halve it down to 1.
+    EXPECT_EQ(usable, radius == 10 ? 5 + 3 + 3 * 7 : 5);
+  }
 }

@@ -1,0 +1,116 @@
+// Edges that carry the parallel of a guide.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "MakeKnots.h"
+#include "PlaceFunction.h"
+#include "TestModel.h"
+#include "VekCompositeLaw.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekLine.h"
+#include "VekMathSetOfPoints.h"
+#include "VekMergedCurve.h"
+#include "VekNurbsCurve.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekPointOnEdgeCurve.h"
+#include "pelmora/blend/VekDistanceTool.h"
+#include "pelmora/blend/VekParallelComputer.h"
+#include "pelmora/curve_tools/VekCouplingParallel.h"
+
+namespace {
+
+// Straight distances, or those of a host: as far down in the plane of the guide.
+class OwnDistance : public VekDistanceTool {
+ public:
+  OwnDistance(VekLaw* law, bool isStraight) : VekDistanceTool(nullptr, law), isStraight_(isStraight) {}
+  short GetType() const override { return isStraight_ ? 1 : 2; }
+  VekParallelComputer* GetParallelComputer(VekCurve* curve, VekCrvLimits& onCurve, int side, uchar, VekSurface* surface,
+                                           VekSurLimits& onSurface, int surfaceSide, uchar,
+                                           VekParallelConnectTool* tool, VekMathSetOfPointsND* inits,
+                                           uchar flag) override {
+    const auto places = [curve, distance = GetLaw()->Eval(0)](double t, double uv[2], double duv[2]) {
+      const VekMathPoint at = curve->EvalPoint(curve->CreateParam(t));
+      uv[0] = at.GetX(), uv[1] = at.GetY() - distance, duv[0] = 1, duv[1] = 0;
+    };
+    return new VekGeodesicParallelComputer(nullptr, nullptr, curve, onCurve, side, 0, surface, onSurface, surfaceSide,
+                                           0, tool, inits, new PlaceFunction(places), flag);
+  }
+
+ private:
+  const bool isStraight_;
+};
+
+}  // namespace
+
+// A box whose edge runs along x. The guide on its top runs beside it, 10 away, and bends off behind x = 30.
+TEST(ParallelCoupling, EndsWhereTheGuideBendsOff) {
+  TestModel model;
+  VekGeoFactory* const factory = model.factory;
+  const auto makeFace = [&](const VekMathPoint& v) {
+    VekPlane* const plane = factory->CreatePlane(VekMathPoint(), VekMathPoint(1, 0, 0), v);
+    plane->SetLimits(VekSurLimits(-50, 0, 50, 50, plane->GetParamReference()));
+    return plane;
+  };
+  VekPlane *const top = makeFace({0, 1, 0}), *const front = makeFace({0, 0, -1});
+  VekPLine* const onTop = factory->CreatePLine(top->CreateParam(-50, 0), top->CreateParam(50, 0), top);
+  VekPLine* const onFront = factory->CreatePLine(front->CreateParam(-50, 0), front->CreateParam(50, 0), front);
+  const auto makeEdge = [&](VekCurve* curve) {
+    return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(curve);
+  };
+  VekMergedCurve* const edge = makeEdge(onTop);
+  edge->MergeCurve(onTop, onTop->GetLimits(), onFront, onFront->GetLimits(), nullptr, 1e-3);
+
+  // y = 10 up to x = 30, then 10 + (x - 30)^3 / 1000.
+  VekMathSetOfPoints poles(7);
+  const double x[] = {-40, -40 + 70 / 3., 30 - 70 / 3., 30, 30 + 20 / 3., 50 - 20 / 3., 50},
+               y[] = {0, 0, 0, 0, 0, 0, 8};
+  for (int k = 0; k < 7; ++k) poles[k] = VekMathPoint(x[k], 10 + y[k], 0);
+  VekMergedCurve* const guide =
+      makeEdge(factory->CreateNurbsCurve(MakeKnots(3, {-40, 30, 50}, {3}), 0, poles, nullptr));
+  const auto mark = [&](VekEdgeCurve* on, double at) {
+    return factory->CreatePointOnEdgeCurve(on, on->CreateParam(at), on);
+  };
+  VekPointOnEdgeCurve *const start = mark(guide, -40), *const end = mark(guide, 50), *low = mark(edge, -50),
+                             *high = mark(edge, 50);
+
+  const struct {
+    double distance;
+    bool isStraight;
+    double end;  // there it is 0.01 off, straight up or along the normal
+  } cases[] = {{10, true, 32.09}, {10, false, 30 + std::cbrt(10.)}, {9, true, 0}, {9, false, 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    OwnDistance tool(factory->CreateConstantLaw(0, 1, c.distance), c.isStraight);
+    VekCouplingParallel coupling(factory, model.newest, guide, start, guide, nullptr, edge, mark(edge, -40), onTop,
+                                 nullptr, onFront, 0, 1);
+    VekCrvLimits guideLimits = guide->GetLimits();
+    VekSurLimits topLimits = top->GetLimits();
+    coupling.SetParallelInfo(&tool, top, front, 0.01, guide, 1, guideLimits, top, 1, topLimits, nullptr, nullptr);
+    VekPointOnEdgeCurve *first = start, *second = end;
+    coupling.SetInputLimitsInfo(first, second, 1, 0);
+    double gap = 0;
+    EXPECT_EQ(coupling.DecideGoodPOEC(low, high, gap, 0), c.end > 0);
+    if (c.end == 0) continue;
+    EXPECT_NEAR(guide->EvalPoint(guide->CreateParam(coupling.GetEndParam())).GetX(), c.end, 0.01);
+    coupling.Run();
+    EXPECT_EQ(coupling.GetCoupling(), 1);
+    EXPECT_EQ(coupling.GetEdgeCurve(first, second), edge);
+    EXPECT_EQ(second, coupling.GetEndPOEC());
+
+    // Both ends across those of a part of the guide; the whole guide has none at its end.
+    for (const double last : {20., 50.}) {
+      VekCouplingParallel whole(factory, model.newest, guide, start, guide, nullptr, edge, nullptr, onTop, nullptr,
+                                onFront, 0, 1);
+      whole.SetParallelInfo(&tool, top, front, 0.01, guide, 1, guideLimits, top, 1, topLimits, nullptr, nullptr);
+      first = start, second = mark(guide, last);
+      whole.SetInputLimitsInfo(first, second, 1, 0);
+      ASSERT_EQ(whole.DecideGoodPOEC(nullptr, nullptr, gap, 1), last == 20);
+      if (last == 20) {
+        EXPECT_LE(whole.GetStartPOEC()->GetMathPoint().DistanceTo({-40, 0, 0}), 1e-3);
+        EXPECT_LE(whole.GetEndPOEC()->GetMathPoint().DistanceTo({20, 0, 0}), 1e-3);
+      }
+    }
+  }
+}
