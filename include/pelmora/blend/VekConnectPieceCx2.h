@@ -264,8 +264,11 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   VekPCurve* CreateLinearGuide(int support, std::vector<double>& params);
   double ProjectOnGuide(int support, double track) const;
   struct Face {
-    Face(int first, int second) : supports{first, second} {}
-    const int supports[2];
+    Face(int first, int second, int inner) : supports{first, second}, inner(inner) {}
+    bool IsTouching(int support) const {
+      return support == supports[0] || support == supports[1] || (support == inner && inner >= 0);
+    }
+    const int supports[2], inner;   // between which it lies, and what it touches inside, or -1
     VekSurface* surface = nullptr;  // what the first call made
     int orientation = 1;
     TrackRange range, leastRange;  // what it was made of, and what was asked for besides

@@ -17,6 +17,7 @@ struct VekBlendLayout {
   // Between which supports the surfaces of a piece lie.
   struct Face {
     int first = -1, second = -1;
+    int inner = -1;  // one that the surface touches between them
   };
   Face faces[2] = {{0, 1}, {}};
   int pole = -1;  // of conics: where the tangents at both contacts meet

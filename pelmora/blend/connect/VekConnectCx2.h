@@ -5,7 +5,9 @@
 #include <vector>
 
 #include "VekConnectSupport.h"
+#include "VekIPGMConnectTool.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekOzmItfProtectedServices.h"
 #include "pelmora/blend/VekConnect.h"
 
 class VekConnectCutter;
@@ -13,11 +15,15 @@ struct VekConnectEdge;
 class VekConnectTool;
 class VekGeoQBRScaleManager;
 class VekGeometryPack;
-class VekIPGMConnectTool;
 struct VekBlendInput;
 struct VekBlendKind;
 struct VekConnectInput;
 enum class VekBlendSupports;
+
+// A tool that its owner has deleted is not given either.
+inline bool VekIsGiven(const VekIPGMConnectTool* tool) {
+  return VekOzmItfProtectedServices::GetHandledObject(tool) != nullptr;
+}
 
 // Base of the drivers, one for each combination of supports: keeps the supports, the tool and what callers set, owns
 // the computer and the pieces, and hands the pieces out. A driver runs the computer and makes the pieces.

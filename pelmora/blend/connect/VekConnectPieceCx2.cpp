@@ -48,7 +48,7 @@ VekConnectPieceCx2::VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfig
     contacts_[i] = std::make_unique<VekConnectGuideContact>(factory->GetImplicitFactory());
   }
   for (const VekBlendLayout::Face& face : layout_.faces)
-    if (face.first >= 0) faces_.emplace_back(face.first, face.second);
+    if (face.first >= 0) faces_.emplace_back(face.first, face.second, face.inner);
   if (const auto* const sections = dynamic_cast<const VekSectionTool*>(tool);
       sections && sections->GetSectionType() == 2)
     g2_ = std::make_unique<VekConnectG2Piece>(factory, softwareConfiguration);
@@ -77,9 +77,8 @@ void VekConnectPieceCx2::CheckContact(int support, const char* operation) const 
 }
 
 size_t VekConnectPieceCx2::FindFace(int first, int second, const char* operation) const {
-  const auto [low, high] = std::minmax(first, second);
-  for (size_t i = 0; i < faces_.size() && low != high; ++i)
-    if (faces_[i].supports[0] <= low && high <= faces_[i].supports[1]) return i;
+  for (size_t i = 0; i < faces_.size() && first != second; ++i)
+    if (faces_[i].IsTouching(first) && faces_[i].IsTouching(second)) return i;
   VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, operation);
 }
 
@@ -140,9 +139,10 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
   const auto createBorders = [&](VekSurface* on) {
     const double same = factory_->GetToleranceObject().Epsg();
     // Of a surface that touches a support inside, too, the first call makes all: the contacts learn of them then.
-    const bool isWhole = !face.surface && mode != kMakeOnly && face.supports[1] > face.supports[0] + 1 && (flags & 3);
+    const bool isWhole = !face.surface && mode != kMakeOnly && face.inner >= 0 && (flags & 3);
     int outer = flags & (kStartSection | kEndSection);
-    for (int i = face.supports[0]; i <= face.supports[1]; ++i) {
+    for (int i = 0; i < count_; ++i) {
+      if (!face.IsTouching(i)) continue;
       if (!isWhole && !((flags & 1) && i == pair[0]) && !((flags & 2) && i == pair[1])) continue;
       // A border that a contact has an image on is not made twice.
       if (const Face::Border& border = face.borders[i]; on == face.surface && border.curve &&

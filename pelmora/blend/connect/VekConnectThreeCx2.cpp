@@ -114,11 +114,7 @@ template <class First, class Second, class Third>
 static VekConnect* Create(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const First* first,
                           int side1, const Second* second, int side2, const Third* third, int side3,
                           VekIPGMConnectTool* tool, VekSkillValue skill) {
-  if (VekReportMissing(factory, first, second, third)) return nullptr;
-  if (!tool) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportMissing(factory, first, second, third, tool)) return nullptr;
   const VekConnectSupport supports[3] = {MakeSupport(first, side1), MakeSupport(second, side2),
                                          MakeSupport(third, side3)};
   return VekFinishOperator(new VekConnectThreeCx2(factory, configuration, supports, tool), skill);

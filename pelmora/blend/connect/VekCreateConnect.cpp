@@ -6,7 +6,6 @@
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekIPGMConnectTool.h"
-#include "VekOzmItfProtectedServices.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
 #include "VekSurface.h"
@@ -19,11 +18,7 @@ static const bool deformsAlways = VekSwitchInteger("VekFilletG1Tracks_QFN") != 0
 static VekConnect* Create(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
                           int side1, const VekSurface* surface2, int side2, VekIPGMConnectTool* tool,
                           VekSkillValue skill, bool genericOnly, bool deformTracks) {
-  if (VekReportMissing(factory, surface1, surface2)) return nullptr;
-  if (!VekOzmItfProtectedServices::GetHandledObject(tool)) {  // nor may its owner have deleted it
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportMissing(factory, surface1, surface2, tool)) return nullptr;
   VekConnectSurSurCx2* const driver =
       VekConnectSurSurCx2::Create(factory, configuration, const_cast<VekSurface*>(surface1), side1,
                                   const_cast<VekSurface*>(surface2), side2, tool, genericOnly || deformsAlways);
@@ -46,11 +41,7 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
 
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPoint* point,
                           const VekSurface* surface, int side, VekIPGMConnectTool* tool, VekSkillValue skill) {
-  if (VekReportMissing(factory, point, surface)) return nullptr;
-  if (!VekOzmItfProtectedServices::GetHandledObject(tool)) {  // nor may its owner have deleted it
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportMissing(factory, point, surface, tool)) return nullptr;
   return VekFinishOperator(new VekConnectPtSurCx2(factory, configuration, const_cast<VekPoint*>(point),
                                                   const_cast<VekSurface*>(surface), side, tool),
                            skill);
@@ -73,11 +64,7 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
                           const VekPCurve* curve2a, int orientation2a, int side2a, const VekPCurve* curve2b,
                           int orientation2b, int side2b, unsigned char isCovered2, VekIPGMConnectTool* tool,
                           VekSkillValue skill) {
-  if (VekReportMissing(factory, edge1, edge2)) return nullptr;
-  if (!VekOzmItfProtectedServices::GetHandledObject(tool)) {  // nor may its owner have deleted it
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportMissing(factory, edge1, edge2, tool)) return nullptr;
   const VekConnectEdge first{
       const_cast<VekEdgeCurve*>(edge1),
       {MakeFace(curve1a, orientation1a, side1a, isCovered1), MakeFace(curve1b, orientation1b, side1b, isCovered1)}};
@@ -111,11 +98,7 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
 static VekConnect* Create(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekCurve* curve,
                           int orientation, const VekConnectEdge& edge, const VekSurface* surface, int side,
                           VekIPGMConnectTool* tool, VekSkillValue skill) {
-  if (VekReportMissing(factory, curve, surface)) return nullptr;
-  if (!tool) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportMissing(factory, curve, surface, tool)) return nullptr;
   return VekFinishOperator(new VekConnectCrvSurCx2(factory, configuration, const_cast<VekCurve*>(curve), orientation,
                                                    edge, const_cast<VekSurface*>(surface), side, tool),
                            skill);
@@ -169,11 +152,7 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
                           const VekPCurve* curve2a, short orientation2a, short side2a, const VekPCurve* curve2b,
                           short orientation2b, short side2b, unsigned char inOrder2, const VekSurface* surface,
                           VekIPGMConnectTool* tool, VekSkillValue skill) {
-  if (VekReportMissing(factory, edge1, edge2, surface)) return nullptr;
-  if (!tool) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportMissing(factory, edge1, edge2, surface, tool)) return nullptr;
   VekConnectEdge first{const_cast<VekEdgeCurve*>(edge1),
                        {MakeFace(curve1a, orientation1a, side1a, 1), MakeFace(curve1b, orientation1b, side1b, 1)}};
   VekConnectEdge second{const_cast<VekEdgeCurve*>(edge2),
@@ -188,11 +167,7 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
                           const VekSurface* surface2, const VekSurface* common, VekIPGMConnectTool* tool, int side1,
                           int side2, VekSkillValue skill) {
-  if (VekReportMissing(factory, surface1, surface2, common)) return nullptr;
-  if (!tool) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportMissing(factory, surface1, surface2, common, tool)) return nullptr;
   return VekFinishOperator(
       new VekConnectDraftBothSides(factory, configuration, const_cast<VekSurface*>(surface1), side1,
                                    const_cast<VekSurface*>(surface2), side2, const_cast<VekSurface*>(common), tool),

@@ -106,7 +106,7 @@ const VekBlendLayout VekTriTangentFillet::kLayout = {
     .contacts = {{0, 7}, {2, 10}, {4, 13}},
     .centre = 16,
     .angle = kHalfAngle,
-    .faces = {{0, 2}, {}},
+    .faces = {{0, 2, 1}, {}},
 };
 
 std::unique_ptr<VekConnectEquation> VekTriTangentFillet::CreateEquation(double) const {

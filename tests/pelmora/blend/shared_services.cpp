@@ -31,17 +31,16 @@
 TEST(BlendServices, MissingKindsAreNamed) {
   TestModel model;
   const VekConnectSupport supports[2];
-  struct Tool : VekConnectTool {
-    using VekConnectTool::VekConnectTool;
-    int GetType() const override { return VekVariableCircleFilletToolType; }
-  };
-  const Tool tool(model.newest);
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0));
+  VekVariableFilletTool tool(model.newest, spine, model.factory->CreateLinearLaw(0, 1, 1, 1),
+                             model.factory->CreateLinearLaw(0, 0, 1, 1));
+  tool.SetContinuityMode(VekVariableFilletTool::G1);
   const VekBlendInput input{model.factory, model.newest, supports, &tool};
   try {
     CreateConnectComputer(VekBlendSupports::SurfaceSurface, input);
     ADD_FAILURE();
   } catch (VekError::ThrowSmartPtr& error) {
-    EXPECT_NE(std::string(error->GetMessageText().ConvertToChar()).find("VekVariableCircleFilletComputer"),
+    EXPECT_NE(std::string(error->GetMessageText().ConvertToChar()).find("VekVariableFilletG1Computer"),
               std::string::npos)
         << error->GetMessageText().ConvertToChar();
     Flush(error);
