@@ -68,6 +68,45 @@ Tracks March(VekMathImplicitSystem& system, const VekMathIntervalND& domain, con
   return tracks;
 }
 
+// A curve that misses a pole by less than can be seen is followed half way round it. It shall end there instead, and so
+// does the one on the other side. False when the track does not come so near; else gives the domain without the pole.
+bool LeaveOutPoles(const VekSurSurPair& pair, const VekMathSetOfPointsND& track, VekMathIntervalND& part) {
+  constexpr double kBeside = 0.5;  // in resolutions: both ends are one place
+  constexpr double kNoise = 100;   // rounding makes shorter curves where surfaces touch
+  const int n = track.GetNumberOfPoints();
+  const auto getLength = [&](int i, int j) { return pair.EvalPoint(track[i]).DistanceTo(pair.EvalPoint(track[j])); };
+  if (n < 3 || std::max(getLength(0, n / 2), getLength(0, n - 1)) < kNoise * pair.resolution) return false;
+  bool isBeside = false;
+  for (int k = 0; k < 4; ++k) {
+    const double near = kBeside * pair.resolution / pair.speed[k], low = pair.domain.GetMin(k),
+                 high = pair.domain.GetMax(k);
+    const auto comesNear = [&](double pole) {
+      for (int i = 1; i + 1 < n; ++i)
+        if (std::fabs(track[i][k] - pole) < near) return pair.IsCollapsed(k, pole);
+      return false;
+    };
+    if (part.GetMin(k) == low && comesNear(low)) part.SetMin(k, low + near), isBeside = true;
+    if (part.GetMax(k) == high && comesNear(high)) part.SetMax(k, high - near), isBeside = true;
+  }
+  return isBeside;
+}
+
+// Moves an end that stopped beside a pole there, when the curve really meets it.
+void ReachPoles(const VekSurSurPair& pair, const VekMathIntervalND& part, VekMathSetOfPointsND& track) {
+  for (const int end : {0, track.GetNumberOfPoints() - 1})
+    for (int k = 0; k < 4; ++k) {
+      double x[4], normal[4] = {};
+      track.GetPoint(end, x);
+      const bool isLow = x[k] == part.GetMin(k);
+      const double pole = isLow ? pair.domain.GetMin(k) : pair.domain.GetMax(k);
+      if ((!isLow && x[k] != part.GetMax(k)) || x[k] == pole || !pair.IsCollapsed(k, pole)) continue;
+      normal[k] = 1, x[k] = pole;
+      if (pair.system->SolveOnHyperPlane(pair.domain, normal, -pole, x) != VekMathOK) continue;
+      for (int j = 0; j < 4; ++j)
+        if (j != (k ^ 1)) track.SetCoordAtPoint(end, j, x[j]);  // the longitude with which it arrives stays
+    }
+}
+
 // At a pole any longitude is a solution. The right one is that with which the curve arrives, told by two places beside
 // the pole.
 void TurnPoleEnds(const VekSurSurPair& pair, VekMathSetOfPointsND& ends) {
@@ -288,7 +327,13 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
   if (state_->keepsIncomplete) attributes.SetIncomplete();
   // Not across creases: what lies beyond one has its own start beside it.
   const VekMathIntervalND part = pair.GetSmoothPart(x);
-  for (auto& track : March(*pair.system, part, x, tangent, attributes.list)) {
+  Tracks tracks = March(*pair.system, part, x, tangent, attributes.list);
+  VekMathIntervalND open = part;
+  if (std::any_of(tracks.begin(), tracks.end(), [&](const auto& track) { return LeaveOutPoles(pair, *track, open); })) {
+    tracks = March(*pair.system, open, x, tangent, attributes.list);
+    for (auto& track : tracks) ReachPoles(pair, open, *track);
+  }
+  for (auto& track : tracks) {
     start->SetStatus(VekSurSurResultPoint::Done);
     TurnPoleEnds(pair, *track);
     auto curve = std::make_unique<VekSurSurResultCurve>(RequireWidePair(), std::move(track), CurveMarched);

@@ -223,7 +223,7 @@ bool VekSurSurSearch::FindArea(Sheet& first, const std::vector<Pair>& pairs, std
   for (size_t i = 0; i < kSamples; ++i) {
     const Cell& a = first[pairs[i * pairs.size() / kSamples].a];
     bool isOn = true;
-    Find find{{a.c[0], a.c[1], 0, 0}, true};
+    Find find{{a.c[0], a.c[1], 0, 0}, true, {}};
     for (int corner = 0; corner < 5 && isOn; ++corner) {  // the middle last
       const double x[2] = {a.c[0] + (corner == 4  ? 0
                                      : corner % 2 ? a.h[0]
@@ -501,8 +501,9 @@ bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, const Condition&
 
 void VekSurSurSearch::Add(std::vector<Find>& finds, const double* x, bool isContact) const {
   if (foldTest_ && foldTest_->IsTrivial(x)) return;
+  const VekMathPoint place = pair_.EvalPoint(x);
+  const double near = 1.001 * pair_.resolution;  // along a curve of contact there are many places: most are far off
   for (const Find& known : finds)
-    if (pair_.IsSamePlace(known.x, x)) return;
-  Find find{{x[0], x[1], x[2], x[3]}, isContact};
-  finds.push_back(find);
+    if (known.place.DistanceTo(place) <= near && pair_.IsSamePlace(known.x, x)) return;
+  finds.push_back({{x[0], x[1], x[2], x[3]}, isContact, place});
 }

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "VekMathPoint.h"
 #include "VekSurfaceCells.h"
 
 class VekFoldTest;
@@ -35,7 +36,8 @@ class VekSurSurSearch {
 
   struct Find {
     double x[4];
-    bool isContact;  // the surfaces touch there
+    bool isContact;      // the surfaces touch there
+    VekMathPoint place;  // half way between them
   };
   // Where unknown k has the value: the border u1 = 0 of the first surface meets the second one there.
   std::vector<Find> FindOnLine(int k, double value);

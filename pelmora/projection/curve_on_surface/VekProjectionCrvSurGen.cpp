@@ -411,16 +411,15 @@ void VekProjectionCrvSurGen::IndexPoints(const VekProjectionPair& pair) {
 
 // --- Results
 
+// After the last one there is none: what both kinds of results offer is then the other kind's.
 bool VekProjectionCrvSurGen::NextPoint() {
-  if (currentPoint_ + 1 >= GetNumberOfPoints()) return false;
-  ++currentPoint_;
-  return true;
+  currentPoint_ = currentPoint_ + 1 < GetNumberOfPoints() ? currentPoint_ + 1 : -1;
+  return currentPoint_ >= 0;
 }
 
 bool VekProjectionCrvSurGen::NextCurve() {
-  if (currentCurve_ + 1 >= GetNumberOfCurves()) return false;
-  ++currentCurve_;
-  return true;
+  currentCurve_ = currentCurve_ + 1 < GetNumberOfCurves() ? currentCurve_ + 1 : -1;
+  return currentCurve_ >= 0;
 }
 
 void VekProjectionCrvSurGen::RaiseNoResult(const char* first, const char* getter) const {

@@ -73,7 +73,7 @@ TEST(SurfaceSurface, KnownAnswers) {
   const Model m;
   const VekMathPoint o;
   const VekMathAxis axis(o, m.x, m.y, m.z);
-  const double r = std::sqrt(0.5);
+  const double r = std::sqrt(0.5), tilt = 6e-17;
   VekSurface* const sphere = m.factory->CreateSphere(axis, 10);
   VekSurface* const torus = m.factory->CreateTorus(axis, 10, 0, Vek2PI, 3, 0, Vek2PI);
   const auto level = [&](double h) { return m.Plane(VekMathPoint(0, 0, h), m.x, m.y, 30); };
@@ -126,6 +126,10 @@ TEST(SurfaceSurface, KnownAnswers) {
        {0, 1, 20}},
       {"planes", level(0), m.Plane(o, m.x, m.z, 8), {0, 1, 16}},
       {"sphere and plane", sphere, level(6), {0, 1, Vek2PI * 8}},
+      {"plane that misses the poles of a sphere by rounding",
+       m.factory->CreateSphere(VekMathAxis(o, VekMathVector(-tilt, 0, 1), m.y * -1, VekMathVector(1, 0, tilt)), 10),
+       level(0),
+       {0, 2, Vek2PI * 10}},
       {"sphere resting on a plane", sphere, level(10), {1, 0, 0}},
       {"sphere above a plane", sphere, level(10.01), {0, 0, 0}},
       {"cylinder cut almost along its axis",  // in arcs of circles too wide for a model

@@ -25,6 +25,7 @@
 #include "VekMapX.h"
 #include "VekMathAxis.h"
 #include "VekMathBox.h"
+#include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
@@ -41,6 +42,7 @@
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekSurface.h"
+#include "VekTorus.h"
 #include "pelmora/distance/VekProjectionPtSurImp.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
@@ -528,6 +530,21 @@ TEST(CurvesOnSurfaces, CurvesOverPoles) {
       EXPECT_TRUE(!isNear || place[2] > 0);
     }
   }
+}
+
+// An upright line over the tube of a ring has its feet below it in two places, and others far across.
+TEST(CurvesOnSurfaces, PointsAreReadAfterTheCurves) {
+  TestModel model;
+  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 12, 0, Vek2PI, 4, 0, Vek2PI);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(0, 12, 6), VekMathPoint(0, 12, 20));
+  VekProjectionCrvSurGen op(model.factory, model.newest, line, ring);
+  op.Run();
+  while (op.NextCurve()) EXPECT_GT(op.GetDistance(), 24.1);
+  EXPECT_THROW(op.GetPCurve(), VekGeoOpeInputError::ThrowSmartPtr);
+  ASSERT_EQ(op.GetNumberOfPoints(), 2);
+  double sum = 0;
+  while (op.NextPoint()) sum += op.GetDistance();
+  EXPECT_NEAR(sum, 16 + 24, 1e-6);
 }
 
 // The tip of a cone has a normal for each of its lines. A circle that runs over all of them has its feet there.

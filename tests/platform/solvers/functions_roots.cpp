@@ -302,6 +302,21 @@ TEST(FunctionRoots, MeetTheKnownSets) {
       }
 }
 
+// Curvatures and quotients have poles, and one may lie just outside.
+TEST(FunctionRoots, APoleBesideTheIntervalHidesNoRoot) {
+  const double away = 5e-15;  // the value there is -1e14
+  const Formula f(
+      [=](double t, double* jet) {
+        const double u = 1 / (1 - t + away);
+        jet[0] = 1 - 0.5 * u, jet[1] = -0.5 * u * u, jet[2] = -u * u * u;
+      },
+      Formula::ValueOnly);
+  VekMathSetOfPointsND found(1);
+  EXPECT_EQ(SolveFunctionX(f, VekMathInterval(0, 1), found), VekMathOK);
+  ASSERT_EQ(found.GetNumberOfPoints(), 1);
+  EXPECT_NEAR(found[0][0], 0.5, 1e-9);
+}
+
 // A function without any order ends the search, and the answer says so.
 TEST(FunctionRoots, WorkIsBounded) {
   const auto noise = [](double t, double* jet) {

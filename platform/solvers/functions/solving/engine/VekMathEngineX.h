@@ -112,6 +112,7 @@ class VekEngineX {
 
   // --- roots
   bool IsNull() const;
+  void ForgetPoles();
   VekMathDiagnostic ReadRoots(VekMathSetOfPointsND& roots) const;
   void AddRoot(double x, VekMathSetOfPointsND& roots) const;
   void AddEndRoots(VekMathSetOfPointsND& roots) const;

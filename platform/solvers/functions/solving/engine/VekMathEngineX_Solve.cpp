@@ -35,6 +35,7 @@ VekMathDiagnostic VekEngineX::Solve(const VekMathFunctionX& f, const VekMathInte
   engine.FindForm();
   if (engine.IsNull()) return VekMathNullFunction;
   engine.Decompose();
+  engine.ForgetPoles();
   if (!(engine.most_ >= engine.least_)) return VekMathNoConvergence;  // no value anywhere
   if (engine.nodes_.Size() == 2 && !engine.nodes_[0].isRough) {  // monotone, or far from zero: the most frequent end
     const Node &a = engine.nodes_[0], &b = engine.nodes_[1];
@@ -61,6 +62,20 @@ bool VekEngineX::IsNull() const {
     if (!(std::fabs(f_.Eval(low_ + s * (high_ - low_))) <= zero)) return false;
   }
   return true;
+}
+
+// What the function reaches beside a pole says nothing about its rounding elsewhere.
+void VekEngineX::ForgetPoles() {
+  if (hasForm_) return;
+  constexpr int kValues = 16;
+  constexpr double kGolden = 0.6180339887498949, kSteepest = 1e9;  // nothing else grows so much beside all the places
+  double most = 0;
+  for (int i = 1; i <= kValues; ++i) {
+    const double s = i * kGolden - std::floor(i * kGolden), value = std::fabs(f_.Eval(low_ + s * (high_ - low_)));
+    if (!(kSteepest * value < size_)) return;
+    most = std::max(most, value);
+  }
+  if (most > 0) size_ = most;
 }
 
 VekMathDiagnostic VekEngineX::ReadRoots(VekMathSetOfPointsND& roots) const {
