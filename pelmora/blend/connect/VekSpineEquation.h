@@ -9,8 +9,7 @@
 //
 //   double GetSize(const double* x) const;
 //
-// Allowed is what has a size, and where the spine leads through the sections as it does at the start, on the near side
-// of a ring.
+// Allowed is what has a size, and where the spine leads through the sections as it does at the start.
 template <class Formula>
 class VekSpineEquation : public VekSurSurEquation<Formula> {
  public:
@@ -18,10 +17,7 @@ class VekSpineEquation : public VekSurSurEquation<Formula> {
   using VekConnectEquation::EvalConstraint;
   void EvalConstraint(const double* x, double& g) override {
     constexpr double kLeastSine = 0.01;  // of the spine's angle with a section
-    const Formula& formula = this->formula_;
-    const double near = std::max(VekStaysNear(formula.spine, x[formula.kSpine], formula.sides[0].EvalPoint(x)),
-                                 VekStaysNear(formula.spine, x[formula.kSpine], formula.sides[1].EvalPoint(x + 2)));
-    g = std::min({formula.GetSize(x), sense_ * EvalCrossing(x) - kLeastSine, near});
+    g = std::min(this->formula_.GetSize(x), sense_ * EvalCrossing(x) - kLeastSine);
   }
   void KeepSides(const double* x) override { sense_ = EvalCrossing(x) < 0 ? -1 : 1; }
   bool IsOnKeptSides(const double* x) const override { return sense_ * EvalCrossing(x) >= 0; }

@@ -194,6 +194,8 @@ TEST(VariableFillet, MayHaveItsSectionsAcrossASpine) {
     int orientation;
     blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
     const BlendSupport supports[2] = {first, second};
+    const VekCurve& track = *blends[0].piece->GetGuide(0);
+    EXPECT_NEAR(std::fabs(track.EvalPoint(ends[1]).GetX() - track.EvalPoint(ends[0]).GetX()), 100, 1e-3);
     for (double part = 0; part <= 1; part += 0.02) {
       VekCrvParam at;
       at.SetParam(std::lerp(ends[0].GetParam(), ends[1].GetParam(), part), nullptr);
