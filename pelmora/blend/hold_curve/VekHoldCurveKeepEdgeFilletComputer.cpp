@@ -63,7 +63,7 @@ class KeepEdgeEquation : public VekHeldEquation<CircleToEdge> {
 
 }  // namespace
 
-const VekBlendLayout VekHoldCurveKeepEdgeFilletComputer::kLayout = {14, 4, {{0, 4}, {1, 7}, {}}, 10, 13, 2};
+const VekBlendLayout VekHoldCurveKeepEdgeFilletComputer::kLayout = {14, 4, {{0, 4}, {1, 7, true}, {}}, 10, 13, 2};
 
 VekHoldCurveKeepEdgeFilletComputer::VekHoldCurveKeepEdgeFilletComputer(const VekBlendInput& input)
     : VekHoldCurveComputer(kLayout, input), edge_(input.edges[1]) {

@@ -427,6 +427,30 @@ TEST(HeldFillet, ReachesAnEdge) {
   }
 }
 
+// An edge that runs aslant through the sections: few are enough.
+TEST(HeldFillet, ReachesAnEdgeAslant) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+          ->CreateMergedCurve(model.factory->CreateLine(VekMathPoint(-15, -50, 8), VekMathPoint(5, 50, 14)));
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, -80, 10), VekMathPoint(0, 80, 10));
+  const Held held = model.Hold(floor, 20, -45, 12, 45);
+  const std::vector<BlendPiece> blends = model.Blend(model.Reach(held, edge, nullptr, spine));
+  ASSERT_EQ(blends.size(), 1u);
+  EXPECT_LE(blends[0].piece->GetNumberOfPoints(), 20);
+  for (int k = 0; k <= 20; ++k) {
+    VekCrvParam at, onEdge;
+    at.SetParam(k / 20., held.edge->GetLimits());
+    blends[0].piece->Report(0, at, 1, onEdge);
+    double radius;
+    blends[0].piece->GetFilletRadius(0, at, radius);
+    const VekMathPoint foot = held.edge->EvalPoint(at), end = edge->EvalPoint(onEdge);
+    EXPECT_NEAR(end.GetY(), foot.GetY(), 1e-3);
+    EXPECT_NEAR(end.DistanceTo(foot + VekMathVector(0, 0, radius)), radius, 1e-3);
+  }
+}
+
 TEST(HeldFillet, CanBeReplayed) {
   for (const bool hasSpine : {false, true})
     CheckReplay("VekConnectCrvSur", [hasSpine](bool isFirst) {
