@@ -148,6 +148,13 @@ inline double VekStaysNear(const VekBlendSide& spine, double s, const VekMathVec
   spine.EvalCurve(s, c, 2);
   return 1 - (point - c[0]) * c[2] / c[1].SquareNorm();
 }
+// Above 0 where that plane cuts a surface with this unit normal, which it hardly does at half a degree.
+inline double VekCuts(const VekBlendSide& spine, double s, const VekMathVector& normal) {
+  constexpr double kLeastSine = 0.008726535498374;
+  VekMathVector c[2];
+  spine.EvalCurve(s, c, 1);
+  return (normal ^ c[1]).Norm() / c[1].Norm() - kLeastSine;
+}
 // The unit normal of what that plane cuts out of the surface.
 template <class Real>
 VekTriple<Real> VekNormalAcross(const VekPlace<Real>& spine, const VekPlace<Real>& surface) {

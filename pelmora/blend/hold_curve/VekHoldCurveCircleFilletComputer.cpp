@@ -23,7 +23,10 @@ struct HeldCircle {
   VekTriple<Real> LocateCentre(const Real* x) const {
     return VekCentreAcross(VekPlaceOnCurve(spine, x[3]), VekPlaceOnCurve(sides[0], x[0]), radius.Eval(x[4]));
   }
-  double GetRoom(const double* x) const { return VekStaysNear(spine, x[3], sides[0].EvalPoint(x)); }
+  double GetRoom(const double* x) const {
+    return std::min({VekStaysNear(spine, x[3], sides[0].EvalPoint(x)), VekCuts(spine, x[3], sides[0].EvalNormal(x)),
+                     VekCuts(spine, x[3], sides[1].EvalNormal(x + 1))});
+  }
 };
 
 }  // namespace

@@ -25,7 +25,9 @@ struct CircleToEdge {
   VekTriple<Real> LocateCentre(const Real* x) const {
     return VekCentreAcross(VekPlaceOnCurve(spine, x[2]), VekPlaceOnCurve(sides[0], x[0]), radius.Eval(x[3]));
   }
-  double GetRoom(const double* x) const { return VekStaysNear(spine, x[2], sides[0].EvalPoint(x)); }
+  double GetRoom(const double* x) const {
+    return std::min(VekStaysNear(spine, x[2], sides[0].EvalPoint(x)), VekCuts(spine, x[2], sides[0].EvalNormal(x)));
+  }
 };
 
 // A march also ends where the section becomes tangent to a face at the edge.
