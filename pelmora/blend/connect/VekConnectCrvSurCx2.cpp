@@ -4,9 +4,12 @@
 #include "VekConnectComputer.h"
 #include "VekConnectCutter.h"
 #include "VekConnectInput.h"
+#include "VekConnectReportInit.h"
+#include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekLockCurve.h"
 #include "VekLockSurface.h"
+#include "VekOzmnull.h"
 #include "VekString.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -33,6 +36,34 @@ const VekString* VekConnectCrvSurCx2::GetOperatorId() {
 void VekConnectCrvSurCx2::MarkSupport(int support) {
   VekConnectCx2::MarkSupport(support == 1 || support == 2 ? support : 0);
   if (support < 0 && supports_[0].onFace) supports_[0].marked |= (-support & 3) * VekConnectSupport::kFixedStart;
+}
+
+bool VekConnectCrvSurCx2::ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
+                                     const VekCrvLimits* limits) {
+  if (!point) {
+    VekOzmnull();
+    return false;
+  }
+  const std::unique_ptr<VekConnectComputer> computer = MakeComputer();
+  const int given = computer->GetNumberOfGiven();
+  auto* const curve = dynamic_cast<VekCurve*>(on);
+  VekBlendInput blend{};
+  CompleteInput(blend);
+  VekConnectReportInit report(MakeInput(), computer.get(),
+                              {curve, support, std::vector<double>(point, point + given), param, false,
+                               limits  ? *limits
+                               : curve ? curve->GetLimits()
+                                       : VekCrvLimits()},
+                              edge_, blend.spineLimits);
+  report.Run();
+  if (report.HasFailed()) return false;
+  const VekConnectReportInitPoint& found = report.GetPoint();
+  std::copy_n(found.point.begin(), given, point);
+  param = found.param, unmoved = found.isUnmoved;
+  VekMathSetOfPointsND start(given);
+  start.AddPoint(point);
+  SetStartingPoints(&start, VekIntersectionSignUnknown, false);
+  return true;
 }
 
 bool VekConnectCrvSurCx2::CompleteInput(VekBlendInput& input) const {

@@ -13,6 +13,8 @@ class VekConnectCrvSurCx2 : public VekConnectCx2 {
   const VekString* GetOperatorId() override;
   // Of a curve that holds the blend, -1 and -2 mark all but its start, or its end; -3 neither may be passed.
   void MarkSupport(int support) override;
+  bool ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
+                  const VekCrvLimits* limits) override;
   short SetCommonCurve(VekCurve*, const VekCrvParam*, const short* sides) override {
     return sides ? sides[1] : short{0};
   }

@@ -24,35 +24,37 @@
 #include "pelmora/framework/VekReplayLoader.h"
 
 VekConnectReportInit::VekConnectReportInit(std::unique_ptr<VekConnectInput> input, VekConnectComputer* computer,
-                                           VekConnectReportInitPoint point)
+                                           VekConnectReportInitPoint point, const VekConnectEdge& edge,
+                                           const VekCrvLimits& spineLimits)
     : VekGeoOperator(input->factory),
       configuration_(input->configuration),
       input_(std::move(input)),
+      edge_(edge),
+      spineLimits_(spineLimits),
       computer_(computer),
       given_(point),
       point_(std::move(point)) {}
 
-VekConnectReportInit::VekConnectReportInit(std::unique_ptr<VekConnectInput> input,
-                                           std::unique_ptr<VekConnectComputer> computer,
-                                           VekConnectReportInitPoint point)
-    : VekGeoOperator(input->factory),
-      configuration_(input->configuration),
-      input_(std::move(input)),
-      owned_(std::move(computer)),
-      computer_(owned_.get()),
-      given_(point),
-      point_(std::move(point)) {}
+VekConnectReportInit::VekConnectReportInit(std::unique_ptr<VekConnectInput> input, VekConnectReportInitPoint point,
+                                           const VekConnectEdge& edge, const VekCrvLimits& spineLimits)
+    : VekConnectReportInit(std::move(input), nullptr, std::move(point), edge, spineLimits) {
+  const auto& tool = static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input_->tool));
+  VekBlendInput blend{input_->factory, input_->configuration, input_->supports, &tool};
+  blend.edges = &edge_, blend.spineLimits = spineLimits_;
+  owned_ = CreateConnectComputer(FindBlendSupports(input_->supports, input_->count), blend);
+  computer_ = owned_.get();
+}
 
 VekConnectReportInit::~VekConnectReportInit() = default;
 
 const VekString* VekConnectReportInit::GetOperatorId() {
-  static const VekString id("VekConnectReportInitSurSur");
-  return &id;
+  static const VekString ids[] = {VekString("VekConnectReportInitSurSur"), VekString("VekConnectReportInitCrvSur")};
+  return &ids[HasEdge()];
 }
 
 int VekConnectReportInit::RunOperator() {
   hasFailed_ = true;
-  if (!computer_ || !point_.on) {
+  if (!computer_ || (!point_.on && !HasEdge())) {
     VekOzmnull();
     return 0;
   }
@@ -61,12 +63,14 @@ int VekConnectReportInit::RunOperator() {
                       VekOzmVersionLevel_ConnectSurSur_EnlargeBoundaryDomainForReportInit;
   const double resolution = isWide ? GetFactory()->GetResolution() : 0;
   VekCrvLimits wide(point_.limits.GetLowParam() - resolution, point_.limits.GetHighParam() + resolution,
-                    point_.on->GetParamReference());
+                    point_.on ? point_.on->GetParamReference() : nullptr);
   VekConnectReportInitPoint moved = point_;
   if (!computer_->ReportInit(point_.on, wide, point_.support, moved.point.data(), moved.param, moved.isUnmoved))
     return 0;
-  for (int i = 0, k = 0; i < 2; ++i, k += 2) {
+  for (int i = 0; i < 2; ++i) {
     const VekConnectSupport& support = input_->supports[i];
+    const int k = computer_->GetSides().GetParam(i);
+    if (!support.surface) continue;
     const VekSurParam place = support.surface->CreateParam(moved.point[size_t(k)], moved.point[size_t(k) + 1]);
     if (!support.GetSurLimits().IsContaining(place, GetFactory()->GetToleranceObject().Epsg())) return 0;
   }
@@ -95,36 +99,63 @@ static bool ReadPoint(VekOzmStream& stream, double ratio, VekConnectReportInitPo
   uchar flag;
   stream.ReadLong(point.support);
   stream.ReadLong(size);
-  if (size < 4 || size > VekMathImplicitSystem::kMaxUnknowns) return false;
+  if (size < 3 || size > VekMathImplicitSystem::kMaxUnknowns) return false;
   point.point.resize(static_cast<size_t>(size));
   for (double& x : point.point) stream.ReadDouble(x), x *= ratio;
   stream.ReadDouble(point.param), point.param *= ratio;
   stream.ReadBoolean(flag);
   point.isUnmoved = flag != 0;
-  return point.support == 0 || point.support == 1;
+  return point.support >= 0 && point.support <= 2;
 }
 
 void VekConnectReportInit::WriteInput(VekOzmStream& stream) {
-  input_->Write(stream, [this](VekGeometryPack& pack) { pack.AddCurve(point_.on, point_.limits); });
+  input_->Write(stream, [this](VekGeometryPack& pack) {
+    if (HasEdge()) edge_.AddFaces(pack);
+    if (point_.on) pack.AddCurve(point_.on, point_.limits);
+  });
+  if (HasEdge()) {
+    edge_.WriteFaces(stream);
+    stream.WriteBoolean(point_.on != nullptr);
+    stream.WriteBoolean(!spineLimits_.IsEmpty());
+    stream.WriteDouble(spineLimits_.GetLowParam()), stream.WriteDouble(spineLimits_.GetHighParam());
+  }
   WritePoint(stream, point_);
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectReportInitSurSur(VekOzmStream& stream, short, short) {
+static VekOzmOperator* Load(VekOzmStream& stream, bool hasEdge) {
   auto input = std::make_unique<VekConnectInput>();
-  if (!input->Read(stream) || input->count != 2 || !input->supports[0].surface || !input->supports[1].surface)
+  if (!input->Read(stream) || input->count != 2 || (input->supports[0].curve != nullptr) != hasEdge ||
+      !input->supports[1].surface)
     return nullptr;
-  VekConnectReportInitPoint point;
-  point.on = input->pack.GetCurve(point.limits);
-  if (!point.on || !ReadPoint(stream, input->scale ? input->scale->GetScaleRatio() : 1, point)) return nullptr;
-  const auto& tool = static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input->tool));
-  std::unique_ptr<VekConnectComputer> computer = CreateConnectComputer(
-      VekBlendSupports::SurfaceSurface, {input->factory, input->configuration, input->supports, &tool});
   VekGeoQBRScaleManager* const scale = input->scale;
-  auto report = std::make_unique<VekConnectReportInit>(std::move(input), std::move(computer), std::move(point));
+  VekConnectReportInitPoint point;
+  VekConnectEdge edge;
+  VekCrvLimits spineLimits;
+  uchar isOnCurve = 1;
+  if (hasEdge) {
+    uchar hasLimits;
+    double ends[2];
+    if (!edge.ReadFaces(stream, input->pack)) return nullptr;
+    stream.ReadBoolean(isOnCurve), stream.ReadBoolean(hasLimits);
+    for (double& end : ends) stream.ReadDouble(end);
+    if (scale) scale->ScaleDoubleArray(ends, 2);
+    if (hasLimits) spineLimits = VekCrvLimits(ends[0], ends[1], nullptr);
+  }
+  if (isOnCurve && !(point.on = input->pack.GetCurve(point.limits))) return nullptr;
+  if (!ReadPoint(stream, scale ? scale->GetScaleRatio() : 1, point)) return nullptr;
+  auto report = std::make_unique<VekConnectReportInit>(std::move(input), std::move(point), edge, spineLimits);
   VekGeoQBRScaleManager::SetScaleManager(report.get(), scale);
   return report.release();
 }
-static const VekReplayLoader loader("VekConnectReportInitSurSur", &VekLoadVekConnectReportInitSurSur);
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectReportInitSurSur(VekOzmStream& stream, short, short) {
+  return Load(stream, false);
+}
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectReportInitCrvSur(VekOzmStream& stream, short, short) {
+  return Load(stream, true);
+}
+static const VekReplayLoader loaders[] = {{"VekConnectReportInitSurSur", &VekLoadVekConnectReportInitSurSur},
+                                          {"VekConnectReportInitCrvSur", &VekLoadVekConnectReportInitCrvSur}};
 
 void VekConnectReportInit::WriteOutput(VekOzmStream& stream) {
   WritePoint(stream, point_);
@@ -156,13 +187,13 @@ void VekConnectReportInit::Dump(VekOzmOutput& out) {
     out << geometry->IsA() << "_" << geometry->GetPersistentTag() << "\n";
   };
   const auto& tool = static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input_->tool));
-  out << kLine << VekBlendKind::Find(VekBlendSupports::SurfaceSurface, tool).title << "\nSupports\t\t:\n";
+  out << kLine << VekBlendKind::Find(FindBlendSupports(input_->supports, input_->count), tool).title
+      << "\nSupports\t\t:\n";
   for (int i = 0; i < input_->count; ++i) {
-    out << "\t\t   Support " << i << " Surface ";
-    tell(input_->supports[i].surface);
+    out << "\t\t   Support " << i << (input_->supports[i].surface ? " Surface " : " Curve ");
+    tell(input_->supports[i].GetGeometry());
   }
-  out << "ReportGeometry\t:  ";
-  tell(point_.on);
+  if (point_.on) out << "ReportGeometry\t:  ", tell(point_.on);
   out << "Input Init Point\t: ";
   for (const double x : given_.point) out << " " << x;
   out << "\nInput Init Param\t:  " << given_.param << "\n";

@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "VekConnectEdge.h"
 #include "VekConnectInput.h"
 #include "VekCrvLimits.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -13,7 +14,7 @@ class VekPCurve;
 
 // A start that shall be moved until a contact lies on a curve, such as the boundary of a face.
 struct VekConnectReportInitPoint {
-  VekCurve* on = nullptr;  // a p-curve on the support, borrowed
+  VekCurve* on = nullptr;  // a p-curve on the support, borrowed; null: the place on a curve or a spine stays
   int support = 0;
   std::vector<double> point;  // the unknowns of the blend
   double param = 0;           // on the curve
@@ -21,16 +22,18 @@ struct VekConnectReportInitPoint {
   VekCrvLimits limits;        // of the curve
 };
 
-// Moves a start onto a curve for a blend between two surfaces, so that it can be recorded apart from the blend. The
-// computer of the blend knows how.
+// Moves a start onto a curve for a blend between two surfaces, or between a curve and a surface, so that it can be
+// recorded apart from the blend. The computer of the blend knows how.
 class VekConnectReportInit : public VekGeoOperator {
  public:
-  // `input` describes the blend for records. The computer is borrowed.
+  // `input` describes the blend for records, with the edge and the spine's limits where there are some. The computer is
+  // borrowed.
   VekConnectReportInit(std::unique_ptr<VekConnectInput> input, VekConnectComputer* computer,
-                       VekConnectReportInitPoint point);
-  // Of a replay, which owns its computer.
-  VekConnectReportInit(std::unique_ptr<VekConnectInput> input, std::unique_ptr<VekConnectComputer> computer,
-                       VekConnectReportInitPoint point);
+                       VekConnectReportInitPoint point, const VekConnectEdge& edge = {},
+                       const VekCrvLimits& spineLimits = {});
+  // Of a replay, which has a computer of its own.
+  VekConnectReportInit(std::unique_ptr<VekConnectInput> input, VekConnectReportInitPoint point,
+                       const VekConnectEdge& edge, const VekCrvLimits& spineLimits);
   ~VekConnectReportInit() override;
 
   // The start behind the run; as it was given when there is none, or none inside the limits of the supports.
@@ -53,8 +56,11 @@ class VekConnectReportInit : public VekGeoOperator {
  private:
   const VekConfigurationRef configuration_;
   const std::unique_ptr<VekConnectInput> input_;
-  const std::unique_ptr<VekConnectComputer> owned_;  // null but in a replay
-  VekConnectComputer* const computer_;
+  bool HasEdge() const { return input_->supports[0].curve != nullptr; }
+  VekConnectEdge edge_;
+  VekCrvLimits spineLimits_;
+  std::unique_ptr<VekConnectComputer> owned_;  // null but in a replay
+  VekConnectComputer* computer_;
   const VekConnectReportInitPoint given_;
   VekConnectReportInitPoint point_;
   bool hasFailed_ = false;

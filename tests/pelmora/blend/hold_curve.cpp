@@ -478,3 +478,16 @@ TEST(HeldFillet, CanBeReplayedAtAnEdge) {
     model.Reach(model.Hold(floor, 20, -45, isFirst ? 12 : 13, 45), edge.edge, edge.onFace, spine)->Run();
   });
 }
+
+TEST(HeldFillet, ItsStartsCanBeReplayed) {
+  CheckReplay("VekConnectReportInitCrvSur", [](bool isFirst) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100);
+    VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, -80, 10), VekMathPoint(20, 80, 5));
+    const std::unique_ptr<VekConnect> blend = model.Fill(model.Hold(floor, 20, -50, 5, 50), wall, 1, spine);
+    double start[4] = {isFirst ? 50. : 60., 3, 12, 80}, param = 0;
+    uchar isUnmoved;
+    EXPECT_TRUE(blend->ReportInit(nullptr, 0, start, param, isUnmoved, nullptr));
+  });
+}
