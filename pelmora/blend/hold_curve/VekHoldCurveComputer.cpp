@@ -53,7 +53,7 @@ void VekHoldCurveComputer::FindStarts(const VekMathIntervalND& domain, VekMathSe
 }
 
 void VekHoldCurveComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
-  constexpr int kPlaces = 16;
+  constexpr int kPlaces = 32;
   const VekMathInterval curve = domain.GetInterval(0);
   for (int k = 0; k < kPlaces; ++k) FindPlacesAt(curve.GetMin() + (k + 0.5) / kPlaces * curve.Length(), domain, places);
 }
