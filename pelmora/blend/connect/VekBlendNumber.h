@@ -63,13 +63,6 @@ Real VekSqrt(const Real& x) {
   return x.Apply(root, 0.5 / root, -0.25 / (root * x.value));
 }
 
-inline double VekCos(double x) { return std::cos(x); }
-template <class Real>
-Real VekCos(const Real& x) {
-  const double cosine = std::cos(x.value);
-  return x.Apply(cosine, -std::sin(x.value), -cosine);
-}
-
 inline double VekSin(double x) { return std::sin(x); }
 template <class Real>
 Real VekSin(const Real& x) {
