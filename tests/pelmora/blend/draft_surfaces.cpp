@@ -180,6 +180,55 @@ TEST(DraftSurfaces, JoinThoseOfNeighbours) {
     }
 }
 
+// Cones reach over their whole profile, or over another part of it, and heights may be given along the direction.
+TEST(DraftSurfaces, CoverWhatIsAskedFor) {
+  Model model;
+  VekCurve* const arc = model.Arc({0, 0, 0}, 20, 0.5, 2);
+  const auto draft = model.Draft(arc, 30, -5, 10);
+  draft->UpdateHeightsWithAngle();
+  double heights[2];
+  draft->GetHeights(heights[0], heights[1]);
+  EXPECT_NEAR(heights[1], 10 / std::cos(30 * kDegree), 1e-9);
+  EXPECT_TRUE(draft->IsConical());
+  VekMathSetOfPointsND* mapping = nullptr;
+  const auto getArc = [&](const VekSurface* surface, double height) {  // its length at a height
+    double low, high, v;
+    surface->GetLimits().GetExtremities(low, v, high, v);
+    const VekMathPoint from = surface->EvalPoint(surface->CreateParam(low, height)),
+                       to = surface->EvalPoint(surface->CreateParam(high, height));
+    return 2 * std::asin(from.DistanceTo(to) / 40);
+  };
+  EXPECT_NEAR(getArc(draft->CreateCanonicDraftSurface(mapping, 12, 32), 0), 1, 1e-6);
+  EXPECT_NEAR(getArc(draft->CreateCanonicMappingDraftSurface(mapping), 0), 1.5, 1e-6);
+  draft->SetLimits(VekCrvLimits(15, 30, arc->GetParamReference()));
+  draft->SetWholeCurveCanonic();
+  VekSurface* const surface = draft->CreateDraftSurface(mapping);
+  EXPECT_NEAR(getArc(surface, 0), 0.75, 1e-6);
+  // The rulings meet 40 away: at 35 the border is an eighth as long, but still crosses them at a right angle.
+  const auto steep = model.Draft(arc, 30, -35, 35);
+  steep->GetHeightAdjustment(heights, model.newest);
+  EXPECT_NEAR(heights[0], -0.95 * 35, 1e-9);
+  // A profile that climbs leaves its rulings at less than that: there the border turns into them before they meet.
+  VekCurve* const climbing =
+      model.Spline([](double t) { return VekMathVector(20 * std::cos(t), 20 * std::sin(t), 12 * t); });
+  const auto twisted = model.Draft(climbing, 30, -60, 60);
+  twisted->GetHeightAdjustment(heights, model.newest);
+  for (const VekCrvParam& end : {climbing->GetLimits().GetLow(), climbing->GetLimits().GetHigh()})
+    for (const double height : heights) {
+      const auto evalBorder = [&](double t) {
+        VekMathPoint point;
+        VekMathVector tangent, ruling;
+        twisted->EvalDraft(climbing->CreateParam(t), point, tangent, ruling);
+        return point + ruling * height;
+      };
+      VekMathPoint point;
+      VekMathVector tangent, ruling;
+      twisted->EvalDraft(end, point, tangent, ruling);
+      const VekMathVector along = evalBorder(end.GetParam() + 1e-4) - evalBorder(end.GetParam() - 1e-4);
+      EXPECT_LE(std::fabs(along * ruling) / along.Norm(), std::cos(6.9 * kDegree)) << height;
+    }
+}
+
 TEST(DraftSurfaces, FollowALawOfTheAngle) {
   for (const double scale : {1., 100.}) {
     const DraftWall wall(scale);
