@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <memory>
+#include <random>
 #include <vector>
 
 #include "DraftWall.h"
@@ -120,6 +121,46 @@ TEST(DraftSurfaces, HaveTheAngleEverywhere) {
   }
 }
 
+// Wherever a profile says that a draft can be built, it can: also up to places where the rulings run along the profile,
+// or meet at the border.
+TEST(DraftSurfaces, FillTheAreasOfTheirProfile) {
+  std::mt19937 random(11);
+  std::uniform_real_distribution<double> number(-1, 1);
+  int surfaces = 0;
+  for (int run = 0; run < 40; ++run) {
+    SCOPED_TRACE(run);
+    Model model(run % 4 == 0 ? 100 : 1);
+    VekCurve* const profile = model.Spline(
+        [&](double t) { return VekMathVector(80 * t + 3 * number(random), 8 * number(random), 10 * number(random)); },
+        8);
+    const double degrees = 40 * number(random);
+    const auto whole = model.Draft(profile, degrees, -30, 30);
+    for (int i = 1; i <= whole->GetNumberOfValidAreas(); ++i) {
+      VekCrvParam low, high;
+      double heights[2];
+      whole->GetValidArea(i, low, high, nullptr, nullptr, &heights[0], &heights[1]);
+      if (high.GetParam() - low.GetParam() < 0.1 * model.s || heights[1] - heights[0] < 0.1 * model.s) continue;
+      const auto draft = model.Draft(profile, degrees, heights[0] / model.s, heights[1] / model.s);
+      draft->SetLimits(VekCrvLimits(low, high));
+      VekMathSetOfPointsND* mapping = nullptr;
+      VekSurface* const surface = draft->CreateDraftSurface(mapping);
+      ASSERT_TRUE(surface) << i;
+      ++surfaces;
+      for (int k = 1; k < 200; ++k) {
+        const double t = std::lerp(low.GetParam(), high.GetParam(), k / 200.);
+        VekMathPoint point;
+        VekMathVector tangent, ruling;
+        draft->EvalDraft(profile->CreateParam(t), point, tangent, ruling);
+        for (const double height : heights)
+          EXPECT_LT(surface->EvalPoint(surface->CreateParam(t, height)).DistanceTo(point + ruling * height),
+                    1e-3 * model.s)
+              << i << " at " << k;
+      }
+    }
+  }
+  EXPECT_GT(surfaces, 40);
+}
+
 // Along a chain the surfaces reach each other afterwards. A profile that runs against the chain has the opposite angle.
 TEST(DraftSurfaces, JoinThoseOfNeighbours) {
   const VekMathVector corner(50, 0, 0);
@@ -176,6 +217,13 @@ TEST(DraftSurfaces, JoinThoseOfNeighbours) {
           ASSERT_TRUE(ends[1]->InvertPoint(p, at)) << i;
           EXPECT_LT(ends[1]->EvalPoint(at).DistanceTo(p), 1e-3 * scale);
         }
+        if (c.states[1] != 3) continue;
+        // What was turned to its neighbour goes on from there.
+        const VekSurParam from = surfaces[1]->GetMaxLimits().GetLow();
+        const std::unique_ptr<VekExtrapolSurface> op(
+            CreateExtrapolation(model.factory, surfaces[1], &from, VekExtrapolSurface::LowU,
+                                VekMathVector2D(3 * scale, 0), 0, VekSkillRunNow, model.newest));
+        EXPECT_LT(surfaces[1]->GetMaxLimits().GetLow().GetParamU(), from.GetParamU() - 2 * scale);
       }
     }
 }
