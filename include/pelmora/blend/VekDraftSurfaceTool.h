@@ -27,7 +27,7 @@ class PELMORA_EXPORT VekDraftSurfaceTool : public VekOzmVirtual {
  private:
   struct End {
     VekMathVector shift, turn;
-    double over = 0;
+    double at = 0, over = 0;
   };
   VekSimpleDraftSurfaceCreationData draft_;
   End ends_[2];

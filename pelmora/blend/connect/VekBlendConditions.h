@@ -180,15 +180,17 @@ Real VekMeasureAside(const VekPlace<Real>& spine, const VekTriple<Real>& normal,
 
 // --- Drafts
 
-// The straight way from a point to a curve makes the angle with a direction, and touches the cone of all such ways: two
-// conditions.
+// The straight way from a point to a curve is the steepest one of a plane that holds the curve's tangent and makes the
+// angle with a direction: two conditions. The plane may lean to either side; the answer tells which, 1 or -1.
 template <class Real>
-void VekLeansBy(const VekPlace<Real>& curve, const VekTriple<Real>& point, const VekTriple<Real>& direction,
-                const Real& angle, Real* f) {
-  const VekTriple<Real> way = curve.P - point;
-  const Real length = way.Norm(), cosine = VekCos(angle), rise = way * direction, sign = Real(VekSign(rise));
-  f[0] = rise * sign - length * cosine;
-  f[1] = curve.D.Unit() * (direction * (length * sign) - way * cosine);
+double VekLeansBy(const VekPlace<Real>& curve, const VekTriple<Real>& point, const VekTriple<Real>& direction,
+                  const Real& angle, Real* f) {
+  const VekTriple<Real> way = curve.P - point, normal = (curve.D ^ way).Unit();
+  const Real sine = normal * direction;
+  const double side = VekSign(sine);
+  f[0] = way.Norm() * (sine * Real(side) - VekSin(angle));
+  f[1] = way * (normal ^ direction);
+  return side;
 }
 // The way touches a surface where this is as steep: three conditions. The angle is positive where the normal leads
 // along the direction.

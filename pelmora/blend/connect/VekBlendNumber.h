@@ -75,13 +75,6 @@ Real VekAtLeast(const Real& x, double least) {
   return x.value < least ? Real(least) : x;
 }
 
-inline double VekCos(double x) { return std::cos(x); }
-template <class Real>
-Real VekCos(const Real& x) {
-  const double cosine = std::cos(x.value);
-  return x.Apply(cosine, -std::sin(x.value), -cosine);
-}
-
 inline double VekSin(double x) { return std::sin(x); }
 template <class Real>
 Real VekSin(const Real& x) {

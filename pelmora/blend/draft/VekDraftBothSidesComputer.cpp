@@ -50,7 +50,10 @@ struct Drafts {
       const VekTriple<Real> direction = VekMakeTriple<Real>(directions[i]);
       if constexpr (Params == 1) {
         place = VekPlaceOnCurve(sides[i], x[i]);
-        VekLeansBy(place, point, direction, x[kAngles + i], f + 2 * i);
+        const Real angle = x[kAngles + i] * Real(least[i] < 0 ? -1 : 1);
+        const double side = VekLeansBy(place, point, direction, angle, f + 2 * i);
+        // To which side an upright draft leans is noise, which must not turn the march round.
+        if (isMaster && i == 0) f[0] = f[0] * Real(side);
       } else {
         place = VekPlaceOnSurface(sides[i], x + 2 * i);
         VekLeansFrom(place, point, direction, x[kAngles + i], f + 3 * i);
@@ -74,14 +77,28 @@ class Equation : public VekFormulaEquation<Drafts<Params>> {
         faces_[i] = drafts.sides[i].OnFace(edges[i].faces[0].curve, edges[i].faces[0].orientation);
   }
 
-  // Seen along their directions the supports stand behind the surface; where one reaches it, drafts end.
+  // Seen along their directions the supports stand behind the surface; where one reaches it, drafts end. So they do
+  // where one that leaves a curve has become upright.
   using VekConnectEquation::EvalConstraint;
   void EvalConstraint(const double* x, double& g) override {
     const Drafts<Params>& drafts = this->formula_;
     const VekMathVector point = drafts.sides.EvalPoint(2, x);
     g = std::numeric_limits<double>::infinity();
-    for (int i = 0; i < 2; ++i)
+    for (int i = 0; i < 2; ++i) {
       g = std::min(g, (drafts.sides.EvalPoint(i, x) - point) * drafts.directions[i] - drafts.mean);
+      if (keptSides_[i] != 0) g = std::min(g, keptSides_[i] * EvalLean(i, x) + this->nullLength_);
+    }
+  }
+  void KeepSides(const double* x) override {
+    for (int i = 0; Params == 1 && i < 2; ++i) {
+      const double lean = EvalLean(i, x);
+      keptSides_[i] = std::fabs(lean) <= this->nullLength_ ? 0 : lean < 0 ? -1 : 1;
+    }
+  }
+  bool IsOnKeptSides(const double* x) const override {
+    for (int i = 0; Params == 1 && i < 2; ++i)
+      if (keptSides_[i] * EvalLean(i, x) < -this->nullLength_) return false;
+    return true;
   }
 
   bool IsOnWantedSide(const double* x) const override {
@@ -107,7 +124,16 @@ class Equation : public VekFormulaEquation<Drafts<Params>> {
   }
 
  private:
+  // How far aside the draft from a curve leads, by the side to which it leans.
+  double EvalLean(int side, const double* x) const {
+    const Drafts<Params>& drafts = this->formula_;
+    VekMathVector c[2];
+    drafts.sides[side].EvalCurve(x[side], c, 1);
+    const VekMathVector way = c[0] - drafts.sides.EvalPoint(2, x);
+    return (c[1] ^ way) * drafts.directions[side] / c[1].Norm();
+  }
   VekBlendSide faces_[2];  // of curves
+  int keptSides_[2] = {0, 0};
 };
 
 // Null where a line from the point to the curve touches a cone about the direction.
@@ -195,8 +221,12 @@ std::unique_ptr<VekConnectEquation> VekDraftBothSidesComputer<Params>::CreateEqu
 template <int Params>
 void VekDraftBothSidesComputer<Params>::SetupDomain() {
   VekConnectComputer::SetupDomain();
+  // Upright drafts lie on the border.
+  const double slack = tolerance_.AngleEpsilon();
+  const VekMathInterval limits[] = {drafts_.GetAlphaLimits(), drafts_.GetBetaLimits()};
   for (VekMathIntervalND* const domain : {&domain_, &extendedDomain_})
-    domain->SetInterval(kAngles, drafts_.GetAlphaLimits()), domain->SetInterval(kAngles + 1, drafts_.GetBetaLimits());
+    for (int i = 0; i < 2; ++i)
+      domain->SetInterval(kAngles + i, {limits[i].GetMin() - slack, limits[i].GetMax() + slack});
 }
 
 template <int Params>
@@ -218,6 +248,24 @@ void VekDraftBothSidesComputer<Params>::CompleteUnknowns(double* x) const {
 
 // --- Starts
 
+// Both contacts run through the sections in one sense: drafts don't cross over to the far side of a ring.
+template <int Params>
+bool VekDraftBothSidesComputer<Params>::IsGoodStart(const double* x) const {
+  double way[VekMathImplicitSystem::kMaxUnknowns], straight[2] = {};
+  if (!VekConnectComputer::IsGoodStart(x) || system_->EvalTangent(x, way) != VekMathOK) return false;
+  const VekMathVector point = sides_.EvalPoint(2, x),
+                      ways[] = {sides_.EvalPoint(0, x) - point, sides_.EvalPoint(1, x) - point};
+  const VekMathVector across = ways[0] ^ ways[1];
+  if (across.Norm() <= tolerance_.AngleEpsilon() * ways[0].Norm() * ways[1].Norm()) return true;  // one straight line
+  double speeds[2];
+  for (int i = 0; i < 2; ++i) {
+    VekBlendMotion contact, normal;
+    sides_[i].EvalAlong(x + Params * i, way + Params * i, straight, contact, normal);
+    speeds[i] = contact.first * across;
+  }
+  return speeds[0] * speeds[1] >= 0;
+}
+
 template <int Params>
 std::vector<std::array<double, 2>> VekDraftBothSidesComputer<Params>::FindPartners(
     int side, const VekMathVector& point, const VekMathIntervalND& domain) const {
@@ -238,18 +286,19 @@ std::vector<std::array<double, 2>> VekDraftBothSidesComputer<Params>::FindPartne
   return places;
 }
 
-// Where the line meets the surface, and where lines from there reach the other support.
+// Where the line down from a place meets the surface, and where lines from there reach the other support.
 template <int Params>
 void VekDraftBothSidesComputer<Params>::AddSections(int fixed, int sheet, const double* place, const VekMathVector& way,
                                                     const VekMathIntervalND& domain, Sections& found) const {
   const VekMathPoint from = VekMathPoint() + sides_[fixed].EvalPoint(place);
   VekMathBox box;
   supports_[2].surface->GetBoundingBox(supports_[2].GetSurLimits(), box);
-  double bounds[6], reach = 0;
+  double bounds[6], square = 0;
   box.GetLimits(bounds);
-  for (int k = 0; k < 6; ++k) reach += std::fabs(bounds[k] - from[k / 2]);
+  for (int k = 0; k < 3; ++k)
+    square += std::pow(std::max(std::fabs(bounds[2 * k] - from[k]), std::fabs(bounds[2 * k + 1] - from[k])), 2);
   VekGeoFactory* const aside = factory_->GetImplicitFactory();
-  VekLine* const line = aside->CreateLine(from - way * reach, from + way * reach);
+  VekLine* const line = aside->CreateLine(from, from + way * std::sqrt(square));  // as far as the surface can be
   if (!line) return;
   const std::unique_ptr<VekIntersectionCrvSur> meeting(
       VekCreateIntersection(factory_, configuration_, line, supports_[2].surface, VekSkillRunNow));
@@ -261,9 +310,6 @@ void VekDraftBothSidesComputer<Params>::AddSections(int fixed, int sheet, const 
     for (const auto& partner : FindPartners(1 - fixed, sides_.EvalPoint(2, x), domain)) {
       std::copy_n(partner.begin(), Params, x + Params * (1 - fixed));
       CompleteUnknowns(x);
-      double f[kUnknowns - 1];
-      system_->Eval(x, f);
-      section.rest = f[kUnknowns - 2];
       found.push_back(section);
     }
   }
@@ -276,19 +322,21 @@ typename VekDraftBothSidesComputer<Params>::Sections VekDraftBothSidesComputer<P
   Sections found;
   if constexpr (Params == 2) {
     const VekMathVector normal = sides_[fixed].EvalNormal(place), &d = directions_[fixed];
-    const VekMathVector way = d - normal * (normal * d);
+    const VekMathVector way = normal * (normal * d) - d;
     if (way.Norm() > tolerance_.AngleEpsilon()) AddSections(fixed, 0, place, way / way.Norm(), domain, found);
   } else {
     VekSimpleDraftSurfaceCreationData draft;
     draft.neutral = supports_[fixed].curve;
     directions_[fixed].GetCoord(draft.pulling);
     for (const int sheet : {1, -1}) {
-      draft.angle = sheet * angle * 180 / VekPI;
+      draft.angle = sheet * std::fabs(angle) * 180 / VekPI;
       const std::unique_ptr<const VekDraftRulings> rulings = VekDraftRulings::Create(draft);
       const double t = *place / sides_[fixed].GetParamScale();
       if (!(rulings->EvalRoom(t) > 0)) continue;
       const VekJet3<double, 2> way = rulings->Expand(t).direction;
+      const size_t known = found.size();
       AddSections(fixed, sheet, place, {way.x[0].c[0], way.x[1].c[0], way.x[2].c[0]}, domain, found);
+      for (size_t k = known; k < found.size(); ++k) found[k].x[kAngles + fixed] = angle;
     }
   }
   return found;
@@ -308,10 +356,15 @@ void VekDraftBothSidesComputer<Params>::FindStartsAlong(int fixed, int held, dou
     if (Params == 2)
       place[scanned - 2 * fixed] = std::lerp(range.GetMin(), range.GetMax(), ratio);
     else if (range.Middle() < 0)  // closer together where angles are near their least
-      angle = -std::lerp(range.GetMax(), range.GetMin(), ratio * ratio);
+      angle = std::lerp(range.GetMax(), range.GetMin(), ratio * ratio);
     else
       angle = std::lerp(range.GetMin(), range.GetMax(), ratio * ratio);
     Sections sections = FindSections(fixed, place, angle, domain);
+    for (Section& section : sections) {
+      double f[kUnknowns - 1];
+      system_->Eval(section.x, f);
+      section.rest = f[kUnknowns - 2];
+    }
     for (const Section& now : sections) {
       const auto measure = [&](const Section& last) {
         return last.sheet == now.sheet ? MeasureMove(now.x, last.x) : std::numeric_limits<double>::infinity();

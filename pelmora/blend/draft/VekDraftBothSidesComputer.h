@@ -21,6 +21,7 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
   void CompleteUnknowns(double* x) const override;
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
+  bool IsGoodStart(const double* x) const override;
 
  private:
   static constexpr int kPlace = 2 * Params, kAngles = kPlace + 2, kUnknowns = kAngles + 2;

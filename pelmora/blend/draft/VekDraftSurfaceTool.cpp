@@ -15,7 +15,7 @@ using Number = VekJet<double, 2>;
 using Place = VekJet3<double, 2>;
 
 void VekDraftSurfaceTool::SetEnd(int end, const VekMathVector& shift, const VekMathVector& turn, double over) {
-  ends_[end] = {shift, turn, over};
+  ends_[end] = {shift, turn, end == 0 ? draft_.limits.GetLowParam() : draft_.limits.GetHighParam(), over};
 }
 
 bool VekDraftSurfaceTool::ExtendTo(double t, VekSoftwareConfiguration* configuration) {
@@ -80,7 +80,8 @@ void VekDraftSurfaceTool::GetResultData(VekMathSetOfPointsND& params, VekMathSet
   const auto define = [&](double t) {
     VekRuling ruling = rulings->Expand(t);
     for (int end = 0; end < 2; ++end) {
-      const double x = end == 0 ? (t - low) / ends_[end].over : (high - t) / ends_[end].over;
+      const double inside = end == 0 ? t - ends_[end].at : ends_[end].at - t,
+                   x = std::max(inside / ends_[end].over, 0.);
       if (!(ends_[end].over > 0 && x < 1)) continue;
       // 1 at the end, 0 where the stretch begins, flat at both.
       const double slope = (end == 0 ? 1 : -1) / ends_[end].over;

@@ -137,12 +137,17 @@ void VekExtrapolSurface::GrowAlongProfile(VekDraftSurface& surface, const Growth
     if (!(growth.u[end] > 0)) continue;
     const VekCrvLimits old = draft.limits;
     const double from = end ? old.GetHighParam() : old.GetLowParam(), to = from + (end ? 1 : -1) * growth.u[end];
-    if (!tool->ExtendTo(to, configuration_.Get()))
-      VekRaiseIntern(0x20005, "VekExtrapolSurface::Run()");
+    if (!tool->ExtendTo(to, configuration_.Get())) VekRaiseIntern(0x20005, "VekExtrapolSurface::Run()");
     VekDraftSurfaceTool piece = *tool;
     piece.Data().limits = VekCrvLimits(std::min(from, to), std::max(from, to), draft.neutral->GetParamReference());
-    VekMathSetOfPointsND params(1), points(6), first(6), second(6);
+    VekMathSetOfPointsND params(1), points(6), first(6), second(6), ownParams(1), own(6), ownFirst(6), ownSecond(6);
     piece.GetResultData(params, points, first, second);
+    ruled.GetConstructionData(ownParams, own, ownFirst, ownSecond);
+    const double *const last = own[end ? own.GetNumberOfPoints() - 1 : 0],
+                        *const next = points[end ? 0 : points.GetNumberOfPoints() - 1];
+    for (int k = 0; k < 6; k += 3)  // a draft that was made otherwise would leap there
+      if (VekMathPoint(last + k).DistanceTo(VekMathPoint(next + k)) > GetFactory()->GetResolution())
+        VekRaiseIntern(0x20005, "VekExtrapolSurface::Run()");
     for (int i = 0; i < params.GetNumberOfPoints(); ++i) params.SetCoordAtPoint(i, 0, params[i][0] + shift);
     ruled.AppendData(params, points, first, second, 0, 3);
   }

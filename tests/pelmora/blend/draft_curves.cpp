@@ -9,6 +9,7 @@
 #include <random>
 
 #include "DraftWall.h"
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCircle.h"
@@ -18,8 +19,12 @@
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
+#include "VekPNurbs.h"
+#include "VekPlane.h"
 #include "VekSplineCurve.h"
 #include "pelmora/blend/VekDraftCrv.h"
+#include "pelmora/blend/VekDraftCrvCutOnC1Discontinuities.h"
 #include "pelmora/factories/BlendFactories.h"
 
 namespace {
@@ -237,6 +242,46 @@ TEST(DraftCurves, FollowALawOfTheAngleToTheSupport) {
       }
     }
     EXPECT_GT(shortened, 0);
+  }
+}
+
+// On a wall that leans over, the angle to its normal decides on which side of the direction the draft stands.
+TEST(DraftCurves, AreCutWhereTheyTurnThroughTheDirection) {
+  DraftWall wall;
+  const std::unique_ptr<VekDraftCrv> op = CreateOn(wall, wall.profile, 2);
+  op->Run();
+  const std::vector<Area> areas = GetAreas(*op);
+  op->SetCriticalPointOption(0, nullptr);
+  op->Run();
+  ASSERT_GT(areas.size(), GetAreas(*op).size());
+  for (size_t i = 1; i < areas.size(); ++i) {
+    EXPECT_EQ(areas[i - 1].high, areas[i].low);
+    EXPECT_NEAR(wall.angle->Eval(wall.mapping->Eval(areas[i].low)), 0, 1e-3);
+  }
+}
+
+TEST(DraftCurves, AreCutAtKinksOfModelsThatHaveSome) {
+  TestModel model;
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane());
+  const double poles[] = {0, 0, 10, 0, 10, 20};
+  VekPCurve* const kinked = model.factory->CreatePNurbs(MakeKnots(1, {0, 10, 30}, {1}), 0, poles, nullptr, plane);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(kinked);
+  for (const int hasKinks : {0, 1}) {
+    VekOzmSetC1Modeler(model.factory, hasKinks);
+    const std::unique_ptr<VekDraftCrvCutOnC1Discontinuities> op(
+        CreateDraftCrvCutOnC1Discontinuities(model.factory, model.newest, edge, edge->GetLimits(), nullptr, nullptr,
+                                             nullptr, VekMathDirection(), kinked, 0, 0, 0));
+    op->Run();
+    EXPECT_EQ(op->GetNbOfCuts(), hasKinks);
+    op->Beginning();
+    VekCrvParam cut;
+    for (int i = 0; i < hasKinks; ++i) {
+      ASSERT_TRUE(op->Next());
+      op->GetCut(cut);
+      EXPECT_LT(edge->EvalPoint(cut).DistanceTo(VekMathPoint(10, 0, 0)), 1e-9);
+    }
+    EXPECT_FALSE(op->Next());
   }
 }
 

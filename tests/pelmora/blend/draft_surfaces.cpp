@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <memory>
+#include <random>
 #include <vector>
 
 #include "DraftWall.h"
@@ -120,6 +121,46 @@ TEST(DraftSurfaces, HaveTheAngleEverywhere) {
   }
 }
 
+// Wherever a profile says that a draft can be built, it can: also up to places where the rulings run along the profile,
+// or meet at the border.
+TEST(DraftSurfaces, FillTheAreasOfTheirProfile) {
+  std::mt19937 random(11);
+  std::uniform_real_distribution<double> number(-1, 1);
+  int surfaces = 0;
+  for (int run = 0; run < 40; ++run) {
+    SCOPED_TRACE(run);
+    Model model(run % 4 == 0 ? 100 : 1);
+    VekCurve* const profile = model.Spline(
+        [&](double t) { return VekMathVector(80 * t + 3 * number(random), 8 * number(random), 10 * number(random)); },
+        8);
+    const double degrees = 40 * number(random);
+    const auto whole = model.Draft(profile, degrees, -30, 30);
+    for (int i = 1; i <= whole->GetNumberOfValidAreas(); ++i) {
+      VekCrvParam low, high;
+      double heights[2];
+      whole->GetValidArea(i, low, high, nullptr, nullptr, &heights[0], &heights[1]);
+      if (high.GetParam() - low.GetParam() < 0.1 * model.s || heights[1] - heights[0] < 0.1 * model.s) continue;
+      const auto draft = model.Draft(profile, degrees, heights[0] / model.s, heights[1] / model.s);
+      draft->SetLimits(VekCrvLimits(low, high));
+      VekMathSetOfPointsND* mapping = nullptr;
+      VekSurface* const surface = draft->CreateDraftSurface(mapping);
+      ASSERT_TRUE(surface) << i;
+      ++surfaces;
+      for (int k = 1; k < 200; ++k) {
+        const double t = std::lerp(low.GetParam(), high.GetParam(), k / 200.);
+        VekMathPoint point;
+        VekMathVector tangent, ruling;
+        draft->EvalDraft(profile->CreateParam(t), point, tangent, ruling);
+        for (const double height : heights)
+          EXPECT_LT(surface->EvalPoint(surface->CreateParam(t, height)).DistanceTo(point + ruling * height),
+                    1e-3 * model.s)
+              << i << " at " << k;
+      }
+    }
+  }
+  EXPECT_GT(surfaces, 40);
+}
+
 // Along a chain the surfaces reach each other afterwards. A profile that runs against the chain has the opposite angle.
 TEST(DraftSurfaces, JoinThoseOfNeighbours) {
   const VekMathVector corner(50, 0, 0);
@@ -176,7 +217,63 @@ TEST(DraftSurfaces, JoinThoseOfNeighbours) {
           ASSERT_TRUE(ends[1]->InvertPoint(p, at)) << i;
           EXPECT_LT(ends[1]->EvalPoint(at).DistanceTo(p), 1e-3 * scale);
         }
+        if (c.states[1] != 3) continue;
+        // What was turned to its neighbour goes on from there.
+        const VekSurParam from = surfaces[1]->GetMaxLimits().GetLow();
+        const std::unique_ptr<VekExtrapolSurface> op(
+            CreateExtrapolation(model.factory, surfaces[1], &from, VekExtrapolSurface::LowU,
+                                VekMathVector2D(3 * scale, 0), 0, VekSkillRunNow, model.newest));
+        EXPECT_LT(surfaces[1]->GetMaxLimits().GetLow().GetParamU(), from.GetParamU() - 2 * scale);
       }
+    }
+}
+
+// Cones reach over their whole profile, or over another part of it, and heights may be given along the direction.
+TEST(DraftSurfaces, CoverWhatIsAskedFor) {
+  Model model;
+  VekCurve* const arc = model.Arc({0, 0, 0}, 20, 0.5, 2);
+  const auto draft = model.Draft(arc, 30, -5, 10);
+  draft->UpdateHeightsWithAngle();
+  double heights[2];
+  draft->GetHeights(heights[0], heights[1]);
+  EXPECT_NEAR(heights[1], 10 / std::cos(30 * kDegree), 1e-9);
+  EXPECT_TRUE(draft->IsConical());
+  VekMathSetOfPointsND* mapping = nullptr;
+  const auto getArc = [&](const VekSurface* surface, double height) {  // its length at a height
+    double low, high, v;
+    surface->GetLimits().GetExtremities(low, v, high, v);
+    const VekMathPoint from = surface->EvalPoint(surface->CreateParam(low, height)),
+                       to = surface->EvalPoint(surface->CreateParam(high, height));
+    return 2 * std::asin(from.DistanceTo(to) / 40);
+  };
+  EXPECT_NEAR(getArc(draft->CreateCanonicDraftSurface(mapping, 12, 32), 0), 1, 1e-6);
+  EXPECT_NEAR(getArc(draft->CreateCanonicMappingDraftSurface(mapping), 0), 1.5, 1e-6);
+  draft->SetLimits(VekCrvLimits(15, 30, arc->GetParamReference()));
+  draft->SetWholeCurveCanonic();
+  VekSurface* const surface = draft->CreateDraftSurface(mapping);
+  EXPECT_NEAR(getArc(surface, 0), 0.75, 1e-6);
+  // The rulings meet 40 away: at 35 the border is an eighth as long, but still crosses them at a right angle.
+  const auto steep = model.Draft(arc, 30, -35, 35);
+  steep->GetHeightAdjustment(heights, model.newest);
+  EXPECT_NEAR(heights[0], -0.95 * 35, 1e-9);
+  // A profile that climbs leaves its rulings at less than that: there the border turns into them before they meet.
+  VekCurve* const climbing =
+      model.Spline([](double t) { return VekMathVector(20 * std::cos(t), 20 * std::sin(t), 12 * t); });
+  const auto twisted = model.Draft(climbing, 30, -60, 60);
+  twisted->GetHeightAdjustment(heights, model.newest);
+  for (const VekCrvParam& end : {climbing->GetLimits().GetLow(), climbing->GetLimits().GetHigh()})
+    for (const double height : heights) {
+      const auto evalBorder = [&](double t) {
+        VekMathPoint point;
+        VekMathVector tangent, ruling;
+        twisted->EvalDraft(climbing->CreateParam(t), point, tangent, ruling);
+        return point + ruling * height;
+      };
+      VekMathPoint point;
+      VekMathVector tangent, ruling;
+      twisted->EvalDraft(end, point, tangent, ruling);
+      const VekMathVector along = evalBorder(end.GetParam() + 1e-4) - evalBorder(end.GetParam() - 1e-4);
+      EXPECT_LE(std::fabs(along * ruling) / along.Norm(), std::cos(6.9 * kDegree)) << height;
     }
 }
 

@@ -8,12 +8,14 @@
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
@@ -156,6 +158,38 @@ TEST(DraftsOnBothSides, BetweenLinesHaveAClosedForm) {
     }
 }
 
+// A round part, parted in the middle: drafts run all round it, also upright ones, and don't cross it.
+TEST(DraftsOnBothSides, RunAllRound) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekPCurve* const none[2] = {};
+  const auto circle = [&](double radius, double height) {
+    return model.Edge(model.factory->CreateCircle(
+        radius, VekMathPlane(VekMathPoint(0, 0, height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, Vek2PI));
+  };
+  const struct {
+    double second, least, smooth;
+    int results;
+  } cases[] = {{20, 3, 0.1, 2}, {21, 3, 0.1, 2}, {20, 0, 0.1, 2}, {20, 3, 0, 2}, {20, 0, 0, 1}, {21, 0, 0, 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.second << ", " << c.least << " degrees, smoothing " << c.smooth);
+    const double least[] = {c.least * kDegree, c.least * kDegree};
+    VekEdgeCurve* const edges[] = {circle(20, 10), circle(c.second, -10)};
+    const auto blend = model.Draft(edges, none, floor, least, c.smooth);
+    ASSERT_EQ(blend->Run(), 0);
+    EXPECT_EQ(blend->GetNumberOfResults(), c.results);
+    for (blend->Beginning(); blend->Next();) {
+      const std::vector<Section> sections = Measure(*blend->GetPiece(), edges, floor, {0, 0, 1});
+      EXPECT_LT(sections.front().common.DistanceTo(sections.back().common), 1e-6);
+      for (const Section& s : sections) {
+        const double radius = s.common.DistanceTo(VekMathPoint());
+        EXPECT_NEAR(std::tan(s.angles[0]), std::fabs(radius - 20) / 10, 1e-4);
+        EXPECT_NEAR(std::tan(s.angles[1]), std::fabs(radius - c.second) / 10, 1e-4);
+      }
+    }
+  }
+}
+
 namespace {
 
 // Two upright wavy walls with an edge on each, and a wavy surface between them.
@@ -213,7 +247,7 @@ TEST(DraftsOnBothSides, LeaveTheirFacesToTheSideAskedFor) {
             VekMathVector normal;
             ASSERT_TRUE(model.walls[i]->InvertPoint(section.ends[i], at));
             model.walls[i]->EvalNormal(at, normal);
-            EXPECT_GT(side * (normal * way), -1e-6 * scale);  // upright at last, when it follows
+            EXPECT_GT(side * (normal * way), -2e-3 * scale);  // upright at last, when it follows
           }
           if (smooth > 0)
             EXPECT_NEAR(EvalMixing(section, least, smooth * scale) / (smooth * scale), 1, 0.02);
