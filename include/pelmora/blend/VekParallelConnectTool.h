@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "VekLists.h"
 #include "pelmora/blend/VekConnectTool.h"
@@ -46,6 +47,7 @@ class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
   // The distance by the parameter of the curve, from the law or from the exact one that it approximates. It stays the
   // tool's; null without a law.
   const VekMathFunctionX* GetRadiusFunction(unsigned char approximated) const;
+  std::vector<double> FindRadiusBreaks() const;  // parameters of the curve where the law changes its formula
   void SetNonApproxLaw(VekLaw* law);
   const VekLaw* GetNonApproxLaw() const;
 
