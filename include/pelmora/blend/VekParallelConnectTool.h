@@ -26,6 +26,9 @@ class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
   // Without `allowEuclidian` only a distance tool can tell where the parallel lies.
   VekParallelConnectTool(VekSoftwareConfiguration* configuration, int side, VekLaw* distance, VekLaw* mapping,
                          unsigned char allowEuclidian, unsigned char planarBody);
+  VekParallelConnectTool(int side, VekLaw* distance, VekLaw* mapping, unsigned char allowEuclidian,
+                         unsigned char planarBody)
+      : VekParallelConnectTool(nullptr, side, distance, mapping, allowEuclidian, planarBody) {}
   // Side and distance are those of the distance tool.
   VekParallelConnectTool(VekSoftwareConfiguration* configuration, VekDistanceTool* distance, VekLaw* mapping,
                          unsigned char planarBody);

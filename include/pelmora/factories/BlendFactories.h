@@ -11,12 +11,15 @@ class VekConnectTool;
 class VekConstantFilletTool;
 class VekCrvParam;
 class VekCurve;
+class VekDistanceTool;
 class VekEdgeCurve;
 class VekGeoFactory;
 class VekIPGMConnectTool;
+class VekLaw;
 class VekMathAxis;
 class VekMathFunctionXY;
 class VekPCurve;
+class VekParallelConnectTool;
 class VekPoint;
 class VekSoftwareConfiguration;
 class VekSurLimits;
@@ -109,6 +112,10 @@ PELMORA_EXPORT VekConnectStartHomotopy* CreateConnectStart(VekGeoFactory*, VekSo
                                                            const VekCrvParam&, int, const VekSurLimits&,
                                                            const VekConnectTool*, VekSkillValue,
                                                            const double* directions = nullptr);
+
+// The tool of a parallel at the distances of the distance tool; the caller's.
+PELMORA_EXPORT VekParallelConnectTool* VekCreateParallelConnectTool(VekSoftwareConfiguration*, VekDistanceTool*,
+                                                                    VekLaw* mapping, unsigned char planarBody);
 
 // Mappings of surfaces onto a plane; see the classes. RemoveMapping deletes one and forgets it.
 PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping* CreatePlanarMapping(VekGeoFactory*, const VekMathAxis&);

@@ -10,6 +10,7 @@
 #include "VekSurface.h"
 #include "VekToolRecord.h"
 #include "pelmora/blend/VekDistanceTool.h"
+#include "pelmora/factories/BlendFactories.h"
 
 struct VekParallelConnectTool::Distance {
   Distance(VekLaw* law, VekLaw* mapping) : laws(nullptr, law, mapping) {
@@ -39,6 +40,11 @@ VekParallelConnectTool::VekParallelConnectTool(VekSoftwareConfiguration* configu
       planarBody_(planarBody) {}
 
 VekParallelConnectTool::~VekParallelConnectTool() = default;
+
+VekParallelConnectTool* VekCreateParallelConnectTool(VekSoftwareConfiguration* configuration, VekDistanceTool* distance,
+                                                     VekLaw* mapping, unsigned char planarBody) {
+  return new VekParallelConnectTool(configuration, distance, mapping, planarBody);
+}
 
 const VekOzmVirtualMetaClass& VekParallelConnectTool::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekParallelConnectTool", &VekConnectTool::StaticMetaClass());
