@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "VekLists.h"
 #include "pelmora/blend/VekConnectTool.h"
@@ -25,6 +26,9 @@ class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
   // Without `allowEuclidian` only a distance tool can tell where the parallel lies.
   VekParallelConnectTool(VekSoftwareConfiguration* configuration, int side, VekLaw* distance, VekLaw* mapping,
                          unsigned char allowEuclidian, unsigned char planarBody);
+  VekParallelConnectTool(int side, VekLaw* distance, VekLaw* mapping, unsigned char allowEuclidian,
+                         unsigned char planarBody)
+      : VekParallelConnectTool(nullptr, side, distance, mapping, allowEuclidian, planarBody) {}
   // Side and distance are those of the distance tool.
   VekParallelConnectTool(VekSoftwareConfiguration* configuration, VekDistanceTool* distance, VekLaw* mapping,
                          unsigned char planarBody);
@@ -46,6 +50,7 @@ class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
   // The distance by the parameter of the curve, from the law or from the exact one that it approximates. It stays the
   // tool's; null without a law.
   const VekMathFunctionX* GetRadiusFunction(unsigned char approximated) const;
+  std::vector<double> FindRadiusBreaks() const;  // parameters of the curve where the law changes its formula
   void SetNonApproxLaw(VekLaw* law);
   const VekLaw* GetNonApproxLaw() const;
 

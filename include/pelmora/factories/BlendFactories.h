@@ -17,6 +17,7 @@ class VekCurve;
 class VekDraftCrv;
 class VekDraftCrvCutOnC1Discontinuities;
 class VekDraftSurfaceComputer;
+class VekDistanceTool;
 class VekEdgeCurve;
 class VekGeoFactory;
 class VekIPGMConnectTool;
@@ -26,6 +27,7 @@ class VekMathDirection;
 class VekMathFunctionXY;
 class VekMathPoint;
 class VekPCurve;
+class VekParallelConnectTool;
 class VekPoint;
 class VekSoftwareConfiguration;
 class VekSurLimits;
@@ -197,6 +199,10 @@ PELMORA_EXPORT VekDraftCrv* VekCreateVarDraftCrv(VekGeoFactory*, VekSoftwareConf
 PELMORA_EXPORT VekDraftCrvCutOnC1Discontinuities* CreateDraftCrvCutOnC1Discontinuities(
     VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekCrvLimits&, const VekPCurve*,
     const VekLaw*, const VekLaw*, const VekMathDirection&, const VekPCurve*, double, double, short);
+
+// The tool of a parallel at the distances of the distance tool; the caller's.
+PELMORA_EXPORT VekParallelConnectTool* VekCreateParallelConnectTool(VekSoftwareConfiguration*, VekDistanceTool*,
+                                                                    VekLaw* mapping, unsigned char planarBody);
 
 // Mappings of surfaces onto a plane; see the classes. RemoveMapping deletes one and forgets it.
 PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping* CreatePlanarMapping(VekGeoFactory*, const VekMathAxis&);

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
+#include <numeric>
 
 #include "VekConnectEquation.h"
 #include "VekMathIntervalND.h"
@@ -17,10 +19,16 @@ VekBlendTurnSystem::VekBlendTurnSystem(VekSoftwareConfiguration* configuration, 
     : VekMathSystem(configuration, tolerance, equation.GetNumberOfUnknowns()), equation_(equation), turning_(turning) {}
 
 // On a grid: where all functions change their signs in a cell, or nearly, Newton's method goes on.
-void VekBlendTurnSystem::FindTurns(const VekMathIntervalND& domain, const std::vector<int>& samples,
+void VekBlendTurnSystem::FindTurns(const VekMathIntervalND& domain, const std::vector<int>& wanted,
                                    VekMathSetOfPointsND& places) {
   constexpr double kSlack = 0.25;  // of the change in the cell, for what bends there
+  constexpr double kMostNodes = 120000;
   const int n = dimension_;
+  // With each unknown more the grid has a dimension more.
+  const double nodes = std::accumulate(wanted.begin(), wanted.end(), 1., std::multiplies<>());
+  const double part = std::min(1., std::pow(kMostNodes / nodes, 1. / n));
+  std::vector<int> samples = wanted;
+  for (int& count : samples) count = std::max(2, static_cast<int>(part * count));
   std::vector<int> strides(static_cast<size_t>(n) + 1, 1);
   for (int k = 0; k < n; ++k) strides[size_t(k) + 1] = strides[size_t(k)] * (samples[size_t(k)] + 1);
   const auto locate = [&](int node, double shift, double* x) {

@@ -178,6 +178,9 @@ class VekConnectComputer : public VekOzmVirtual {
   // Appends at least one place on every blend inside the domain that has no track yet.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool IsGoodStart(const double* x) const;
+  // Parameters of a side that is a curve at which the blend leaps or has a corner: each stretch between them is marched
+  // apart. By default where the curve has a corner itself.
+  virtual std::vector<double> FindKinks(int side) const;
   // Where the kind's equation leads nowhere from the first start: marches another one from starts of its own, which
   // replace the given ones. False: nothing is done. `mayMove`: nobody asks for the contacts at the start.
   virtual bool MarchBlocked(VekMathSetOfPointsND&, bool /*mayMove*/) { return false; }

@@ -237,23 +237,30 @@ void VekConnectComputer::InParts(const std::function<void()>& march) {
   domain_ = domain, extendedDomain_ = extendedDomain;
 }
 
-// The ends of the stretches between kinks, two each: there a blend leaps. It ends a hair before.
+// The ends of the stretches between kinks, two each. They stand a hair beside these.
 std::vector<double> VekConnectComputer::CutAtKinks(int side) const {
   const int param = sides_.GetParam(side);
   const double aside = 10 * tolerance_.Epsg(), low = domain_.GetMin(param), high = domain_.GetMax(param);
-  std::vector<double> borders, ends = {low};
-  const double scale = sides_[side].GetParamScale();
-  VekAddFormulaBreaks(sides_[side].GetCurve(), low / scale, high / scale, borders);
-  for (double border : borders) {
-    border *= scale;
-    if (border - aside <= ends.back() || border + aside >= high) continue;
-    VekMathVector before[4], behind[4];
-    sides_[side].EvalCurve(border - aside, before), sides_[side].EvalCurve(border + aside, behind);
-    if ((before[1] / before[1].Norm() - behind[1] / behind[1].Norm()).Norm() * GetReach() > tolerance_.Resolution())
-      ends.push_back(border - aside), ends.push_back(border + aside);
-  }
+  std::vector<double> kinks = FindKinks(side), ends = {low};
+  std::sort(kinks.begin(), kinks.end());
+  for (const double kink : kinks)
+    if (kink - aside > ends.back() && kink + aside < high) ends.push_back(kink - aside), ends.push_back(kink + aside);
   ends.push_back(high);
   return ends;
+}
+
+std::vector<double> VekConnectComputer::FindKinks(int side) const {
+  const double aside = 10 * tolerance_.Epsg(), scale = sides_[side].GetParamScale();
+  const VekMathInterval range = domain_.GetInterval(sides_.GetParam(side));
+  std::vector<double> borders, kinks;
+  VekAddFormulaBreaks(sides_[side].GetCurve(), range.GetMin() / scale, range.GetMax() / scale, borders);
+  for (const double border : borders) {
+    VekMathVector before[4], behind[4];
+    sides_[side].EvalCurve(border * scale - aside, before), sides_[side].EvalCurve(border * scale + aside, behind);
+    if ((before[1] / before[1].Norm() - behind[1] / behind[1].Norm()).Norm() * GetReach() > tolerance_.Resolution())
+      kinks.push_back(border * scale);
+  }
+  return kinks;
 }
 
 // How many samples a search needs in each unknown: it knows formulas by these, and every stretch with one of its own

@@ -439,7 +439,11 @@ std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::CreatePart(double t0, do
   for (int i = 0; i < count_; ++i) supports[i] = *supports_[i];
   VekBlendArc arc = arc_->GetRange(t0, t1, factory_->GetToleranceObject().Epsg());
   arc.ShiftToZero();
-  return kind_.createPiece(factory_, softwareConfiguration_, kind_, supports, *tool_, configuration_, std::move(arc));
+  std::unique_ptr<VekConnectPieceCx2> part =
+      kind_.createPiece(factory_, softwareConfiguration_, kind_, supports, *tool_, configuration_, std::move(arc));
+  part->supportIndices_ = supportIndices_;
+  std::copy_n(extremities_, 2, part->extremities_);
+  return part;
 }
 
 double VekConnectPieceCx2::GetLength() const { return arc_->GetLength(); }

@@ -101,6 +101,21 @@ std::unique_ptr<VekConnectEquation> VekEuclidianParallelComputer::CreateEquation
   return std::make_unique<VekFormulaEquation<Parallel>>(configuration_, tolerance_, formula);
 }
 
+// Those of the distance, too, as far as the parallel turns there by half a degree.
+std::vector<double> VekEuclidianParallelComputer::FindKinks(int side) const {
+  constexpr double kLeastTurn = 0.008726535498374;
+  std::vector<double> kinks = VekConnectComputer::FindKinks(side);
+  const double aside = 10 * tolerance_.Epsg(), scale = sides_[side].GetParamScale();
+  for (const double t : tool_.FindRadiusBreaks()) {
+    VekMathVector c[2];
+    sides_[side].EvalCurve(t * scale, c, 1);
+    const VekMathFunctionX& distance = *tool_.GetRadiusFunction(1);
+    const double jump = distance.EvalFirstDeriv(t + aside) - distance.EvalFirstDeriv(t - aside);
+    if (std::fabs(jump) > kLeastTurn * scale * c[1].Norm()) kinks.push_back(t * scale);
+  }
+  return kinks;
+}
+
 // Where the distance reaches the other side of a bent surface by less than the resolution, both parallels there are
 // one, and rounding.
 bool VekEuclidianParallelComputer::CheckLength(const VekMathSetOfPointsND& track) const {

@@ -12,6 +12,7 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  std::vector<double> FindKinks(int side) const override;
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
   void CutAtTurns() override;
 

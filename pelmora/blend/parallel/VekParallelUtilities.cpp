@@ -72,11 +72,12 @@ struct End {
 int VekParallelUtilities::SmoothenConnectPieces(VekConnect* first, VekConnect* second) {
   auto *const a = dynamic_cast<VekConnectCx2*>(first), *const b = dynamic_cast<VekConnectCx2*>(second);
   if (!a || !b) return VekOzmnull(), E_FAIL;
+  if (a == b) return E_FAIL;
   const double resolution = a->GetFactory()->GetResolution();
   for (const bool atEndOfA : {true, false})
     for (const bool atEndOfB : {false, true}) {
       End ends[2] = {{*a, atEndOfA}, {*b, atEndOfB}};
-      if (a == b || !ends[0].isSound || !ends[1].isSound || ends[0].removed + ends[1].removed == 0) continue;
+      if (!ends[0].isSound || !ends[1].isSound || ends[0].removed + ends[1].removed == 0) continue;
       std::optional<VekMathPoint> meeting;
       for (const bool endA : {true, false})
         for (const bool endB : {true, false})
@@ -86,6 +87,7 @@ int VekParallelUtilities::SmoothenConnectPieces(VekConnect* first, VekConnect* s
       if (!meeting) continue;
       const VekConnectPieceCx2* const sound[2] = {&ends[0].Get(ends[0].removed), &ends[1].Get(ends[1].removed)};
       const VekPCurve* const contacts[2] = {GetContact(*sound[0]), GetContact(*sound[1])};
+      if (contacts[0]->GetSurface() != contacts[1]->GetSurface()) return E_FAIL;
       const std::unique_ptr<VekIntersectionPCrvPCrv> crossing(
           VekCreateIntersection(a->GetFactory()->GetImplicitFactory(), a->GetSoftwareConfiguration(), contacts[0],
                                 contacts[1], VekSkillRunNow));

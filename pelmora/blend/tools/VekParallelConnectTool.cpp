@@ -1,5 +1,7 @@
 #include "pelmora/blend/VekParallelConnectTool.h"
 
+#include <cmath>
+
 #include "VekCompositeLaw.h"
 #include "VekEdgeCurve.h"
 #include "VekMathPolynomX.h"
@@ -8,6 +10,7 @@
 #include "VekSurface.h"
 #include "VekToolRecord.h"
 #include "pelmora/blend/VekDistanceTool.h"
+#include "pelmora/factories/BlendFactories.h"
 
 struct VekParallelConnectTool::Distance {
   Distance(VekLaw* law, VekLaw* mapping) : laws(nullptr, law, mapping) {
@@ -38,6 +41,11 @@ VekParallelConnectTool::VekParallelConnectTool(VekSoftwareConfiguration* configu
 
 VekParallelConnectTool::~VekParallelConnectTool() = default;
 
+VekParallelConnectTool* VekCreateParallelConnectTool(VekSoftwareConfiguration* configuration, VekDistanceTool* distance,
+                                                     VekLaw* mapping, unsigned char planarBody) {
+  return new VekParallelConnectTool(configuration, distance, mapping, planarBody);
+}
+
 const VekOzmVirtualMetaClass& VekParallelConnectTool::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekParallelConnectTool", &VekConnectTool::StaticMetaClass());
   return record;
@@ -59,6 +67,20 @@ const VekMathFunctionX* VekParallelConnectTool::GetRadiusFunction(unsigned char 
   const Distance* const distance = approximated ? distance_.get() : exactDistance_.get();
   if (!distance) return nullptr;
   return distance->constant ? distance->constant.get() : distance->laws.GetFunction();
+}
+
+std::vector<double> VekParallelConnectTool::FindRadiusBreaks() const {
+  std::vector<double> breaks;
+  const VekLaw *const law = GetRadius(), *const mapping = GetMapping();
+  if (!law || !mapping) return breaks;
+  double low, high, first, last;
+  mapping->GetLimits(low, high), mapping->GetEndValues(first, last);
+  for (int i = 1; i + 1 < law->GetNumberOfConstraints(); ++i) {
+    const double at = law->GetConstraintParam(i), part = (at - first) / (last - first);
+    double t = std::lerp(low, high, part);
+    if (part > 0 && part < 1 && distance_->laws.FindSpineParam(at, t) == VekMathOK) breaks.push_back(t);
+  }
+  return breaks;
 }
 
 void VekParallelConnectTool::SetOriginCurveSupport(VekSurface* face, int orientation) {

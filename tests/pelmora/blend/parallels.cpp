@@ -19,6 +19,7 @@
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
 #include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathVector2D.h"
@@ -267,6 +268,23 @@ TEST(Parallels, FollowLawsThroughZero) {
     EXPECT_GT(ExpectParallel(*blend, guide, hills, tool), 80);
     EXPECT_EQ(blend->GetNumberOfResults(), 1);
   }
+}
+
+// The distance grows, stays, and falls: each stretch makes a piece.
+TEST(Parallels, EndWhereTheLawHasACorner) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-45, 3, 0), VekMathPoint(45, 3, 0));
+  constexpr double kRising[] = {8, 0.1}, kFlat[] = {12}, kFalling[] = {12, -0.2}, kEnds[] = {0, 40, 60, 90};
+  VekMathPolynomX rising(1, kRising), flat(0, kFlat), falling(1, kFalling);
+  VekMathFunctionX* pieces[] = {&rising, &flat, &falling};
+  VekLaw* const mapping =
+      model.factory->CreateLinearLaw(line->GetLimits().GetLowParam(), 0, line->GetLimits().GetHighParam(), 90);
+  VekParallelConnectTool& tool = model.Tool(1, model.factory->CreateCompositeLaw(3, kEnds, pieces), mapping);
+  const std::unique_ptr<VekConnect> blend = model.Create(line, plane, tool);
+  EXPECT_NEAR(ExpectParallel(*blend, line, plane, tool), std::hypot(40, 4) + 20 + std::hypot(30, 6), 1e-3);
+  ASSERT_EQ(blend->GetNumberOfResults(), 3);
+  for (blend->Beginning(); blend->Next();) EXPECT_TRUE(blend->GetPiece()->GetGuide(1)->IsATypeOf(VekPLine::kType));
 }
 
 // A parabola bends with the radius 10 at its vertex. Farther inside its parallel runs back between two cusps.
