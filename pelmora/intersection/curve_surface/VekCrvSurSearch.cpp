@@ -199,7 +199,7 @@ void VekCrvSurSearch::Treat(const Pair& pair) {
     return 2 * Sum(m, {&on2.e, &on2.f, &on2.g}) +
            3 * Sum(m, {&on2.cubic[0], &on2.cubic[1], &on2.cubic[2], &on2.cubic[3]}) + m.Norm() * restOfSlopes;
   };
-  if (volume != 0) {
+  if (std::fabs(volume) > 1e-10 * on1.a.Norm() * normal.Norm()) {  // else it is rounding
     // Directions that see the change of one variable only.
     const VekMathVector rows[3] = {normal, on1.a ^ on2.b, on2.a ^ on1.a};
     double start[3], margins[3];

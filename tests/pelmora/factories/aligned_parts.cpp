@@ -13,6 +13,8 @@
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionCrvSur.h"
 
 using testing::IsEmpty;
 
@@ -50,6 +52,19 @@ TEST_F(AlignedParts, SurfacesAreTheSameOrNot) {
                                const std::unique_ptr<VekIdenticalSurSur> op(
                                    VekCreateIdentical(models.factory, models.newest, a, b, VekSkillRunNow));
                                return std::vector{double(op->IsIdentical()), double(op->GetOrientation())};
+                             }),
+              IsEmpty());
+}
+
+TEST_F(AlignedParts, CurvesMeetSurfacesAlongOneLength) {
+  EXPECT_THAT(models.Compare(&AlignedPart::curves, &AlignedPart::surfaces, 0.01,
+                             [&](const AlignedPart&, VekCurve* curve, VekSurface* surface) {
+                               const std::unique_ptr<VekIntersectionCrvSur> op(VekCreateIntersection(
+                                   models.factory, models.newest, curve, surface, VekSkillRunNow));
+                               double length = 0;
+                               for (op->BeginningCurve(); op->NextCurve();)
+                                 length += op->GetCurveBoundaries().GetHigh() - op->GetCurveBoundaries().GetLow();
+                               return std::vector{length};
                              }),
               IsEmpty());
 }
