@@ -244,7 +244,8 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
   for (int free = 3; free >= 1; --free) {
     const int i = free == 1 ? 2 : 1, j = free == 3 ? 2 : 3;
     const double determinant = rows[0][i] * rows[1][j] - rows[0][j] * rows[1][i];
-    if (determinant == 0) continue;
+    const auto measure = [](const double* row) { return std::hypot(row[1], row[2], row[3]); };
+    if (std::fabs(determinant) <= 1e-10 * measure(rows[0]) * measure(rows[1])) continue;  // it is rounding
     const double inverse[2][2] = {{rows[1][j] / determinant, -rows[0][j] / determinant},
                                   {-rows[1][i] / determinant, rows[0][i] / determinant}};
     double at[2], slope[2], error[2];

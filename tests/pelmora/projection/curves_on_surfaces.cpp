@@ -511,6 +511,27 @@ TEST(CurvesOnSurfaces, RunsAlongBorders) {
   }
 }
 
+// The border of a rectangle is the image of a line above it, however the rectangle is turned.
+TEST(CurvesOnSurfaces, RunsAlongBordersOfTurnedFaces) {
+  TestModel model;
+  for (int turn = 0; turn < 20; ++turn) {
+    const double a = 0.7 * turn, b = 1.1 * turn;
+    const VekMathVector x(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)),
+        y(-std::sin(a), std::cos(a), 0), z = x ^ y;
+    const VekMathPoint corner(3.7, 0, 0);
+    VekSurface* const face = model.factory->CreatePlane(VekMathPlane(corner, x, y));
+    face->SetLimits(VekSurLimits(0, 0, 40, 20, face->GetParamReference()));
+    VekCurve* const line = model.factory->CreateLine(corner + 5 * z - 10 * x, corner + 5 * z + 50 * x);
+    VekProjectionCrvSurGen op(model.factory, model.newest, line, face);
+    op.Run();
+    ASSERT_EQ(op.GetNumberOfCurves(), 1) << turn;
+    op.NextCurve();
+    VekCrvLimits part;
+    op.GetLimitsOnCurve(part);
+    EXPECT_NEAR(part.GetHighParam() - part.GetLowParam(), 40, 0.01) << turn;
+  }
+}
+
 // A line along the axis of a sphere stands upright on both poles.
 TEST(CurvesOnSurfaces, CurvesOverPoles) {
   TestModel model;
