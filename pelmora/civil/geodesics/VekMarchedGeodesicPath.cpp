@@ -38,7 +38,7 @@ bool VekMarchedGeodesicPath::IsLeaving(const double* Y, const VekGeodesicChart::
   GetWay(jet, Y, way);
   const double border = 1e-3 * _TolObject->Epsg();
   for (int i = 0; i < 2; ++i)
-    if ((Y[i] <= low[i] + border && way[i] < 0) || (Y[i] >= high[i] - border && way[i] > 0)) return true;
+    if ((Y[i] <= low[i] - 0.5 * border && way[i] < 0) || (Y[i] >= high[i] + 0.5 * border && way[i] > 0)) return true;
   return false;
 }
 
@@ -55,7 +55,9 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
   for (int i = 0; i < kMostPatches && s < length && !IsLeaving(Y, jet); ++i) {
     double low[2], high[2];
     chart_.GetDomain(patch, low, high);
-    const double bounds[4] = {low[0], high[0], low[1], high[1]};
+    // What runs along a border may come over it by rounding.
+    const double slack = 1e-3 * _TolObject->Epsg();
+    const double bounds[4] = {low[0] - slack, high[0] + slack, low[1] - slack, high[1] + slack};
     const VekMathIntervalND domain(2, bounds);
     system_.SetPatch(patch);
     const double from = s;

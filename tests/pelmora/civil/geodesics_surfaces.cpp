@@ -20,6 +20,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekTorus.h"
 #include "pelmora/civil/VekGeodesic.h"
 #include "pelmora/civil/VekGeodesicOperator.h"
 #include "pelmora/factories/CivilFactories.h"
@@ -163,6 +164,32 @@ TEST_F(Surfaces, GeodesicsOfCylindersAndConesUnroll) {
                 const double x = distance + s * c, y = s * s1;
                 return onCone(apex, angle + std::atan2(y, x) / sine, std::hypot(x, y), sense);
               });
+}
+
+// The meridian at which a rounding ends, and the border of a flat sheet: straight on, however the part is turned.
+TEST_F(Surfaces, GeodesicsFollowBorders) {
+  for (int turn = 0; turn < 10; ++turn) {
+    const double a = 0.7 * turn, b = 1.1 * turn;
+    const VekMathVector x(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)),
+        y(-std::sin(a), std::cos(a), 0), z = x ^ y;
+    VekMathGridOfPoints poles(4, 4);
+    for (int i = 0; i < 4; ++i)
+      for (int j = 0; j < 4; ++j) poles(i, j) = VekMathPoint() + 10. * i * x + 10. * j * y;
+    const VekKnotVector knots = MakeKnots(3, {0, 30});
+    for (const VekSurface* const surface :
+         {static_cast<VekSurface*>(
+              factory->CreateTorus(VekMathAxis(VekMathPoint(), x, y, z), 15, 0, 1.5 * M_PI, 5, M_PI, 1.5 * M_PI)),
+          static_cast<VekSurface*>(factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr))}) {
+      double low[2], high[2];
+      surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+      for (const double u : {low[0], high[0]}) {
+        const double v = std::lerp(low[1], high[1], 0.1), length = 0.8 * (high[1] - low[1]);
+        VekMathVector Su, Sv;
+        surface->EvalFirstDeriv(surface->CreateParam(u, v), Su, Sv);
+        EXPECT_NEAR(Shoot(surface, u, v, Sv, length).length, length, 1e-3) << turn;
+      }
+    }
+  }
 }
 
 // u, v and their changes, by the classical rule in fine steps.
