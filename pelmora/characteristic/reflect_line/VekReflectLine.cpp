@@ -35,6 +35,18 @@ bool IsSamePart(const VekMathIntervalND& a, const VekMathIntervalND& b) {
          a.GetMax(1) == b.GetMax(1);
 }
 
+// The track with every point moved into the box.
+VekReflectTrack KeepInside(const VekMathIntervalND& box, const Track& track) {
+  auto inside = std::make_unique<Track>(2);
+  for (int i = 0; i < track.GetNumberOfPoints(); ++i) {
+    double x[2], vector[2];
+    for (int k = 0; k < 2; ++k) x[k] = std::clamp(track[i][k], box.GetMin(k), box.GetMax(k));
+    track.GetVector(i, vector);
+    inside->AddPointWithVector(x, vector);
+  }
+  return inside;
+}
+
 void March(const VekReflectPlane& plane, const VekMathIntervalND& part, const VekMathSetOfPointsND& starts,
            std::vector<VekReflectTrack>& tracks) {
   VekMathAttrString singularity("VekMathSingularity", 1), vectors("WithVectors", 1),
@@ -52,11 +64,18 @@ void March(const VekReflectPlane& plane, const VekMathIntervalND& part, const Ve
   auto** found = new Track*[static_cast<size_t>(room)]();
   const auto takeOver = [&] {
     for (int i = 0; i < std::max(room, count); ++i)
-      if (found[i]) tracks.emplace_back(found[i]);
+      if (const std::unique_ptr<Track> track(found[i]); track) tracks.push_back(KeepInside(part, *track));
     delete[] found;
   };
+  // What runs along a border may come over it by rounding, but not over a crease.
+  double bounds[4];
+  for (int k = 0; k < 2; ++k) {
+    const double slack = 1e-6 * plane.resolution / plane.speed[k];
+    bounds[2 * k] = part.GetMin(k) - (part.GetMin(k) <= plane.domain.GetMin(k) ? slack : 0);
+    bounds[2 * k + 1] = part.GetMax(k) + (part.GetMax(k) >= plane.domain.GetMax(k) ? slack : 0);
+  }
   try {
-    plane.equation->SolveMultipleSolutions(part, count, room, starts, found, &list);
+    plane.equation->SolveMultipleSolutions(VekMathIntervalND(2, bounds), count, room, starts, found, &list);
   } catch (...) {
     count = room;
     takeOver();

@@ -234,6 +234,7 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
   VekSurface* const cylinder = f->CreateCylinder(kAxis, 10, 0, 50, 0, Vek2PI);
   VekSurface* const cone = f->CreateCone(kAxis, 10, VekPI / 3, 0, Vek2PI, 0, 20);
   VekSurface* const torus = f->CreateTorus(kAxis, 40, 0, Vek2PI, 10, 0, Vek2PI);
+  VekSurface* const rounding = f->CreateTorus(kAxis, 15, 0, Vek2PI, 5, VekPI, 1.5 * VekPI);
   VekSurface* const plane = f->CreatePlane(VekMathPlane(kAxis.GetOrigin(), kUp));
   plane->SetLimits(VekSurLimits(plane->CreateParam(-100, -100), plane->CreateParam(100, 100), 1));
   // Knots from 0 to 1 on a shape of model size.
@@ -268,6 +269,10 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
       {"equators of a torus, the outer one on its seam", torus, {nullptr, up, VekPIBY2}, Vek2PI * (2 * 50 + 30)},
       {"top of a torus", torus, {nullptr, up, 0}, Vek2PI * 40},
       {"crossing silhouettes of a torus", torus, {nullptr, side, VekPIBY2}, 2 * Vek2PI * 10 + 2 * Vek2PI * 40},
+      {"silhouettes of the rounding at the foot of a boss, one of them its border",
+       rounding,
+       {nullptr, VekMathDirection(VekMathVector(1, 0, 0)), VekPIBY2},
+       Vek2PI * 15 + VekPI * 5},
       {"the whole plane", plane, {nullptr, up, 0}, 0, 1},
       {"the whole plane, but for rounding", plane, {nullptr, VekMathDirection(VekMathVector(0, 1e-7, 1)), 1e-8}, 0, 1},
       {"the whole cylinder, but for rounding", cylinder, {nullptr, up, VekPIBY2 + 1e-8}, 0, 1},
