@@ -91,6 +91,24 @@ TEST(LongerBlends, AreThoseOfLongerSupports) {
   }
 }
 
+// As far along as it was asked for, and as wide.
+TEST(LongerBlends, GrowAcrossAtOnce) {
+  LongModel model;
+  VekConstantFilletTool tool(model.newest, 6);
+  const std::vector<BlendPiece> blends = model.Blend({model.MakeHills(0.6, 8), 1}, {model.MakeHills(-0.5, 5), 1}, tool);
+  ASSERT_FALSE(blends.empty());
+  VekSurface* const blend = blends[0].surface;
+  const VekSurLimits before = blend->GetMaxLimits();
+  const VekSurParam from = before.GetHigh();
+  EXPECT_EQ(VekExtrapolSurface(model.factory, blend, &from, VekExtrapolSurface::HighUHighV, VekMathVector2D(20, 2), 0,
+                               model.newest, VekExtrapolSurface::ParameterForm)
+                .Run(),
+            1);
+  const VekSurParam to = blend->GetMaxLimits().GetHigh();
+  EXPECT_NEAR(to.GetParamU(), from.GetParamU() + 20, 1e-6);
+  EXPECT_NEAR(to.GetParamV(), from.GetParamV() + 2, 1e-9);
+}
+
 TEST(LongerBlends, AreWiderPlanesBetweenPlanes) {
   LongModel model;
   const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50), 1},

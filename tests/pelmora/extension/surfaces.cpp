@@ -14,7 +14,6 @@
 #include "VekError.h"
 #include "VekFilletSurface.h"
 #include "VekGenericFillet.h"
-#include "VekGenericFilletExtrapolator.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathNurbsBipar.h"
@@ -27,22 +26,10 @@
 #include "VekPlane.h"
 #include "VekSubdivSurface.h"
 #include "VekSurface.h"
-#include "VekWrappingSurface.h"
-#include "pelmora/extension/VekExtendBlendSurface.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
 #include "pelmora/extension/VekExtrapolNurbsSurface.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/factories/ExtensionFactories.h"
-
-// Goes straight on in place of the blends' own, which takes its place when it is there.
-[[gnu::weak]] int VekExtendBlendSurface(VekGeoFactory*, VekSoftwareConfiguration*, VekSurface* surface, double fromU,
-                                        double length) {
-  auto& sections = static_cast<VekGenericFillet&>(*surface->GetBasicSurface());
-  VekGenericFilletExtrapolator(sections).ExtrapolateU(length > 0 ? VekCrvSideHigh : VekCrvSideLow, fromU + length);
-  sections.SetLimits(sections.GetMaxLimits());
-  static_cast<VekWrappingSurface&>(*surface).Update();
-  return 1;
-}
 
 namespace {
 
@@ -233,26 +220,6 @@ TEST(ExtrapolSurface, FlatChamfersGoOn) {
       VekMakeGeometry<VekChamferSurface>(scene.factory, plane, std::vector<VekBlendSupport>(), 3, 4., 4.);
   EXPECT_EQ(scene.Extend(chamfer, Op::HighU, 10, 0), 1);
   EXPECT_NEAR(chamfer->GetMaxLimits().GetHigh().GetParamU(), 60, 1e-9);
-}
-
-// With supports it rolls on, and is then as long as that and as wide as asked for.
-TEST(ExtrapolSurface, BlendsRollOnAndGrowAcross) {
-  const Scene scene;
-  auto* const rolled = static_cast<VekGenericFillet*>(RandomSurfaces(scene.factory, 3).Make("fillet section"));
-  VekMathSetOfPointsND params(1), values(10), d1(10), d2(10);
-  rolled->GetConstructionData(params, values, d1, d2);
-  VekSurface* const plane = scene.factory->CreatePlane(VekMathPlane());
-  int orientation;
-  VekSurface* const blend =
-      VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
-          ->CreateFilletSurface(params, values, d1, d2, 0, 3, 6, 9, 1, rolled->GetCharacteristicValue(), plane, plane,
-                                1, 1, nullptr, nullptr, orientation, 1);
-  double before[4], after[4];
-  blend->GetMaxLimits().GetExtremities(before[0], before[1], before[2], before[3]);
-  EXPECT_EQ(scene.Extend(blend, Op::HighUHighV, 20, 2), 1);
-  blend->GetMaxLimits().GetExtremities(after[0], after[1], after[2], after[3]);
-  EXPECT_NEAR(after[2], before[2] + 20, 1e-9);
-  EXPECT_NEAR(after[3], before[3] + 2, 1e-9);
 }
 
 TEST(ExtrapolSurface, LeavesASurfaceThatReachesFarEnough) {
