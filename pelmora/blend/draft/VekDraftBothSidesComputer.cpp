@@ -101,6 +101,13 @@ class Equation : public VekFormulaEquation<Drafts<Params>> {
     return true;
   }
 
+  int GetEndCode(const double* x) const override {
+    enum { kReachesSurface = 4, kIsUpright = 5 };
+    for (int i = 0; i < 2; ++i)
+      if (keptSides_[i] != 0 && keptSides_[i] * EvalLean(i, x) <= this->nullLength_) return kIsUpright;
+    return kReachesSurface;
+  }
+
   bool IsOnWantedSide(const double* x) const override {
     const Drafts<Params>& drafts = this->formula_;
     const VekMathVector point = drafts.sides.EvalPoint(2, x),
@@ -142,7 +149,7 @@ class StationaryAngle : public VekMathBasisFunctionX {
   StationaryAngle(const VekTolerance& tolerance, const VekBlendSide& curve, const VekMathVector& point,
                   const VekMathVector& direction)
       : VekMathBasisFunctionX(tolerance, 2, 1), curve_(curve), point_(point), direction_(direction) {}
-  const char* IsA() const override { return "VekInverseNeutralDraftEqn"; }
+  const char* IsA() const override { return "StationaryAngle"; }
   bool IsOption(int options) const override { return (options & ~1) == 0; }
   using VekMathBasisFunctionX::Eval;
   double Eval(const double& t) const override {

@@ -190,6 +190,39 @@ TEST(DraftsOnBothSides, RunAllRound) {
   }
 }
 
+// The second edge dives through the floor; the other time it crosses under the first one, which the draft cannot
+// follow.
+TEST(DraftsOnBothSides, TellWhyTheyEnd) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  VekPCurve* const none[2] = {};
+  const double least[] = {5 * kDegree, 0}, aside = 10 * std::tan(least[0]);
+  const struct {
+    double dive, turn;
+    int code;
+    double x;  // where they end
+  } cases[] = {{20, 0, 4, 0}, {0, 3, 5, aside / 0.15}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.code);
+    VekEdgeCurve* const edges[] = {model.Edge(model.factory->CreateLine({-20, 0, 10}, {20, 0, 10 - c.dive})),
+                                   model.Edge(model.factory->CreateLine({-20, -c.turn, -10}, {20, c.turn, -10}))};
+    const auto blend = model.Draft(edges, none, floor, least, 0);
+    ASSERT_EQ(blend->Run(), 0);
+    int ends = 0;
+    for (blend->Beginning(); blend->Next();) {
+      const std::vector<Section> sections = Measure(*blend->GetPiece(), edges, floor, {0, 0, 1});
+      int codes[2];
+      blend->GetPiece()->GetStartAndEndDiagnostic(codes[0], codes[1]);
+      for (const int k : {0, 1}) {
+        if (codes[k] != c.code) continue;
+        ++ends;
+        EXPECT_NEAR(std::fabs((k ? sections.back() : sections.front()).common.GetX()), c.x, 0.3);
+      }
+    }
+    EXPECT_GT(ends, 0);
+  }
+}
+
 namespace {
 
 // Two upright wavy walls with an edge on each, and a wavy surface between them.
