@@ -182,7 +182,8 @@ void VekConnectPieceCx2::OrientContacts() {
   if (layout_.centre < 0 && AreSurfaces() && count_ == 2) {
     // Across the line where the tangent planes meet, a section may lean back over its support: which way a contact runs
     // along that line tells its side, not where the other contact lies.
-    constexpr double kAcross = 0.5;  // the largest cosine between section and line
+    constexpr double kAcross = 0.5;      // the largest cosine between section and line
+    constexpr double kLeastSine = 1e-3;  // between the planes
     VekMathVector way, normals[2], chord;
     for (int i = 0; i < 2; ++i) {
       const VekBlendSide side(*supports_[i]);
@@ -192,7 +193,7 @@ void VekConnectPieceCx2::OrientContacts() {
       normals[i] = side.EvalNormal(&x[size_t(layout_.contacts[i].param)]) * side.GetSide();
     }
     const VekMathVector line = normals[0] ^ normals[1];
-    if (std::fabs(line * chord) <= kAcross * line.Norm() * chord.Norm()) {
+    if (line.Norm() > kLeastSine && std::fabs(line * chord) <= kAcross * line.Norm() * chord.Norm()) {
       contacts_[0]->orientation = way * line > 0 ? 1 : -1;
       contacts_[1]->orientation = -contacts_[0]->orientation;
       return;
