@@ -250,7 +250,7 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekCrvParam onCommonEdge_;
   const bool onlyCommonEdge_, relaxDomain_;
   const VekSmoothBoundaries* const boundaries_;  // null for none
-  VekCrvLimits spineLimits_;                     // what the blend may use of its spine
+  VekCrvLimits spineLimits_;                     // what the blend may use of its first spine
   VekMathSetOfPointsND starts_;                  // the caller's, complete, in the parameters of the sides
   VekMathSetOfPointsND computedInits_[3];        // by kind, from kByContinuation
   std::unique_ptr<VekConnectEquation> system_;
