@@ -218,7 +218,7 @@ template <int Params>
 std::unique_ptr<VekConnectEquation> VekDraftBothSidesComputer<Params>::CreateEquation(double) const {
   Drafts<Params> drafts{sides_, {directions_[0], directions_[1]}, {}, false, 0, 0};
   drafts_.GetMinimumAngles(drafts.least[0], drafts.least[1]);
-  drafts.isMaster = drafts_.GetMixingFunctionType() != VekDraftBothSidesTool::Ideal;
+  drafts.isMaster = IsFirstGiven();
   drafts.mean = std::max(drafts_.GetSmoothParameter(), tolerance_.Resolution());
   drafts.softness =
       drafts.mean * drafts.mean / ((VekPIBY2 - std::fabs(drafts.least[0])) * (VekPIBY2 - std::fabs(drafts.least[1])));
@@ -352,16 +352,22 @@ typename VekDraftBothSidesComputer<Params>::Sections VekDraftBothSidesComputer<P
 template <int Params>
 void VekDraftBothSidesComputer<Params>::FindStartsAlong(int fixed, int held, double value,
                                                         const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  constexpr int kSteps = 24;
+  constexpr double kBeside = 1e-4;
+  const bool isKnown = Params == 1 && fixed == 0 && IsFirstGiven();  // the angle, at which the sign will change
+  const int steps = isKnown ? 1 : 24;
+  double least[2];
+  drafts_.GetMinimumAngles(least[0], least[1]);
   const int scanned = Params == 1 ? kAngles + fixed : 4 * fixed + 1 - held;
   const VekMathInterval range = domain.GetInterval(scanned);
   VekBlendStartSystem system(configuration_, *system_, held, value, tolerance_);
   Sections before;
-  for (int k = 0; k <= kSteps; ++k) {
-    const double ratio = double(k) / kSteps;
+  for (int k = 0; k <= steps; ++k) {
+    const double ratio = double(k) / steps;
     double place[2] = {value, value}, angle = 0;
     if (Params == 2)
       place[scanned - 2 * fixed] = std::lerp(range.GetMin(), range.GetMax(), ratio);
+    else if (isKnown)
+      angle = least[0] + (k == 0 ? -kBeside : kBeside);
     else if (range.Middle() < 0)  // closer together where angles are near their least
       angle = std::lerp(range.GetMax(), range.GetMin(), ratio * ratio);
     else
@@ -388,13 +394,20 @@ void VekDraftBothSidesComputer<Params>::FindStartsAlong(int fixed, int held, dou
   }
 }
 
-// Through the middle and the ends of both supports.
+// Through the middle and the ends of both supports. Where one draft follows the other, it may be there on any stretch
+// of that one alone.
 template <int Params>
 void VekDraftBothSidesComputer<Params>::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  for (int fixed = 0; fixed < 2; ++fixed)
-    for (int held = Params * fixed; held < Params * (fixed + 1); ++held)
-      for (const double value : {domain.GetInterval(held).Middle(), domain.GetMin(held), domain.GetMax(held)})
-        FindStartsAlong(fixed, held, value, domain, starts);
+  const int parts = IsFirstGiven() ? 16 : 2, supports = IsFirstGiven() ? 1 : 2;
+  for (int held = 0; held < Params * supports; ++held)
+    for (int k = 0; k <= parts; ++k)
+      FindStartsAlong(held / Params, held, std::lerp(domain.GetMin(held), domain.GetMax(held), double(k) / parts),
+                      domain, starts);
+}
+
+template <int Params>
+bool VekDraftBothSidesComputer<Params>::IsFirstGiven() const {
+  return drafts_.GetMixingFunctionType() != VekDraftBothSidesTool::Ideal;
 }
 
 template class VekDraftBothSidesComputer<1>;

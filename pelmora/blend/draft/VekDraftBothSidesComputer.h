@@ -24,6 +24,7 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
   bool IsGoodStart(const double* x) const override;
 
  private:
+  bool IsFirstGiven() const;  // the first angle is the least one; else both share what is needed
   static constexpr int kPlace = 2 * Params, kAngles = kPlace + 2, kUnknowns = kAngles + 2;
   struct Section {
     int sheet;  // on which side of a curve the line lies

@@ -21,6 +21,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
+#include "VekSplineCurve.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekDraftBothSidesTool.h"
 #include "pelmora/factories/BlendFactories.h"
@@ -190,8 +191,32 @@ TEST(DraftsOnBothSides, RunAllRound) {
   }
 }
 
-// The second edge dives through the floor; the other time it crosses under the first one, which the draft cannot
-// follow.
+// The second edge snakes under the first one: its draft is upright wherever they cross, and begins anew on the other
+// side.
+TEST(DraftsOnBothSides, BeginAnewWhereTheyLeanTheOtherWay) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  VekPCurve* const none[2] = {};
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i <= 80; ++i) {
+    const double x = 0.5 * i - 20, row[] = {x, 2 * std::sin(0.5 * x + 0.3), -10};
+    points.AddPoint(row);
+  }
+  VekEdgeCurve* const edges[] = {model.Edge(model.factory->CreateLine({-20, 0, 10}, {20, 0, 10})),
+                                 model.Edge(model.factory->CreateSpline(points))};
+  const double least[] = {0, 0};
+  const auto blend = model.Draft(edges, none, floor, least, 0);
+  ASSERT_EQ(blend->Run(), 0);
+  EXPECT_GE(blend->GetNumberOfResults(), 7);  // there are 6 crossings
+  double length = 0;
+  for (blend->Beginning(); blend->Next();) {
+    const std::vector<Section> sections = Measure(*blend->GetPiece(), edges, floor, {0, 0, 1});
+    length += sections.front().common.DistanceTo(sections.back().common);
+  }
+  EXPECT_NEAR(length, 40, 0.5);
+}
+
+// The first edge dives through the floor; the other time it is crossed by the second one, which cannot lean back.
 TEST(DraftsOnBothSides, TellWhyTheyEnd) {
   Model model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
