@@ -7,7 +7,7 @@
 #include "VekMathFunctionX.h"
 
 // What the equations of blends are made of: places on supports and spines, and conditions that tie them. All conditions
-// are lengths, null where they are met. Real: double, VekGradient or VekSeries.
+// are lengths, null where they are met. Real: double, VekGradient or VekBlendSeries.
 
 // A place on a support: the point, the unit normal on the blend's side when the support has one, and the derivative by
 // the parameter when it is a curve.
@@ -43,12 +43,12 @@ VekPlace<VekGradient<N>> VekPlaceOnSurface(const VekBlendSide& side, const VekGr
   }
   return place;
 }
-inline VekPlace<VekSeries> VekPlaceOnSurface(const VekBlendSide& side, const VekSeries* uv) {
+inline VekPlace<VekBlendSeries> VekPlaceOnSurface(const VekBlendSide& side, const VekBlendSeries* uv) {
   const double at[2] = {uv[0].value, uv[1].value}, d1[2] = {uv[0].first, uv[1].first},
                d2[2] = {uv[0].second, uv[1].second}, s = side.GetSide();
   VekBlendMotion p, n;
   side.EvalAlong(at, d1, d2, p, n);
-  VekPlace<VekSeries> place;
+  VekPlace<VekBlendSeries> place;
   for (int i = 0; i < 3; ++i) {
     place.P.x[i] = {p.value[i], p.first[i], p.second[i]};
     place.N.x[i] = {s * n.value[i], s * n.first[i], s * n.second[i]};
@@ -65,7 +65,7 @@ inline VekPlace<double> VekPlaceOnCurve(const VekBlendSide& side, const double& 
 }
 template <class Real>
 VekPlace<Real> VekPlaceOnCurve(const VekBlendSide& side, const Real& t) {
-  constexpr int kOrder = std::is_same_v<Real, VekSeries> ? 3 : 2;  // the last one only bends the derivative
+  constexpr int kOrder = std::is_same_v<Real, VekBlendSeries> ? 3 : 2;  // the last one only bends the derivative
   VekMathVector c[4];
   side.EvalCurve(t.value, c, kOrder);
   VekBlendMotion normal;

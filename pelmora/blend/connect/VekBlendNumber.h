@@ -3,7 +3,7 @@
 #include <cmath>
 
 // Numbers that carry derivatives, so that a formula is written once: with doubles it gives values, with VekGradient the
-// Jacobian, with VekSeries the derivatives along a way.
+// Jacobian, with VekBlendSeries the derivatives along a way.
 
 // A value with its partial derivatives by N unknowns.
 template <int N>
@@ -11,7 +11,7 @@ struct VekGradient {
   double value = 0, d[N] = {};
   VekGradient() = default;
   VekGradient(double v) : value(v) {}
-  // f(x), from its value and its slope there; the second derivative is for VekSeries.
+  // f(x), from its value and its slope there; the second derivative is for VekBlendSeries.
   VekGradient Apply(double f, double slope, double) const { return Mix(f, slope, *this, 0); }
   friend VekGradient operator+(const VekGradient& a, const VekGradient& b) { return a.Mix(a.value + b.value, 1, b, 1); }
   friend VekGradient operator-(const VekGradient& a, const VekGradient& b) {
@@ -33,24 +33,24 @@ struct VekGradient {
 };
 
 // A value with two derivatives by one parameter.
-struct VekSeries {
+struct VekBlendSeries {
   double value = 0, first = 0, second = 0;
-  VekSeries() = default;
-  VekSeries(double v, double d1 = 0, double d2 = 0) : value(v), first(d1), second(d2) {}
-  VekSeries Apply(double f, double slope, double bend) const {
+  VekBlendSeries() = default;
+  VekBlendSeries(double v, double d1 = 0, double d2 = 0) : value(v), first(d1), second(d2) {}
+  VekBlendSeries Apply(double f, double slope, double bend) const {
     return {f, slope * first, slope * second + bend * first * first};
   }
-  friend VekSeries operator+(const VekSeries& a, const VekSeries& b) {
+  friend VekBlendSeries operator+(const VekBlendSeries& a, const VekBlendSeries& b) {
     return {a.value + b.value, a.first + b.first, a.second + b.second};
   }
-  friend VekSeries operator-(const VekSeries& a, const VekSeries& b) {
+  friend VekBlendSeries operator-(const VekBlendSeries& a, const VekBlendSeries& b) {
     return {a.value - b.value, a.first - b.first, a.second - b.second};
   }
-  friend VekSeries operator*(const VekSeries& a, const VekSeries& b) {
+  friend VekBlendSeries operator*(const VekBlendSeries& a, const VekBlendSeries& b) {
     return {a.value * b.value, a.first * b.value + a.value * b.first,
             a.second * b.value + 2 * a.first * b.first + a.value * b.second};
   }
-  friend VekSeries operator/(const VekSeries& a, const VekSeries& b) {
+  friend VekBlendSeries operator/(const VekBlendSeries& a, const VekBlendSeries& b) {
     const double inverse = 1 / b.value, square = inverse * inverse;
     return a * b.Apply(inverse, -square, 2 * square * inverse);
   }

@@ -34,10 +34,10 @@ class VekFormulaEquation : public VekConnectEquation {
   }
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override { Eval(x, nullptr, J); }
   void EvalCentre(const double* x, const double* d1, const double* d2, VekBlendMotion& centre) const override {
-    if constexpr (requires(const VekSeries* u) { formula_.LocateCentre(u); }) {
-      VekSeries unknowns[kUnknowns];
+    if constexpr (requires(const VekBlendSeries* u) { formula_.LocateCentre(u); }) {
+      VekBlendSeries unknowns[kUnknowns];
       for (int k = 0; k < kUnknowns; ++k) unknowns[k] = {x[k], d1[k], d2[k]};
-      const VekTriple<VekSeries> at = formula_.LocateCentre(unknowns);
+      const VekTriple<VekBlendSeries> at = formula_.LocateCentre(unknowns);
       for (int i = 0; i < 3; ++i)
         centre.value[i] = at.x[i].value, centre.first[i] = at.x[i].first, centre.second[i] = at.x[i].second;
     }
@@ -45,7 +45,7 @@ class VekFormulaEquation : public VekConnectEquation {
 
  protected:
   bool EvalBend(const double* x, const double* t, double* bend) const override {
-    VekSeries unknowns[kUnknowns], values[kUnknowns - 1];
+    VekBlendSeries unknowns[kUnknowns], values[kUnknowns - 1];
     for (int k = 0; k < kUnknowns; ++k) unknowns[k] = {x[k], t[k]};
     formula_(unknowns, values);
     for (int i = 0; i + 1 < kUnknowns; ++i) bend[i] = values[i].second;

@@ -51,7 +51,7 @@ class Interpol : public VekConnectInterpol {
  protected:
   void ComputeSection(const VekBlendMotion* points, const VekBlendMotion*, double* X, double* dX,
                       double* d2X) override {
-    using Triple = VekTriple<VekSeries>;
+    using Triple = VekTriple<VekBlendSeries>;
     VekBlendMotion at;
     equation_->EvalCentre(X, dX, d2X, at);
     const auto read = [](const VekBlendMotion& m) {
@@ -59,22 +59,22 @@ class Interpol : public VekConnectInterpol {
       for (int k = 0; k < 3; ++k) triple.x[k] = {m.value[k], m.first[k], m.second[k]};
       return triple;
     };
-    const auto write = [=](const VekSeries& number, int column) {
+    const auto write = [=](const VekBlendSeries& number, int column) {
       X[column] = number.value, dX[column] = number.first, d2X[column] = number.second;
     };
-    const VekSeries radius(X[kRadius], dX[kRadius], d2X[kRadius]);
+    const VekBlendSeries radius(X[kRadius], dX[kRadius], d2X[kRadius]);
     const Triple centre = read(at), arm = read(points[1]) - centre, chord = (read(points[2]) - read(points[0])).Unit();
     const Triple up = (arm - chord * (arm * chord)).Unit(), middle = centre + up * radius;
     for (int k = 0; k < 3; ++k) write(centre.x[k], layout_.centre + k), write(middle.x[k], kMiddle + k);
     // Angles from the middle, by their tangents; half the section's own by that of its half.
-    const auto turn = [](const VekSeries& across, const VekSeries& high) {
-      const VekSeries t = across / high;
+    const auto turn = [](const VekBlendSeries& across, const VekBlendSeries& high) {
+      const VekBlendSeries t = across / high;
       const double slope = 1 / (1 + t.value * t.value);
       return t.Apply(std::atan(t.value), slope, -2 * t.value * slope * slope);
     };
     const Triple end = read(points[2]) - centre;
-    const VekSeries half = VekSeries(2) * turn(end * chord, end * up + radius);
-    write(half, kHalfAngle), write(VekSeries(1) + turn(arm * chord, arm * up) / half, kPlace);
+    const VekBlendSeries half = VekBlendSeries(2) * turn(end * chord, end * up + radius);
+    write(half, kHalfAngle), write(VekBlendSeries(1) + turn(arm * chord, arm * up) / half, kPlace);
   }
 
   void MeasureSection(const double* X, const VekBlendContact* contacts, double& squareLength,
