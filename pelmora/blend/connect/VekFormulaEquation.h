@@ -2,7 +2,7 @@
 
 #include "VekBlendConditions.h"
 #include "VekConnectEquation.h"
-#include "VekMathNxNFullMatrix.h"
+#include "VekEvalFormula.h"
 
 // The equation of a kind of blend from its formula, which is written once: values, Jacobian and the bend of a solution
 // follow. A formula is a value with
@@ -22,15 +22,7 @@ class VekFormulaEquation : public VekConnectEquation {
 
   void Eval(const double* x, double* f) override { formula_(x, f); }
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override {
-    if (!J) return formula_(x, f);
-    using Real = VekGradient<kUnknowns>;
-    Real unknowns[kUnknowns], values[kUnknowns - 1];
-    for (int k = 0; k < kUnknowns; ++k) unknowns[k].value = x[k], unknowns[k].d[k] = 1;
-    formula_(unknowns, values);
-    for (int i = 0; i + 1 < kUnknowns; ++i) {
-      if (f) f[i] = values[i].value;
-      for (int k = 0; k < kUnknowns; ++k) J->SetCoef(i, k, values[i].d[k]);
-    }
+    VekEvalFormula<kUnknowns - 1>(formula_, x, f, J);
   }
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override { Eval(x, nullptr, J); }
   void EvalCentre(const double* x, const double* d1, const double* d2, VekBlendMotion& centre) const override {

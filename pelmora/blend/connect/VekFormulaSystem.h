@@ -1,7 +1,7 @@
 #pragma once
 
 #include "VekBlendConditions.h"
-#include "VekMathNxNFullMatrix.h"
+#include "VekEvalFormula.h"
 #include "VekMathSystem.h"
 
 // As many conditions as unknowns, from a formula as VekFormulaEquation has one.
@@ -14,15 +14,7 @@ class VekFormulaSystem : public VekMathSystem {
 
   void Eval(const double* x, double* f) override { formula_(x, f); }
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override {
-    if (!J) return formula_(x, f);
-    using Real = VekGradient<kUnknowns>;
-    Real unknowns[kUnknowns], values[kUnknowns];
-    for (int k = 0; k < kUnknowns; ++k) unknowns[k].value = x[k], unknowns[k].d[k] = 1;
-    formula_(unknowns, values);
-    for (int i = 0; i < kUnknowns; ++i) {
-      if (f) f[i] = values[i].value;
-      for (int k = 0; k < kUnknowns; ++k) J->SetCoef(i, k, values[i].d[k]);
-    }
+    VekEvalFormula<kUnknowns>(formula_, x, f, J);
   }
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override { Eval(x, nullptr, J); }
 

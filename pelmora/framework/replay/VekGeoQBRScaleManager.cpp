@@ -138,8 +138,7 @@ void VekGeoQBRScaleManager::SetScaleManager(VekOzmOperator* op, Sca manager) {
   if (!op) return VekOzmnull();
   if (manager && manager == GetScaleManager(op)) return;
   if (manager) ++manager->operators_;
-  op->RequireExtensible()->SetDataForScaleManager(manager, manager ? manager->input_ : nullptr,
-                                                  Release);
+  op->RequireExtensible()->SetDataForScaleManager(manager, manager ? manager->input_ : nullptr, Release);
 }
 
 VekGeoQBRScaleManager* VekGeoQBRScaleManager::GetScaleManager(const VekOzmOperator* op) {
