@@ -2,6 +2,7 @@
 
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
+#include "VekBlendSide.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
 #include "VekDraftBothSidesNeutralNeutralSurfaceCreationData.h"
@@ -19,7 +20,6 @@ VekDraftBothSidesPiece::VekDraftBothSidesPiece(VekGeoFactory* factory, VekSoftwa
       drafts_(tool) {}
 
 VekSurface* VekDraftBothSidesPiece::CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) {
-  orientation = 1;
   auto* const maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_);
   VekDraftBothSidesNeutralNeutralSurfaceCreationData draft;
   draft.ruled = maker->CreateGenericRuledSurface(rows.params, rows.points, rows.d1, rows.d2,
@@ -36,5 +36,16 @@ VekSurface* VekDraftBothSidesPiece::CreateBlendSurface(int face, const VekBlendA
   }
   draft.mixingType = static_cast<short>(drafts_.GetMixingFunctionType());
   draft.smoothing = drafts_.GetSmoothParameter(), draft.side = static_cast<short>(face);
-  return maker->CreateDraftSurface(draft);
+  VekSurface* const surface = maker->CreateDraftSurface(draft);
+  orientation = 1;  // a curve has no normal
+  const int first = layout_.faces[face].first;
+  const VekBlendSide side(*supports_[first]);
+  if (!surface || !side.GetSurface()) return surface;
+  const double t = 0.5 * (rows.GetParam(0) + rows.GetLength());
+  std::vector<double> x(static_cast<size_t>(layout_.size));
+  rows.Eval(t, x.data());
+  VekMathVector normal;
+  surface->EvalNormal(surface->CreateParam(t, surface->GetLimits().GetLow().GetParamV()), normal);
+  if (normal * side.EvalNormal(&x[size_t(layout_.contacts[first].param)]) * side.GetSide() < 0) orientation = -1;
+  return surface;
 }

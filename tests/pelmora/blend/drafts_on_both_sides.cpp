@@ -171,7 +171,8 @@ TEST(DraftsOnBothSides, RunAllRound) {
   const struct {
     double second, least, smooth;
     int results;
-  } cases[] = {{20, 3, 0.1, 2}, {21, 3, 0.1, 2}, {20, 0, 0.1, 2}, {20, 3, 0, 2}, {20, 0, 0, 1}, {21, 0, 0, 1}};
+  } cases[] = {{20, 3, 0.1, 2}, {21, 3, 0.1, 2}, {20, 0, 0.1, 2},  {20, 3, 0, 2},
+               {20, 0, 0, 1},   {21, 0, 0, 1},   {20, -3, 0.1, 2}, {21, -3, 0, 2}};
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.second << ", " << c.least << " degrees, smoothing " << c.smooth);
     const double least[] = {c.least * kDegree, c.least * kDegree};
@@ -439,6 +440,17 @@ TEST(DraftsOnBothSides, TouchFreeFormSurfaces) {
           EXPECT_NEAR(EvalMixing(section, least, smooth) / smooth, 1, 0.02);
         else
           EXPECT_NEAR(section.angles[0], least[0], 1e-4);
+      }
+      // Each surface has the sense of its bar, turned outwards.
+      for (const int i : {0, 1}) {
+        VekSurface* surface = nullptr;
+        VekCrvParam start, end;
+        int orientation = 0, sense;
+        blend->GetPiece()->GetSupportCurveLimits(start, end, sense, 0);
+        blend->GetPiece()->CreateSurface(surface, orientation, start, end, 0, 0, nullptr, i, 2);
+        VekMathVector normal;
+        surface->EvalNormal(surface->GetLimits().GetLow(), normal);
+        EXPECT_GT(normal * up * orientation * (i ? -1 : 1), 0) << i;
       }
     }
   }
