@@ -3,12 +3,15 @@
 #include "VekConnectDraftBothSides.h"
 #include "VekConnectPtSurCx2.h"
 #include "VekConnectSurSurCx2.h"
+#include "VekConnectThreeCx2.h"
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekIPGMConnectTool.h"
+#include "VekOzmItfProtectedServices.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
 #include "VekSurface.h"
+#include "pelmora/blend/VekTritangentFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
@@ -142,6 +145,68 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
                           const VekSurface* surface, int side, VekIPGMConnectTool* tool, VekSkillValue skill) {
   return CreateConnect(factory, configuration, edge, curve1, orientation1, 0, curve2, orientation2, 0, surface, side,
                        tool, skill);
+}
+
+// --- Three supports
+
+static VekConnectSupport MakeSupport(const VekSurface* surface, int side) {
+  VekConnectSupport support;
+  support.SetSurface(const_cast<VekSurface*>(surface), side);
+  return support;
+}
+
+static VekConnectSupport MakeSupport(const VekCurve* curve, int orientation) {
+  VekConnectSupport support;
+  support.kind = VekConnectSupport::kCurve;
+  support.curve = const_cast<VekCurve*>(curve), support.orientation = orientation;
+  return support;
+}
+
+template <class First, class Second, class Third>
+static VekConnect* Create(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const First* first,
+                          int side1, const Second* second, int side2, const Third* third, int side3,
+                          VekIPGMConnectTool* tool, VekSkillValue skill) {
+  if (VekReportMissing(factory, first, second, third, tool)) return nullptr;
+  const VekConnectSupport supports[3] = {MakeSupport(first, side1), MakeSupport(second, side2),
+                                         MakeSupport(third, side3)};
+  return VekFinishOperator(new VekConnectThreeCx2(factory, configuration, supports, tool), skill);
+}
+
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
+                          int side1, const VekSurface* surface2, int side2, const VekSurface* surface3, int side3,
+                          VekIPGMConnectTool* tool, VekSkillValue skill) {
+  return Create(factory, configuration, surface1, side1, surface2, side2, surface3, side3, tool, skill);
+}
+
+// The fillet that touches all three.
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
+                          int side1, const VekSurface* surface2, int side2, const VekSurface* surface3, int side3,
+                          VekSkillValue skill) {
+  struct Release {
+    void operator()(VekIPGMConnectTool* tool) const { tool->Release(); }
+  };
+  const std::unique_ptr<VekIPGMConnectTool, Release> tool(
+      static_cast<VekIPGMConnectTool*>(VekOzmItfProtectedServices::QueryInterface(
+          new VekTritangentFilletTool(configuration), IID_VekIPGMConnectTool, VekOzmItfDelete)));
+  return Create(factory, configuration, surface1, side1, surface2, side2, surface3, side3, tool.get(), skill);
+}
+
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
+                          int side1, const VekSurface* surface2, int side2, const VekCurve* curve,
+                          VekIPGMConnectTool* tool, VekSkillValue skill) {
+  return Create(factory, configuration, surface1, side1, surface2, side2, curve, 1, tool, skill);
+}
+
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
+                          int side, const VekCurve* curve1, const VekCurve* curve2, VekIPGMConnectTool* tool,
+                          VekSkillValue skill) {
+  return Create(factory, configuration, surface, side, curve1, 0, curve2, 0, tool, skill);
+}
+
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
+                          const VekCurve* curve1, const VekCurve* curve2, VekIPGMConnectTool* tool,
+                          VekSkillValue skill) {
+  return Create(factory, configuration, surface, 1, curve1, 1, curve2, 1, tool, skill);
 }
 
 // --- Drafts on both sides
