@@ -13,6 +13,8 @@ class PELMORA_EXPORT VekLocalAnalysis1D : public VekOzmVirtual {
   VekLocalAnalysis1D(const VekLocalAnalysis1D& other);  // at the same place, with nothing computed
   VekLocalAnalysis1D& operator=(const VekLocalAnalysis1D&) = delete;
   ~VekLocalAnalysis1D() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual double GetCurvature();  // 0 where the curve stands still
   virtual double GetTorsion();    // 0 where the curve is straight

@@ -15,6 +15,8 @@ class PELMORA_EXPORT VekLocalAnalysis2D : public VekOzmVirtual {
   VekLocalAnalysis2D(const VekLocalAnalysis2D& other);  // at the same place, with nothing computed
   VekLocalAnalysis2D& operator=(const VekLocalAnalysis2D&) = delete;
   ~VekLocalAnalysis2D() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual void GetFirstFundamentalForm(double& E, double& F, double& G);
   // Raises VekMathInputError where the surface has no normal.

@@ -13,6 +13,8 @@ class PELMORA_EXPORT VekLocalComparison2D : public VekOzmVirtual {
                        const VekSurParam& param);
   VekLocalComparison2D(const VekLocalComparison2D& other) = default;
   VekLocalComparison2D& operator=(const VekLocalComparison2D&) = delete;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual void SetParam(const VekSurParam& param);
   void SetReferenceSurface(VekSurface* reference);  // null: none

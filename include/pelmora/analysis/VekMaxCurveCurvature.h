@@ -10,6 +10,9 @@ class PELMORA_EXPORT VekMaxCurveCurvature : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
   ~VekMaxCurveCurvature() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
   virtual double GetMaxCurvature() const = 0;                       // 0 before a run
   virtual void GetMaxCurvatureParam(VekCrvParam& param) const = 0;  // untouched before a run
 };

@@ -11,6 +11,9 @@ class VekSurface;
 // that is what operators ask of curves.
 class PELMORA_EXPORT VekMathNurbsCurveTools : public VekOzmVirtual {
  public:
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
   virtual void GetGlobalEquation(VekMathFunctionX*& x, VekMathFunctionX*& y, VekMathFunctionX*& z) = 0;  // the caller's
   // Replace the list's entries by the pieces, in order; the geometry belongs to the factory.
   virtual void ConvertToC2NurbsCurves(VekGeoFactory* factory, VekListPtrVekCurve& curves) = 0;

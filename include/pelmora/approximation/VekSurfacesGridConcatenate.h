@@ -21,6 +21,8 @@ class PELMORA_EXPORT VekSurfacesGridConcatenate : public VekGeoOperator {
                              const int* invertV, const double* startU, const double* endU, const double* startV,
                              const double* endV);
   ~VekSurfacesGridConcatenate() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   void SetObjectiveContinuity(int order) { order_ = order; }                        // 0 to 2, 2 by default
   void SetKindOfContinuity(int kind) { isGeometric_ = kind == 1; }                  // 0 of derivatives, 1 of the shape

@@ -10,6 +10,8 @@ class VekMathPoint2D;
 class PELMORA_EXPORT VekApproxCivilCurve : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   // S_OK, also when the element is a point; 1 for missing or contradicting inputs; E_FAIL.
   virtual long GetRunStatus() const = 0;

@@ -13,6 +13,9 @@ class VekTolerance;
 class PELMORA_EXPORT VekApproxClothoide : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
   using ClockOrientation = VekCivilInput_ClockOrientation;
   using CircleCircleTransition = VekCivilCurve_CircleCircleTransition;
 

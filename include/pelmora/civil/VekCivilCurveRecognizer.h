@@ -10,6 +10,8 @@ class Vek2DCurveEvaluator;
 class PELMORA_EXPORT VekCivilCurveRecognizer : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual void SetTolerance(double distance) = 0;  // the curve must lie that close everywhere; not checked by default
   virtual long GetRunResult() const = 0;           // S_OK, also when nothing was recognised; E_FAIL

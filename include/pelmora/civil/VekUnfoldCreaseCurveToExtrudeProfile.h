@@ -12,6 +12,8 @@ class VekPCurve;
 class PELMORA_EXPORT VekUnfoldCreaseCurveToExtrudeProfile : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual void SetLimits(const VekCrvLimits& limits) = 0;  // of the crease
   virtual void SetR(const double& R) = 0;                  // 0 by default

@@ -13,6 +13,9 @@ class VekMathPoint;
 class PELMORA_EXPORT VekCurveAffineSupport : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
   // Curves come with their own limits. Other limits, and orientations, are given after them.
   virtual void SetCurve(VekCurve* curve) = 0;
   virtual void SetCurves(VekCurve** curves, int count) = 0;

@@ -12,6 +12,9 @@ class VekPointOnCurve;
 class PELMORA_EXPORT VekExtractSameTangent : public VekOzmOperator {
  public:
   explicit VekExtractSameTangent(VekGeoFactory* factory) : VekOzmOperator(factory) {}
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
   virtual int GetNumberOfPoints() const = 0;
   virtual void BeginningPoint() = 0;
   virtual bool NextPoint() = 0;

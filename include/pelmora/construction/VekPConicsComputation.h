@@ -23,6 +23,8 @@ class PELMORA_EXPORT VekPConicsComputation : public VekGeoOperator {
   VekPConicsComputation(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface);
   VekPConicsComputation(VekGeoFactory* factory, VekSurface* surface)
       : VekPConicsComputation(factory, nullptr, surface) {}
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   // Each replaces the definition before. Three corners are the start, the place where the tangents at both ends meet,
   // and the end; what the conic passes through must lie inside them. Otherwise, and when both ends have one tangent

@@ -21,6 +21,8 @@ class VekTolerance;
 class PELMORA_EXPORT VekRollLinesComputation : public VekGeoOperator {
  public:
   VekRollLinesComputation(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   void SetNumberOfRollLines(int n) { numberOfLines_ = n; }  // none by default
   // 1: the whole image of a line's direction under the form shall vanish; else only its part across the line.

@@ -15,6 +15,9 @@ class PELMORA_EXPORT VekAutoIntersectionPCrv : public VekGeoOperator {
   VekAutoIntersectionPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* curve,
                           const VekCrvLimits& limits);
   ~VekAutoIntersectionPCrv() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
   void SetMaximumNumSolutions(int most) { most_ = most; }  // the search ends there; 0: all
 
   int GetNumberOfSelfIntersection() const { return static_cast<int>(pairs_.size()); }

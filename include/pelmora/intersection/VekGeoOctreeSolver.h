@@ -25,6 +25,8 @@ class PELMORA_EXPORT VekGeoOctreeSolver : public VekGeoOperator {
                      int depth);
   VekGeoOctreeSolver(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekBody* body, int depth);
   ~VekGeoOctreeSolver() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   // Cell by cell with growing x, then y, then z; in a cell by line. Null before a run; the operator's.
   VekMathSetOfPointsND* GetIntPoints() { return points_.get(); }

@@ -17,6 +17,8 @@ class PELMORA_EXPORT VekOrientationLoop : public VekGeoOperator {
   VekOrientationLoop(VekGeoFactory* factory, int n, const VekPCurve* const* curves, const VekCrvParam* starts,
                      const VekCrvParam* ends);
   ~VekOrientationLoop() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   int GetOrientation() const { return orientation_; }  // 1 counter-clockwise in (u, v), -1 clockwise, 0 no area
   double GetArea() const { return area_; }             // signed, in the parameter plane

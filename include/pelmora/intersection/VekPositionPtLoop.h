@@ -32,6 +32,8 @@ class PELMORA_EXPORT VekPositionPtLoop : public VekGeoOperator {
   VekPositionPtLoop(VekGeoFactory* factory, const VekSurParam& place, int n, const VekPCurve* const* curves,
                     const VekCrvParam* starts, const VekCrvParam* ends, double tolerance, unsigned char parametric = 1);
   ~VekPositionPtLoop() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   void SetBoxUV(const VekSurLimits& box) { box_ = box; }  // what lies beyond it is outside
   void SetSurParam(const VekSurParam& place) { place_ = place, position_ = found_ = isInGap_ = 0; }

@@ -8,6 +8,8 @@ class PELMORA_EXPORT VekCrvLengths : public VekCurveMeasure {
   explicit VekCrvLengths(const VekCurve* curve) : VekCrvLengths(nullptr, curve) {}
   VekCrvLengths(VekSoftwareConfiguration* configuration, const VekCurve* curve);
   ~VekCrvLengths() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   void SetTolerance(double tolerance) { tolerance_ = 0.5 * tolerance; }
   void SetOtherCurve(const VekCurve* curve) { SetMeasuredCurve(curve); }

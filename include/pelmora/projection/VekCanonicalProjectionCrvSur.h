@@ -28,6 +28,8 @@ class PELMORA_EXPORT VekCanonicalProjectionCrvSur : public VekGeoOperator {
   VekCanonicalProjectionCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,
                                VekSurface* target);  // a plane
   ~VekCanonicalProjectionCrvSur() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   void SetLimits(const VekCrvLimits& limits) { _BaseLimits = limits; }  // the curve's own, when not set
   void SetSupports(VekSurface* first, VekSurface* second) { supports_[0] = first, supports_[1] = second; }

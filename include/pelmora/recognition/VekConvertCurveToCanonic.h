@@ -14,6 +14,8 @@ class PELMORA_EXPORT VekConvertCurveToCanonic : public VekGeoOperator {
  public:
   VekConvertCurveToCanonic(VekGeoFactory* factory, std::unique_ptr<VekCurveToCanonic> conversion);
   ~VekConvertCurveToCanonic() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   int Run() override;
   virtual VekCurve* GetResult(VekCrvLimits& limits);

@@ -24,6 +24,8 @@ class PELMORA_EXPORT VekCurveToCanonic : public VekCanonicalProjectionCrvSur {
   VekCurveToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,
                     VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end, VekSurface* support);
   ~VekCurveToCanonic() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   void SetTolerance(double tolerance);  // the factory's resolution, when not set
   // Only curves of that type are handed out. 1: any.

@@ -26,6 +26,8 @@ class PELMORA_EXPORT VekSetOfPointsToCanonic : public VekOzmOperator {
   VekSetOfPointsToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                           const VekMathSetOfPoints* points, double tolerance, unsigned form);
   ~VekSetOfPointsToCanonic() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   void SetFormToRecognize(unsigned form) { form_ = form; }
   void SetInitialCylinder(const VekMathPoint& onAxis, const VekMathVector& direction, double radius);

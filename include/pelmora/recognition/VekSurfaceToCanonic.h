@@ -29,6 +29,8 @@ class PELMORA_EXPORT VekSurfaceToCanonic : public VekGeoOperator {
   VekSurfaceToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekListPtrVekSurface* surfaces,
                       double tolerance);
   ~VekSurfaceToCanonic() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   void SetLimits(const VekSurLimits& limits) { inputs_[0].limits = limits; }  // the surface's own, when not set
   void SetListOfLimits(const VekListPtrVekSurLimits& limits);                 // one for each surface; copied

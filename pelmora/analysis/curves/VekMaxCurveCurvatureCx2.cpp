@@ -27,6 +27,12 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/mass/VekMathCurvatureFunctionX.h"
 
+const VekOzmVirtualMetaClass& VekMaxCurveCurvature::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekMaxCurveCurvature", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekMaxCurveCurvature::GetMetaClass() const { return StaticMetaClass(); }
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 VekMaxCurveCurvature::~VekMaxCurveCurvature() = default;

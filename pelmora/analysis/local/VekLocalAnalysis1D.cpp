@@ -3,6 +3,12 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/AnalysisFactories.h"
 
+const VekOzmVirtualMetaClass& VekLocalAnalysis1D::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekLocalAnalysis1D", &VekOzmVirtual::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekLocalAnalysis1D::GetMetaClass() const { return StaticMetaClass(); }
+
 VekLocalAnalysis1D::VekLocalAnalysis1D(VekSoftwareConfiguration* configuration, const VekCurve* curve,
                                        const VekCrvParam& param)
     : work_(configuration, curve, param) {}

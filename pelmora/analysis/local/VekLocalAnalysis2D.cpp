@@ -3,6 +3,12 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/AnalysisFactories.h"
 
+const VekOzmVirtualMetaClass& VekLocalAnalysis2D::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekLocalAnalysis2D", &VekOzmVirtual::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekLocalAnalysis2D::GetMetaClass() const { return StaticMetaClass(); }
+
 VekLocalAnalysis2D::VekLocalAnalysis2D(VekSoftwareConfiguration* configuration, const VekSurface* surface,
                                        const VekSurParam& param)
     : work_(configuration, surface, param) {}

@@ -26,6 +26,18 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+const VekOzmVirtualMetaClass& VekMathNurbsSurfaceTools::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekMathNurbsSurfaceTools", &VekOzmVirtual::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekMathNurbsSurfaceTools::GetMetaClass() const { return StaticMetaClass(); }
+
+const VekOzmVirtualMetaClass& VekMathNurbsCurveTools::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekMathNurbsCurveTools", &VekOzmVirtual::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekMathNurbsCurveTools::GetMetaClass() const { return StaticMetaClass(); }
+
 namespace {
 
 constexpr char kCurveId[] = "VekMathNurbsCurveToolkit", kSurfaceId[] = "VekMathNurbsSurfaceToolkit";

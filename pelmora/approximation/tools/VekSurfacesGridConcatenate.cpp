@@ -23,6 +23,12 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+const VekOzmVirtualMetaClass& VekSurfacesGridConcatenate::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekSurfacesGridConcatenate", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekSurfacesGridConcatenate::GetMetaClass() const { return StaticMetaClass(); }
+
 using Cells = std::vector<std::unique_ptr<VekFrFNurbsBipar>>;
 
 VekSurfacesGridConcatenate::VekSurfacesGridConcatenate(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

@@ -13,6 +13,12 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
+const VekOzmVirtualMetaClass& VekApproxCivilCurve::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekApproxCivilCurve", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekApproxCivilCurve::GetMetaClass() const { return StaticMetaClass(); }
+
 using Def = VekCivilCurveDef;
 
 int VekApproxCivilCurveImp::RunOperator() {

@@ -14,6 +14,12 @@
 #include "pelmora/factories/CivilFactories.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+const VekOzmVirtualMetaClass& VekApproxClothoide::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekApproxClothoide", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekApproxClothoide::GetMetaClass() const { return StaticMetaClass(); }
+
 using Def = VekCivilCurveDef;
 
 int VekApproxClothoideImp::RunOperator() {

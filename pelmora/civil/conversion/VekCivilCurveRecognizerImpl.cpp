@@ -19,6 +19,12 @@
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+const VekOzmVirtualMetaClass& VekCivilCurveRecognizer::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekCivilCurveRecognizer", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekCivilCurveRecognizer::GetMetaClass() const { return StaticMetaClass(); }
+
 using Def = VekCivilCurveDef;
 
 VekCivilCurveRecognizer* VekCreateCivilCurveRecognizer(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

@@ -15,6 +15,13 @@
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+const VekOzmVirtualMetaClass& VekUnfoldCreaseCurveToExtrudeProfile::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekUnfoldCreaseCurveToExtrudeProfile",
+                                             &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekUnfoldCreaseCurveToExtrudeProfile::GetMetaClass() const { return StaticMetaClass(); }
+
 using Def = VekCivilCurveDef;
 
 namespace {

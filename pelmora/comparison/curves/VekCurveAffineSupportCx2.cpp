@@ -20,6 +20,12 @@
 #include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
+const VekOzmVirtualMetaClass& VekCurveAffineSupport::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekCurveAffineSupport", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekCurveAffineSupport::GetMetaClass() const { return StaticMetaClass(); }
+
 namespace {
 
 // Where a stretch is sampled: close to the Chebyshev points.

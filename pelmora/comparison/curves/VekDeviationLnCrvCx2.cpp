@@ -11,6 +11,12 @@
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/framework/VekLockedCurves.h"
 
+const VekOzmVirtualMetaClass& VekDeviationLnCrv::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekDeviationLnCrv", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekDeviationLnCrv::GetMetaClass() const { return StaticMetaClass(); }
+
 VekDeviationLnCrvCx2::VekDeviationLnCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekMathLine& line, VekCurve* curve)
     : VekDeviationLnCrv(factory), line_(line), curve_(curve), configuration_(configuration) {

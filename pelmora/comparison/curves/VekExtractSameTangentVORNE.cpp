@@ -25,6 +25,12 @@
 #include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
+const VekOzmVirtualMetaClass& VekExtractSameTangent::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekExtractSameTangent", &VekOzmOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekExtractSameTangent::GetMetaClass() const { return StaticMetaClass(); }
+
 VekExtractSameTangentVORNE::VekExtractSameTangentVORNE(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                        VekCurve* curve, const VekMathDirection& direction)
     : VekExtractSameTangent(factory),

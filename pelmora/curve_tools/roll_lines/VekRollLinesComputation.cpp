@@ -23,6 +23,12 @@
 #include "VekToleranceOf.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 
+const VekOzmVirtualMetaClass& VekRollLinesComputation::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekRollLinesComputation", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekRollLinesComputation::GetMetaClass() const { return StaticMetaClass(); }
+
 VekRollLinesComputation* VekCreateRollLinesComputation(VekGeoFactory* factory,
                                                        VekSoftwareConfiguration* configuration) {
   return new VekRollLinesComputation(factory, configuration);

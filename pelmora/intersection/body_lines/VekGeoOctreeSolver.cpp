@@ -18,6 +18,12 @@
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/intersection/VekGeoFace.h"
 
+const VekOzmVirtualMetaClass& VekGeoOctreeSolver::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekGeoOctreeSolver", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekGeoOctreeSolver::GetMetaClass() const { return StaticMetaClass(); }
+
 namespace {
 
 // From the middle of a cell to that of the next one along each line. The two axes that are left lead to the other lines

@@ -21,6 +21,12 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
+const VekOzmVirtualMetaClass& VekAutoIntersectionPCrv::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekAutoIntersectionPCrv", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekAutoIntersectionPCrv::GetMetaClass() const { return StaticMetaClass(); }
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 VekAutoIntersectionPCrv::VekAutoIntersectionPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

@@ -12,6 +12,12 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+const VekOzmVirtualMetaClass& VekOrientationLoop::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekOrientationLoop", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekOrientationLoop::GetMetaClass() const { return StaticMetaClass(); }
+
 VekOrientationLoop::VekOrientationLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int n,
                                        const VekPCurve* const* curves, const VekCrvParam* starts,
                                        const VekCrvParam* ends)

@@ -21,6 +21,12 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
+const VekOzmVirtualMetaClass& VekPositionPtLoop::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekPositionPtLoop", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekPositionPtLoop::GetMetaClass() const { return StaticMetaClass(); }
+
 VekPositionPtLoop::VekPositionPtLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                      const VekSurParam& place, int n, const VekPCurve* const* curves,
                                      const VekCrvParam* starts, const VekCrvParam* ends)

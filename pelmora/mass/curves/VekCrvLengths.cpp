@@ -12,6 +12,12 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/mass/VekCrvMeasures.h"
 
+const VekOzmVirtualMetaClass& VekCrvLengths::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekCrvLengths", &VekCurveMeasure::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekCrvLengths::GetMetaClass() const { return StaticMetaClass(); }
+
 // What follows the geometry of records. Null, after a null fault, without a curve.
 static const VekCurve* ReadCurve(VekOzmStream& stream, const VekScaledInput& input,
                                  VekSoftwareConfiguration*& configuration, int& type) {

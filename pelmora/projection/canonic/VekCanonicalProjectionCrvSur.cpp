@@ -22,6 +22,12 @@
 #include "VekTolerance.h"
 #include "pelmora/factories/ProjectionFactories.h"
 
+const VekOzmVirtualMetaClass& VekCanonicalProjectionCrvSur::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekCanonicalProjectionCrvSur", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekCanonicalProjectionCrvSur::GetMetaClass() const { return StaticMetaClass(); }
+
 VekCanonicalProjectionCrvSur::VekCanonicalProjectionCrvSur(VekGeoFactory* factory,
                                                            VekSoftwareConfiguration* configuration, VekCurve* curve)
     : VekGeoOperator(factory), _BaseCurve(curve), _Configuration(configuration), configuration_(configuration) {

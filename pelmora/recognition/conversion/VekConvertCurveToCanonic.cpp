@@ -6,6 +6,12 @@
 #include "pelmora/factories/RecognitionFactories.h"
 #include "pelmora/recognition/VekCurveToCanonic.h"
 
+const VekOzmVirtualMetaClass& VekConvertCurveToCanonic::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekConvertCurveToCanonic", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekConvertCurveToCanonic::GetMetaClass() const { return StaticMetaClass(); }
+
 VekConvertCurveToCanonic::VekConvertCurveToCanonic(VekGeoFactory* factory,
                                                    std::unique_ptr<VekCurveToCanonic> conversion)
     : VekGeoOperator(factory), conversion_(std::move(conversion)) {}

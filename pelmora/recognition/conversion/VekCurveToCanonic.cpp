@@ -23,6 +23,12 @@
 #include "VekTolerance.h"
 #include "pelmora/factories/RecognitionFactories.h"
 
+const VekOzmVirtualMetaClass& VekCurveToCanonic::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekCurveToCanonic", &VekCanonicalProjectionCrvSur::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekCurveToCanonic::GetMetaClass() const { return StaticMetaClass(); }
+
 VekCurveToCanonic::VekCurveToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int count,
                                      VekCurve** curves, const VekCrvParam* starts, const VekCrvParam* ends,
                                      VekSurface* support)

@@ -29,6 +29,12 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+const VekOzmVirtualMetaClass& VekSetOfPointsToCanonic::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekSetOfPointsToCanonic", &VekOzmOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekSetOfPointsToCanonic::GetMetaClass() const { return StaticMetaClass(); }
+
 using ScaleManager = VekGeoQBRScaleManager;
 using Shape = VekCanonicShape;
 static constexpr unsigned kAny = 1;

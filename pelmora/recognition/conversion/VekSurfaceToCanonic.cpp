@@ -19,6 +19,12 @@
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/RecognitionFactories.h"
 
+const VekOzmVirtualMetaClass& VekSurfaceToCanonic::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekSurfaceToCanonic", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekSurfaceToCanonic::GetMetaClass() const { return StaticMetaClass(); }
+
 VekSurfaceToCanonic::VekSurfaceToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          double tolerance)
     : VekGeoOperator(factory),
