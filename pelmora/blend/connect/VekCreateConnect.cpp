@@ -4,6 +4,7 @@
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekIPGMConnectTool.h"
+#include "VekOzmItfProtectedServices.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
 #include "VekSurface.h"
@@ -17,7 +18,7 @@ static VekConnect* Create(VekGeoFactory* factory, VekSoftwareConfiguration* conf
                           int side1, const VekSurface* surface2, int side2, VekIPGMConnectTool* tool,
                           VekSkillValue skill, bool genericOnly, bool deformTracks) {
   if (VekReportMissing(factory, surface1, surface2)) return nullptr;
-  if (!tool) {
+  if (!VekOzmItfProtectedServices::GetHandledObject(tool)) {  // nor may its owner have deleted it
     VekOzmnull();
     return nullptr;
   }
@@ -44,7 +45,7 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPoint* point,
                           const VekSurface* surface, int side, VekIPGMConnectTool* tool, VekSkillValue skill) {
   if (VekReportMissing(factory, point, surface)) return nullptr;
-  if (!tool) {
+  if (!VekOzmItfProtectedServices::GetHandledObject(tool)) {  // nor may its owner have deleted it
     VekOzmnull();
     return nullptr;
   }
@@ -67,7 +68,7 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
                           int orientation2b, int side2b, unsigned char isCovered2, VekIPGMConnectTool* tool,
                           VekSkillValue skill) {
   if (VekReportMissing(factory, edge1, edge2)) return nullptr;
-  if (!tool) {
+  if (!VekOzmItfProtectedServices::GetHandledObject(tool)) {  // nor may its owner have deleted it
     VekOzmnull();
     return nullptr;
   }

@@ -11,12 +11,14 @@
 #include "VekCylinder.h"
 #include "VekError.h"
 #include "VekExtOzmReplay.h"
+#include "VekIPGMConnectTool.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionRN.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekOzmItfProtectedServices.h"
 #include "VekOzmStream.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
@@ -36,6 +38,7 @@
 #include "pelmora/blend/VekVariableFilletD1D2Tool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/blend/VekVariableSweepCircleTool.h"
+#include "pelmora/factories/BlendFactories.h"
 
 namespace {
 
@@ -343,4 +346,17 @@ TEST(BlendTools, ConstantStretchesRunOnRoundClosedLaws) {
   double t0 = 1, t1 = 2;
   EXPECT_TRUE(tool.IsToolConstantOnDomain(t0, t1));
   EXPECT_NEAR(t1, 2.5, 1e-9);
+}
+
+// An interface outlives its tool, but makes no blend without it.
+TEST(BlendTools, DeletedOnesAreMissing) {
+  TestModel model;
+  VekSurface* const floor = model.factory->CreatePlane(VekMathPlane());
+  VekSurface* const wall = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0)));
+  auto tool = std::make_unique<VekConstantFilletTool>(model.newest, 5);
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(tool.get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
+  tool.reset();
+  EXPECT_EQ(CreateConnect(model.factory, model.newest, floor, 1, wall, 1, itf, VekSkillUnrun), nullptr);
+  itf->Release();
 }
