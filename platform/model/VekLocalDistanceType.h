@@ -1,4 +1,4 @@
 #pragma once
 
-// Which kind of extremum a distance has at a solution.
-enum VekLocalDistanceType { VekLocalDistanceMin = 0, VekLocalDistanceMax = 1, VekLocalDistanceNone = 2 };
+// What the distance between two elements does when a place moves on one of them.
+enum VekLocalDistanceType { LocalDistanceMin = 0, LocalDistanceMax = 1, LocalDistanceNone = 2 };

@@ -5,6 +5,7 @@
 
 #include "VekCrvLimits.h"
 #include "VekLists.h"
+#include "VekLocalDistanceType.h"
 #include "VekMathPoint.h"
 #include "VekSurLimits.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -12,9 +13,6 @@
 
 class VekCurve;
 class VekSurface;
-
-// What the distance between two elements does when a place moves on one of them.
-enum VekLocalDistanceType { LocalDistanceMin = 0, LocalDistanceMax = 1, LocalDistanceNone = 2 };
 
 enum VekExtraDistanceConfiguration { SurfaceSurface = 1, SurfaceCurve, SurfacePoint, CurveCurve, CurvePoint };
 

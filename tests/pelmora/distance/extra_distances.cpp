@@ -14,6 +14,7 @@
 #include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekLine.h"
+#include "VekLocalDistanceType.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
