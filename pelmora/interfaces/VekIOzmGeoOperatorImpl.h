@@ -11,4 +11,6 @@ class VekIOzmGeoOperatorImpl
   using VekIOzmOperatorImplementation::VekIOzmOperatorImplementation;
   static const VekOzmItfMetaClass& VekIOzmGeoOperator_MetaClass();
   static const VekOzmItfMetaClass& Record() { return VekIOzmGeoOperator_MetaClass(); }
+  template <class S, class I, class W>
+  using Forwards = VekIOzmOperatorImplementation<S, I, W>;
 };

@@ -10,7 +10,3 @@ const VekOzmItfMetaClass& VekIPGMGeoOperatorImpl::VekIPGMGeoOperator_MetaClass()
 
 // Known from the start, so that the identifier is found before anybody wrapped an operator.
 [[maybe_unused]] static const VekOzmItfMetaClass& known = VekIPGMGeoOperatorImpl::VekIPGMGeoOperator_MetaClass();
-
-VekGeoOpTimer* VekIPGMGeoOperatorImpl::GetTimer() {
-  return Call([](VekGeoOperator& op) { return op.GetTimer(); });
-}

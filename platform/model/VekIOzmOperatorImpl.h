@@ -10,4 +10,6 @@ class PELMORA_EXPORT VekIOzmOperatorImpl
   using VekIOzmOperatorImplementation::VekIOzmOperatorImplementation;
   static const VekOzmItfMetaClass& VekIOzmOperator_MetaClass();
   static const VekOzmItfMetaClass& Record() { return VekIOzmOperator_MetaClass(); }
+  template <class S, class I, class W>
+  using Forwards = VekIOzmOperatorImplementation<S, I, W>;  // what implementations of further interfaces start from
 };

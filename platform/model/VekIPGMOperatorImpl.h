@@ -10,4 +10,6 @@ class PELMORA_EXPORT VekIPGMOperatorImpl
   using VekIPGMOperatorImplementation::VekIPGMOperatorImplementation;
   static const VekOzmItfMetaClass& VekIPGMOperator_MetaClass();
   static const VekOzmItfMetaClass& Record() { return VekIPGMOperator_MetaClass(); }
+  template <class S, class I, class W>
+  using Forwards = VekIPGMOperatorImplementation<S, I, W>;  // what implementations of further interfaces start from
 };

@@ -1,9 +1,13 @@
 // A caller of the library that can be loaded and unloaded together with it.
+#include <cmath>
 #include <memory>
 
 #include "VekGeoFactory.h"
+#include "VekIOzmDynMassProperties1D.h"
+#include "VekIPGMGeometricOpeItfBldr1.h"
 #include "VekLine.h"
 #include "VekMathPoint.h"
+#include "VekObjectModel.h"
 #include "pelmora/factories/FrameworkFactories.h"
 #include "pelmora/framework/VekGeoMT_MultiThreadWrapper.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -32,8 +36,8 @@ class Measure : public VekGeoMT_TaskWrapper {
 };
 }  // namespace
 
-// Geometry, operators in threads, an error, and the object that holds the developers' switches. Answers 0 when all went
-// well.
+// Geometry, operators in threads, one that is known by its interface only, an error, and the object that holds the
+// developers' switches. Answers 0 when all went well.
 extern "C" __attribute__((visibility("default"))) int UseLibrary() {
   VekGeoFactory* const factory = VekCreateOzmContainer();
   VekLine* const line = factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(30, 40, 0));
@@ -45,6 +49,11 @@ extern "C" __attribute__((visibility("default"))) int UseLibrary() {
     for (runner.BeginningTask(); runner.NextTask();)
       wrong += !(static_cast<Measure*>(runner.GetTask())->length - 50 < 1e-9);
   }
+  VekBaseUnknown* const builder = VekCreateInstance("VekOzmObjectBuilder", "VekIPGMGeometricOpeItfBldr1");
+  VekIOzmDynMassProperties1D* const measure =
+      static_cast<VekIPGMGeometricOpeItfBldr1*>(builder)->DynCreatePublicMassProperties1D(line, nullptr);
+  wrong += std::fabs(measure->GetLength() - 50) > 1e-9;
+  wrong += measure->Release() + builder->Release() != 0;
   VekCloseOzmContainer(factory);
   try {
     VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Run", "GetLength");

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "VekFrFBezierCrvAnalysis.h"
+#include "VekGeometricalNurbsDiagnostic.h"
 #include "VekOzmOperator.h"
 #include "VekRawColl.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -11,20 +12,6 @@
 class VekFrFNurbsBipar;
 class VekFrFNurbsMultiForm;
 class VekMathFunctionXY;
-
-enum VekGeometricalNurbsDiagnosticType {
-  VekNurbsArcTooShort = 0,
-  VekNurbsCurveTooShort,
-  VekNurbsNullTangent,  // at an end of an arc
-  VekNurbsCuspInsideArc,
-  VekNurbsCuspAtJunction,
-  VekNurbsOutOfSpace,  // control points beyond the size of the model
-  VekNurbsMicroCurvature,
-  VekNurbsBadParametrisation,
-  VekNurbsDegeneratedBorder
-};
-enum VekGeometricalNurbsDiagnosticSeverity { VekNurbsError = 0, VekNurbsWarning = 1 };
-enum VekGeometricalNurbsDiagnosticCheckMode { VekNurbsFirstOnly = 0, VekNurbsAll = 1 };  // of several cusps
 
 // Finds defects of imported NURBS data, and mends short arcs, null tangents and cusps in a copy.
 class PELMORA_EXPORT VekNurbsQuality : public VekOzmOperator {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pelmora/approximation/VekNurbsToolsInfo.h"
+#include "VekNurbsToolsInfo.h"
 #include "pelmora/framework/VekGeoOperator.h"
 
 class VekCurve;

@@ -1,16 +1,10 @@
 #pragma once
 
+#include "VekReflectCurveSign.h"
 #include "pelmora/framework/VekGeoOperator.h"
 
 class VekPCurve;
 class VekSurLimits;
-
-enum VekReflectCurveSign {
-  VekReflectCurveSignNegative = -1,
-  VekReflectCurveSignUndefined = 0,
-  VekReflectCurveSignPositive = 1,
-  VekReflectCurveSignNone = 4
-};
 
 // The reflect lines of a surface: where its normal makes a given angle with the light. At a right angle these are the
 // silhouettes.

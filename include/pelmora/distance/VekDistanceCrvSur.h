@@ -1,9 +1,9 @@
 #pragma once
 
 #include "VekCrvParam.h"
+#include "VekDistanceType.h"
 #include "VekMathDiagnostic.h"
 #include "VekSurParam.h"
-#include "pelmora/distance/VekDistanceType.h"
 #include "pelmora/framework/VekGeoOperator.h"
 
 class VekCartesianPoint;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pelmora/distance/VekDistanceType.h"
+#include "VekDistanceType.h"
 #include "pelmora/framework/VekGeoOperator.h"
 
 class VekCartesianPoint;

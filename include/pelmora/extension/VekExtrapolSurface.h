@@ -2,6 +2,7 @@
 
 #include <initializer_list>
 
+#include "VekExtrapolSurfaceTypes.h"
 #include "VekMathVector2D.h"
 #include "VekSurLimits.h"
 #include "VekSurParam.h"
@@ -25,24 +26,8 @@ class VekTolerance;
 // join is continuous up to the second derivative. How far it goes is counted from the start parameter, along u and
 // along v, always away from the surface on the side asked for. A place that the surface reaches already changes
 // nothing. Surfaces that answer everywhere, as planes do, stay as they are.
-class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator {
+class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator, public VekExtrapolSurfaceTypes {
  public:
-  enum VekSurfaceSide {
-    LowU = 1,
-    HighU,
-    LowV,
-    HighV,
-    LowULowV,
-    HighULowV,
-    LowUHighV,
-    HighUHighV,
-    BothU,
-    BothV,
-    AllSides
-  };
-  // What the two numbers of the extension are: lengths in space along u and v, or differences of parameters.
-  enum VekExtrapolVectForm { LengthForm = 0, ParameterForm = 1, InnerLengthForm = 2 };
-
   VekExtrapolSurface(VekGeoFactory* factory, VekSurface* surface, const VekSurParam* from, VekSurfaceSide side,
                      const VekMathVector2D& extension, short allowCreation, VekSoftwareConfiguration* configuration,
                      VekExtrapolVectForm form);

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "VekMaxOffsetOption.h"
 #include "VekOzmOperator.h"
 #include "VekSurLimits.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -11,15 +12,6 @@
 class VekCrvLimits;
 class VekPCurve;
 class VekSurface;
-
-// What is known of the offsets to one side.
-enum VekThresholdType {
-  VekThresholdUndefined = 0,  // not computed
-  VekThresholdNull,           // none is possible
-  VekThresholdFinite,         // up to a threshold
-  VekThresholdInfinite        // all
-};
-enum VekMaxOffsetRunOption { VekMaxOffsetNegativeSide = 1, VekMaxOffsetPositiveSide = 2, VekMaxOffsetBothSides = 3 };
 
 // How far a surface can be offset along its normal, and against it, before the result folds. Offsets along the normal
 // are positive, and so is their threshold; the others are negative.

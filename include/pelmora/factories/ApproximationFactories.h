@@ -1,10 +1,10 @@
 #pragma once
 
+#include "MathNurbsDimension.h"
 #include "PelmoraExport.h"
 #include "VekBasicTypes.h"
 #include "VekLists.h"
 #include "VekRawColl.h"
-#include "pelmora/approximation/MathNurbsDimension.h"
 
 class VekApproxFunctionXByPiecewisePol;
 class VekBreakPCurveImport;

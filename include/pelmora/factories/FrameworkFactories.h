@@ -2,7 +2,7 @@
 
 #include "PelmoraExport.h"
 #include "VekBasicTypes.h"
-#include "pelmora/distance/VekDistanceType.h"
+#include "VekDistanceType.h"
 
 class VekCornerPCrvPCrv;
 class VekCrvLimits;

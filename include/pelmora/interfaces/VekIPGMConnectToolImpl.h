@@ -38,4 +38,6 @@ class PELMORA_EXPORT VekIPGMConnectToolImpl
   using VekConnectToolItfImplementation::VekConnectToolItfImplementation;
   static const VekOzmItfMetaClass& VekIPGMConnectTool_MetaClass();
   static const VekOzmItfMetaClass& Record() { return VekIPGMConnectTool_MetaClass(); }
+  template <class S, class I, class W>
+  using Forwards = VekConnectToolItfImplementation<S, I, W>;
 };

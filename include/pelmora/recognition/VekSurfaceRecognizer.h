@@ -2,8 +2,7 @@
 
 #include <memory>
 
-#include "VekIsoParameter.h"
-#include "VekLists.h"
+#include "VekSurfaceRecognizerTypes.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/framework/VekGeoOperator.h"
 
@@ -15,17 +14,6 @@ class VekRecognizerContext;
 struct VekRecognizedFace;
 struct VekRecognizerParams;
 
-// The question that an advanced service of a recognizer answers.
-enum VekSurfReco_AdvToolId {
-  VekSurfRecoNone = 0,
-  VekSurfRecoExtractFromRadiusAndPCurve = 1,
-  VekSurfRecoExtractForOffset = 2,
-  VekSurfRecoPredictAnOffsetPoint = 3,
-  VekSurfRecoPredictOffsetPoints = 4,
-  VekSurfRecoExtractFromRadius = 5,
-  VekSurfRecoRadiusLawAnchors = 6
-};
-
 // Tells what a face really is, however its surface was made: a plane, sphere, cylinder, cone or torus; a fillet, a
 // chamfer, a draft or a surface swept by a circle.
 //
@@ -33,30 +21,8 @@ enum VekSurfReco_AdvToolId {
 // the context, the radii and the acceptance of G2 fillets. Results are kept until the next run; getters leave their
 // outputs alone when the face is something else. A direction is 1 along u, 2 along v, 3 both: along it the sections of
 // a fillet or chamfer follow each other, and each section is a line on which that parameter is constant.
-class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator {
+class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSurfaceRecognizerTypes {
  public:
-  enum SurfaceType {
-    Undefined = 0,
-    Plane = 1,
-    Sphere = 2,
-    Cylinder = 3,
-    Cone = 4,
-    Torus = 5,
-    Fillet = 6,
-    CircleFillet = 7,
-    PointedFillet = 8,
-    Chamfer = 9,
-    G2Fillet = 11,
-    Draft = 12,
-    CircularSweep = 13,
-    TabulatedCylinder = 14
-  };
-  enum FilletType { ConstantRadius = 1, VariableRadius = 2, ConstantChord = 3, VariableG2 = 4, VariableG1 = 5 };
-  enum FilletBorderType { UnknownBorder = 0, StartCircle = 1, EndCircle = 2, LowContact = 3, HighContact = 4 };
-  enum LawCanonicity { NoCanonicity = 0, ConstantLaw = 1, LinearLaw = 2, SShapeLaw = 3, CubicLaw = 4 };
-  using Dir = VekIsoParameter;
-  using Ints = VekRawCollint;
-  using Reals = VekRawColldouble;
   using Tools = VekListPtrVekChamferTool;
 
   // The borders of the face, its traces on the neighbouring faces, and the edge curves that join both. The face is

@@ -5,7 +5,7 @@
 
 #include "VekKnotVector.h"
 #include "VekMathPoint.h"
-#include "pelmora/approximation/VekNurbsToolsInfo.h"
+#include "VekNurbsToolsInfo.h"
 
 // Edits along one parameter of NURBS data, the same for curves and for either direction of surfaces: what may be done,
 // and how it is said. Derived classes hold the data.

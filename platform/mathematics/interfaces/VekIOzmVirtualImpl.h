@@ -10,4 +10,6 @@ class PELMORA_EXPORT VekIOzmVirtualImpl
   using VekOzmItfImplementation::VekOzmItfImplementation;
   static const VekOzmItfMetaClass& VekIOzmVirtual_MetaClass();
   static const VekOzmItfMetaClass& Record() { return VekIOzmVirtual_MetaClass(); }
+  template <class S, class I, class W>
+  using Forwards = VekOzmItfImplementation<S, I, W>;  // what implementations of further interfaces start from
 };

@@ -10,4 +10,6 @@ class PELMORA_EXPORT VekIPGMVirtualImpl
   using VekOzmItfImplementation::VekOzmItfImplementation;
   static const VekOzmItfMetaClass& VekIPGMVirtual_MetaClass();
   static const VekOzmItfMetaClass& Record() { return VekIPGMVirtual_MetaClass(); }
+  template <class S, class I, class W>
+  using Forwards = VekOzmItfImplementation<S, I, W>;  // what implementations of further interfaces start from
 };

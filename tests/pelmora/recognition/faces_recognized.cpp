@@ -12,6 +12,8 @@
 #include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekIPGMChamferTool.h"
+#include "VekIPGMSurfaceRecognizer.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
@@ -19,6 +21,7 @@
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekOzmItfProtectedServices.h"
 #include "VekOzmOutput.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
@@ -502,6 +505,11 @@ TEST(FacesRecognized, OlderLevels) {
   }
 }
 
+template <class Interface>
+Interface* Ask(VekOzmVirtual& object, const GUID& id) {
+  return static_cast<Interface*>(VekOzmItfProtectedServices::QueryInterface(&object, id, VekOzmItfKeep));
+}
+
 TEST(FacesRecognized, ChamfersOfEveryKind) {
   Shapes model;
   VekGeoFactoryProtected& inner = *VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory);
@@ -574,6 +582,20 @@ TEST(FacesRecognized, ChamfersOfEveryKind) {
       one->Run();
       EXPECT_EQ(one->GetSurfaceType(), Recognizer::Undefined);
     }
+    // Hosts hand in tools of their own to be filled, as many as they want.
+    VekChamferTool own[2];
+    VekListPtr<VekIPGMChamferTool> interfaces;
+    for (VekChamferTool& tool : own) interfaces.Append(Ask<VekIPGMChamferTool>(tool, IID_VekIPGMChamferTool));
+    auto* const host = Ask<VekIPGMSurfaceRecognizer>(*all, IID_VekIPGMSurfaceRecognizer);
+    VekRawCollint bevels;
+    host->GetChamferData(directions, bevels, interfaces, nullptr, nullptr);
+    EXPECT_EQ(directions.Size(), 4);
+    for (const int i : {0, 1}) {
+      EXPECT_EQ(interfaces[i + 1]->GetType(), kinds[i].type);
+      EXPECT_NEAR(interfaces[i + 1]->GetSecondValue(), kinds[i].values[1], kTolerance);
+      interfaces[i + 1]->Release();
+    }
+    host->Release();
   }
 }
 

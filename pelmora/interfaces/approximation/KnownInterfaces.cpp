@@ -1,0 +1,18 @@
+#include "VekIOzmMathNurbsCurveToolsImpl.h"
+#include "VekIOzmMathNurbsSurfaceToolsImpl.h"
+#include "VekIOzmNurbsCurveToolsImpl.h"
+#include "VekIOzmNurbsSurfaceToolsImpl.h"
+#include "VekIPGMFrFApproxCurveImpl.h"
+#include "VekIPGMFrFApproxSurfaceImpl.h"
+#include "VekIPGMNurbsCurveToolsImpl.h"
+#include "VekIPGMNurbsQualityImpl.h"
+#include "VekIPGMNurbsSurfaceToolsImpl.h"
+#include "VekIPGMSurfacesGridConcatenateImpl.h"
+
+// Known from the start, so that an identifier is found before anybody wrapped an object.
+[[maybe_unused]] static const VekOzmItfMetaClass* const known[] = {
+    &VekIOzmMathNurbsCurveToolsImpl::Record(), &VekIOzmMathNurbsSurfaceToolsImpl::Record(),
+    &VekIOzmNurbsCurveToolsImpl::Record(),     &VekIOzmNurbsSurfaceToolsImpl::Record(),
+    &VekIPGMFrFApproxCurveImpl::Record(),      &VekIPGMFrFApproxSurfaceImpl::Record(),
+    &VekIPGMNurbsCurveToolsImpl::Record(),     &VekIPGMNurbsQualityImpl::Record(),
+    &VekIPGMNurbsSurfaceToolsImpl::Record(),   &VekIPGMSurfacesGridConcatenateImpl::Record()};

@@ -1,0 +1,34 @@
+#include "VekIOzmDistanceMinCrvCrvImpl.h"
+#include "VekIOzmDistanceMinPtCrvImpl.h"
+#include "VekIOzmDistanceMinPtSurImpl.h"
+#include "VekIOzmInclusionPtCrvImpl.h"
+#include "VekIOzmInclusionPtSurImpl.h"
+#include "VekIOzmProjectionPtSurImpl.h"
+#include "VekIPGMDistanceCrvSurImpl.h"
+#include "VekIPGMDistanceMinCrvCrvImpl.h"
+#include "VekIPGMDistanceMinPtCrvImpl.h"
+#include "VekIPGMDistanceMinPtSurImpl.h"
+#include "VekIPGMDistanceSurSurImpl.h"
+#include "VekIPGMInclusionPtCrvImpl.h"
+#include "VekIPGMInclusionPtPCrvImpl.h"
+#include "VekIPGMInclusionPtSurImpl.h"
+#include "VekIPGMProjectionInDirectionPtSurImpl.h"
+#include "VekIPGMProjectionPtSurImpl.h"
+
+// Known from the start, so that an identifier is found before anybody wrapped an object.
+[[maybe_unused]] static const VekOzmItfMetaClass* const known[] = {&VekIOzmDistanceMinCrvCrvImpl::Record(),
+                                                                   &VekIOzmDistanceMinPtCrvImpl::Record(),
+                                                                   &VekIOzmDistanceMinPtSurImpl::Record(),
+                                                                   &VekIOzmInclusionPtCrvImpl::Record(),
+                                                                   &VekIOzmInclusionPtSurImpl::Record(),
+                                                                   &VekIOzmProjectionPtSurImpl::Record(),
+                                                                   &VekIPGMDistanceCrvSurImpl::Record(),
+                                                                   &VekIPGMDistanceMinCrvCrvImpl::Record(),
+                                                                   &VekIPGMDistanceMinPtCrvImpl::Record(),
+                                                                   &VekIPGMDistanceMinPtSurImpl::Record(),
+                                                                   &VekIPGMDistanceSurSurImpl::Record(),
+                                                                   &VekIPGMInclusionPtCrvImpl::Record(),
+                                                                   &VekIPGMInclusionPtPCrvImpl::Record(),
+                                                                   &VekIPGMInclusionPtSurImpl::Record(),
+                                                                   &VekIPGMProjectionInDirectionPtSurImpl::Record(),
+                                                                   &VekIPGMProjectionPtSurImpl::Record()};

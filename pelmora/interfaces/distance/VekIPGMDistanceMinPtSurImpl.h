@@ -1,0 +1,41 @@
+#pragma once
+
+#include "VekForwarding.h"
+#include "VekIPGMDistanceMinPtSur.h"
+#include "pelmora/distance/VekDistanceMinPtSur.h"
+#include "pelmora/interfaces/VekIPGMGeoOperatorImpl.h"
+
+class VekIPGMDistanceMinPtSurImpl
+    : public VekForwarding<VekIPGMDistanceMinPtSurImpl, VekIPGMDistanceMinPtSur, IID_VekIPGMDistanceMinPtSur,
+                           VekDistanceMinPtSur, VekIPGMGeoOperatorImpl> {
+ public:
+  using VekForwarding::VekForwarding;
+
+  VekSurParam GetSurParam() override {
+    return Call([&](Op& op) { return op.GetSurParam(); });
+  }
+  VekPointOnSurface* GetPointOnSurface() override { return To(&Op::GetPointOnSurface); }
+  double GetDistance() override { return To(&Op::GetDistance); }
+  int GetDiagnostic() override { return To(&Op::GetDiagnostic); }
+  void SetLimits(const VekSurLimits& limits) override { To(&Op::SetLimits, limits); }
+  void SetPoint(const VekMathPoint& point) override {
+    Call([&](Op& op) { op.SetPoint(point); });
+  }
+  void SetPoint(const VekPoint* point) override {
+    Call([&](Op& op) { op.SetPoint(point); });
+  }
+  void SetPoint(const VekMathPoint& point, const VekSurParam& start) override {
+    Call([&](Op& op) { op.SetPoint(point, start); });
+  }
+  void SetPoint(const VekPoint* point, const VekSurParam& start) override {
+    Call([&](Op& op) { op.SetPoint(point, start); });
+  }
+  void SetBorderSolutionMode(bool counts) override { To(&Op::SetBorderSolutionMode, counts); }
+  void SetSolutionMode(int mode) override { To(&Op::SetSolutionMode, mode); }
+  void SetMaxDistanceBound(double distance) override { To(&Op::SetMaxDistanceBound, distance); }
+  double GetMinDistance() override { return To(&Op::GetMinDistance); }
+  void BeginningPoint() override { To(&Op::BeginningPoint); }
+  bool NextPoint() override { return To(&Op::NextPoint); }
+  bool IsAnInteriorSolution() override { return To(&Op::IsAnInteriorSolution); }
+  void SetFastMode(bool isFast) override { To(&Op::SetFastMode, isFast); }
+};

@@ -1,0 +1,19 @@
+#include "VekIOzmCurveCurvilinearParameterizationImpl.h"
+#include "VekIOzmCurveUserParameterizationImpl.h"
+#include "VekIOzmDynMassProperties1DImpl.h"
+#include "VekIPGMCrvLengthsImpl.h"
+#include "VekIPGMCurveCurvilinearParameterizationImpl.h"
+#include "VekIPGMCurveUserParameterizationImpl.h"
+#include "VekIPGMDynMassProperties1DImpl.h"
+#include "VekIPGMMassProperties1DImpl.h"
+
+// Known from the start, so that an identifier is found before anybody wrapped an object.
+[[maybe_unused]] static const VekOzmItfMetaClass* const known[] = {
+    &VekIOzmCurveCurvilinearParameterizationImpl::Record(),
+    &VekIOzmCurveUserParameterizationImpl::Record(),
+    &VekIOzmDynMassProperties1DImpl::Record(),
+    &VekIPGMCrvLengthsImpl::Record(),
+    &VekIPGMCurveCurvilinearParameterizationImpl::Record(),
+    &VekIPGMCurveUserParameterizationImpl::Record(),
+    &VekIPGMDynMassProperties1DImpl::Record(),
+    &VekIPGMMassProperties1DImpl::Record()};

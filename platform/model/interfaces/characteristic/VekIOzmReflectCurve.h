@@ -1,0 +1,20 @@
+#pragma once
+
+#include "VekBasicTypes.h"
+#include "VekIOzmGeoOperator.h"
+
+class VekPCurve;
+class VekSurLimits;
+
+// The public interface of VekReflectCurve, whose header says what each operation does.
+class PELMORA_EXPORT VekIOzmReflectCurve : public VekIOzmGeoOperator {
+ public:
+  virtual void BeginningCurve() = 0;
+  virtual uchar NextCurve() = 0;
+  virtual VekPCurve* GetPCurve() = 0;
+  virtual VekPCurve* GetCurve() = 0;
+  virtual int GetNumberOfPCurves() = 0;
+  virtual void SetLimits(const VekSurLimits* limits) = 0;
+};
+
+inline constexpr GUID IID_VekIOzmReflectCurve = VekMakeInterfaceId("VekIOzmReflectCurve");

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "VekIOzmOperator.h"
+
+// The public interface of VekConfusionPtOnCrvPtOnCrv, whose header says what each operation does.
+class PELMORA_EXPORT VekIOzmConfusionPtOnCrvPtOnCrv : public VekIOzmOperator {
+ public:
+  virtual bool GetConfusion() const = 0;
+};
+
+inline constexpr GUID IID_VekIOzmConfusionPtOnCrvPtOnCrv = VekMakeInterfaceId("VekIOzmConfusionPtOnCrvPtOnCrv");

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "VekIOzmOperator.h"
+
+// The public interface of VekConfusionPtOnSurPtOnSur, whose header says what each operation does.
+class PELMORA_EXPORT VekIOzmConfusionPtOnSurPtOnSur : public VekIOzmOperator {
+ public:
+  virtual bool GetConfusion() const = 0;
+};
+
+inline constexpr GUID IID_VekIOzmConfusionPtOnSurPtOnSur = VekMakeInterfaceId("VekIOzmConfusionPtOnSurPtOnSur");

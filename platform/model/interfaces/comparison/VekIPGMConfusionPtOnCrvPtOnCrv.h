@@ -1,0 +1,14 @@
+#pragma once
+
+#include "VekIPGMOperator.h"
+
+class VekCrvParam;
+
+// The protected interface of VekConfusionPtOnCrvPtOnCrv, whose header says what each operation does.
+class PELMORA_EXPORT VekIPGMConfusionPtOnCrvPtOnCrv : public VekIPGMOperator {
+ public:
+  virtual bool GetConfusion() const = 0;
+  virtual void SetParams(const VekCrvParam& first, const VekCrvParam& second) = 0;
+};
+
+inline constexpr GUID IID_VekIPGMConfusionPtOnCrvPtOnCrv = VekMakeInterfaceId("VekIPGMConfusionPtOnCrvPtOnCrv");

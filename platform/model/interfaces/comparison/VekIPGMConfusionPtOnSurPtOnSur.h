@@ -1,0 +1,14 @@
+#pragma once
+
+#include "VekIPGMOperator.h"
+
+class VekSurParam;
+
+// The protected interface of VekConfusionPtOnSurPtOnSur, whose header says what each operation does.
+class PELMORA_EXPORT VekIPGMConfusionPtOnSurPtOnSur : public VekIPGMOperator {
+ public:
+  virtual bool GetConfusion() const = 0;
+  virtual void SetParams(const VekSurParam& first, const VekSurParam& second) = 0;
+};
+
+inline constexpr GUID IID_VekIPGMConfusionPtOnSurPtOnSur = VekMakeInterfaceId("VekIPGMConfusionPtOnSurPtOnSur");

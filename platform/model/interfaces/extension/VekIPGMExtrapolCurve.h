@@ -1,0 +1,15 @@
+#pragma once
+
+#include "VekIPGMGeoOperator.h"
+
+class VekCurve;
+class VekEdgeCurveTransientExtrapolManager;
+
+// The protected interface of VekExtrapolCurve, whose header says what each operation does.
+class PELMORA_EXPORT VekIPGMExtrapolCurve : public VekIPGMGeoOperator {
+ public:
+  virtual VekCurve* GetResult() = 0;
+  virtual void AllowLargeGapInEC(VekEdgeCurveTransientExtrapolManager* manager) = 0;
+};
+
+inline constexpr GUID IID_VekIPGMExtrapolCurve = VekMakeInterfaceId("VekIPGMExtrapolCurve");

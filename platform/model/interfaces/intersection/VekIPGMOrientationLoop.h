@@ -1,0 +1,12 @@
+#pragma once
+
+#include "VekIPGMGeoOperator.h"
+
+// The protected interface of VekOrientationLoop, whose header says what each operation does.
+class PELMORA_EXPORT VekIPGMOrientationLoop : public VekIPGMGeoOperator {
+ public:
+  virtual int GetOrientation() const = 0;
+  virtual double GetArea() const = 0;
+};
+
+inline constexpr GUID IID_VekIPGMOrientationLoop = VekMakeInterfaceId("VekIPGMOrientationLoop");

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "VekIOzmGeoOperator.h"
+
+class VekCrvLimits;
+class VekCurve;
+
+// The public interface of VekCurveCurvilinearParameterization, whose header says what each operation does.
+class PELMORA_EXPORT VekIOzmCurveCurvilinearParameterization : public VekIOzmGeoOperator {
+ public:
+  virtual VekCurve* GetResult(VekCrvLimits& limits) = 0;
+};
+
+inline constexpr GUID IID_VekIOzmCurveCurvilinearParameterization =
+    VekMakeInterfaceId("VekIOzmCurveCurvilinearParameterization");
