@@ -1,17 +1,14 @@
 #pragma once
 
-#include "VekConnectCx2.h"
 #include "VekConnectEdge.h"
+#include "VekConnectThreeCx2.h"
 
-// Two drafts that meet on a common surface: they leave two edges, or touch two surfaces.
-class VekConnectDraftBothSides : public VekConnectCx2 {
+// Two drafts that meet on a common surface, the third support: they leave two edges, or touch two surfaces.
+class VekConnectDraftBothSides : public VekConnectThreeCx2 {
  public:
-  VekConnectDraftBothSides(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekConnectEdge& first,
-                           const VekConnectEdge& second, VekSurface* common, VekIPGMConnectTool* tool);
-  VekConnectDraftBothSides(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* first,
-                           int firstSide, VekSurface* second, int secondSide, VekSurface* common,
-                           VekIPGMConnectTool* tool);
-  ~VekConnectDraftBothSides() override;
+  // Edges: null between surfaces.
+  VekConnectDraftBothSides(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                           const VekConnectSupport* supports, const VekConnectEdge* edges, VekIPGMConnectTool* tool);
   const VekString* GetOperatorId() override;
 
  protected:
@@ -20,5 +17,5 @@ class VekConnectDraftBothSides : public VekConnectCx2 {
   void WriteInputData(VekOzmStream& stream) const override;
 
  private:
-  const VekConnectEdge edges_[2];  // empty between surfaces
+  const VekConnectEdge edges_[2];
 };

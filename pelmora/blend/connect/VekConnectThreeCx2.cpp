@@ -39,7 +39,8 @@ const VekString* VekConnectThreeCx2::GetOperatorId() {
 
 void VekConnectThreeCx2::SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
                                          const VekCrvLimits* limits12, const VekCrvLimits* limits23) {
-  if (!supports_[2].surface) return VekConnectCx2::SetCommonCurves(n12, n23, curves12, curves23, limits12, limits23);
+  if (tool_->GetType() != VekTritangentFilletToolType)
+    return VekConnectCx2::SetCommonCurves(n12, n23, curves12, curves23, limits12, limits23);
   const auto take = [](int count, VekEdgeCurve* const* curves, const VekCrvLimits* limits, std::vector<Edge>& edges) {
     edges.clear();
     for (int i = 0; i < count; ++i) {
@@ -47,7 +48,7 @@ void VekConnectThreeCx2::SetCommonCurves(int n12, int n23, VekEdgeCurve* const* 
       edges.back().place.SetParam(0.5, limits ? limits[i] : curves[i]->GetLimits());
     }
   };
-  take(n12, curves12, limits12, edges_[0]), take(n23, curves23, limits23, edges_[1]);
+  take(n12, curves12, limits12, commonEdges_[0]), take(n23, curves23, limits23, commonEdges_[1]);
 }
 
 // The place on the second edge is the one nearest to that on the first. Null when there is no start.
@@ -56,8 +57,8 @@ std::unique_ptr<VekMathSetOfPointsND> VekConnectThreeCx2::FindStartsBesideEdges(
   VekSurLimits limits[3];
   int sides[3];
   for (int i = 0; i < 3; ++i) limits[i] = supports_[i].GetSurLimits(), sides[i] = supports_[i].orientation;
-  for (const Edge& first : edges_[0])
-    for (const Edge& second : edges_[1]) {
+  for (const Edge& first : commonEdges_[0])
+    for (const Edge& second : commonEdges_[1]) {
       const std::unique_ptr<VekDistanceMinPtCrv> nearest(VekCreateDistanceMin(
           GetFactory(), configuration_.Get(), first.curve->EvalPoint(first.place), second.curve, VekSkillRunNow));
       const Edge beside[2] = {first, {second.curve, nearest->GetParam()}};
@@ -82,7 +83,7 @@ std::unique_ptr<VekMathSetOfPointsND> VekConnectThreeCx2::FindStartsBesideEdges(
 }
 
 int VekConnectThreeCx2::RunOperator() {
-  if (inits_ || edges_[0].empty() || edges_[1].empty()) return VekConnectCx2::RunOperator();
+  if (inits_ || commonEdges_[0].empty() || commonEdges_[1].empty()) return VekConnectCx2::RunOperator();
   struct Forget {  // they belong to this run alone
     std::unique_ptr<VekMathSetOfPointsND>& inits;
     ~Forget() { inits.reset(); }
@@ -94,19 +95,19 @@ int VekConnectThreeCx2::RunOperator() {
 // --- Replay
 
 void VekConnectThreeCx2::AddInputGeometry(VekGeometryPack& pack) const {
-  for (const std::vector<Edge>& edges : edges_)
+  for (const std::vector<Edge>& edges : commonEdges_)
     for (const Edge& edge : edges) pack.AddCurve(edge.curve);
 }
 
 void VekConnectThreeCx2::WriteInputData(VekOzmStream& stream) const {
-  for (const std::vector<Edge>& edges : edges_) {
+  for (const std::vector<Edge>& edges : commonEdges_) {
     stream.WriteLong(static_cast<int>(edges.size()));
     for (const Edge& edge : edges) stream.WriteCrvParam(edge.place, edge.curve);
   }
 }
 
 bool VekConnectThreeCx2::ReadEdges(VekOzmStream& stream, VekConnectInput& input) {
-  for (std::vector<Edge>& edges : edges_) {
+  for (std::vector<Edge>& edges : commonEdges_) {
     int count;
     stream.ReadLong(count);
     for (int i = 0; i < count; ++i) {

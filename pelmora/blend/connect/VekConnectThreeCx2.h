@@ -27,5 +27,5 @@ class VekConnectThreeCx2 : public VekConnectCx2 {
     VekCrvParam place;
   };
   std::unique_ptr<VekMathSetOfPointsND> FindStartsBesideEdges() const;
-  std::vector<Edge> edges_[2];
+  std::vector<Edge> commonEdges_[2];
 };

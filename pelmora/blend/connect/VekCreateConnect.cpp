@@ -218,23 +218,22 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
                           short orientation2b, short side2b, unsigned char inOrder2, const VekSurface* surface,
                           VekIPGMConnectTool* tool, VekSkillValue skill) {
   if (VekReportMissing(factory, edge1, edge2, surface, tool)) return nullptr;
-  VekConnectEdge first{const_cast<VekEdgeCurve*>(edge1),
-                       {MakeFace(curve1a, orientation1a, side1a, 1), MakeFace(curve1b, orientation1b, side1b, 1)}};
-  VekConnectEdge second{const_cast<VekEdgeCurve*>(edge2),
-                        {MakeFace(curve2a, orientation2a, side2a, 1), MakeFace(curve2b, orientation2b, side2b, 1)}};
-  if (!inOrder1) std::swap(first.faces[0], first.faces[1]);
-  if (!inOrder2) std::swap(second.faces[0], second.faces[1]);
-  return VekFinishOperator(
-      new VekConnectDraftBothSides(factory, configuration, first, second, const_cast<VekSurface*>(surface), tool),
-      skill);
+  VekConnectEdge edges[2] = {
+      {const_cast<VekEdgeCurve*>(edge1),
+       {MakeFace(curve1a, orientation1a, side1a, 1), MakeFace(curve1b, orientation1b, side1b, 1)}},
+      {const_cast<VekEdgeCurve*>(edge2),
+       {MakeFace(curve2a, orientation2a, side2a, 1), MakeFace(curve2b, orientation2b, side2b, 1)}}};
+  if (!inOrder1) std::swap(edges[0].faces[0], edges[0].faces[1]);
+  if (!inOrder2) std::swap(edges[1].faces[0], edges[1].faces[1]);
+  const VekConnectSupport supports[3] = {MakeSupport(edge1, 0), MakeSupport(edge2, 0), MakeSupport(surface, 1)};
+  return VekFinishOperator(new VekConnectDraftBothSides(factory, configuration, supports, edges, tool), skill);
 }
 
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
                           const VekSurface* surface2, const VekSurface* common, VekIPGMConnectTool* tool, int side1,
                           int side2, VekSkillValue skill) {
   if (VekReportMissing(factory, surface1, surface2, common, tool)) return nullptr;
-  return VekFinishOperator(
-      new VekConnectDraftBothSides(factory, configuration, const_cast<VekSurface*>(surface1), side1,
-                                   const_cast<VekSurface*>(surface2), side2, const_cast<VekSurface*>(common), tool),
-      skill);
+  const VekConnectSupport supports[3] = {MakeSupport(surface1, side1), MakeSupport(surface2, side2),
+                                         MakeSupport(common, 1)};
+  return VekFinishOperator(new VekConnectDraftBothSides(factory, configuration, supports, nullptr, tool), skill);
 }

@@ -7,16 +7,20 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
+#include "VekLaw.h"
+#include "VekLine.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekPLine.h"
 #include "VekSurface.h"
+#include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectStartInPlaneBase.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekTriTangentFilletInit.h"
 #include "pelmora/blend/VekTritangentFilletTool.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
 
 namespace {
@@ -91,6 +95,28 @@ TEST(SectionsInPlanes, BelongToTheBlend) {
     VekMathPoint contacts[3];
     ASSERT_TRUE(start->GetPoints(contacts[0], contacts[1], contacts[2]));
     EXPECT_LE(contacts[2].DistanceTo(room.At(70, 20, 10)), tolerance);
+  }
+}
+
+// The chord of a ball in a right angle, and a radius that grows from 4 to 8 along the room.
+TEST(SectionsInPlanes, KnowTheSizesOfTheirTools) {
+  Room room;
+  VekCurve* const spine = room.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  const VekChordalFilletTool chordal(room.newest, 5 * std::sqrt(2.));
+  const VekVariableFilletTool variable(room.newest, spine, room.factory->CreateLinearLaw(0, 4, 1, 8),
+                                       room.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  const std::unique_ptr<Start> onChord(CreateChordalConnectStartInPlane3D(room.factory, room.newest, room.floor, 1,
+                                                                          room.left, -1, {30, 3, 9}, &chordal)),
+      varying(CreateVariableConnectStartInPlane3D(room.factory, room.newest, room.floor, 1, room.left, -1, {50, 0, 0},
+                                                  &variable, spine)),
+      beside = room.BesideEdge(30, chordal), varyingBeside = room.BesideEdge(50, variable);
+  for (Start* const start : {onChord.get(), varying.get(), beside.get(), varyingBeside.get()}) start->Run();
+  ExpectSection(*onChord, {30, 5, 5}, 5, 1e-6);
+  ExpectSection(*beside, {30, 5, 5}, 5, 1e-6);
+  for (const Start* const start : {varying.get(), varyingBeside.get()}) {
+    ASSERT_EQ(start->GetDiagnostic(), Start::kFound);
+    EXPECT_NEAR(start->GetRadius(), 6, 0.01);
   }
 }
 
