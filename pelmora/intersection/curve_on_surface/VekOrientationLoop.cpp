@@ -19,12 +19,6 @@ const VekOzmVirtualMetaClass& VekOrientationLoop::StaticMetaClass() {
 }
 const VekOzmVirtualMetaClass& VekOrientationLoop::GetMetaClass() const { return StaticMetaClass(); }
 
-const VekOzmVirtualMetaClass& VekOrientationLoop::StaticMetaClass() {
-  static const VekOzmVirtualMetaClass record("VekOrientationLoop", &VekGeoOperator::StaticMetaClass());
-  return record;
-}
-const VekOzmVirtualMetaClass& VekOrientationLoop::GetMetaClass() const { return StaticMetaClass(); }
-
 VekOrientationLoop::VekOrientationLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int n,
                                        const VekPCurve* const* curves, const VekCrvParam* starts,
                                        const VekCrvParam* ends)
