@@ -1,9 +1,11 @@
 #include "VekProjectionStarts.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 #include "VekCurve.h"
+#include "VekMathNxNFullMatrix.h"
 #include "VekOffsetSurface.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -15,6 +17,7 @@ constexpr double kLinear = 0.25;     // of a piece: by how much a line of soluti
 constexpr double kFine = 200;        // resolutions: smaller pieces come last, as there may be very many beside a pole
 constexpr double kSmallPiece = 0.5;  // resolutions: a piece of this size is one place
 constexpr double kSmallBesidePole = 0.01;  // of the distance from the pole: coarser pieces miss short branches
+constexpr double kBeside = 10;             // resolutions: places so close to a region of solutions belong to it
 constexpr double kNull = 1e-3;             // resolutions: feet that miss by less are feet
 
 double GetExtent(const VekMathVector& direction, const VekSurfacePieces::Block& block, double& middle) {
@@ -60,6 +63,8 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
   for (long visits = 1; !waiting_.empty() || !late_.empty(); ++visits) {
     if (waiting_.empty()) waiting_.assign(late_.rbegin(), late_.rend()), late_.clear(), isLate_ = true;
     if (visits % 1024 == 0) checkInterrupt();
+    // A search that takes long may have met a region of solutions. That is asked now and then, and always once it has.
+    mayBeFilled_ = isFilled_ || std::has_single_bit(static_cast<unsigned long>(visits / 1024));
     if (visits > kMaxVisits) {
       isComplete = false;
       TakeRest();
@@ -69,6 +74,15 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
     waiting_.pop_back();
     Treat(next);
   }
+  if (!isFilled_) return;
+  double beside[3];
+  for (int k = 0; k < 3; ++k) beside[k] = kBeside * pair.resolution / pair.speed[k];
+  for (auto* const list : {&places, &this->beside})
+    std::erase_if(*list, [&](const VekProjectionPlace& place) {
+      double x[3];
+      std::copy_n(place.x, 3, x);
+      return FindManifold(place.x, beside, x);
+    });
 }
 
 // One try for each pair that is left.
@@ -156,6 +170,7 @@ void VekProjectionStarts::Treat(const Pair& pair) {
     case Verdict::kLine:
       return AddPlace(on1, on2, start);
     case Verdict::kOpen:
+      if (mayBeFilled_ && IsFilled(on1, on2)) return;
       break;
   }
   double sizes[2] = {on1.a.Norm() + on1.b.Norm() + on1.rest,
@@ -175,6 +190,108 @@ void VekProjectionStarts::Treat(const Pair& pair) {
   }
   if (!isLate_ && std::max(sizes[0], sizes[1]) <= kFine * pair_.resolution) return late_.push_back(pair);
   Halve(pair, sizes[0] > sizes[1]);
+}
+
+// Both equations as lengths, with unknowns that are lengths, too. False where the surface has no tangents.
+bool VekProjectionStarts::EvalEquations(const double* x, double f[2], VekMathVector gradients[2]) const {
+  VekMathNxNFullMatrix jacobian(3);
+  double y[3], sizes[2] = {1, 1};
+  for (int k = 0; k < 3; ++k) y[k] = x[k] / pair_.units[k];
+  pair_.system->Eval(y, f, &jacobian);
+  if (!pair_.direction) {
+    VekMathVector along[2];
+    pair_.footSurface->EvalFirstDeriv(pair_.footSurface->CreateParam(x[0], x[1]), along[0], along[1]);
+    for (int r = 0; r < 2; ++r) sizes[r] = along[r].Norm() * pair_.units[r];
+  }
+  for (int r = 0; r < 2; ++r) {
+    if (!(sizes[r] > 0)) return false;
+    f[r] /= sizes[r];
+    for (int k = 0; k < 3; ++k) gradients[r][k] = jacobian.GetCoef(r, k) / sizes[r];
+  }
+  return true;
+}
+
+namespace {
+
+constexpr double kOne = 1e-5;  // sine between gradients that are one
+
+// Of two gradients, what the smaller one has across the larger one, whose index is given.
+VekMathVector GetRest(const VekMathVector gradients[2], int& main) {
+  main = gradients[0].SquareNorm() < gradients[1].SquareNorm();
+  const VekMathVector &a = gradients[main], &b = gradients[1 - main];
+  return a.SquareNorm() > 0 ? b - (a * b) / a.SquareNorm() * a : b;
+}
+
+}  // namespace
+
+// Whether Newton's method leads from x to a solution within a box where the equations have but one gradient, so that
+// there is more than one line of solutions.
+bool VekProjectionStarts::FindManifold(const double* middle, const double* half, double* x) const {
+  constexpr int kRounds = 30;  // two lines in one are closed in on by halves
+  constexpr double kRounding = 1e-9, kAlone = 0.03;
+  constexpr double kNear = 2;  // of the box: what fills its neighbour touches it
+  const double size = std::min({half[0] / pair_.units[0], half[1] / pair_.units[1], half[2] / pair_.units[2]});
+  const auto go = [&](const VekMathVector& step) {
+    double y[3];
+    for (int k = 0; k < 3; ++k) {
+      y[k] = x[k] + step[k] * pair_.units[k];
+      if (!(std::fabs(y[k] - middle[k]) <= kNear * half[k])) return false;
+    }
+    std::copy_n(y, 3, x);
+    return true;
+  };
+  for (int round = 0; round < kRounds; ++round) {
+    double f[2];
+    VekMathVector gradients[2];
+    if (!EvalEquations(x, f, gradients)) return false;
+    int main;
+    const VekMathVector rest = GetRest(gradients, main), &slope = gradients[main];
+    const double square = slope.SquareNorm();
+    if (rest.SquareNorm() <= kOne * kOne * square && std::hypot(f[0], f[1]) <= kNull * pair_.resolution) return true;
+    if (!(square > 0)) return false;
+    const VekMathVector step = -f[main] / square * slope;
+    VekMathVector whole = step;
+    if (rest.SquareNorm() > kRounding * kRounding * square)
+      whole = step - (f[1 - main] - slope * gradients[1 - main] / square * f[main]) / rest.SquareNorm() * rest;
+    // Towards a region the gradients come together as fast as the steps get shorter; not towards a line of its own.
+    if (whole.SquareNorm() * square <= kAlone * kAlone * size * size * rest.SquareNorm()) return false;
+    if (!go(whole) && !go(step)) return false;  // one equation alone leads to the region, too
+  }
+  return false;
+}
+
+// Whether such solutions run through a pair. Where they belong to one place of the curve, as in the centre of a sphere,
+// lines of solutions lead there: they are found from the ends.
+bool VekProjectionStarts::IsFilled(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2) {
+  constexpr double kFlat = 0.25;   // bend over slope
+  constexpr double kSpread = 0.4;  // of half the pair: an isolated place is no region
+  if (on1.b.Norm() > kFlat * on1.a.Norm() ||
+      !(on2.e.Norm() + on2.f.Norm() + on2.g.Norm() < kFlat * std::max(on2.a.Norm(), on2.b.Norm())))
+    return false;
+  double middle[3] = {on2.middle[0], on2.middle[1], pair_.curve->CreateParam(on1.middle, on1.arc).GetParam()};
+  double half[3] = {on2.half[0], on2.half[1], on1.half}, low[3], high[3];
+  for (int k = 0; k < 2; ++k) {
+    const double from = std::max(middle[k] - half[k], pair_.domain.GetMin(k)),
+                 to = std::min(middle[k] + half[k], pair_.domain.GetMax(k));
+    middle[k] = 0.5 * (from + to), half[k] = 0.5 * (to - from);
+  }
+  std::copy_n(middle, 3, low);
+  if (!FindManifold(middle, half, low)) return false;
+  std::copy_n(low, 3, high);
+  for (int corner = 0; corner < 8; ++corner) {
+    double x[3];
+    for (int k = 0; k < 3; ++k) x[k] = middle[k] + (corner >> k & 1 ? 0.5 : -0.5) * half[k];
+    if (!FindManifold(middle, half, x)) return false;
+    for (int k = 0; k < 3; ++k) low[k] = std::min(low[k], x[k]), high[k] = std::max(high[k], x[k]);
+  }
+  bool isSpread = false;
+  for (int k = 0; k < 3; ++k) isSpread = isSpread || high[k] - low[k] > kSpread * half[k];
+  if (!isSpread) return false;
+  for (const double end : {-1., 1.}) {
+    const double start[3] = {0, 0, end};
+    AddPlace(on1, on2, start);
+  }
+  return isFilled_ = true;
 }
 
 bool VekProjectionStarts::IsAtBorder(const VekSurfacePieces::Cell& cell, int k) const {

@@ -12,6 +12,9 @@
 // Pieces of the curve and of the surface are paired. A pair is dropped when both equations, bounded over it, cannot be
 // null together. Where they are nearly linear there is one line of solutions at most: a place in its middle is given
 // out. Everything else is halved. So branches are found that touch neither an end of the curve nor a border.
+//
+// Solutions may fill a region: each point of an axis has a whole circle of feet, and a direction that runs along the
+// surface a whole line. They are no image of the curve, and left out.
 class VekProjectionStarts {
  public:
   VekProjectionStarts(const VekProjectionPair& pair, double maxDistance, const std::function<void()>& checkInterrupt);
@@ -29,6 +32,9 @@ class VekProjectionStarts {
   bool IsOnPole(const Pair& pair) const;
   bool IsAtBorder(const VekSurfacePieces::Cell& cell, int k) const;
   Verdict Judge(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, double start[3]) const;
+  bool IsFilled(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2);
+  bool FindManifold(const double* middle, const double* half, double* x) const;
+  bool EvalEquations(const double* x, double f[2], VekMathVector gradients[2]) const;
   void TakeRest();
   void Treat(const Pair& pair);
   void Halve(const Pair& pair, bool curve);
@@ -40,5 +46,5 @@ class VekProjectionStarts {
   VekCurvePieces curvePieces_;
   VekSurfacePieces surfacePieces_;
   std::vector<Pair> waiting_, late_;
-  bool isLate_ = false;
+  bool isLate_ = false, mayBeFilled_ = false, isFilled_ = false;
 };

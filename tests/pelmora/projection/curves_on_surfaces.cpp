@@ -553,6 +553,50 @@ TEST(CurvesOnSurfaces, CurvesOverPoles) {
   }
 }
 
+// On an axis, or along a direction that runs along the surface, places fill regions, which are no image of the curve.
+// What else the curve has is found at once.
+TEST(CurvesOnSurfaces, RegionsOfFeetAreLeftOut) {
+  TestModel model;
+  VekGeoFactory* const f = model.factory;
+  for (const double turn : {0., 0.7}) {
+    const VekMathVector x(std::cos(turn), 0, -std::sin(turn)), y(0, 1, 0), z = x ^ y;
+    const VekMathPoint o;
+    const VekMathAxis axis(o, x, y, z);
+    const VekMathDirection up(z);
+    VekSurface* const ball = f->CreateSphere(axis, 10);
+    VekCurve* const onAxis = f->CreateLine(o + 3 * z, o + 9 * z);
+    VekCurve* const circle = f->CreateCircle(10, VekMathPlane(o, x, y));
+    VekPlane* const wall = f->CreatePlane(VekMathPlane(o, x, z));
+    wall->SetLimits(VekSurLimits(-20, -20, 20, 20, wall->GetParamReference()));
+    const struct {
+      VekCurve* curve;
+      VekSurface* surface;
+      const VekMathDirection* direction;
+      int points;
+    } cases[] = {
+        {f->CreateLine(o - 20 * x, o + 20 * x), ball, nullptr, 2},  // the ends of a diameter
+        {f->CreateLine(o - 20 * x - 9 * z, o + 20 * x + 9 * z), ball, nullptr, 2},
+        {onAxis, f->CreateCylinder(axis, 10, -50, 50, 0, Vek2PI), nullptr, 0},
+        {onAxis, f->CreateCone(axis, 10, VekPI / 4, 0, Vek2PI, -5, 5), nullptr, 0},
+        {onAxis, f->CreateTorus(axis, 12, 0, Vek2PI, 4, 0, Vek2PI), nullptr, 0},
+        {circle, f->CreateCylinder(axis, 10, 0, 30, 0, Vek2PI), &up, 0},
+        {circle, ball, &up, 0},
+        {f->CreateLine(o - 10 * x, o + 10 * x), wall, &up, 0},
+        {f->CreateLine(o - 10 * z, o + 10 * z), wall, &up, 0},
+        {f->CreateLine(o + 10 * x - 10 * z, o + 10 * x + 10 * z), ball, &up, 0},
+    };
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << "case " << &c - cases << ", turned by " << turn);
+      VekProjectionCrvSurGen op(f, model.newest, c.surface, c.surface->GetLimits(), c.curve, c.curve->GetLimits(),
+                                c.direction);
+      op.Run();
+      EXPECT_EQ(op.GetNumberOfCurves(), 0);
+      EXPECT_EQ(op.GetNumberOfPoints(), c.points);
+      while (op.NextPoint()) EXPECT_TRUE(op.IsComplete());
+    }
+  }
+}
+
 // An upright line over the tube of a ring has its feet below it in two places, and others far across.
 TEST(CurvesOnSurfaces, PointsAreReadAfterTheCurves) {
   TestModel model;
