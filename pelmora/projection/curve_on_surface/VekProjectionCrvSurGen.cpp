@@ -291,6 +291,7 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   };
   for (const VekMarchedTrack& known : marched) take(known.track);
   VekJoinTracks(*pair, tracks);
+  VekDropRepeatedTracks(*pair, tracks);
   // What runs along a border, just outside, is on it. It stays a curve of its own: it is straight, and meets others at
   // an angle.
   for (const VekProjectionTrack& track : tracks)
@@ -315,6 +316,12 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     for (const int i : {0, 1}) std::copy_n(stretch.place, 2, ends[i]), ends[i][2] = i ? stretch.high : stretch.low;
     AddPoint(*pair, ends[0], ends[1]);
   }
+  // Beside a pole what is but a place may be one of an image that passes there.
+  constexpr double kShort = 3;  // resolutions
+  std::erase_if(points_, [&](const Point& point) {
+    return (point.high - point.low) * pair->speed[2] <= kShort * pair->resolution &&
+           VekIsOnTracks(*pair, tracks, point.x, kShort * pair->resolution);
+  });
   if (options_.closest) tracks = VekKeepClosest(*pair, tracks);
   // A closed image that turns back is cut there in any case: it would run over itself.
   const bool cutsClosed = GetOzmLevel(configuration_.Get(), "VekProjectionCrvSurGen::CutCurveAtSingularities") >=

@@ -284,6 +284,35 @@ bool VekGoOnInside(const VekProjectionPair& pair, const Track& track, bool isEnd
   return pair.SolveOnPlane(part, tangent, ahead.x, next.x) && pair.IsFoot(next.x);
 }
 
+bool VekIsOnTracks(const VekProjectionPair& pair, const std::vector<VekProjectionTrack>& tracks, const double* x,
+                   double near) {
+  return std::any_of(tracks.begin(), tracks.end(), [&](const VekProjectionTrack& track) {
+    double y[3];
+    return x[2] >= (*track)[0][2] && x[2] <= (*track)[track->GetNumberOfPoints() - 1][2] &&
+           VekEvalTrack(pair, *track, x[2], y) && pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) <= near;
+  });
+}
+
+void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
+  const auto getLength = [](const VekProjectionTrack& track) {
+    return (*track)[track->GetNumberOfPoints() - 1][2] - (*track)[0][2];
+  };
+  std::stable_sort(tracks.begin(), tracks.end(), [&](const VekProjectionTrack& a, const VekProjectionTrack& b) {
+    return getLength(a) > getLength(b);
+  });
+  std::vector<VekProjectionTrack> kept;
+  for (VekProjectionTrack& track : tracks) {
+    const auto isKnown = [&](double share) {
+      double x[3];
+      return VekEvalTrack(pair, *track, (*track)[0][2] + share * getLength(track), x) &&
+             VekIsOnTracks(pair, kept, x, pair.resolution);
+    };
+    constexpr double kShares[] = {0.4, 0.02, 0.2, 0.7, 0.98};
+    if (!std::all_of(std::begin(kShares), std::end(kShares), isKnown)) kept.push_back(std::move(track));
+  }
+  tracks = std::move(kept);
+}
+
 VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,
                                    const std::vector<VekProjectionTrack>& known) {
   constexpr int kSteps = 64;          // over the whole curve
@@ -296,13 +325,7 @@ VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProje
   VekMathIntervalND strip = pair.domain;
   strip.SetInterval(
       side, isLow ? VekMathInterval(pair.wide.GetMin(side), border) : VekMathInterval(border, pair.wide.GetMax(side)));
-  const auto isFree = [&](const double* x) {
-    return std::none_of(known.begin(), known.end(), [&](const VekProjectionTrack& track) {
-      double y[3];
-      return x[2] >= (*track)[0][2] && x[2] <= (*track)[track->GetNumberOfPoints() - 1][2] &&
-             VekEvalTrack(pair, *track, x[2], y) && pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) <= pair.resolution;
-    });
-  };
+  const auto isFree = [&](const double* x) { return !VekIsOnTracks(pair, known, x, pair.resolution); };
   if (!strip.ContainsPoint(start.x, pair.tolerance.Epsg()) || !isFree(start.x)) return nullptr;
   const double first = pair.domain.GetMin(2), last = pair.domain.GetMax(2), step = (last - first) / kSteps;
   std::vector<VekProjectionPlace> places = {start};

@@ -41,6 +41,13 @@ bool VekCrossCrease(const VekProjectionPair& pair, const VekMathSetOfPointsNDWit
 bool VekGoOnInside(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& track, bool isEnd,
                    VekProjectionPlace& next);
 
+// Whether one of some increasing tracks has a foot near that of x, for the same parameter of the curve.
+bool VekIsOnTracks(const VekProjectionPair& pair, const std::vector<VekProjectionTrack>& tracks, const double* x,
+                   double near);
+
+// Leaves out increasing tracks whose feet others have, too: an image along a seam, or a branch that was marched twice.
+void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks);
+
 // The stretch of the border line around a place close beside it, as long as the curve stays there and no known track
 // has the same feet. Null where the curve only crosses the border.
 VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,

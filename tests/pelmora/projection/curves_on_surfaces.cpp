@@ -597,6 +597,21 @@ TEST(CurvesOnSurfaces, RegionsOfFeetAreLeftOut) {
   }
 }
 
+// A line over both poles of a ball has four images, whether it runs along the borders of patches or not, and nothing
+// else.
+TEST(CurvesOnSurfaces, ImagesOverPolesComeOnce) {
+  TestModel model;
+  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  VekSurface* const ball = model.factory->CreateSphere(axis, 10);
+  const VekMathPoint ends[][2] = {{{0, -20, 10}, {0, 20, 10}}, {{-20, 0, 5}, {20, 0, 7}}, {{-20, 5, 12}, {20, -5, 12}}};
+  for (const auto& [from, to] : ends) {
+    VekProjectionCrvSurGen op(model.factory, model.newest, model.factory->CreateLine(from, to), ball);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 4);
+    EXPECT_EQ(op.GetNumberOfPoints(), 0);
+  }
+}
+
 // An upright line over the tube of a ring has its feet below it in two places, and others far across.
 TEST(CurvesOnSurfaces, PointsAreReadAfterTheCurves) {
   TestModel model;
