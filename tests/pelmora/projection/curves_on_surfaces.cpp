@@ -23,11 +23,17 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekLine.h"
 #include "VekMapX.h"
+#include "VekMathAttrDecomposition.h"
+#include "VekMathAttrDoubleArray.h"
+#include "VekMathAttrList.h"
+#include "VekMathAttrRepartition.h"
+#include "VekMathAttrString.h"
 #include "VekMathAxis.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathIntervalND.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
@@ -48,6 +54,7 @@
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/projection/VekProjCrvSurSystem.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
 
 namespace {
@@ -610,6 +617,34 @@ TEST(CurvesOnSurfaces, ImagesOverPolesComeOnce) {
     EXPECT_EQ(op.GetNumberOfCurves(), 4);
     EXPECT_EQ(op.GetNumberOfPoints(), 0);
   }
+}
+
+// Each place of a cone is a foot of its axis, so that all tangents of the solutions are rounding: a bend behind each
+// bend.
+TEST(CurvesOnSurfaces, MarchesEndInRegionsOfFeet) {
+  TestModel model;
+  VekSurface* const cone = model.factory->CreateCone(VekMathAxis(), 10, VekPI / 4, 0, Vek2PI, -5, 5);
+  VekCurve* const axis = model.factory->CreateLine(VekMathPoint(0, 0, 3), VekMathPoint(0, 0, 9));
+  const std::unique_ptr<VekProjCrvSurSystem> system(VekCreateProjCrvSurSystem(model.newest, cone, axis));
+  constexpr double kSpeeds[] = {0.99999995833366762, 1.0000000000000491, 1};
+  constexpr int kGroups[] = {2, 1};
+  VekMathAttrString singularity("VekMathSingularity", 1), vectors("WithVectors", 1),
+      incomplete("VekMathAcceptNonCompleteSetStrong", 1);
+  VekMathAttrDecomposition decomposition(2, kGroups);
+  VekMathAttrRepartition repartition(0.03, 1e-6, 0.6);
+  VekMathAttrDoubleArray distortion("VekMathParamDistortion", 3, kSpeeds, 1);
+  VekMathAttrList list;
+  list.AddAttribute(singularity), list.AddAttribute(vectors), list.AddAttribute(incomplete);
+  list.AddAttribute(decomposition), list.AddAttribute(repartition), list.AddAttribute(distortion);
+  VekMathIntervalND domain(3);
+  domain.SetInterval(0, VekMathInterval(0, 62.831853071795862));
+  domain.SetInterval(1, VekMathInterval(-5, 5)), domain.SetInterval(2, VekMathInterval(0, 6));
+  const double start[] = {19.757672547967054, -2.5058697068858384, 3.4561650749821564};
+  int count = 1, capacity = 1;
+  auto* branches = new VekMathSetOfPointsND* [1] { nullptr };
+  system->CleverSolve(domain, count, capacity, start, nullptr, branches, &list);
+  std::for_each(branches, branches + count, [](const VekMathSetOfPointsND* branch) { delete branch; });
+  delete[] branches;
 }
 
 // An upright line over the tube of a ring has its feet below it in two places, and others far across.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <utility>
 
 #include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
@@ -260,6 +261,7 @@ void VekMathMarcher::Predict(double h, VekMathArc& arc) const {
 }
 
 bool VekMathMarcher::Step(Node& next) {
+  hasTurned_ = false;
   if (now_.atBend) TurnAtBend();
   return TryStep(next) || StepAcross(next) || (TurnAtBend() && TryStep(next));
 }
@@ -732,7 +734,11 @@ bool VekMathMarcher::FindBend(double reach, Node& next) {
     turns[side] = own;
     J[side] = there;
   }
-  if (low <= settings_.minStep) return TurnAtBend() && TryStep(next);  // the march stands on it
+  if (low <= settings_.minStep) {  // the march stands on it
+    // Where solutions fill a region there is a bend behind each bend.
+    if (std::exchange(hasTurned_, true)) return false;
+    return TurnAtBend() && TryStep(next);
+  }
   double normal[kRoom], most = 0;
   for (int i = 0; i + 1 < n_; ++i) {
     double row[kRoom];

@@ -114,7 +114,8 @@ class VekMathMarcher {
   double chordError_ = 0;  // of the last step judged, as a part of the one allowed
   double surprise_ = 0;    // by which the last point may have missed its prediction, in length
   bool singularStart_ = false;
-  int calmSteps_ = 0;  // steps in a row that turned little
+  int calmSteps_ = 0;       // steps in a row that turned little
+  bool hasTurned_ = false;  // at a bend, in this step
   // The given start, the place on the curve beside it, and the tangent there.
   double start_[kRoom], solvedStart_[kRoom], startTangent_[kRoom];
   int startIsEndPoint_ = -1;
