@@ -196,12 +196,13 @@ std::vector<VekProjectionTrack> MarchWith(const VekProjectionPair& pair, const V
   const double widths[2] = {std::hypot(pair.domain.GetInterval(0).Length() * pair.speed[0],
                                        pair.domain.GetInterval(1).Length() * pair.speed[1]),
                             pair.domain.GetInterval(2).Length() * pair.speed[2]};
+  constexpr double kLongest = 2e-3;  // of the curve: a march has a greatest number of steps
   constexpr int kGroups[2] = {2, 1};
   VekMathAttrString singularity("VekMathSingularity", 1), vectors("WithVectors", 1),
       incomplete("VekMathAcceptNonCompleteSetStrong", 1);
   VekMathAttrDecomposition decomposition(2, kGroups);
   VekMathAttrRepartition repartition(sag * pair.resolution, 1e-3 * pair.resolution,
-                                     0.1 * std::min(widths[0], widths[1]));
+                                     std::max(0.1 * std::min(widths[0], widths[1]), kLongest * widths[1]));
   double speeds[3], x[3];
   for (int k = 0; k < 3; ++k) speeds[k] = pair.speed[k] * pair.units[k], x[k] = start.x[k] / pair.units[k];
   VekMathAttrDoubleArray distortion("VekMathParamDistortion", 3, speeds, 1);

@@ -647,6 +647,18 @@ TEST(CurvesOnSurfaces, MarchesEndInRegionsOfFeet) {
   delete[] branches;
 }
 
+// A line as long as the model has one image on the near side of a ball, and one on the far side.
+TEST(CurvesOnSurfaces, LinesAsLongAsTheModel) {
+  TestModel model;
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 30);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(0, 3, 50), VekMathDirection(1, 0, 0));
+  VekProjectionCrvSurGen op(model.factory, model.newest, line, ball);
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfCurves(), 2);
+  EXPECT_EQ(op.GetNumberOfPoints(), 0);
+  while (op.NextCurve()) EXPECT_TRUE(op.IsComplete());
+}
+
 // An upright line over the tube of a ring has its feet below it in two places, and others far across.
 TEST(CurvesOnSurfaces, PointsAreReadAfterTheCurves) {
   TestModel model;
