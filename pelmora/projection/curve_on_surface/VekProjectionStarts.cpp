@@ -213,7 +213,8 @@ bool VekProjectionStarts::EvalEquations(const double* x, double f[2], VekMathVec
 
 namespace {
 
-constexpr double kOne = 1e-5;  // sine between gradients that are one
+constexpr double kOne = 1e-4;    // sine between gradients that are one
+constexpr double kAlmost = 0.2;  // resolutions: a curve so close to an axis lies on it
 
 // Of two gradients, what the smaller one has across the larger one, whose index is given.
 VekMathVector GetRest(const VekMathVector gradients[2], int& main) {
@@ -247,7 +248,7 @@ bool VekProjectionStarts::FindManifold(const double* middle, const double* half,
     int main;
     const VekMathVector rest = GetRest(gradients, main), &slope = gradients[main];
     const double square = slope.SquareNorm();
-    if (rest.SquareNorm() <= kOne * kOne * square && std::hypot(f[0], f[1]) <= kNull * pair_.resolution) return true;
+    if (rest.SquareNorm() <= kOne * kOne * square && std::hypot(f[0], f[1]) <= kAlmost * pair_.resolution) return true;
     if (!(square > 0)) return false;
     const VekMathVector step = -f[main] / square * slope;
     VekMathVector whole = step;

@@ -584,6 +584,8 @@ TEST(CurvesOnSurfaces, RegionsOfFeetAreLeftOut) {
         {f->CreateLine(o - 20 * x, o + 20 * x), ball, nullptr, 2},  // the ends of a diameter
         {f->CreateLine(o - 20 * x - 9 * z, o + 20 * x + 9 * z), ball, nullptr, 2},
         {onAxis, f->CreateCylinder(axis, 10, -50, 50, 0, Vek2PI), nullptr, 0},
+        {f->CreateLine(o + 1e-4 * x, o + 1e-4 * x + 9 * z),  // by far less than the resolution beside it
+         f->CreateCylinder(axis, 10, -50, 50, 0, Vek2PI), nullptr, 0},
         {onAxis, f->CreateCone(axis, 10, VekPI / 4, 0, Vek2PI, -5, 5), nullptr, 0},
         {onAxis, f->CreateTorus(axis, 12, 0, Vek2PI, 4, 0, Vek2PI), nullptr, 0},
         {circle, f->CreateCylinder(axis, 10, 0, 30, 0, Vek2PI), &up, 0},
