@@ -22,6 +22,9 @@ class VekProjectionPair;
 // Finds a place on every branch, follows the branch as far as it goes, and interpolates it to a tenth of the
 // resolution. On planes the exact image is taken where there is one.
 //
+// A place of the curve may have feet that fill a line or a region: on an axis, in a centre, or where the direction runs
+// along the surface. These are left out, also when the closest image is asked for.
+//
 // The operator keeps the curve and the surface locked. A run replaces the former results.
 class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
  public:
