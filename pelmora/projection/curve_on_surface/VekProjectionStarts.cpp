@@ -230,7 +230,7 @@ VekMathVector GetRest(const VekMathVector gradients[2], int& main) {
 bool VekProjectionStarts::FindManifold(const double* middle, const double* half, double* x) const {
   constexpr int kRounds = 30;  // two lines in one are closed in on by halves
   constexpr double kRounding = 1e-9, kAlone = 0.03;
-  constexpr double kNear = 2;  // of the box: what fills its neighbour touches it
+  constexpr double kNear = 3;  // of the box: what fills its neighbour touches it
   const double size = std::min({half[0] / pair_.units[0], half[1] / pair_.units[1], half[2] / pair_.units[2]});
   const auto go = [&](const VekMathVector& step) {
     double y[3];

@@ -661,6 +661,20 @@ TEST(CurvesOnSurfaces, LinesAsLongAsTheModel) {
   while (op.NextCurve()) EXPECT_TRUE(op.IsComplete());
 }
 
+// Each place of a ring's centre line has a whole circle of feet around it, and two places far across.
+TEST(CurvesOnSurfaces, CentreLinesOfRings) {
+  TestModel model;
+  for (const double radius : {10., 15.}) {
+    VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), radius, 0, Vek2PI, 5, 0, Vek2PI);
+    VekCurve* const centre = model.factory->CreateCircle(
+        radius, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+    VekProjectionCrvSurGen op(model.factory, model.newest, centre, ring);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 4);  // both are cut at the seam
+    while (op.NextCurve()) EXPECT_NEAR(std::fabs(op.GetDistance() - 2 * radius), 5, 1e-6);
+  }
+}
+
 // An upright line over the tube of a ring has its feet below it in two places, and others far across.
 TEST(CurvesOnSurfaces, PointsAreReadAfterTheCurves) {
   TestModel model;
