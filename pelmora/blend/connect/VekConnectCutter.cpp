@@ -181,9 +181,14 @@ void VekConnectCutter::AddArcs(VekBlendArc arc, const VekConnectInterpol& sectio
 // Part of the smallest parameter that counts: as far beside a line its side is certain.
 constexpr double kHair = 1e-3;
 
+// Across a line on a support. That of a curve is a place of it: there may be no second column.
+static double GetAcross(const VekSurLine& line, int column, const double* way) {
+  return line.a * way[column] + (line.b != 0 ? line.b * way[column + 1] : 0);
+}
+
 // How far a contact lies from a line on its support.
 static double GetHeight(const VekSurLine& line, int column, const double* x) {
-  return line.a * x[column] + line.b * x[column + 1] - line.c;
+  return GetAcross(line, column, x) - line.c;
 }
 
 bool VekConnectCutter::Stretch::IsAtEnd(const double* x, double distance) const {
@@ -298,10 +303,11 @@ bool VekConnectCutter::EvalBeside(const VekSurLine& line, int column, const doub
   const double hair = kHair * factory_->GetToleranceObject().Epsg(), gradient = std::hypot(line.a, line.b);
   const int unknowns = computer_.GetDomain().GetDimension();
   std::copy_n(x, unknowns, place);
-  place[column] += side * hair * line.a / gradient, place[column + 1] += side * hair * line.b / gradient;
+  place[column] += side * hair * line.a / gradient;
+  if (line.b != 0) place[column + 1] += side * hair * line.b / gradient;
   if (computer_.GetImplicitSystem()->EvalTangent(place, tangent) != VekMathOK) return false;
   // Where the contact turns a sharp corner, its way over the line tells the sense, not that to the next point.
-  const double way = sense * (line.a * tangent[column] + line.b * tangent[column + 1]) / gradient;
+  const double way = sense * GetAcross(line, column, tangent) / gradient;
   for (int c = 0; c < unknowns; ++c) {
     if (way < 0) tangent[c] = -tangent[c];
     place[c] = x[c] + tangent[c] * (side * sense * hair / std::max(std::fabs(way), kLeastWay));
@@ -344,7 +350,7 @@ bool VekConnectCutter::FindDip(const VekMathSetOfPointsNDWithVectors& track, int
       const double along = std::inner_product(chord, chord + unknowns, ways[i], 0.0);
       heights[i] = side * GetHeight(line, column, places[i]);
       if (!(heights[i] > 0 && along > 0)) return false;
-      slopes[i] = side * (line.a * ways[i][column] + line.b * ways[i][column + 1]) * square / along;
+      slopes[i] = side * GetAcross(line, column, ways[i]) * square / along;
     }
     // It comes no nearer to the line than its tangents do where they meet.
     if (!(slopes[0] < 0 && slopes[1] > 0)) return false;
@@ -357,7 +363,7 @@ bool VekConnectCutter::FindDip(const VekMathSetOfPointsNDWithVectors& track, int
     if (std::inner_product(chord, chord + unknowns, tangent, 0.0) < 0)
       std::transform(tangent, tangent + unknowns, tangent, std::negate<>());
     if (side * GetHeight(line, column, x) < -least) return true;
-    const int nearer = side * (line.a * tangent[column] + line.b * tangent[column + 1]) < 0 ? 0 : 1;
+    const int nearer = side * GetAcross(line, column, tangent) < 0 ? 0 : 1;
     std::copy_n(x, unknowns, places[nearer]), std::copy_n(tangent, unknowns, ways[nearer]);
   }
   return false;
@@ -374,7 +380,8 @@ bool VekConnectCutter::FindBreak(const VekMathSetOfPointsNDWithVectors& track, i
   if (!(h0 * h1 < 0)) return false;
   VekConnectEquation& equation = *computer_.GetImplicitSystem();
   double x[VekMathImplicitSystem::kMaxUnknowns], normal[VekMathImplicitSystem::kMaxUnknowns] = {};
-  normal[column] = line.a, normal[column + 1] = line.b;
+  normal[column] = line.a;
+  if (line.b != 0) normal[column + 1] = line.b;
 
   // Beside this step the track may cross the line elsewhere. The right crossing lies ahead of the first point and
   // behind the second, as the track runs there: it may turn back at the line. Else it is sought in ever smaller parts.
@@ -408,7 +415,8 @@ bool VekConnectCutter::FindBreak(const VekMathSetOfPointsNDWithVectors& track, i
   }
   // The solver comes close to the line; a place must be known to lie before or behind it.
   const double off = GetHeight(line, column, x) / (line.a * line.a + line.b * line.b);
-  x[column] -= off * line.a, x[column + 1] -= off * line.b;
+  x[column] -= off * line.a;
+  if (line.b != 0) x[column + 1] -= off * line.b;
   const int sense = h1 < h0 ? -1 : 1;
   if (!EvalBeside(line, column, x, -sense, sense, before, tangents) ||
       !EvalBeside(line, column, x, sense, sense, after, tangents + unknowns))
@@ -448,7 +456,8 @@ bool VekConnectCutter::FindLeap(const VekSurLine& line, int column, double heigh
   if (!(worst > allowed)) return false;
   double normal[VekMathImplicitSystem::kMaxUnknowns] = {}, places[2][VekMathImplicitSystem::kMaxUnknowns],
          t[2][VekMathImplicitSystem::kMaxUnknowns];
-  normal[column] = line.a, normal[column + 1] = line.b;
+  normal[column] = line.a;
+  if (line.b != 0) normal[column + 1] = line.b;
   for (int side = 0; side < 2; ++side) {
     std::copy_n(x, unknowns, places[side]);
     const double shift = (height > 0) == (side == 0) ? aside : -aside;
@@ -456,7 +465,7 @@ bool VekConnectCutter::FindLeap(const VekSurLine& line, int column, double heigh
         equation.EvalTangent(places[side], t[side]) != VekMathOK)
       return false;
     // The leap may go backwards: what counts is the way over the line.
-    const double over = line.a * t[side][column] + line.b * t[side][column + 1];
+    const double over = GetAcross(line, column, t[side]);
     for (int c = 0; c < unknowns && over * height > 0; ++c) t[side][c] = -t[side][c];
   }
   if (!(computer_.MeasureMove(places[0], places[1]) > 10 * allowed)) return false;
