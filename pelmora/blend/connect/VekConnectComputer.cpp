@@ -179,19 +179,39 @@ VekBlendConfiguration VekConnectComputer::FindConfiguration(const VekMathSetOfPo
 
 // A start beside a sharp bend lies off the track that leaps over it, and leads along the same way once more.
 bool VekConnectComputer::IsKnown(const VekMathSetOfPointsND& track) const {
-  constexpr double kBeside = 0.01;
-  const auto distance = [this](const double* a, const double* b) {
-    double square = 0;
-    for (int k = 0; k < dimension_; ++k) square += (a[k] - b[k]) * (a[k] - b[k]);
-    return std::sqrt(square);
-  };
+  constexpr double kBeside = 30, kLeap = 0.01;  // as far as a march leaves its chords, in resolutions; of the track
   const int last = track.GetNumberOfPoints() - 1;
-  const double length = distance(track[0], track[last]);
+  const Contacts middle = GetContacts(track[last / 2]);
+  const double near = tolerance_.Resolution(),
+               beside = std::max(kBeside * near, kLeap * MeasureMove(track[0], track[last]));
   return std::any_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& known) {
-    const double *first = (*known.points)[0], *end = (*known.points)[known.points->GetNumberOfPoints() - 1];
-    if (distance(track[0], first) > distance(track[0], end)) std::swap(first, end);
-    return distance(track[0], first) <= tolerance_.Epsg() && distance(track[last], end) <= tolerance_.Epsg() &&
-           known.points->IsContaining(track[last / 2], kBeside * length) != 0;
+    const VekMathSetOfPointsND& points = *known.points;
+    const int end = points.GetNumberOfPoints() - 1;
+    // Balls may lie on either side of the same contacts.
+    const auto isBesideRest = [&](const double* a, const double* b, const double* c, double part, double most) {
+      for (int k = sides_.GetNumberOfParams(); k < dimension_; ++k)
+        if (std::fabs(a[k] - std::lerp(b[k], c[k], part)) > most) return false;
+      return true;
+    };
+    const auto isEnd = [&](int a, int b) {
+      return MeasureMove(track[a], points[b]) <= near && isBesideRest(track[a], points[b], points[b], 0, near);
+    };
+    if (!(isEnd(0, 0) && isEnd(last, end)) && !(isEnd(0, end) && isEnd(last, 0))) return false;
+    Contacts before = GetContacts(points[0]);
+    for (int k = 1; k <= end; ++k) {
+      const Contacts next = GetContacts(points[k]);
+      double farthest = 0, longest = 0, part = 0;
+      for (size_t i = 0; i < next.size(); ++i) {
+        const VekMathVector step = next[i] - before[i], way = middle[i] - before[i];
+        const double own = step.SquareNorm() > 0 ? std::clamp(way * step / step.SquareNorm(), 0., 1.) : 0;
+        farthest = std::max(farthest, (way - step * own).Norm());
+        if (step.Norm() > longest) longest = step.Norm(), part = own;
+      }
+      before = next;
+      if (farthest <= beside && isBesideRest(track[last / 2], points[k - 1], points[k], part, beside))
+        return true;
+    }
+    return false;
   });
 }
 

@@ -80,9 +80,10 @@ void VekSweepComputer::GuessSectionsToCurve(const std::vector<VekSideSamples>& s
       system_->Eval(places.data(), f);
       misses[k] = f[0];
     }
-    if ((misses[0] < 0) == (misses[1] < 0)) continue;
-    for (size_t k = 0; k < 2; ++k)
-      places[k] = std::lerp(onSurface[i - 1].param[k], onSurface[i].param[k], misses[0] / (misses[0] - misses[1]));
+    const double least = tolerance_.Resolution();  // a section may start on the border
+    if (std::max(misses[0], misses[1]) < -least || std::min(misses[0], misses[1]) > least) continue;
+    const double part = misses[0] == misses[1] ? 0 : std::clamp(misses[0] / (misses[0] - misses[1]), 0., 1.);
+    for (size_t k = 0; k < 2; ++k) places[k] = std::lerp(onSurface[i - 1].param[k], onSurface[i].param[k], part);
     guesses.push_back(places);
   }
 }
@@ -92,14 +93,17 @@ void VekSweepComputer::GuessSectionsToSurface(const std::vector<VekSideSamples>&
                                               std::vector<Unknowns>& guesses) const {
   VekMathVector spine[2];
   sides_[2].EvalCurve(places[size_t(sides_.GetParam(2))], spine, 1);
+  const double least = tolerance_.Resolution();
   const std::vector<Place> first = samples[0].Cross(spine[0], spine[1]), second = samples[1].Cross(spine[0], spine[1]);
   for (size_t i = 1; i < first.size(); i += 2)
     for (size_t k = 1; k < second.size(); k += 2) {
-      int below[2] = {0, 0};
+      int below[2] = {0, 0}, above[2] = {0, 0};
       for (const Place* const a : {&first[i - 1], &first[i]})
-        for (const Place* const b : {&second[k - 1], &second[k]})
-          below[0] += (b->P - a->P) * a->N < 0, below[1] += (b->P - a->P) * b->N < 0;
-      if (below[0] % 4 == 0 || below[1] % 4 == 0) continue;
+        for (const Place* const b : {&second[k - 1], &second[k]}) {
+          const double heights[2] = {(b->P - a->P) * a->N, (b->P - a->P) * b->N};
+          for (int n = 0; n < 2; ++n) below[n] += heights[n] < -least, above[n] += heights[n] > least;
+        }
+      if (std::max({below[0], below[1], above[0], above[1]}) == 4) continue;
       std::copy_n(first[i].param, 2, places.begin()), std::copy_n(second[k].param, 2, places.begin() + 2);
       guesses.push_back(places);
     }
