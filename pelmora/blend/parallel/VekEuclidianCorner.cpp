@@ -2,6 +2,7 @@
 
 #include "VekContactPiece.h"
 #include "VekFormulaEquation.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
 #include "pelmora/blend/VekEuclidianCornerTool.h"
 
 namespace {
@@ -48,4 +49,28 @@ double VekEuclidianCorner::GetReach() const { return tool_.GetRadius(); }
 std::unique_ptr<VekConnectEquation> VekEuclidianCorner::CreateEquation(double) const {
   return std::make_unique<CornerEquation>(
       configuration_, tolerance_, Corner{sides_[1], sides_[0].EvalPoint(nullptr), tool_.GetRadius()}, tool_.GetSide());
+}
+
+// On the side of the tool, so that the corner joins what ends at both.
+bool VekEuclidianCorner::MarchBlocked(VekMathSetOfPointsND& starts, bool) {
+  if (!pointingPoint_ || starts.GetNumberOfPoints() != 1) return false;
+  const double* const x = starts[0];
+  double way[2];
+  system_->EvalTangent(x, way);
+  if (system_->GetTangentOrientation(0, x, way) < 0) way[0] = -way[0], way[1] = -way[1];
+  VekMathSetOfPointsND none(dimension_), end(dimension_);
+  end.AddPoint(pointingPoint_);
+  VekBlendTrack track;
+  track.points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
+  bool isFound = false;
+  system_->SetEndPoints(end, 0);
+  WithAttributes([&](const VekMathAttrList& attributes) {
+    isFound = system_->Solve(domain_, x, way, *track.points, &attributes) == VekMathOK;
+  });
+  system_->SetEndPoints(none, 0);
+  if (!isFound || !CheckLength(*track.points)) return true;
+  track.configuration = FindConfiguration(*track.points);
+  track.endDiagnostic = system_->GetDiagnostic();
+  tracks_.push_back(std::move(track));
+  return true;
 }
