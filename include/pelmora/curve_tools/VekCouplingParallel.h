@@ -51,6 +51,7 @@ class PELMORA_EXPORT VekCouplingParallel : public VekCouplingRibbon {
     double start, end;
   };
   Guide FindGuide() const;
+  void EndAtSecondPoint(Guide& guide) const;
   bool AskHost(const Guide& guide);
   // How far the parallel lies off the edge at a place of the guide. `x`: on the edge, near before, across it after.
   double Measure(const Guide& guide, double t, double& x) const;

@@ -67,6 +67,17 @@ VekCouplingParallel::Guide VekCouplingParallel::FindGuide() const {
   return {e2_, ends[0], ends[1]};
 }
 
+// The stretch from p1 to p2, which lies on one side of the junction.
+void VekCouplingParallel::EndAtSecondPoint(Guide& guide) const {
+  const double start = GetParamOn(*p1_, e1_);
+  const VekMathPoint junction = e2_->EvalPoint(e2_->CreateParam(guide.start));
+  if (e1_->EvalPoint(e1_->CreateParam(start)).DistanceTo(junction) <= resolution_)
+    guide.end = GetParamOn(*p2_, e2_);
+  else
+    for (const VekPointOnEdgeCurve* const end : {ends_[0].start, ends_[0].end})
+      if (end->GetMathPoint().DistanceTo(junction) <= resolution_) guide = {e1_, start, GetParamOn(*end, e1_)};
+}
+
 bool VekCouplingParallel::AskHost(const Guide& guide) {
   host_.reset();
   if (tool_->GetType() % 2 != 0) return true;
@@ -185,7 +196,10 @@ uchar VekCouplingParallel::TestCouplingFromTwoSurfaces() {
   if (length >= resolution_ && length < shellGap_) return isEdge_ = 1;  // too short to judge
   if (posageMode_) return 0;
   Guide guide = FindGuide();
-  if (endByParameter_) guide.end = endParam_;
+  if (endByParameter_)
+    guide.end = endParam_;
+  else if (guide.edge != e1_)
+    EndAtSecondPoint(guide);
   if (!AskHost(guide)) return VekOzmnull(), uchar(0);
   for (int k = 0; k <= kSamples; ++k) {
     double x = std::lerp(ends[0], ends[1], double(k) / kSamples);
