@@ -28,8 +28,22 @@ static std::vector<double> ChoosePlanes(const std::vector<VekSideSamples>& sampl
   return planes;
 }
 
+// A ring as spine has every plane twice, and so every section: it belongs to the nearer place of the spine.
+static bool IsNearerElsewhere(const VekBlendSides& sides, const VekSideSamples& spine, const double* x, double least) {
+  constexpr double kParallelSine = 0.01;
+  VekMathVector at[2];
+  sides[2].EvalCurve(x[sides.GetParam(2)], at, 1);
+  const VekMathVector contact = sides.EvalPoint(1, x);
+  const std::vector<Place> others = spine.Cross(at[0], at[1]);
+  return std::any_of(others.begin(), others.end(), [&](const Place& other) {
+    return (other.N ^ at[1]).Norm() <= kParallelSine * other.N.Norm() * at[1].Norm() &&
+           (other.P - contact).Norm() < (at[0] - contact).Norm() - least;
+  });
+}
+
 void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   constexpr int kLeastSamples = 32;
+  constexpr double kFar = 100;  // more than samples are off
   std::vector<int> counts = CountSamples(domain);
   for (int& count : counts) count = std::max(count, kLeastSamples);
   std::vector<VekSideSamples> samples;
@@ -43,7 +57,7 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
         GuessSectionsToCurve(samples, places, guesses);
     VekBlendStartSystem system(configuration_, *system_, sides_.GetParam(2), plane, tolerance_);
     for (Unknowns& x : guesses)
-      if (system.Reconverge(domain, x.data()) && IsGoodStart(x.data()) &&
+      if (system.Reconverge(domain, x.data()) && IsGoodStart(x.data()) && !IsNearerElsewhere(sides_, samples[2], x.data(), kFar * tolerance_.Resolution()) &&
           !starts.IsContaining(x.data(), tolerance_.Epsg()))
         starts.AddPoint(x.data()), KeepStart(kBySystems, x.data());
   }
