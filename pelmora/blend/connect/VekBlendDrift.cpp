@@ -16,13 +16,14 @@ void ComputeMaxGapAndSharpnessOnArc(const VekBlendArc& arc, int interval, const 
   const double start = arc.GetParam(interval), length = arc.GetParam(interval + 1) - start;
   for (int k = 1; k <= kSamples; ++k) {
     arc.Eval(start + length * k / (kSamples + 1), row.data(), derivative.data());
-    const VekMathVector centre(&row[size_t(layout.centre)]);
-    const double cosine = std::cos(row[size_t(layout.angle)]);
+    const bool isArc = layout.angle >= 0;
+    const VekMathVector centre = isArc ? VekMathVector(&row[size_t(layout.centre)]) : VekMathVector();
+    const double cosine = isArc ? std::cos(row[size_t(layout.angle)]) : 0;
     for (int i = 0; i < 2; ++i) {
       const VekBlendLayout::Contact& contact = layout.contacts[i];
       const VekMathVector at(&row[size_t(contact.point)]), other(&row[size_t(layout.contacts[1 - i].point)]);
       gap = std::max(gap, (sides.EvalPoint(i, row.data()) - at).Norm());
-      if (!sides[i].GetSurface() || (at - other).SquareNorm() < least * least) continue;
+      if (!isArc || !sides[i].GetSurface() || (at - other).SquareNorm() < least * least) continue;
       VekBlendContact support;
       sides[i].Eval(&row[size_t(contact.param)], false, support);
       const VekMathVector across = (other - centre) - (at - centre) * cosine;

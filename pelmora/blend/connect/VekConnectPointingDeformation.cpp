@@ -364,6 +364,7 @@ void VekConnectPointingDeformation::CutAt(double limit) {
 // Completes a section whose arms need not have the blend's radius.
 void VekConnectPointingDeformation::Complete(double* row, double* d1, double* d2) const {
   sections_.CompleteSection(row, d1, d2);
+  if (layout_.angle < 0) return;
   VekBlendMotion arms[2];
   for (int i = 0; i < 2; ++i) {
     const int at = layout_.contacts[i].point;
@@ -432,7 +433,7 @@ void VekConnectPointingDeformation::AppendPoint() {
   const int end = arc_.GetNumberOfRows() - 1;
   for (const VekBlendLayout::Contact& contact : {layout_.contacts[0], layout_.contacts[1]})
     for (int c = 0; c < 3; ++c) arc_.points.SetCoordAtPoint(end, contact.point + c, point_[c]);
-  arc_.points.SetCoordAtPoint(end, layout_.angle, 0);
+  if (layout_.angle >= 0) arc_.points.SetCoordAtPoint(end, layout_.angle, 0);
 }
 
 // Where a contact would get to the forbidden side of the edge on its way, it arrives along the edge instead.
@@ -478,7 +479,8 @@ void VekConnectPointingDeformation::AddSections(double from, double to, int dept
     sections_.CompleteSection(row.data(), d1.data(), d2.data());
     arc_.Eval(begin_ + t, between.data());
     for (const int at : {layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre})
-      worst = std::max(worst, (VekMathVector(&row[size_t(at)]) - VekMathVector(&between[size_t(at)])).Norm());
+      if (at >= 0)
+        worst = std::max(worst, (VekMathVector(&row[size_t(at)]) - VekMathVector(&between[size_t(at)])).Norm());
   }
   if (worst <= kLengthPart * tolerance_.Resolution()) return;
   arc_.CutBehind(arc_.GetNumberOfRows() - 2);
