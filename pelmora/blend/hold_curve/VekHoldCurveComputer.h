@@ -15,10 +15,14 @@ class VekHoldCurveComputer : public VekConnectComputer {
   // At the ends of the curve, and at places between: a blend that passes none of these is too short.
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
+  // Where several stand at one place of the curve, the narrowest is wanted.
+  void FinishTracks() override;
 
   const VekUnknownRadius radius_;
 
  private:
+  bool IsOutdone(size_t track) const;
+  double MeasureWidth(const double* x) const;
   bool HasRadius() const { return dimension_ > sides_.GetNumberOfParams(); }
   void FindPlacesAt(double t, VekMathIntervalND domain, VekMathSetOfPointsND& places) const;
 };

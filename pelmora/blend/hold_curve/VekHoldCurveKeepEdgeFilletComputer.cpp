@@ -26,7 +26,9 @@ struct CircleToEdge {
     return VekCentreAcross(VekPlaceOnCurve(spine, x[2]), VekPlaceOnCurve(sides[0], x[0]), radius.Eval(x[3]));
   }
   double GetRoom(const double* x) const {
-    return std::min(VekStaysNear(spine, x[2], sides[0].EvalPoint(x)), VekCuts(spine, x[2], sides[0].EvalNormal(x)));
+    return std::min({VekStaysNear(spine, x[2], sides[0].EvalPoint(x)),
+                     VekStaysNear(spine, x[2], sides[1].EvalPoint(x + 1)),
+                     VekCuts(spine, x[2], sides[0].EvalNormal(x))});
   }
 };
 
