@@ -1,5 +1,8 @@
 #include "VekChamferComputer.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "VekConnectSupport.h"
 #include "VekConstantFilletEquationR1R2.h"
 #include "VekSurSurEquation.h"
@@ -82,4 +85,23 @@ std::unique_ptr<VekConnectEquation> VekChamferComputer::CreateEquation(double pa
                                                            supports_[1].orientation, first, second, tolerance_);
   return std::make_unique<VekSurSurEquation<Chamfer>>(configuration_, tolerance_,
                                                       Chamfer{{sides_[0], sides_[1]}, type, first, second});
+}
+
+void VekChamferComputer::FinishTracks() {
+  if (HasInputInit() || GetTool().GetType() != VekChamferD1A1ToolType) return;
+  const double reach = (std::fabs(std::tan(GetTool().GetSecondValue())) + 2) * std::fabs(GetTool().GetFirstValue());
+  const auto isFar = [&](const VekBlendTrack& track) {
+    for (int k = 0; k < track.points->GetNumberOfPoints(); ++k) {
+      const double* const x = (*track.points)[k];
+      if ((sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm() < reach) return false;
+    }
+    return true;
+  };
+  if (std::all_of(tracks_.begin(), tracks_.end(), isFar)) return;
+  for (size_t i = tracks_.size(); i-- > 0;) {
+    if (!isFar(tracks_[i])) continue;
+    tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
+    if (initTrack_ == static_cast<int>(i)) initTrack_ = initIndex_ = -1;
+    if (initTrack_ > static_cast<int>(i)) --initTrack_;
+  }
 }

@@ -15,6 +15,8 @@ class VekChamferComputer : public VekConnectComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  // A distance and an angle may be met a second time far away: that is wanted only where there is no nearer one.
+  void FinishTracks() override;
 
  private:
   const VekChamferTool& GetTool() const { return static_cast<const VekChamferTool&>(*tool_); }
