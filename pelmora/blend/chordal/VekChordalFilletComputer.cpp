@@ -8,6 +8,7 @@ namespace {
 
 // The ball touches both surfaces.
 struct BallOnChord {
+  static constexpr double kLeastOpening = 1e-3;  // the sections are straight soon, and no equation holds them any more
   static constexpr int kUnknowns = 4;
   VekBlendSide sides[2];
   double chord;
@@ -21,6 +22,9 @@ struct BallOnChord {
   VekTriple<Real> LocateCentre(const Real* x) const {
     const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
     return VekCentreAbove(a, VekRadiusOnChord(a, b, Real(chord)));
+  }
+  double GetRoom(const double* x) const {
+    return (VekPlaceOnSurface(sides[0], x).N - VekPlaceOnSurface(sides[1], x + 2).N).Norm() - kLeastOpening;
   }
 };
 
