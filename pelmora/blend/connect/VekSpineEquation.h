@@ -17,7 +17,10 @@ class VekSpineEquation : public VekSurSurEquation<Formula> {
   using VekConnectEquation::EvalConstraint;
   void EvalConstraint(const double* x, double& g) override {
     constexpr double kLeastSine = 0.01;  // of the spine's angle with a section
-    g = std::min(this->formula_.GetSize(x), sense_ * EvalCrossing(x) - kLeastSine);
+    const Formula& formula = this->formula_;
+    const VekMathVector middle = (formula.sides[0].EvalPoint(x) + formula.sides[1].EvalPoint(x + 2)) * 0.5;
+    g = std::min({formula.GetSize(x), sense_ * EvalCrossing(x) - kLeastSine,
+                  VekStaysNear(formula.spine, x[formula.kSpine], middle)});
   }
   void KeepSides(const double* x) override { sense_ = EvalCrossing(x) < 0 ? -1 : 1; }
   bool IsOnKeptSides(const double* x) const override { return sense_ * EvalCrossing(x) >= 0; }
