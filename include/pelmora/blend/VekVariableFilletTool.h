@@ -18,7 +18,7 @@ class VekSpineLaw;
 // first asked for, and counted from 1 along the spine.
 class PELMORA_EXPORT VekVariableFilletTool : public VekSectionTool {
  public:
-  enum ContinuityMode { Plain = 0, G1 = 1 };  // G1: the fillet is smooth where the radius law is not
+  enum ContinuityMode { Plain = 0, G1 = 1 };  // G1: on what the balls sweep; wants a smooth law
 
   VekVariableFilletTool(VekSoftwareConfiguration* configuration, VekCurve* spine, VekLaw* radius, VekLaw* mapping);
   ~VekVariableFilletTool() override;

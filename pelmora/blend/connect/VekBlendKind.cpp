@@ -162,14 +162,15 @@ constexpr VekBlendKind MakeChamfer(int toolType, const char* title) {
 
 // Whose size varies along a spine.
 template <class Tool, class Piece>
-constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title) {
-  return Make<Tool, VekVariableFilletComputer, VekConnectCutter, Piece>(
-      {.supports = kSurSur,
-       .toolType = toolType,
-       .name = "VekVariableFilletComputer",
-       .title = title,
-       .fit = VekBlendFit::IsTangent,
-       .layout = &VekVariableFilletComputer::kLayout});
+constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title,
+                                          bool (*isMeant)(const VekConnectTool&) = nullptr) {
+  return Make<Tool, VekVariableFilletComputer, VekConnectCutter, Piece>({.supports = kSurSur,
+                                                                         .toolType = toolType,
+                                                                         .name = "VekVariableFilletComputer",
+                                                                         .title = title,
+                                                                         .fit = VekBlendFit::IsTangent,
+                                                                         .layout = &VekVariableFilletComputer::kLayout,
+                                                                         .isMeant = isMeant});
 }
 
 constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* title,
@@ -269,11 +270,8 @@ constexpr VekBlendKind kKinds[] = {
          .title = "Chordal Fillet Connect (SurSur).",
          .fit = VekBlendFit::IsTangent,
          .layout = &VekArcInterpol::kSurSur}),
-    {.supports = kSurSur,
-     .toolType = VekVariableFilletToolType,
-     .name = "VekVariableFilletG1Computer",
-     .title = "Variable Fillet G1 Connect (SurSur).",
-     .isMeant = IsG1},
+    MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece>(VekVariableFilletToolType,
+                                                                      "Variable Fillet G1 Connect (SurSur).", IsG1),
     MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece>(VekVariableFilletToolType,
                                                                       "Variable Fillet Connect (SurSur)."),
     MakeVariableFillet<VekVariableChordalFilletTool, VekVariableChordalFilletPiece>(

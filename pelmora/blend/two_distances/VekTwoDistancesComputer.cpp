@@ -54,6 +54,7 @@ VekTwoDistancesComputer::VekTwoDistancesComputer(const VekBlendInput& input)
     : VekSpineComputer(kLayout, WithStarts(input),
                        static_cast<const VekVariableFilletD1D2Tool&>(*input.tool).GetSpine()),
       fillet_(static_cast<const VekVariableFilletD1D2Tool&>(*input.tool)) {
+  if (!fillet_.GetDistanceFunction1() || !fillet_.GetDistanceFunction2()) AddSpine(nullptr);  // raises
   CheckBall(GetReach());
 }
 

@@ -41,7 +41,7 @@ struct CircleAcrossSpine {
 VekVariableCircleFilletComputer::VekVariableCircleFilletComputer(const VekBlendInput& input)
     : VekSpineComputer(kLayout, input, static_cast<const VekVariableCircleFilletTool&>(*input.tool).GetCircleSpine()),
       fillet_(static_cast<const VekVariableCircleFilletTool&>(*input.tool)) {
-  AddSpine(fillet_.GetRadiusSpine());
+  AddSpine(fillet_.GetRadiusFunction() ? fillet_.GetRadiusSpine() : nullptr);
   CheckBall(GetReach());
 }
 

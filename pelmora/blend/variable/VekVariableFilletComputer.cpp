@@ -4,6 +4,7 @@
 #include "VekMathFunctionX.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
+#include "VekTolerance.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
@@ -16,7 +17,7 @@ struct BallAlongSpine {
   VekBlendSide sides[2], spine;
   const VekMathFunctionX* size;
   double part;
-  bool isChord;
+  bool isChord, isSmooth;
   template <class Real>
   Real GetRadius(const VekPlace<Real>& a, const VekPlace<Real>& b, const Real* x) const {
     const Real length = VekEvalLaw(*size, spine, x[kSpine]) * Real(part);
@@ -27,7 +28,8 @@ struct BallAlongSpine {
     const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
     const Real radius = GetRadius(a, b, x);
     VekCoincide(VekCentreAbove(a, radius), VekCentreAbove(b, radius), f);
-    f[3] = VekLiesInSection(a, b, VekPlaceOnCurve(spine, x[kSpine]).P);
+    const VekPlace<Real> along = VekPlaceOnCurve(spine, x[kSpine]);
+    f[3] = isSmooth ? VekLiesAcross(along, VekCentreAbove(a, radius)) : VekLiesInSection(a, b, along.P);
   }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
@@ -37,10 +39,54 @@ struct BallAlongSpine {
   double GetSize(const double* x) const { return VekEvalLaw(*size, spine, x[kSpine]); }
 };
 
+// The section is the circle in which the ball touches what all balls together sweep.
+class EnvelopeEquation : public VekSpineEquation<BallAlongSpine> {
+ public:
+  EnvelopeEquation(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
+                   const BallAlongSpine& formula)
+      : VekSpineEquation(configuration, tolerance, formula), step_(10 * tolerance.Resolution()) {}
+  void EvalCentre(const double* x, const double* d1, const double* d2, VekBlendMotion& centre) const override {
+    const VekMathVector before = Locate(x, d1, d2, -step_), at = Locate(x, d1, d2, 0),
+                        behind = Locate(x, d1, d2, step_);
+    centre.value = at;
+    centre.first = (behind - before) * (0.5 / step_);
+    centre.second = (behind - at * 2 + before) * (1 / (step_ * step_));
+  }
+
+ private:
+  VekMathVector Locate(const double* x, const double* d1, const double* d2, double h) const {
+    double y[kUnknowns], t[kUnknowns] = {};
+    for (int k = 0; k < kUnknowns; ++k) y[k] = x[k] + h * (d1[k] + 0.5 * h * d2[k]);
+    const_cast<EnvelopeEquation*>(this)->EvalTangent(y, t);
+    VekBlendSeries u[kUnknowns];
+    for (int k = 0; k < kUnknowns; ++k) u[k] = {y[k], t[k]};
+    const VekTriple<VekBlendSeries> ball = formula_.LocateCentre(u);
+    const VekBlendSeries radius = VekEvalLaw(*formula_.size, formula_.spine, u[4]) * VekBlendSeries(formula_.part);
+    VekMathVector centre, way;
+    for (int i = 0; i < 3; ++i) centre[i] = ball.x[i].value, way[i] = ball.x[i].first;
+    const double square = way.SquareNorm();
+    return square > 0 ? centre - way * (radius.value * radius.first / square) : centre;
+  }
+
+  const double step_;  // along the track, for the differences
+};
+
+// Null when it has no size.
 const VekCurve* GetSpine(const VekConnectTool& tool) {
-  return tool.GetType() == VekVariableFilletToolType
-             ? static_cast<const VekVariableFilletTool&>(tool).GetSpine()
-             : static_cast<const VekVariableChordalFilletTool&>(tool).GetSpine();
+  const auto find = [](const auto* fillet, const VekMathFunctionX* size) {
+    return size ? fillet->GetSpine() : nullptr;
+  };
+  if (tool.GetType() != VekVariableFilletToolType) {
+    const auto* const chordal = static_cast<const VekVariableChordalFilletTool*>(&tool);
+    return find(chordal, chordal->GetChordFunction());
+  }
+  const auto* const fillet = static_cast<const VekVariableFilletTool*>(&tool);
+  return find(fillet, fillet->GetRadiusFunction());
+}
+
+bool IsSmooth(const VekConnectTool& tool) {
+  return tool.GetType() == VekVariableFilletToolType &&
+         static_cast<const VekVariableFilletTool&>(tool).GetContinuityMode() == VekVariableFilletTool::G1;
 }
 
 }  // namespace
@@ -56,14 +102,26 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
 double VekVariableFilletComputer::GetReach() const { return size_->Eval(GetMiddle()); }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
+  if (IsSmooth(*tool_))
+    return std::make_unique<EnvelopeEquation>(
+        configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, false, true});
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(
-      configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_});
+      configuration_, tolerance_,
+      BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, IsSmooth(*tool_)});
 }
 
 // The place of the spine that the section's plane holds, near its contacts.
 void VekVariableFilletComputer::CompleteUnknowns(double* x) const {
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
   const double near = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_, middle);
+  if (IsSmooth(*tool_)) {
+    const double radius = size_->Eval(near / sides_[2].GetParamScale());
+    const VekMathVector centre =
+        middle + (sides_[0].EvalNormal(x) * sides_[0].GetSide() + sides_[1].EvalNormal(x + 2) * sides_[1].GetSide()) *
+                     (0.5 * radius);
+    x[sides_.GetParam(2)] = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_, centre);
+    return;
+  }
   x[sides_.GetParam(2)] =
       VekFindInPlane(sides_[2], near, middle, sides_[0].EvalNormal(x) ^ sides_[1].EvalNormal(x + 2));
 }

@@ -27,24 +27,9 @@
 #include "pelmora/blend/VekConnectTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
-// Callers learn which computer is missing, and a blend without a tool is none.
-TEST(BlendServices, MissingKindsAreNamed) {
+TEST(BlendServices, WithoutAToolThereIsNoBlend) {
   TestModel model;
   const VekConnectSupport supports[2];
-  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0));
-  VekVariableFilletTool tool(model.newest, spine, model.factory->CreateLinearLaw(0, 1, 1, 1),
-                             model.factory->CreateLinearLaw(0, 0, 1, 1));
-  tool.SetContinuityMode(VekVariableFilletTool::G1);
-  const VekBlendInput input{model.factory, model.newest, supports, &tool};
-  try {
-    CreateConnectComputer(VekBlendSupports::SurfaceSurface, input);
-    ADD_FAILURE();
-  } catch (VekError::ThrowSmartPtr& error) {
-    EXPECT_NE(std::string(error->GetMessageText().ConvertToChar()).find("VekVariableFilletG1Computer"),
-              std::string::npos)
-        << error->GetMessageText().ConvertToChar();
-    Flush(error);
-  }
   EXPECT_EQ(CreateConnectComputer(VekBlendSupports::SurfaceSurface, {model.factory, model.newest, supports, nullptr}),
             nullptr);
 }

@@ -8,6 +8,7 @@
 #include "SplineSurface.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
+#include "VekError.h"
 #include "VekLaw.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
@@ -15,6 +16,7 @@
 #include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekSurParam.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -80,6 +82,39 @@ TEST(VariableFillet, FollowsItsLaws) {
                        return place > -10 && place < 110;
                      });
     }
+}
+
+// Balls that grow steadily between two planes sweep a cone.
+TEST(VariableFillet, LiesInItsSmoothFormOnWhatTheBallsSweep) {
+  VariableModel model;
+  const auto tool = model.MakeTool<VekVariableFilletTool>(-10, 110, 4, 10);
+  tool->SetContinuityMode(VekVariableFilletTool::G1);
+  const std::vector<BlendPiece> blends = model.Blend({model.floor, 1}, {model.wall, -1}, *tool);
+  ASSERT_EQ(blends.size(), 1u);
+  const VekSurface& fillet = *blends[0].surface;
+  const VekMathPoint tip(-90, 0, 0);
+  const VekMathVector axis(1, 0.05, 0.05);
+  const double opening = std::asin(0.05 / axis.Norm());
+  for (const double u : {0.0, 0.3, 0.5, 0.9, 1.0})
+    for (const double v : {0.0, 0.2, 0.5, 0.7, 1.0}) {
+      VekSurParam place;
+      place.SetParam(u, v, fillet.GetLimits());
+      const VekMathVector from = fillet.EvalPoint(place) - tip;
+      const double angle = std::acos(from * axis / (from.Norm() * axis.Norm()));
+      EXPECT_NEAR(from.Norm() * (angle - opening), 0, 1e-4) << u << " " << v;
+    }
+}
+
+TEST(VariableFillet, NeedsASpine) {
+  VariableModel model;
+  VekLaw* const law = model.factory->CreateLinearLaw(0, 1, 1, 2);
+  VekVariableFilletTool tool(model.newest, nullptr, law, law);
+  try {
+    model.Blend({model.floor, 1}, {model.wall, -1}, tool);
+    ADD_FAILURE();
+  } catch (VekError::ThrowSmartPtr& error) {
+    Flush(error);
+  }
 }
 
 TEST(VariableFillet, IsTheConstantOneForAConstantLaw) {
