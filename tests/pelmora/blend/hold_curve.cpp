@@ -76,12 +76,11 @@ struct Model : BlendModel {
   }
 
   std::unique_ptr<VekConnect> Create(const Held& held, VekSurface* surface, int side, VekConnectTool& tool) {
-    auto* const itf = static_cast<VekIPGMConnectTool*>(
-        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-    std::unique_ptr<VekConnect> blend(
-        CreateConnect(factory, newest, held.edge, held.onFace, held.side, surface, side, itf, VekSkillUnrun));
-    itf->Release();
-    return blend;
+    const auto release = [](VekIPGMConnectTool* itf) { itf->Release(); };
+    const std::unique_ptr<VekIPGMConnectTool, decltype(release)> itf(static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep)));
+    return std::unique_ptr<VekConnect>(
+        CreateConnect(factory, newest, held.edge, held.onFace, held.side, surface, side, itf.get(), VekSkillUnrun));
   }
 
  private:
