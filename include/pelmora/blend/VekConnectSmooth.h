@@ -29,8 +29,7 @@ class PELMORA_EXPORT VekConnectSmooth : public VekOzmVirtual {
                        const VekMathFunctionX* function2, const VekMathSetOfPointsND* points);
   virtual void SetTolerance(double first, double second) { tolerances_[0] = first, tolerances_[1] = second; }
   // The direction of the end's plane, as functions that stay this object's; null before a run.
-  virtual void GetPlaneDirEquations(const VekMathFunctionX*& x, const VekMathFunctionX*& y,
-                                    const VekMathFunctionX*& z);
+  virtual void GetPlaneDirEquations(const VekMathFunctionX*& x, const VekMathFunctionX*& y, const VekMathFunctionX*& z);
   virtual VekConnectSmooth* Clone() { return nullptr; }
 
  protected:

@@ -5,8 +5,8 @@
 #include "pelmora/framework/VekGeoOperator.h"
 
 // Pairs of places, one on each of two curves, between which the distance is least, greatest or constant among their
-// neighbours: the segment between them stands square on both curves. Ends and corners of the curves are no such places. Works in
-// space, or in the parameter plane of a surface.
+// neighbours: the segment between them stands square on both curves. Ends and corners of the curves are no such places.
+// Works in space, or in the parameter plane of a surface.
 //
 // The farthest pair met is kept, too, and a largest distance can end the search as soon as it is passed. A second run
 // adds to what is there.

@@ -21,7 +21,7 @@ inline bool VekIsFinite(const VekSurParam& param) {
   return std::isfinite(param.GetParamU()) && std::isfinite(param.GetParamV());
 }
 template <class Limits>
-  requires requires(const Limits& limits) { limits.GetLow(), limits.IsEmpty(); }
+requires requires(const Limits& limits) { limits.GetLow(), limits.IsEmpty(); }
 bool VekIsFinite(const Limits& limits) {
   return limits.IsEmpty() || (VekIsFinite(limits.GetLow()) && VekIsFinite(limits.GetHigh()));
 }

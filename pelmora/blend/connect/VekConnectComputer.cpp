@@ -208,8 +208,7 @@ bool VekConnectComputer::IsKnown(const VekMathSetOfPointsND& track) const {
         if (step.Norm() > longest) longest = step.Norm(), part = own;
       }
       before = next;
-      if (farthest <= beside && isBesideRest(track[last / 2], points[k - 1], points[k], part, beside))
-        return true;
+      if (farthest <= beside && isBesideRest(track[last / 2], points[k - 1], points[k], part, beside)) return true;
     }
     return false;
   });

@@ -57,7 +57,8 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
         GuessSectionsToCurve(samples, places, guesses);
     VekBlendStartSystem system(configuration_, *system_, sides_.GetParam(2), plane, tolerance_);
     for (Unknowns& x : guesses)
-      if (system.Reconverge(domain, x.data()) && IsGoodStart(x.data()) && !IsNearerElsewhere(sides_, samples[2], x.data(), kFar * tolerance_.Resolution()) &&
+      if (system.Reconverge(domain, x.data()) && IsGoodStart(x.data()) &&
+          !IsNearerElsewhere(sides_, samples[2], x.data(), kFar * tolerance_.Resolution()) &&
           !starts.IsContaining(x.data(), tolerance_.Epsg()))
         starts.AddPoint(x.data()), KeepStart(kBySystems, x.data());
   }
@@ -115,7 +116,7 @@ void VekSweepComputer::GuessSectionsToSurface(const std::vector<VekSideSamples>&
       for (const Place* const a : {&first[i - 1], &first[i]})
         for (const Place* const b : {&second[k - 1], &second[k]}) {
           const double heights[2] = {(b->P - a->P) * a->N, (b->P - a->P) * b->N};
-          for (int n = 0; n < 2; ++n) below[n] += heights[n] < -least, above[n] += heights[n] > least;
+          for (int n = 0; n < 2; ++n) below[n] += heights[n]<-least, above[n] += heights[n]> least;
         }
       if (std::max({below[0], below[1], above[0], above[1]}) == 4) continue;
       std::copy_n(first[i].param, 2, places.begin()), std::copy_n(second[k].param, 2, places.begin() + 2);

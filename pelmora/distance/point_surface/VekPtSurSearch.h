@@ -48,9 +48,9 @@ class VekPtSurSearch {
   // Every place with a neighbourhood in the limits that is nowhere nearer. Where these places form a line or an area,
   // one of them stands for all. They are kept until the next search.
   const std::vector<VekPtSurPlace>& FindAll(const VekMathPoint& point);
-  // Every place whose normal leads to the point, farthest ones and saddles too, patch by patch; where the limits leave no
-  // room in a direction, only the other one counts. Poles can be among them from which nothing is perpendicular. Where
-  // feet form a line or an area, one of them stands for all. They are kept until the next search.
+  // Every place whose normal leads to the point, farthest ones and saddles too, patch by patch; where the limits leave
+  // no room in a direction, only the other one counts. Poles can be among them from which nothing is perpendicular.
+  // Where feet form a line or an area, one of them stands for all. They are kept until the next search.
   const std::vector<VekPtSurPlace>& FindFeet(const VekMathPoint& point);
   // Whether all places between two feet are feet as well, as far as a length tells.
   bool IsOneFoot(const VekPtSurPlace& a, const VekPtSurPlace& b, double same);

@@ -96,7 +96,7 @@ class PELMORA_EXPORT VekGeometry : public VekOzmObject {
 
  protected:
   explicit VekGeometry(VekGeoFactory* holder);  // either face; null only for an object outside any container
-  void MarkChanged();                 // after each change in place, of shape or of what the object is built on
+  void MarkChanged();  // after each change in place, of shape or of what the object is built on
   // Before an object is put onto something new: an input error when that was removed, lives in another container, or
   // stands on this object itself.
   void RequireBasis(const VekGeometry* basis) const;

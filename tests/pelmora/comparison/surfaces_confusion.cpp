@@ -74,7 +74,7 @@ struct Model : TestModel {
           first, first->GetLimits(), second, second->GetLimits()));
       limits.push_back(first->GetLimits());
     }
-      const double low = limits[3].GetLowParam(), high = limits[3].GetHighParam();
+    const double low = limits[3].GetLowParam(), high = limits[3].GetHighParam();
     limits[3].SetExtremities(low, high - open * (high - low), limits[3].GetReference());
     VekListPtrVekCrvLimits all;
     for (VekCrvLimits& one : limits) all.Append(&one);

@@ -173,7 +173,7 @@ TEST(TrackCutting, EndsBothPiecesInTheTarget) {
   const struct {
     double target[3];
     int result, rows[2];
-  } cases[] = {{{4.5, -0.97, 1}, 2, {6, 7}},      // between two rows
+  } cases[] = {{{4.5, -0.97, 1}, 2, {6, 7}},  // between two rows
                {{4, -0.7568, 1}, 2, {5, 7}},  // on one, nearly
                {{-1, -1, 1}, 1, {11, 0}}};    // at the end
   for (const auto& c : cases) {
