@@ -39,7 +39,7 @@ VekSurfaceFeatures::VekSurfaceFeatures(const VekSurface& surface, const VekSurLi
   }
   MeasureSpeeds();
   for (int k = 0; k < 2; ++k)
-    for (const bool isHigh : {false, true}) isPole_[k][isHigh] = IsPole(k, isHigh ? high_[k] : low_[k]);
+    for (const bool isHigh : {false, true}) isPole_[k][isHigh] = MeasurePole(k, isHigh ? high_[k] : low_[k]);
   for (int k = 0; k < 2; ++k) isClosed_[k] = AreOneLine(k);
 }
 
@@ -165,6 +165,10 @@ bool VekSurfaceFeatures::IsPoint(int k, double value) const {
 }
 
 bool VekSurfaceFeatures::IsPole(int k, double value) const {
+  return value == low_[k] ? isPole_[k][0] : value == high_[k] ? isPole_[k][1] : MeasurePole(k, value);
+}
+
+bool VekSurfaceFeatures::MeasurePole(int k, double value) const {
   if (!IsPoint(k, value)) return false;
   // One that is cut off in the middle by chance would look narrow, too.
   for (const double share : {0.47, 0.23, 0.81})

@@ -70,6 +70,7 @@ class VekSurfaceFeatures {
   VekMathPoint EvalPoint(double u, double v) const;
   VekMathPoint EvalOn(int k, double value, double other) const;
   bool IsPoint(int k, double value) const;
+  bool MeasurePole(int k, double value) const;
   bool AreOneLine(int k) const;
   void MeasureSpeeds();
 
