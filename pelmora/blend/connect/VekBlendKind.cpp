@@ -225,6 +225,15 @@ constexpr VekBlendKind MakeContacts(VekBlendSupports supports, int toolType, con
                                                         .isMeant = isMeant});
 }
 
+// The distance tool decides which computer.
+constexpr VekBlendKind MakeParallel() {
+  VekBlendKind kind = MakeContacts<VekParallelConnectTool, VekEuclidianParallelComputer, VekParallelCutter>(
+      kCrvSur, VekParallelConnectToolType, "VekParallelComputer", "Parallel Connect (CrvSur).",
+      VekContactPiece::kCrvSur);
+  kind.createComputer = CreateParallelComputer;
+  return kind;
+}
+
 template <class Tool, class Computer, class Piece>
 constexpr VekBlendKind MakeSweep(VekBlendSupports supports, int toolType, const char* name,
                                  const VekBlendLayout& layout) {
@@ -330,12 +339,7 @@ constexpr VekBlendKind kKinds[] = {
     MakeContacts<VekCurveMappingOpeTool, VekCurveMappingOpe>(kCrvSur, VekCurveMappingOpeToolType, "VekCurveMappingOpe",
                                                              "Curve Mapping Connect (CrvSur).",
                                                              VekContactPiece::kCrvSur),
-    MakeContacts<VekParallelConnectTool, VekHostParallelComputer, VekParallelCutter>(
-        kCrvSur, VekParallelConnectToolType, "VekGeodesicParallelComputer", "Parallel Connect (CrvSur).",
-        VekContactPiece::kCrvSur, VekHostParallelComputer::IsMeant),
-    MakeContacts<VekParallelConnectTool, VekEuclidianParallelComputer, VekParallelCutter>(
-        kCrvSur, VekParallelConnectToolType, "VekEuclidianParallelComputer", "Parallel Connect (CrvSur).",
-        VekContactPiece::kCrvSur),
+    MakeParallel(),
 
     MakeSweep<VekSweepCircleTool, VekSweepCircleComputer, VekSweepCirclePiece>(
         kSurCrvCrv, VekSweepCircleToolType, "VekSweepCircleCrvSurComputer", VekSweepCircleComputer::kLayout),
