@@ -20,11 +20,9 @@
 #include "VekTolerance.h"
 #include "VekWrappingSurface.h"
 #include "pelmora/blend/VekConnectTool.h"
-#include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/extension/VekExtendBlendSurface.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
-#include "pelmora/factories/DistanceFactories.h"
 
 VekBlendExtension::VekBlendExtension(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                      VekWrappingSurface& blend)
@@ -41,6 +39,7 @@ bool VekBlendExtension::RunsAlongV(const VekSurface& blend) {
 
 bool VekBlendExtension::Run(bool atHighEnd, double length) {
   constexpr int kMostParts = 20;
+  constexpr double kFartherAlong = 1.1;  // parameters of two tracks differ by less
   if (!kind_) return false;
   if (!dynamic_cast<const VekSectionSurface*>(blend_.GetBasicSurface())) return GrowCarrier(atHighEnd, length);
   bool hasGrown = false;
@@ -49,11 +48,15 @@ bool VekBlendExtension::Run(bool atHighEnd, double length) {
     const double end = (atHighEnd ? limits.GetHigh() : limits.GetLow()).GetParamU();
     Section last;
     VekBlendArc arc(1);
-    if (!ReadSection(end, atHighEnd, last)) break;
-    if (!RollOn(last, std::min(length, FindRoomOnContacts(end, atHighEnd)), arc)) {
+    if (blend_.IsClosedU() || !ReadSection(end, atHighEnd, last)) break;
+    double room = length;
+    const int ahead = FindContactAhead(end, atHighEnd, room);
+    if (!RollOn(last, ahead < 0 ? room : kFartherAlong * room, arc)) {
       if (!GrowSupports(last, length)) break;
       continue;
     }
+    if (ahead >= 0) FollowContact(ahead, end, atHighEnd, arc);
+    if (arc.GetLength() > room) arc = arc.GetRange(0, room, factory_->GetToleranceObject().Epsg());
     length -= arc.GetLength();
     Append(std::move(arc), last, atHighEnd);
     hasGrown = true;
@@ -162,26 +165,33 @@ bool VekBlendExtension::ReadSection(double param, bool leadsUp, Section& section
 // point.
 bool VekBlendExtension::FindPlace(int support, double param, const VekMathVector& point, bool isExact,
                                   double* place) const {
-  const double slack = factory_->GetToleranceObject().Epsg();
-  const bool isTrack = dynamic_cast<const VekSectionSurface*>(blend_.GetBasicSurface());
-  const auto* const spline = dynamic_cast<const VekPSpline*>(recipe_.contacts[support]);
-  if (VekCurve* const curve = recipe_.supports[support].curve) {
-    *place = VekFindNearest(factory_, configuration_, VekBlendSide(curve), curve->GetMaxLimits(), point);
+  const auto findNearest = [&](const VekCurve* curve) {
+    return VekFindNearest(factory_, configuration_, VekBlendSide(curve), curve->GetMaxLimits(), point);
+  };
+  if (const VekCurve* const curve = recipe_.supports[support].curve) {
+    *place = findNearest(curve);
     return true;
   }
   VekSurface* const surface = recipe_.supports[support].surface;
+  const auto* const contact = dynamic_cast<const VekPCurve*>(recipe_.contacts[support]);
   VekSurParam found;
-  if (isTrack && spline && param >= spline->GetMaxLimits().GetLowParam() - slack &&
-      param <= spline->GetMaxLimits().GetHighParam() + slack) {
-    spline->GetSurParam(spline->CreateParam(param), found);
-  } else if (!surface->InvertPoint(VekMathPoint() + point, surface->GetMaxLimits(), found)) {
-    if (isExact) return false;
-    const std::unique_ptr<VekDistanceMinPtSur> nearest(
-        VekCreateDistanceMin(factory_, configuration_, VekMathPoint() + point, surface, 1, VekSkillRunNow));
-    found = nearest->GetSurParam();
-  }
+  if (IsOnTrack(contact, param))
+    contact->GetSurParam(contact->CreateParam(param), found);
+  else if (!isExact && contact)
+    contact->GetSurParam(contact->CreateParam(findNearest(contact)), found);
+  else if (!surface->InvertPoint(VekMathPoint() + point, surface->GetMaxLimits(), found))
+    return false;
   found.GetParams(place[0], place[1]);
   return true;
+}
+
+// Whether a contact has the parameters of the sections, and reaches as far.
+bool VekBlendExtension::IsOnTrack(const VekPCurve* contact, double param) const {
+  if (!dynamic_cast<const VekSectionSurface*>(blend_.GetBasicSurface()) || !dynamic_cast<const VekPSpline*>(contact))
+    return false;
+  const VekCrvLimits limits = contact->GetMaxLimits();
+  const double slack = factory_->GetToleranceObject().Epsg();
+  return param >= limits.GetLowParam() - slack && param <= limits.GetHighParam() + slack;
 }
 
 // --- Carriers
@@ -192,11 +202,12 @@ bool VekBlendExtension::GrowCarrier(bool atHighEnd, double length) {
   VekSurface* const basic = blend_.GetBasicSurface();
   const VekSurLimits former = blend_.GetMaxLimits();
   const bool alongV = RunsAlongV(blend_);
-  double ends[4];  // u0, v0, u1, v1
+  double ends[4], most[4];  // u0, v0, u1, v1
   former.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
-  if (const double turn = alongV ? basic->GetPeriodV() : basic->GetPeriodU(); turn > 0)
-    length = std::min(length, turn - (ends[2 + alongV] - ends[alongV]));
-  double& moved = ends[(atHighEnd ? 2 : 0) + alongV];
+  basic->GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
+  const int end = (atHighEnd ? 2 : 0) + alongV;
+  double& moved = ends[end];
+  length = std::min(length, std::fabs(most[end] - moved));  // a ring closes
   const double step = (atHighEnd ? length : -length) / kSamples;
   Section last, next;
   if (!(length > 0) || !ReadSection(moved, atHighEnd, last)) return false;
@@ -215,18 +226,44 @@ bool VekBlendExtension::GrowCarrier(bool atHighEnd, double length) {
 
 // --- New sections
 
-// How far the contacts go on by themselves, as those of blends do of which only a part was made. There they get no
-// rows.
-double VekBlendExtension::FindRoomOnContacts(double param, bool atHighEnd) const {
-  double room = std::numeric_limits<double>::infinity();
-  for (const VekGeometry* const contact : recipe_.contacts) {
-    const auto* const spline = dynamic_cast<const VekPSpline*>(contact);
-    if (!spline) continue;
+// The contact that goes on beyond a section by itself, as those of blends do of which only a part was made; -1: none
+// does. `room`, at most what it was: how far. There contacts get no rows.
+int VekBlendExtension::FindContactAhead(double param, bool atHighEnd, double& room) const {
+  int ahead = -1;
+  for (int i = 0; i < recipe_.count; ++i) {
+    const auto* const spline = dynamic_cast<const VekPSpline*>(recipe_.contacts[i]);
+    if (!spline || !recipe_.supports[i].surface) continue;
     const VekCrvLimits limits = spline->GetMaxLimits();
     const double length = atHighEnd ? limits.GetHighParam() - param : param - limits.GetLowParam();
-    if (length > factory_->GetResolution()) room = std::min(room, length);
+    if (length > factory_->GetResolution()) room = std::min(room, length), ahead = i;
   }
-  return room;
+  return ahead;
+}
+
+// The sections of a surface have the parameters of its contacts. Those of a new march are close.
+void VekBlendExtension::FollowContact(int support, double param, bool atHighEnd, VekBlendArc& arc) const {
+  constexpr int kSteps = 10;
+  const auto& contact = static_cast<const VekPCurve&>(*recipe_.contacts[support]);
+  const int column = kind_->layout->contacts[support].param;
+  const double sense = atHighEnd ? 1 : -1, least = factory_->GetToleranceObject().Epsg();
+  for (int row = 0; row < arc.GetNumberOfRows(); ++row) {
+    const double *const d1 = arc.d1[row] + column, *const d2 = arc.d2[row] + column;
+    double at = arc.GetParam(row), square = 1;
+    VekSurParam place;
+    VekMathVector2D first, second;
+    for (int step = 0; step < kSteps; ++step) {
+      contact.EvalUV(contact.CreateParam(param + sense * at), VekCrvEvalCommand(7), &place, &first, &second);
+      first *= sense, square = first * first;
+      const VekMathVector2D miss(arc.points[row][column] - place.GetParamU(),
+                                 arc.points[row][column + 1] - place.GetParamV());
+      at += miss * first / square;
+      if (std::fabs(miss * first) <= least * square) break;
+    }
+    const double speed = (d1[0] * first[0] + d1[1] * first[1]) / square;
+    const double bend =
+        ((d2[0] - second[0] * speed * speed) * first[0] + (d2[1] - second[1] * speed * speed) * first[1]) / square;
+    arc.ChangeParam(row, row == 0 ? 0 : at, speed, bend);
+  }
 }
 
 // The parameter of a track is its length in the unknowns: farther than that none of them can get. Behind the start
@@ -279,8 +316,7 @@ bool VekBlendExtension::RollOn(const Section& from, double length, VekBlendArc& 
           along += VekMathVector(found.d1[0] + column) * from.speeds[i];
         }
         if (gap > resolution || !(along > 0)) continue;
-        arc = found.GetLength() > length ? found.GetRange(0, length, factory_->GetToleranceObject().Epsg())
-                                         : std::move(found);
+        arc = std::move(found);
         return arc.GetLength() > resolution;
       }
   }

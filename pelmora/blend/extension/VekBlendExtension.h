@@ -33,7 +33,9 @@ class VekBlendExtension {
   bool GrowCarrier(bool atHighEnd, double length);
   bool ReadSection(double param, bool leadsUp, Section& section) const;
   bool FindPlace(int support, double param, const VekMathVector& point, bool isExact, double* place) const;
-  double FindRoomOnContacts(double param, bool atHighEnd) const;
+  bool IsOnTrack(const VekPCurve* contact, double param) const;
+  int FindContactAhead(double param, bool atHighEnd, double& room) const;
+  void FollowContact(int support, double param, bool atHighEnd, VekBlendArc& arc) const;
   bool RollOn(const Section& from, double length, VekBlendArc& arc) const;
   bool GrowSupports(const Section& from, double length) const;
   void Append(VekBlendArc arc, const Section& from, bool atHighEnd);
