@@ -72,8 +72,3 @@ std::unique_ptr<VekConnectEquation> VekTwoDistancesComputer::CreateEquation(doub
       AcrossSpine{
           {sides_[0], sides_[1]}, sides_[2], {fillet_.GetDistanceFunction1(), fillet_.GetDistanceFunction2()}, part});
 }
-
-void VekTwoDistancesComputer::CompleteUnknowns(double* x) const {
-  x[AcrossSpine::kSpine] = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_,
-                                          (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5);
-}

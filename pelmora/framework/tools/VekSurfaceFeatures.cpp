@@ -20,6 +20,38 @@ VekMathIntervalND VekGetSmoothPart(const VekMathIntervalND& domain, std::span<co
   return part;
 }
 
+std::vector<VekSmoothCell> VekFindSmoothCells(const VekSurface& surface, const VekSurLimits& limits) {
+  double u0, v0, u1, v1, unused;
+  limits.GetExtremities(u0, v0, u1, v1);
+  int iLow, jLow, iHigh, jHigh;
+  limits.GetLocalExtremities(unused, unused, unused, unused, iLow, jLow, iHigh, jHigh);
+  const auto lines = surface.GetInnerLines(3);
+  std::vector<VekSmoothCell> cells;
+  for (int i = iLow; i <= iHigh; ++i)
+    for (int j = jLow; j <= jHigh; ++j) {
+      VekSurLimits patch;
+      surface.GetPatchLimits(i, j, patch);
+      double low[2] = {u0, v0}, high[2] = {u1, v1};
+      if (!patch.IsEmpty()) {
+        double p0, q0, p1, q1;
+        patch.GetExtremities(p0, q0, p1, q1);
+        if (i > iLow) low[0] = std::max(u0, p0);
+        if (j > jLow) low[1] = std::max(v0, q0);
+        if (i < iHigh) high[0] = std::min(u1, p1);
+        if (j < jHigh) high[1] = std::min(v1, q1);
+      }
+      if (!(low[0] < high[0] && low[1] < high[1])) continue;
+      double from = low[0];
+      for (const double line : lines)
+        if (line > from && line < high[0]) {
+          cells.push_back({i, j, {from, low[1]}, {line, high[1]}});
+          from = line;
+        }
+      cells.push_back({i, j, {from, low[1]}, {high[0], high[1]}});
+    }
+  return cells;
+}
+
 VekSurfaceFeatures::VekSurfaceFeatures(const VekSurface& surface, const VekSurLimits& limits)
     : surface_(surface), resolution_(surface.GetToleranceObject().Resolution()) {
   limits.GetExtremities(low_[0], low_[1], high_[0], high_[1]);

@@ -20,6 +20,14 @@ struct VekCrease {
 VekMathIntervalND VekGetSmoothPart(const VekMathIntervalND& domain, std::span<const VekCrease> creases,
                                    const double* x);
 
+// A patch within limits, or a part of one, in which no derivative up to the third one jumps.
+struct VekSmoothCell {
+  int i, j;  // the patch
+  double low[2], high[2];
+};
+// All of them, by u and then by v. Patches that an extension has added count like the others.
+std::vector<VekSmoothCell> VekFindSmoothCells(const VekSurface& surface, const VekSurLimits& limits);
+
 // What every search on a surface must know of it within limits: its creases, poles and seams, and which places are one.
 //
 // A place is a pair of global parameters (u, v); k names one of them, 0 for u and 1 for v. All bounds are lengths in
