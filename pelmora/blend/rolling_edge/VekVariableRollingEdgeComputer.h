@@ -7,7 +7,9 @@ class VekVariableFilletTool;
 // Marches the balls that roll on a surface and along an edge, and whose radius varies along a spine.
 class VekVariableRollingEdgeComputer : public VekConnectComputer {
  public:
-  static const VekBlendLayout kLayout;
+  // Where the blend shall be smooth, balls of other sizes touch the edge beside each other: a section is a circle of
+  // one ball, but does not leave the edge at a right angle.
+  static const VekBlendLayout kLayout, kSmoothLayout;
   explicit VekVariableRollingEdgeComputer(const VekBlendInput& input);
   double GetReach() const override;
 
