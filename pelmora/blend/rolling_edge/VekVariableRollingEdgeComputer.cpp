@@ -3,6 +3,7 @@
 #include "VekBlendStartSystem.h"
 #include "VekEnvelopeEquation.h"
 #include "VekRollingEquation.h"
+#include "VekSpinePlaces.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
@@ -52,11 +53,9 @@ VekVariableRollingEdgeComputer::VekVariableRollingEdgeComputer(const VekBlendInp
       edge_(input.edges),
       fillet_(static_cast<const VekVariableFilletTool&>(*input.tool)) {
   AddSpine(fillet_.GetRadiusFunction() ? fillet_.GetSpine() : nullptr);
-  CheckBall(GetReach());
-}
-
-double VekVariableRollingEdgeComputer::GetReach() const {
-  return fillet_.GetRadiusFunction()->Eval(0.5 * (spineLimits_.GetLowParam() + spineLimits_.GetHighParam()));
+  AddLaw(fillet_.GetRadius(), fillet_.GetMapping());
+  reach_ = VekFindLargest(*fillet_.GetRadiusFunction(), spineLimits_);
+  CheckBall(reach_);
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableRollingEdgeComputer::CreateEquation(double part) const {

@@ -11,7 +11,7 @@ class VekVariableRollingEdgeComputer : public VekConnectComputer {
   // one ball, but does not leave the edge at a right angle.
   static const VekBlendLayout kLayout, kSmoothLayout;
   explicit VekVariableRollingEdgeComputer(const VekBlendInput& input);
-  double GetReach() const override;
+  double GetReach() const override { return reach_; }
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
@@ -21,4 +21,5 @@ class VekVariableRollingEdgeComputer : public VekConnectComputer {
  private:
   const VekConnectEdge* const edge_;
   const VekVariableFilletTool& fillet_;
+  double reach_ = 0;
 };

@@ -68,10 +68,16 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
       isChord_(input.tool->GetType() == VekVariableChordalFilletToolType) {
   size_ = isChord_ ? static_cast<const VekVariableChordalFilletTool*>(input.tool)->GetChordFunction()
                    : static_cast<const VekVariableFilletTool*>(input.tool)->GetRadiusFunction();
-  CheckBall(GetReach());
+  if (isChord_) {
+    const auto& fillet = static_cast<const VekVariableChordalFilletTool&>(*input.tool);
+    AddLaw(fillet.GetChord(), fillet.GetMapping());
+  } else {
+    const auto& fillet = static_cast<const VekVariableFilletTool&>(*input.tool);
+    AddLaw(fillet.GetRadius(), fillet.GetMapping());
+  }
+  reach_ = VekFindLargest(*size_, spineLimits_);
+  CheckBall(reach_);
 }
-
-double VekVariableFilletComputer::GetReach() const { return size_->Eval(GetMiddle()); }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
   if (IsSmooth(*tool_))
