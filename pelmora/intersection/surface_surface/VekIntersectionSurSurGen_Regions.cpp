@@ -360,7 +360,7 @@ bool VekIntersectionSurSurGen::ComputeSharedSheet() {
   };
   const auto isPoint = [&](const std::array<double, 4>& from, const std::array<double, 4>& to) {
     const int along = from[0] == to[0] ? 1 : 0;
-    return from == to || pair.IsCollapsed(along ^ 1, from[along ^ 1]);
+    return from == to || pair.IsPole(along ^ 1, from[along ^ 1]);
   };
   for (const Stretch& u : sheet->GetStretches(0))
     for (const Stretch& v : sheet->GetStretches(1)) {
