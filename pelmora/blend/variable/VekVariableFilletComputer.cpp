@@ -1,5 +1,9 @@
 #include "VekVariableFilletComputer.h"
 
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
 #include "VekSpineEquation.h"
@@ -46,26 +50,59 @@ class EnvelopeEquation : public VekSpineEquation<BallAlongSpine> {
                    const BallAlongSpine& formula)
       : VekSpineEquation(configuration, tolerance, formula), step_(10 * tolerance.Resolution()) {}
   void EvalCentre(const double* x, const double* d1, const double* d2, VekBlendMotion& centre) const override {
-    const VekMathVector before = Locate(x, d1, d2, -step_), at = Locate(x, d1, d2, 0),
-                        behind = Locate(x, d1, d2, step_);
-    centre.value = at;
-    centre.first = (behind - before) * (0.5 / step_);
-    centre.second = (behind - at * 2 + before) * (1 / (step_ * step_));
+    double speed = 0, along = 0;
+    for (int k = 0; k < kUnknowns; ++k) speed += d1[k] * d1[k], along += d1[k] * d2[k];
+    speed = std::sqrt(speed);
+    const Circle here = Locate(x, speed > 0 ? d1 : nullptr);
+    centre = {here.centre, here.way * speed, {}};
+    if (!(speed > 0)) return;
+    // Beside a corner of the law the other side is another blend.
+    VekMathVector sum;
+    double least = std::numeric_limits<double>::infinity(), weights = 0;
+    for (const double step : {step_, -step_}) {
+      double y[kUnknowns];
+      for (int k = 0; k < kUnknowns; ++k) y[k] = x[k] + step * (here.tangent[k] + 0.5 * step * here.bend[k]);
+      const Circle there = Locate(y, here.tangent);
+      const double jump = std::fabs(there.growth - here.growth - step * here.growthSpeed);
+      const bool isSame = std::fabs(jump - least) <= kLeastJump;
+      if (!isSame && jump > least) continue;
+      if (!isSame) sum = {}, weights = 0;
+      sum += (there.way - here.way) / step, weights += 1, least = std::min(least, jump);
+    }
+    centre.second = sum * (speed * speed / weights) + here.way * (along / speed);
   }
 
  private:
-  VekMathVector Locate(const double* x, const double* d1, const double* d2, double h) const {
-    double y[kUnknowns], t[kUnknowns] = {};
-    for (int k = 0; k < kUnknowns; ++k) y[k] = x[k] + h * (d1[k] + 0.5 * h * d2[k]);
-    const_cast<EnvelopeEquation*>(this)->EvalTangent(y, t);
+  static constexpr double kLeastJump = 1e-6;  // of the slope of the law
+  struct Circle {
+    VekMathVector centre, way;  // the derivative along the solution
+    double growth, growthSpeed;
+    double tangent[kUnknowns], bend[kUnknowns];
+  };
+  // `sense`: in which the solution runs; null for any.
+  Circle Locate(const double* x, const double* sense) const {
+    auto& equation = const_cast<EnvelopeEquation&>(*this);
+    Circle circle = {};
+    double product = 0;
+    equation.EvalTangent(x, circle.tangent);
+    for (int k = 0; k < kUnknowns && sense; ++k) product += sense[k] * circle.tangent[k];
+    for (int k = 0; k < kUnknowns && product < 0; ++k) circle.tangent[k] = -circle.tangent[k];
+    if (!equation.EvalSecondDerivative(x, circle.tangent, circle.bend)) std::fill_n(circle.bend, kUnknowns, 0.0);
     VekBlendSeries u[kUnknowns];
-    for (int k = 0; k < kUnknowns; ++k) u[k] = {y[k], t[k]};
+    for (int k = 0; k < kUnknowns; ++k) u[k] = {x[k], circle.tangent[k], circle.bend[k]};
     const VekTriple<VekBlendSeries> ball = formula_.LocateCentre(u);
     const VekBlendSeries radius = VekEvalLaw(*formula_.size, formula_.spine, u[4]) * VekBlendSeries(formula_.part);
-    VekMathVector centre, way;
-    for (int i = 0; i < 3; ++i) centre[i] = ball.x[i].value, way[i] = ball.x[i].first;
+    VekMathVector centre, way, bend;
+    for (int i = 0; i < 3; ++i) centre[i] = ball.x[i].value, way[i] = ball.x[i].first, bend[i] = ball.x[i].second;
+    circle.centre = centre, circle.way = way, circle.growth = radius.first, circle.growthSpeed = radius.second;
     const double square = way.SquareNorm();
-    return square > 0 ? centre - way * (radius.value * radius.first / square) : centre;
+    if (!(square > 0)) return circle;
+    const double shift = radius.value * radius.first / square;
+    const double shiftSpeed =
+        (radius.first * radius.first + radius.value * radius.second - 2 * shift * (way * bend)) / square;
+    circle.centre -= way * shift;
+    circle.way -= way * shiftSpeed + bend * shift;
+    return circle;
   }
 
   const double step_;  // along the track, for the differences
@@ -96,10 +133,16 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
       isChord_(input.tool->GetType() == VekVariableChordalFilletToolType) {
   size_ = isChord_ ? static_cast<const VekVariableChordalFilletTool*>(input.tool)->GetChordFunction()
                    : static_cast<const VekVariableFilletTool*>(input.tool)->GetRadiusFunction();
-  CheckBall(GetReach());
+  if (isChord_) {
+    const auto& fillet = static_cast<const VekVariableChordalFilletTool&>(*input.tool);
+    AddLaw(fillet.GetChord(), fillet.GetMapping());
+  } else {
+    const auto& fillet = static_cast<const VekVariableFilletTool&>(*input.tool);
+    AddLaw(fillet.GetRadius(), fillet.GetMapping());
+  }
+  reach_ = VekFindLargest(*size_, spineLimits_);
+  CheckBall(reach_);
 }
-
-double VekVariableFilletComputer::GetReach() const { return size_->Eval(GetMiddle()); }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
   if (IsSmooth(*tool_))

@@ -10,7 +10,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
   static constexpr VekBlendLayout kLayout = {15, 5, {{0, 5}, {2, 8}, {}}, 11, 14, 4};  // as arcs, with the spine
 
   explicit VekVariableFilletComputer(const VekBlendInput& input);
-  double GetReach() const override;
+  double GetReach() const override { return reach_; }
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
@@ -19,4 +19,5 @@ class VekVariableFilletComputer : public VekSpineComputer {
  private:
   const VekMathFunctionX* size_ = nullptr;
   bool isChord_ = false;
+  double reach_ = 0;
 };
