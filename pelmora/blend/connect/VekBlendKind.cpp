@@ -173,7 +173,7 @@ constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title,
                                                                          .isMeant = isMeant});
 }
 
-constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* title,
+constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* title, const VekBlendLayout& layout,
                                                bool (*isMeant)(const VekConnectTool&) = nullptr) {
   return Make<VekVariableFilletTool, VekVariableRollingEdgeComputer, VekConnectCutter, VekVariableFilletPiece>(
       {.supports = kCrvSur,
@@ -181,7 +181,7 @@ constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* tit
        .name = name,
        .title = title,
        .fit = VekBlendFit::IsTangent,
-       .layout = &VekVariableRollingEdgeComputer::kLayout,
+       .layout = &layout,
        .isMeant = isMeant});
 }
 
@@ -318,8 +318,9 @@ constexpr VekBlendKind kKinds[] = {
     MakeConstantFillet<VekRollingEdgeComputer, VekConnectCutter>(
         kCrvSur, "VekRollingEdgeComputer", "Constant Rolling Edge Fillet Connect (CrvSur).", VekArcInterpol::kCrvSur),
     MakeVariableRollingEdge("VekVariableRollingEdgeComputerG1", "Variable Rolling Edge G1 Fillet Connect (CrvSur).",
-                            IsG1),
-    MakeVariableRollingEdge("VekVariableRollingEdgeComputer", "Variable Rolling Edge Fillet Connect (CrvSur)."),
+                            VekVariableRollingEdgeComputer::kSmoothLayout, IsG1),
+    MakeVariableRollingEdge("VekVariableRollingEdgeComputer", "Variable Rolling Edge Fillet Connect (CrvSur).",
+                            VekVariableRollingEdgeComputer::kLayout),
     Make<VekHoldCurveFilletTool, VekHoldCurveFilletComputer, VekConnectCutter, VekHoldCurveFilletPiece>(
         {.supports = kCrvSur,
          .toolType = VekHoldCurveFilletToolType,

@@ -183,6 +183,8 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
   // Appends all places inside the domain where a contact stands on a border, or another unknown ends.
   virtual void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
+  // Of these, those where this unknown ends.
+  void FindStartsOnBorders(int unknown, const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
   // Appends at least one place on every blend inside the domain that has no track yet.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool IsGoodStart(const double* x) const;
