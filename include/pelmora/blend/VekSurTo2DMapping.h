@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VekLocked.h"
 #include "VekOzmOperator.h"
 #include "VekSurLimits.h"
 
@@ -35,7 +36,7 @@ class PELMORA_EXPORT VekSurTo2DMapping : public VekOzmOperator {
                     VekMappingValidity validity);
 
  private:
-  const VekSurface* const surface_;
+  VekLocked<const VekSurface> surface_;
   VekSurLimits limits_;
   const VekMappingValidity validity_;
 };

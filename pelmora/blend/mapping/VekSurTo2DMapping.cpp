@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "VekLockSurface.h"
 #include "VekMathInterval2D.h"
 #include "VekOzmnull.h"
 #include "VekSurface.h"
@@ -15,12 +14,9 @@ VekSurTo2DMapping::VekSurTo2DMapping(VekGeoFactory* factory, const VekSurface* s
     return;
   }
   limits_ = limits ? *limits : surface->GetLimits();
-  VekLockSurface(surface, this);
 }
 
-VekSurTo2DMapping::~VekSurTo2DMapping() {
-  if (surface_) VekUnlockSurface(surface_, this);
-}
+VekSurTo2DMapping::~VekSurTo2DMapping() = default;
 
 unsigned char VekSurTo2DMapping::Eval(double u, double v, double& x, double& y) const {
   double slopes[4];

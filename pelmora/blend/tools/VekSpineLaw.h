@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 
+#include "VekLocked.h"
 #include "VekMathDiagnostic.h"
 
 class VekCurve;
@@ -44,6 +45,6 @@ class VekSpineLaw {
   bool MoveToArcEnd(double& t, double w, bool upwards) const;
 
   const VekCurve* const spine_;
-  VekLaw *const value_, *const mapping_;
+  const VekLocked<VekLaw> value_, mapping_;
   std::unique_ptr<VekMathFunctionX> function_;
 };
