@@ -227,6 +227,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   virtual void OrientContacts();
   VekBlendSides GetSides() const;                      // of the supports
   VekGeometry* GetSupportGeometry(int support) const;  // what the blend leaves: of a curve that holds it, the face
+  // -1 where the surface that these rows made turns its back to the side of a support on which the blend lies, else 1.
+  int FindOrientation(const VekSurface& surface, int support, const VekBlendArc& rows) const;
   void MeasurePointedEnd(int end, double& gap, double& sharpness) const;
   bool AreSurfaces() const;           // both supports
   bool IsResting(int support) const;  // touches its surface or curve in one point only

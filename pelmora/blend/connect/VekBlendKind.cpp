@@ -225,6 +225,15 @@ constexpr VekBlendKind MakeContacts(VekBlendSupports supports, int toolType, con
                                                         .isMeant = isMeant});
 }
 
+// The distance tool decides which computer.
+constexpr VekBlendKind MakeParallel() {
+  VekBlendKind kind = MakeContacts<VekParallelConnectTool, VekEuclidianParallelComputer, VekParallelCutter>(
+      kCrvSur, VekParallelConnectToolType, "VekParallelComputer", "Parallel Connect (CrvSur).",
+      VekContactPiece::kCrvSur);
+  kind.createComputer = CreateParallelComputer;
+  return kind;
+}
+
 template <class Tool, class Computer, class Piece>
 constexpr VekBlendKind MakeSweep(VekBlendSupports supports, int toolType, const char* name,
                                  const VekBlendLayout& layout) {
@@ -330,12 +339,7 @@ constexpr VekBlendKind kKinds[] = {
     MakeContacts<VekCurveMappingOpeTool, VekCurveMappingOpe>(kCrvSur, VekCurveMappingOpeToolType, "VekCurveMappingOpe",
                                                              "Curve Mapping Connect (CrvSur).",
                                                              VekContactPiece::kCrvSur),
-    MakeContacts<VekParallelConnectTool, VekHostParallelComputer, VekParallelCutter>(
-        kCrvSur, VekParallelConnectToolType, "VekGeodesicParallelComputer", "Parallel Connect (CrvSur).",
-        VekContactPiece::kCrvSur, VekHostParallelComputer::IsMeant),
-    MakeContacts<VekParallelConnectTool, VekEuclidianParallelComputer, VekParallelCutter>(
-        kCrvSur, VekParallelConnectToolType, "VekEuclidianParallelComputer", "Parallel Connect (CrvSur).",
-        VekContactPiece::kCrvSur),
+    MakeParallel(),
 
     MakeSweep<VekSweepCircleTool, VekSweepCircleComputer, VekSweepCirclePiece>(
         kSurCrvCrv, VekSweepCircleToolType, "VekSweepCircleCrvSurComputer", VekSweepCircleComputer::kLayout),
@@ -379,13 +383,23 @@ VekBlendSupports FindBlendSupports(const VekConnectSupport* supports, int count)
   RefuseSupports();
 }
 
+static const VekBlendKind* FindRow(VekBlendSupports supports, const VekConnectTool& tool) {
+  const auto* const row = std::find_if(std::begin(kKinds), std::end(kKinds), [&](const VekBlendKind& kind) {
+    return kind.supports == supports && kind.toolType == tool.GetType() && (!kind.isMeant || kind.isMeant(tool));
+  });
+  return row == std::end(kKinds) ? nullptr : row;
+}
+
 const VekBlendKind& VekBlendKind::Find(VekBlendSupports supports, const VekConnectTool& tool) {
-  for (const VekBlendKind& kind : kKinds) {
-    if (kind.supports != supports || kind.toolType != tool.GetType() || (kind.isMeant && !kind.isMeant(tool))) continue;
-    if (!kind.createComputer) VekNotBuiltYet(kind.name);
-    return kind;
-  }
-  RefuseSupports();
+  const VekBlendKind* const kind = FindRow(supports, tool);
+  if (!kind) RefuseSupports();
+  if (!kind->createComputer) VekNotBuiltYet(kind->name);
+  return *kind;
+}
+
+const VekBlendKind* VekBlendKind::FindIfBuilt(VekBlendSupports supports, const VekConnectTool& tool) {
+  const VekBlendKind* const kind = FindRow(supports, tool);
+  return kind && kind->createComputer ? kind : nullptr;
 }
 
 std::unique_ptr<VekConnectComputer> CreateConnectComputer(VekBlendSupports supports, const VekBlendInput& input) {

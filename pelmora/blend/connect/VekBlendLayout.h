@@ -20,7 +20,8 @@ struct VekBlendLayout {
     int inner = -1;  // one that the surface touches between them
   };
   Face faces[2] = {{0, 1}, {}};
-  int pole = -1;  // of conics: where the tangents at both contacts meet
+  int pole = -1;    // of conics: where the tangents at both contacts meet
+  int middle = -1;  // of arcs that a surface takes by their first half: the point where that ends
   // False: a blend is nothing but its contacts, which may lie on each other.
   constexpr bool HasSurface() const { return faces[0].first >= 0; }
 

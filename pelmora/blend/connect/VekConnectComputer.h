@@ -120,6 +120,9 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // Moves x, a guess of all unknowns, onto the blend nearby, in the direction across it. False when there is none.
   bool FindStartNear(double* x);
+  // Brings a place that is known by its contacts onto the blend, where one unknown keeps its value. Answers all
+  // unknowns and the direction in which the blend leads on, or back. False when there is none.
+  bool FindSection(int held, double* x, double* way);
   // Behind a run: appends the unknowns of all sections whose plane holds the place. The supports are surfaces.
   void FindSectionsThrough(const VekMathVector& place, VekMathSetOfPointsND& sections) const;
 
@@ -168,7 +171,10 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual std::unique_ptr<VekConnectEquation> CreateEquation(double part) const = 0;
   // Where the unknowns may lie. Those behind the parameters of the supports and spines are the kind's matter.
   virtual void SetupDomain();
-  // Those same unknowns, near a place where all before them are known. By default nothing.
+  // The places of the spines, near a place where the contacts are known. By default those nearest to the contacts'
+  // middle.
+  virtual void FindOnSpines(double* x) const;
+  // The unknowns that are the kind's matter, near a place where all before them are known. By default nothing.
   virtual void CompleteUnknowns(double*) const {}
   // How far a place lies from the plane of the section at x, on one side or the other.
   virtual double MeasureFromSection(const double* x, const VekMathVector& place) const;
@@ -265,6 +271,7 @@ class VekConnectComputer : public VekOzmVirtual {
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> exactTrack_;
 
  private:
+  void CompleteFrom(int known, double* x) const;  // of which the first unknowns are known
   void CompleteInputInits();
   bool UseExactTrack();
   bool UseInputInits(VekMathSetOfPointsND& starts);

@@ -15,6 +15,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekSectionPlane.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekSpinePlaces.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
 #include "VekTolerance.h"
@@ -98,6 +99,19 @@ int VekConnectComputer::GetNumberOfGiven() const {
   return layout_.centre >= 0 && layout_.centre < dimension_ ? dimension_ : sides_.GetNumberOfParams();
 }
 
+void VekConnectComputer::CompleteFrom(int known, double* x) const {
+  if (known < sides_.GetNumberOfParams()) FindOnSpines(x);
+  if (sides_.GetNumberOfParams() < dimension_) CompleteUnknowns(x);
+}
+
+void VekConnectComputer::FindOnSpines(double* x) const {
+  const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
+  for (int i = GetNumberOfSupports(); i < sides_.GetNumber(); ++i)
+    x[sides_.GetParam(i)] =
+        VekFindNearest(factory_, configuration_, sides_[i],
+                       i == GetNumberOfSupports() ? spineLimits_ : sides_[i].GetCurve()->GetLimits(), middle);
+}
+
 void VekConnectComputer::CompleteInputInits() {
   starts_.Reset();
   if (inputInits_ && inputInits_->GetDimension() < sides_.GetParam(GetNumberOfSupports()))
@@ -106,16 +120,18 @@ void VekConnectComputer::CompleteInputInits() {
     double x[VekMathImplicitSystem::kMaxUnknowns] = {};
     inputInits_->GetPoint(k, x);
     sides_.ToSides(x);
-    if (std::min(inputInits_->GetDimension(), GetNumberOfGiven()) < dimension_) CompleteUnknowns(x);
+    if (const int known = std::min(inputInits_->GetDimension(), GetNumberOfGiven()); known < dimension_)
+      CompleteFrom(known, x);
     starts_.AddPoint(x);
   }
 }
 
 void VekConnectComputer::Complete(std::vector<double>& place) const {
-  if (place.size() >= static_cast<size_t>(dimension_)) return;
+  const int known = static_cast<int>(place.size());
+  if (known >= dimension_) return;
   place.resize(static_cast<size_t>(dimension_));
   sides_.ToSides(place.data());
-  CompleteUnknowns(place.data());
+  CompleteFrom(known, place.data());
   sides_.ToSupports(place.data());
 }
 
@@ -384,6 +400,19 @@ bool VekConnectComputer::FindStartNear(double* x) {
   const bool isFound = system_->SolveSafeOnHyperPlane(domain_, tangent, offset, x) == VekMathOK && IsGoodStart(x);
   sides_.ToSupports(x);
   return isFound;
+}
+
+bool VekConnectComputer::FindSection(int held, double* x, double* way) {
+  SetupRun();
+  sides_.ToSides(x);
+  CompleteFrom(sides_.GetParam(GetNumberOfSupports()), x);
+  WidenDomains(x);
+  if (!VekBlendStartSystem(configuration_, *system_, held, x[held], tolerance_).Reconverge(extendedDomain_, x) &&
+      !IsSolution(x))
+    return false;
+  if (system_->EvalTangent(x, way) != VekMathOK) return false;
+  sides_.ToSupports(x), sides_.ToSupports(way);
+  return true;
 }
 
 // --- Sections through a place

@@ -210,6 +210,18 @@ void VekConnectPieceCx2::ExtendTrackRange(const VekCrvParam& start, const VekCrv
   face.leastRange = {std::min(t0, face.leastRange.start), std::max(t1, face.leastRange.end)};
 }
 
+int VekConnectPieceCx2::FindOrientation(const VekSurface& surface, int support, const VekBlendArc& rows) const {
+  std::vector<double> x(static_cast<size_t>(layout_.size));
+  rows.Eval(0.5 * (rows.GetParam(0) + rows.GetLength()), x.data());
+  const VekBlendSide side(*supports_[support]);
+  const VekBlendLayout::Contact& contact = layout_.contacts[support];
+  VekSurParam place;
+  VekMathVector normal;
+  if (!surface.InvertPoint(VekMathPoint(&x[size_t(contact.point)]), place) || !surface.EvalNormal(place, normal))
+    return 1;
+  return normal * side.EvalNormal(&x[size_t(contact.param)]) * side.GetSide() < 0 ? -1 : 1;
+}
+
 // As the initial surface, which lies almost where it does.
 int VekConnectPieceCx2::OrientG2Blend() const {
   short initial;

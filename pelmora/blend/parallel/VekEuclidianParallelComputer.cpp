@@ -12,6 +12,7 @@
 #include "VekPCurve.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/blend/VekEnhancedDistanceTool.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
@@ -48,7 +49,7 @@ struct Parallel {
 VekEuclidianParallelComputer::VekEuclidianParallelComputer(const VekBlendInput& input)
     : VekConnectComputer(VekContactPiece::kCrvSur, input),
       tool_(*static_cast<const VekParallelConnectTool*>(input.tool)) {
-  if (!tool_.IsEuclidianAllowed() || !tool_.GetRadiusFunction(1))
+  if (!tool_.GetRadiusFunction(1))
     VekRaiseInput(VekGeoOpeInputError::FailingCreation, "VekParallelConnectTool", "GetComputer");
 }
 
@@ -131,8 +132,32 @@ bool VekEuclidianParallelComputer::CheckLength(const VekMathSetOfPointsND& track
   return false;
 }
 
+// Whether a place lies on the wanted side: 1 or 0, when the host's distance tool knows, or the face that the guide came
+// from does; else -1.
+int VekEuclidianParallelComputer::AskSide(const double* x) const {
+  VekCurve* const guide = supports_[0].curve;
+  VekSurface* const surface = supports_[1].surface;
+  VekCrvParam onGuide = guide->CreateParam(x[0] / sides_[0].GetParamScale());
+  VekSurParam place = surface->CreateParam(x[1], x[2]);
+  const double distance = tool_.GetRadiusFunction(1)->Eval(onGuide.GetParam());
+  VekDistanceTool* const host = tool_.GetDistanceTool();
+  if (host && host->GetType() > 4 && host->GetType() % 2 == 1)
+    if (auto* const knowing = dynamic_cast<VekEnhancedDistanceTool*>(host))
+      return knowing->ValidateInitSide(guide, onGuide, surface, place, distance, nullptr, nullptr);
+  if (tool_.KnowsSides() && !FindGuide().HasNormal())
+    return tool_.ValidateInitSide(guide, onGuide, surface, place, distance, nullptr, nullptr);
+  return -1;
+}
+
 // Under a guide that does not lie on the surface a parallel passes to the other side.
 void VekEuclidianParallelComputer::LeaveWantedSide() {
+  bool isTold = false;
+  std::erase_if(tracks_, [&](const VekBlendTrack& track) {
+    const int answer = AskSide((*track.points)[track.points->GetNumberOfPoints() / 2]);
+    isTold = isTold || answer >= 0;
+    return answer == 0;
+  });
+  if (isTold) return;
   const int side = GetSide() * (GetDistances()[1] < 0 ? -1 : 1);
   if (side == 0 || PassesZero()) return;
   const VekBlendSide guide = FindGuide();

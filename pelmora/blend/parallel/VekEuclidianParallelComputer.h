@@ -21,6 +21,7 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   std::array<double, 2> GetDistances() const;  // the least and the greatest
   bool PassesZero() const;
   int GetSide() const;
+  int AskSide(const double* x) const;
   void LeaveWantedSide();
   const VekParallelConnectTool& tool_;
 };

@@ -64,7 +64,7 @@ void Start::FindBesideEdge() {
   VekConnectStartHomotopy start(GetFactory(), configuration_.Get(), a.edge, a.place, a.side, a.limits, b.edge, b.place,
                                 b.side, b.limits, tool_);
   start.Run();
-  double unknowns[4];
+  double unknowns[8];
   start.GetStartPoint(unknowns);
   diagnostic_ = start.GetDiagnostic();
   if (diagnostic_ != kNothing) SetSection(unknowns);
@@ -77,8 +77,10 @@ void Start::FindThroughPlace() {
     records[i].surLimits = supports_[i].limits, records[i].hasLimits = 1;
   }
   const VekBlendSupports combination = FindBlendSupports(records.data(), static_cast<int>(records.size()));
+  const VekBlendKind* const kind = VekBlendKind::FindIfBuilt(combination, *tool_);
+  if (!kind) return;
   const std::unique_ptr<VekConnectComputer> computer =
-      CreateConnectComputer(combination, {GetFactory(), configuration_.Get(), records.data(), tool_});
+      kind->createComputer({GetFactory(), configuration_.Get(), records.data(), tool_});
   computer->Run();
   VekMathSetOfPointsND sections(computer->GetLayout().unknowns);
   computer->FindSectionsThrough(place_ - VekMathPoint(), sections);

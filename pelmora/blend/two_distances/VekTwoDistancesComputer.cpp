@@ -3,7 +3,6 @@
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
 #include "VekSpineEquation.h"
-#include "VekSpinePlaces.h"
 #include "pelmora/blend/VekFilletVariousParameters.h"
 #include "pelmora/blend/VekVariableFilletD1D2Tool.h"
 
@@ -67,9 +66,4 @@ std::unique_ptr<VekConnectEquation> VekTwoDistancesComputer::CreateEquation(doub
       configuration_, tolerance_,
       AcrossSpine{
           {sides_[0], sides_[1]}, sides_[2], {fillet_.GetDistanceFunction1(), fillet_.GetDistanceFunction2()}, part});
-}
-
-void VekTwoDistancesComputer::CompleteUnknowns(double* x) const {
-  x[AcrossSpine::kSpine] = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_,
-                                          (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5);
 }

@@ -14,7 +14,6 @@ class VekTwoDistancesComputer : public VekSpineComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
-  void CompleteUnknowns(double* x) const override;
 
  private:
   const VekVariableFilletD1D2Tool& fillet_;

@@ -57,7 +57,7 @@ std::unique_ptr<VekConnectEquation> VekVariableCircleFilletComputer::CreateEquat
 }
 
 // The plane that holds the middle of the contacts is that of the nearest place.
-void VekVariableCircleFilletComputer::CompleteUnknowns(double* x) const {
+void VekVariableCircleFilletComputer::FindOnSpines(double* x) const {
   double &s = x[CircleAcrossSpine::kAcross], &t = x[CircleAcrossSpine::kSpine];
   s = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_,
                      (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5);

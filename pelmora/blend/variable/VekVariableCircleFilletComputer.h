@@ -14,7 +14,7 @@ class VekVariableCircleFilletComputer : public VekSpineComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
-  void CompleteUnknowns(double* x) const override;
+  void FindOnSpines(double* x) const override;
 
  private:
   const VekVariableCircleFilletTool& fillet_;

@@ -111,7 +111,7 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(do
 }
 
 // The place of the spine that the section's plane holds, near its contacts.
-void VekVariableFilletComputer::CompleteUnknowns(double* x) const {
+void VekVariableFilletComputer::FindOnSpines(double* x) const {
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
   const double near = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_, middle);
   if (IsSmooth(*tool_)) {

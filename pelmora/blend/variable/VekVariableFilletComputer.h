@@ -14,7 +14,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
-  void CompleteUnknowns(double* x) const override;
+  void FindOnSpines(double* x) const override;
 
  private:
   const VekMathFunctionX* size_ = nullptr;

@@ -26,7 +26,7 @@ bool PassesThrough(VekSurSurResultCurve& curve, const double* x) {
     const double near = pair.resolution / pair.speed[k];
     const bool isLow = x[k] <= low + near, isOnBorder = isLow || x[k] >= high - near;
     twin[k] = isLow ? high : low;
-    isPole[k] = isOnBorder && pair.IsCollapsed(k, isLow ? low : high);
+    isPole[k] = isOnBorder && pair.IsPole(k, isLow ? low : high);
     hasTwin[k] = isOnBorder && !isPole[k] && (k % 2 ? surface->IsClosedV() : surface->IsClosedU());
   }
   for (unsigned sides = 0; sides < 16; ++sides) {

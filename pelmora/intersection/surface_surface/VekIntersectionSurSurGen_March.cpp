@@ -82,7 +82,7 @@ bool LeaveOutPoles(const VekSurSurPair& pair, const VekMathSetOfPointsND& track,
                  high = pair.domain.GetMax(k);
     const auto comesNear = [&](double pole) {
       for (int i = 1; i + 1 < n; ++i)
-        if (std::fabs(track[i][k] - pole) < near) return pair.IsCollapsed(k, pole);
+        if (std::fabs(track[i][k] - pole) < near) return pair.IsPole(k, pole);
       return false;
     };
     if (part.GetMin(k) == low && comesNear(low)) part.SetMin(k, low + near), isBeside = true;
@@ -99,7 +99,7 @@ void ReachPoles(const VekSurSurPair& pair, const VekMathIntervalND& part, VekMat
       track.GetPoint(end, x);
       const bool isLow = x[k] == part.GetMin(k);
       const double pole = isLow ? pair.domain.GetMin(k) : pair.domain.GetMax(k);
-      if ((!isLow && x[k] != part.GetMax(k)) || x[k] == pole || !pair.IsCollapsed(k, pole)) continue;
+      if ((!isLow && x[k] != part.GetMax(k)) || x[k] == pole || !pair.IsPole(k, pole)) continue;
       normal[k] = 1, x[k] = pole;
       if (pair.system->SolveOnHyperPlane(pair.domain, normal, -pole, x) != VekMathOK) continue;
       for (int j = 0; j < 4; ++j)
@@ -117,7 +117,7 @@ void TurnPoleEnds(const VekSurSurPair& pair, VekMathSetOfPointsND& ends) {
     for (int k = 0; k < 4; ++k) {
       double x[4], vector[4], near[2][4];
       track->GetPointWithVector(end, x, vector);
-      if ((x[k] != pair.domain.GetMin(k) && x[k] != pair.domain.GetMax(k)) || !pair.IsCollapsed(k, x[k])) continue;
+      if ((x[k] != pair.domain.GetMin(k) && x[k] != pair.domain.GetMax(k)) || !pair.IsPole(k, x[k])) continue;
       const double* const next = (*track)[end == 0 ? 1 : n - 2];
       const double way = next[k] - x[k];
       constexpr double kBeside = 10;  // in resolutions
@@ -178,7 +178,7 @@ uchar VekIntersectionSurSurGen::IsAPole(const double* uvrs, int flags[2]) const 
   const VekSurSurPair& pair = RequirePair();
   bool isPole = false;
   for (int k = 0; k < 4; ++k) {
-    if (!pair.IsCollapsed(k ^ 1, uvrs[k ^ 1])) continue;
+    if (!pair.IsPole(k ^ 1, uvrs[k ^ 1])) continue;
     flags[k / 2] += k % 2 ? 2 : 1;
     isPole = true;
   }
@@ -279,7 +279,7 @@ bool VekIntersectionSurSurGen::CrossesFlatly(const double* x) {
 // A curve that ends on a crease goes on from there in another direction. Mostly that part has a start of its own, but
 // not where it stays close to the crease.
 void VekIntersectionSurSurGen::GoOnBeyondCrease(const double* end) {
-  for (const VekSurSurPair::Crease& crease : RequireWidePair()->creases) {
+  for (const VekCrease& crease : RequireWidePair()->creases) {
     const double below = std::nextafter(crease.value, -1e300), at = end[crease.k];
     if (at != crease.value && at != below) continue;
     double x[4], tangents[4 * 3];
