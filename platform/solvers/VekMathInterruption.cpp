@@ -13,7 +13,7 @@ constinit thread_local int checks = 0;
 
 VekMathInterruption::VekMathInterruption(VekInterruptFunction function) : before_(innermost), function_(function) {
   if (!function) return;
-  if (!innermost) checks = 0;  // a run asks at the same places each time
+  if (!innermost) checks = 0;  // each run asks at the same places, and first of all when it starts
   innermost = this;
 }
 VekMathInterruption::VekMathInterruption(const std::atomic<bool>& isStopped) : before_(innermost), flag_(&isStopped) {
@@ -26,7 +26,7 @@ bool VekMathInterruption::IsPossible() { return innermost != nullptr; }
 void VekMathInterruption::Check() {
   if (!innermost) [[likely]]
     return;
-  if (++checks % kBetweenQuestions == 0) Ask(0, 100);
+  if (checks++ % kBetweenQuestions == 0) Ask(0, 100);
 }
 
 void VekMathInterruption::Ask(int done, int total) {

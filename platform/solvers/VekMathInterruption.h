@@ -29,7 +29,7 @@ class PELMORA_EXPORT VekMathInterruption {
   VekMathInterruption& operator=(const VekMathInterruption&) = delete;
 
   static bool IsPossible();  // whether this thread has somebody to ask
-  // For every long loop, once a step. A check costs a few nanoseconds, for only one in 32 asks.
+  // For every long loop, once a step. A check costs a few nanoseconds, for only the first of 32 asks.
   static void Check();
   static void Ask(int done, int total);  // asks each time, and says how much of the work is done
 

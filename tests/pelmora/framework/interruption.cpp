@@ -5,12 +5,14 @@
 #include <atomic>
 #include <chrono>
 #include <cmath>
+#include <functional>
 #include <memory>
 #include <thread>
 
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekIPGMConnectTool.h"
+#include "VekMathDirection.h"
 #include "VekMathInterruption.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
@@ -68,7 +70,7 @@ struct Model : TestModel {
   }
   VekPCurve* Drawn(VekPlane* on, double height) {
     VekMathSetOfPointsND points(2);
-    for (int i = 0; i <= 40; ++i) {
+    for (int i = 0; i <= 90; ++i) {
       const double uv[] = {double(i), height + 3 * std::sin(0.5 * i + height)};
       points.AddPoint(uv);
     }
@@ -105,56 +107,60 @@ unsigned char Ask(int, int) {
 
 TEST(Interruption, ReachesWhatOperatorsRun) {
   Model m;
+  VekGeoFactory* const f = m.factory;
+  VekSoftwareConfiguration* const c = m.newest;
   const VekSurLimits limits = m.hill->GetLimits();
-  VekConstantFilletTool ball(m.newest, 4);
-  auto* const tool = static_cast<VekIPGMConnectTool*>(
-      VekOzmItfProtectedServices::QueryInterface(&ball, IID_VekIPGMConnectTool, VekOzmItfKeep));
-  VekOffsetOperator* const offset = VekCreateOffsetOperator(m.factory, m.newest, m.hill, 0.1, &limits);
-  offset->SetApproximation(1e-3, 0);
-  std::unique_ptr<VekOzmOperator> ops[] = {
-      std::unique_ptr<VekOzmOperator>(VekCreateDistanceMin(m.factory, m.newest, m.wave, m.above, VekSkillUnrun)),
-      std::unique_ptr<VekOzmOperator>(VekCreateTryConfusionCrvCrv(m.factory, m.newest, m.wave, m.wave->GetLimits(),
-                                                                  m.twin, m.twin->GetLimits(), 1e-3)),
-      std::unique_ptr<VekOzmOperator>(
-          VekCreateIntersectionTriSur(m.factory, m.newest, m.hill, m.slope, m.wall, VekSkillUnrun)),
-      std::unique_ptr<VekOzmOperator>(
-          VekCreateLayDownCrvSur(m.factory, m.newest, m.wave, m.wave->GetLimits(), m.hill, limits, VekSkillUnrun)),
-      std::unique_ptr<VekOzmOperator>(
-          VekCreateFrFApproxSurface(m.factory, m.newest, m.hill, limits, 1e-3, VekSkillUnrun)),
-      std::unique_ptr<VekOzmOperator>(offset),
-      std::unique_ptr<VekOzmOperator>(
-          VekCreateReflectCurve(m.factory, m.newest, m.hill, VekMathDirection(1, 0.2, 0.1), 1.5, VekSkillUnrun)),
-      std::unique_ptr<VekOzmOperator>(VekCreateTangentLinePCrvPCrv(m.factory, m.newest, m.Drawn(m.plane, 0),
-                                                                   m.Drawn(m.plane, 20), VekSkillUnrun, 1)),
-      std::unique_ptr<VekOzmOperator>(CreateConnect(m.factory, m.newest, m.hill, 1, m.slope, 1, tool, VekSkillUnrun)),
-      std::unique_ptr<VekOzmOperator>(VekCreateCombiViewPCrv(
-          m.factory, m.newest, m.Drawn(m.front, 0), m.Drawn(m.plane, 5), m.front, m.plane, m.side, VekSkillUnrun))};
-  tool->Release();
-  for (const auto& op : ops) {
-    ASSERT_TRUE(op);
-    SCOPED_TRACE(op->GetOperatorId()->ConvertToChar());
-    Caller caller(*op);
-    caller.EnableInterrupt(&Ask);
-    const int before = m.factory->GetNumberOfObjects();
-    const auto stop = [&](int at) {
-      asked = 0, stopsAt = at;
-      try {
-        caller.Run();
-        ADD_FAILURE() << "went on after question " << at;
-      } catch (const VekOzmInputError::ThrowSmartPtr& error) {
-        EXPECT_STREQ(error->GetMsgId(), "Interrupted");
-      }
-      EXPECT_EQ(asked, at);
-      EXPECT_LT(Clock::now() - stopped, std::chrono::seconds(1));
-      EXPECT_EQ(m.factory->GetNumberOfObjects(), before) << at;
-    };
-    stop(1);
+  const VekPCurve *const low = m.Drawn(m.plane, 0), *const high = m.Drawn(m.plane, 20), *const up = m.Drawn(m.front, 0);
+  VekConstantFilletTool ball(c, 4);
+  const std::function<VekOzmOperator*()> makers[] = {
+      [&] { return VekCreateDistanceMin(f, c, m.wave, m.above, VekSkillUnrun); },
+      [&] { return VekCreateTryConfusionCrvCrv(f, c, m.wave, m.wave->GetLimits(), m.twin, m.twin->GetLimits(), 1e-3); },
+      [&] { return VekCreateIntersectionTriSur(f, c, m.hill, m.slope, m.wall, VekSkillUnrun); },
+      [&] { return VekCreateLayDownCrvSur(f, c, m.wave, m.wave->GetLimits(), m.hill, limits, VekSkillUnrun); },
+      [&] { return VekCreateFrFApproxSurface(f, c, m.hill, limits, 1e-3, VekSkillUnrun); },
+      [&] {
+        VekOffsetOperator* const offset = VekCreateOffsetOperator(f, c, m.hill, 0.1, &limits);
+        offset->SetApproximation(1e-3, 0);
+        return offset;
+      },
+      [&] { return VekCreateReflectCurve(f, c, m.hill, VekMathDirection(1, 0.2, 0.1), 1.5, VekSkillUnrun); },
+      [&] { return VekCreateTangentLinePCrvPCrv(f, c, low, high, VekSkillUnrun, 1); },
+      [&] {
+        auto* const tool = static_cast<VekIPGMConnectTool*>(
+            VekOzmItfProtectedServices::QueryInterface(&ball, IID_VekIPGMConnectTool, VekOzmItfKeep));
+        VekConnect* const blend = CreateConnect(f, c, m.hill, 1, m.slope, 1, tool, VekSkillUnrun);
+        tool->Release();
+        return blend;
+      },
+      [&] { return VekCreateCombiViewPCrv(f, c, up, low, m.front, m.plane, m.side, VekSkillUnrun); }};
+  for (const auto& make : makers) {
+    const std::unique_ptr<VekOzmOperator> whole(make());
+    ASSERT_TRUE(whole);
+    SCOPED_TRACE(whole->GetOperatorId()->ConvertToChar());
     asked = 0, stopsAt = 1 << 30;
+    Caller caller(*whole);
+    caller.EnableInterrupt(&Ask);
     caller.Run();
     const int all = asked;
-    EXPECT_GE(all, 2);
-    op->Run();  // by itself nobody is asked
-    EXPECT_EQ(asked, all);
+    EXPECT_GE(all, 2);  // the first question is the caller's own
+    const int before = f->GetNumberOfObjects();
+    for (const int at : {2, (all + 2) / 2, all}) {
+      {
+        const std::unique_ptr<VekOzmOperator> inner(make());
+        Caller other(*inner);
+        other.EnableInterrupt(&Ask);
+        asked = 0, stopsAt = at;
+        try {
+          other.Run();
+          ADD_FAILURE() << "went on after question " << at << " of " << all;
+        } catch (const VekOzmInputError::ThrowSmartPtr& error) {
+          EXPECT_STREQ(error->GetMsgId(), "Interrupted");
+        }
+        EXPECT_EQ(asked, at);
+        EXPECT_LT(Clock::now() - stopped, std::chrono::seconds(1));
+      }
+      EXPECT_EQ(f->GetNumberOfObjects(), before) << "after question " << at << " of " << all;
+    }
   }
 }
 
@@ -166,7 +172,8 @@ class Endless : public VekGeoMT_TaskWrapper {
  protected:
   VekBoolean CollectGeometry() override { return 1; }
   VekBoolean DoWork() override {
-    const VekMathInterruption interruptible(hasOwnFunction_ ? [](int, int) -> unsigned char { return 0; } : nullptr);
+    const VekInterruptFunction own = [](int, int) -> unsigned char { return 0; };
+    const VekMathInterruption interruptible(hasOwnFunction_ ? own : nullptr);
     for (;;) VekMathInterruption::Check();
   }
   VekBoolean DoAllocate() override { return ++held_, 1; }
