@@ -26,8 +26,10 @@ class VekEdgeCurve;
 class VekGeoFactory;
 class VekMathAttrList;
 class VekOzmStream;
+class VekLaw;
 class VekPCurve;
 class VekSoftwareConfiguration;
+class VekSpineLaw;
 class VekSurface;
 class VekTolerance;
 
@@ -181,11 +183,13 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
   // Appends all places inside the domain where a contact stands on a border, or another unknown ends.
   virtual void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
+  // Of these, those where this unknown ends.
+  void FindStartsOnBorders(int unknown, const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
   // Appends at least one place on every blend inside the domain that has no track yet.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool IsGoodStart(const double* x) const;
   // Parameters of a side that is a curve at which the blend leaps or has a corner: each stretch between them is marched
-  // apart. By default where the curve has a corner itself.
+  // apart. By default where the curve has a corner itself, or a size that varies along it.
   virtual std::vector<double> FindKinks(int side) const;
   // Where the kind's equation leads nowhere from the first start: marches another one from starts of its own, which
   // replace the given ones. False: nothing is done. `mayMove`: nobody asks for the contacts at the start.
@@ -202,6 +206,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // For constructors: a spine, whose parameter is the unknown behind those of the supports. An input error when the
   // tool has none.
   void AddSpine(const VekCurve* spine);
+  // A size that varies along the last spine. Both may be null.
+  void AddLaw(VekLaw* size, VekLaw* mapping);
 
   // --- Steps of a run, and what they are made of
   void SetupRun();
@@ -271,6 +277,12 @@ class VekConnectComputer : public VekOzmVirtual {
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> exactTrack_;
 
  private:
+  struct Law {
+    int side;  // the spine
+    std::unique_ptr<VekSpineLaw> size;
+  };
+  std::vector<Law> laws_;
+
   void CompleteFrom(int known, double* x) const;  // of which the first unknowns are known
   void CompleteInputInits();
   bool UseExactTrack();
@@ -282,9 +294,12 @@ class VekConnectComputer : public VekOzmVirtual {
                     const VekMathIntervalND& domain, double* x) const;
   bool GrowFromPlace(const double* edge, const double* way, const double* directions, const VekMathIntervalND& domain,
                      double* x) const;
-  std::vector<double> CutAtKinks(int side) const;
+  std::vector<double> CutAtKinks(int side, double aside) const;
+  void CutAtKinks(int side, double aside, std::vector<VekMathIntervalND>& boxes) const;
   void InParts(const std::function<void()>& march);
+  void MarchInPart(const VekMathSetOfPointsND& starts);
   void MarchTogether(const VekMathSetOfPointsND& starts);
+  void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
   bool HasRegularNormals(const double* x) const;
 
@@ -294,6 +309,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void FindInit(const double* start);
   void CleanResults();
   void RemoveDegenerateExtremities();
+  bool DoSupportsCross(const double* x) const;
   void LeaveLostEnds();
 
   size_t JoinTracks(size_t track);

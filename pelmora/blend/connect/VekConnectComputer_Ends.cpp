@@ -237,8 +237,16 @@ void VekConnectComputer::CleanResults() {
   }
 }
 
+// Whether two surfaces meet at an angle, as seen from a place on both.
+bool VekConnectComputer::DoSupportsCross(const double* x) const {
+  constexpr double kLeastSine = 0.05;
+  return GetNumberOfSupports() == 2 && sides_[0].GetSurface() && sides_[1].GetSurface() &&
+         (sides_[0].EvalNormal(x) ^ sides_[1].EvalNormal(x + sides_.GetParam(1))).Norm() > kLeastSine;
+}
+
 // Where the supports touch, a blend has no width: one such point stays at each end. Where they only come closer and
-// closer, that is the place at which they have arrived: farther on a section is hardly defined.
+// closer, that is the place at which they have arrived: farther on a section is hardly defined. A blend whose size ends
+// where the supports cross has an end that is as good as any.
 void VekConnectComputer::RemoveDegenerateExtremities() {
   for (size_t i = 0; i < tracks_.size(); ++i) {
     VekMathSetOfPointsNDWithVectors& track = *tracks_[i].points;
@@ -251,6 +259,8 @@ void VekConnectComputer::RemoveDegenerateExtremities() {
     while (first < count && isClosed(track[first])) ++first;
     while (last >= 0 && isClosed(track[last])) --last;
     if (first > last) continue;
+    if (first > 0 && DoSupportsCross(track[0])) first = 0;
+    if (last < count - 1 && DoSupportsCross(track[count - 1])) last = count - 1;
     // `isKnown`: the last point before `to` is closed, too. Else the supports may just touch there, which is an end.
     const auto arrive = [&](int from, int to, bool isKnown) {
       constexpr int kHalvings = 10;

@@ -15,6 +15,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekSectionPlane.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekSpineLaw.h"
 #include "VekSpinePlaces.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
@@ -231,20 +232,9 @@ void VekConnectComputer::InParts(const std::function<void()>& march) {
     if (sides_[i].GetCurve()) curves.push_back(i);
   const VekMathIntervalND domain = domain_, extendedDomain = extendedDomain_;
   std::vector<VekMathIntervalND> parts[2] = {{domain}, {extendedDomain}};
-  for (const int i : curves) {
-    const std::vector<double> ends = CutAtKinks(i);
-    const int param = sides_.GetParam(i);
-    for (std::vector<VekMathIntervalND>& boxes : parts) {
-      std::vector<VekMathIntervalND> cut;
-      for (const VekMathIntervalND& box : boxes)
-        for (size_t k = 0; k < ends.size(); k += 2) {
-          cut.push_back(box);
-          if (k > 0) cut.back().SetMin(param, ends[k]);
-          if (k + 2 < ends.size()) cut.back().SetMax(param, ends[k + 1]);
-        }
-      boxes = std::move(cut);
-    }
-  }
+  // At its kinks a blend leaps.
+  for (const int i : curves)
+    for (std::vector<VekMathIntervalND>& boxes : parts) CutAtKinks(i, 10 * tolerance_.Epsg(), boxes);
   if (parts[0].size() == 1) return march();
   for (size_t k = 0; k < parts[0].size(); ++k) {
     domain_ = parts[0][k], extendedDomain_ = parts[1][k];
@@ -253,10 +243,23 @@ void VekConnectComputer::InParts(const std::function<void()>& march) {
   domain_ = domain, extendedDomain_ = extendedDomain;
 }
 
-// The ends of the stretches between kinks, two each. They stand a hair beside these.
-std::vector<double> VekConnectComputer::CutAtKinks(int side) const {
+void VekConnectComputer::CutAtKinks(int side, double aside, std::vector<VekMathIntervalND>& boxes) const {
+  const std::vector<double> ends = CutAtKinks(side, aside);
   const int param = sides_.GetParam(side);
-  const double aside = 10 * tolerance_.Epsg(), low = domain_.GetMin(param), high = domain_.GetMax(param);
+  std::vector<VekMathIntervalND> cut;
+  for (const VekMathIntervalND& box : boxes)
+    for (size_t k = 0; k < ends.size(); k += 2) {
+      cut.push_back(box);
+      if (k > 0) cut.back().SetMin(param, ends[k]);
+      if (k + 2 < ends.size()) cut.back().SetMax(param, ends[k + 1]);
+    }
+  boxes = std::move(cut);
+}
+
+// The ends of the stretches between kinks, two each. They stand a hair beside these.
+std::vector<double> VekConnectComputer::CutAtKinks(int side, double aside) const {
+  const int param = sides_.GetParam(side);
+  const double low = domain_.GetMin(param), high = domain_.GetMax(param);
   std::vector<double> kinks = FindKinks(side), ends = {low};
   std::sort(kinks.begin(), kinks.end());
   for (const double kink : kinks)
@@ -276,6 +279,10 @@ std::vector<double> VekConnectComputer::FindKinks(int side) const {
     if ((before[1] / before[1].Norm() - behind[1] / behind[1].Norm()).Norm() * GetReach() > tolerance_.Resolution())
       kinks.push_back(border * scale);
   }
+  for (const Law& law : laws_)
+    for (const double corner :
+         law.side == side ? law.size->FindCorners(tolerance_.AngularTolerance() * scale) : std::vector<double>())
+      kinks.push_back(corner * scale);
   return kinks;
 }
 
@@ -306,14 +313,28 @@ std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domai
 }
 
 void VekConnectComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  const std::vector<int> samples = CountSamples(domain);
   const bool isCentreUnknown = layout_.centre >= 0 && layout_.centre < dimension_;
   for (int k = 0; k < (isCentreUnknown ? sides_.GetNumberOfParams() : dimension_); ++k)
-    for (const double border : {domain.GetMin(k), domain.GetMax(k)}) {
+    FindStartsOnBorders(k, domain, starts);
+}
+
+// At a pole no march begins: there the line beside it counts.
+void VekConnectComputer::FindStartsOnBorders(int unknown, const VekMathIntervalND& domain,
+                                             VekMathSetOfPointsND& starts) {
+  constexpr double kBesidePole = 1e-3;  // as a part of the way across
+  const std::vector<int> samples = CountSamples(domain);
+  const double ends[] = {domain.GetMin(unknown), domain.GetMax(unknown)};
+  for (const int end : {0, 1})
+    for (const double beside : {0., kBesidePole}) {
       VekMathSetOfPointsND found(dimension_);
-      VekBlendStartSystem(configuration_, *system_, k, border, tolerance_).FindStarts(domain, samples, found);
-      for (int n = 0; n < found.GetNumberOfPoints(); ++n)
+      VekBlendStartSystem(configuration_, *system_, unknown, std::lerp(ends[end], ends[1 - end], beside), tolerance_)
+          .FindStarts(domain, samples, found);
+      bool isRegular = true;
+      for (int n = 0; n < found.GetNumberOfPoints(); ++n) {
+        isRegular = isRegular && HasRegularNormals(found[n]);
         if (IsGoodStart(found[n])) starts.AddPoint(found[n]), KeepStart(kBySystems, found[n]);
+      }
+      if (isRegular) break;
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <vector>
 
 #include "VekLocked.h"
 #include "VekMathDiagnostic.h"
@@ -29,6 +30,9 @@ class VekSpineLaw {
   // The place nearest to `t` that is mapped to parameter `w` of the value law. Another diagnostic than VekMathOK: there
   // is none, and t is only near.
   VekMathDiagnostic FindSpineParam(double w, double& t) const;
+
+  // The places, inside the limits of the mapping, at which the slope of the value jumps by more than this.
+  std::vector<double> FindCorners(double leastJump) const;
 
   // Whether the value does not vary; `isConstant` judges polynomials. A missing law is a null fault and varies.
   using PolynomialTest = std::function<bool(const VekMathPolynomX*)>;

@@ -1,8 +1,10 @@
 #include "VekTwoDistancesComputer.h"
 
+#include "VekCompositeLaw.h"
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
 #include "VekSpineEquation.h"
+#include "VekSpinePlaces.h"
 #include "pelmora/blend/VekFilletVariousParameters.h"
 #include "pelmora/blend/VekVariableFilletD1D2Tool.h"
 
@@ -54,11 +56,14 @@ VekTwoDistancesComputer::VekTwoDistancesComputer(const VekBlendInput& input)
                        static_cast<const VekVariableFilletD1D2Tool&>(*input.tool).GetSpine()),
       fillet_(static_cast<const VekVariableFilletD1D2Tool&>(*input.tool)) {
   if (!fillet_.GetDistanceFunction1() || !fillet_.GetDistanceFunction2()) AddSpine(nullptr);  // raises
-  CheckBall(GetReach());
-}
-
-double VekTwoDistancesComputer::GetReach() const {
-  return 0.5 * (fillet_.GetDistanceFunction1()->Eval(GetMiddle()) + fillet_.GetDistanceFunction2()->Eval(GetMiddle()));
+  AddLaw(fillet_.GetDistance1(), fillet_.GetMapping1());
+  AddLaw(fillet_.GetDistance2(), fillet_.GetMapping2());
+  for (const VekMathFunctionX* const distance : {fillet_.GetDistanceFunction1(), fillet_.GetDistanceFunction2()}) {
+    const double largest = VekFindLargest(*distance, spineLimits_);
+    if (!(largest >= 0)) CheckBall(largest);
+    reach_ += 0.5 * largest;
+  }
+  CheckBall(reach_);
 }
 
 std::unique_ptr<VekConnectEquation> VekTwoDistancesComputer::CreateEquation(double part) const {

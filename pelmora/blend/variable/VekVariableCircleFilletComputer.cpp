@@ -42,12 +42,9 @@ VekVariableCircleFilletComputer::VekVariableCircleFilletComputer(const VekBlendI
     : VekSpineComputer(kLayout, input, static_cast<const VekVariableCircleFilletTool&>(*input.tool).GetCircleSpine()),
       fillet_(static_cast<const VekVariableCircleFilletTool&>(*input.tool)) {
   AddSpine(fillet_.GetRadiusFunction() ? fillet_.GetRadiusSpine() : nullptr);
-  CheckBall(GetReach());
-}
-
-double VekVariableCircleFilletComputer::GetReach() const {
-  const VekCrvLimits limits = fillet_.GetRadiusSpine()->GetLimits();
-  return fillet_.GetRadiusFunction()->Eval(0.5 * (limits.GetLowParam() + limits.GetHighParam()));
+  AddLaw(fillet_.GetRadius(), fillet_.GetMapping());
+  reach_ = VekFindLargest(*fillet_.GetRadiusFunction(), fillet_.GetRadiusSpine()->GetLimits());
+  CheckBall(reach_);
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableCircleFilletComputer::CreateEquation(double part) const {

@@ -190,10 +190,15 @@ std::vector<VekCrease> VekSurfaceFeatures::FindGaps() const {
 
 // --- Poles and seams
 
+// Whether something holds all along a line on which k runs.
+template <class Condition>
+bool VekSurfaceFeatures::AreAll(int k, const Condition& holds) const {
+  return holds(high_[k]) && holds(low_[k]) && std::all_of(samples_[k].begin(), samples_[k].end(), holds);
+}
+
 bool VekSurfaceFeatures::IsPoint(int k, double value) const {
   const VekMathPoint first = EvalOn(k, value, low_[1 - k]);
-  const auto isThere = [&](double other) { return EvalOn(k, value, other).DistanceTo(first) <= resolution_; };
-  return isThere(high_[1 - k]) && std::all_of(samples_[1 - k].begin(), samples_[1 - k].end(), isThere);
+  return AreAll(1 - k, [&](double other) { return EvalOn(k, value, other).DistanceTo(first) <= resolution_; });
 }
 
 bool VekSurfaceFeatures::IsPole(int k, double value) const {
@@ -209,17 +214,21 @@ bool VekSurfaceFeatures::MeasurePole(int k, double value) const {
 }
 
 double VekSurfaceFeatures::GetBesidePole(int k, bool isHigh, double distance, double mostOfWidth) const {
-  const double border = isHigh ? high_[k] : low_[k], other = std::midpoint(low_[1 - k], high_[1 - k]);
-  const VekMathPoint pole = EvalOn(k, border, other);
-  double near = border, far = std::lerp(border, isHigh ? low_[k] : high_[k], mostOfWidth);
-  const auto isFar = [&](double value) { return EvalOn(k, value, other).DistanceTo(pole) >= distance; };
-  if (!isFar(far)) return far;
-  constexpr int kHalvings = 50;
-  for (int i = 0; i < kHalvings; ++i) {
-    const double middle = std::midpoint(near, far);
-    (isFar(middle) ? far : near) = middle;
+  const double border = isHigh ? high_[k] : low_[k], opposite = isHigh ? low_[k] : high_[k];
+  const VekMathPoint pole = EvalOn(k, border, low_[1 - k]);
+  // How far the line is, by halvings of the largest part: parameters may do anything beside a pole.
+  const auto locate = [&](double halvings) { return std::lerp(border, opposite, mostOfWidth * std::exp2(-halvings)); };
+  const auto isFar = [&](double value) {
+    return !AreAll(1 - k, [&](double other) { return EvalOn(k, value, other).DistanceTo(pole) <= distance; });
+  };
+  constexpr int kSteps = 20;
+  double far = 0, near = 50;
+  if (!isFar(locate(far))) return locate(far);
+  for (int i = 0; i < kSteps; ++i) {
+    const double middle = std::midpoint(far, near);
+    (isFar(locate(middle)) ? far : near) = middle;
   }
-  return far;
+  return locate(near);
 }
 
 bool VekSurfaceFeatures::AreOneLine(int k) const {
@@ -229,8 +238,7 @@ bool VekSurfaceFeatures::AreOneLine(int k) const {
     isWide = isWide || start.DistanceTo(EvalOn(k, std::midpoint(low_[k], high_[k]), other)) > resolution_;
     return start.DistanceTo(EvalOn(k, high_[k], other)) <= resolution_;
   };
-  return isOne(low_[1 - k]) && isOne(high_[1 - k]) &&
-         std::all_of(samples_[1 - k].begin(), samples_[1 - k].end(), isOne) && isWide;
+  return AreAll(1 - k, isOne) && isWide;
 }
 
 // --- One place

@@ -53,8 +53,8 @@ class VekSurfaceFeatures {
   // --- Poles: lines of constant k that are one point. Of a surface that is narrow everywhere no line is a pole.
   bool IsPole(int k, bool isHigh) const { return isPole_[k][isHigh]; }  // a border
   bool IsPole(int k, double value) const;                               // any line
-  // The value of k on a line beside the pole at a border: its places have this distance from the pole, unless that
-  // takes more than the given part of the width.
+  // The value of k on the line beside the pole at a border whose farthest place has this distance from the pole; no
+  // farther than the given part of the width. Between both everything is as near.
   double GetBesidePole(int k, bool isHigh, double distance, double mostOfWidth) const;
 
   // Whether the borders of constant k are one line, or one point, with a surface between them that is wider.
@@ -75,6 +75,8 @@ class VekSurfaceFeatures {
   struct Sides;
   template <class Jumps>
   std::vector<VekCrease> Find(int order, const Jumps& jumps) const;
+  template <class Condition>
+  bool AreAll(int k, const Condition& holds) const;
   VekMathPoint EvalPoint(double u, double v) const;
   VekMathPoint EvalOn(int k, double value, double other) const;
   bool IsPoint(int k, double value) const;

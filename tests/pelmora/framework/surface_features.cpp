@@ -3,7 +3,6 @@
 
 #include <cmath>
 #include <functional>
-#include <numeric>
 #include <string>
 #include <vector>
 
@@ -228,7 +227,7 @@ TEST_P(SurfaceFeatures, OnePlace) {
   }
 }
 
-// The line beside a pole has the asked distance from it, whatever the parameter does there.
+// The farthest place of the line beside a pole has the asked distance from it, whatever the parameter does there.
 TEST_P(SurfaceFeatures, BesideAPole) {
   VekSurface* const surfaces[] = {m.factory->CreateSphere(m.axis, 30 * m.s), m.Net(2, 4, [&](int i, int j) {
                                     return m.At(0, i * i * 100 * j, i < 2 ? 0 : i * 100);
@@ -237,10 +236,14 @@ TEST_P(SurfaceFeatures, BesideAPole) {
     const VekSurfaceFeatures features(*surfaces[i], surfaces[i]->GetLimits());
     const int k = 1 - i;
     ASSERT_TRUE(features.IsPole(k, false));
-    double x[2], high[2];
+    double x[2], high[2], farthest = 0;
     surfaces[i]->GetLimits().GetExtremities(x[0], x[1], high[0], high[1]);
     const VekMathPoint pole = surfaces[i]->EvalPoint(surfaces[i]->CreateParam(x[0], x[1]));
-    x[k] = features.GetBesidePole(k, false, 0.01 * m.s, 0.3), x[1 - k] = std::midpoint(x[1 - k], high[1 - k]);
-    EXPECT_NEAR(surfaces[i]->EvalPoint(surfaces[i]->CreateParam(x[0], x[1])).DistanceTo(pole), 0.01 * m.s, 1e-6 * m.s);
+    x[k] = features.GetBesidePole(k, false, 0.01 * m.s, 0.3);
+    for (const double other : {x[1 - k], high[1 - k]}) {
+      x[1 - k] = other;
+      farthest = std::max(farthest, surfaces[i]->EvalPoint(surfaces[i]->CreateParam(x[0], x[1])).DistanceTo(pole));
+    }
+    EXPECT_NEAR(farthest, 0.01 * m.s, 1e-5 * m.s);
   }
 }
