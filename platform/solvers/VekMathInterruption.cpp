@@ -13,7 +13,7 @@ constinit thread_local int checks = 0;
 
 VekMathInterruption::VekMathInterruption(VekInterruptFunction function) : before_(innermost), function_(function) {
   if (!function) return;
-  if (!innermost) checks = 0;  // each run asks at the same places, and first of all when it starts
+  if (!innermost) checks = 0;  // each run asks at the same places, and at the first of them
   innermost = this;
 }
 VekMathInterruption::VekMathInterruption(const std::atomic<bool>& isStopped) : before_(innermost), flag_(&isStopped) {

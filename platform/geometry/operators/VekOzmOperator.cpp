@@ -42,8 +42,8 @@ VekExtGeoOperator* VekOzmOperator::RequireExtensible() {
 int VekOzmOperator::Run() {
   if (factory_ && factory_->GetStatus() != 0) [[unlikely]]
     VekGeometricObjectsInputError::Raise("An operator cannot run after its container was closed");
+  VekMathInterruption::Check();  // for those that run this one: its own run has to forget former results first
   const VekMathInterruption interruptible(interrupt_);
-  VekMathInterruption::Check();
   if (VekOzmReplayRecord::IsArmed()) [[unlikely]]
     return VekOzmReplayRecord::Run(*this);
   return RunOperator();

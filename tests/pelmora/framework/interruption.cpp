@@ -142,7 +142,7 @@ TEST(Interruption, ReachesWhatOperatorsRun) {
     caller.EnableInterrupt(&Ask);
     caller.Run();
     const int all = asked;
-    EXPECT_GE(all, 2);  // the first question is the caller's own
+    EXPECT_GE(all, 2);  // the first one comes before the inner run
     const int before = f->GetNumberOfObjects();
     for (const int at : {2, (all + 2) / 2, all}) {
       {
