@@ -245,6 +245,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // The solution between two points of a track that lie close together, with its tangent.
   bool EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const;
   void ExtendTracks();
+  // For a track whose one contact rests. False when it needs no equation of its own.
+  bool SetRestEquation(VekBlendTrack& track) const;
   // Brings `x`, which is near, onto the blend with the contact on the curve; so is `param` on the curve.
   bool MoveOntoCurve(const VekPCurve& curve, const VekCrvLimits& limits, int support, double& param, double* x) const;
 
@@ -311,6 +313,10 @@ class VekConnectComputer : public VekOzmVirtual {
   void RemoveDegenerateExtremities();
   bool DoSupportsCross(const double* x) const;
   void LeaveLostEnds();
+
+  void LetContactsRest();
+  void MarchAtRest(size_t track);
+  bool IsRestKnown(size_t track);  // the way of one before, which then takes the start over
 
   size_t JoinTracks(size_t track);
   void TurnClosedTrack(size_t track);
