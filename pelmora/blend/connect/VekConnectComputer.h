@@ -183,6 +183,8 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
   // Appends all places inside the domain where a contact stands on a border, or another unknown ends.
   virtual void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
+  // Of these, those where this unknown ends.
+  void FindStartsOnBorders(int unknown, const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
   // Appends at least one place on every blend inside the domain that has no track yet.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool IsGoodStart(const double* x) const;
@@ -243,6 +245,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // The solution between two points of a track that lie close together, with its tangent.
   bool EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const;
   void ExtendTracks();
+  // For a track whose one contact rests. False when it needs no equation of its own.
+  bool SetRestEquation(VekBlendTrack& track) const;
   // Brings `x`, which is near, onto the blend with the contact on the curve; so is `param` on the curve.
   bool MoveOntoCurve(const VekPCurve& curve, const VekCrvLimits& limits, int support, double& param, double* x) const;
 
@@ -311,6 +315,10 @@ class VekConnectComputer : public VekOzmVirtual {
   void RemoveDegenerateExtremities();
   bool DoSupportsCross(const double* x) const;
   void LeaveLostEnds();
+
+  void LetContactsRest();
+  void MarchAtRest(size_t track);
+  bool IsRestKnown(size_t track);  // the way of one before, which then takes the start over
 
   size_t JoinTracks(size_t track);
   void TurnClosedTrack(size_t track);

@@ -313,14 +313,28 @@ std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domai
 }
 
 void VekConnectComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  const std::vector<int> samples = CountSamples(domain);
   const bool isCentreUnknown = layout_.centre >= 0 && layout_.centre < dimension_;
   for (int k = 0; k < (isCentreUnknown ? sides_.GetNumberOfParams() : dimension_); ++k)
-    for (const double border : {domain.GetMin(k), domain.GetMax(k)}) {
+    FindStartsOnBorders(k, domain, starts);
+}
+
+// At a pole no march begins: there the line beside it counts.
+void VekConnectComputer::FindStartsOnBorders(int unknown, const VekMathIntervalND& domain,
+                                             VekMathSetOfPointsND& starts) {
+  constexpr double kBesidePole = 1e-3;  // as a part of the way across
+  const std::vector<int> samples = CountSamples(domain);
+  const double ends[] = {domain.GetMin(unknown), domain.GetMax(unknown)};
+  for (const int end : {0, 1})
+    for (const double beside : {0., kBesidePole}) {
       VekMathSetOfPointsND found(dimension_);
-      VekBlendStartSystem(configuration_, *system_, k, border, tolerance_).FindStarts(domain, samples, found);
-      for (int n = 0; n < found.GetNumberOfPoints(); ++n)
+      VekBlendStartSystem(configuration_, *system_, unknown, std::lerp(ends[end], ends[1 - end], beside), tolerance_)
+          .FindStarts(domain, samples, found);
+      bool isRegular = true;
+      for (int n = 0; n < found.GetNumberOfPoints(); ++n) {
+        isRegular = isRegular && HasRegularNormals(found[n]);
         if (IsGoodStart(found[n])) starts.AddPoint(found[n]), KeepStart(kBySystems, found[n]);
+      }
+      if (isRegular) break;
     }
 }
 

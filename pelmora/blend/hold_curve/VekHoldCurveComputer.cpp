@@ -45,18 +45,40 @@ void VekHoldCurveComputer::CompleteUnknowns(double* x) const {
 }
 
 void VekHoldCurveComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  for (const double t : {domain.GetMin(0), domain.GetMax(0)}) {
-    VekMathSetOfPointsND found(dimension_);
-    FindPlacesAt(t, domain, found);
-    for (int k = 0; k < found.GetNumberOfPoints(); ++k)
-      if (IsGoodStart(found[k])) starts.AddPoint(found[k]), KeepStart(kBySystems, found[k]);
-  }
+  VekMathSetOfPointsND found(dimension_);
+  for (const double t : {domain.GetMin(0), domain.GetMax(0)}) FindPlacesAt(t, domain, found);
+  for (int k = 0; k < found.GetNumberOfPoints(); ++k)
+    if (IsGoodStart(found[k])) starts.AddPoint(found[k]), KeepStart(kBySystems, found[k]);
+  for (int k = 1; k < sides_.GetParam(GetNumberOfSupports()); ++k) FindStartsOnBorders(k, domain, starts);
 }
 
 void VekHoldCurveComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
   constexpr int kPlaces = 32;
   const VekMathInterval curve = domain.GetInterval(0);
-  for (int k = 0; k < kPlaces; ++k) FindPlacesAt(curve.GetMin() + (k + 0.5) / kPlaces * curve.Length(), domain, places);
+  VekMathSetOfPointsND found(dimension_);
+  for (int k = 0; k < kPlaces; ++k) FindPlacesAt(curve.GetMin() + (k + 0.5) / kPlaces * curve.Length(), domain, found);
+  for (int k = 0; k < found.GetNumberOfPoints(); ++k) {
+    double x[VekMathImplicitSystem::kMaxUnknowns];
+    found.GetPoint(k, x);
+    if (IsGoodStart(x) || MoveInside(domain, x)) places.AddPoint(x);
+  }
+}
+
+// Beside a blend the equations may be met by more, which is none: from there, to a place behind the limit.
+bool VekHoldCurveComputer::MoveInside(const VekMathIntervalND& domain, double* x) const {
+  const double kInside = 10 * tolerance_.Resolution();
+  int border;
+  if (system_->SolveOnConstraint_Public(domain, x, border) != VekMathOK) return false;
+  double tangent[VekMathImplicitSystem::kMaxUnknowns], beside[VekMathImplicitSystem::kMaxUnknowns];
+  if (system_->EvalTangent(x, tangent) != VekMathOK) return false;
+  for (const double step : {kInside, -kInside}) {
+    double offset = 0;
+    for (int k = 0; k < dimension_; ++k) beside[k] = x[k] + step * tangent[k], offset -= tangent[k] * beside[k];
+    if (system_->SolveOnHyperPlane(domain, tangent, offset, beside) != VekMathOK || !IsGoodStart(beside)) continue;
+    std::copy_n(beside, dimension_, x);
+    return true;
+  }
+  return false;
 }
 
 void VekHoldCurveComputer::FindPlacesAt(double t, VekMathIntervalND domain, VekMathSetOfPointsND& places) const {

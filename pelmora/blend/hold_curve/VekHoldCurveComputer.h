@@ -12,7 +12,7 @@ class VekHoldCurveComputer : public VekConnectComputer {
  protected:
   void SetupDomain() override;
   void CompleteUnknowns(double* x) const override;
-  // At the ends of the curve, and at places between: a blend that passes none of these is too short.
+  // Also at places of the curve between its ends: a blend that is closed inside and passes none of these is too short.
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
   // Where several stand at one place of the curve, the narrowest is wanted.
@@ -24,5 +24,6 @@ class VekHoldCurveComputer : public VekConnectComputer {
   bool IsOutdone(size_t track) const;
   double MeasureWidth(const double* x) const;
   bool HasRadius() const { return dimension_ > sides_.GetNumberOfParams(); }
+  bool MoveInside(const VekMathIntervalND& domain, double* x) const;
   void FindPlacesAt(double t, VekMathIntervalND domain, VekMathSetOfPointsND& places) const;
 };

@@ -1,7 +1,9 @@
 #include "VekVariableRollingEdgeComputer.h"
 
 #include "VekBlendStartSystem.h"
+#include "VekEnvelopeEquation.h"
 #include "VekRollingEquation.h"
+#include "VekSpinePlaces.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
@@ -39,29 +41,28 @@ struct VaryingBallOnEdge {
 
 }  // namespace
 
+static bool IsSmooth(const VekConnectTool& tool) {
+  return static_cast<const VekVariableFilletTool&>(tool).GetContinuityMode() == VekVariableFilletTool::G1;
+}
+
 const VekBlendLayout VekVariableRollingEdgeComputer::kLayout = {14, 4, {{0, 4}, {1, 7}, {}}, 10, 13, 3};
+const VekBlendLayout VekVariableRollingEdgeComputer::kSmoothLayout = {14, 4, {{0, 4, true}, {1, 7}, {}}, 10, 13, 3};
 
 VekVariableRollingEdgeComputer::VekVariableRollingEdgeComputer(const VekBlendInput& input)
-    : VekConnectComputer(kLayout, input),
+    : VekConnectComputer(IsSmooth(*input.tool) ? kSmoothLayout : kLayout, input),
       edge_(input.edges),
       fillet_(static_cast<const VekVariableFilletTool&>(*input.tool)) {
   AddSpine(fillet_.GetRadiusFunction() ? fillet_.GetSpine() : nullptr);
-  CheckBall(GetReach());
-}
-
-double VekVariableRollingEdgeComputer::GetReach() const {
-  return fillet_.GetRadiusFunction()->Eval(0.5 * (spineLimits_.GetLowParam() + spineLimits_.GetHighParam()));
+  AddLaw(fillet_.GetRadius(), fillet_.GetMapping());
+  reach_ = VekFindLargest(*fillet_.GetRadiusFunction(), spineLimits_);
+  CheckBall(reach_);
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableRollingEdgeComputer::CreateEquation(double part) const {
-  return std::make_unique<VekRollingEquation<VaryingBallOnEdge>>(
-      configuration_, tolerance_,
-      VaryingBallOnEdge{{sides_[0], sides_[1]},
-                        sides_[2],
-                        fillet_.GetRadiusFunction(),
-                        part,
-                        fillet_.GetContinuityMode() == VekVariableFilletTool::G1},
-      edge_);
+  using Equation = VekRollingEquation<VaryingBallOnEdge>;
+  const VaryingBallOnEdge ball{{sides_[0], sides_[1]}, sides_[2], fillet_.GetRadiusFunction(), part, IsSmooth(fillet_)};
+  if (ball.isSmooth) return std::make_unique<VekEnvelopeEquation<Equation>>(configuration_, tolerance_, ball, edge_);
+  return std::make_unique<Equation>(configuration_, tolerance_, ball, edge_);
 }
 
 void VekVariableRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& domain,
