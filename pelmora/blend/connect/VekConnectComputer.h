@@ -302,6 +302,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
   bool HasRegularNormals(const double* x) const;
+  std::vector<double> FindEnds(int unknown, const VekMathIntervalND& domain) const;
 
   static void Reverse(VekBlendTrack& track);
   double FindTurn(const double* from, const double* to, int unknown) const;
