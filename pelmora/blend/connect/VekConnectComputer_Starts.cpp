@@ -314,20 +314,15 @@ std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domai
 }
 
 void VekConnectComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+  const std::vector<int> samples = CountSamples(domain);
   const bool isCentreUnknown = layout_.centre >= 0 && layout_.centre < dimension_;
   for (int k = 0; k < (isCentreUnknown ? sides_.GetNumberOfParams() : dimension_); ++k)
-    FindStartsOnBorders(k, domain, starts);
-}
-
-void VekConnectComputer::FindStartsOnBorders(int unknown, const VekMathIntervalND& domain,
-                                             VekMathSetOfPointsND& starts) {
-  const std::vector<int> samples = CountSamples(domain);
-  for (const double line : FindEnds(unknown, domain)) {
-    VekMathSetOfPointsND found(dimension_);
-    VekBlendStartSystem(configuration_, *system_, unknown, line, tolerance_).FindStarts(domain, samples, found);
-    for (int n = 0; n < found.GetNumberOfPoints(); ++n)
-      if (IsGoodStart(found[n])) starts.AddPoint(found[n]), KeepStart(kBySystems, found[n]);
-  }
+    for (const double end : FindEnds(k, domain)) {
+      VekMathSetOfPointsND found(dimension_);
+      VekBlendStartSystem(configuration_, *system_, k, end, tolerance_).FindStarts(domain, samples, found);
+      for (int n = 0; n < found.GetNumberOfPoints(); ++n)
+        if (IsGoodStart(found[n])) starts.AddPoint(found[n]), KeepStart(kBySystems, found[n]);
+    }
 }
 
 // Blends also end at creases of a support: on both sides. At a pole no march begins: there the line beside it counts.

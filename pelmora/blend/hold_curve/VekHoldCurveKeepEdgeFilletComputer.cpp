@@ -32,6 +32,18 @@ struct CircleToEdge {
   }
 };
 
+// (t, edge, s): both lie in one plane across the spine.
+struct AnyCircleToEdge {
+  static constexpr int kUnknowns = 3;
+  VekBlendSide sides[2], spine;
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekPlace<Real> across = VekPlaceOnCurve(spine, x[2]);
+    f[0] = VekLiesAcross(across, VekPlaceOnCurve(sides[1], x[1]).P);
+    f[1] = VekLiesAcross(across, VekPlaceOnCurve(sides[0], x[0]).P);
+  }
+};
+
 // A march also ends where the section becomes tangent to a face at the edge.
 class KeepEdgeEquation : public VekHeldEquation<CircleToEdge> {
  public:
@@ -77,4 +89,9 @@ VekHoldCurveKeepEdgeFilletComputer::VekHoldCurveKeepEdgeFilletComputer(const Vek
 std::unique_ptr<VekConnectEquation> VekHoldCurveKeepEdgeFilletComputer::CreateEquation(double) const {
   return std::make_unique<KeepEdgeEquation>(configuration_, tolerance_,
                                             CircleToEdge{{sides_[0], sides_[1]}, sides_[2], radius_}, edge_);
+}
+
+std::unique_ptr<VekConnectEquation> VekHoldCurveKeepEdgeFilletComputer::CreateSearchEquation() const {
+  return std::make_unique<VekFormulaEquation<AnyCircleToEdge>>(configuration_, tolerance_,
+                                                               AnyCircleToEdge{{sides_[0], sides_[1]}, sides_[2]});
 }
