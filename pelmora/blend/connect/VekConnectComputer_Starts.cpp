@@ -304,7 +304,11 @@ std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domai
     } else if (const VekSurface* const surface = sides_[i].GetSurface()) {
       std::vector<VekSurLine> lines;
       surface->FindLines(lines);
-      for (const VekSurLine& line : lines) ++stretches[param + (line.a == 0)];
+      for (const VekSurLine& line : lines) {
+        const size_t k = param + (line.a == 0);
+        const double at = line.a == 0 ? line.c / line.b : line.c / line.a;
+        if (at > domain.GetMin(int(k)) && at < domain.GetMax(int(k))) ++stretches[k];
+      }
     }
   }
   for (int& count : stretches) count = std::clamp(kPerStretch * count, kLeast, most);

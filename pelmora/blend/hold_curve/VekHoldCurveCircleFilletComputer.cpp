@@ -1,6 +1,7 @@
 #include "VekHoldCurveCircleFilletComputer.h"
 
 #include "VekHeldEquation.h"
+#include "VekPlaceMemory.h"
 #include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
 
 namespace {
@@ -33,10 +34,11 @@ struct HeldCircle {
 struct AnyHeldCircle {
   static constexpr int kUnknowns = 4;
   VekBlendSide sides[2], spine;
+  VekPlaceMemory<kUnknowns> memory = {};
   template <class Real>
   void operator()(const Real* x, Real* f) const {
-    const VekPlace<Real> held = VekPlaceOnCurve(sides[0], x[0]), other = VekPlaceOnSurface(sides[1], x + 1),
-                         across = VekPlaceOnCurve(spine, x[3]);
+    const VekPlace<Real>& held = memory.Get(sides[0], x[0]);
+    const VekPlace<Real> other = VekPlaceOnSurface(sides[1], x + 1), across = VekPlaceOnCurve(spine, x[3]);
     f[0] = (other.P - held.P) * (VekNormalAcross(across, held) + VekNormalAcross(across, other)) * Real(0.5);
     f[1] = VekLiesAcross(across, other.P);
     f[2] = VekLiesAcross(across, held.P);

@@ -1,6 +1,7 @@
 #include "VekHoldCurveFilletComputer.h"
 
 #include "VekHeldBall.h"
+#include "VekPlaceMemory.h"
 
 namespace {
 
@@ -9,9 +10,11 @@ namespace {
 struct AnyHeldBall {
   static constexpr int kUnknowns = 3;
   VekBlendSide sides[2];
+  VekPlaceMemory<kUnknowns> memory = {};
   template <class Real>
   void operator()(const Real* x, Real* f) const {
-    const VekPlace<Real> held = VekPlaceOnCurve(sides[0], x[0]), other = VekPlaceOnSurface(sides[1], x + 1);
+    const VekPlace<Real>& held = memory.Get(sides[0], x[0]);
+    const VekPlace<Real> other = VekPlaceOnSurface(sides[1], x + 1);
     const VekTriple<Real> way = other.P - held.P;
     f[0] = way * (held.N + other.N) * Real(0.5);
     f[1] = way * (held.N ^ other.N);

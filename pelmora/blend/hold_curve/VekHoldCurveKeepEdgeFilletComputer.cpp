@@ -2,6 +2,7 @@
 
 #include "VekEdgeFaces.h"
 #include "VekHeldEquation.h"
+#include "VekPlaceMemory.h"
 #include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
 
 namespace {
@@ -36,11 +37,12 @@ struct CircleToEdge {
 struct AnyCircleToEdge {
   static constexpr int kUnknowns = 3;
   VekBlendSide sides[2], spine;
+  VekPlaceMemory<kUnknowns> memory = {};
   template <class Real>
   void operator()(const Real* x, Real* f) const {
     const VekPlace<Real> across = VekPlaceOnCurve(spine, x[2]);
     f[0] = VekLiesAcross(across, VekPlaceOnCurve(sides[1], x[1]).P);
-    f[1] = VekLiesAcross(across, VekPlaceOnCurve(sides[0], x[0]).P);
+    f[1] = VekLiesAcross(across, memory.Get(sides[0], x[0]).P);
   }
 };
 
