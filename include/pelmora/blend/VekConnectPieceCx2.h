@@ -37,6 +37,7 @@ struct VekConnectInput;
 struct VekConnectPieceSummary;
 struct VekBlendKind;
 struct VekBlendLayout;
+struct VekBlendTwistZone;
 
 // One piece of a blend: a stretch without breaks, of which one surface is made, or one between each pair of supports
 // that its kind names. Where `first` and `second` are asked for, these tell which, in any order; an internal error when
@@ -221,6 +222,9 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   virtual VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) = 0;
   // Where these rows touch the support between those of their face, as a curve on the surface.
   virtual VekPCurve* CreateInnerBorder(VekSurface*, const VekBlendArc& /*rows*/) const { return nullptr; }
+
+  // Where the sections between two contacts, which the layout has as its first ones, fold.
+  virtual std::vector<VekBlendTwistZone> FindTwists(const VekBlendLayout& layout) const;
 
   std::vector<double> EvalRow(double track) const;
   void CreateGuideCurves();  // lines and circles where the contacts are such, else splines through the rows

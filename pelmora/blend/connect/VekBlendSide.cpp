@@ -120,6 +120,7 @@ VekBlendSide VekBlendSide::WithLengths() const {
     sum += curve_->EvalFirstDeriv(at).Norm();
   }
   const double speed = sum / kSamples;
+  other.last_ = {};
   other.scale_ = speed > 1 / kAlike && speed < kAlike ? 1 : speed;
   return other;
 }
@@ -131,12 +132,16 @@ VekBlendSide VekBlendSide::OnFace(const VekPCurve* onFace, int side) const {
 }
 
 void VekBlendSide::EvalCurve(double t, VekMathVector* derivatives, int order) const {
-  int arc;
-  double local, rows[12];
-  curve_->GetParamReference()->Locate(t / scale_, arc, local);
-  curve_->EvalLocal(arc, local, (2 << order) - 1, rows);
-  double factor = 1;
-  for (int k = 0; k <= order; ++k, factor /= scale_) derivatives[k] = VekMathVector(rows + 3 * k) * factor;
+  if (last_.order < order || last_.t != t) {
+    int arc;
+    double local, rows[12];
+    curve_->GetParamReference()->Locate(t / scale_, arc, local);
+    curve_->EvalLocal(arc, local, (2 << order) - 1, rows);
+    double factor = 1;
+    last_.order = order, last_.t = t;
+    for (int k = 0; k <= order; ++k, factor /= scale_) last_.derivatives[k] = VekMathVector(rows + 3 * k) * factor;
+  }
+  std::copy_n(last_.derivatives, order + 1, derivatives);
 }
 
 bool VekBlendSide::MayFold() const {

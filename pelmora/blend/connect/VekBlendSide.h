@@ -67,6 +67,13 @@ class VekBlendSide {
   int side_ = 1;
   double scale_ = 1;
   VekMathVector point_;
+  // Searches ask for one place of a curve with many places of a surface: the last one is kept.
+  struct Place {
+    int order = -1;
+    double t;
+    VekMathVector derivatives[4];
+  };
+  mutable Place last_;
 };
 
 // Two surfaces at (u1, v1, u2, v2): whether their normals are parallel there, or one does not exist. A section between

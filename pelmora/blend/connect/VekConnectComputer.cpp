@@ -91,6 +91,7 @@ int VekConnectComputer::Run() {
   FindInit(starts[0]);
   CleanResults();
   if (!pointingPoint_ && layout_.HasSurface()) RemoveDegenerateExtremities();
+  LetContactsRest();
   FinishTracks();
   InsertBoundaryCrossings();
   ExtendTracks();

@@ -523,6 +523,11 @@ std::optional<double> VekConnectPieceCx2::GetConicWeight() const {
   return VekConicalFilletConnect::GetWeight(sections->GetConicParameter(), factory_->GetToleranceObject());
 }
 
+std::vector<VekBlendTwistZone> VekConnectPieceCx2::FindTwists(const VekBlendLayout& layout) const {
+  return VekFindTwists(*arc_, layout, GetSides(), factory_->GetToleranceObject(), softwareConfiguration_,
+                       GetConicWeight());
+}
+
 bool VekConnectPieceCx2::RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
                                            VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
   if (const VekBlendSides sides = GetSides(); layout_.centre < 0 && !(sides[0].HasNormal() && sides[1].HasNormal()))
@@ -535,8 +540,7 @@ bool VekConnectPieceCx2::RunTwistDetection(const VekCrvParam& start, const VekCr
   for (int arc = 0; arc < arcs; ++arc) {
     VekBlendLayout layout = layout_;
     layout.contacts[0] = layout_.contacts[arc], layout.contacts[1] = layout_.contacts[arc + 1];
-    for (const VekBlendTwistZone& zone : VekFindTwists(*arc_, layout, GetSides(), factory_->GetToleranceObject(),
-                                                       softwareConfiguration_, GetConicWeight())) {
+    for (const VekBlendTwistZone& zone : FindTwists(layout)) {
       const double low = std::max(zone.start, t0), high = std::min(zone.end, t1);
       if (!(low < high)) continue;
       VekCrvParam ends[2];

@@ -478,7 +478,7 @@ void VekConnectPointingDeformation::AddSections(double from, double to, int dept
     path_.Eval(t, row.data(), d1.data(), d2.data());
     sections_.CompleteSection(row.data(), d1.data(), d2.data());
     arc_.Eval(begin_ + t, between.data());
-    for (const int at : {layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre})
+    for (const VekBlendColumn at : {layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre})
       if (at >= 0)
         worst = std::max(worst, (VekMathVector(&row[size_t(at)]) - VekMathVector(&between[size_t(at)])).Norm());
   }

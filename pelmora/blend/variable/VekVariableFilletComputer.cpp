@@ -79,6 +79,13 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
   CheckBall(reach_);
 }
 
+std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBallEquation(
+    VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const VekBlendSide* sides,
+    const VekBlendSide& spine, const VekMathFunctionX& radius) {
+  return std::make_unique<VekSpineEquation<BallAlongSpine>>(
+      configuration, tolerance, BallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, false});
+}
+
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
   if (IsSmooth(*tool_))
     return std::make_unique<VekEnvelopeEquation<VekSpineEquation<BallAlongSpine>>>(

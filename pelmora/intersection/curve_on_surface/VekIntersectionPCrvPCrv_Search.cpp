@@ -19,10 +19,10 @@
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 #include "VekToleranceOf.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoOpDebugOutput.h"
-#include "pelmora/framework/VekPointedSurface.h"
 #include "pelmora/intersection/VekCrvCrvSolution.h"
 
 using State = VekIntersectionPCrvPCrv::State;
@@ -428,16 +428,14 @@ void State::Stabilize() {
 // Curves that reach a pole meet there, wherever that is in the plane.
 void State::FindMixedPoints() {
   VekSurface* surface = curve[0]->GetSurface();
-  if (surface->IsATypeOf(VekPlaneType) || surface->IsATypeOf(VekCylinderType)) return;
-  VekSurLimits whole = surface->GetLimits();
-  VekSurParam poles[2];
-  VekBoolean hasNormal[2];
-  double normals[6];
-  int count = 0;
-  short kinds[2];
-  if (!VekIsPointedSurface(configuration.Get(), surface, whole, 0, poles, hasNormal, normals, count, kinds)) return;
-  for (int k = 0; k < count; ++k) {
-    const VekMathPoint pole = surface->EvalPoint(poles[k]);
+  const VekSurfaceFeatures features(*surface, surface->GetLimits());
+  for (const int side : {0, 1, 2, 3}) {
+    const int k = side / 2;
+    const bool isHigh = side % 2 != 0;
+    // Where the surface touches its axis, two borders may be one pole.
+    if (!features.IsPole(k, isHigh) || (isHigh && features.IsPole(k, false) && features.IsClosed(k))) continue;
+    const VekMathPoint pole =
+        surface->EvalPoint(isHigh ? surface->GetLimits().GetHigh() : surface->GetLimits().GetLow());
     Mixed found;
     bool meets = true;
     for (int i = 0; i < 2 && meets; ++i) {

@@ -32,12 +32,7 @@ void VekCrvSurFollower::Set(const VekCurve& curve, const VekCrvLimits& limits, c
   curve_ = &curve, surface_ = &surface, tolerance_ = tolerance;
   limits.GetLocalExtremities(from_, to_, firstArc_, lastArc_);
   area.GetExtremities(low[0], low[1], high[0], high[1]);
-  double from[2], to[2];
-  surface.GetLimits().GetExtremities(from[0], from[1], to[0], to[1]);
-  const double same = surface.GetToleranceObject().Epsg();
-  for (int k = 0; k < 2; ++k)
-    isSeam[k] = std::fabs(low[k] - from[k]) <= same && std::fabs(high[k] - to[k]) <= same &&
-                (k ? surface.IsClosedV() : surface.IsClosedU());
+  features.emplace(surface, area);
   const VekMathPoint start = curve.EvalPoint(limits.GetLow()), end = curve.EvalPoint(limits.GetHigh());
   double size = surface.GetToleranceObject().Scale();
   for (int c = 0; c < 3; ++c) size = std::max({size, std::fabs(start[c]), std::fabs(end[c])});

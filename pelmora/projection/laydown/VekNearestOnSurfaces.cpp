@@ -7,6 +7,7 @@
 #include "VekCurve.h"
 #include "VekMultiSurface.h"
 #include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 
 VekNearestOnSurfaces::VekNearestOnSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -19,17 +20,9 @@ VekNearestOnSurfaces::VekNearestOnSurfaces(VekGeoFactory* factory, VekSoftwareCo
       const VekSurface* const surface = surfaces->GetSurface(iu, iv, part);
       double limits[4];
       part.GetExtremities(limits[0], limits[1], limits[2], limits[3]);
-      std::vector<VekSurLine> inner;
-      surface->FindLines(inner);
-      for (const int k : {0, 1}) {
-        std::vector<double> values = {limits[k], limits[k + 2]};
-        for (const VekSurLine& line : inner) {
-          const double own = k ? line.b : line.a, other = k ? line.a : line.b;
-          if (own == 0 || other != 0) continue;
-          if (const double value = line.c / own; value > limits[k] && value < limits[k + 2]) values.push_back(value);
-        }
-        lines_[k].push_back(std::move(values));
-      }
+      for (const int k : {0, 1}) lines_[k].push_back({limits[k], limits[k + 2]});
+      for (const VekCrease& crease : VekSurfaceFeatures(*surface, part).FindCreases())
+        lines_[crease.k].back().push_back(crease.value);
     }
 }
 
