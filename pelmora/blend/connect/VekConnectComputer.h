@@ -239,6 +239,10 @@ class VekConnectComputer : public VekOzmVirtual {
   double MeasureLength(const VekMathSetOfPointsND& track) const;
   // Which contact stays where it is, within the resolution.
   VekBlendConfiguration FindConfiguration(const VekMathSetOfPointsND& track) const;
+  // Both for FinishTracks. Of several blends at one value of an unknown that with the least measure is wanted: a track
+  // goes when others are below it all along, by more than the resolution.
+  void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure);
+  void RemoveTracks(const std::vector<bool>& areUnwanted);
   void RunUpwards(int unknown);  // turns tracks round in which it falls
   // Cuts the tracks where a function of the unknowns changes its sign. It must be smooth along them.
   void CutWhere(const std::function<double(const double*)>& function);

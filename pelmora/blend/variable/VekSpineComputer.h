@@ -8,9 +8,4 @@ class VekSpineComputer : public VekConnectComputer {
  protected:
   VekSpineComputer(const VekBlendLayout& layout, const VekBlendInput& input, const VekCurve* spine);
   void FinishTracks() override;
-
- private:
-  double MeasureDistance(const double* x) const;
-  bool IsOutdone(size_t track) const;
-  bool IsOutdoneAt(size_t track, const double* x) const;
 };
