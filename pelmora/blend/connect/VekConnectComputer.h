@@ -199,7 +199,7 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual void CutAtTurns();
   virtual void FinishTracks() {}  // when they run as wanted and their ends are clean
   // How marched points spread. The switch VekConnectPrecision adds digits to all three.
-  virtual void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
+  void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
 
   // For constructors: a spine, whose parameter is the unknown behind those of the supports. An input error when the
   // tool has none.
