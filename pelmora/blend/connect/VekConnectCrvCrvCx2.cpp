@@ -4,7 +4,6 @@
 #include "VekConnectComputer.h"
 #include "VekConnectInput.h"
 #include "VekEdgeCurve.h"
-#include "VekLockCurve.h"
 #include "VekOzmOutput.h"
 #include "VekPCurve.h"
 #include "VekString.h"
@@ -18,13 +17,10 @@ VekConnectCrvCrvCx2::VekConnectCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConf
   for (int i = 0; i < 2; ++i)
     supports_[i].kind = VekConnectSupport::kCurve, supports_[i].curve = edges_[i].curve, supports_[i].orientation = 0;
   HoldOnFace(first);
-  for (const VekConnectEdge& edge : edges_) VekLockCurve(edge.curve, this);
+  LockSupports();
 }
 
-VekConnectCrvCrvCx2::~VekConnectCrvCrvCx2() {
-  ForgetResults();
-  for (const VekConnectEdge& edge : edges_) VekUnlockCurve(edge.curve, this);
-}
+VekConnectCrvCrvCx2::~VekConnectCrvCrvCx2() { ForgetResults(); }
 
 const VekString* VekConnectCrvCrvCx2::GetOperatorId() {
   static const VekString id("VekConnectCrvCrv");
