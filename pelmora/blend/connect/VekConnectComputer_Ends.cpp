@@ -146,8 +146,60 @@ void VekConnectComputer::CutAtTurns() {
   tracks_ = std::move(pieces);
 }
 
+// Between two points of a track, in parts of the step. It comes no nearer to 0 than its tangents do where they meet:
+// two places that lie close together are found, too.
+std::vector<double> VekConnectComputer::FindSignChanges(const VekMathSetOfPointsNDWithVectors& track, int first,
+                                                        const std::function<double(const double*)>& function) const {
+  constexpr int kSteps = 40, kDeepest = 12, kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  constexpr double kClose = 1e-12;
+  struct Place {
+    double part, value, slope;
+  };
+  const double *const from = track[first], *const to = track[first + 1], way = 10 * tolerance_.Epsg();
+  double length = 0;
+  for (int k = 0; k < dimension_; ++k) length += (to[k] - from[k]) * (to[k] - from[k]);
+  const auto measure = [&](double part, const double* x, const double* tangent) {
+    double beside[kRoom];
+    for (int k = 0; k < dimension_; ++k) beside[k] = x[k] + way * tangent[k];
+    const double value = function(x);
+    return Place{part, value, (function(beside) - value) / way * std::sqrt(length)};
+  };
+  const auto look = [&](double part, Place& place) {
+    double x[kRoom], tangent[kRoom];
+    if (!EvalBetween(from, to, part, x, tangent)) return false;
+    place = measure(part, x, tangent);
+    return true;
+  };
+  std::vector<double> changes;
+  const std::function<void(Place, Place, int)> search = [&](Place a, Place b, int depth) {
+    Place middle;
+    if (a.value * b.value < 0) {
+      // False position, with the older end halved when it stays.
+      for (int step = 0, last = 0; step < kSteps && b.part - a.part > kClose; ++step) {
+        if (!look(std::lerp(a.part, b.part, a.value / (a.value - b.value)), middle)) break;
+        if (middle.value == 0) a = b = middle;
+        const bool isFirst = middle.value * a.value > 0;
+        (isFirst ? a : b) = middle;
+        if (last == (isFirst ? 1 : -1)) (isFirst ? b : a).value /= 2;
+        last = isFirst ? 1 : -1;
+      }
+      changes.push_back(b.part);
+      return;
+    }
+    const double side = a.value + b.value < 0 ? -1 : 1, width = b.part - a.part;
+    if (!(side * a.slope < 0 && side * b.slope > 0) || depth == kDeepest) return;
+    const double meet = (b.value - b.slope * width - a.value) / (a.slope - b.slope);
+    if (side * (a.value + a.slope * meet) > 0 || !look(a.part + std::clamp(meet, 0.1 * width, 0.9 * width), middle))
+      return;
+    search(a, middle, depth + 1), search(middle, b, depth + 1);
+  };
+  double vectors[2][kRoom];
+  track.GetVector(first, vectors[0]), track.GetVector(first + 1, vectors[1]);
+  search(measure(0, from, vectors[0]), measure(1, to, vectors[1]), 0);
+  return changes;
+}
+
 void VekConnectComputer::CutWhere(const std::function<double(const double*)>& function) {
-  constexpr int kHalvings = 50, kParts = 4, kRoom = VekMathImplicitSystem::kMaxUnknowns;
   std::vector<VekBlendTrack> pieces;
   for (VekBlendTrack& whole : tracks_) {
     const std::unique_ptr<VekMathSetOfPointsNDWithVectors> points = std::move(whole.points);
@@ -155,33 +207,21 @@ void VekConnectComputer::CutWhere(const std::function<double(const double*)>& fu
     pieces.push_back(std::move(whole));
     const auto begin = [&] { pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_); };
     begin();
-    double x[kRoom], tangent[kRoom], last = 0;
+    double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
     for (int k = 0; k < points->GetNumberOfPoints(); ++k) {
-      // Two places may lie in one step.
-      for (int part = 1; part <= kParts && k > 0; ++part) {
-        const auto eval = [&](double at) {
-          return EvalBetween((*points)[k - 1], (*points)[k], at, x, tangent) ? function(x) : 0;
-        };
-        const double next = part == kParts ? function((*points)[k]) : eval(double(part) / kParts);
-        double low = double(part - 1) / kParts, high = double(part) / kParts;
-        if (last * next < 0) {
-          for (int i = 0; i < kHalvings; ++i) (eval(0.5 * (low + high)) * last > 0 ? low : high) = 0.5 * (low + high);
-          if (EvalBetween((*points)[k - 1], (*points)[k], high, x, tangent)) {
-            pieces.back().points->AddPointWithVector(x, tangent);
-            pieces.back().endDiagnostic = pieces.back().endCode = 0;
-            pieces.emplace_back();
-            begin();
-            pieces.back().points->AddPointWithVector(x, tangent);
-          }
+      if (k > 0)
+        for (const double part : FindSignChanges(*points, k - 1, function)) {
+          if (!EvalBetween((*points)[k - 1], (*points)[k], part, x, tangent)) continue;
+          pieces.back().points->AddPointWithVector(x, tangent);
+          pieces.back().endDiagnostic = pieces.back().endCode = 0;
+          pieces.emplace_back();
+          begin();
+          pieces.back().points->AddPointWithVector(x, tangent);
         }
-        last = next != 0 ? next : last;
-      }
       points->GetPointWithVector(k, x, tangent);
-      if (k == 0) last = function(x);
       // A cut may lie on a point.
       const VekMathSetOfPointsND& piece = *pieces.back().points;
-      const int end = piece.GetNumberOfPoints() - 1;
-      if (end != 0 || k == 0 || !piece.IsContaining(x, tolerance_.Epsg()))
+      if (piece.GetNumberOfPoints() != 1 || k == 0 || !piece.IsContaining(x, tolerance_.Epsg()))
         pieces.back().points->AddPointWithVector(x, tangent);
     }
     pieces.back().endDiagnostic = endDiagnostic, pieces.back().endCode = endCode;
