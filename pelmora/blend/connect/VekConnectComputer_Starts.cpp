@@ -363,7 +363,7 @@ void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
   const size_t known = tracks_.size();
   March(inside);
   for (size_t i = known; i < tracks_.size();) {
-    // A start beside a sharp bend may seem to lie on no track yet, and its march may get over a bend at which another
+    // A start beside a crease may seem to lie on no track yet, and its march may get over a bend at which another
     // one ended.
     const VekMathSetOfPointsND& track = *tracks_[i].points;
     bool isKnown = false;
@@ -385,7 +385,7 @@ void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
   }
 }
 
-// Judged by three places inside: ends may be anywhere beside a sharp bend.
+// Judged by three places inside: ends may be anywhere beside a crease.
 bool VekConnectComputer::IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
                                 const VekMathSetOfPointsND& whole) const {
   for (int quarter = 1; quarter < 4; ++quarter)
