@@ -22,9 +22,7 @@ VekConnectThreeCx2::VekConnectThreeCx2(VekGeoFactory* factory, VekSoftwareConfig
       edges_{edges ? edges[0] : VekConnectEdge(), edges ? edges[1] : VekConnectEdge()} {
   for (int i = 0; i < 3; ++i) supports_[i] = supports[i];
   LockSupports();
-  for (int i = 0; i < 2; ++i)
-    if (const VekConnectEdge::OnFace& face = edges_[i].faces[0]; face.curve)
-      supports_[i].besideFace = face.curve, supports_[i].besideSide = face.orientation < 0 ? -1 : 1;
+  for (int i = 0; i < 2; ++i) supports_[i].SetFaces(edges_[i]);
 }
 
 VekConnectThreeCx2::~VekConnectThreeCx2() { ForgetResults(); }
