@@ -26,7 +26,8 @@ fi
 build() {
   local preset=$1
   shift
-  local quiet=--quiet
+  local quiet=--quiet   # on a terminal the build shows its progress instead
+  [ -t 1 ] && quiet=""
   ninja --quiet --version >/dev/null 2>&1 || quiet=""   # ninja before 1.11 always tells its progress
   [ -e "build/$preset/build.ninja" ] || cmake --preset "$preset" >/dev/null
   cmake --build --preset "$preset" -- $quiet "$@"

@@ -37,6 +37,7 @@ struct VekConnectInput;
 struct VekConnectPieceSummary;
 struct VekBlendKind;
 struct VekBlendLayout;
+struct VekBlendTwistZone;
 
 // One piece of a blend: a stretch without breaks, of which one surface is made, or one between each pair of supports
 // that its kind names. Where `first` and `second` are asked for, these tell which, in any order; an internal error when
@@ -222,11 +223,16 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // Where these rows touch the support between those of their face, as a curve on the surface.
   virtual VekPCurve* CreateInnerBorder(VekSurface*, const VekBlendArc& /*rows*/) const { return nullptr; }
 
+  // Where the sections between two contacts, which the layout has as its first ones, fold.
+  virtual std::vector<VekBlendTwistZone> FindTwists(const VekBlendLayout& layout) const;
+
   std::vector<double> EvalRow(double track) const;
   void CreateGuideCurves();  // lines and circles where the contacts are such, else splines through the rows
   virtual void OrientContacts();
   VekBlendSides GetSides() const;                      // of the supports
   VekGeometry* GetSupportGeometry(int support) const;  // what the blend leaves: of a curve that holds it, the face
+  // -1 where the surface that these rows made turns its back to the side of a support on which the blend lies, else 1.
+  int FindOrientation(const VekSurface& surface, int support, const VekBlendArc& rows) const;
   void MeasurePointedEnd(int end, double& gap, double& sharpness) const;
   bool AreSurfaces() const;           // both supports
   bool IsResting(int support) const;  // touches its surface or curve in one point only

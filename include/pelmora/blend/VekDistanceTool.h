@@ -22,10 +22,12 @@ class PELMORA_EXPORT VekDistanceTool : public VekOzmVirtual {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
   static const VekOzmVirtualMetaClass& VekDistanceTool_MetaClass() { return StaticMetaClass(); }
 
-  // Odd: distances are straight. Even: they are the tool's own matter, such as ways along the surface, and so is where
-  // the parallel lies.
+  ~VekDistanceTool() override;
+
+  // Odd: distances are straight. Odd and above 4: the tool is a VekEnhancedDistanceTool.
   virtual short GetType() const = 0;
-  // What knows that, for the given curve and surface; the caller's. An input error unless the tool has such a thing.
+  // What knows where the parallel lies, when distances are measured in another way, such as along the surface; the
+  // caller's. By default an input error, FailingCreation: then they are straight.
   virtual VekParallelComputer* GetParallelComputer(VekCurve* curve, VekCrvLimits& onCurve, int curveOrientation,
                                                    unsigned char isCurveMarked, VekSurface* surface,
                                                    VekSurLimits& onSurface, int surfaceOrientation,
@@ -42,6 +44,8 @@ class PELMORA_EXPORT VekDistanceTool : public VekOzmVirtual {
   // that of the law, and removes it again with its last copy.
   VekDistanceTool(VekGeoFactory* factory, VekCompositeLaw* law);
   VekDistanceTool(VekGeoFactory* factory, VekLaw* law);
+  VekDistanceTool(const VekDistanceTool&) = default;
+  VekDistanceTool& operator=(const VekDistanceTool&) = default;
 
  private:
   std::shared_ptr<VekCompositeLaw> law_;

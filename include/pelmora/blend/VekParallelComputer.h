@@ -12,13 +12,14 @@ class VekParallelConnectTool;
 class VekSurLimits;
 class VekSurface;
 
-// Where a host's distance tool puts a parallel. The blend does all the rest: it marches the places, finds where they
-// leave the surface, and makes the pieces.
+// Where a distance tool puts a parallel. The blend does all the rest: it marches the places, finds where they leave the
+// surface, and makes the pieces.
 class PELMORA_EXPORT VekParallelComputer : public VekOzmVirtual {
  public:
   // The place on the surface for each parameter of the curve; of its operations blends call
-  // EvalExplicitPointAndTangent alone. It lives as long as this.
-  virtual VekMathQuickDiscretizeFunctionX* GetExplicitSystem() const = 0;
+  // EvalExplicitPointAndTangent alone. It lives as long as this. Null: the places lie straight across the curve, and
+  // blends find them themselves.
+  virtual VekMathQuickDiscretizeFunctionX* GetExplicitSystem() const { return nullptr; }
 };
 
 // The usual one, for places at a distance that is measured along the surface. It takes the function over; what else it

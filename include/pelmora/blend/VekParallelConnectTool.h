@@ -6,12 +6,19 @@
 #include "VekLists.h"
 #include "pelmora/blend/VekConnectTool.h"
 
+class VekCrvLimits;
+class VekCrvParam;
 class VekDistanceTool;
 class VekEdgeCurve;
+class VekIOzmDistanceTool;
 class VekLaw;
 class VekMathFunctionX;
+class VekMathSetOfPointsND;
 class VekPCurve;
+class VekParallelComputer;
 class VekSpineLaw;
+class VekSurLimits;
+class VekSurParam;
 
 // A parallel of a curve on a surface: the places of the surface that lie across the curve, at a distance that a law
 // gives. The law is taken at the parameter that the mapping law gives for one of the curve; without a mapping the
@@ -32,6 +39,9 @@ class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
   // Side and distance are those of the distance tool.
   VekParallelConnectTool(VekSoftwareConfiguration* configuration, VekDistanceTool* distance, VekLaw* mapping,
                          unsigned char planarBody);
+  // The same; it keeps a reference of the interface.
+  VekParallelConnectTool(VekSoftwareConfiguration* configuration, VekIOzmDistanceTool* distance, VekLaw* mapping,
+                         unsigned char planarBody);
   ~VekParallelConnectTool() override;
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
@@ -44,7 +54,14 @@ class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
   void SetCheckTwist(int mode) { checkTwist_ = mode >= kKeepTwists && mode <= kMarkAllTwists ? mode : checkTwist_; }
   const VekLaw* GetRadius() const;
   const VekLaw* GetMapping() const;
-  VekDistanceTool* GetDistanceTool() const { return distanceTool_; }
+  VekDistanceTool* GetDistanceTool() const;  // null for none
+  VekIOzmDistanceTool* GetIDistanceTool();   // its interface, with a new reference
+  // Where the parallel lies, as the distance tool says, else straight across the curve; the caller's. The arguments are
+  // those of VekDistanceTool::GetParallelComputer. An input error when neither is possible.
+  VekParallelComputer* GetComputer(VekCurve* guide, VekCrvLimits& onGuide, int guideOrientation,
+                                   unsigned char isGuideMarked, VekSurface* surface, VekSurLimits& onSurface,
+                                   int surfaceOrientation, unsigned char isSurfaceMarked, VekMathSetOfPointsND* inits,
+                                   unsigned char creationFlag);
   bool IsEuclidianAllowed() const { return allowEuclidian_; }
   unsigned char IsPlanarBodyInput() const { return planarBody_; }
   // The distance by the parameter of the curve, from the law or from the exact one that it approximates. It stays the
@@ -62,6 +79,23 @@ class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
   void GetOriginSurface(VekSurface*& face, int& orientation, VekEdgeCurve*& edge, VekPCurve*& curve) const;
   VekPCurve* GetOriginCurve() const { return originCurve_; }
   void SetCurve3DOrientation(int orientation) { curveOrientations_[1] = orientation; }
+
+  // --- What the face of the curve tells, once it is named with the curve on it and both senses of that
+  bool KnowsSides() const { return originFace_ && originEdge_ && originCurve_ && curveOrientations_[1] != 0; }
+  // 1 when a place of the surface lies across the guide at the distance, and on the side that the senses tell: on the
+  // left of the curve on the face when they agree. 0 when not, also where there is no side; -1 when something is
+  // missing. `value`, if wanted, gets how far it lies to that side, times the speed of the guide; minus the scale of
+  // the model for a place that is not at the distance.
+  int ValidateInitSide(VekCurve* guide, const VekCrvParam& onGuide, VekSurface* surface, const VekSurParam& place,
+                       double distance, double* shift, double* value) const;
+  // The place of the face that is nearest to a place of the guide. 0; `face` and `curve` are null when they are not
+  // named. -1, and a null fault, without a guide.
+  int ProjectOnOriginalSurface(VekCurve* guide, const VekCrvParam& onGuide, VekSurface*& face, VekPCurve*& curve,
+                               VekCrvParam& onCurve, VekSurParam& place) const;
+
+  // Whether the distance law has an arc that the parallel passes through and that is shorter than this part of the law:
+  // 1 or 0; -1 when there is but one arc or no mapping, or one that is no polynomial.
+  int CheckSmallArcs(double ratio) const;
 
   // --- What hosts keep with a tool. No blend reads it.
   void SetAttributes(const VekListPtrVekGeometry& attributes) { attributes_ = attributes; }
@@ -85,6 +119,7 @@ class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
   const std::unique_ptr<Distance> distance_;
   std::unique_ptr<Distance> exactDistance_;
   VekDistanceTool* const distanceTool_ = nullptr;
+  VekIOzmDistanceTool* distanceInterface_ = nullptr;  // one reference
   int side_, checkTwist_ = kRefuseTwists;
   const unsigned char allowEuclidian_, planarBody_;
   VekSurface* originFace_ = nullptr;

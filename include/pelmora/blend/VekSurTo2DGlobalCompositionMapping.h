@@ -2,6 +2,7 @@
 
 #include "pelmora/blend/VekSurTo2DGlobalMapping.h"
 
+class VekIPGMSurTo2DGlobalMapping;
 class VekMathFunctionXY;
 
 // Another mapping whose plane is deformed by two functions of its coordinates; two more lead back. All borrowed; a pair
@@ -12,10 +13,18 @@ class PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping : public VekSurTo2DGloba
                                      const VekMathFunctionXY* forwardX, const VekMathFunctionXY* forwardY,
                                      const VekMathFunctionXY* backX, const VekMathFunctionXY* backY)
       : VekSurTo2DGlobalMapping(factory, nullptr), first_(first), forward_{forwardX, forwardY}, back_{backX, backY} {}
+  // The same; it keeps a reference of the interface.
+  VekSurTo2DGlobalCompositionMapping(VekGeoFactory* factory, VekIPGMSurTo2DGlobalMapping* first,
+                                     const VekMathFunctionXY* forwardX, const VekMathFunctionXY* forwardY,
+                                     const VekMathFunctionXY* backX, const VekMathFunctionXY* backY);
+  ~VekSurTo2DGlobalCompositionMapping() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
   VekSurTo2DMapping* CreateLocalMapping(VekSurface* surface, const double& unused,
                                         const VekSurLimits& limits) const override;
 
  private:
-  const VekSurTo2DGlobalMapping* const first_;
+  const VekSurTo2DGlobalMapping* const first_ = nullptr;
+  VekIPGMSurTo2DGlobalMapping* const interface_ = nullptr;  // one reference
   const VekMathFunctionXY *const forward_[2], *const back_[2];
 };

@@ -11,6 +11,9 @@ class VekSurface;
 // One plane on which any number of surfaces can be laid, each by a local mapping of its own.
 class PELMORA_EXPORT VekSurTo2DGlobalMapping : public VekOzmOperator {
  public:
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
   // A new one, the caller's until it is handed back. An input error when the surface cannot be laid there.
   virtual VekSurTo2DMapping* CreateLocalMapping(VekSurface* surface, const double& unused,
                                                 const VekSurLimits& limits) const = 0;
@@ -25,7 +28,8 @@ class PELMORA_EXPORT VekSurTo2DGlobalMapping : public VekOzmOperator {
  protected:
   VekSurTo2DGlobalMapping(VekGeoFactory* factory, VekSoftwareConfiguration* configuration)
       : VekOzmOperator(factory), configuration_(configuration) {}
-  virtual const char* GetCreatorName() const { return "undefined"; }
+  // The names, in a stream, of the function that reads what Write wrote, and of its library.
+  virtual void GetCreatorId(const char*& creator, const char*& library) const { creator = library = "undefined"; }
   virtual void Write(VekOzmStream&) const {}
 
  private:

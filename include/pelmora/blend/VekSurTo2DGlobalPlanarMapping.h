@@ -10,13 +10,16 @@ class PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping : public VekSurTo2DGlobalMapp
   VekSurTo2DGlobalPlanarMapping(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                 const VekMathAxis& axis)
       : VekSurTo2DGlobalMapping(factory, configuration), axis_(axis) {}
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
   VekSurTo2DMapping* CreateLocalMapping(VekSurface* surface, const double& unused,
                                         const VekSurLimits& limits) const override;
   const VekMathAxis& GetAxis() const { return axis_; }
-  static VekSurTo2DGlobalPlanarMapping* Read(VekOzmStream& stream, VekGeoFactory* factory);  // what Write wrote
 
  protected:
-  const char* GetCreatorName() const override { return kCreatorName; }
+  void GetCreatorId(const char*& creator, const char*& library) const override {
+    creator = kCreatorName, library = "VekPelmora";
+  }
   void Write(VekOzmStream& stream) const override;
 
  private:

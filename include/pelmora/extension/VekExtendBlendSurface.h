@@ -6,8 +6,8 @@ class VekGeoFactory;
 class VekSoftwareConfiguration;
 class VekSurface;
 
-// Lengthens a blend along its spine by rolling on, from a value of u at or near one of its ends to fromU + length: a
-// negative length goes on beyond the low end. Answers 1 when the surface has grown. Blends define it; until they are
-// there it raises an error.
+// Lengthens a blend along its track by rolling on, from a parameter at or near one of its ends to from + length: a
+// negative length goes on beyond the low end. The parameter is v on a cylinder, which runs along its axis, else u.
+// Answers 1 when the surface has grown. Where the blend cannot go on, it stays as it was.
 PELMORA_EXPORT int VekExtendBlendSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                         VekSurface* surface, double fromU, double length);
+                                         VekSurface* surface, double from, double length);

@@ -21,11 +21,13 @@ class VekDistanceTool;
 class VekEdgeCurve;
 class VekGeoFactory;
 class VekIPGMConnectTool;
+class VekIPGMSurTo2DGlobalMapping;
 class VekLaw;
 class VekMathAxis;
 class VekMathDirection;
 class VekMathFunctionXY;
 class VekMathPoint;
+class VekOzmStream;
 class VekPCurve;
 class VekParallelConnectTool;
 class VekPoint;
@@ -211,9 +213,14 @@ PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping* VekCreatePlanarMapping(VekGeoFacto
 PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping* CreateCompositionMapping(
     VekGeoFactory*, const VekSurTo2DGlobalMapping*, const VekMathFunctionXY*, const VekMathFunctionXY*,
     const VekMathFunctionXY*, const VekMathFunctionXY*);
+PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping* CreateCompositionMapping(
+    VekGeoFactory*, VekIPGMSurTo2DGlobalMapping*, const VekMathFunctionXY*, const VekMathFunctionXY*,
+    const VekMathFunctionXY*, const VekMathFunctionXY*);
 PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping* VekCreateCompositionMapping(
     VekGeoFactory*, VekSoftwareConfiguration*, const VekSurTo2DGlobalMapping*, const VekMathFunctionXY*,
     const VekMathFunctionXY*, const VekMathFunctionXY*, const VekMathFunctionXY*);
+// Reads the data of a planar mapping alone; null when there is none that is known.
+PELMORA_EXPORT void VekReadSurTo2DGlobalPlannarMapping(VekOzmStream&, VekGeoFactory*, VekSurTo2DGlobalMapping*&);
 PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalPlanarMapping*&);
 PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalCompositionMapping*&);
 

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <array>
 #include <memory>
+#include <vector>
 
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
@@ -153,6 +155,8 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   virtual uchar CheckInputs();   // false: the run has no solution
   virtual void Reset();          // forgets the answer and what was computed for it
   virtual int IsIntersecting();  // 0: the surfaces are surely apart
+  // The whole answer when both are parts of one canonical surface around one axis; false when they are not.
+  virtual bool ComputeSharedSheet();
   virtual void ComputeBorderPoints();
   virtual void ComputeInnerBorders();  // of areas that both surfaces share and that end inside them
   virtual void ComputeReturningPoints();
@@ -235,6 +239,11 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   // Lets the search for starts pass by the regions that are known. False when they cover a surface: nothing is left.
   bool LeaveRegionsOut();
   bool FindConfusedFace();  // stores one region, whose border leaves the list of curves
+  // The same for a border that is known: a closed chain of curves, the sense in which it follows each, and whether the
+  // region lies on its left in either parameter plane.
+  void StoreRegion(const std::vector<VekSurSurResultCurve*>& edges, const std::vector<short>& senses,
+                   const std::array<bool, 2>& isLeftInside);
+  VekSurSurResultCurve* StoreLine(const double* from, const double* to);  // straight in both parameter planes
   // The place of the second surface at a place of the first one that lies inside a closed border; false when there is
   // none.
   virtual bool FindPartner(const VekSurSurResultCurve& border, double* uvrs) const;

@@ -5,6 +5,7 @@
 
 #include "VekConnectEquation.h"
 #include "VekMathConstants.h"
+#include "VekTolerance.h"
 
 const VekBlendLayout VekArcInterpol::kSurSur = {14, 4, {{0, 4}, {2, 7}, {}}, 10, 13};
 const VekBlendLayout VekArcInterpol::kPtSur = {12, 2, {{-1, 2}, {0, 5}, {}}, 8, 11};
@@ -49,7 +50,10 @@ void VekArcInterpol::ComputeSection(const VekBlendMotion* points, const VekBlend
                           points[i].second - centre.second};
   };
   for (int arc = 0; arc + 1 < contacts_; ++arc) {
-    const VekBlendMotion a = reach(arc), b = reach(arc + 1);
+    VekBlendMotion a = reach(arc), b = reach(arc + 1);
+    // Where a section shrinks to a point, its arms point where they grow to.
+    if (const double least = tolerance_->Epsg(); !radius_ && a.value.Norm() < least && b.value.Norm() < least)
+      a = {a.first, a.second * 0.5, {}}, b = {b.first, b.second * 0.5, {}};
     const double c[3] = {a.value * b.value, a.first * b.value + a.value * b.first,
                          a.second * b.value + 2 * (a.first * b.first) + a.value * b.second};
     const double radius[3] = {radius_.value_or(a.value.Norm()), 0, 0};

@@ -92,6 +92,15 @@ void VekBlendArc::MultiplyColumn(int column, double factor) {
     for (int row = 0; row < GetNumberOfRows(); ++row) set->SetCoordAtPoint(row, column, (*set)[row][column] * factor);
 }
 
+void VekBlendArc::ChangeParam(int row, double param, double first, double second) {
+  params.SetCoordAtPoint(row, 0, param);
+  for (int k = 0; k < points.GetDimension(); ++k) {
+    const double slope = d1[row][k] / first;
+    d1.SetCoordAtPoint(row, k, slope);
+    d2.SetCoordAtPoint(row, k, (d2[row][k] - slope * second) / (first * first));
+  }
+}
+
 void VekBlendArc::ShiftToZero() {
   const double start = GetParam(0);
   for (int i = 0; i < GetNumberOfRows(); ++i) params.SetCoordAtPoint(i, 0, GetParam(i) - start);

@@ -23,6 +23,8 @@ struct VekBlendArc {
   void CutBehind(int row);                                                                   // the last one that stays
   void RemoveRow(int row);
   void MultiplyColumn(int column, double factor);
+  // Gives a row another parameter, of which the first and second derivative by the old one are known.
+  void ChangeParam(int row, double param, double first, double second);
   void ShiftToZero();  // the parameters, when an arc was cut off before
 
   VekMathSetOfPointsND params, points, d1, d2;

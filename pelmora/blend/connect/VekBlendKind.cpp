@@ -49,6 +49,7 @@
 #include "VekVariableCircleFilletComputer.h"
 #include "VekVariableCircleFilletPiece.h"
 #include "VekVariableFilletComputer.h"
+#include "VekVariableFilletCutter.h"
 #include "VekVariableFilletPiece.h"
 #include "VekVariableRollingEdgeComputer.h"
 #include "VekVertexMapping.h"
@@ -161,19 +162,20 @@ constexpr VekBlendKind MakeChamfer(int toolType, const char* title) {
 }
 
 // Whose size varies along a spine.
-template <class Tool, class Piece>
+template <class Tool, class Piece, class Cutter = VekConnectCutter>
 constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title,
                                           bool (*isMeant)(const VekConnectTool&) = nullptr) {
-  return Make<Tool, VekVariableFilletComputer, VekConnectCutter, Piece>({.supports = kSurSur,
-                                                                         .toolType = toolType,
-                                                                         .name = "VekVariableFilletComputer",
-                                                                         .title = title,
-                                                                         .fit = VekBlendFit::IsTangent,
-                                                                         .layout = &VekVariableFilletComputer::kLayout,
-                                                                         .isMeant = isMeant});
+  return Make<Tool, VekVariableFilletComputer, Cutter, Piece>({.supports = kSurSur,
+                                                               .toolType = toolType,
+                                                               .name = "VekVariableFilletComputer",
+                                                               .title = title,
+                                                               .fit = VekBlendFit::IsTangent,
+                                                               .runsOn = !std::is_same_v<Cutter, VekConnectCutter>,
+                                                               .layout = &VekVariableFilletComputer::kLayout,
+                                                               .isMeant = isMeant});
 }
 
-constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* title,
+constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* title, const VekBlendLayout& layout,
                                                bool (*isMeant)(const VekConnectTool&) = nullptr) {
   return Make<VekVariableFilletTool, VekVariableRollingEdgeComputer, VekConnectCutter, VekVariableFilletPiece>(
       {.supports = kCrvSur,
@@ -181,7 +183,7 @@ constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* tit
        .name = name,
        .title = title,
        .fit = VekBlendFit::IsTangent,
-       .layout = &VekVariableRollingEdgeComputer::kLayout,
+       .layout = &layout,
        .isMeant = isMeant});
 }
 
@@ -223,6 +225,15 @@ constexpr VekBlendKind MakeContacts(VekBlendSupports supports, int toolType, con
                                                         .title = title,
                                                         .layout = &layout,
                                                         .isMeant = isMeant});
+}
+
+// The distance tool decides which computer.
+constexpr VekBlendKind MakeParallel() {
+  VekBlendKind kind = MakeContacts<VekParallelConnectTool, VekEuclidianParallelComputer, VekParallelCutter>(
+      kCrvSur, VekParallelConnectToolType, "VekParallelComputer", "Parallel Connect (CrvSur).",
+      VekContactPiece::kCrvSur);
+  kind.createComputer = CreateParallelComputer;
+  return kind;
 }
 
 template <class Tool, class Computer, class Piece>
@@ -272,8 +283,8 @@ constexpr VekBlendKind kKinds[] = {
          .layout = &VekArcInterpol::kSurSur}),
     MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece>(VekVariableFilletToolType,
                                                                       "Variable Fillet G1 Connect (SurSur).", IsG1),
-    MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece>(VekVariableFilletToolType,
-                                                                      "Variable Fillet Connect (SurSur)."),
+    MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece, VekVariableFilletCutter>(
+        VekVariableFilletToolType, "Variable Fillet Connect (SurSur)."),
     MakeVariableFillet<VekVariableChordalFilletTool, VekVariableChordalFilletPiece>(
         VekVariableChordalFilletToolType, "Variable Chordal Fillet Connect (SurSur)."),
     Make<VekVariableCircleFilletTool, VekVariableCircleFilletComputer, VekConnectCutter, VekVariableCircleFilletPiece>(
@@ -309,8 +320,9 @@ constexpr VekBlendKind kKinds[] = {
     MakeConstantFillet<VekRollingEdgeComputer, VekConnectCutter>(
         kCrvSur, "VekRollingEdgeComputer", "Constant Rolling Edge Fillet Connect (CrvSur).", VekArcInterpol::kCrvSur),
     MakeVariableRollingEdge("VekVariableRollingEdgeComputerG1", "Variable Rolling Edge G1 Fillet Connect (CrvSur).",
-                            IsG1),
-    MakeVariableRollingEdge("VekVariableRollingEdgeComputer", "Variable Rolling Edge Fillet Connect (CrvSur)."),
+                            VekVariableRollingEdgeComputer::kSmoothLayout, IsG1),
+    MakeVariableRollingEdge("VekVariableRollingEdgeComputer", "Variable Rolling Edge Fillet Connect (CrvSur).",
+                            VekVariableRollingEdgeComputer::kLayout),
     Make<VekHoldCurveFilletTool, VekHoldCurveFilletComputer, VekConnectCutter, VekHoldCurveFilletPiece>(
         {.supports = kCrvSur,
          .toolType = VekHoldCurveFilletToolType,
@@ -330,12 +342,7 @@ constexpr VekBlendKind kKinds[] = {
     MakeContacts<VekCurveMappingOpeTool, VekCurveMappingOpe>(kCrvSur, VekCurveMappingOpeToolType, "VekCurveMappingOpe",
                                                              "Curve Mapping Connect (CrvSur).",
                                                              VekContactPiece::kCrvSur),
-    MakeContacts<VekParallelConnectTool, VekHostParallelComputer, VekParallelCutter>(
-        kCrvSur, VekParallelConnectToolType, "VekGeodesicParallelComputer", "Parallel Connect (CrvSur).",
-        VekContactPiece::kCrvSur, VekHostParallelComputer::IsMeant),
-    MakeContacts<VekParallelConnectTool, VekEuclidianParallelComputer, VekParallelCutter>(
-        kCrvSur, VekParallelConnectToolType, "VekEuclidianParallelComputer", "Parallel Connect (CrvSur).",
-        VekContactPiece::kCrvSur),
+    MakeParallel(),
 
     MakeSweep<VekSweepCircleTool, VekSweepCircleComputer, VekSweepCirclePiece>(
         kSurCrvCrv, VekSweepCircleToolType, "VekSweepCircleCrvSurComputer", VekSweepCircleComputer::kLayout),
@@ -379,13 +386,23 @@ VekBlendSupports FindBlendSupports(const VekConnectSupport* supports, int count)
   RefuseSupports();
 }
 
+static const VekBlendKind* FindRow(VekBlendSupports supports, const VekConnectTool& tool) {
+  const auto* const row = std::find_if(std::begin(kKinds), std::end(kKinds), [&](const VekBlendKind& kind) {
+    return kind.supports == supports && kind.toolType == tool.GetType() && (!kind.isMeant || kind.isMeant(tool));
+  });
+  return row == std::end(kKinds) ? nullptr : row;
+}
+
 const VekBlendKind& VekBlendKind::Find(VekBlendSupports supports, const VekConnectTool& tool) {
-  for (const VekBlendKind& kind : kKinds) {
-    if (kind.supports != supports || kind.toolType != tool.GetType() || (kind.isMeant && !kind.isMeant(tool))) continue;
-    if (!kind.createComputer) VekNotBuiltYet(kind.name);
-    return kind;
-  }
-  RefuseSupports();
+  const VekBlendKind* const kind = FindRow(supports, tool);
+  if (!kind) RefuseSupports();
+  if (!kind->createComputer) VekNotBuiltYet(kind->name);
+  return *kind;
+}
+
+const VekBlendKind* VekBlendKind::FindIfBuilt(VekBlendSupports supports, const VekConnectTool& tool) {
+  const VekBlendKind* const kind = FindRow(supports, tool);
+  return kind && kind->createComputer ? kind : nullptr;
 }
 
 std::unique_ptr<VekConnectComputer> CreateConnectComputer(VekBlendSupports supports, const VekBlendInput& input) {

@@ -62,6 +62,8 @@ struct VekBlendKind {
 
   // An internal error with the name of what is missing, when the tool's kind is not there.
   static const VekBlendKind& Find(VekBlendSupports supports, const VekConnectTool& tool);
+  // Null instead.
+  static const VekBlendKind* FindIfBuilt(VekBlendSupports supports, const VekConnectTool& tool);
 };
 
 // What marches the blend that the input describes, and borrows all that this names. An internal error names the

@@ -17,6 +17,7 @@
 #include "VekMathAttrString.h"
 #include "VekMathVector2D.h"
 #include "VekPLine.h"
+#include "VekSpineLaw.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
@@ -28,6 +29,8 @@
 
 // Between this and its inverse the parameter of a curve is as good as a length, and so are those of a surface.
 constexpr double kLeastSpeed = 0.01, kLeastSurfaceSpeed = 0.25;
+// So near to a corner of a spine, or of a law, a march ends: places on both sides count as one. In small lengths.
+constexpr double kBesideCorner = 0.1;
 
 VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBlendInput& input)
     : layout_(layout),
@@ -64,6 +67,11 @@ void VekConnectComputer::AddSpine(const VekCurve* spine) {
   sides_.UseLengths();
 }
 
+void VekConnectComputer::AddLaw(VekLaw* size, VekLaw* mapping) {
+  const int spine = sides_.GetNumber() - 1;
+  laws_.push_back({spine, std::make_unique<VekSpineLaw>(sides_[spine].GetCurve(), size, mapping)});
+}
+
 int VekConnectComputer::Run() {
   SetupRun();
   if (UseExactTrack()) {
@@ -83,7 +91,9 @@ int VekConnectComputer::Run() {
   FindInit(starts[0]);
   CleanResults();
   if (!pointingPoint_ && layout_.HasSurface()) RemoveDegenerateExtremities();
+  LetContactsRest();
   FinishTracks();
+  JoinRings();
   InsertBoundaryCrossings();
   ExtendTracks();
   LeaveLostEnds();
@@ -177,7 +187,7 @@ VekBlendConfiguration VekConnectComputer::FindConfiguration(const VekMathSetOfPo
   return VekBlendRegular;
 }
 
-// A start beside a sharp bend lies off the track that leaps over it, and leads along the same way once more.
+// A start beside a crease lies off the track that leaps over it, and leads along the same way once more.
 bool VekConnectComputer::IsKnown(const VekMathSetOfPointsND& track) const {
   constexpr double kBeside = 30, kLeap = 0.01;  // as far as a march leaves its chords, in resolutions; of the track
   const int last = track.GetNumberOfPoints() - 1;
@@ -296,8 +306,65 @@ void VekConnectComputer::DefaultAttrRepartition(double& sag, double& leastStep, 
   largestStep = 0.1 * (width / dimension_ + tolerance_.Scale()) * factor;
 }
 
-// Starts on the same sides of what the equation keeps to are marched together.
+// Where a spine, or the law of a size along it, has a corner, so has the blend: each stretch between them is marched
+// apart, from where the last one ended.
 void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
+  const double aside = kBesideCorner * tolerance_.Epsg();
+  const VekMathIntervalND whole = domain_, extended = extendedDomain_;
+  std::vector<VekMathIntervalND> parts = {whole}, extendedParts = {extended};
+  for (int i = GetNumberOfSupports(); i < sides_.GetNumber(); ++i)
+    CutAtKinks(i, aside, parts), CutAtKinks(i, aside, extendedParts);
+  if (parts.size() == 1) return MarchInPart(starts);
+  VekMathSetOfPointsND left = starts;
+  for (bool isNew = true; isNew;) {
+    isNew = false;
+    for (size_t part = 0; part < parts.size(); ++part) {
+      VekMathSetOfPointsND here(dimension_);
+      for (int k = left.GetNumberOfPoints() - 1; k >= 0; --k)
+        if (parts[part].ContainsPoint(left[k], tolerance_.Epsg())) here.AddPoint(left[k]), left.RemovePoint(k);
+      if (here.GetNumberOfPoints() == 0) continue;
+      const size_t known = tracks_.size();
+      domain_ = parts[part], extendedDomain_ = extendedParts[part];
+      MarchInPart(here);
+      domain_ = whole, extendedDomain_ = extended;
+      LeaveCorners(known, whole, left);
+      isNew = true;
+    }
+  }
+}
+
+// Ends of tracks that stand before a corner: appends the places behind it, as starts.
+void VekConnectComputer::LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts) {
+  const double step = 2 * kBesideCorner * tolerance_.Epsg();
+  for (size_t i = firstTrack; i < tracks_.size(); ++i)
+    for (const bool atEnd : {false, true}) {
+      VekBlendTrack& track = tracks_[i];
+      int& diagnostic = atEnd ? track.endDiagnostic : track.startDiagnostic;
+      if (diagnostic != VekMathStopByDomain) continue;
+      double x[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
+      track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, way);
+      const auto isOnBorder = [&](int k) {
+        return std::min(x[k] - whole.GetMin(k), whole.GetMax(k) - x[k]) <= tolerance_.Epsg();
+      };
+      bool isInside = true;
+      for (int k = 0; k < dimension_; ++k) isInside = isInside && !isOnBorder(k);
+      if (!isInside) continue;
+      diagnostic = VekMathStopBySingularPoint;  // no support ends there
+      for (int side = GetNumberOfSupports(); side < sides_.GetNumber(); ++side) {
+        const int param = sides_.GetParam(side);
+        double normal[VekMathImplicitSystem::kMaxUnknowns] = {}, there[VekMathImplicitSystem::kMaxUnknowns];
+        normal[param] = 1;
+        std::copy_n(x, dimension_, there);
+        const double behind = x[param] + ((way[param] > 0) == atEnd ? step : -step);
+        if (system_->SolveSafeOnHyperPlane(whole, normal, -behind, there) != VekMathOK) continue;
+        starts.AddPoint(there);
+        break;
+      }
+    }
+}
+
+// Starts on the same sides of what the equation keeps to are marched together.
+void VekConnectComputer::MarchInPart(const VekMathSetOfPointsND& starts) {
   VekMathSetOfPointsND left(dimension_);
   for (int k = 0; k < starts.GetNumberOfPoints(); ++k)
     if (domain_.ContainsPoint(starts[k], tolerance_.Epsg())) left.AddPoint(starts[k]);

@@ -26,8 +26,10 @@ class VekEdgeCurve;
 class VekGeoFactory;
 class VekMathAttrList;
 class VekOzmStream;
+class VekLaw;
 class VekPCurve;
 class VekSoftwareConfiguration;
+class VekSpineLaw;
 class VekSurface;
 class VekTolerance;
 
@@ -55,7 +57,7 @@ struct VekBlendTrack {
   int configuration = VekBlendRegular;
   int startDiagnostic = 0, endDiagnostic = 0;    // VekMathMarchingDiagnostic
   int startCode = 0, endCode = 0;                // why it ends early, as a piece tells it
-  std::shared_ptr<VekConnectEquation> equation;  // where a contact rests; null: that of the computer
+  std::shared_ptr<VekConnectEquation> equation;  // its own, as where a contact rests; null: that of the computer
 };
 
 // What a driver hands to a computer. All borrowed.
@@ -120,6 +122,9 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // Moves x, a guess of all unknowns, onto the blend nearby, in the direction across it. False when there is none.
   bool FindStartNear(double* x);
+  // Brings a place that is known by its contacts onto the blend, where one unknown keeps its value. Answers all
+  // unknowns and the direction in which the blend leads on, or back. False when there is none.
+  bool FindSection(int held, double* x, double* way);
   // Behind a run: appends the unknowns of all sections whose plane holds the place. The supports are surfaces.
   void FindSectionsThrough(const VekMathVector& place, VekMathSetOfPointsND& sections) const;
 
@@ -168,7 +173,10 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual std::unique_ptr<VekConnectEquation> CreateEquation(double part) const = 0;
   // Where the unknowns may lie. Those behind the parameters of the supports and spines are the kind's matter.
   virtual void SetupDomain();
-  // Those same unknowns, near a place where all before them are known. By default nothing.
+  // The places of the spines, near a place where the contacts are known. By default those nearest to the contacts'
+  // middle.
+  virtual void FindOnSpines(double* x) const;
+  // The unknowns that are the kind's matter, near a place where all before them are known. By default nothing.
   virtual void CompleteUnknowns(double*) const {}
   // How far a place lies from the plane of the section at x, on one side or the other.
   virtual double MeasureFromSection(const double* x, const VekMathVector& place) const;
@@ -179,7 +187,7 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool IsGoodStart(const double* x) const;
   // Parameters of a side that is a curve at which the blend leaps or has a corner: each stretch between them is marched
-  // apart. By default where the curve has a corner itself.
+  // apart. By default where the curve has a corner itself, or a size that varies along it.
   virtual std::vector<double> FindKinks(int side) const;
   // Where the kind's equation leads nowhere from the first start: marches another one from starts of its own, which
   // replace the given ones. False: nothing is done. `mayMove`: nobody asks for the contacts at the start.
@@ -196,9 +204,13 @@ class VekConnectComputer : public VekOzmVirtual {
   // For constructors: a spine, whose parameter is the unknown behind those of the supports. An input error when the
   // tool has none.
   void AddSpine(const VekCurve* spine);
+  // A size that varies along the last spine. Both may be null.
+  void AddLaw(VekLaw* size, VekLaw* mapping);
 
   // --- Steps of a run, and what they are made of
   void SetupRun();
+  // The values of an unknown at which blends may begin: the ends of its domain, and creases of its support.
+  std::vector<double> FindEnds(int unknown, const VekMathIntervalND& domain) const;
   // How many samples a search needs in each unknown.
   std::vector<int> CountSamples(const VekMathIntervalND& domain) const;
   // An input error when no ball can have the radius, an internal one for sections that continue the curvature of their
@@ -228,11 +240,13 @@ class VekConnectComputer : public VekOzmVirtual {
   // Which contact stays where it is, within the resolution.
   VekBlendConfiguration FindConfiguration(const VekMathSetOfPointsND& track) const;
   void RunUpwards(int unknown);  // turns tracks round in which it falls
-  // Cuts the tracks where a function of the unknowns changes its sign.
+  // Cuts the tracks where a function of the unknowns changes its sign. It must be smooth along them.
   void CutWhere(const std::function<double(const double*)>& function);
   // The solution between two points of a track that lie close together, with its tangent.
   bool EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const;
   void ExtendTracks();
+  // For a track whose one contact rests. False when it needs no equation of its own.
+  bool SetRestEquation(VekBlendTrack& track) const;
   // Brings `x`, which is near, onto the blend with the contact on the curve; so is `param` on the curve.
   bool MoveOntoCurve(const VekPCurve& curve, const VekCrvLimits& limits, int support, double& param, double* x) const;
 
@@ -265,6 +279,13 @@ class VekConnectComputer : public VekOzmVirtual {
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> exactTrack_;
 
  private:
+  struct Law {
+    int side;  // the spine
+    std::unique_ptr<VekSpineLaw> size;
+  };
+  std::vector<Law> laws_;
+
+  void CompleteFrom(int known, double* x) const;  // of which the first unknowns are known
   void CompleteInputInits();
   bool UseExactTrack();
   bool UseInputInits(VekMathSetOfPointsND& starts);
@@ -275,20 +296,32 @@ class VekConnectComputer : public VekOzmVirtual {
                     const VekMathIntervalND& domain, double* x) const;
   bool GrowFromPlace(const double* edge, const double* way, const double* directions, const VekMathIntervalND& domain,
                      double* x) const;
-  std::vector<double> CutAtKinks(int side) const;
+  std::vector<double> CutAtKinks(int side, double aside) const;
+  void CutAtKinks(int side, double aside, std::vector<VekMathIntervalND>& boxes) const;
   void InParts(const std::function<void()>& march);
+  void MarchInPart(const VekMathSetOfPointsND& starts);
   void MarchTogether(const VekMathSetOfPointsND& starts);
+  void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
   bool HasRegularNormals(const double* x) const;
 
   static void Reverse(VekBlendTrack& track);
+  std::vector<double> FindSignChanges(const VekMathSetOfPointsNDWithVectors& track, int first,
+                                      const std::function<double(const double*)>& function) const;
   double FindTurn(const double* from, const double* to, int unknown) const;
   void OrientTracks();
   void FindInit(const double* start);
   void CleanResults();
   void RemoveDegenerateExtremities();
+  bool DoSupportsCross(const double* x) const;
   void LeaveLostEnds();
 
+  void LetContactsRest();
+  void MarchAtRest(size_t track);
+  bool IsRestKnown(size_t track);  // the way of one before, which then takes the start over
+
+  void JoinRings();
+  bool JoinAcrossEnd(int side, size_t track, size_t next);
   size_t JoinTracks(size_t track);
   void TurnClosedTrack(size_t track);
   bool MayExtend(size_t track, bool atEnd) const;

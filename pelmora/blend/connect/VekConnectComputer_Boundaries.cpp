@@ -46,7 +46,7 @@ bool VekConnectComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limi
   std::vector<double> moved(x, x + given);
   moved.resize(size_t(dimension_));
   sides_.ToSides(moved.data());
-  if (given < dimension_) CompleteUnknowns(moved.data());
+  if (given < dimension_) CompleteFrom(given, moved.data());
   const std::vector<double> start = moved;
   const int place = sides_.GetParam(support);
   if (curve ? !MoveOntoCurve(*curve, limits, support, param, moved.data())

@@ -133,7 +133,7 @@ bool VekConnectComputer::GrowFromPlace(const double* edge, const double* way, co
 
   double offset = 0;
   std::copy_n(edge, 4, x);
-  CompleteUnknowns(x);
+  CompleteFrom(4, x);
   for (int k = 0; k < 4; ++k) offset -= along[k] * edge[k];
   double done = 0;
   for (double step = 1; done < 1;) {

@@ -15,8 +15,11 @@
 #include "VekOzmVersionLevels.h"
 #include "VekSectionPlane.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekSpineLaw.h"
+#include "VekSpinePlaces.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
@@ -98,6 +101,19 @@ int VekConnectComputer::GetNumberOfGiven() const {
   return layout_.centre >= 0 && layout_.centre < dimension_ ? dimension_ : sides_.GetNumberOfParams();
 }
 
+void VekConnectComputer::CompleteFrom(int known, double* x) const {
+  if (known < sides_.GetNumberOfParams()) FindOnSpines(x);
+  if (sides_.GetNumberOfParams() < dimension_) CompleteUnknowns(x);
+}
+
+void VekConnectComputer::FindOnSpines(double* x) const {
+  const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
+  for (int i = GetNumberOfSupports(); i < sides_.GetNumber(); ++i)
+    x[sides_.GetParam(i)] =
+        VekFindNearest(factory_, configuration_, sides_[i],
+                       i == GetNumberOfSupports() ? spineLimits_ : sides_[i].GetCurve()->GetLimits(), middle);
+}
+
 void VekConnectComputer::CompleteInputInits() {
   starts_.Reset();
   if (inputInits_ && inputInits_->GetDimension() < sides_.GetParam(GetNumberOfSupports()))
@@ -106,16 +122,18 @@ void VekConnectComputer::CompleteInputInits() {
     double x[VekMathImplicitSystem::kMaxUnknowns] = {};
     inputInits_->GetPoint(k, x);
     sides_.ToSides(x);
-    if (std::min(inputInits_->GetDimension(), GetNumberOfGiven()) < dimension_) CompleteUnknowns(x);
+    if (const int known = std::min(inputInits_->GetDimension(), GetNumberOfGiven()); known < dimension_)
+      CompleteFrom(known, x);
     starts_.AddPoint(x);
   }
 }
 
 void VekConnectComputer::Complete(std::vector<double>& place) const {
-  if (place.size() >= static_cast<size_t>(dimension_)) return;
+  const int known = static_cast<int>(place.size());
+  if (known >= dimension_) return;
   place.resize(static_cast<size_t>(dimension_));
   sides_.ToSides(place.data());
-  CompleteUnknowns(place.data());
+  CompleteFrom(known, place.data());
   sides_.ToSupports(place.data());
 }
 
@@ -215,20 +233,9 @@ void VekConnectComputer::InParts(const std::function<void()>& march) {
     if (sides_[i].GetCurve()) curves.push_back(i);
   const VekMathIntervalND domain = domain_, extendedDomain = extendedDomain_;
   std::vector<VekMathIntervalND> parts[2] = {{domain}, {extendedDomain}};
-  for (const int i : curves) {
-    const std::vector<double> ends = CutAtKinks(i);
-    const int param = sides_.GetParam(i);
-    for (std::vector<VekMathIntervalND>& boxes : parts) {
-      std::vector<VekMathIntervalND> cut;
-      for (const VekMathIntervalND& box : boxes)
-        for (size_t k = 0; k < ends.size(); k += 2) {
-          cut.push_back(box);
-          if (k > 0) cut.back().SetMin(param, ends[k]);
-          if (k + 2 < ends.size()) cut.back().SetMax(param, ends[k + 1]);
-        }
-      boxes = std::move(cut);
-    }
-  }
+  // At its kinks a blend leaps.
+  for (const int i : curves)
+    for (std::vector<VekMathIntervalND>& boxes : parts) CutAtKinks(i, 10 * tolerance_.Epsg(), boxes);
   if (parts[0].size() == 1) return march();
   for (size_t k = 0; k < parts[0].size(); ++k) {
     domain_ = parts[0][k], extendedDomain_ = parts[1][k];
@@ -237,10 +244,23 @@ void VekConnectComputer::InParts(const std::function<void()>& march) {
   domain_ = domain, extendedDomain_ = extendedDomain;
 }
 
-// The ends of the stretches between kinks, two each. They stand a hair beside these.
-std::vector<double> VekConnectComputer::CutAtKinks(int side) const {
+void VekConnectComputer::CutAtKinks(int side, double aside, std::vector<VekMathIntervalND>& boxes) const {
+  const std::vector<double> ends = CutAtKinks(side, aside);
   const int param = sides_.GetParam(side);
-  const double aside = 10 * tolerance_.Epsg(), low = domain_.GetMin(param), high = domain_.GetMax(param);
+  std::vector<VekMathIntervalND> cut;
+  for (const VekMathIntervalND& box : boxes)
+    for (size_t k = 0; k < ends.size(); k += 2) {
+      cut.push_back(box);
+      if (k > 0) cut.back().SetMin(param, ends[k]);
+      if (k + 2 < ends.size()) cut.back().SetMax(param, ends[k + 1]);
+    }
+  boxes = std::move(cut);
+}
+
+// The ends of the stretches between kinks, two each. They stand a hair beside these.
+std::vector<double> VekConnectComputer::CutAtKinks(int side, double aside) const {
+  const int param = sides_.GetParam(side);
+  const double low = domain_.GetMin(param), high = domain_.GetMax(param);
   std::vector<double> kinks = FindKinks(side), ends = {low};
   std::sort(kinks.begin(), kinks.end());
   for (const double kink : kinks)
@@ -260,6 +280,10 @@ std::vector<double> VekConnectComputer::FindKinks(int side) const {
     if ((before[1] / before[1].Norm() - behind[1] / behind[1].Norm()).Norm() * GetReach() > tolerance_.Resolution())
       kinks.push_back(border * scale);
   }
+  for (const Law& law : laws_)
+    for (const double corner :
+         law.side == side ? law.size->FindCorners(tolerance_.AngularTolerance() * scale) : std::vector<double>())
+      kinks.push_back(corner * scale);
   return kinks;
 }
 
@@ -280,7 +304,11 @@ std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domai
     } else if (const VekSurface* const surface = sides_[i].GetSurface()) {
       std::vector<VekSurLine> lines;
       surface->FindLines(lines);
-      for (const VekSurLine& line : lines) ++stretches[param + (line.a == 0)];
+      for (const VekSurLine& line : lines) {
+        const size_t k = param + (line.a == 0);
+        const double at = line.a == 0 ? line.c / line.b : line.c / line.a;
+        if (at > domain.GetMin(int(k)) && at < domain.GetMax(int(k))) ++stretches[k];
+      }
     }
   }
   for (int& count : stretches) count = std::clamp(kPerStretch * count, kLeast, most);
@@ -293,12 +321,34 @@ void VekConnectComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetO
   const std::vector<int> samples = CountSamples(domain);
   const bool isCentreUnknown = layout_.centre >= 0 && layout_.centre < dimension_;
   for (int k = 0; k < (isCentreUnknown ? sides_.GetNumberOfParams() : dimension_); ++k)
-    for (const double border : {domain.GetMin(k), domain.GetMax(k)}) {
+    for (const double end : FindEnds(k, domain)) {
       VekMathSetOfPointsND found(dimension_);
-      VekBlendStartSystem(configuration_, *system_, k, border, tolerance_).FindStarts(domain, samples, found);
+      VekBlendStartSystem(configuration_, *system_, k, end, tolerance_).FindStarts(domain, samples, found);
       for (int n = 0; n < found.GetNumberOfPoints(); ++n)
         if (IsGoodStart(found[n])) starts.AddPoint(found[n]), KeepStart(kBySystems, found[n]);
     }
+}
+
+// Blends also end at creases of a support: on both sides. At a pole no march begins: there the line beside it counts.
+std::vector<double> VekConnectComputer::FindEnds(int unknown, const VekMathIntervalND& domain) const {
+  constexpr double kBesidePole = 0.01, kMostOfWidth = 1e-3;  // the first one as a part of the reach
+  std::vector<double> ends = {domain.GetMin(unknown), domain.GetMax(unknown)};
+  for (int i = 0; i < GetNumberOfSupports(); ++i) {
+    const VekSurface* const surface = sides_[i].GetSurface();
+    const int param = sides_.GetParam(i), k = unknown - param;
+    if (!surface || k < 0 || k > 1) continue;
+    const VekSurfaceFeatures features(*surface,
+                                      VekSurLimits(domain.GetMin(param), domain.GetMin(param + 1), domain.GetMax(param),
+                                                   domain.GetMax(param + 1), surface->GetParamReference()));
+    for (const bool isHigh : {false, true})
+      if (features.IsPole(k, isHigh))
+        ends[isHigh] = features.GetBesidePole(k, isHigh, kBesidePole * GetReach(), kMostOfWidth);
+    for (const VekCrease& crease : features.FindCreasesOfNormal(GetReach()))
+      if (crease.k == k)
+        for (const double aside : {-10 * tolerance_.Epsg(), 10 * tolerance_.Epsg()})
+          ends.push_back(crease.value + aside);
+  }
+  return ends;
 }
 
 // On a blend that is closed inside every unknown turns back. Between two surfaces it goes round a line where they meet.
@@ -326,7 +376,7 @@ void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
   const size_t known = tracks_.size();
   March(inside);
   for (size_t i = known; i < tracks_.size();) {
-    // A start beside a sharp bend may seem to lie on no track yet, and its march may get over a bend at which another
+    // A start beside a crease may seem to lie on no track yet, and its march may get over a bend at which another
     // one ended.
     const VekMathSetOfPointsND& track = *tracks_[i].points;
     bool isKnown = false;
@@ -348,7 +398,7 @@ void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
   }
 }
 
-// Judged by three places inside: ends may be anywhere beside a sharp bend.
+// Judged by three places inside: ends may be anywhere beside a crease.
 bool VekConnectComputer::IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
                                 const VekMathSetOfPointsND& whole) const {
   for (int quarter = 1; quarter < 4; ++quarter)
@@ -384,6 +434,19 @@ bool VekConnectComputer::FindStartNear(double* x) {
   const bool isFound = system_->SolveSafeOnHyperPlane(domain_, tangent, offset, x) == VekMathOK && IsGoodStart(x);
   sides_.ToSupports(x);
   return isFound;
+}
+
+bool VekConnectComputer::FindSection(int held, double* x, double* way) {
+  SetupRun();
+  sides_.ToSides(x);
+  CompleteFrom(sides_.GetParam(GetNumberOfSupports()), x);
+  WidenDomains(x);
+  if (!VekBlendStartSystem(configuration_, *system_, held, x[held], tolerance_).Reconverge(extendedDomain_, x) &&
+      !IsSolution(x))
+    return false;
+  if (system_->EvalTangent(x, way) != VekMathOK) return false;
+  sides_.ToSupports(x), sides_.ToSupports(way);
+  return true;
 }
 
 // --- Sections through a place

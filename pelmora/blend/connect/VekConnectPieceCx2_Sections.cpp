@@ -85,7 +85,7 @@ VekMathVector VekConnectPieceCx2::FindHalfTurnSide(double track, const VekMathVe
 bool VekConnectPieceCx2::HasCoincidentPoints() const {
   if (!AreSurfaces() || (layout_.angle < 0 && layout_.centre >= 0)) return false;
   const double *const first = arc_->points[0], *const last = arc_->points[arc_->GetNumberOfRows() - 1];
-  for (const int column :
+  for (const VekBlendColumn column :
        {layout_.contacts[0].point, layout_.contacts[1].point, layout_.contacts[2].point, layout_.centre})
     if (column >= 0 &&
         !((VekMathVector(last + column) - VekMathVector(first + column)).Norm() < factory_->GetResolution()))

@@ -22,15 +22,20 @@ VekGeometry* VekConnectSupport::GetGeometry() const {
 
 // --- Records
 
+// Added to the kind of a support that names the face beside it.
+static constexpr int kBesideFace = 16, kTurnedFace = 32;
+
 void VekConnectSupport::WriteHeader(VekOzmStream& stream) const {
-  for (const int value : {static_cast<int>(kind), orientation, marked, hasLimits, hasMaxLimits})
+  const int beside = besideFace ? kBesideFace + (besideSide < 0 ? kTurnedFace : 0) : 0;
+  for (const int value : {static_cast<int>(kind) + beside, orientation, marked, hasLimits, hasMaxLimits})
     stream.WriteLong(value);
 }
 
 bool VekConnectSupport::ReadHeader(VekOzmStream& stream) {
   int recorded;
   for (int* const value : {&recorded, &orientation, &marked, &hasLimits, &hasMaxLimits}) stream.ReadLong(*value);
-  kind = static_cast<unsigned>(recorded);
+  isFaceBeside_ = recorded & kBesideFace, besideSide = recorded & kTurnedFace ? -1 : 1;
+  kind = static_cast<unsigned>(recorded & ~(kBesideFace | kTurnedFace));
   return kind <= kSurface;
 }
 
@@ -38,6 +43,7 @@ void VekConnectSupport::AddToGeometryPack(VekGeometryPack& pack) const {
   if (surface) pack.AddSurface(surface, GetSurLimits());
   if (curve) pack.AddCurve(curve, GetCrvLimits());
   if (onFace) pack.AddCurve(onFace);
+  if (besideFace) pack.AddCurve(besideFace);
   if (point) pack.AddPoint(point);
 }
 
@@ -45,8 +51,9 @@ bool VekConnectSupport::ReadFromGeometryPack(VekGeometryPack& pack, bool isHeld)
   if (kind == kSurface) surface = pack.GetSurface(surLimits);
   if (kind == kCurve) curve = pack.GetCurve(crvLimits);
   if (isHeld) onFace = dynamic_cast<VekPCurve*>(pack.GetCurve());
+  if (isFaceBeside_) besideFace = dynamic_cast<VekPCurve*>(pack.GetCurve());
   if (kind == kPoint) point = pack.GetPoint();
-  return GetGeometry() && (onFace || !isHeld);
+  return GetGeometry() && (onFace || !isHeld) && (besideFace || !isFaceBeside_);
 }
 
 void VekConnectSupport::WriteLimits(VekOzmStream& stream) const {

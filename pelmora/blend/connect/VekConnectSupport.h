@@ -29,6 +29,9 @@ class VekConnectSupport : public VekOzmVirtual {
   // Of a curve that holds the blend, which leaves a face smoothly there: the curve on that face, whose side
   // `orientation` tells.
   VekPCurve* onFace = nullptr;
+  // Of an edge that the blend leaves at an angle: the curve on the face whose sense the surface takes, and that sense.
+  VekPCurve* besideFace = nullptr;
+  int besideSide = 1;
   int orientation = 1;
   // Not 0: the blend may run on beyond the limits; but not where a curve has such an end.
   enum Mark { kMarked = 1, kFixedStart = 2, kFixedEnd = 4 };
@@ -63,4 +66,7 @@ class VekConnectSupport : public VekOzmVirtual {
   void Write(VekListPtrVekGeometry& objects, VekOzmStream& stream) const;
   bool Read(VekGeometry* geometry, VekOzmStream& stream);  // false when the geometry is of another kind
   void Dump(VekOzmOutput& out) const;
+
+ private:
+  bool isFaceBeside_ = false;  // as the header told that was read last
 };

@@ -2,7 +2,6 @@
 
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
-#include "VekBlendSide.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
 #include "VekDraftBothSidesNeutralNeutralSurfaceCreationData.h"
@@ -19,9 +18,23 @@ VekDraftBothSidesPiece::VekDraftBothSidesPiece(VekGeoFactory* factory, VekSoftwa
     : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)),
       drafts_(tool) {}
 
+// On which side of the curve the draft lies, seen along its direction: 1 on the left of the curve's own sense.
+int VekDraftBothSidesPiece::FindSideOfCurve(int support, const VekMathVector& direction) const {
+  const VekBlendArc& arc = *arc_;
+  std::vector<double> x(static_cast<size_t>(layout_.size));
+  arc.Eval(0.5 * (arc.GetParam(0) + arc.GetLength()), x.data());
+  const VekCurve* const curve = supports_[support]->curve;
+  const VekMathVector along = curve->EvalFirstDeriv(curve->CreateParam(x[size_t(layout_.contacts[support].param)])),
+                      way = VekMathVector(&x[size_t(layout_.contacts[2].point)]) -
+                            VekMathVector(&x[size_t(layout_.contacts[support].point)]);
+  return (along ^ direction) * way < 0 ? -1 : 1;
+}
+
 VekSurface* VekDraftBothSidesPiece::CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) {
   auto* const maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_);
-  VekDraftBothSidesNeutralNeutralSurfaceCreationData draft;
+  const bool areCurves = supports_[0]->curve;
+  VekDraftBothSidesNeutralNeutralSurfaceCreationData betweenCurves;
+  VekDraftBothSidesSurfaceCreationData betweenSurfaces, &draft = areCurves ? betweenCurves : betweenSurfaces;
   draft.ruled = maker->CreateGenericRuledSurface(rows.params, rows.points, rows.d1, rows.d2,
                                                  layout_.contacts[layout_.faces[face].first].point,
                                                  layout_.contacts[layout_.faces[face].second].point);
@@ -34,18 +47,11 @@ VekSurface* VekDraftBothSidesPiece::CreateBlendSurface(int face, const VekBlendA
     draft.contacts[i] = GetGuide(i), draft.supports[i] = supports_[i]->surface;
     if (supports_[i]->surface) draft.limits[i] = supports_[i]->GetSurLimits();
   }
+  for (int i = 0; i < 2; ++i)
+    draft.signs[i] = areCurves ? FindSideOfCurve(i, directions[i]) : supports_[i]->orientation;
   draft.mixingType = static_cast<short>(drafts_.GetMixingFunctionType());
   draft.smoothing = drafts_.GetSmoothParameter(), draft.side = static_cast<short>(face);
   VekSurface* const surface = maker->CreateDraftSurface(draft);
-  orientation = 1;  // a curve has no normal
-  const int first = layout_.faces[face].first;
-  const VekBlendSide side(*supports_[first]);
-  if (!surface || !side.GetSurface()) return surface;
-  const double t = 0.5 * (rows.GetParam(0) + rows.GetLength());
-  std::vector<double> x(static_cast<size_t>(layout_.size));
-  rows.Eval(t, x.data());
-  VekMathVector normal;
-  surface->EvalNormal(surface->CreateParam(t, surface->GetLimits().GetLow().GetParamV()), normal);
-  if (normal * side.EvalNormal(&x[size_t(layout_.contacts[first].param)]) * side.GetSide() < 0) orientation = -1;
+  if (surface) orientation = FindOrientation(*surface, layout_.faces[face].first, rows);
   return surface;
 }

@@ -15,5 +15,7 @@ class VekDraftBothSidesPiece : public VekConnectPieceCx2 {
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
 
  private:
+  int FindSideOfCurve(int support, const VekMathVector& direction) const;
+
   const VekDraftBothSidesTool& drafts_;
 };

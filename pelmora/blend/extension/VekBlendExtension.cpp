@@ -7,239 +7,406 @@
 #include "VekBlendArc.h"
 #include "VekBlendKind.h"
 #include "VekBlendLayout.h"
-#include "VekBlendSide.h"
-#include "VekBlendSurface.h"
 #include "VekConnectComputer.h"
 #include "VekConnectCutter.h"
-#include "VekFactoryTools.h"
+#include "VekCurve.h"
+#include "VekCylinder.h"
 #include "VekGenericFillet.h"
 #include "VekGenericRuledSurface.h"
 #include "VekGeoFactory.h"
 #include "VekMathVector2D.h"
 #include "VekPSpline.h"
+#include "VekSpinePlaces.h"
 #include "VekTolerance.h"
+#include "VekWrappingSurface.h"
 #include "pelmora/blend/VekConnectTool.h"
 #include "pelmora/extension/VekExtendBlendSurface.h"
+#include "pelmora/extension/VekExtrapolCurve.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
+
+VekBlendExtension::VekBlendExtension(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                     VekWrappingSurface& blend)
+    : factory_(factory),
+      configuration_(configuration),
+      blend_(blend),
+      recipe_(blend, configuration),
+      kind_(recipe_.tool ? &VekBlendKind::Find(FindBlendSupports(recipe_.supports, recipe_.count), *recipe_.tool)
+                         : nullptr) {}
+
+bool VekBlendExtension::RunsAlongV(const VekSurface& blend) {
+  return blend.GetBasicSurface()->IsATypeOf(VekCylinder::kType);
+}
 
 bool VekBlendExtension::Run(bool atHighEnd, double length) {
   constexpr int kMostParts = 20;
-  if (!recipe_.tool) VekNotBuiltYet("VekBlendRecipe");
+  constexpr double kFartherAlong = 1.1;  // parameters of two tracks differ by less
+  if (!kind_) return false;
   if (!dynamic_cast<const VekSectionSurface*>(blend_.GetBasicSurface())) return GrowCarrier(atHighEnd, length);
-  const VekBlendKind& kind = VekBlendKind::Find(VekBlendSupports::SurfaceSurface, *recipe_.tool);
   bool hasGrown = false;
   for (int part = 0; part < kMostParts && length > factory_->GetToleranceObject().Epsg(); ++part) {
-    End end;
+    const VekSurLimits limits = blend_.GetMaxLimits();
+    const double end = (atHighEnd ? limits.GetHigh() : limits.GetLow()).GetParamU();
+    Section last;
     VekBlendArc arc(1);
-    if (!ReadEnd(atHighEnd, end)) break;
-    if (!RollOn(kind, end, std::min(length, FindRoomOnContacts(end, atHighEnd)), arc)) {
-      if (!GrowSupports(end, length)) break;
+    if (blend_.IsClosedU() || !ReadSection(end, atHighEnd, last)) break;
+    double room = length;
+    const int ahead = FindContactAhead(end, atHighEnd, room);
+    if (!RollOn(last, ahead < 0 ? room : kFartherAlong * room, arc)) {
+      if (!GrowSupports(last, length)) break;
       continue;
     }
+    if (ahead >= 0) FollowContact(ahead, end, atHighEnd, arc);
+    if (arc.GetLength() > room) arc = arc.GetRange(0, room, factory_->GetToleranceObject().Epsg());
     length -= arc.GetLength();
-    Append(kind, std::move(arc), end, atHighEnd);
+    Append(std::move(arc), last, atHighEnd);
     hasGrown = true;
   }
   return hasGrown;
 }
+
+std::unique_ptr<VekConnectComputer> VekBlendExtension::MakeComputer(const VekConnectSupport* supports,
+                                                                    const VekMathSetOfPointsND* start) const {
+  VekBlendInput input{factory_, configuration_, supports, recipe_.tool.get()};
+  input.inits = start, input.edges = edges_;
+  if (recipe_.spine) input.spineLimits = recipe_.spine->GetMaxLimits();
+  return kind_->createComputer(input);
+}
+
+// --- The sections that are there
+
+int VekBlendExtension::GetContact(int border) const {
+  const VekBlendLayout::Face& face = kind_->layout->faces[recipe_.face];
+  return border == 0 ? face.first : face.second;
+}
+
+// Across the blend, where its contacts are.
+void VekBlendExtension::GetBorders(double* borders) const {
+  if (const auto* const sections = dynamic_cast<const VekSectionSurface*>(blend_.GetBasicSurface())) {
+    sections->GetSectionRange(borders[0], borders[1]);
+    if (kind_->layout->middle >= 0) borders[1] += borders[1] - borders[0];
+    return;
+  }
+  double ends[4];
+  blend_.GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+  const int across = RunsAlongV(blend_) ? 0 : 1;
+  for (int i = 0; i < 2; ++i) {
+    borders[i] = ends[2 * i + across];
+    const auto* const contact = dynamic_cast<const VekCurve*>(recipe_.contacts[GetContact(i)]);
+    VekCrvParam middle;
+    VekSurParam place;
+    if (!contact) continue;
+    middle.SetParam(0.5, contact->GetLimits());
+    if (blend_.InvertPoint(contact->EvalPoint(middle), place))
+      borders[i] = across == 0 ? place.GetParamU() : place.GetParamV();
+  }
+}
+
+// False where the supports and the tool know no such section.
+bool VekBlendExtension::ReadSection(double param, bool leadsUp, Section& section) const {
+  const bool alongV = RunsAlongV(blend_);
+  const VekBlendSides sides(recipe_.supports, recipe_.count);
+  double borders[2];
+  section.param = param;
+  std::fill_n(section.x, kMostUnknowns, 0), std::fill_n(section.way, kMostUnknowns, 0);
+  GetBorders(borders);
+  for (int i = 0; i < 2; ++i) {
+    const VekSurParam at = alongV ? blend_.CreateParam(borders[i], param) : blend_.CreateParam(param, borders[i]);
+    VekMathVector d[2], dd[3];
+    blend_.EvalFirstDeriv(at, d[0], d[1]), blend_.EvalSecondDeriv(at, dd[0], dd[1], dd[2]);
+    section.points[i] = blend_.EvalPoint(at) - VekMathPoint();
+    section.speeds[i] = leadsUp ? d[alongV] : -d[alongV], section.bends[i] = dd[2 * alongV];
+  }
+  for (int i = 0; i < recipe_.count; ++i) {
+    const int border = i == GetContact(0) ? 0 : i == GetContact(1) ? 1 : -1;
+    const VekMathVector point = border >= 0 ? section.points[border]
+                                : i == kind_->layout->faces[recipe_.face].inner
+                                    ? (section.points[0] + section.points[1]) * 0.5
+                                    : section.points[1];
+    if (!FindPlace(i, param, point, border >= 0, section.x + sides.GetParam(i))) return false;
+  }
+  // The unknown that tells most of where along the blend the section is.
+  int held = -1;
+  double fastest = 0;
+  for (int i = 0; i < 2; ++i) {
+    const int side = GetContact(i), first = sides.GetParam(side);
+    VekMathVector tangents[2];
+    if (const VekSurface* const surface = sides[side].GetSurface())
+      surface->EvalFirstDeriv(surface->CreateParam(section.x[first], section.x[first + 1]), tangents[0], tangents[1]);
+    else
+      tangents[0] = sides[side].GetCurve()->EvalFirstDeriv(sides[side].GetCurve()->CreateParam(section.x[first]));
+    for (int k = 0; k < sides[side].GetNumberOfParams(); ++k) {
+      const double length = tangents[k].Norm(),
+                   speed = length > 0 ? std::fabs(section.speeds[i] * tangents[k]) / length : 0;
+      if (speed > fastest) fastest = speed, held = first + k;
+    }
+  }
+  VekConnectSupport supports[3];
+  for (int i = 0; i < recipe_.count; ++i) {
+    supports[i] = recipe_.supports[i], supports[i].hasLimits = 1;
+    if (supports[i].surface) supports[i].surLimits = supports[i].surface->GetMaxLimits();
+    if (supports[i].curve) supports[i].crvLimits = supports[i].curve->GetMaxLimits();
+  }
+  const std::unique_ptr<VekConnectComputer> computer = MakeComputer(supports, nullptr);
+  if (held < 0 || !computer->FindSection(held, section.x, section.way)) return false;
+  double along = 0;
+  for (int i = 0; i < 2; ++i) {
+    const int side = GetContact(i), first = sides.GetParam(side);
+    constexpr double kStraight[2] = {0, 0};
+    VekBlendMotion contact, normal;
+    sides[side].EvalAlong(section.x + first, section.way + first, kStraight, contact, normal);
+    if ((contact.value - section.points[i]).Norm() > factory_->GetResolution()) return false;
+    along += contact.first * section.speeds[i];
+  }
+  if (along < 0) std::transform(section.way, section.way + kMostUnknowns, section.way, std::negate<>());
+  return along != 0;
+}
+
+// The place on a support, by the contact that the surface knows, else the nearest one. `isExact`: the support holds the
+// point.
+bool VekBlendExtension::FindPlace(int support, double param, const VekMathVector& point, bool isExact,
+                                  double* place) const {
+  const auto findNearest = [&](const VekCurve* curve) {
+    return VekFindNearest(factory_, configuration_, VekBlendSide(curve), curve->GetMaxLimits(), point);
+  };
+  if (const VekCurve* const curve = recipe_.supports[support].curve) {
+    *place = findNearest(curve);
+    return true;
+  }
+  VekSurface* const surface = recipe_.supports[support].surface;
+  const auto* const contact = dynamic_cast<const VekPCurve*>(recipe_.contacts[support]);
+  VekSurParam found;
+  if (IsOnTrack(contact, param))
+    contact->GetSurParam(contact->CreateParam(param), found);
+  else if (!isExact && contact)
+    contact->GetSurParam(contact->CreateParam(findNearest(contact)), found);
+  else if (!surface->InvertPoint(VekMathPoint() + point, surface->GetMaxLimits(), found))
+    return false;
+  found.GetParams(place[0], place[1]);
+  return true;
+}
+
+// Whether a contact has the parameters of the sections, and reaches as far.
+bool VekBlendExtension::IsOnTrack(const VekPCurve* contact, double param) const {
+  if (!dynamic_cast<const VekSectionSurface*>(blend_.GetBasicSurface()) || !dynamic_cast<const VekPSpline*>(contact))
+    return false;
+  const VekCrvLimits limits = contact->GetMaxLimits();
+  const double slack = factory_->GetToleranceObject().Epsg();
+  return param >= limits.GetLowParam() - slack && param <= limits.GetHighParam() + slack;
+}
+
+// --- Carriers
 
 // A cylinder, torus or plane goes on as it is, as long as the supports do.
 bool VekBlendExtension::GrowCarrier(bool atHighEnd, double length) {
   constexpr int kSamples = 8;
   VekSurface* const basic = blend_.GetBasicSurface();
   const VekSurLimits former = blend_.GetMaxLimits();
-  double ends[4];  // u0, v0, u1, v1
+  const bool alongV = RunsAlongV(blend_);
+  double ends[4], most[4];  // u0, v0, u1, v1
   former.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
-  if (const double turn = basic->GetPeriodU(); turn > 0) length = std::min(length, turn - (ends[2] - ends[0]));
-  double& moved = ends[atHighEnd ? 2 : 0];
-  const double from = moved, step = (atHighEnd ? length : -length) / kSamples;
+  basic->GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
+  const int end = (atHighEnd ? 2 : 0) + alongV;
+  double& moved = ends[end];
+  length = std::min(length, std::fabs(most[end] - moved));  // a ring closes
+  const double step = (atHighEnd ? length : -length) / kSamples;
+  Section last, next;
+  if (!(length > 0) || !ReadSection(moved, atHighEnd, last)) return false;
+  for (int k = 0, grown = 0; k < kSamples;) {
+    if (ReadSection(moved + step * (k + 1), atHighEnd, next)) {
+      last = next, ++k;
+    } else if (grown++ > 0 || !GrowSupports(last, length)) {
+      return false;
+    }
+  }
   moved += step * kSamples;
   basic->SetLimits(VekSurLimits(ends[0], ends[1], ends[2], ends[3], basic->GetParamReference()));
   blend_.Update();
-  for (int k = 1; k <= kSamples; ++k)
-    for (int i = 0; i < 2; ++i) {
-      VekSurParam foot;
-      VekSurface* const support = recipe_.supports[i].surface;
-      if (support->InvertPoint(blend_.EvalPoint(blend_.CreateParam(from + step * k, ends[1 + 2 * i])),
-                               support->GetMaxLimits(), foot))
-        continue;
-      basic->SetLimits(former);
-      blend_.Update();
-      return false;
-    }
   return true;
 }
 
-bool VekBlendExtension::ReadEnd(bool atHighEnd, End& end) const {
-  const VekSurLimits limits = blend_.GetMaxLimits();
-  end.param = (atHighEnd ? limits.GetHigh() : limits.GetLow()).GetParamU();
-  double borders[2];
-  static_cast<const VekSectionSurface*>(blend_.GetBasicSurface())->GetSectionRange(borders[0], borders[1]);
-  for (int i = 0; i < 2; ++i) {
-    const VekSurParam at = blend_.CreateParam(end.param, borders[i]);
-    VekMathVector Su, Sv, Suv, Svv;
-    blend_.EvalFirstDeriv(at, Su, Sv);
-    blend_.EvalSecondDeriv(at, end.bend[i], Suv, Svv);
-    if (!FindContact(i, blend_.EvalPoint(at) - VekMathPoint(), Su, end)) return false;
-  }
-  if (!atHighEnd)
-    for (double& d : end.way) d = -d;
-  return true;
-}
+// --- New sections
 
-// Where the section touches the support, by the contact that the surface knows, else by the point itself.
-bool VekBlendExtension::FindContact(int support, const VekMathVector& point, const VekMathVector& derivative,
-                                    End& end) const {
-  const VekSurface* const surface = recipe_.supports[support].surface;
-  const auto* const spline = dynamic_cast<const VekPSpline*>(blend_.GetContact(support));
-  const double slack = factory_->GetToleranceObject().Epsg();
-  double *const uv = end.x + 2 * support, *const duv = end.way + 2 * support;
-  VekSurParam place;
-  if (spline && end.param >= spline->GetMaxLimits().GetLowParam() - slack &&
-      end.param <= spline->GetMaxLimits().GetHighParam() + slack)
-    spline->GetSurParam(spline->CreateParam(end.param), place);
-  else if (!surface->InvertPoint(VekMathPoint() + point, surface->GetMaxLimits(), place))
-    return false;
-  place.GetParams(uv[0], uv[1]);
-  VekBlendContact c;
-  VekBlendSide(recipe_.supports[support]).Eval(uv, false, c);
-  const double e = c.Pu * c.Pu, f = c.Pu * c.Pv, g = c.Pv * c.Pv, area = e * g - f * f;
-  if (!(area > 0)) return false;
-  const double a = derivative * c.Pu, b = derivative * c.Pv;
-  duv[0] = (g * a - f * b) / area, duv[1] = (e * b - f * a) / area;
-  return true;
-}
-
-// How far the contacts go on by themselves, as those of blends do of which only a part was made. There they get no
-// rows.
-double VekBlendExtension::FindRoomOnContacts(const End& end, bool atHighEnd) const {
-  double room = std::numeric_limits<double>::infinity();
-  for (int i = 0; i < 2; ++i) {
-    const auto* const spline = dynamic_cast<const VekPSpline*>(blend_.GetContact(i));
-    if (!spline) continue;
+// The contact that goes on beyond a section by itself, as those of blends do of which only a part was made; -1: none
+// does. `room`, at most what it was: how far. There contacts get no rows.
+int VekBlendExtension::FindContactAhead(double param, bool atHighEnd, double& room) const {
+  int ahead = -1;
+  for (int i = 0; i < recipe_.count; ++i) {
+    const auto* const spline = dynamic_cast<const VekPSpline*>(recipe_.contacts[i]);
+    if (!spline || !recipe_.supports[i].surface) continue;
     const VekCrvLimits limits = spline->GetMaxLimits();
-    const double length = atHighEnd ? limits.GetHighParam() - end.param : end.param - limits.GetLowParam();
-    if (length > factory_->GetResolution()) room = std::min(room, length);
+    const double length = atHighEnd ? limits.GetHighParam() - param : param - limits.GetLowParam();
+    if (length > factory_->GetResolution()) room = std::min(room, length), ahead = i;
   }
-  return room;
+  return ahead;
+}
+
+// The sections of a surface have the parameters of its contacts. Those of a new march are close.
+void VekBlendExtension::FollowContact(int support, double param, bool atHighEnd, VekBlendArc& arc) const {
+  constexpr int kSteps = 10;
+  const auto& contact = static_cast<const VekPCurve&>(*recipe_.contacts[support]);
+  const int column = kind_->layout->contacts[support].param;
+  const double sense = atHighEnd ? 1 : -1, least = factory_->GetToleranceObject().Epsg();
+  for (int row = 0; row < arc.GetNumberOfRows(); ++row) {
+    const double *const d1 = arc.d1[row] + column, *const d2 = arc.d2[row] + column;
+    double at = arc.GetParam(row), square = 1;
+    VekSurParam place;
+    VekMathVector2D first, second;
+    for (int step = 0; step < kSteps; ++step) {
+      contact.EvalUV(contact.CreateParam(param + sense * at), VekCrvEvalCommand(7), &place, &first, &second);
+      first *= sense, square = first * first;
+      const VekMathVector2D miss(arc.points[row][column] - place.GetParamU(),
+                                 arc.points[row][column + 1] - place.GetParamV());
+      at += miss * first / square;
+      if (std::fabs(miss * first) <= least * square) break;
+    }
+    const double speed = (d1[0] * first[0] + d1[1] * first[1]) / square;
+    const double bend =
+        ((d2[0] - second[0] * speed * speed) * first[0] + (d2[1] - second[1] * speed * speed) * first[1]) / square;
+    arc.ChangeParam(row, row == 0 ? 0 : at, speed, bend);
+  }
 }
 
 // The parameter of a track is its length in the unknowns: farther than that none of them can get. Behind the start
 // there is no room.
-bool VekBlendExtension::RollOn(const VekBlendKind& kind, const End& end, double length, VekBlendArc& arc) const {
-  VekConnectSupport supports[2] = {recipe_.supports[0], recipe_.supports[1]};
-  const long leading =
-      std::max_element(end.way, end.way + 4, [](double a, double b) { return std::fabs(a) < std::fabs(b); }) - end.way;
-  for (int i = 0; i < 2; ++i) {
-    double most[4], box[4];  // u0, v0, u1, v1
-    supports[i].surface->GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
-    for (int k = 0; k < 2; ++k) {
-      const double x = end.x[2 * i + k], way = end.way[2 * i + k];
-      const bool isLeading = 2 * i + k == leading;
-      box[k] = std::min(x, std::max(most[k], isLeading && way > 0 ? x : x - length));
-      box[2 + k] = std::max(x, std::min(most[2 + k], isLeading && way < 0 ? x : x + length));
+bool VekBlendExtension::RollOn(const Section& from, double length, VekBlendArc& arc) const {
+  VekConnectSupport supports[3];
+  std::copy_n(recipe_.supports, 3, supports);
+  VekBlendSides sides(supports, recipe_.count);
+  sides.UseLengths();
+  const long leading = std::max_element(from.way, from.way + sides.GetNumberOfParams(),
+                                        [](double a, double b) { return std::fabs(a) < std::fabs(b); }) -
+                       from.way;
+  for (int i = 0; i < recipe_.count; ++i) {
+    VekConnectSupport& support = supports[i];
+    double most[4], box[4];  // the low ends, then the high ones
+    const int params = sides[i].GetNumberOfParams();
+    if (support.surface)
+      support.surface->GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
+    else
+      support.curve->GetMaxLimits().GetExtremities(most[0], most[1]);
+    for (int k = 0; k < params; ++k) {
+      const double x = from.x[sides.GetParam(i) + k], way = from.way[sides.GetParam(i) + k];
+      const double reach = length / sides[i].GetParamScale();
+      const bool isLeading = sides.GetParam(i) + k == leading;
+      box[k] = std::min(x, std::max(most[k], isLeading && way > 0 ? x : x - reach));
+      box[params + k] = std::max(x, std::min(most[params + k], isLeading && way < 0 ? x : x + reach));
     }
-    supports[i].hasLimits = 1;
-    supports[i].surLimits = VekSurLimits(box[0], box[1], box[2], box[3], supports[i].surface->GetParamReference());
+    support.hasLimits = 1;
+    if (support.surface)
+      support.surLimits = VekSurLimits(box[0], box[1], box[2], box[3], support.surface->GetParamReference());
+    else
+      support.crvLimits = VekCrvLimits(box[0], box[1], support.curve->GetParamReference());
   }
-  VekMathSetOfPointsND start(4);
-  start.AddPoint(end.x);
-  VekBlendInput input{factory_, configuration_, supports, recipe_.tool.get()};
-  input.inits = &start;
-  const std::unique_ptr<VekConnectComputer> computer = kind.createComputer(input);
+  VekMathSetOfPointsND start(kind_->layout->unknowns);
+  start.AddPoint(from.x);
+  const std::unique_ptr<VekConnectComputer> computer = MakeComputer(supports, &start);
   computer->Run();
   const double resolution = factory_->GetResolution();
   for (computer->Beginning(); computer->Next();) {
     const std::unique_ptr<VekConnectCutter> cutter =
-        kind.createCutter(factory_, configuration_, *computer, *recipe_.tool);
+        kind_->createCutter(factory_, configuration_, *computer, *recipe_.tool);
     cutter->Run();
     for (VekBlendArc& found : cutter->GetArcs())
       for (const bool isTurned : {false, true}) {
         if (isTurned) found.Reverse();
         double gap = 0, along = 0;
-        for (int k = 0; k < 4; ++k)
-          gap = std::max(gap, std::fabs(found.points[0][k] - end.x[k])), along += found.d1[0][k] * end.way[k];
+        for (int i = 0; i < 2; ++i) {
+          const int column = kind_->layout->contacts[GetContact(i)].point;
+          gap = std::max(gap, (VekMathVector(found.points[0] + column) - from.points[i]).Norm());
+          along += VekMathVector(found.d1[0] + column) * from.speeds[i];
+        }
         if (gap > resolution || !(along > 0)) continue;
-        arc = found.GetLength() > length ? found.GetRange(0, length, factory_->GetToleranceObject().Epsg())
-                                         : std::move(found);
+        arc = std::move(found);
         return arc.GetLength() > resolution;
       }
   }
   return false;
 }
 
-// By what is missing of a support that ends here.
-bool VekBlendExtension::GrowSupports(const End& end, double length) const {
+// By what is missing of a support or a spine that ends here.
+bool VekBlendExtension::GrowSupports(const Section& from, double length) const {
+  const std::unique_ptr<VekConnectComputer> computer = MakeComputer(recipe_.supports, nullptr);
+  const VekBlendSides& sides = computer->GetSides();
   bool hasGrown = false;
-  for (int i = 0; i < 2; ++i) {
-    VekSurface* const surface = recipe_.supports[i].surface;
-    double most[4], now[4];
-    surface->GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
-    for (int k = 0; k < 2; ++k) {
-      const double x = end.x[2 * i + k], way = end.way[2 * i + k];
-      if (way == 0 || (way > 0 ? most[2 + k] - x : x - most[k]) > factory_->GetResolution()) continue;
-      const auto side = static_cast<VekExtrapolSurface::VekSurfaceSide>(1 + 2 * k + (way > 0));
-      const VekSurParam from = surface->CreateParam(end.x[2 * i], end.x[2 * i + 1]);
-      VekExtrapolSurface(factory_, surface, &from, side,
-                         k == 0 ? VekMathVector2D(length, 0) : VekMathVector2D(0, length), 0, configuration_,
-                         VekExtrapolSurface::ParameterForm)
-          .Run();
-      surface->GetMaxLimits().GetExtremities(now[0], now[1], now[2], now[3]);
-      hasGrown = hasGrown || now[k] < most[k] || now[2 + k] > most[2 + k];
+  for (int i = 0; i < sides.GetNumber(); ++i) {
+    const double *const x = from.x + sides.GetParam(i), *const way = from.way + sides.GetParam(i);
+    const auto ends = [&](int k, double low, double high) {
+      return way[k] != 0 && (way[k] > 0 ? high - x[k] : x[k] - low) <= factory_->GetResolution();
+    };
+    if (auto* const curve = const_cast<VekCurve*>(sides[i].GetCurve())) {
+      const VekCrvLimits most = curve->GetMaxLimits();
+      if (!ends(0, most.GetLowParam(), most.GetHighParam())) continue;
+      hasGrown |= VekExtrapolCurve(factory_, curve, curve->CreateParam(*x), length, way[0] > 0 ? 1 : -1, configuration_)
+                      .Run() == 1;
+    } else if (auto* const surface = const_cast<VekSurface*>(sides[i].GetSurface())) {
+      double most[4];
+      surface->GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
+      const VekSurParam at = surface->CreateParam(x[0], x[1]);
+      for (int k = 0; k < 2; ++k) {
+        if (!ends(k, most[k], most[2 + k])) continue;
+        const auto side = static_cast<VekExtrapolSurface::VekSurfaceSide>(1 + 2 * k + (way[k] > 0));
+        hasGrown |= VekExtrapolSurface(factory_, surface, &at, side,
+                                       k == 0 ? VekMathVector2D(length, 0) : VekMathVector2D(0, length), 0,
+                                       configuration_, VekExtrapolSurface::ParameterForm)
+                        .Run() == 1;
+      }
     }
   }
   return hasGrown;
 }
 
-void VekBlendExtension::Append(const VekBlendKind& kind, VekBlendArc arc, const End& end, bool atHighEnd) {
-  const VekBlendLayout& layout = *kind.layout;
+void VekBlendExtension::Append(VekBlendArc arc, const Section& from, bool atHighEnd) {
+  const VekBlendLayout& layout = *kind_->layout;
+  const int first = layout.contacts[GetContact(0)].point,
+            second = layout.middle >= 0 ? layout.middle : layout.contacts[GetContact(1)].point;
   // The surface keeps its last row. Where the supports bend otherwise from there on, that makes the next interval
   // wrong, which must be short then.
   constexpr double kShare = 0.0173;  // of a wrong second derivative times the square of the interval's length
   constexpr double kLengthPart = 0.02;
   double jump = 0;
   for (int i = 0; i < 2; ++i)
-    jump = std::max(jump, (VekMathVector(arc.d2[0] + layout.contacts[i].point) - end.bend[i]).Norm());
+    jump = std::max(jump, (VekMathVector(arc.d2[0] + layout.contacts[GetContact(i)].point) - from.bends[i]).Norm());
   const double reach = std::sqrt(kLengthPart * factory_->GetResolution() / (kShare * jump));
   if (reach < arc.GetParam(1)) {
-    std::vector<double> row(static_cast<size_t>(layout.size)), first(row), second(row);
-    arc.Eval(reach, row.data(), first.data(), second.data());
+    std::vector<double> row(static_cast<size_t>(layout.size)), d1(row), d2(row);
+    arc.Eval(reach, row.data(), d1.data(), d2.data());
     VekBlendArc longer(layout.size, arc.GetNumberOfRows() + 1);
     longer.AddRow(0, arc.points[0], arc.d1[0], arc.d2[0]);
-    longer.AddRow(reach, row.data(), first.data(), second.data());
+    longer.AddRow(reach, row.data(), d1.data(), d2.data());
     for (int i = 1; i < arc.GetNumberOfRows(); ++i) longer.AddRow(arc.GetParam(i), arc.points[i], arc.d1[i], arc.d2[i]);
     arc = std::move(longer);
   }
   if (!atHighEnd) arc.Reverse();
-  const double shift = atHighEnd ? end.param : end.param - arc.GetLength();
+  const double shift = atHighEnd ? from.param : from.param - arc.GetLength();
   for (int i = 0; i < arc.GetNumberOfRows(); ++i) arc.params.SetCoordAtPoint(i, 0, arc.GetParam(i) + shift);
   arc.RemoveRow(atHighEnd ? 0 : arc.GetNumberOfRows() - 1);  // the surface has it
 
   const double last = arc.GetParam(atHighEnd ? arc.GetNumberOfRows() - 1 : 0), slack = factory_->GetResolution();
-  for (int i = 0; i < 2; ++i) {
-    auto* const spline = dynamic_cast<VekPSpline*>(blend_.GetContact(i));
-    if (!spline ||
+  for (int i = 0; i < recipe_.count; ++i) {
+    auto* const spline = dynamic_cast<VekPSpline*>(recipe_.contacts[i]);
+    if (!spline || !recipe_.supports[i].surface ||
         (last <= spline->GetMaxLimits().GetHighParam() + slack && last >= spline->GetMaxLimits().GetLowParam() - slack))
       continue;
     const int column = layout.contacts[i].param;
     spline->AddPoints(arc.params, arc.points, arc.d1, arc.d2, column, column + 1);
   }
   VekSurface* const basic = blend_.GetBasicSurface();
-  const int first = layout.contacts[0].point, second = layout.contacts[1].point;
   if (auto* const ball = dynamic_cast<VekGenericFillet*>(basic))
-    ball->AppendData(arc.params, arc.points, arc.d1, arc.d2, first, second, layout.centre, layout.angle, layout.spine);
+    ball->AppendData(arc.params, arc.points, arc.d1, arc.d2, first, second, layout.centre, layout.angle,
+                     layout.spine.GetOrNone());
   else
     static_cast<VekGenericRuledSurface*>(basic)->AppendData(arc.params, arc.points, arc.d1, arc.d2, first, second);
   blend_.Update();
 }
 
 int VekExtendBlendSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
-                          double fromU, double length) {
-  auto* const blend = dynamic_cast<VekBlendSurface*>(surface);
-  if (!blend) VekNotBuiltYet("VekBlendRecipe");
-  const VekSurLimits limits = blend->GetMaxLimits();
+                          double from, double length) {
+  auto* const blend = dynamic_cast<VekWrappingSurface*>(surface);
+  if (!blend) return 0;
+  double ends[4];
+  blend->GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
   const bool atHighEnd = length > 0;
-  const double missing =
-      atHighEnd ? fromU + length - limits.GetHigh().GetParamU() : limits.GetLow().GetParamU() - fromU - length;
+  const int along = VekBlendExtension::RunsAlongV(*blend);
+  const double missing = atHighEnd ? from + length - ends[2 + along] : ends[along] - from - length;
   return missing > 0 && VekBlendExtension(factory, configuration, *blend).Run(atHighEnd, missing);
 }

@@ -1,37 +1,53 @@
 #pragma once
 
 #include "VekBlendRecipe.h"
+#include "VekConnectEdge.h"
+#include "VekMathImplicitSystem.h"
 #include "VekMathVector.h"
 
-class VekBlendSurface;
+class VekConnectComputer;
 class VekGeoFactory;
+class VekMathSetOfPointsND;
+class VekWrappingSurface;
 struct VekBlendArc;
 struct VekBlendKind;
 
 // Lengthens a blend along its track: blends its supports anew from its last section on, which any kind can, and adds
-// the rows to the surface and to its contacts. Supports that end too early grow first.
+// the rows to the surface and to its contacts. Supports and spines that end too early grow first. A blend that cannot
+// go on stays as it was.
 class VekBlendExtension {
  public:
-  VekBlendExtension(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekBlendSurface& blend)
-      : factory_(factory), configuration_(configuration), blend_(blend), recipe_(blend, configuration) {}
-  bool Run(bool atHighEnd, double length);  // in the track's parameter; whether the surface has grown
+  VekBlendExtension(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekWrappingSurface& blend);
+  // Beyond one end, in the parameter that runs along the blend. Answers whether the surface has grown.
+  bool Run(bool atHighEnd, double length);
+  // Which parameter of a blend that is: v on cylinders, which run along their axis, else u.
+  static bool RunsAlongV(const VekSurface& blend);
 
  private:
-  struct End {
+  static constexpr int kMostUnknowns = VekMathImplicitSystem::kMaxUnknowns;
+  struct Section {
     double param;
-    double x[4], way[4];    // the contacts on their supports, and the direction that leads on
-    VekMathVector bend[2];  // their second derivatives in space
+    double x[kMostUnknowns], way[kMostUnknowns];   // all unknowns of the kind, and the direction that leads on
+    VekMathVector points[2], speeds[2], bends[2];  // of the contacts that are borders of the surface
   };
   bool GrowCarrier(bool atHighEnd, double length);
-  bool ReadEnd(bool atHighEnd, End& end) const;
-  bool FindContact(int support, const VekMathVector& point, const VekMathVector& derivative, End& end) const;
-  double FindRoomOnContacts(const End& end, bool atHighEnd) const;
-  bool RollOn(const VekBlendKind& kind, const End& end, double length, VekBlendArc& arc) const;
-  bool GrowSupports(const End& end, double length) const;
-  void Append(const VekBlendKind& kind, VekBlendArc arc, const End& end, bool atHighEnd);
+  bool ReadSection(double param, bool leadsUp, Section& section) const;
+  bool FindPlace(int support, double param, const VekMathVector& point, bool isExact, double* place) const;
+  bool IsOnTrack(const VekPCurve* contact, double param) const;
+  int FindContactAhead(double param, bool atHighEnd, double& room) const;
+  void FollowContact(int support, double param, bool atHighEnd, VekBlendArc& arc) const;
+  bool RollOn(const Section& from, double length, VekBlendArc& arc) const;
+  bool GrowSupports(const Section& from, double length) const;
+  void Append(VekBlendArc arc, const Section& from, bool atHighEnd);
+  void GetBorders(double* borders) const;
+  int GetContact(int border) const;
+  std::unique_ptr<VekConnectComputer> MakeComputer(const VekConnectSupport* supports,
+                                                   const VekMathSetOfPointsND* start) const;
 
   VekGeoFactory* const factory_;
   VekSoftwareConfiguration* const configuration_;
-  VekBlendSurface& blend_;
+  VekWrappingSurface& blend_;
   const VekBlendRecipe recipe_;
+  const VekBlendKind* const kind_;  // null: nobody knows how the blend was made
+  const VekConnectEdge edges_[3];   // whose faces nobody knows any more
 };

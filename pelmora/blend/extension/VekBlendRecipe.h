@@ -6,12 +6,26 @@
 
 class VekBlendSurface;
 class VekConnectTool;
+class VekDraftSurface;
 class VekSoftwareConfiguration;
 
-// What a blend surface knows of how it was made: the tool and the supports that would make it again.
+// What a finished blend knows of how it was made: the tool and the supports that would make it again.
 struct VekBlendRecipe {
-  VekBlendRecipe(const VekBlendSurface& blend, VekSoftwareConfiguration* configuration);
+  // Nothing of kinds that do not grow at the configuration's level.
+  VekBlendRecipe(const VekSurface& blend, VekSoftwareConfiguration* configuration);
   ~VekBlendRecipe();
-  std::unique_ptr<VekConnectTool> tool;  // null: nobody knows how, or not between two surfaces
-  VekConnectSupport supports[2];
+
+  std::unique_ptr<VekConnectTool> tool;  // null: nobody knows how
+  int count = 0;                         // of supports, in the order of the kind's layout
+  VekConnectSupport supports[3];
+  VekGeometry* contacts[3] = {};  // on them; null where none is known
+  VekCurve* spine = nullptr;      // along which the tool's sizes vary, or across which its sections stand
+  int face = 0;                   // of the kind's surfaces: which one this is
+
+ private:
+  void ReadChamfer(const VekBlendSurface& blend, VekSoftwareConfiguration* configuration);
+  void ReadFillet(const VekBlendSurface& blend, VekSoftwareConfiguration* configuration);
+  void ReadDraft(const VekDraftSurface& blend, VekSoftwareConfiguration* configuration);
+  void Add(VekGeometry* support, int side, VekGeometry* contact);
+  void HoldOnFace(VekSurface* face);
 };

@@ -12,6 +12,7 @@
 #include "VekMathSystemXY.h"
 #include "VekPoint.h"
 #include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
@@ -198,44 +199,16 @@ void VekConstantFilletPtSurComputer::CutAtFolds(VekConstantFilletPtSurEquation& 
 std::vector<VekMathIntervalND> VekConstantFilletPtSurComputer::CutAtCreases(const VekMathIntervalND& whole) const {
   const VekSurface& surface = *supports_[1].surface;
   const double aside = 10 * tolerance_.Epsg();
-  std::vector<VekSurLine> lines;
-  surface.FindLines(lines);
-  std::vector<double> cuts[2];
-  for (const VekSurLine& line : lines) {
-    if (line.a != 0 && line.b != 0) continue;
-    const int along = line.a != 0 ? 0 : 1;  // the parameter that the line holds
-    const double at = line.c / (along == 0 ? line.a : line.b);
-    if (at - aside > whole.GetMin(along) && at + aside < whole.GetMax(along) && IsCrease(along, at, aside, whole))
-      cuts[along].push_back(at);
-  }
+  const VekSurLimits limits(whole.GetMin(0), whole.GetMin(1), whole.GetMax(0), whole.GetMax(1),
+                            surface.GetParamReference());
   std::vector<VekMathIntervalND> parts = {whole};
-  for (int along = 0; along < 2; ++along)
-    for (const double at : cuts[along])
-      for (size_t k = 0, count = parts.size(); k < count; ++k) {
-        if (!(at - aside > parts[k].GetMin(along) && at + aside < parts[k].GetMax(along))) continue;
-        parts.push_back(parts[k]);
-        parts[k].SetMax(along, at - aside), parts.back().SetMin(along, at + aside);
-      }
-  return parts;
-}
-
-// Whether the centre of the ball leaps there.
-bool VekConstantFilletPtSurComputer::IsCrease(int along, double at, double aside,
-                                              const VekMathIntervalND& whole) const {
-  constexpr int kSamples = 16;
-  const VekSurface& surface = *supports_[1].surface;
-  for (int k = 0; k <= kSamples; ++k) {
-    VekMathVector normals[2];
-    double x[2];
-    x[1 - along] = whole.GetMin(1 - along) + whole.GetInterval(1 - along).Length() * k / kSamples;
-    bool isRegular = true;
-    for (const int side : {0, 1}) {
-      x[along] = side == 0 ? at - aside : at + aside;
-      isRegular = isRegular && surface.EvalNormal(surface.CreateParam(x[0], x[1]), normals[side]);
+  for (const auto& [along, at] : VekSurfaceFeatures(surface, limits).FindCreasesOfNormal(radius_))
+    for (size_t k = 0, count = parts.size(); k < count; ++k) {
+      if (!(at - aside > parts[k].GetMin(along) && at + aside < parts[k].GetMax(along))) continue;
+      parts.push_back(parts[k]);
+      parts[k].SetMax(along, at - aside), parts.back().SetMin(along, at + aside);
     }
-    if (isRegular && (normals[0] - normals[1]).Norm() * radius_ > tolerance_.Resolution()) return true;
-  }
-  return false;
+  return parts;
 }
 
 void VekConstantFilletPtSurComputer::FindStartsOnBorders(VekMathSetOfPointsND& starts) {

@@ -23,7 +23,6 @@ class VekConstantFilletPtSurComputer : public VekConnectComputer {
   void CutAtFolds(VekConstantFilletPtSurEquation& equation, size_t firstTrack);
   void FindStartsOnLine(const VekSurParam& from, const VekSurParam& to, InitKind kind, VekMathSetOfPointsND& starts);
   std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& whole) const;
-  bool IsCrease(int along, double at, double aside, const VekMathIntervalND& whole) const;
   void FindStartsOnBorders(VekMathSetOfPointsND& starts);  // both in the current domain
   void FindStartsInside(VekMathSetOfPointsND& starts);
 

@@ -6,29 +6,45 @@
 #include "VekOzmStream.h"
 #include "pelmora/blend/VekSurTo2DGlobalPlanarMapping.h"
 #include "pelmora/blend/VekSurTo2DMapping.h"
+#include "pelmora/factories/BlendFactories.h"
 
 constexpr short kVersion = 1;
+
+const VekOzmVirtualMetaClass& VekSurTo2DGlobalMapping::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekSurTo2DGlobalMapping", &VekOzmOperator::StaticMetaClass());
+  return record;
+}
+
+const VekOzmVirtualMetaClass& VekSurTo2DGlobalMapping::GetMetaClass() const { return StaticMetaClass(); }
 
 void VekSurTo2DGlobalMapping::RemoveLocalMapping(VekSurTo2DMapping* local) const { delete local; }
 
 void VekSurTo2DGlobalMapping::Stream(VekOzmStream& stream, const char*) const {
+  const char *creator, *library;
+  GetCreatorId(creator, library);
   stream.OpenWriteStreamHeader(kVersion, "");
   stream.WriteShort(kVersion, "iVersion");
-  stream.WriteString(GetCreatorName(), "CreatorName");
+  stream.WriteString(creator, "CreatorName");
+  stream.WriteString(library, "SharedLibName");
   Write(stream);
   stream.CloseWriteStreamHeader();
 }
 
+// The names tell which reader is meant. A function that a stream names is never looked up and called.
 void VekSurTo2DGlobalMapping::UnStream(VekOzmStream& stream, VekGeoFactory* factory, VekSurTo2DGlobalMapping*& result,
                                        const char*) {
   result = nullptr;
   short version;
-  char* text = nullptr;
   stream.OpenReadStreamHeader(kVersion, "");
   stream.ReadShort(version, "iVersion");
-  if (version == kVersion) stream.ReadString(text, "CreatorName");
-  const std::unique_ptr<char[]> creator(text);
-  if (creator && std::strcmp(creator.get(), VekSurTo2DGlobalPlanarMapping::kCreatorName) == 0)
-    result = VekSurTo2DGlobalPlanarMapping::Read(stream, factory);
+  if (version == kVersion) {
+    char *creator = nullptr, *library = nullptr;
+    stream.ReadString(creator, "CreatorName");
+    const std::unique_ptr<char[]> ownCreator(creator);
+    stream.ReadString(library, "SharedLibName");
+    const std::unique_ptr<char[]> ownLibrary(library);
+    if (creator && std::strcmp(creator, VekSurTo2DGlobalPlanarMapping::kCreatorName) == 0)
+      VekReadSurTo2DGlobalPlannarMapping(stream, factory, result);
+  }
   stream.CloseReadStreamHeader();
 }

@@ -4,30 +4,52 @@
 #include "VekSurTo2DPlanarMapping.h"
 #include "pelmora/factories/BlendFactories.h"
 
+const VekOzmVirtualMetaClass& VekSurTo2DGlobalPlanarMapping::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekSurTo2DGlobalPlanarMapping",
+                                             &VekSurTo2DGlobalMapping::StaticMetaClass());
+  return record;
+}
+
+const VekOzmVirtualMetaClass& VekSurTo2DGlobalPlanarMapping::GetMetaClass() const { return StaticMetaClass(); }
+
 VekSurTo2DMapping* VekSurTo2DGlobalPlanarMapping::CreateLocalMapping(VekSurface* surface, const double&,
                                                                      const VekSurLimits& limits) const {
   return new VekSurTo2DPlanarMapping(GetFactory(), surface, &limits, axis_);
 }
 
+// With a configuration it follows the axis system.
+enum Version : short { kAxisAlone = 1, kWithConfiguration = 2 };
+
 void VekSurTo2DGlobalPlanarMapping::Write(VekOzmStream& stream) const {
+  VekSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
   const VekMathVector directions[3] = {axis_.GetFirstDirection(), axis_.GetSecondDirection(),
                                        axis_.GetThirdDirection()};
+  stream.OpenWriteStreamHeader(1, "");
+  stream.WriteShort(configuration ? kWithConfiguration : kAxisAlone, "iVersion");
   stream.WritePoint(axis_.GetOrigin(), "Axis");
   stream.WriteVector(directions, 3);
-  stream.WriteConfig(GetSoftwareConfiguration());
+  if (configuration) stream.WriteConfig(configuration);
+  stream.CloseWriteStreamHeader();
 }
 
-VekSurTo2DGlobalPlanarMapping* VekSurTo2DGlobalPlanarMapping::Read(VekOzmStream& stream, VekGeoFactory* factory) {
-  VekMathPoint origin;
-  VekMathVector directions[3];
-  stream.ReadPoint(origin, "Axis");
-  stream.ReadVector(directions, 3);
-  VekSoftwareConfiguration* const configuration = VekCreateSoftwareConfiguration();
-  stream.ReadConfig(configuration);
-  auto* const mapping = new VekSurTo2DGlobalPlanarMapping(
-      factory, configuration, VekMathAxis(origin, directions[0], directions[1], directions[2]));
-  VekSoftwareConfigurationRelease(configuration, nullptr);
-  return mapping;
+void VekReadSurTo2DGlobalPlannarMapping(VekOzmStream& stream, VekGeoFactory* factory,
+                                        VekSurTo2DGlobalMapping*& result) {
+  short version;
+  result = nullptr;
+  stream.OpenReadStreamHeader(1, "");
+  stream.ReadShort(version, "iVersion");
+  if (version == kAxisAlone || version == kWithConfiguration) {
+    VekMathPoint origin;
+    VekMathVector directions[3];
+    stream.ReadPoint(origin, "Axis");
+    stream.ReadVector(directions, 3);
+    VekSoftwareConfiguration* configuration = nullptr;
+    if (version == kWithConfiguration) stream.ReadConfig(configuration = VekCreateSoftwareConfiguration());
+    result = new VekSurTo2DGlobalPlanarMapping(factory, configuration,
+                                               VekMathAxis(origin, directions[0], directions[1], directions[2]));
+    if (configuration) VekSoftwareConfigurationRelease(configuration, nullptr);
+  }
+  stream.CloseReadStreamHeader();
 }
 
 VekSurTo2DGlobalPlanarMapping* VekCreatePlanarMapping(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

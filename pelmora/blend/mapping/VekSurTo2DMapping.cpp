@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "VekLockSurface.h"
 #include "VekMathInterval2D.h"
+#include "VekMathVector2D.h"
 #include "VekOzmnull.h"
 #include "VekSurface.h"
 
@@ -15,12 +15,16 @@ VekSurTo2DMapping::VekSurTo2DMapping(VekGeoFactory* factory, const VekSurface* s
     return;
   }
   limits_ = limits ? *limits : surface->GetLimits();
-  VekLockSurface(surface, this);
 }
 
-VekSurTo2DMapping::~VekSurTo2DMapping() {
-  if (surface_) VekUnlockSurface(surface_, this);
+VekSurTo2DMapping::~VekSurTo2DMapping() = default;
+
+const VekOzmVirtualMetaClass& VekSurTo2DMapping::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekSurTo2DMapping", &VekOzmOperator::StaticMetaClass());
+  return record;
 }
+
+const VekOzmVirtualMetaClass& VekSurTo2DMapping::GetMetaClass() const { return StaticMetaClass(); }
 
 unsigned char VekSurTo2DMapping::Eval(double u, double v, double& x, double& y) const {
   double slopes[4];
@@ -32,15 +36,28 @@ unsigned char VekSurTo2DMapping::InvEval(double x, double y, double& u, double& 
   return InvEval(x, y, u, v, slopes[0], slopes[1], slopes[2], slopes[3]);
 }
 
+unsigned char VekSurTo2DMapping::Eval(const VekSurParam& param, double& x, double& y, double& dxdu, double& dxdv,
+                                      double& dydu, double& dydv) const {
+  return Eval(param.GetParamU(), param.GetParamV(), x, y, dxdu, dxdv, dydu, dydv);
+}
+
 unsigned char VekSurTo2DMapping::Eval(const VekSurParam& param, double& x, double& y) const {
   return Eval(param.GetParamU(), param.GetParamV(), x, y);
 }
 
-unsigned char VekSurTo2DMapping::InvEval(double x, double y, VekSurParam& param) const {
-  double u, v;
-  const unsigned char failed = surface_ ? InvEval(x, y, u, v) : 1;
-  if (!failed) param = surface_->CreateParam(u, v);
+unsigned char VekSurTo2DMapping::InvEval(double x, double y, VekSurParam& param, VekMathVector2D& dx,
+                                         VekMathVector2D& dy) const {
+  double u, v, slopes[4];
+  const unsigned char failed = surface_ ? InvEval(x, y, u, v, slopes[0], slopes[1], slopes[2], slopes[3]) : 1;
+  if (failed) return failed;
+  param = surface_->CreateParam(u, v);
+  dx = VekMathVector2D(slopes[0], slopes[2]), dy = VekMathVector2D(slopes[1], slopes[3]);
   return failed;
+}
+
+unsigned char VekSurTo2DMapping::InvEval(double x, double y, VekSurParam& param) const {
+  VekMathVector2D dx, dy;
+  return InvEval(x, y, param, dx, dy);
 }
 
 unsigned char VekSurTo2DMapping::ComputeImage(VekMathInterval2D& image) const {

@@ -4,41 +4,36 @@
 #include <cmath>
 
 #include "VekConnectSupport.h"
+#include "VekEuclidianParallelComputer.h"
 #include "VekGeoOpInError.h"
 #include "VekLaw.h"
 #include "VekTolerance.h"
-#include "pelmora/blend/VekDistanceTool.h"
 #include "pelmora/blend/VekParallelComputer.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
-#include "pelmora/framework/VekRaiseInput.h"
 
-static const VekParallelConnectTool& GetTool(const VekConnectTool* tool) {
-  return *static_cast<const VekParallelConnectTool*>(tool);
+static const VekParallelConnectTool& GetTool(const VekBlendInput& input) {
+  return *static_cast<const VekParallelConnectTool*>(input.tool);
 }
 
-static VekExplicitComputer::Places AskHost(const VekBlendInput& input) {
+std::unique_ptr<VekConnectComputer> CreateParallelComputer(const VekBlendInput& input) {
   const VekConnectSupport &curve = input.supports[0], &surface = input.supports[1];
-  const VekParallelConnectTool& tool = GetTool(input.tool);
   VekCrvLimits onCurve = curve.GetCrvLimits();
   VekSurLimits onSurface = surface.GetSurLimits();
-  const std::shared_ptr<VekParallelComputer> host(tool.GetDistanceTool()->GetParallelComputer(
-      curve.curve, onCurve, curve.orientation, curve.marked != 0, surface.surface, onSurface, surface.orientation,
-      surface.marked != 0, const_cast<VekParallelConnectTool*>(&tool), const_cast<VekMathSetOfPointsND*>(input.inits),
-      0));
-  if (!host || !host->GetExplicitSystem())
-    VekRaiseInput(VekGeoOpeInputError::FailingCreation, "VekParallelConnectTool", "GetComputer");
-  return [host](double t, double* uv, double* duv) {
-    return host->GetExplicitSystem()->EvalExplicitPointAndTangent(t, uv, duv);
-  };
+  std::shared_ptr<VekParallelComputer> places(
+      const_cast<VekParallelConnectTool&>(GetTool(input))
+          .GetComputer(curve.curve, onCurve, curve.orientation, curve.marked != 0, surface.surface, onSurface,
+                       surface.orientation, surface.marked != 0, const_cast<VekMathSetOfPointsND*>(input.inits), 0));
+  if (places && places->GetExplicitSystem()) return std::make_unique<VekHostParallelComputer>(input, std::move(places));
+  return std::make_unique<VekEuclidianParallelComputer>(input);
 }
 
-bool VekHostParallelComputer::IsMeant(const VekConnectTool& tool) {
-  const VekDistanceTool* const distance = GetTool(&tool).GetDistanceTool();
-  return distance && distance->GetType() % 2 == 0;
-}
-
-VekHostParallelComputer::VekHostParallelComputer(const VekBlendInput& input)
-    : VekExplicitComputer(input, AskHost(input)), tool_(GetTool(input.tool)) {}
+VekHostParallelComputer::VekHostParallelComputer(const VekBlendInput& input, std::shared_ptr<VekParallelComputer> host)
+    : VekExplicitComputer(input,
+                          [host = std::move(host)](double t, double* uv, double* duv) {
+                            return host->GetExplicitSystem()->EvalExplicitPointAndTangent(t, uv, duv) &&
+                                   std::isfinite(uv[0] + uv[1] + duv[0] + duv[1]);
+                          }),
+      tool_(GetTool(input)) {}
 
 double VekHostParallelComputer::GetReach() const {
   double low = 0, high = 0;
@@ -69,7 +64,5 @@ void VekHostParallelComputer::CutAtTurns() {
   if (cusps.empty()) return;
   if (tool_.GetCheckTwist() == VekParallelConnectTool::kRefuseTwists)
     (new VekGeoOpInError("GeoOpInConnectTooLargeOffset_ERR_3050", "VekPelmora"))->Throw(__FILE__, __LINE__);
-  CutWhere([&](const double* x) {
-    return std::count_if(cusps.begin(), cusps.end(), [x](double cusp) { return x[0] > cusp; }) % 2 - 0.5;
-  });
+  for (const double cusp : cusps) CutWhere([cusp](const double* x) { return x[0] - cusp; });
 }

@@ -2,14 +2,16 @@
 
 #include "VekExplicitComputer.h"
 
-class VekConnectTool;
+class VekParallelComputer;
 class VekParallelConnectTool;
+
+// What marches the parallel of the tool: where its distance tool puts it, else straight across the guide.
+std::unique_ptr<VekConnectComputer> CreateParallelComputer(const VekBlendInput& input);
 
 // Marches the parallel that a host's distance tool computes.
 class VekHostParallelComputer : public VekExplicitComputer {
  public:
-  static bool IsMeant(const VekConnectTool& tool);  // a parallel tool whose distances are not straight
-  explicit VekHostParallelComputer(const VekBlendInput& input);
+  VekHostParallelComputer(const VekBlendInput& input, std::shared_ptr<VekParallelComputer> host);
   double GetReach() const override;
 
  protected:

@@ -10,32 +10,116 @@
 #include "VekConnectSupport.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
+#include "VekIPGMConnectTool.h"
+#include "VekOzmItfProtectedServices.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/blend/VekChamferTool.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
+#include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
 
-VekConnectStartHomotopy::VekConnectStartHomotopy(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                                 VekPCurve* edge1, const VekCrvParam& place1, int side1,
-                                                 const VekSurLimits& limits1, VekPCurve* edge2,
-                                                 const VekCrvParam& place2, int side2, const VekSurLimits& limits2,
-                                                 const VekConnectTool* tool, const double* directions, int vectorMode)
+using Start = VekConnectStartHomotopy;
+
+namespace {
+
+bool IsHeldChamfer(const VekConnectTool& tool) {
+  return tool.GetType() == VekHoldCurveChamferA1ToolType || tool.GetType() == VekHoldCurveChamferD2ToolType;
+}
+
+const VekConnectTool* FindTool(VekIPGMConnectTool* tool) {
+  return static_cast<const VekConnectTool*>(VekOzmItfProtectedServices::GetHandledObject(tool));
+}
+
+VekSurLimits FindLimits(const VekPCurve* edge) { return edge ? edge->GetSurface()->GetLimits() : VekSurLimits(); }
+
+}  // namespace
+
+Start::VekConnectStartHomotopy(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                               std::array<Support, 2> supports, const VekConnectTool* tool, const double* directions,
+                               int vectorMode)
     : factory_(factory),
       configuration_(configuration),
-      supports_{{edge1, place1, side1, limits1, edge1 ? edge1->GetSurface() : nullptr, {}, {}},
-                {edge2, place2, side2, limits2, edge2 ? edge2->GetSurface() : nullptr, {}, {}}},
+      supports_(std::move(supports)),
       tool_(tool),
       vectorMode_(vectorMode) {
   if (directions) std::copy_n(directions, 4, directions_.emplace().begin());
+  for (Support& support : supports_) support.surface = support.edge ? support.edge->GetSurface() : nullptr;
 }
 
-void VekConnectStartHomotopy::Run() {
-  diagnostic_ = kNothing;
+Start::VekConnectStartHomotopy(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPCurve* edge1,
+                               const VekCrvParam& place1, int side1, const VekSurLimits& limits1, VekPCurve* edge2,
+                               const VekCrvParam& place2, int side2, const VekSurLimits& limits2,
+                               const VekConnectTool* tool, const double* directions, int vectorMode)
+    : VekConnectStartHomotopy(
+          factory, configuration,
+          {Support{edge1, place1, side1, limits1, {}, {}, {}}, Support{edge2, place2, side2, limits2, {}, {}, {}}},
+          tool, directions, vectorMode) {}
+
+Start::VekConnectStartHomotopy(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPCurve* edge1,
+                               const VekCrvParam& place1, int side1, VekPCurve* edge2, const VekCrvParam& place2,
+                               int side2, const VekConnectTool* tool, const double* directions, int vectorMode)
+    : VekConnectStartHomotopy(factory, configuration, edge1, place1, side1, FindLimits(edge1), edge2, place2, side2,
+                              FindLimits(edge2), tool, directions, vectorMode) {}
+
+Start::VekConnectStartHomotopy(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPCurve* edge1,
+                               const VekCrvParam& place1, int side1, VekPCurve* edge2, const VekCrvParam& place2,
+                               int side2, VekIPGMConnectTool* tool, const double* directions, int vectorMode)
+    : VekConnectStartHomotopy(factory, configuration, edge1, place1, side1, edge2, place2, side2, FindTool(tool),
+                              directions, vectorMode) {
+  if (!tool) return;
+  tool->AddRef();
+  interface_ = {tool, [](VekIPGMConnectTool* kept) { kept->Release(); }};
+}
+
+void Start::SetSpineLimits(const VekCrvParam* low, const VekCrvParam* high) {
+  SetSpineLimits(low, high, nullptr, nullptr);
+}
+
+void Start::SetSpineLimits(const VekCrvParam* circleLow, const VekCrvParam* circleHigh, const VekCrvParam* radiusLow,
+                           const VekCrvParam* radiusHigh) {
+  spineLimits_[0] = circleLow, spineLimits_[1] = circleHigh, spineLimits_[2] = radiusLow, spineLimits_[3] = radiusHigh;
+}
+
+bool Start::SetHoldCurve(VekPCurve* curve, const VekCrvLimits& limits) {
+  if (!curve || !supports_[0].edge || !supports_[1].edge) {
+    VekOzmnull();
+    return false;
+  }
+  hold_ = curve, holdLimits_ = limits;
+  if (curve->GetSurface() == supports_[0].surface) return true;
+  if (curve->GetSurface() != supports_[1].surface) return false;
+  std::swap(supports_[0], supports_[1]);
+  if (directions_) std::rotate(directions_->begin(), directions_->begin() + 2, directions_->end());
+  return true;
+}
+
+void Start::Run() {
+  diagnostic_ = kNothing, known_ = 4;
   if (!factory_ || !tool_ || !supports_[0].surface || !supports_[1].surface) return VekOzmnull();
+  for (int i = 0; i < 2; ++i) {
+    VekSurParam place;
+    supports_[i].edge->GetSurParam(supports_[i].place, place);
+    place.GetParams(start_[2 * i], start_[2 * i + 1]);
+  }
+  SetContacts();
+  double reach = 0;  // of a blend that the frame does not know
+  if (IsHeldChamfer(*tool_) ? FindOnHoldCurve() : FindBesideEdge(reach))
+    diagnostic_ = kFound;
+  else
+    FindNear(reach);
+  // A blend without width is none.
+  if (supports_[0].contact.DistanceTo(supports_[1].contact) <= factory_->GetResolution()) diagnostic_ = kNothing;
+}
+
+bool Start::FindBesideEdge(double& reach) {
+  const VekBlendKind* const kind = VekBlendKind::FindIfBuilt(VekBlendSupports::SurfaceSurface, *tool_);
+  if (!kind) return false;
   VekConnectSupport records[2];
   const VekPCurve* edges[2];
   VekCrvParam places[2];
@@ -44,27 +128,67 @@ void VekConnectStartHomotopy::Run() {
     records[i].SetSurface(support.surface, support.side);
     records[i].surLimits = support.limits, records[i].hasLimits = 1;
     edges[i] = support.edge, places[i] = support.place;
-    VekSurParam place;
-    support.edge->GetSurParam(support.place, place);
-    place.GetParams(start_[2 * i], start_[2 * i + 1]);
   }
-  SetContacts();
-  const VekBlendKind& kind = VekBlendKind::Find(VekBlendSupports::SurfaceSurface, *tool_);
-  const std::unique_ptr<VekConnectComputer> computer =
-      kind.createComputer({factory_, configuration_.Get(), records, tool_});
+  VekBlendInput input = {factory_, configuration_.Get(), records, tool_};
+  if (spineLimits_[0] && spineLimits_[1]) input.spineLimits = VekCrvLimits(*spineLimits_[0], *spineLimits_[1]);
+  const std::unique_ptr<VekConnectComputer> computer = kind->createComputer(input);
+  reach = computer->GetReach();
   double x[VekMathImplicitSystem::kMaxUnknowns];
-  if (computer->FindStartBesideEdge(edges, places, directions_ ? directions_->data() : nullptr, x)) {
-    std::copy_n(x, 4, start_);
-    SetContacts();
-    diagnostic_ = kFound;
-  } else {
-    FindNear(computer->GetReach());
-  }
-  // A blend without width is none.
-  if (supports_[0].contact.DistanceTo(supports_[1].contact) <= factory_->GetResolution()) diagnostic_ = kNothing;
+  if (!computer->FindStartBesideEdge(edges, places, directions_ ? directions_->data() : nullptr, x)) return false;
+  if (spineLimits_[2] && spineLimits_[3] && computer->GetSides().GetNumberOfParams() > 5 &&
+      (x[5] < spineLimits_[2]->GetParam() || x[5] > spineLimits_[3]->GetParam()))
+    return false;
+  KeepStart(*computer, x);
+  return true;
 }
 
-void VekConnectStartHomotopy::SetContacts() {
+// The curve and its face are what the blend leaves; the unknowns are the place on the curve and that on the other
+// support.
+bool Start::FindOnHoldCurve() {
+  if (!hold_) {
+    VekOzmnull();
+    return false;
+  }
+  const std::unique_ptr<VekDistanceMinPtCrv> search(
+      VekCreateDistanceMin(factory_, configuration_.Get(), supports_[0].contact, hold_, VekSkillUnrun));
+  search->SetLimits(holdLimits_);
+  search->Run();
+
+  VekConnectSupport records[2];
+  records[0].kind = VekConnectSupport::kCurve, records[0].curve = records[0].onFace = hold_;
+  records[0].orientation = supports_[0].side, records[0].crvLimits = holdLimits_, records[0].hasLimits = 1;
+  records[1].SetSurface(supports_[1].surface, supports_[1].side);
+  records[1].surLimits = supports_[1].limits, records[1].hasLimits = 1;
+  const std::unique_ptr<VekConnectComputer> computer =
+      CreateConnectComputer(VekBlendSupports::CurveSurface, {factory_, configuration_.Get(), records, tool_});
+  double x[VekMathImplicitSystem::kMaxUnknowns] = {search->GetParam().GetParam(), start_[2], start_[3]};
+  for (int k = 0; k < 3 && directions_; ++k) x[k] += (*directions_)[k];
+  if (!computer->FindStartNear(x)) return false;
+  VekSurParam held;
+  hold_->GetSurParam(hold_->CreateParam(x[0]), held);
+  held.GetParams(start_[0], start_[1]);
+  start_[2] = x[1], start_[3] = x[2];
+  SetContacts();
+  return true;
+}
+
+void Start::KeepStart(const VekConnectComputer& computer, const double* x) {
+  known_ = std::min(computer.GetSides().GetNumberOfParams(), 6);
+  std::copy_n(x, known_, start_);
+  SetContacts();
+  if (known_ == 4) return;
+  const VekCurve* const spine = computer.GetSides()[2].GetCurve();
+  if (spine) onSpine_ = spine->CreateParam(start_[4]);
+  if (tool_->GetType() != VekVariableFilletToolType ||
+      static_cast<const VekVariableFilletTool*>(tool_)->GetContinuityMode() != VekVariableFilletTool::G1)
+    return;
+  const VekMathVector turn = supports_[1].normal - supports_[0].normal;
+  const double radius = (supports_[0].contact - supports_[1].contact) * turn / turn.SquareNorm();
+  const VekMathPoint centre = supports_[0].contact + supports_[0].normal * radius;
+  for (int k = 0; k < 3; ++k) start_[known_++] = centre[k];
+}
+
+void Start::SetContacts() {
   for (int i = 0; i < 2; ++i) {
     Support& support = supports_[i];
     const VekSurParam at = support.surface->CreateParam(start_[2 * i], start_[2 * i + 1]);
@@ -74,14 +198,47 @@ void VekConnectStartHomotopy::SetContacts() {
   }
 }
 
-// Where a ball would lie if the supports were planes, brought back onto them.
-void VekConnectStartHomotopy::FindNear(double radius) {
-  const VekMathVector sum = supports_[0].normal + supports_[1].normal;
-  if (sum.SquareNorm() <= factory_->GetToleranceObject().SquareAngleEpsilon()) return;
-  const VekMathPoint centre = supports_[0].contact + sum * (2 * radius / sum.SquareNorm());
+// Where the contacts would lie if the supports were planes. False where no such place is known.
+bool Start::FindFlatContacts(double radius, VekMathPoint* contacts) const {
+  const VekMathVector normals[2] = {supports_[0].normal, supports_[1].normal};
+  const VekMathPoint edge = supports_[0].contact;
+  const VekTolerance& tolerance = factory_->GetToleranceObject();
+  double distances[2];
+  const auto* const chamfer = static_cast<const VekChamferTool*>(tool_);
+  switch (tool_->GetType()) {
+    case VekChamferD1D2ToolType:
+    case VekChamferApproxD1D2ToolType:
+      distances[0] = chamfer->GetFirstValue(), distances[1] = chamfer->GetSecondValue();
+      break;
+    case VekChamferD1A1ToolType:
+      distances[0] = chamfer->GetFirstValue(),
+      distances[1] = chamfer->GetFirstValue() * std::tan(chamfer->GetSecondValue());
+      break;
+    case VekChamferDA1ToolType:
+      distances[0] = chamfer->GetFirstValue() * std::cos(chamfer->GetSecondValue()),
+      distances[1] = chamfer->GetFirstValue() * std::sin(chamfer->GetSecondValue());
+      break;
+    default: {
+      const VekMathVector sum = normals[0] + normals[1];
+      if (sum.SquareNorm() <= tolerance.SquareAngleEpsilon()) return false;
+      const VekMathPoint centre = edge + sum * (2 * radius / sum.SquareNorm());
+      for (int i = 0; i < 2; ++i) contacts[i] = centre - normals[i] * radius;
+      return true;
+    }
+  }
+  const VekMathVector along = normals[0] ^ normals[1];
+  if (along.SquareNorm() <= tolerance.SquareAngleEpsilon()) return false;
+  const VekMathVector unit = along / along.Norm();
+  contacts[0] = edge + (unit ^ normals[0]) * distances[0], contacts[1] = edge - (unit ^ normals[1]) * distances[1];
+  return true;
+}
+
+void Start::FindNear(double reach) {
+  VekMathPoint flat[2];
+  if (!FindFlatContacts(reach, flat)) return;
   for (int i = 0; i < 2; ++i) {
-    const std::unique_ptr<VekDistanceMinPtSur> search(VekCreateDistanceMin(
-        factory_, configuration_.Get(), centre - supports_[i].normal * radius, supports_[i].surface, 0, VekSkillUnrun));
+    const std::unique_ptr<VekDistanceMinPtSur> search(
+        VekCreateDistanceMin(factory_, configuration_.Get(), flat[i], supports_[i].surface, 0, VekSkillUnrun));
     search->SetLimits(supports_[i].limits);
     search->Run();
     search->BeginningPoint();
@@ -91,7 +248,9 @@ void VekConnectStartHomotopy::FindNear(double radius) {
   diagnostic_ = kOnlyNear;
 }
 
-void VekConnectStartHomotopy::GetStartPoint(double* unknowns) const { std::copy_n(start_, 4, unknowns); }
+void Start::GetStartPoint(double* unknowns) const { std::copy_n(start_, known_, unknowns); }
+
+VekCrvParam Start::GetCrvParam(const VekCurve*) const { return onSpine_; }
 
 VekSurParam VekConnectStartHomotopy::GetSurfaceParam(const VekSurface* support) const {
   const int i = support == supports_[0].surface ? 0 : 1;

@@ -64,7 +64,7 @@ void Start::FindBesideEdge() {
   VekConnectStartHomotopy start(GetFactory(), configuration_.Get(), a.edge, a.place, a.side, a.limits, b.edge, b.place,
                                 b.side, b.limits, tool_);
   start.Run();
-  double unknowns[4];
+  double unknowns[8];
   start.GetStartPoint(unknowns);
   diagnostic_ = start.GetDiagnostic();
   if (diagnostic_ != kNothing) SetSection(unknowns);
@@ -77,8 +77,10 @@ void Start::FindThroughPlace() {
     records[i].surLimits = supports_[i].limits, records[i].hasLimits = 1;
   }
   const VekBlendSupports combination = FindBlendSupports(records.data(), static_cast<int>(records.size()));
+  const VekBlendKind* const kind = VekBlendKind::FindIfBuilt(combination, *tool_);
+  if (!kind) return;
   const std::unique_ptr<VekConnectComputer> computer =
-      CreateConnectComputer(combination, {GetFactory(), configuration_.Get(), records.data(), tool_});
+      kind->createComputer({GetFactory(), configuration_.Get(), records.data(), tool_});
   computer->Run();
   VekMathSetOfPointsND sections(computer->GetLayout().unknowns);
   computer->FindSectionsThrough(place_ - VekMathPoint(), sections);
@@ -173,8 +175,7 @@ int Start::GetCurveCenter(VekMathPoint& centre) const {
 VekMathPlane* Start::GetMathPlane() const {
   if (diagnostic_ == kNothing) return nullptr;
   const VekMathVector first = contacts_[0] - centre_, second = contacts_[1] - centre_;
-  const bool isOpen =
-      (first ^ second).Norm() > GetFactory()->GetToleranceObject().RelativeEpsilon() * radius_ * radius_;
+  const bool isOpen = (first ^ second).Norm() > GetModelTolerance().RelativeEpsilon() * radius_ * radius_;
   return new VekMathPlane(centre_, first, isOpen ? second : place_ - centre_);
 }
 

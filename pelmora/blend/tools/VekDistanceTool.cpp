@@ -5,6 +5,8 @@
 #include "VekCompositeLaw.h"
 #include "VekGeoFactory.h"
 #include "VekMathFunctionX.h"
+#include "VekOzmItfProtectedServices.h"
+#include "pelmora/blend/VekEnhancedDistanceTool.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 static std::shared_ptr<VekCompositeLaw> Borrow(VekCompositeLaw* law) {
@@ -24,6 +26,9 @@ static std::shared_ptr<VekCompositeLaw> MakeComposite(VekGeoFactory* factory, Ve
           [factory](VekCompositeLaw* made) { factory->Remove(made, 1); }};
 }
 
+// Its interfaces may be there still.
+VekDistanceTool::~VekDistanceTool() { VekOzmItfProtectedServices::Forget(this); }
+
 VekDistanceTool::VekDistanceTool(VekGeoFactory*, VekCompositeLaw* law) : law_(Borrow(law)) {}
 VekDistanceTool::VekDistanceTool(VekGeoFactory* factory, VekLaw* law) : law_(MakeComposite(factory, law)) {}
 
@@ -39,3 +44,17 @@ VekParallelComputer* VekDistanceTool::GetParallelComputer(VekCurve*, VekCrvLimit
                                                           VekMathSetOfPointsND*, unsigned char) {
   VekRaiseInput(VekGeoOpeInputError::FailingCreation, "VekParallelComputer");
 }
+
+const VekOzmVirtualMetaClass& VekDistanceToolProtected::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekDistanceToolProtected", &VekDistanceTool::StaticMetaClass());
+  return record;
+}
+
+const VekOzmVirtualMetaClass& VekDistanceToolProtected::GetMetaClass() const { return StaticMetaClass(); }
+
+const VekOzmVirtualMetaClass& VekEnhancedDistanceTool::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekEnhancedDistanceTool", &VekDistanceToolProtected::StaticMetaClass());
+  return record;
+}
+
+const VekOzmVirtualMetaClass& VekEnhancedDistanceTool::GetMetaClass() const { return StaticMetaClass(); }

@@ -4,13 +4,18 @@
 
 #include "VekCompositeLaw.h"
 #include "VekEdgeCurve.h"
+#include "VekIOzmDistanceTool.h"
 #include "VekMathPolynomX.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekSpineLaw.h"
 #include "VekSurface.h"
 #include "VekToolRecord.h"
 #include "pelmora/blend/VekDistanceTool.h"
+#include "pelmora/blend/VekParallelComputer.h"
 #include "pelmora/factories/BlendFactories.h"
+#include "pelmora/framework/VekRaiseInput.h"
 
 struct VekParallelConnectTool::Distance {
   Distance(VekLaw* law, VekLaw* mapping) : laws(nullptr, law, mapping) {
@@ -39,7 +44,18 @@ VekParallelConnectTool::VekParallelConnectTool(VekSoftwareConfiguration* configu
       allowEuclidian_(1),
       planarBody_(planarBody) {}
 
-VekParallelConnectTool::~VekParallelConnectTool() = default;
+VekParallelConnectTool::VekParallelConnectTool(VekSoftwareConfiguration* configuration, VekIOzmDistanceTool* distance,
+                                               VekLaw* mapping, unsigned char planarBody)
+    : VekParallelConnectTool(configuration,
+                             static_cast<VekDistanceTool*>(VekOzmItfProtectedServices::GetHandledObject(distance)),
+                             mapping, planarBody) {
+  distanceInterface_ = distance;
+  if (distance) distance->AddRef();
+}
+
+VekParallelConnectTool::~VekParallelConnectTool() {
+  if (distanceInterface_) distanceInterface_->Release();
+}
 
 VekParallelConnectTool* VekCreateParallelConnectTool(VekSoftwareConfiguration* configuration, VekDistanceTool* distance,
                                                      VekLaw* mapping, unsigned char planarBody) {
@@ -61,6 +77,45 @@ const VekLaw* VekParallelConnectTool::GetNonApproxLaw() const {
 
 void VekParallelConnectTool::SetNonApproxLaw(VekLaw* law) {
   exactDistance_ = std::make_unique<Distance>(law, distance_->laws.GetMapping());
+}
+
+// --- Distance
+
+// An interface knows when its tool is gone.
+VekDistanceTool* VekParallelConnectTool::GetDistanceTool() const {
+  if (!distanceInterface_) return distanceTool_;
+  return static_cast<VekDistanceTool*>(VekOzmItfProtectedServices::GetHandledObject(distanceInterface_));
+}
+
+VekIOzmDistanceTool* VekParallelConnectTool::GetIDistanceTool() {
+  if (!distanceInterface_ && distanceTool_)
+    distanceInterface_ = static_cast<VekIOzmDistanceTool*>(
+        VekOzmItfProtectedServices::QueryInterface(distanceTool_, IID_VekIOzmDistanceTool, VekOzmItfKeep));
+  if (distanceInterface_) distanceInterface_->AddRef();
+  return distanceInterface_;
+}
+
+VekParallelComputer* VekParallelConnectTool::GetComputer(VekCurve* guide, VekCrvLimits& onGuide, int guideOrientation,
+                                                         unsigned char isGuideMarked, VekSurface* surface,
+                                                         VekSurLimits& onSurface, int surfaceOrientation,
+                                                         unsigned char isSurfaceMarked, VekMathSetOfPointsND* inits,
+                                                         unsigned char creationFlag) {
+  if (!guide || !surface) {
+    VekOzmnull();
+    return nullptr;
+  }
+  if (VekDistanceTool* const distance = GetDistanceTool()) {
+    try {
+      VekParallelComputer* const own =
+          distance->GetParallelComputer(guide, onGuide, guideOrientation, isGuideMarked, surface, onSurface,
+                                        surfaceOrientation, isSurfaceMarked, this, inits, creationFlag);
+      if (own) return own;
+    } catch (VekGeoOpeInputError::ThrowSmartPtr& error) {
+      if (error->GetId() != VekGeoOpeInputError::FailingCreation) throw;
+    }
+  }
+  if (!allowEuclidian_) VekRaiseInput(VekGeoOpeInputError::FailingCreation, "VekParallelConnectTool", "GetComputer");
+  return new VekParallelComputer;
 }
 
 const VekMathFunctionX* VekParallelConnectTool::GetRadiusFunction(unsigned char approximated) const {

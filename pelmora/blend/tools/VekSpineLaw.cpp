@@ -16,17 +16,11 @@
 
 VekSpineLaw::VekSpineLaw(const VekCurve* spine, VekLaw* value, VekLaw* mapping)
     : spine_(spine), value_(value), mapping_(mapping) {
-  for (const VekLaw* law : {value_, mapping_})
-    if (law) law->Lock();
   if (value_ && mapping_)
     function_.reset(VekMathFunctionX::CreateCompositionX(value_->GetFunctionX(), mapping_->GetFunctionX()));
 }
 
-VekSpineLaw::~VekSpineLaw() {
-  function_.reset();
-  for (const VekLaw* law : {value_, mapping_})
-    if (law) law->Unlock();
-}
+VekSpineLaw::~VekSpineLaw() = default;
 
 const VekTolerance& VekSpineLaw::GetTolerance() const {
   return spine_ ? spine_->GetToleranceObject() : VekGetDefaultTolerance();
@@ -44,6 +38,25 @@ VekMathDiagnostic VekSpineLaw::FindSpineParam(double w, double& t) const {
   const std::unique_ptr<const VekMathFunctionX> rest(CreateCombination(1, &mapping, &minus, w));
   return SolveNewtonFunctionX(*rest, VekMathInterval(low, high), VekMathInterval(rest->Eval(low), rest->Eval(high)), 0,
                               t, GetTolerance(), nullptr, nullptr);
+}
+
+std::vector<double> VekSpineLaw::FindCorners(double leastJump) const {
+  std::vector<double> places, corners;
+  if (!function_) return corners;
+  double low, high;
+  mapping_->GetLimits(low, high);
+  for (int i = 1; i + 1 < value_->GetNumberOfConstraints(); ++i)
+    if (double t = 0.5 * (low + high); FindSpineParam(value_->GetConstraintParam(i), t) == VekMathOK)
+      places.push_back(t);
+  for (int i = 1; i + 1 < mapping_->GetNumberOfConstraints(); ++i) places.push_back(mapping_->GetConstraintParam(i));
+  std::sort(places.begin(), places.end());
+  const double aside = GetTolerance().LengthFactor() * (high - low);
+  for (const double t : places) {
+    if (t <= low + aside || t >= high - aside || (!corners.empty() && t - corners.back() <= aside)) continue;
+    if (std::fabs(function_->EvalFirstDeriv(t + aside) - function_->EvalFirstDeriv(t - aside)) > leastJump)
+      corners.push_back(t);
+  }
+  return corners;
 }
 
 int VekSpineLaw::FindConstraint(double w) const {

@@ -2,7 +2,9 @@
 
 #include <functional>
 #include <memory>
+#include <vector>
 
+#include "VekLocked.h"
 #include "VekMathDiagnostic.h"
 
 class VekCurve;
@@ -29,6 +31,9 @@ class VekSpineLaw {
   // is none, and t is only near.
   VekMathDiagnostic FindSpineParam(double w, double& t) const;
 
+  // The places, inside the limits of the mapping, at which the slope of the value jumps by more than this.
+  std::vector<double> FindCorners(double leastJump) const;
+
   // Whether the value does not vary; `isConstant` judges polynomials. A missing law is a null fault and varies.
   using PolynomialTest = std::function<bool(const VekMathPolynomX*)>;
   bool IsConstantOnArc(int arc, const PolynomialTest& isConstant) const;  // of the value law
@@ -44,6 +49,6 @@ class VekSpineLaw {
   bool MoveToArcEnd(double& t, double w, bool upwards) const;
 
   const VekCurve* const spine_;
-  VekLaw *const value_, *const mapping_;
+  const VekLocked<VekLaw> value_, mapping_;
   std::unique_ptr<VekMathFunctionX> function_;
 };

@@ -107,6 +107,7 @@ const VekBlendLayout VekTriTangentFillet::kLayout = {
     .centre = 16,
     .angle = kHalfAngle,
     .faces = {{0, 2, 1}, {}},
+    .middle = kMiddle,
 };
 
 std::unique_ptr<VekConnectEquation> VekTriTangentFillet::CreateEquation(double) const {

@@ -1,5 +1,6 @@
 #include "VekTwoDistancesComputer.h"
 
+#include "VekCompositeLaw.h"
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
 #include "VekSpineEquation.h"
@@ -55,11 +56,14 @@ VekTwoDistancesComputer::VekTwoDistancesComputer(const VekBlendInput& input)
                        static_cast<const VekVariableFilletD1D2Tool&>(*input.tool).GetSpine()),
       fillet_(static_cast<const VekVariableFilletD1D2Tool&>(*input.tool)) {
   if (!fillet_.GetDistanceFunction1() || !fillet_.GetDistanceFunction2()) AddSpine(nullptr);  // raises
-  CheckBall(GetReach());
-}
-
-double VekTwoDistancesComputer::GetReach() const {
-  return 0.5 * (fillet_.GetDistanceFunction1()->Eval(GetMiddle()) + fillet_.GetDistanceFunction2()->Eval(GetMiddle()));
+  AddLaw(fillet_.GetDistance1(), fillet_.GetMapping1());
+  AddLaw(fillet_.GetDistance2(), fillet_.GetMapping2());
+  for (const VekMathFunctionX* const distance : {fillet_.GetDistanceFunction1(), fillet_.GetDistanceFunction2()}) {
+    const double largest = VekFindLargest(*distance, spineLimits_);
+    if (!(largest >= 0)) CheckBall(largest);
+    reach_ += 0.5 * largest;
+  }
+  CheckBall(reach_);
 }
 
 std::unique_ptr<VekConnectEquation> VekTwoDistancesComputer::CreateEquation(double part) const {
@@ -67,9 +71,4 @@ std::unique_ptr<VekConnectEquation> VekTwoDistancesComputer::CreateEquation(doub
       configuration_, tolerance_,
       AcrossSpine{
           {sides_[0], sides_[1]}, sides_[2], {fillet_.GetDistanceFunction1(), fillet_.GetDistanceFunction2()}, part});
-}
-
-void VekTwoDistancesComputer::CompleteUnknowns(double* x) const {
-  x[AcrossSpine::kSpine] = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_,
-                                          (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5);
 }

@@ -10,12 +10,12 @@ class VekTwoDistancesComputer : public VekSpineComputer {
   static constexpr VekBlendLayout kLayout = {14, 5, {{0, 5}, {2, 8}, {}}, -1, -1, 4, {{0, 1}, {}}, 11};
 
   explicit VekTwoDistancesComputer(const VekBlendInput& input);
-  double GetReach() const override;
+  double GetReach() const override { return reach_; }
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
-  void CompleteUnknowns(double* x) const override;
 
  private:
   const VekVariableFilletD1D2Tool& fillet_;
+  double reach_ = 0;
 };

@@ -16,8 +16,6 @@ VekSpineComputer::VekSpineComputer(const VekBlendLayout& layout, const VekBlendI
   AddSpine(spine);
 }
 
-double VekSpineComputer::GetMiddle() const { return 0.5 * (spineLimits_.GetLowParam() + spineLimits_.GetHighParam()); }
-
 // Of the middle of the contacts from the places on all spines.
 double VekSpineComputer::MeasureDistance(const double* x) const {
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;

@@ -8,7 +8,6 @@ class VekSpineComputer : public VekConnectComputer {
  protected:
   VekSpineComputer(const VekBlendLayout& layout, const VekBlendInput& input, const VekCurve* spine);
   void FinishTracks() override;
-  double GetMiddle() const;  // of the spine, in its own parameter
 
  private:
   double MeasureDistance(const double* x) const;

@@ -42,12 +42,9 @@ VekVariableCircleFilletComputer::VekVariableCircleFilletComputer(const VekBlendI
     : VekSpineComputer(kLayout, input, static_cast<const VekVariableCircleFilletTool&>(*input.tool).GetCircleSpine()),
       fillet_(static_cast<const VekVariableCircleFilletTool&>(*input.tool)) {
   AddSpine(fillet_.GetRadiusFunction() ? fillet_.GetRadiusSpine() : nullptr);
-  CheckBall(GetReach());
-}
-
-double VekVariableCircleFilletComputer::GetReach() const {
-  const VekCrvLimits limits = fillet_.GetRadiusSpine()->GetLimits();
-  return fillet_.GetRadiusFunction()->Eval(0.5 * (limits.GetLowParam() + limits.GetHighParam()));
+  AddLaw(fillet_.GetRadius(), fillet_.GetMapping());
+  reach_ = VekFindLargest(*fillet_.GetRadiusFunction(), fillet_.GetRadiusSpine()->GetLimits());
+  CheckBall(reach_);
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableCircleFilletComputer::CreateEquation(double part) const {
@@ -57,7 +54,7 @@ std::unique_ptr<VekConnectEquation> VekVariableCircleFilletComputer::CreateEquat
 }
 
 // The plane that holds the middle of the contacts is that of the nearest place.
-void VekVariableCircleFilletComputer::CompleteUnknowns(double* x) const {
+void VekVariableCircleFilletComputer::FindOnSpines(double* x) const {
   double &s = x[CircleAcrossSpine::kAcross], &t = x[CircleAcrossSpine::kSpine];
   s = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_,
                      (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5);

@@ -10,12 +10,13 @@ class VekVariableCircleFilletComputer : public VekSpineComputer {
   static constexpr VekBlendLayout kLayout = {16, 6, {{0, 6}, {2, 9}, {}}, 12, 15, 4};  // as arcs, with the first spine
 
   explicit VekVariableCircleFilletComputer(const VekBlendInput& input);
-  double GetReach() const override;
+  double GetReach() const override { return reach_; }
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
-  void CompleteUnknowns(double* x) const override;
+  void FindOnSpines(double* x) const override;
 
  private:
   const VekVariableCircleFilletTool& fillet_;
+  double reach_ = 0;
 };

@@ -1,6 +1,7 @@
 #include "VekVariableFilletComputer.h"
 
 #include "VekCurve.h"
+#include "VekEnvelopeEquation.h"
 #include "VekMathFunctionX.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
@@ -19,9 +20,12 @@ struct BallAlongSpine {
   double part;
   bool isChord, isSmooth;
   template <class Real>
+  Real EvalRadius(const Real* x) const {  // when that is what the law tells
+    return VekEvalLaw(*size, spine, x[kSpine]) * Real(part);
+  }
+  template <class Real>
   Real GetRadius(const VekPlace<Real>& a, const VekPlace<Real>& b, const Real* x) const {
-    const Real length = VekEvalLaw(*size, spine, x[kSpine]) * Real(part);
-    return isChord ? VekRadiusOnChord(a, b, length) : length;
+    return isChord ? VekRadiusOnChord(a, b, EvalRadius(x)) : EvalRadius(x);
   }
   template <class Real>
   void operator()(const Real* x, Real* f) const {
@@ -37,38 +41,6 @@ struct BallAlongSpine {
     return VekCentreAbove(a, GetRadius(a, b, x));
   }
   double GetSize(const double* x) const { return VekEvalLaw(*size, spine, x[kSpine]); }
-};
-
-// The section is the circle in which the ball touches what all balls together sweep.
-class EnvelopeEquation : public VekSpineEquation<BallAlongSpine> {
- public:
-  EnvelopeEquation(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
-                   const BallAlongSpine& formula)
-      : VekSpineEquation(configuration, tolerance, formula), step_(10 * tolerance.Resolution()) {}
-  void EvalCentre(const double* x, const double* d1, const double* d2, VekBlendMotion& centre) const override {
-    const VekMathVector before = Locate(x, d1, d2, -step_), at = Locate(x, d1, d2, 0),
-                        behind = Locate(x, d1, d2, step_);
-    centre.value = at;
-    centre.first = (behind - before) * (0.5 / step_);
-    centre.second = (behind - at * 2 + before) * (1 / (step_ * step_));
-  }
-
- private:
-  VekMathVector Locate(const double* x, const double* d1, const double* d2, double h) const {
-    double y[kUnknowns], t[kUnknowns] = {};
-    for (int k = 0; k < kUnknowns; ++k) y[k] = x[k] + h * (d1[k] + 0.5 * h * d2[k]);
-    const_cast<EnvelopeEquation*>(this)->EvalTangent(y, t);
-    VekBlendSeries u[kUnknowns];
-    for (int k = 0; k < kUnknowns; ++k) u[k] = {y[k], t[k]};
-    const VekTriple<VekBlendSeries> ball = formula_.LocateCentre(u);
-    const VekBlendSeries radius = VekEvalLaw(*formula_.size, formula_.spine, u[4]) * VekBlendSeries(formula_.part);
-    VekMathVector centre, way;
-    for (int i = 0; i < 3; ++i) centre[i] = ball.x[i].value, way[i] = ball.x[i].first;
-    const double square = way.SquareNorm();
-    return square > 0 ? centre - way * (radius.value * radius.first / square) : centre;
-  }
-
-  const double step_;  // along the track, for the differences
 };
 
 // Null when it has no size.
@@ -96,14 +68,27 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
       isChord_(input.tool->GetType() == VekVariableChordalFilletToolType) {
   size_ = isChord_ ? static_cast<const VekVariableChordalFilletTool*>(input.tool)->GetChordFunction()
                    : static_cast<const VekVariableFilletTool*>(input.tool)->GetRadiusFunction();
-  CheckBall(GetReach());
+  if (isChord_) {
+    const auto& fillet = static_cast<const VekVariableChordalFilletTool&>(*input.tool);
+    AddLaw(fillet.GetChord(), fillet.GetMapping());
+  } else {
+    const auto& fillet = static_cast<const VekVariableFilletTool&>(*input.tool);
+    AddLaw(fillet.GetRadius(), fillet.GetMapping());
+  }
+  reach_ = VekFindLargest(*size_, spineLimits_);
+  CheckBall(reach_);
 }
 
-double VekVariableFilletComputer::GetReach() const { return size_->Eval(GetMiddle()); }
+std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBallEquation(
+    VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const VekBlendSide* sides,
+    const VekBlendSide& spine, const VekMathFunctionX& radius) {
+  return std::make_unique<VekSpineEquation<BallAlongSpine>>(
+      configuration, tolerance, BallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, false});
+}
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
   if (IsSmooth(*tool_))
-    return std::make_unique<EnvelopeEquation>(
+    return std::make_unique<VekEnvelopeEquation<VekSpineEquation<BallAlongSpine>>>(
         configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, false, true});
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(
       configuration_, tolerance_,
@@ -111,7 +96,7 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(do
 }
 
 // The place of the spine that the section's plane holds, near its contacts.
-void VekVariableFilletComputer::CompleteUnknowns(double* x) const {
+void VekVariableFilletComputer::FindOnSpines(double* x) const {
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
   const double near = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_, middle);
   if (IsSmooth(*tool_)) {

@@ -10,13 +10,19 @@ class VekVariableFilletComputer : public VekSpineComputer {
   static constexpr VekBlendLayout kLayout = {15, 5, {{0, 5}, {2, 8}, {}}, 11, 14, 4};  // as arcs, with the spine
 
   explicit VekVariableFilletComputer(const VekBlendInput& input);
-  double GetReach() const override;
+  double GetReach() const override { return reach_; }
+  // Of a ball whose radius follows the law along the spine, without any smooth form.
+  static std::unique_ptr<VekConnectEquation> CreateBallEquation(VekSoftwareConfiguration* configuration,
+                                                                const VekTolerance& tolerance,
+                                                                const VekBlendSide* sides, const VekBlendSide& spine,
+                                                                const VekMathFunctionX& radius);
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
-  void CompleteUnknowns(double* x) const override;
+  void FindOnSpines(double* x) const override;
 
  private:
   const VekMathFunctionX* size_ = nullptr;
   bool isChord_ = false;
+  double reach_ = 0;
 };

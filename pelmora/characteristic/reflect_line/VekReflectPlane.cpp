@@ -14,8 +14,6 @@
 #include "VekToleranceOf.h"
 #include "pelmora/characteristic/VekFunctionConicalReflectCurve.h"
 #include "pelmora/characteristic/VekFunctionReflectCurve.h"
-#include "pelmora/framework/VekDistortionUtility.h"
-#include "pelmora/framework/VekPointedSurface.h"
 
 VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration* config, VekSurface* sur,
                                  const VekSurLimits& limits, const VekReflectLight& from, bool isOpposite)
@@ -26,18 +24,20 @@ VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration
       shape(sur),
       tolerance(VekToleranceOf(holder)),
       resolution(tolerance.Resolution()),
-      leastSide(from.eye ? tolerance.AngleEpsilon() : 0.01) {
+      leastSide(from.eye ? tolerance.AngleEpsilon() : 0.01),
+      features(*sur, limits),
+      creases(features.FindCreasesOfCurvature()) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  for (int k = 0; k < 2; ++k) domain.SetMin(k, low[k]), domain.SetMax(k, high[k]);
-  VekSurParam middle;
-  middle.SetParam(0.5, 0.5, limits);
-  double factors[2] = {1, 1};
-  VekDistortionUtility::ComputeParameterDistortionOnSurface(
-      surface, middle, 1e-3 * std::min(high[0] - low[0], high[1] - low[1]), factors, limits);
-  for (int k = 0; k < 2; ++k) speed[k] = factors[k] > 0 ? factors[k] : 1;
-  FindPoles(limits);
-  FindCreases();
+  constexpr double kMostOfWidth = 0.33;
+  for (int k = 0; k < 2; ++k) {
+    speed[k] = features.GetSpeed(k);
+    for (const bool isHigh : {false, true}) {
+      isPole[k][isHigh] = features.IsPole(k, isHigh);
+      if (isPole[k][isHigh]) (isHigh ? high : low)[k] = features.GetBesidePole(k, isHigh, resolution, kMostOfWidth);
+    }
+    domain.SetMin(k, low[k]), domain.SetMax(k, high[k]);
+  }
   FindShape();
   FindCircle();
   const VekMathFunctionXY* xyz[3];
@@ -103,6 +103,11 @@ void VekReflectPlane::FindCircle() {
   circle = Circle{VekMathPoint2D(middle), radius / size};
 }
 
+std::vector<VekSmoothCell> VekReflectPlane::GetPatches() const {
+  return VekFindSmoothCells(*shape, VekSurLimits(domain.GetMin(0), domain.GetMin(1), domain.GetMax(0), domain.GetMax(1),
+                                                 shape->GetParamReference()));
+}
+
 std::optional<bool> VekReflectPlane::IsLitAsAWhole() const {
   if (light.turn) return {};
   if (surface->IsATypeOf(VekPlane::kType)) {
@@ -121,82 +126,14 @@ std::optional<bool> VekReflectPlane::IsLitAsAWhole() const {
     if (apex.DistanceTo(*light.eye) < resolution) return true;
   }
   // Any other surface that is as good as flat, or a cylinder along the light.
-  int patches[2];
-  surface->GetNumberOfPatches(patches[0], patches[1]);
-  for (int i = 1; i <= patches[0]; ++i)
-    for (int j = 1; j <= patches[1]; ++j) {
-      VekSurLimits patch;
-      surface->GetPatchLimits(i, j, patch);
-      if (patch.IsEmpty()) continue;
-      double low[2], high[2];
-      patch.GetExtremities(low[0], low[1], high[0], high[1]);
-      for (int k = 0; k < 2; ++k)
-        low[k] = std::max(low[k], domain.GetMin(k)), high[k] = std::min(high[k], domain.GetMax(k));
-      if (low[0] >= high[0] || low[1] >= high[1]) continue;
-      constexpr double kPlaces[][2] = {{0, 0}, {1, 1}, {0.47, 0.53}, {1, 0}, {0, 1}, {0.13, 0.71}, {0.83, 0.29}};
-      for (const double* place : kPlaces) {
-        const double x[2] = {std::lerp(low[0], high[0], place[0]), std::lerp(low[1], high[1], place[1])};
-        if (!(GetAngleError(x) <= tolerance.AngleEpsilon())) return {};
-      }
+  constexpr double kPlaces[][2] = {{0, 0}, {1, 1}, {0.47, 0.53}, {1, 0}, {0, 1}, {0.13, 0.71}, {0.83, 0.29}};
+  for (const VekSmoothCell& patch : GetPatches())
+    for (const double* place : kPlaces) {
+      const double x[2] = {std::lerp(patch.low[0], patch.high[0], place[0]),
+                           std::lerp(patch.low[1], patch.high[1], place[1])};
+      if (!(GetAngleError(x) <= tolerance.AngleEpsilon())) return {};
     }
   return true;
-}
-
-void VekReflectPlane::FindPoles(const VekSurLimits& limits) {
-  VekSurLimits inner = limits;
-  VekSurParam places[2];
-  VekBoolean hasNormal[2];
-  double normals[6];
-  int count = 0;
-  short kinds[2];
-  if (!VekIsPointedSurface(configuration.Get(), surface, inner, resolution, places, hasNormal, normals, count, kinds))
-    return;
-  double low[2], high[2];
-  inner.GetExtremities(low[0], low[1], high[0], high[1]);
-  for (int k = 0; k < 2; ++k) {
-    isPole[k][0] = low[k] > domain.GetMin(k), isPole[k][1] = high[k] < domain.GetMax(k);
-    domain.SetMin(k, low[k]), domain.SetMax(k, high[k]);
-  }
-}
-
-void VekReflectPlane::FindCreases() {
-  constexpr double kLeastJump = 1e-3;
-  constexpr int kSamples = 9;
-  std::vector<double> lines[2];
-  const std::span<const double> inner = surface->GetInnerLines(2);
-  lines[0].assign(inner.begin(), inner.end());
-  int n[2];
-  surface->GetNumberOfPatches(n[0], n[1]);
-  for (int k = 0; k < 2 && surface->GetContinuityAcrossPatches() < 2; ++k)
-    for (int i = 2; i <= n[k]; ++i) {
-      VekSurLimits patch;
-      k ? surface->GetPatchLimits(1, i, patch) : surface->GetPatchLimits(i, 1, patch);
-      if (!patch.IsEmpty()) lines[k].push_back(k ? patch.GetLow().GetParamV() : patch.GetLow().GetParamU());
-    }
-  for (int k = 0; k < 2; ++k)
-    for (const double value : lines[k]) {
-      const double beside = 1e-7 * domain.GetInterval(k).Length();
-      if (value <= domain.GetMin(k) + beside || value >= domain.GetMax(k) - beside) continue;
-      for (int i = 0; i <= kSamples; ++i) {
-        VekMathVector slopes[2], bends[2][3];
-        for (const int side : {0, 1}) {
-          double x[2];
-          x[k] = side ? value + beside : value - beside;
-          x[1 - k] = std::lerp(domain.GetMin(1 - k), domain.GetMax(1 - k), i / double{kSamples});
-          VekMathVector both[2];
-          const VekSurParam at = surface->CreateParam(x[0], x[1]);
-          surface->EvalFirstDeriv(at, both[0], both[1]);
-          surface->EvalSecondDeriv(at, bends[side][0], bends[side][1], bends[side][2]);
-          slopes[side] = both[k];
-        }
-        const VekMathVector &before = bends[0][2 * k], &after = bends[1][2 * k];
-        if ((slopes[1] - slopes[0]).Norm() <= kLeastJump * slopes[0].Norm() &&
-            (after - before).Norm() <= kLeastJump * (before.Norm() + after.Norm()))
-          continue;
-        creases.push_back({k, value});
-        break;
-      }
-    }
 }
 
 VekMathPoint VekReflectPlane::EvalPoint(const double* x) const {
@@ -230,19 +167,9 @@ double VekReflectPlane::GetLength(const double* a, const double* b) const {
   return std::hypot((b[0] - a[0]) * speed[0], (b[1] - a[1]) * speed[1]);
 }
 
-VekMathIntervalND VekReflectPlane::GetSmoothPart(const double* x) const {
-  VekMathIntervalND part = domain;
-  for (const Crease& crease : creases)
-    if (x[crease.k] >= crease.value)
-      part.SetMin(crease.k, std::max(part.GetMin(crease.k), crease.value));
-    else  // the last value below it
-      part.SetMax(crease.k, std::min(part.GetMax(crease.k), std::nextafter(crease.value, -1e300)));
-  return part;
-}
-
 bool VekReflectPlane::IsOnCrease(const double* x) const {
-  return std::any_of(creases.begin(), creases.end(), [&](const Crease& crease) {
-    return std::fabs(x[crease.k] - crease.value) * speed[crease.k] <= 1e-3 * resolution;
+  return std::any_of(creases.begin(), creases.end(), [&](const VekCrease& crease) {
+    return std::fabs(x[crease.k] - crease.value) * speed[crease.k] <= tolerance.Epsg();
   });
 }
 

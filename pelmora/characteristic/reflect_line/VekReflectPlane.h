@@ -10,6 +10,7 @@
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathVector.h"
 #include "VekSurLimits.h"
+#include "VekSurfaceFeatures.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
 class VekGeoFactory;
@@ -44,17 +45,18 @@ class VekReflectPlane {
   double GetSide(const double* x, const double* tangent) const;
   double GetAngleError(const double* x) const;               // radians
   double GetLength(const double* a, const double* b) const;  // in space, by the speeds of the parameters
-  bool IsSamePlace(const double* a, const double* b) const { return GetLength(a, b) <= 1e-3 * resolution; }
+  bool IsSamePlace(const double* a, const double* b) const { return features.IsSamePlace(a, b); }
   bool IsOnCrease(const double* x) const;
   bool IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, const double* x) const;
   // The part of the domain around a place that no crease divides. A crease belongs to what begins there.
-  VekMathIntervalND GetSmoothPart(const double* x) const;
+  VekMathIntervalND GetSmoothPart(const double* x) const { return VekGetSmoothPart(domain, creases, x); }
   bool SolveBetween(const double* a, const double* b, double share, double* x) const;
   // The unit tangent of the line at a place, in the sense from a to b.
   bool GetTangent(const double* x, const double* a, const double* b, double* tangent) const;
   // The pieces of a line on which the surface has the asked angle indeed: a fold turns its normal.
   std::vector<VekReflectTrack> CutAtFolds(VekReflectTrack track) const;
   bool IsAlongBorder(const VekMathSetOfPointsNDWithVectors& track) const;
+  std::vector<VekSmoothCell> GetPatches() const;  // of the shape, inside the domain
   // Whether all of the surface has the asked angle, or none of it; without a value only a search can tell.
   std::optional<bool> IsLitAsAWhole() const;
 
@@ -72,11 +74,8 @@ class VekReflectPlane {
   VekMathIntervalND domain{2};  // it ends a little before poles
   bool isPole[2][2] = {};       // of each unknown, the low and the high border
   double speed[2];              // length in space of one unit of each unknown
-  struct Crease {               // where second derivatives jump, and lines turn
-    int k;
-    double value;
-  };
-  std::vector<Crease> creases;
+  const VekSurfaceFeatures features;
+  const std::vector<VekCrease> creases;  // also of curvature: lines turn there
   struct Circle {
     VekMathPoint2D centre;
     double radius;
@@ -85,8 +84,6 @@ class VekReflectPlane {
   std::unique_ptr<VekMathImplicitSystem> equation;
 
  private:
-  void FindPoles(const VekSurLimits& limits);
-  void FindCreases();
   void FindShape();
   void FindCircle();
   bool IsRightAngle() const;  // as far as it counts for a surface with the eye on it

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekMathImplicitSystem.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekSurface.h"
 
@@ -99,37 +100,13 @@ struct VekReflectStarts::Bounds {
   double sizes[2];  // of the piece, in space
 };
 
-VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite,
-                                   const std::function<void()>& checkInterrupt)
+VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite)
     : isRidge(1 - std::fabs(std::cos(plane.light.angle)) <= 1e-12),
       plane_(plane),
       cosine_(std::fabs(std::cos(plane.light.angle)) < 1e-15 ? 0
                                                              : (isOpposite ? -1 : 1) * std::cos(plane.light.angle)) {
-  const VekSurface& surface = *plane.shape;
-  int n[2];
-  surface.GetNumberOfPatches(n[0], n[1]);
-  const std::span<const double> inner = surface.GetInnerLines(2);
-  for (int i = 1; i <= n[0]; ++i)
-    for (int j = 1; j <= n[1]; ++j) {
-      VekSurLimits limits;
-      surface.GetPatchLimits(i, j, limits);
-      if (limits.IsEmpty()) continue;
-      Patch patch{i, j, {}, {}};
-      limits.GetExtremities(patch.low[0], patch.low[1], patch.high[0], patch.high[1]);
-      for (int k = 0; k < 2; ++k) {
-        patch.low[k] = std::max(patch.low[k], plane.domain.GetMin(k));
-        patch.high[k] = std::min(patch.high[k], plane.domain.GetMax(k));
-      }
-      if (patch.low[0] >= patch.high[0] || patch.low[1] >= patch.high[1]) continue;
-      for (const double line : inner) {
-        if (line <= patch.low[0] || line >= patch.high[0]) continue;
-        Patch before = patch;
-        before.high[0] = patch.low[0] = line;
-        patches_.push_back(before);
-      }
-      patches_.push_back(patch);
-    }
-  for (const Patch& patch : patches_) {
+  patches_ = plane.GetPatches();
+  for (const VekSmoothCell& patch : patches_) {
     Cell cell{&patch, {patch.low[0], patch.low[1]}, {patch.high[0], patch.high[1]}};
     if (IsNull(cell)) {
       ++regions;
@@ -151,7 +128,7 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
   isRegion = !parts.empty() && parts.size() == patches_.size();
   if (isRidge) return;
   for (long visits = 1; !waiting_.empty(); ++visits) {
-    if (visits % 1024 == 0) checkInterrupt();
+    VekMathInterruption::Check();
     if (visits > kMaxVisits) {
       isComplete = false;
       break;
@@ -162,7 +139,7 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
   }
 }
 
-double VekReflectStarts::Eval(const Patch& patch, const double* x, double* size) const {
+double VekReflectStarts::Eval(const VekSmoothCell& patch, const double* x, double* size) const {
   double jet[9];
   plane_.shape->EvalJet(patch.i, patch.j, x[0], x[1], 1, jet);
   const Equation<double> equation(plane_, cosine_, jet, false);
@@ -205,7 +182,7 @@ bool VekReflectStarts::IsNull(const Cell& cell) const {
 
 // Whether the angle is the one asked for along a border of a patch, and changes from there on slower than linearly:
 // then the border ends a region, and is no line.
-bool VekReflectStarts::LeavesRegion(const Patch& patch, int k, bool high, double strip) const {
+bool VekReflectStarts::LeavesRegion(const VekSmoothCell& patch, int k, bool high, double strip) const {
   for (const double share : {0.471, 0.137, 0.829, 0.291, 0.683}) {
     double x[2], f[3], size;
     x[1 - k] = std::lerp(patch.low[1 - k], patch.high[1 - k], share);
@@ -255,7 +232,7 @@ void VekReflectStarts::Halve(const Cell& cell, const double* sizes) {
   waiting_.push_back(parts[0]), waiting_.push_back(parts[1]);
 }
 
-bool VekReflectStarts::FindRoot(const Patch& patch, const double* a, const double* b, double* x) const {
+bool VekReflectStarts::FindRoot(const VekSmoothCell& patch, const double* a, const double* b, double* x) const {
   const double start = Eval(patch, a), end = Eval(patch, b);
   if (start * end > 0) return false;
   double low = 0, high = 1;
@@ -270,7 +247,7 @@ bool VekReflectStarts::FindRoot(const Patch& patch, const double* a, const doubl
 
 // One place on the line that crosses a piece, inside the patch if it comes there.
 void VekReflectStarts::AddPlace(const Cell& cell, int steep, const double* from, const double* to) {
-  const Patch& patch = *cell.patch;
+  const VekSmoothCell& patch = *cell.patch;
   double x[2];
   if (!FindRoot(patch, from, to, x)) return;
   const auto isInside = [&](const double* y) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <functional>
 #include <vector>
 
 #include "VekReflectPlane.h"
@@ -13,7 +12,7 @@
 // resolution. So lines are found that touch no border, however small their loops are.
 class VekReflectStarts {
  public:
-  VekReflectStarts(const VekReflectPlane& plane, bool isOpposite, const std::function<void()>& checkInterrupt);
+  VekReflectStarts(const VekReflectPlane& plane, bool isOpposite);
 
   std::vector<std::array<double, 2>> places;
   bool isComplete = true;                // false: the work allowed ended before
@@ -23,26 +22,22 @@ class VekReflectStarts {
   bool isRidge;  // the light is asked along the normal: the equation has no slope, nothing was searched
 
  private:
-  struct Patch {
-    int i, j;
-    double low[2], high[2];  // inside the domain
-  };
   struct Cell {
-    const Patch* patch;
+    const VekSmoothCell* patch;
     double low[2], high[2];
   };
   struct Bounds;
   Bounds Enclose(const Cell& cell) const;
-  double Eval(const Patch& patch, const double* x, double* size = nullptr) const;
+  double Eval(const VekSmoothCell& patch, const double* x, double* size = nullptr) const;
   bool IsNull(const Cell& cell) const;
-  bool LeavesRegion(const Patch& patch, int k, bool high, double strip) const;
+  bool LeavesRegion(const VekSmoothCell& patch, int k, bool high, double strip) const;
   void Treat(const Cell& cell);
   void Halve(const Cell& cell, const double* sizes);
-  bool FindRoot(const Patch& patch, const double* a, const double* b, double* x) const;
+  bool FindRoot(const VekSmoothCell& patch, const double* a, const double* b, double* x) const;
   void AddPlace(const Cell& cell, int steep, const double* from, const double* to);
 
   const VekReflectPlane& plane_;
   const double cosine_;
-  std::vector<Patch> patches_;
+  std::vector<VekSmoothCell> patches_;  // inside the domain
   std::vector<Cell> waiting_;
 };

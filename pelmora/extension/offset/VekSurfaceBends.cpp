@@ -10,38 +10,6 @@
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
 
-std::vector<VekSurfaceBends::Cell> VekFindSurfaceCells(const VekSurface& surface, const VekSurLimits& limits) {
-  double u0, v0, u1, v1, unused;
-  limits.GetExtremities(u0, v0, u1, v1);
-  int iLow, jLow, iHigh, jHigh;
-  limits.GetLocalExtremities(unused, unused, unused, unused, iLow, jLow, iHigh, jHigh);
-  const auto lines = surface.GetInnerLines(3);
-  std::vector<VekSurfaceBends::Cell> cells;
-  for (int i = iLow; i <= iHigh; ++i)
-    for (int j = jLow; j <= jHigh; ++j) {
-      VekSurLimits patch;
-      surface.GetPatchLimits(i, j, patch);
-      double low[2] = {u0, v0}, high[2] = {u1, v1};
-      if (!patch.IsEmpty()) {
-        double p0, q0, p1, q1;
-        patch.GetExtremities(p0, q0, p1, q1);
-        if (i > iLow) low[0] = std::max(u0, p0);
-        if (j > jLow) low[1] = std::max(v0, q0);
-        if (i < iHigh) high[0] = std::min(u1, p1);
-        if (j < jHigh) high[1] = std::min(v1, q1);
-      }
-      if (!(low[0] < high[0] && low[1] < high[1])) continue;
-      double from = low[0];
-      for (const double line : lines)
-        if (line > from && line < high[0]) {
-          cells.push_back({i, j, {from, low[1]}, {line, high[1]}});
-          from = line;
-        }
-      cells.push_back({i, j, {from, low[1]}, {high[0], high[1]}});
-    }
-  return cells;
-}
-
 bool VekNormalLength::Evaluate(const double x[2], double& value, double gradient[2], double hessian[3]) {
   double base[3 * VekJetSize(3)];
   surface_.EvalJet(cell_.i, cell_.j, x[0], x[1], 3, base);
@@ -55,14 +23,14 @@ bool VekNormalLength::Evaluate(const double x[2], double& value, double gradient
 }
 
 VekSurfaceBends::VekSurfaceBends(const VekSurface& surface, const VekSurLimits& limits, bool isPositive)
-    : surface_(surface), side_(isPositive ? 1 : -1), cells_(VekFindSurfaceCells(surface, limits)) {
+    : surface_(surface), side_(isPositive ? 1 : -1), cells_(VekFindSmoothCells(surface, limits)) {
   const unsigned kind = surface.GetBasicSurface()->GetType();
   const bool isSame = kind == VekPlaneType || kind == VekCylinderType || kind == VekSphereType;
   bendsAlong_[0] = !isSame && kind != VekConeType && kind != VekTorusType;
   bendsAlong_[1] = !isSame && kind != VekRevolutionSurfaceType && kind != VekTabulatedCylinderType;
 }
 
-double VekSurfaceBends::EvalRegular(const Cell& cell, double u, double v, bool& isRegular) const {
+double VekSurfaceBends::EvalRegular(const VekSmoothCell& cell, double u, double v, bool& isRegular) const {
   double jet[3 * 6];
   surface_.EvalJet(cell.i, cell.j, u, v, 2, jet);
   const VekMathVector Su(jet[3], jet[4], jet[5]), Sv(jet[6], jet[7], jet[8]);
@@ -74,7 +42,7 @@ double VekSurfaceBends::EvalRegular(const Cell& cell, double u, double v, bool& 
   return side_ > 0 ? k1 : -k2;
 }
 
-double VekSurfaceBends::Eval(const Cell& cell, double u, double v) const {
+double VekSurfaceBends::Eval(const VekSmoothCell& cell, double u, double v) const {
   bool isRegular;
   const double value = EvalRegular(cell, u, v, isRegular);
   if (isRegular) return value;
@@ -93,8 +61,8 @@ double VekSurfaceBends::Eval(const Cell& cell, double u, double v) const {
 }
 
 double VekSurfaceBends::Eval(double u, double v) const {
-  const Cell* nearest = nullptr;
-  for (const Cell& cell : cells_)
+  const VekSmoothCell* nearest = nullptr;
+  for (const VekSmoothCell& cell : cells_)
     if (u >= cell.low[0] && v >= cell.low[1]) nearest = &cell;
   return Eval(nearest ? *nearest : cells_.front(), u, v);
 }
@@ -114,7 +82,7 @@ VekJet3<double, 2> Cut(const VekJet3<double, N>& jet) {
 // Climbs to the largest value of a cell, or descends for sign -1, with exact derivatives of the curvature.
 class Climb : public VekDescentXY {
  public:
-  Climb(const VekSurface& surface, const VekSurfaceBends::Cell& cell, double side, double sign)
+  Climb(const VekSurface& surface, const VekSmoothCell& cell, double side, double sign)
       : VekDescentXY(cell.low, cell.high), surface_(surface), cell_(cell), side_(side), sign_(sign) {}
 
  protected:
@@ -143,7 +111,7 @@ class Climb : public VekDescentXY {
 
  private:
   const VekSurface& surface_;
-  const VekSurfaceBends::Cell& cell_;
+  const VekSmoothCell& cell_;
   const double side_, sign_;
 };
 
@@ -152,14 +120,14 @@ class Climb : public VekDescentXY {
 VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
   struct Start {
     double value, x[2];
-    const Cell* cell;
+    const VekSmoothCell* cell;
   };
   std::vector<Start> starts;
   double low = VekMathInfinite, high = -VekMathInfinite;
   std::vector<double> values, lengths;
   // Takes the best of every neighbourhood on a grid over a cell, and where the normal is shortest: a surface bends most
   // where it almost folds. Answers the best value of all.
-  const auto sample = [&](const Cell& cell, int fineness) {
+  const auto sample = [&](const VekSmoothCell& cell, int fineness) {
     VekMathInterruption::Check();
     const int n[] = {bendsAlong_[0] ? fineness : 0,
                      bendsAlong_[1] ? fineness : 0};  // 0: the middle line stands for all
@@ -206,10 +174,10 @@ VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
   };
   constexpr size_t kFineCells = 16;
   if (cells_.size() <= kFineCells) {
-    for (const Cell& cell : cells_) sample(cell, 24);
+    for (const VekSmoothCell& cell : cells_) sample(cell, 24);
   } else {  // finely where something was found
-    std::vector<std::pair<double, const Cell*>> ranked;
-    for (const Cell& cell : cells_) ranked.emplace_back(sample(cell, cells_.size() < 100 ? 7 : 5), &cell);
+    std::vector<std::pair<double, const VekSmoothCell*>> ranked;
+    for (const VekSmoothCell& cell : cells_) ranked.emplace_back(sample(cell, cells_.size() < 100 ? 7 : 5), &cell);
     std::partial_sort(ranked.begin(), ranked.begin() + kFineCells, ranked.end(), std::greater<>());
     for (size_t i = 0; i < kFineCells; ++i) sample(*ranked[i].second, 24);
   }

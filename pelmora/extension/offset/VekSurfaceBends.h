@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "VekMathDescentXY.h"
+#include "VekSurfaceFeatures.h"
 
 class VekSurLimits;
 class VekSurface;
@@ -22,31 +23,23 @@ class VekSurfaceBends {
   Place FindLargest() const { return Find(1); }
   Place FindSmallest() const { return Find(-1); }
 
-  // A patch, or a part of one on which derivatives do not jump.
-  struct Cell {
-    int i, j;
-    double low[2], high[2];
-  };
-  const std::vector<Cell>& GetCells() const { return cells_; }
-  double Eval(const Cell& cell, double u, double v) const;
+  const std::vector<VekSmoothCell>& GetCells() const { return cells_; }
+  double Eval(const VekSmoothCell& cell, double u, double v) const;
 
  private:
   Place Find(double sign) const;
-  double EvalRegular(const Cell& cell, double u, double v, bool& isRegular) const;
+  double EvalRegular(const VekSmoothCell& cell, double u, double v, bool& isRegular) const;
 
   const VekSurface& surface_;
   const double side_;
   bool bendsAlong_[2];  // whether the curvature changes along u, along v
-  std::vector<Cell> cells_;
+  std::vector<VekSmoothCell> cells_;
 };
-
-// The cells of a surface within limits, by u and then by v.
-std::vector<VekSurfaceBends::Cell> VekFindSurfaceCells(const VekSurface& surface, const VekSurLimits& limits);
 
 // Descends to where the normal Su x Sv of a surface is shortest in a cell, with exact derivatives.
 class VekNormalLength : public VekDescentXY {
  public:
-  VekNormalLength(const VekSurface& surface, const VekSurfaceBends::Cell& cell)
+  VekNormalLength(const VekSurface& surface, const VekSmoothCell& cell)
       : VekDescentXY(cell.low, cell.high), surface_(surface), cell_(cell) {}
 
  protected:
@@ -54,5 +47,5 @@ class VekNormalLength : public VekDescentXY {
 
  private:
   const VekSurface& surface_;
-  const VekSurfaceBends::Cell& cell_;
+  const VekSmoothCell& cell_;
 };

@@ -17,7 +17,7 @@
 #include "VekSphere.h"
 #include "VekSurface.h"
 #include "VekSurfaceBends.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -30,7 +30,7 @@ constexpr double kParallel = 1e-6;         // squared sine
 
 struct Derivatives {
   VekMathVector Su, Sv, normal;
-  Derivatives(const VekSurface& surface, const VekSurfaceBends::Cell& cell, double u, double v) {
+  Derivatives(const VekSurface& surface, const VekSmoothCell& cell, double u, double v) {
     double jet[9];
     surface.EvalJet(cell.i, cell.j, u, v, 1, jet);
     Su = VekMathVector(jet[3], jet[4], jet[5]);
@@ -75,7 +75,7 @@ void VekTwistAnalysis::GetTwistUVs(bool& filled, VekRawColldouble& uv) {
 }
 bool VekTwistAnalysis::GetMaxCurvature(double& curvature) {
   const bool isKnown = recordsCurvature_ && hasThreshold_ && hasRun_ && !IsTwisted();
-  curvature = isKnown ? maxCurvature_ : VekMathInfinite / VekToleranceOf(GetFactory()).Scale();
+  curvature = isKnown ? maxCurvature_ : VekMathInfinite / GetModelTolerance().Scale();
   return isKnown;
 }
 
@@ -107,12 +107,11 @@ bool VekTwistAnalysis::AnalyseCanonical(const VekSurface& shape) {
   const auto& cone = static_cast<const VekCone&>(shape);
   double u0, v0, u1, v1;
   limits_.GetExtremities(u0, v0, u1, v1);
-  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  const double epsg = GetModelTolerance().Epsg();
   if (v0 < cone.GetApexParam() - epsg && v1 > cone.GetApexParam() + epsg)
     twists_.push_back({(u0 + u1) / 2, cone.GetApexParam()});
   const double radius = std::min(std::fabs(cone.GetRadiusAt(v0)), std::fabs(cone.GetRadiusAt(v1)));
-  maxCurvature_ =
-      radius > epsg ? std::sin(cone.GetAngle()) / radius : VekMathInfinite / VekToleranceOf(GetFactory()).Scale();
+  maxCurvature_ = radius > epsg ? std::sin(cone.GetAngle()) / radius : VekMathInfinite / GetModelTolerance().Scale();
   return true;
 }
 
@@ -148,14 +147,14 @@ VekSurLimits VekTwistAnalysis::LeaveTipsOut(const VekSurface& shape) const {
 }
 
 void VekTwistAnalysis::FindFolds(const VekSurface& shape, const VekSurLimits& inner) {
-  const std::vector<VekSurfaceBends::Cell> cells = VekFindSurfaceCells(shape, inner);
+  const std::vector<VekSmoothCell> cells = VekFindSmoothCells(shape, inner);
   const int n = cells.size() == 1 ? 12 : cells.size() < 26 ? 7 : 5;
   double u0, v0, u1, v1;
   inner.GetExtremities(u0, v0, u1, v1);
   const double marginU = 1e-9 * (u1 - u0), marginV = 1e-9 * (v1 - v0);
   std::vector<VekMathVector> normals(static_cast<size_t>(n + 1) * (n + 1));
   std::vector<double> lengths(normals.size());
-  for (const VekSurfaceBends::Cell& cell : cells) {
+  for (const VekSmoothCell& cell : cells) {
     VekMathInterruption::Check();
     const auto rank = [&](int i, int j) { return static_cast<size_t>(i) * (n + 1) + j; };
     const auto place = [&](int k, int i) { return cell.low[k] + (cell.high[k] - cell.low[k]) * i / n; };

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "VekCylinder.h"
 #include "VekDraftSurface.h"
 #include "VekDraftSurfaceCreationData.h"
 #include "VekFactoryTools.h"
@@ -42,6 +43,9 @@ void VekExtrapolSurface::Growth::StopAtPoints(const VekSurface& surface) {
     }
 }
 
+// Blends run along u, but for cylinders, which run along their axis.
+static bool RunsAlongV(const VekSurface& blend) { return blend.GetBasicSurface()->IsATypeOf(VekCylinder::kType); }
+
 void VekExtrapolSurface::GrowBlend(VekBlendSurface& surface, Growth growth) {
   VekSurface* const basic = surface.GetBasicSurface();
   auto* const sections = basic->IsATypeOf(VekGenericFillet::kType) ? static_cast<VekGenericFillet*>(basic) : nullptr;
@@ -54,9 +58,9 @@ void VekExtrapolSurface::GrowBlend(VekBlendSurface& surface, Growth growth) {
     if (sections) GrowGenericFillet(*sections, growth);
     return GrowWrapped(surface, growth, former);
   }
-  if (surface.IsClosedU() || surface.IsClosedV()) growth.u[0] = growth.u[1] = 0;
-  GrowAlongSpine(surface, growth);
-  growth.u[0] = growth.u[1] = 0;
+  double* const along = RunsAlongV(surface) ? growth.v : growth.u;
+  if (!surface.IsClosedU() && !surface.IsClosedV()) GrowAlongSpine(surface, growth);
+  along[0] = along[1] = 0;
   if (growth.IsNone()) return;
   const VekSurLimits rolled = surface.GetMaxLimits();
   if (sections) GrowGenericFillet(*sections, growth);
@@ -64,12 +68,14 @@ void VekExtrapolSurface::GrowBlend(VekBlendSurface& surface, Growth growth) {
 }
 
 void VekExtrapolSurface::GrowAlongSpine(VekSurface& surface, const Growth& growth) {
-  const VekSurLimits limits = surface.GetMaxLimits();
-  const double ends[] = {limits.GetLow().GetParamU(), limits.GetHigh().GetParamU()};
+  double ends[4];
+  surface.GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+  const int column = RunsAlongV(surface);
+  const double* const amounts = column ? growth.v : growth.u;
   for (int end = 0; end < 2; ++end)
-    if (growth.u[end] > 0)
-      VekExtendBlendSurface(GetFactory(), configuration_.Get(), &surface, ends[end],
-                            end == 0 ? -growth.u[end] : growth.u[end]);
+    if (amounts[end] > 0)
+      VekExtendBlendSurface(GetFactory(), configuration_.Get(), &surface, ends[2 * end + column],
+                            end == 0 ? -amounts[end] : amounts[end]);
 }
 
 void VekExtrapolSurface::GrowGenericFillet(VekGenericFillet& surface, const Growth& growth) {

@@ -28,6 +28,7 @@
 #include "VekIOzmProjectionPtCrvImpl.h"
 #include "VekIOzmProjectionPtSurImpl.h"
 #include "VekIOzmReflectCurveImpl.h"
+#include "VekIOzmSurTo2DGlobalPlanarMappingImpl.h"
 #include "VekIPGMConfusionPtOnCrvPtOnCrvImpl.h"
 #include "VekIPGMConfusionPtOnSurPtOnSurImpl.h"
 #include "VekIPGMConvertCurveToCanonicImpl.h"
@@ -47,10 +48,12 @@
 #include "VekIPGMLocalAnalysis2DImpl.h"
 #include "VekIPGMNurbsCurveToolsImpl.h"
 #include "VekIPGMNurbsSurfaceToolsImpl.h"
+#include "VekIPGMParallelConnectToolImpl.h"
 #include "VekIPGMProjectionCrvSurImpl.h"
 #include "VekIPGMProjectionPtCrvImpl.h"
 #include "VekIPGMProjectionPtSurImpl.h"
 #include "VekIPGMReflectCurveImpl.h"
+#include "VekIPGMSurTo2DGlobalPlanarMappingImpl.h"
 #include "pelmora/analysis/VekLocalAnalysis1D.h"
 #include "pelmora/analysis/VekLocalAnalysis2D.h"
 #include "pelmora/approximation/VekConcatenateNurbs.h"
@@ -59,6 +62,7 @@
 #include "pelmora/comparison/VekIdenticalSurSur.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/ApproximationFactories.h"
+#include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/CharacteristicFactories.h"
 #include "pelmora/factories/CivilFactories.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -339,8 +343,14 @@ class VekIPGMGeometricOpeItfBldr1Impl
                                                              const VekSurface* surface) override {
     return Wrap<VekIPGMNurbsSurfaceToolsImpl>(::VekCreateNurbsSurfaceTools(factory, rules, surface));
   }
-  void ReadGlobalMapping(VekOzmStream&, Factory, VekIPGMSurTo2DGlobalMapping*&, const char*) override {
-    VekNotBuiltYet("VekSurTo2DGlobalMapping");
+  void ReadGlobalMapping(VekOzmStream& stream, Factory factory, VekIPGMSurTo2DGlobalMapping*& mapping,
+                         const char* name) override {
+    VekSurTo2DGlobalMapping* read;
+    mapping = nullptr;
+    VekSurTo2DGlobalMapping::UnStream(stream, factory, read, name);
+    if (read)
+      mapping = static_cast<VekIPGMSurTo2DGlobalMapping*>(
+          VekOzmItfProtectedServices::QueryInterface(read, IID_VekIPGMSurTo2DGlobalMapping, VekOzmItfDelete));
   }
   VekIOzmEdgeCurveComputation* CreatePublicEdgeCurveComputation(Factory factory, Rules rules, const VekCurve* curve1,
                                                                 const VekCurve* curve2) override {
@@ -552,11 +562,12 @@ class VekIPGMGeometricOpeItfBldr1Impl
                                                    Skill skill) override {
     return Wrap<VekIPGMReflectCurveImpl>(::VekCreateReflectCurve(factory, rules, surface, direction, angle, skill));
   }
-  VekIPGMSurTo2DGlobalPlanarMapping* CreateProtectedPlanarMapping(Factory, const VekMathAxis&) override {
-    VekNotBuiltYet("VekSurTo2DGlobalPlanarMapping");
+  VekIPGMSurTo2DGlobalPlanarMapping* CreateProtectedPlanarMapping(Factory factory, const VekMathAxis& axis) override {
+    return Wrap<VekIPGMSurTo2DGlobalPlanarMappingImpl>(::CreatePlanarMapping(factory, axis));
   }
-  VekIPGMSurTo2DGlobalPlanarMapping* CreateProtectedPlanarMapping(Factory, Rules, const VekMathAxis&) override {
-    VekNotBuiltYet("VekSurTo2DGlobalPlanarMapping");
+  VekIPGMSurTo2DGlobalPlanarMapping* CreateProtectedPlanarMapping(Factory factory, Rules rules,
+                                                                  const VekMathAxis& axis) override {
+    return Wrap<VekIPGMSurTo2DGlobalPlanarMappingImpl>(::VekCreatePlanarMapping(factory, rules, axis));
   }
   VekIOzmCurveCurvilinearParameterization* CreatePublicCurveCurvilinearParameterization(Factory factory, Rules rules,
                                                                                         const VekCurve* curve,
@@ -572,23 +583,28 @@ class VekIPGMGeometricOpeItfBldr1Impl
     return Wrap<VekIPGMCurveCurvilinearParameterizationImpl>(
         ::VekCreateCurveCurvilinearParameterization(factory, rules, curve, limits, tolerance));
   }
-  VekIOzmSurTo2DGlobalPlanarMapping* CreatePublicPlanarMapping(Factory, const VekMathAxis&) override {
-    VekNotBuiltYet("VekSurTo2DGlobalPlanarMapping");
+  VekIOzmSurTo2DGlobalPlanarMapping* CreatePublicPlanarMapping(Factory factory, const VekMathAxis& axis) override {
+    return Wrap<VekIOzmSurTo2DGlobalPlanarMappingImpl>(::CreatePlanarMapping(factory, axis));
   }
-  VekIOzmSurTo2DGlobalPlanarMapping* CreatePublicPlanarMapping(Factory, Rules, const VekMathAxis&) override {
-    VekNotBuiltYet("VekSurTo2DGlobalPlanarMapping");
+  VekIOzmSurTo2DGlobalPlanarMapping* CreatePublicPlanarMapping(Factory factory, Rules rules,
+                                                               const VekMathAxis& axis) override {
+    return Wrap<VekIOzmSurTo2DGlobalPlanarMappingImpl>(::VekCreatePlanarMapping(factory, rules, axis));
   }
-  VekIPGMParallelConnectTool* CreateParallelConnectTool(Rules, VekIOzmDistanceTool*, VekLaw*, unsigned char) override {
-    VekNotBuiltYet("VekParallelConnectTool");
+  VekIPGMParallelConnectTool* CreateParallelConnectTool(Rules rules, VekIOzmDistanceTool* distance, VekLaw* mapping,
+                                                        unsigned char planarBody) override {
+    return Wrap<VekIPGMParallelConnectToolImpl>(new VekParallelConnectTool(rules, distance, mapping, planarBody));
   }
-  VekIPGMParallelConnectTool* CreateParallelConnectTool(VekIOzmDistanceTool*, VekLaw*) override {
-    VekNotBuiltYet("VekParallelConnectTool");
+  VekIPGMParallelConnectTool* CreateParallelConnectTool(VekIOzmDistanceTool* distance, VekLaw* mapping) override {
+    return CreateParallelConnectTool(nullptr, distance, mapping, 0);
   }
-  VekIPGMParallelConnectTool* CreateParallelConnectTool(Rules, int, VekLaw*, VekLaw*, unsigned char) override {
-    VekNotBuiltYet("VekParallelConnectTool");
+  VekIPGMParallelConnectTool* CreateParallelConnectTool(Rules rules, int side, VekLaw* distance, VekLaw* mapping,
+                                                        unsigned char allowEuclidian) override {
+    return Wrap<VekIPGMParallelConnectToolImpl>(
+        new VekParallelConnectTool(rules, side, distance, mapping, allowEuclidian, 0));
   }
-  VekIPGMParallelConnectTool* CreateParallelConnectTool(int, VekLaw*, VekLaw*, unsigned char) override {
-    VekNotBuiltYet("VekParallelConnectTool");
+  VekIPGMParallelConnectTool* CreateParallelConnectTool(int side, VekLaw* distance, VekLaw* mapping,
+                                                        unsigned char allowEuclidian) override {
+    return CreateParallelConnectTool(nullptr, side, distance, mapping, allowEuclidian);
   }
   VekIOzmDistanceMinPtSur* CreatePublicDistanceMinLim(Factory factory, Rules rules, const VekMathPoint& point,
                                                       const VekSurface* surface, const VekSurLimits* limits,

@@ -47,6 +47,7 @@
 #include "VekIPGMProjectionPtCrvImpl.h"
 #include "VekIPGMProjectionPtSurImpl.h"
 #include "VekIPGMReflectCurveImpl.h"
+#include "VekIPGMSurTo2DGlobalCompositionMappingImpl.h"
 #include "VekIPGMSurfaceClosureImpl.h"
 #include "VekIPGMSurfaceRecognizerImpl.h"
 #include "VekIPGMSurfaceToCanonicImpl.h"
@@ -68,6 +69,7 @@
 #include "pelmora/extension/VekTwistAnalysis.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/ApproximationFactories.h"
+#include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/CharacteristicFactories.h"
 #include "pelmora/factories/CivilFactories.h"
 #include "pelmora/factories/ClashFactories.h"
@@ -480,11 +482,11 @@ class VekIPGMGeometricOpeItfBldr3Impl
     return Wrap<VekIPGMProjectionInDirectionPtSurImpl>(
         ::CreateProjectionInDirectionPtSur(factory, vector, points, surface, skill));
   }
-  VekIPGMSurTo2DGlobalCompositionMapping* CreateCompositionMapping(Factory, VekIPGMSurTo2DGlobalMapping*,
-                                                                   const VekMathFunctionXY*, const VekMathFunctionXY*,
-                                                                   const VekMathFunctionXY*,
-                                                                   const VekMathFunctionXY*) override {
-    VekNotBuiltYet("VekSurTo2DGlobalCompositionMapping");
+  VekIPGMSurTo2DGlobalCompositionMapping* CreateCompositionMapping(
+      Factory factory, VekIPGMSurTo2DGlobalMapping* mapping, const VekMathFunctionXY* forwardX,
+      const VekMathFunctionXY* forwardY, const VekMathFunctionXY* backX, const VekMathFunctionXY* backY) override {
+    return Wrap<VekIPGMSurTo2DGlobalCompositionMappingImpl>(
+        ::CreateCompositionMapping(factory, mapping, forwardX, forwardY, backX, backY));
   }
   VekIPGMExtractTangentAlongDir* CreateTangentAlongDir(Factory factory, const VekCurve* curve,
                                                        const VekMathDirection& direction, const VekPointOnCurve* start,

@@ -133,9 +133,12 @@ double VekGuidePair::FindStation(const VekMathPoint& point) const {
 std::vector<double> VekGuidePair::FindBreaks() const {
   std::vector<double> breaks;
   constexpr int kNeeded = 2;  // derivatives that arcs share
-  for (int side = 0; side < 2; ++side)
-    for (int arc = 2; curves_[side]->GetContinuityAcrossArcs() < kNeeded && arc <= curves_[side]->GetNumberOfArcs();
-         ++arc) {
+  for (int side = 0; side < 2; ++side) {
+    if (curves_[side]->GetContinuityAcrossArcs() >= kNeeded) continue;
+    double unused[2];
+    int first, last;
+    curves_[side]->GetMaxLimits().GetLocalExtremities(unused[0], unused[1], first, last);
+    for (int arc = first + 1; arc <= last; ++arc) {
       VekCrvLimits limits;
       curves_[side]->GetArcLimits(arc, limits);
       if (limits.IsEmpty()) continue;
@@ -144,6 +147,7 @@ std::vector<double> VekGuidePair::FindBreaks() const {
       if (side == 1) t = FindStation(curves_[1]->EvalPoint(limits.GetLow()));
       if (t > 0 && t < 1) breaks.push_back(t);
     }
+  }
   std::sort(breaks.begin(), breaks.end());
   return breaks;
 }

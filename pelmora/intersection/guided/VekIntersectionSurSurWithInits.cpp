@@ -299,7 +299,7 @@ bool VekIntersectionSurSurWithInits::MarchFromPole(size_t init) {
   for (int k = 0; k < 4; ++k) {
     const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k), near = pair.resolution / pair.speed[k];
     const double border = start.x[k] - low < high - start.x[k] ? low : high;
-    if (std::fabs(start.x[k] - border) > near || !pair.IsCollapsed(k, border)) continue;
+    if (std::fabs(start.x[k] - border) > near || !pair.IsPole(k, border)) continue;
     const double beside = pair.GetLineBesidePole(k, border);
     for (const VekSurSurSearch::Find& find : RequireSearch().FindOnLine(k, beside)) {
       double tangents[4 * 3];

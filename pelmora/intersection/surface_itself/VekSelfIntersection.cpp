@@ -35,11 +35,8 @@ void VekSelfIntersection::ComputeBorderPoints() {
   for (int k = 0; k < 2; ++k)
     for (const bool isLow : {true, false}) {
       double line = isLow ? pair.domain.GetMin(k) : pair.domain.GetMax(k);
-      const bool isPole = pair.IsCollapsed(k, line);
-      constexpr double kBesidePole = 100;  // in resolutions
-      if (isPole)
-        line += (isLow ? 1 : -1) *
-                std::min(0.01 * pair.domain.GetInterval(k).Length(), kBesidePole * pair.resolution / pair.speed[k]);
+      const bool isPole = pair.IsPole(k, line);
+      if (isPole) line = pair.GetLineBesidePole(k, line);
       const std::vector<VekSurSurSearch::Find> finds = search.FindOnLine(k, line);
       const bool isOverlap = search.HasContinuum() && !isPole;
       for (const VekSurSurSearch::Find& find : finds)
@@ -49,7 +46,7 @@ void VekSelfIntersection::ComputeBorderPoints() {
           StorePointSolution(find.x, PtBothWays, isPole ? InitPole : InitBorderSurface);
     }
   constexpr double kBesideCrease = 10;  // in resolutions
-  for (const VekSurSurPair::Crease& crease : pair.creases)
+  for (const VekCrease& crease : pair.creases)
     for (const double side : {-kBesideCrease, kBesideCrease}) {
       if (crease.k >= 2) continue;
       for (const VekSurSurSearch::Find& find :

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 #include "VekMathInterval.h"
 #include "VekMathVector.h"
@@ -16,7 +15,6 @@ namespace {
 
 // What is nearer than this, in resolutions, is not told apart.
 constexpr double kClosest = 50, kTrivial = 10;
-constexpr int kSamples = 9;  // along a line
 
 // What a surface is an offset of; adds its distance.
 const VekSurface* FindReference(const VekSurface* surface, double& distance) {
@@ -48,38 +46,13 @@ VekFoldTest::VekFoldTest(const VekSurSurPair& pair)
     low_[d] = std::min(pair.domain.GetMin(d), pair.domain.GetMin(2 + d));
     high_[d] = std::max(pair.domain.GetMax(d), pair.domain.GetMax(2 + d));
   }
+  const VekSurfaceFeatures features(*surface_,
+                                    VekSurLimits(low_[0], low_[1], high_[0], high_[1], surface_->GetParamReference()));
   for (int d = 0; d < 2; ++d) {
-    isPole_[d][0] = pair.IsCollapsed(d, low_[d]), isPole_[d][1] = pair.IsCollapsed(d, high_[d]);
-    isClosed_[d] = !isPole_[d][0] && !isPole_[d][1];
-    for (int i = 0; i <= kSamples && isClosed_[d]; ++i) {
-      double x[4];
-      x[d] = low_[d], x[2 + d] = high_[d];
-      x[1 - d] = x[3 - d] = std::lerp(low_[1 - d], high_[1 - d], static_cast<double>(i) / kSamples);
-      isClosed_[d] = pair.EvalPoint(0, x).DistanceTo(pair.EvalPoint(0, x + 2)) <= pair.resolution;
-    }
-    FindLeaps(d);
+    for (const bool isHigh : {false, true}) isPole_[d][isHigh] = features.IsPole(d, isHigh);
+    isClosed_[d] = features.IsClosed(d) && !isPole_[d][0];
   }
-}
-
-void VekFoldTest::FindLeaps(int d) {
-  const VekSurPatchAxis* const axis =
-      d == 0 ? surface_->GetParamReference()->GetAxisU() : surface_->GetParamReference()->GetAxisV();
-  std::vector<double> lines;
-  if (axis && axis->GetCount() > 1) lines = axis->ends;
-  if (d == 0)
-    for (const double line : surface_->GetInnerLines(1)) lines.push_back(line);
-  const double beside = 1e-9 * (high_[d] - low_[d]);
-  for (const double line : lines) {
-    if (line <= low_[d] + beside || line >= high_[d] - beside) continue;
-    for (int i = 0; i <= kSamples; ++i) {
-      double x[4];
-      x[d] = line - beside, x[2 + d] = line + beside;
-      x[1 - d] = x[3 - d] = low_[1 - d] + (high_[1 - d] - low_[1 - d]) * i / kSamples;
-      if (pair_.EvalPoint(0, x).DistanceTo(pair_.EvalPoint(0, x + 2)) <= pair_.resolution) continue;
-      leaps_[d].push_back(line);
-      break;
-    }
-  }
+  for (const VekCrease& gap : features.FindGaps()) gaps_[gap.k].push_back(gap.value);
 }
 
 double VekFoldTest::GetWay(int d, double from, double to) const {
@@ -124,8 +97,8 @@ bool VekFoldTest::IsFlat(const double low[2], const double high[2]) const {
     for (const double shift : {0., width, -width}) {
       const double from = std::max(low[d] + shift, low_[d]), to = std::min(high[d] + shift, high_[d]);
       if (from > to || (shift != 0 && (!isClosed_[d] || from == to))) continue;
-      for (const double leap : leaps_[d])
-        if (from < leap && leap < to) return false;
+      for (const double gap : gaps_[d])
+        if (from < gap && gap < to) return false;
       const VekSurPatchAxis* const axis =
           d == 0 ? surface_->GetParamReference()->GetAxisU() : surface_->GetParamReference()->GetAxisV();
       if (!axis || axis->GetCount() == 1) {

@@ -36,12 +36,11 @@ class VekFoldTest {
  private:
   double GetWay(int d, double from, double to) const;  // signed; the shorter one where the surface is closed
   bool IsFlat(const double low[2], const double high[2]) const;
-  void FindLeaps(int d);
 
   const VekSurSurPair& pair_;
   const VekSurface* const surface_;
   const bool areOffsets_;
   double low_[2], high_[2];
   bool isClosed_[2], isPole_[2][2];  // along u and v; the lower and the upper border
-  std::vector<double> leaps_[2];     // lines at which the surface is torn, as offsets are at sharp bends
+  std::vector<double> gaps_[2];      // lines at which the surface is torn, as offsets are at creases
 };

@@ -12,6 +12,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
+#include "VekSharedSheet.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
@@ -70,11 +71,18 @@ int VekIntersectionSurSurGen::RunOperator() {
 
 void VekIntersectionSurSurGen::Run2() {
   if (!IsIntersecting()) return;
+  if (state_->searchesRegions && state_->searchBox.IsEmpty() && ComputeSharedSheet()) return;
   ComputeBorderPoints();
   if (state_->searchesRegions) {
     ComputeInnerBorders();
     ComputeIndexes();
     ComputeConfusedFaces();
+    if (VekSharedSheet::IsOneBall(RequirePair())) {  // nothing crosses
+      if (!state_->regions.empty() || !state_->curves.empty()) state_->points.clear();
+      CleanSolutions();
+      ComputeIndexes();
+      return;
+    }
   }
   if (state_->searchesLoops && LeaveRegionsOut()) {
     ComputeReturningPoints();

@@ -1,13 +1,17 @@
 // Regions over which the surfaces lie on each other: closed chains of curves with something in common inside.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <optional>
 
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekSharedArea.h"
+#include "VekSharedSheet.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
@@ -306,21 +310,77 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
       continue;
     if (!pair.system->IsInSingularNeighbourhood(x)) continue;  // they only cross there
     std::vector<VekSurSurResultCurve*> edges;
-    for (const Link& link : chain) edges.push_back(state_->curves[link.curve].Get());
-    auto region = std::make_unique<VekSurSurResultLoop>(pair.surface[0], pair.surface[1], edges.data(),
-                                                        static_cast<int>(edges.size()));
-    region->SetOrientations(polygons[0].GetArea() > 0 ? 1 : -1, polygons[1].GetArea() > 0 ? 1 : -1);
-    for (size_t i = 0; i < chain.size(); ++i) {
-      const short sense = chain[i].isForward ? 1 : -1;
-      region->SetEdgeSides(static_cast<int>(i), sense, sense);
-      edges[i]->_RemovalMark = 3;  // it belongs to the region now
-    }
-    StoreSurfaceSolution(region.release());
-    RemoveRedundantCurves();
-    for (VekSurSurResultCurve* edge : edges) edge->_RemovalMark = 0;
+    std::vector<short> senses;
+    for (const Link& link : chain)
+      edges.push_back(state_->curves[link.curve].Get()), senses.push_back(link.isForward ? 1 : -1);
+    StoreRegion(edges, senses, {polygons[0].GetArea() > 0, polygons[1].GetArea() > 0});
     return true;
   }
   return false;
+}
+
+void VekIntersectionSurSurGen::StoreRegion(const std::vector<VekSurSurResultCurve*>& edges,
+                                           const std::vector<short>& senses, const std::array<bool, 2>& isLeftInside) {
+  auto region = std::make_unique<VekSurSurResultLoop>(state_->surfaces[0], state_->surfaces[1], edges.data(),
+                                                      static_cast<int>(edges.size()));
+  region->SetOrientations(isLeftInside[0] ? 1 : -1, isLeftInside[1] ? 1 : -1);
+  for (size_t i = 0; i < edges.size(); ++i) {
+    region->SetEdgeSides(static_cast<int>(i), senses[i], senses[i]);
+    edges[i]->_RemovalMark = 3;  // it belongs to the region now
+  }
+  StoreSurfaceSolution(region.release());
+  RemoveRedundantCurves();
+  for (VekSurSurResultCurve* edge : edges) edge->_RemovalMark = 0;
+}
+
+VekSurSurResultCurve* VekIntersectionSurSurGen::StoreLine(const double* from, const double* to) {
+  constexpr int kPieces = 8;  // it may be closed in space
+  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+  double unit[4], length = 0;
+  for (int k = 0; k < 4; ++k) unit[k] = to[k] - from[k], length += unit[k] * unit[k];
+  for (double& c : unit) c /= std::sqrt(length);
+  for (int i = 0; i <= kPieces; ++i) {
+    double x[4];
+    for (int k = 0; k < 4; ++k) x[k] = std::lerp(from[k], to[k], static_cast<double>(i) / kPieces);
+    track->AddPointWithVector(x, unit);
+  }
+  auto* const curve = new VekSurSurResultCurve(state_->pair, std::move(track), CurveOnBorder);
+  StoreCurveSolution(curve);
+  curve->SetPLineFromDefinitionPoints();
+  return curve;
+}
+
+bool VekIntersectionSurSurGen::ComputeSharedSheet() {
+  const VekSurSurPair& pair = RequirePair();
+  const std::optional<VekSharedSheet> sheet = VekSharedSheet::Find(pair);
+  if (!sheet) return false;
+  using Stretch = VekSharedSheet::Stretch;
+  const auto getCorner = [](const Stretch& u, const Stretch& v, int i, int j) {
+    return std::array<double, 4>{u.ends[0][i], v.ends[0][j], u.ends[1][i], v.ends[1][j]};
+  };
+  const auto isPoint = [&](const std::array<double, 4>& from, const std::array<double, 4>& to) {
+    const int along = from[0] == to[0] ? 1 : 0;
+    return from == to || pair.IsPole(along ^ 1, from[along ^ 1]);
+  };
+  for (const Stretch& u : sheet->GetStretches(0))
+    for (const Stretch& v : sheet->GetStretches(1)) {
+      // Around the common part; of a line without width only one way.
+      const std::array<double, 4> corners[5] = {getCorner(u, v, 0, 0), getCorner(u, v, 1, 0), getCorner(u, v, 1, 1),
+                                                getCorner(u, v, 0, 1), getCorner(u, v, 0, 0)};
+      const bool isRegion = u.hasWidth && v.hasWidth;
+      std::vector<VekSurSurResultCurve*> edges;
+      for (int i = 0; i < (isRegion ? 4 : 2); ++i)
+        if (!isPoint(corners[i], corners[i + 1])) edges.push_back(StoreLine(corners[i].data(), corners[i + 1].data()));
+      if (edges.empty()) StorePointSolution(corners[0].data(), PtPlain, InitBorderBorder);
+      if (!isRegion) continue;
+      ComputeIndexes();
+      std::array<bool, 2> isLeftInside;
+      for (size_t side = 0; side < 2; ++side)
+        isLeftInside[side] = (u.ends[side][1] > u.ends[side][0]) == (v.ends[side][1] > v.ends[side][0]);
+      StoreRegion(edges, std::vector<short>(edges.size(), 1), isLeftInside);
+    }
+  ComputeIndexes();
+  return true;
 }
 
 // By the first parameter plane, where the two sides of the second surface's seam are one place.
@@ -347,7 +407,7 @@ void VekIntersectionSurSurGen::CleanCurveInSurface() {
 int VekIntersectionSurSurGen::GetTangentDiagnostic(int* gap) {
   *gap = 0;
   int isInaccurate = 0;
-  const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
+  const VekTolerance& tolerance = GetModelTolerance();
   const VekSurface* const* const surfaces = state_->surfaces;
   if (surfaces[0]->IsATypeOf(VekPlane::kType) && surfaces[1]->IsATypeOf(VekPlane::kType)) return 0;
   for (const auto& region : state_->regions)

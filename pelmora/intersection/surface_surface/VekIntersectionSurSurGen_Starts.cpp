@@ -60,7 +60,7 @@ VekSurSurPair& VekIntersectionSurSurGen::RequireSearchPair() {
 VekSurSurSearch& VekIntersectionSurSurGen::RequireSearch() {
   if (!state_->search) {
     const VekSurSurPair& pair = RequireSearchPair();
-    state_->search = std::make_shared<VekSurSurSearch>(pair, this);
+    state_->search = std::make_shared<VekSurSurSearch>(pair);
     if (VekFoldTest::AreOffsets(pair)) state_->search->SetFoldTest(std::make_shared<VekFoldTest>(pair));
   }
   return *state_->search;
@@ -75,7 +75,7 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
       double line = isLow ? pair.domain.GetMin(k) : pair.domain.GetMax(k);
       // A border that has shrunk to a point meets the other surface nowhere or everywhere. What leaves it crosses the
       // line beside it.
-      const bool isPole = pair.IsCollapsed(k, line);
+      const bool isPole = pair.IsPole(k, line);
       if (isPole) {
         // The point itself may be all that the surfaces share.
         double x[4] = {};
@@ -108,7 +108,7 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
   for (const VekSurSurSearch::Find& touch : touches) StorePointSolution(touch.x, PtPlain, InitBorderSurface);
   // Marches end at creases, so that each side has its own starts. Beside the crease the surface is smooth.
   constexpr double kBesideCrease = 10;  // in resolutions
-  for (const VekSurSurPair::Crease& crease : pair.creases)
+  for (const VekCrease& crease : pair.creases)
     for (const double side : {-kBesideCrease, kBesideCrease})
       for (const VekSurSurSearch::Find& find :
            search.FindOnLine(crease.k, crease.value + side * pair.resolution / pair.speed[crease.k]))

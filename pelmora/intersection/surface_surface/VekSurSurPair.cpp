@@ -2,15 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 #include "VekGeoFactory.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
-#include "VekMathVector.h"
 #include "VekSurface.h"
-#include "pelmora/framework/VekDistortionUtility.h"
-#include "pelmora/framework/VekGeoTools.h"
 
 VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                              VekSurface* const surfaces[2], const VekSurLimits limits[2])
@@ -19,21 +15,17 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
       surface{surfaces[0], surfaces[1]},
       limits{limits[0], limits[1]},
       tolerance(factory->GetToleranceObject()),
-      resolution(tolerance.Resolution()) {
+      resolution(tolerance.Resolution()),
+      features{{*surfaces[0], limits[0]}, {*surfaces[1], limits[1]}} {
   for (int i = 0; i < 2; ++i) {
     surface[i]->GetEquation(equations[i][0], equations[i][1], equations[i][2]);
     double low[2], high[2];
     limits[i].GetExtremities(low[0], low[1], high[0], high[1]);
     for (int d = 0; d < 2; ++d) domain.SetInterval(2 * i + d, VekMathInterval(low[d], high[d]));
     // The parameters of a model of its size have lengths as units, others have any: knots from 0 to 1 are usual.
-    VekSurParam middle;
-    middle.SetParam(0.5, 0.5, limits[i]);
-    const double step = 1e-3 * std::min(high[0] - low[0], high[1] - low[1]);
-    double factors[2] = {1, 1};
-    VekDistortionUtility::ComputeParameterDistortionOnSurface(surface[i], middle, step, factors, limits[i]);
-    for (int d = 0; d < 2; ++d) speed[2 * i + d] = factors[d] > 0 ? factors[d] : 1;
+    for (int d = 0; d < 2; ++d) speed[2 * i + d] = features[i].GetSpeed(d);
+    for (const VekCrease& crease : features[i].FindCreases()) creases.push_back({2 * i + crease.k, crease.value});
   }
-  for (int i = 0; i < 2; ++i) FindCreases(i);
   constexpr double kLongest = 0.1;  // in resolutions
   const double longest = tolerance.Epsg() * *std::max_element(speed, speed + 4);
   unknownTolerance = std::make_unique<VekTolerance>(tolerance.Scale() * std::min(1., kLongest * resolution / longest));
@@ -42,42 +34,6 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
   system = std::make_unique<VekFunctionIntersectionSurSur>(configuration, equations[0], equations[1], resolution,
                                                            tolerance.Epsg(), *unknownTolerance);
   system->BuildSingularSystem(VekFunctionIntersectionSurSur::SpecialPoints, nullptr, nullptr);
-}
-
-void VekSurSurPair::FindCreases(int side) {
-  // A smaller part of the speed than this is lost in the arcs of a curve that crosses.
-  constexpr double kLeastJump = 1e-3;
-  const VekSurface* const s = surface[side];
-  int n[2];
-  s->GetNumberOfPatches(n[0], n[1]);
-  std::vector<double> lines[2];
-  const std::span<const double> inner = s->GetInnerLines(1);
-  lines[0].assign(inner.begin(), inner.end());
-  for (int d = 0; d < 2 && s->GetContinuityAcrossPatches() < 1; ++d)
-    for (int i = 2; i <= n[d]; ++i) {
-      VekSurLimits patch;
-      d ? s->GetPatchLimits(1, i, patch) : s->GetPatchLimits(i, 1, patch);
-      double low[2], high[2];
-      patch.GetExtremities(low[0], low[1], high[0], high[1]);
-      lines[d].push_back(low[d]);
-    }
-  for (int d = 0; d < 2; ++d)
-    for (const double value : lines[d]) {
-      const int k = 2 * side + d, other = 2 * side + 1 - d;
-      const double beside = 1e-7 * domain.GetInterval(k).Length();
-      if (value <= domain.GetMin(k) + beside || value >= domain.GetMax(k) - beside) continue;
-      constexpr int kSamples = 9;
-      for (int i = 0; i <= kSamples; ++i) {
-        double x[4] = {};
-        x[other] = domain.GetMin(other) + domain.GetInterval(other).Length() * i / kSamples;
-        VekMathVector before[2], after[2];
-        x[k] = value - beside, s->EvalFirstDeriv(CreateParam(side, x), before[0], before[1]);
-        x[k] = value + beside, s->EvalFirstDeriv(CreateParam(side, x), after[0], after[1]);
-        if ((after[d] - before[d]).Norm() <= kLeastJump * std::max(after[d].Norm(), before[d].Norm())) continue;
-        creases.push_back({k, value});
-        break;
-      }
-    }
 }
 
 VekMathPoint VekSurSurPair::EvalPoint(int side, const double* x) const {
@@ -101,60 +57,14 @@ double VekSurSurPair::ComputeLength(const double* step) const {
                   std::hypot(step[2] * speed[2], step[3] * speed[3]));
 }
 
-VekMathIntervalND VekSurSurPair::GetSmoothPart(const double* x) const {
-  VekMathIntervalND part = domain;
-  for (const Crease& crease : creases)
-    if (x[crease.k] >= crease.value)
-      part.SetMin(crease.k, std::max(part.GetMin(crease.k), crease.value));
-    else  // the last value below it
-      part.SetMax(crease.k, std::min(part.GetMax(crease.k), std::nextafter(crease.value, -1e300)));
-  return part;
-}
-
-bool VekSurSurPair::IsCollapsed(int k, double value) const {
-  const int along = k ^ 1;
-  double x[4] = {};
-  x[k] = value, x[along] = domain.GetMin(along);
-  const VekMathPoint first = EvalPoint(k / 2, x);
-  constexpr int kSamples = 7;
-  for (int i = 1; i <= kSamples; ++i) {
-    x[along] = domain.GetMin(along) + domain.GetInterval(along).Length() * i / kSamples;
-    if (EvalPoint(k / 2, x).DistanceTo(first) > 0.1 * resolution) return false;
-  }
-  return true;
-}
-
 double VekSurSurPair::GetLineBesidePole(int k, double border) const {
   constexpr double kBeside = 100, kMost = 0.01;  // in resolutions; of the width
-  const double step = std::min(kMost * domain.GetInterval(k).Length(), kBeside * resolution / speed[k]);
-  return border == domain.GetMin(k) ? border + step : border - step;
+  return features[k / 2].GetBesidePole(k % 2, border != domain.GetMin(k), kBeside * resolution, kMost);
 }
 
 bool VekSurSurPair::IsSamePoint(const double* x, const double* y) const {
-  if (IsSamePlace(x, y)) return true;
-  if (EvalPoint(x).DistanceTo(EvalPoint(y)) > resolution) return false;
-  for (int i = 0; i < 2; ++i) {
-    // The same place, a pole seen from two sides, or the two sides of a seam.
-    const VekSurParam here = CreateParam(i, x);
-    bool isSame = false;
-    for (int sides = 0; sides < 4 && !isSame; ++sides) {
-      double there[4];
-      std::copy_n(y, 4, there);
-      bool isPossible = true;
-      for (int d = 0; d < 2; ++d) {
-        if (!(sides & (1 << d))) continue;
-        const int k = 2 * i + d;
-        const double low = domain.GetMin(k), high = domain.GetMax(k), near = resolution / speed[k];
-        const bool isLow = y[k] - low <= near;
-        isPossible &= (d ? surface[i]->IsClosedV() : surface[i]->IsClosedU()) && (isLow || high - y[k] <= near);
-        there[k] = isLow ? high : low;
-      }
-      isSame = isPossible && VekGeoTools::VekGetConfusion(factory, configuration.Get(), here, CreateParam(i, there),
-                                                          surface[i], resolution);
-    }
-    if (!isSame) return false;
-  }
-  return true;
+  return IsSamePlace(x, y) || (EvalPoint(x).DistanceTo(EvalPoint(y)) <= resolution && features[0].IsSamePoint(x, y) &&
+                               features[1].IsSamePoint(x + 2, y + 2));
 }
 
 bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x, double* position) const {

@@ -7,6 +7,7 @@
 #include "VekMathIntervalND.h"
 #include "VekMathPoint.h"
 #include "VekSurLimits.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
@@ -28,13 +29,14 @@ class VekSurSurPair {
   VekMathPoint EvalPoint(const double* x) const;            // half way between both
   double ComputeGap(const double* x) const;
   VekSurParam CreateParam(int side, const double* x) const;
-  bool IsCollapsed(int k, double value) const;  // whether the line on which unknown k has the value is one point
+  // Whether the line on which unknown k has the value is one point.
+  bool IsPole(int k, double value) const { return features[k / 2].IsPole(k % 2, value); }
   // Inside a border that is one point: the value of a line so near that whatever leaves the point crosses it.
   double GetLineBesidePole(int k, double border) const;
   // The length in space of a step in the unknowns, by the speeds of the parameters; the larger of both surfaces.
   double ComputeLength(const double* step) const;
   // The part of the domain around a place that no crease divides. A crease belongs to what begins there.
-  VekMathIntervalND GetSmoothPart(const double* x) const;
+  VekMathIntervalND GetSmoothPart(const double* x) const { return VekGetSmoothPart(domain, creases, x); }
   // Whether two places are one: in space, and with a short way between them on both surfaces.
   bool IsSamePlace(const double* x, const double* y) const { return system->EqualPoints(x, y); }
   // The same across seams and poles: whether they are one point of both surfaces.
@@ -53,17 +55,10 @@ class VekSurSurPair {
   const VekMathFunctionXY* equations[2][3];
   VekMathIntervalND domain{4};
   double speed[4];  // length in space of one unit of each unknown
-  // Lines at which the derivatives of a surface jump: unknown `k` has the value there.
-  struct Crease {
-    int k;
-    double value;
-  };
-  std::vector<Crease> creases;
+  const VekSurfaceFeatures features[2];
+  std::vector<VekCrease> creases;  // of both, at which derivatives jump
   // For solvers in the unknowns: what they take for one value is a short way in space, too, where knots from 0 to 1
   // span a large surface.
   std::unique_ptr<const VekTolerance> unknownTolerance;
   std::unique_ptr<VekFunctionIntersectionSurSur> system;
-
- private:
-  void FindCreases(int side);
 };

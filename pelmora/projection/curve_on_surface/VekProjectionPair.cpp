@@ -13,8 +13,6 @@
 #include "VekTolerance.h"
 #include "VekToleranceOf.h"
 #include "pelmora/factories/ProjectionFactories.h"
-#include "pelmora/framework/VekDistortionUtility.h"
-#include "pelmora/framework/VekPointedSurface.h"
 
 VekProjectionPair::VekProjectionPair(VekGeoFactory* holder, VekSoftwareConfiguration* config, VekCurve* crv,
                                      const VekCrvLimits& crvLimits, VekSurface* sur, const VekSurLimits& surLimits,
@@ -27,18 +25,14 @@ VekProjectionPair::VekProjectionPair(VekGeoFactory* holder, VekSoftwareConfigura
       onSurface(surLimits),
       direction(along ? std::optional<VekMathVector>(*along) : std::nullopt),
       tolerance(VekToleranceOf(holder)),
-      resolution(tolerance.Resolution()) {
+      resolution(tolerance.Resolution()),
+      features(*sur, surLimits) {
   double low[2], high[2];
   onSurface.GetExtremities(low[0], low[1], high[0], high[1]);
   for (int k = 0; k < 2; ++k) domain.SetMin(k, low[k]), domain.SetMax(k, high[k]);
   domain.SetMin(2, onCurve.GetLowParam()), domain.SetMax(2, onCurve.GetHighParam());
 
-  VekSurParam middle;
-  middle.SetParam(0.5, 0.5, onSurface);
-  double factors[2] = {1, 1};
-  VekDistortionUtility::ComputeParameterDistortionOnSurface(
-      surface, middle, 1e-3 * std::min(high[0] - low[0], high[1] - low[1]), factors, onSurface);
-  for (int k = 0; k < 2; ++k) speed[k] = factors[k] > 0 ? factors[k] : 1;
+  for (int k = 0; k < 2; ++k) speed[k] = features.GetSpeed(k);
   constexpr int kSteps = 32;
   double length = 0;
   VekMathPoint before = curve->EvalPoint(onCurve.GetLow());
@@ -125,26 +119,17 @@ const VekSurface* VekProjectionPair::FindFootSurface() const {
 }
 
 void VekProjectionPair::FindPoles(double beside) {
-  VekSurLimits inner = onSurface;
-  VekSurParam places[2];
-  VekBoolean hasNormal[2];
-  double normals[6];
-  int count = 0;
-  short kinds[2];
-  if (!VekIsPointedSurface(configuration.Get(), surface, inner, resolution, places, hasNormal, normals, count, kinds))
-    return;
-  double low[2], high[2];
-  inner.GetExtremities(low[0], low[1], high[0], high[1]);
-  for (int k = 0; k < 2; ++k) {
-    low[k] = std::lerp(domain.GetMin(k), low[k], beside), high[k] = std::lerp(domain.GetMax(k), high[k], beside);
-    const auto add = [&](double inside, double border) {
+  constexpr double kMostOfWidth = 0.33;
+  for (int k = 0; k < 2; ++k)
+    for (const bool isHigh : {false, true}) {
+      if (!features.IsPole(k, isHigh)) continue;
+      const double border = isHigh ? domain.GetMax(k) : domain.GetMin(k);
+      const double inside = features.GetBesidePole(k, isHigh, beside * resolution, kMostOfWidth);
       double x[3] = {domain.GetMin(0), domain.GetMin(1), 0};
       x[k] = border;
       poles.push_back({k, inside, border, EvalFoot(x)});
-    };
-    if (low[k] > domain.GetMin(k)) add(low[k], domain.GetMin(k)), domain.SetMin(k, low[k]);
-    if (high[k] < domain.GetMax(k)) add(high[k], domain.GetMax(k)), domain.SetMax(k, high[k]);
-  }
+      isHigh ? domain.SetMax(k, inside) : domain.SetMin(k, inside);
+    }
 }
 
 void VekProjectionPair::FindUprights() {
@@ -204,54 +189,22 @@ bool VekProjectionPair::IsOverPole(const Pole& pole, Upright& stretch) const {
 }
 
 void VekProjectionPair::FindCreases() {
-  constexpr double kLeastJump = 1e-3;  // of a derivative: smaller ones are lost in the arcs of the result
-  constexpr int kSamples = 9;
-  std::vector<double> lines[3];
-  const int order = direction ? 1 : 2;
-  // How far the surface may be from the curve: so much the more a jump of its curvature turns a branch.
+  // How far the surface may be from the curve.
   const double reach = EvalFootAt(0.5).DistanceTo(curve->EvalPoint(onCurve.GetLow())) +
                        speed[2] * domain.GetInterval(2).Length() + speed[0] * domain.GetInterval(0).Length() +
                        speed[1] * domain.GetInterval(1).Length();
-  const std::span<const double> inner = surface->GetInnerLines(order);
-  lines[0].assign(inner.begin(), inner.end());
-  int n[2];
-  surface->GetNumberOfPatches(n[0], n[1]);
-  for (int k = 0; k < 2 && surface->GetContinuityAcrossPatches() < order; ++k)
-    for (int i = 2; i <= n[k]; ++i) {
-      VekSurLimits patch;
-      k ? surface->GetPatchLimits(1, i, patch) : surface->GetPatchLimits(i, 1, patch);
-      if (!patch.IsEmpty()) lines[k].push_back(k ? patch.GetLow().GetParamV() : patch.GetLow().GetParamU());
-    }
-  VekAddFormulaBreaks(curve, domain.GetMin(2), domain.GetMax(2), lines[2]);
-  for (int k = 0; k < 3; ++k)
-    for (const double value : lines[k]) {
-      const double beside = 1e-7 * domain.GetInterval(k).Length();
-      if (value <= domain.GetMin(k) + beside || value >= domain.GetMax(k) - beside) continue;
-      for (int i = 0; i <= (k == 2 ? 0 : kSamples); ++i) {
-        VekMathVector sides[2], bends[2];
-        for (const int side : {0, 1}) {
-          const double at = side ? value + beside : value - beside;
-          if (k == 2) {
-            sides[side] = curve->EvalFirstDeriv(curve->CreateParam(at));
-            continue;
-          }
-          double uv[2];
-          uv[k] = at, uv[1 - k] = std::lerp(domain.GetMin(1 - k), domain.GetMax(1 - k), i / double{kSamples});
-          VekMathVector both[2];
-          surface->EvalFirstDeriv(surface->CreateParam(uv[0], uv[1]), both[0], both[1]);
-          sides[side] = both[k];
-          VekMathVector all[3];
-          if (order > 1) surface->EvalSecondDeriv(surface->CreateParam(uv[0], uv[1]), all[0], all[1], all[2]);
-          bends[side] = all[2 * k];
-        }
-        const double size = std::max(sides[0].Norm(), sides[1].Norm());
-        if ((sides[1] - sides[0]).Norm() <= kLeastJump * size &&
-            (bends[1] - bends[0]).Norm() * reach <= kLeastJump * size * size)
-          continue;
-        creases.push_back({k, k == 2 ? FindJump(value - beside, value + beside, sides) : value});
-        break;
-      }
-    }
+  creases = direction ? features.FindCreases() : features.FindCreasesOfCurvature(reach);
+  constexpr double kLeastJump = 1e-3;  // of a derivative: smaller ones are lost in the arcs of the result
+  const double beside = 1e-7 * domain.GetInterval(2).Length();
+  std::vector<double> breaks;
+  VekAddFormulaBreaks(curve, domain.GetMin(2), domain.GetMax(2), breaks);
+  for (const double value : breaks) {
+    if (value <= domain.GetMin(2) + beside || value >= domain.GetMax(2) - beside) continue;
+    const VekMathVector slopes[2] = {curve->EvalFirstDeriv(curve->CreateParam(value - beside)),
+                                     curve->EvalFirstDeriv(curve->CreateParam(value + beside))};
+    if ((slopes[1] - slopes[0]).Norm() > kLeastJump * std::max(slopes[0].Norm(), slopes[1].Norm()))
+      creases.push_back({2, FindJump(value - beside, value + beside, slopes)});
+  }
 }
 
 // The first value between two others at which the curve has the second derivative given rather than the first one.
@@ -326,17 +279,7 @@ VekProjectionPair::ChordGap VekProjectionPair::GetGapToChord(const double* a, co
 }
 
 bool VekProjectionPair::IsSamePlace(const double* a, const double* b) const {
-  return GetLengthOnCurve(a, b) <= resolution && GetLengthOnSurface(a, b) <= resolution;
-}
-
-VekMathIntervalND VekProjectionPair::GetSmoothPart(const double* x) const {
-  VekMathIntervalND part = domain;
-  for (const Crease& crease : creases)
-    if (x[crease.k] >= crease.value)
-      part.SetMin(crease.k, std::max(part.GetMin(crease.k), crease.value));
-    else  // the last value below it
-      part.SetMax(crease.k, std::min(part.GetMax(crease.k), std::nextafter(crease.value, -1e300)));
-  return part;
+  return GetLengthOnCurve(a, b) <= resolution && features.IsSamePlace(a, b);
 }
 
 double VekProjectionPair::GetOvershoot(const double* x, int* k) const {

@@ -11,6 +11,7 @@
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathVector.h"
 #include "VekSurLimits.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/projection/VekProjCrvSurSystem.h"
@@ -51,7 +52,7 @@ class VekProjectionPair {
   ChordGap GetGapToChord(const double* a, const double* b, const double* x) const;
   bool IsSamePlace(const double* a, const double* b) const;
   // The part of the domain around a place that no crease divides. A crease belongs to what begins there.
-  VekMathIntervalND GetSmoothPart(const double* x) const;
+  VekMathIntervalND GetSmoothPart(const double* x) const { return VekGetSmoothPart(domain, creases, x); }
   // How far a place lies beyond a border of the surface, as a length, and which unknown is constant there; 0 inside.
   double GetOvershoot(const double* x, int* k = nullptr) const;
   // The solution for a value of w near a start; false when there is none near by. What lies beyond a border by no more
@@ -101,13 +102,10 @@ class VekProjectionPair {
   // A step of the curve's parameter, and of that of an image, that counts as none: also where knots run from 0 to 1.
   double GetLeastOnCurve() const { return tolerance.Epsg() / std::max(1., speed[2]); }
   double GetLeastOnImage() const { return tolerance.Epsg() / std::max(1., speed[0] + speed[1]); }
-  // Where branches leap or turn sharply: unknown `k` has the value at which first derivatives jump, or, for feet of
-  // perpendiculars, second ones of the surface.
-  struct Crease {
-    int k;
-    double value;
-  };
-  std::vector<Crease> creases;
+  const VekSurfaceFeatures features;
+  // Where branches leap or turn sharply: at creases of the surface, for feet of perpendiculars also those of its
+  // curvature, and where the first derivative of the curve jumps.
+  std::vector<VekCrease> creases;
   // Whose feet are looked for: a perpendicular on an offset surface is one on what it offsets, which is simpler.
   const VekSurface* footSurface;
   // The equations, in units of the parameters that are all about one length in space: then steps and turns of a branch

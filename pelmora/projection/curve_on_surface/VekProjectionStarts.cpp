@@ -6,6 +6,7 @@
 
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekMathInterruption.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekOffsetSurface.h"
 #include "VekPlane.h"
@@ -42,8 +43,7 @@ double GetReach(const VekProjectionPair& pair, double maxDistance) {
 
 }  // namespace
 
-VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double maxDistance,
-                                         const std::function<void()>& checkInterrupt)
+VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double maxDistance)
     : pair_(pair),
       maxDistance_(GetReach(pair, maxDistance)),
       surfacePieces_(*pair.footSurface->GetBasicSurface(), pair.onSurface) {
@@ -60,7 +60,7 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
   if (curvePieces_.IsEmpty()) return;
   const VekSurface& basic = *pair.footSurface->GetBasicSurface();
   if (pair.direction ? RunsAlongDirection(basic) : VekClosedFeet::Has(basic)) {
-    if (!pair.direction) SearchAlongCurve(VekClosedFeet(basic), checkInterrupt);
+    if (!pair.direction) SearchAlongCurve(VekClosedFeet(basic));
     return;
   }
   if (basic.IsATypeOf(VekRevolutionSurface::kType)) turned_ = static_cast<const VekRevolutionSurface*>(&basic);
@@ -71,7 +71,7 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
   waiting_.push_back({VekCurvePieces::kAll, VekSurfacePieces::kAll});
   for (long visits = 1; !waiting_.empty() || !late_.empty(); ++visits) {
     if (waiting_.empty()) waiting_.assign(late_.rbegin(), late_.rend()), late_.clear(), isLate_ = true;
-    if (visits % 1024 == 0) checkInterrupt();
+    VekMathInterruption::Check();
     // A search that takes long may have met a region of solutions. That is asked now and then, and always once it has.
     mayBeFilled_ = isFilled_ || std::has_single_bit(static_cast<unsigned long>(visits / 1024));
     if (visits > kMaxVisits) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <vector>
 
 #include "VekClosedFeet.h"
@@ -22,7 +21,7 @@ class VekRevolutionSurface;
 // On planes, cylinders, cones, spheres and tori feet are known in closed form. There the curve alone is searched.
 class VekProjectionStarts {
  public:
-  VekProjectionStarts(const VekProjectionPair& pair, double maxDistance, const std::function<void()>& checkInterrupt);
+  VekProjectionStarts(const VekProjectionPair& pair, double maxDistance);
 
   std::vector<VekProjectionPlace> places;  // solutions
   std::vector<VekProjectionPlace> beside;  // solutions beyond a border, by no more than the resolution
@@ -45,7 +44,7 @@ class VekProjectionStarts {
   bool EvalEquations(const double* x, double f[2], VekMathVector gradients[2]) const;
   bool IsOnAxis(const VekCurvePieces::Cell& piece) const;
   bool RunsAlongDirection(const VekSurface& basic) const;
-  void SearchAlongCurve(const VekClosedFeet& feet, const std::function<void()>& checkInterrupt);
+  void SearchAlongCurve(const VekClosedFeet& feet);
   void AddKnownPlace(const VekProjectionPlace& place, const VekClosedFeet& feet);
   void TakeRest();
   void Treat(const Pair& pair);

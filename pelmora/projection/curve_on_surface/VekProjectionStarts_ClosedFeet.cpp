@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "VekCurve.h"
+#include "VekMathInterruption.h"
 #include "VekProjectionStarts.h"
 
 namespace {
@@ -12,7 +13,7 @@ constexpr VekProjectionPlace kNowhere{{HUGE_VAL, HUGE_VAL, HUGE_VAL}};
 
 // Where feet are known in closed form, the curve alone is halved, for each branch of them: until all feet of a piece
 // lie within the limits or outside.
-void VekProjectionStarts::SearchAlongCurve(const VekClosedFeet& feet, const std::function<void()>& checkInterrupt) {
+void VekProjectionStarts::SearchAlongCurve(const VekClosedFeet& feet) {
   constexpr int kEach = 32;  // of the pieces that lie along a border: a start for each would be many
   enum class Side { kOutside, kInside, kAlong, kOpen };
   // How an unknown lies to its limits. It moves to the nearest copy if it has several.
@@ -32,13 +33,12 @@ void VekProjectionStarts::SearchAlongCurve(const VekClosedFeet& feet, const std:
                                                                                                         : Side::kOpen;
   };
   std::vector<int> waiting;
-  long visits = 0;
   for (int branch = 0; branch < feet.GetNumberOfBranches(); ++branch) {
     int along = 0;
     VekProjectionPlace former = kNowhere;
     waiting.assign(1, VekCurvePieces::kAll);
     while (!waiting.empty()) {
-      if (++visits % 1024 == 0) checkInterrupt();
+      VekMathInterruption::Check();
       const int index = waiting.back();
       waiting.pop_back();
       if (index >= 0) {

@@ -305,7 +305,7 @@ bool VekCrossCrease(const VekProjectionPair& pair, const Track& track, bool isEn
   constexpr double kBehind = 0.01;  // resolutions
   const int n = track.GetNumberOfPoints();
   const double *end = track[isEnd ? n - 1 : 0], *inner = track[isEnd ? n - 2 : 1];
-  for (const VekProjectionPair::Crease& crease : pair.creases) {
+  for (const VekCrease& crease : pair.creases) {
     const int k = crease.k;
     const double beside = kBehind * pair.resolution / pair.speed[k];
     if (std::fabs(end[k] - crease.value) > 0.1 * beside || inner[k] == end[k]) continue;

@@ -173,10 +173,11 @@ void VekGetPatchLimitsAroundPoint(const VekSurface* surface, double distance, co
                                   const VekSurLimits& limits, VekSurLimits& near) {
   near = VekSurLimits();
   if (!surface) return VekOzmnull();
-  int n[2];
-  surface->GetNumberOfPatches(n[0], n[1]);
-  for (int i = 1; i <= n[0]; ++i)
-    for (int j = 1; j <= n[1]; ++j) {
+  double unused[4];
+  int first[2], last[2];
+  limits.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], first[0], first[1], last[0], last[1]);
+  for (int i = first[0]; i <= last[0]; ++i)
+    for (int j = first[1]; j <= last[1]; ++j) {
       VekSurLimits patch;
       surface->GetPatchLimits(i, j, patch);
       patch.SetToIntersection(limits);

@@ -20,6 +20,7 @@
 #include "VekMathVector.h"
 #include "VekOzmDebug.h"
 #include "VekOzmnull.h"
+#include "VekPaintOrder.h"
 
 namespace {
 
@@ -75,7 +76,7 @@ void WriteModel(const std::string& path, const std::vector<VekDisplayMesh>& mesh
   WriteFile(path + ".mtl", materials);
 }
 
-// The picture: seen from a corner of the box, without perspective, the far parts painted first, texts over everything.
+// The picture: seen from a corner of the box, without perspective, near parts over far ones, texts over everything.
 class Picture {
  public:
   Picture(const std::vector<VekDisplayMesh>& meshes, const std::vector<VekOzmAnnotation>& notes) {
@@ -93,22 +94,17 @@ class Picture {
   }
 
   std::string Write() {
-    std::stable_sort(shapes_.begin(), shapes_.end(), [](const Shape& a, const Shape& b) { return a.depth < b.depth; });
     const double width = (high_[0] - low_[0]) * scale_ + 2 * kMargin,
                  height = (high_[1] - low_[1]) * scale_ + 2 * kMargin;
     std::string text = Print("<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 %.0f %.0f\">\n", width, height) +
                        "<rect width=\"100%\" height=\"100%\" fill=\"white\"/>\n" +
                        "<g stroke-linejoin=\"round\" stroke-linecap=\"round\">\n";
-    for (const Shape& shape : shapes_) text += shape.text;
+    for (const int i : VekFindPaintOrder(shapes_)) text += paint_[static_cast<size_t>(i)];
     return text + "</g>\n<g font-family=\"sans-serif\" font-size=\"17\" text-anchor=\"middle\">\n" + texts_ +
            "</g>\n</svg>\n";
   }
 
  private:
-  struct Shape {
-    double depth;
-    std::string text;
-  };
   static constexpr double kSize = 1000, kMargin = 40;
 
   static VekMathVector See(const VekMathPoint& p) {  // to the right, up, towards the eye
@@ -129,10 +125,10 @@ class Picture {
     for (const VekMathPoint& point : mesh.points) seen.push_back(See(point));
     for (const std::vector<int>& facet : mesh.facets) {
       std::string corners;
-      double depth = 0;
+      VekSeenShape shape;
       for (const int corner : facet) {
         corners += Place(seen[static_cast<size_t>(corner)]);
-        depth += seen[static_cast<size_t>(corner)][2] / static_cast<double>(facet.size());
+        shape.corners.push_back(seen[static_cast<size_t>(corner)]);
       }
       const VekMathVector &a = seen[static_cast<size_t>(facet[0])], &b = seen[static_cast<size_t>(facet[1])],
                           &c = seen[static_cast<size_t>(facet[2])];
@@ -143,17 +139,18 @@ class Picture {
       const std::string colour = Colour(mesh.rgb, std::min(light, 1.0));
       const std::string paint =
           mesh.isEndless ? "\" fill-opacity=\"0.35\"/>\n" : "\" stroke=\"" + colour + "\" stroke-width=\"0.6\"/>\n";
-      shapes_.push_back({depth, "<polygon points=\"" + corners + "\" fill=\"" + colour + paint});
+      shapes_.push_back(std::move(shape));
+      paint_.push_back("<polygon points=\"" + corners + "\" fill=\"" + colour + paint);
     }
-    // Lines lie on surfaces: a little nearer to the eye they are not hidden by what they lie on.
-    const double nearer = 25 / scale_;
+    const double nearer = 4 / scale_;  // facets lie off the surface by less
     const bool isBorder = !mesh.facets.empty();
     const std::string stroke = "\" fill=\"none\" stroke=\"" + Colour(mesh.rgb, isBorder ? 0.45 : 1) +
                                "\" stroke-width=\"" + (isBorder ? "0.8" : "2") + "\"/>\n";
     for (const std::vector<int>& line : mesh.lines)
       for (size_t i = 1; i < line.size(); ++i) {
         const VekMathVector &a = seen[static_cast<size_t>(line[i - 1])], &b = seen[static_cast<size_t>(line[i])];
-        shapes_.push_back({0.5 * (a[2] + b[2]) + nearer, "<polyline points=\"" + Place(a) + Place(b) + stroke});
+        shapes_.push_back({{a, b}, nearer});
+        paint_.push_back("<polyline points=\"" + Place(a) + Place(b) + stroke);
       }
   }
 
@@ -206,8 +203,9 @@ class Picture {
   }
 
   double low_[2] = {1e300, 1e300}, high_[2] = {-1e300, -1e300}, scale_;
-  std::vector<Shape> shapes_;
-  std::string texts_;  // painted last
+  std::vector<VekSeenShape> shapes_;
+  std::vector<std::string> paint_;  // how each of them is drawn
+  std::string texts_;               // painted last
 };
 
 std::string WriteAnnotations(const std::vector<VekOzmAnnotation>& notes) {

@@ -43,7 +43,7 @@ std::vector<BlendPiece> BlendModel::Blend(const BlendSupport& first, const Blend
   return Blend(std::move(blend));
 }
 
-std::vector<BlendPiece> BlendModel::Blend(std::unique_ptr<VekConnect> created) {
+std::vector<BlendPiece> BlendModel::Blend(std::unique_ptr<VekConnect> created, int first, int second) {
   blends_.push_back(std::move(created));
   VekConnect& blend = *blends_.back();
   EXPECT_EQ(blend.Run(), 0);
@@ -54,7 +54,8 @@ std::vector<BlendPiece> BlendModel::Blend(std::unique_ptr<VekConnect> created) {
     int side;
     const int along = made.piece->GetGuide(0) ? 0 : 1;  // the other contact may be a point
     made.piece->GetSupportCurveLimits(start, end, side, along);
-    made.piece->CreateSurface(made.surface, made.orientation, start, end, along, 15, made.borders.data());
+    made.piece->CreateSurface(made.surface, made.orientation, start, end, along, 15, made.borders.data(), first,
+                              second);
     EXPECT_NE(made.surface, nullptr);
     if (made.surface) pieces.push_back(made);
   }

@@ -43,7 +43,8 @@ struct BlendModel : TestModel {
   std::vector<BlendPiece> Blend(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool,
                                 VekCurve* commonEdge = nullptr);
 
-  std::vector<BlendPiece> Blend(std::unique_ptr<VekConnect> blend);
+  // `first`, `second`: between which supports the surfaces lie.
+  std::vector<BlendPiece> Blend(std::unique_ptr<VekConnect> blend, int first = 0, int second = 1);
 
   VekSurface* Plane(const VekMathPoint& origin, const VekMathPoint& towardsU, const VekMathPoint& towardsV, double u0,
                     double v0, double u1, double v1);

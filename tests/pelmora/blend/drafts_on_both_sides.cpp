@@ -313,6 +313,21 @@ TEST(DraftsOnBothSides, LeaveTheirFacesToTheSideAskedFor) {
           else
             EXPECT_NEAR(section.angles[0], least[0], 1e-4);
         }
+        // Both surfaces have the sense of the faces that they leave.
+        VekCrvParam start, end;
+        int sense;
+        blend->GetPiece()->GetSupportCurveLimits(start, end, sense, 0);
+        for (int i = 0; i < 2; ++i) {
+          VekSurface* surface = nullptr;
+          int orientation = 0;
+          blend->GetPiece()->CreateSurface(surface, orientation, start, end, 0, 0, nullptr, i, 2);
+          VekSurParam middle, at;
+          middle.SetParam(0.5, 0, surface->GetLimits());
+          VekMathVector own, normal;
+          ASSERT_TRUE(model.walls[i]->InvertPoint(surface->EvalPoint(middle), at) && surface->EvalNormal(middle, own));
+          model.walls[i]->EvalNormal(at, normal);
+          EXPECT_GT(own * normal * orientation * side, 0) << i;
+        }
       }
 }
 

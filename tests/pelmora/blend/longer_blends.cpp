@@ -2,26 +2,54 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 
 #include "BlendModel.h"
 #include "SplineSurface.h"
+#include "VekCylinder.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIPGMConnectTool.h"
 #include "VekLaw.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathVector2D.h"
+#include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmContainer.h"
+#include "VekOzmDebug.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekOzmStream.h"
+#include "VekPLine.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekDraftBothSidesTool.h"
+#include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
+#include "pelmora/blend/VekHoldCurveFilletTool.h"
+#include "pelmora/blend/VekSweepCircleTool.h"
+#include "pelmora/blend/VekSweepSegmentTool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
+#include "pelmora/blend/VekVariableSweepCircleTool.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
+#include "pelmora/factories/BlendFactories.h"
 
 namespace {
 
+// Two slopes that meet in a valley along the x axis, a gentle ground with ridges and walls on it, and lines above. All
+// bend, or all are planes, upright cylinders and parallel lines.
 struct LongModel : BlendModel {
-  VekSurface* MakeHills(double slope, double height) {
+  explicit LongModel(bool bends = true) : bend(bends) {
+    const VekLine* const line = static_cast<const VekLine*>(radiusSpine);
+    const VekCrvLimits on = line->GetLimits();
+    size = factory->CreateLinearLaw(0, 4, 1, 9);
+    mapping = factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1);
+  }
+  VekSurface* Slope(double slope, double height) {
+    if (bend == 0) return Plane({0, 0, 0}, {1, 0, 0}, {0, 1, slope}, 0, -60, 100, 60);
     return MakeSplineSurface(
         factory,
         [=](double u, double v) {
@@ -30,83 +58,363 @@ struct LongModel : BlendModel {
         },
         100, 120);
   }
-  std::vector<std::unique_ptr<VekConnectTool>> MakeTools() {
-    VekCurve* const spine = factory->CreateLine(VekMathPoint(-60, 0, 0), VekMathPoint(160, 0, 0));
-    const VekCrvLimits on = spine->GetLimits();
-    VekLaw *const size = factory->CreateLinearLaw(0, 4, 1, 9), *const mapping = factory->CreateLinearLaw(
-                                                                   on.GetLowParam(), 0, on.GetHighParam(), 1);
-    std::vector<std::unique_ptr<VekConnectTool>> tools;
-    tools.push_back(std::make_unique<VekConstantFilletTool>(newest, 6));
-    tools.push_back(std::make_unique<VekChordalFilletTool>(newest, 6));
-    tools.push_back(std::make_unique<VekVariableFilletTool>(newest, spine, size, mapping));
-    tools.push_back(std::make_unique<VekVariableChordalFilletTool>(newest, spine, size, mapping));
-    tools.push_back(std::make_unique<VekChamferTool>(newest, 6, 4, VekChamferD1D2ToolType));
-    tools.push_back(std::make_unique<VekChamferTool>(newest, 6, 0.4, VekChamferD1A1ToolType));
-    tools.push_back(std::make_unique<VekChamferTool>(newest, 6, 0.4, VekChamferDA1ToolType));
-    tools.push_back(std::make_unique<VekChamferTool>(newest, 6, 5.5, VekChamferApproxD1D2ToolType));
-    return tools;
+  VekSurface* Ridge(double y, double z, int up) {
+    if (bend == 0)
+      return factory->CreateCylinder(VekMathAxis({0, y, z}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 5, 0, 100, 0, Vek2PI);
+    return MakeSplineSurface(
+        factory,
+        [=](double u, double v) {
+          const double turn = VekPI * (1.2 * v - 0.1), radius = 5 + 0.6 * std::sin(4 * u + up);
+          return VekMathPoint(100 * u, y + 3 * std::sin(3 * u) + radius * std::cos(turn),
+                              z + up * radius * std::sin(turn));
+        },
+        100, 18);
   }
-  void Grow(VekSurface* surface, double length) {
-    for (const auto side : {VekExtrapolSurface::LowU, VekExtrapolSurface::HighU}) {
-      const VekSurLimits limits = surface->GetMaxLimits();
-      const bool isLow = side == VekExtrapolSurface::LowU;
-      const VekSurParam from = isLow ? limits.GetLow() : limits.GetHigh();
-      VekExtrapolSurface(factory, surface, &from, side, VekMathVector2D(isLow ? -length : length, 0), 0, newest,
-                         VekExtrapolSurface::ParameterForm)
-          .Run();
+  VekSurface* Wall(double side) {
+    if (bend == 0) return Plane({0, side * 8, 0}, {1, side * 8, 0}, {0, side * 8, 1}, 0, -5, 100, 35);
+    return MakeSplineSurface(
+        factory,
+        [=](double u, double v) {
+          return VekMathPoint(100 * u, side * (8 + 6 * v + 3 * std::sin(5 * u + side + 2 * v)), 40 * v - 5);
+        },
+        100, 40);
+  }
+  VekEdgeCurve* Edge(VekCurve* curve) {
+    return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(curve);
+  }
+  VekCurve* Line(const VekMathPoint& from, const VekMathPoint& to) { return factory->CreateLine(from, to); }
+  // All that there is of the supports counts from now on, as far as anybody wants.
+  void Widen() const {
+    constexpr double kMore = 100;
+    for (VekCurve* const curve : {spine, static_cast<VekCurve*>(edge), static_cast<VekCurve*>(heldEdge),
+                                  static_cast<VekCurve*>(rims[0]), static_cast<VekCurve*>(rims[1])}) {
+      const VekCrvLimits now = curve->GetLimits(), most = curve->GetMaxLimits();
+      curve->SetLimits(VekCrvLimits(std::max(most.GetLowParam(), now.GetLowParam() - kMore),
+                                    std::min(most.GetHighParam(), now.GetHighParam() + kMore),
+                                    curve->GetParamReference()));
+    }
+    for (VekSurface* const surface : {slopes[0], slopes[1], ground, ridges[0], ridges[1], beside, walls[0], walls[1]}) {
+      double ends[4];
+      if (bend != 0) continue;
+      surface->GetLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+      const int along = surface->IsATypeOf(VekCylinder::kType);
+      ends[along] -= kMore, ends[2 + along] += kMore;
+      surface->SetLimits(VekSurLimits(ends[0], ends[1], ends[2], ends[3], surface->GetParamReference()));
     }
   }
+  // The side of a surface that a direction points to.
+  static int Side(VekSurface* surface, const VekMathVector& direction) {
+    VekSurParam middle;
+    VekMathVector normal;
+    middle.SetParam(0.5, 0.5, surface->GetLimits());
+    surface->EvalNormal(middle, normal);
+    return normal * direction > 0 ? 1 : -1;
+  }
+
+  // The tool lives as long as the model.
+  template <class Tool, class... Arguments>
+  VekIPGMConnectTool* Tell(Arguments... arguments) {
+    tools_.push_back(std::make_unique<Tool>(arguments...));
+    interfaces_.emplace_back(static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(tools_.back().get(), IID_VekIPGMConnectTool, VekOzmItfKeep)));
+    return interfaces_.back().get();
+  }
+
+  const double bend;
+  VekSurface* const slopes[2] = {Slope(0.6, 8), Slope(-0.5, 5)};
+  VekSurface* const ground = Slope(0, 3);
+  VekSurface* const ridges[2] = {Ridge(0, 12, 1), Ridge(0, -12, -1)};
+  VekSurface* const beside = Ridge(30, 12, 1);
+  VekSurface* const walls[2] = {Wall(-1), Wall(1)};
+  VekCurve* const radiusSpine = Line({-60, 0, 0}, {160, 0, 0});
+  VekCurve* const spine = Line({2, 0, 10}, {98, 6 * bend, 10 - 2 * bend});
+  VekEdgeCurve* const edge = Edge(Line({4, 3, 13}, {96, 3 - 5 * bend, 13 - 2 * bend}));
+  VekPCurve* const held =
+      factory->CreatePLine(ground->CreateParam(5, bend ? 80 : 20), ground->CreateParam(95, bend ? 84 : 20), ground);
+  VekEdgeCurve* const heldEdge = Edge(held);
+  VekEdgeCurve* const rims[2] = {Edge(Line({4, 1, 13}, {96, 1 - 3 * bend, 13 - 2 * bend})),
+                                 Edge(Line({3, 0.9, -12}, {97, 0.9 - 2.7 * bend, -12 - 2 * bend}))};
+  VekLaw *size, *mapping;
+
+ private:
+  struct Release {
+    void operator()(VekIPGMConnectTool* itf) const { itf->Release(); }
+  };
+  std::vector<std::unique_ptr<VekConnectTool>> tools_;
+  std::vector<std::unique_ptr<VekIPGMConnectTool, Release>> interfaces_;
 };
 
+// A kind of blend on the supports of a model, which may have grown since the last time.
+struct LongBlend {
+  const char* name;
+  std::function<VekConnect*(LongModel&)> make;
+  int first = 0, second = 1;  // the supports between which the surface lies
+};
+
+template <class Tool, class... Arguments>
+auto BetweenSlopes(Arguments... arguments) {
+  return [=](LongModel& m) {
+    VekIPGMConnectTool* const tool = m.Tell<Tool>(m.newest, arguments...);
+    return CreateConnect(m.factory, m.newest, m.slopes[0], 1, m.slopes[1], 1, tool, VekSkillUnrun, false);
+  };
+}
+template <class Tool>
+auto AlongASpine() {
+  return [](LongModel& m) {
+    VekIPGMConnectTool* const tool = m.Tell<Tool>(m.newest, m.radiusSpine, m.size, m.mapping);
+    return CreateConnect(m.factory, m.newest, m.slopes[0], 1, m.slopes[1], 1, tool, VekSkillUnrun, false);
+  };
+}
+template <class Tool, class... Arguments>
+auto FromAHeldCurve(Arguments... arguments) {
+  return [=](LongModel& m) {
+    return CreateConnect(m.factory, m.newest, m.heldEdge, m.held, LongModel::Side(m.ground, {0, 0, 1}), m.walls[1],
+                         LongModel::Side(m.walls[1], {0, 1, 0}), m.Tell<Tool>(m.newest, arguments...), VekSkillUnrun);
+  };
+}
+const std::vector<LongBlend>& GetBlends() {
+  static const std::vector<LongBlend> blends = {
+      {"constant fillet", BetweenSlopes<VekConstantFilletTool>(6.)},
+      {"chordal fillet", BetweenSlopes<VekChordalFilletTool>(6.)},
+      {"variable fillet", AlongASpine<VekVariableFilletTool>()},
+      {"variable chordal fillet", AlongASpine<VekVariableChordalFilletTool>()},
+      {"chamfer by distances", BetweenSlopes<VekChamferTool>(6., 4., int(VekChamferD1D2ToolType))},
+      {"chamfer by distance and angle", BetweenSlopes<VekChamferTool>(6., 0.4, int(VekChamferD1A1ToolType))},
+      {"chamfer by width and angle", BetweenSlopes<VekChamferTool>(6., 0.4, int(VekChamferDA1ToolType))},
+      {"approximated chamfer", BetweenSlopes<VekChamferTool>(6., 5.5, int(VekChamferApproxD1D2ToolType))},
+      {"rolling edge",
+       [](LongModel& m) {
+         return CreateConnect(m.factory, m.newest, m.edge, nullptr, 1, 0, nullptr, 1, 0, 1, m.ground,
+                              LongModel::Side(m.ground, {0, 0, 1}), m.Tell<VekConstantFilletTool>(m.newest, 12.),
+                              VekSkillUnrun);
+       }},
+      {"held fillet", FromAHeldCurve<VekHoldCurveFilletTool>()},
+      {"held chamfer by angle", FromAHeldCurve<VekChamferTool>(0.7, 0., int(VekHoldCurveChamferA1ToolType))},
+      {"held chamfer by distance", FromAHeldCurve<VekChamferTool>(6., 0., int(VekHoldCurveChamferGenericD2ToolType))},
+      {"approximated held chamfer", FromAHeldCurve<VekChamferTool>(6., 0., int(VekHoldCurveChamferApproxD2ToolType))},
+      {"held circles",
+       [](LongModel& m) {
+         return CreateConnect(m.factory, m.newest, m.heldEdge, m.held, LongModel::Side(m.ground, {0, 0, 1}), m.walls[1],
+                              LongModel::Side(m.walls[1], {0, 1, 0}),
+                              m.Tell<VekHoldCurveCircleFilletTool>(m.newest, m.spine), VekSkillUnrun);
+       }},
+      {"held circles up to an edge",
+       [](LongModel& m) {
+         return CreateConnect(m.factory, m.newest, m.heldEdge, m.held, LongModel::Side(m.ground, {0, 0, 1}), m.edge,
+                              nullptr, short{1}, short{0}, nullptr, short{0}, short{0}, 0,
+                              m.Tell<VekHoldCurveCircleFilletTool>(m.newest, m.spine), VekSkillUnrun);
+       }},
+      {"swept circle",
+       [](LongModel& m) {
+         return CreateConnect(m.factory, m.newest, m.ground, LongModel::Side(m.ground, {0, 0, 1}), m.edge, m.spine,
+                              m.Tell<VekSweepCircleTool>(12.), VekSkillUnrun);
+       }},
+      {"swept circle of varying size",
+       [](LongModel& m) {
+         return CreateConnect(m.factory, m.newest, m.ground, LongModel::Side(m.ground, {0, 0, 1}), m.edge, m.spine,
+                              m.Tell<VekVariableSweepCircleTool>(m.newest, m.radiusSpine,
+                                                                 m.factory->CreateLinearLaw(0, 10, 1, 15), m.mapping),
+                              VekSkillUnrun);
+       }},
+      {"swept segment",
+       [](LongModel& m) {
+         return CreateConnect(m.factory, m.newest, m.beside, LongModel::Side(m.beside, {0, 0, 1}), m.edge, m.spine,
+                              m.Tell<VekSweepSegmentTool>(), VekSkillUnrun);
+       }},
+      {"swept segment between surfaces",
+       [](LongModel& m) {
+         return CreateConnect(m.factory, m.newest, m.ridges[0], LongModel::Side(m.ridges[0], {0, 0, 1}), m.beside,
+                              LongModel::Side(m.beside, {0, 0, 1}), m.spine, m.Tell<VekSweepSegmentTool>(),
+                              VekSkillUnrun);
+       }},
+      {"fillet of three surfaces",
+       [](LongModel& m) {
+         return CreateConnect(m.factory, m.newest, m.walls[0], LongModel::Side(m.walls[0], {0, 1, 0}), m.ground,
+                              LongModel::Side(m.ground, {0, 0, 1}), m.walls[1], LongModel::Side(m.walls[1], {0, -1, 0}),
+                              VekSkillUnrun);
+       },
+       0, 2},
+  };
+  static std::vector<LongBlend> all;
+  if (!all.empty()) return all;
+  all = blends;
+  for (const int face : {0, 1})
+    for (const double smooth : {0.3, 0.}) {
+      const auto tell = [=](LongModel& m) {
+        constexpr double kDegree = VekPI / 180;
+        return m.Tell<VekDraftBothSidesTool>(
+            m.newest, VekMathVector(0, 0, 1), VekMathVector(0, 0, -1), 8 * kDegree, 6 * kDegree,
+            smooth > 0 ? VekDraftBothSidesTool::Ideal : VekDraftBothSidesTool::MasterSlave1, smooth);
+      };
+      all.push_back({"drafts on both sides between curves",
+                     [=](LongModel& m) {
+                       return CreateConnect(m.factory, m.newest, m.rims[0], nullptr, 1, 0, nullptr, 0, 0, 1, m.rims[1],
+                                            nullptr, 1, 0, nullptr, 0, 0, 1, m.ground, tell(m), VekSkillUnrun);
+                     },
+                     face, 2});
+      all.push_back({"drafts on both sides between surfaces",
+                     [=](LongModel& m) {
+                       return CreateConnect(m.factory, m.newest, m.ridges[0], m.ridges[1], m.ground, tell(m),
+                                            LongModel::Side(m.ridges[0], {0, 0, 1}),
+                                            LongModel::Side(m.ridges[1], {0, 0, -1}), VekSkillUnrun);
+                     },
+                     face, 2});
+    }
+  return all;
+}
+
+// Blends run along u, but for cylinders, which run along their axis.
+int FindAlong(const VekSurface& blend) { return blend.GetBasicSurface()->IsATypeOf(VekCylinder::kType); }
+
 double GetLength(const VekSurface& blend) {
-  const VekSurLimits limits = blend.GetMaxLimits();
-  return limits.GetHigh().GetParamU() - limits.GetLow().GetParamU();
+  double ends[4];
+  blend.GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+  return ends[2 + FindAlong(blend)] - ends[FindAlong(blend)];
+}
+
+void Grow(VekSoftwareConfiguration* configuration, VekSurface* surface, double length) {
+  const bool alongV = FindAlong(*surface);
+  for (const bool isHigh : {false, true}) {
+    const VekSurLimits limits = surface->GetMaxLimits();
+    const VekSurParam from = isHigh ? limits.GetHigh() : limits.GetLow();
+    const double way = isHigh ? length : -length;
+    VekExtrapolSurface(
+        surface->GetFactory(), surface, &from, static_cast<VekExtrapolSurface::VekSurfaceSide>(1 + 2 * alongV + isHigh),
+        alongV ? VekMathVector2D(0, way) : VekMathVector2D(way, 0), 0, configuration, VekExtrapolSurface::ParameterForm)
+        .Run();
+  }
+}
+
+// A fifth of the first piece of a blend.
+BlendPiece MakePart(const LongBlend& kind, VekConnect& blend) {
+  BlendPiece part{};
+  blend.Run();
+  blend.Beginning();
+  if (!blend.Next()) return part;
+  part.piece = blend.GetPiece();
+  VekCrvParam ends[2];
+  part.piece->GetSupportCurveLimits(ends[0], ends[1], part.orientation, 0);
+  const double low = ends[0].GetParam(), length = ends[1].GetParam() - low;
+  ends[0].SetParam(low + 0.4 * length), ends[1].SetParam(low + 0.6 * length);
+  part.piece->CreateSurface(part.surface, part.orientation, ends[0], ends[1], 0, 0, nullptr, kind.first, kind.second);
+  return part;
 }
 
 }  // namespace
 
 // A part of a blend, grown beyond the supports, which grow with it, is the blend of the longer supports.
 TEST(LongerBlends, AreThoseOfLongerSupports) {
-  for (size_t kind = 0; kind < LongModel().MakeTools().size(); ++kind) {
+  for (const bool bends : {true, false})
+    for (const LongBlend& kind : GetBlends()) {
+      SCOPED_TRACE(testing::Message() << kind.name << (bends ? "" : ", straight"));
+      LongModel model(bends);
+      const std::unique_ptr<VekConnect> blend(kind.make(model));
+      const BlendPiece part = MakePart(kind, *blend);
+      ASSERT_NE(part.surface, nullptr);
+      const double before = GetLength(*part.surface), more = 2 * before + 20;
+      Grow(model.newest, part.surface, more);
+      EXPECT_NEAR(GetLength(*part.surface), before + 2 * more, 1e-6);
+      model.Widen();
+      ExpectCovered(part, model.Blend(std::unique_ptr<VekConnect>(kind.make(model)), kind.first, kind.second));
+    }
+}
+
+// What was saved and loaded grows as what stayed.
+TEST(LongerBlends, GrowAgainWhenTheyAreLoaded) {
+  constexpr int kPlaces = 20;
+  for (const LongBlend& kind : GetBlends()) {
+    SCOPED_TRACE(kind.name);
     LongModel model;
-    const std::vector<std::unique_ptr<VekConnectTool>> tools = model.MakeTools();
-    const BlendSupport first{model.MakeHills(0.6, 8), 1}, second{model.MakeHills(-0.5, 5), 1};
-    const std::unique_ptr<VekConnect> blend = model.Create(first, second, *tools[kind]);
-    blend->Run();
-    blend->Beginning();
-    ASSERT_TRUE(blend->Next()) << kind;
-    VekConnectPieceCx2* const piece = blend->GetPiece();
-    VekCrvParam ends[2];
-    int orientation;
-    piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
-    const double low = ends[0].GetParam(), length = ends[1].GetParam() - low;
-    ends[0].SetParam(low + 0.4 * length), ends[1].SetParam(low + 0.6 * length);
-    VekSurface* surface = nullptr;
-    piece->CreateSurface(surface, orientation, ends[0], ends[1], 0, 0, nullptr);
-    const double before = GetLength(*surface);
-    model.Grow(surface, 0.4 * length + 20);
-    EXPECT_NEAR(GetLength(*surface), before + 2 * (0.4 * length + 20), 1e-6) << kind;
-    const BlendPiece grown{piece, surface, orientation, {}};
-    ExpectCovered(grown, model.Blend(first, second, *tools[kind]));
+    const std::unique_ptr<VekConnect> blend(kind.make(model));
+    VekSurface* const here = MakePart(kind, *blend).surface;
+    ASSERT_NE(here, nullptr);
+    Grow(model.newest, here, 10);
+    VekOzmStream out;
+    VekOzmDebug::VekSaveOzmContainer(model.factory, out);
+    std::vector<char> bytes(out.GetLength());
+    size_t length = bytes.size();
+    out.GetMemoryCopy(bytes.data(), length);
+    VekOzmStream in(bytes.data(), bytes.size());
+    VekGeoFactory* const loaded = VekOzmDebug::OzmLoadRootContainer(in, nullptr, 0);
+    auto* const there = static_cast<VekSurface*>(loaded->FindObject(here->GetPersistentTag()));
+    ASSERT_NE(there, nullptr);
+    const double before = GetLength(*here);
+    for (VekSurface* const surface : {here, there}) Grow(model.newest, surface, 10);
+    EXPECT_NEAR(GetLength(*here), before + 20, 1e-6);
+    for (int k = 0; k <= kPlaces; ++k) {
+      VekSurParam at;
+      at.SetParam(double(k) / kPlaces, 0.3, here->GetMaxLimits());
+      EXPECT_LT(here->EvalPoint(at).DistanceTo(there->EvalPoint(there->CreateParam(at.GetParamU(), at.GetParamV()))),
+                1e-6)
+          << k;
+    }
+    VekCloseOzmContainer(loaded);
   }
+}
+
+// A curve that runs into the wall: where they meet, the fillet has shrunk to nothing.
+TEST(LongerBlends, StayAsTheyAreWhereTheyCannotGoOn) {
+  LongModel model(false);
+  VekPLine* const line =
+      model.factory->CreatePLine(model.ground->CreateParam(5, 20), model.ground->CreateParam(95, 8), model.ground);
+  const std::vector<BlendPiece> blends = model.Blend(std::unique_ptr<VekConnect>(CreateConnect(
+      model.factory, model.newest, model.Edge(line), line, LongModel::Side(model.ground, {0, 0, 1}), model.walls[1],
+      LongModel::Side(model.walls[1], {0, 1, 0}), model.Tell<VekHoldCurveFilletTool>(model.newest), VekSkillUnrun)));
+  ASSERT_EQ(blends.size(), 1u);
+  VekSurface* const blend = blends[0].surface;
+  const double before = GetLength(*blend);
+  const VekSurLimits limits = blend->GetMaxLimits();
+  int grown = 0;
+  for (const bool isHigh : {false, true}) {
+    const VekSurParam from = isHigh ? limits.GetHigh() : limits.GetLow();
+    grown +=
+        VekExtrapolSurface(model.factory, blend, &from, isHigh ? VekExtrapolSurface::HighU : VekExtrapolSurface::LowU,
+                           VekMathVector2D(10, 0), 0, model.newest, VekExtrapolSurface::ParameterForm)
+            .Run();
+  }
+  EXPECT_EQ(grown, 1);
+  EXPECT_NEAR(GetLength(*blend), before + 10, 1e-6);
 }
 
 // As far along as it was asked for, and as wide.
 TEST(LongerBlends, GrowAcrossAtOnce) {
-  LongModel model;
-  VekConstantFilletTool tool(model.newest, 6);
-  const std::vector<BlendPiece> blends = model.Blend({model.MakeHills(0.6, 8), 1}, {model.MakeHills(-0.5, 5), 1}, tool);
-  ASSERT_FALSE(blends.empty());
-  VekSurface* const blend = blends[0].surface;
-  const VekSurLimits before = blend->GetMaxLimits();
-  const VekSurParam from = before.GetHigh();
-  EXPECT_EQ(VekExtrapolSurface(model.factory, blend, &from, VekExtrapolSurface::HighUHighV, VekMathVector2D(20, 2), 0,
-                               model.newest, VekExtrapolSurface::ParameterForm)
-                .Run(),
-            1);
-  const VekSurParam to = blend->GetMaxLimits().GetHigh();
-  EXPECT_NEAR(to.GetParamU(), from.GetParamU() + 20, 1e-6);
-  EXPECT_NEAR(to.GetParamV(), from.GetParamV() + 2, 1e-9);
+  for (const bool bends : {true, false})
+    for (const LongBlend& kind : GetBlends()) {
+      SCOPED_TRACE(testing::Message() << kind.name << (bends ? "" : ", straight"));
+      LongModel model(bends);
+      const std::unique_ptr<VekConnect> blend(kind.make(model));
+      VekSurface* const surface = MakePart(kind, *blend).surface;
+      ASSERT_NE(surface, nullptr);
+      const VekSurParam from = surface->GetMaxLimits().GetHigh();
+      const bool alongV = FindAlong(*surface);
+      const VekMathVector2D more = alongV ? VekMathVector2D(2, 20) : VekMathVector2D(20, 2);
+      EXPECT_EQ(VekExtrapolSurface(model.factory, surface, &from, VekExtrapolSurface::HighUHighV, more, 0, model.newest,
+                                   VekExtrapolSurface::ParameterForm)
+                    .Run(),
+                1);
+      const VekSurParam to = surface->GetMaxLimits().GetHigh();
+      EXPECT_NEAR(to.GetParamU(), from.GetParamU() + more[0], 1e-6);
+      EXPECT_NEAR(to.GetParamV(), from.GetParamV() + more[1], 1e-6);
+    }
+}
+
+// A quarter of a ring about a post grows until it closes.
+TEST(LongerBlends, RunRoundARing) {
+  BlendModel model;
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100), 1},
+      post{model.factory->CreateCylinder(VekMathAxis(), 20, 0, 60, 0, Vek2PI), 1};
+  VekConstantFilletTool fillet(model.newest, 5);
+  VekChamferTool chamfer(model.newest, 4, 6, VekChamferD1D2ToolType);
+  for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&fillet, &chamfer}) {
+    const std::unique_ptr<VekConnect> blend = model.Create(floor, post, *tool);
+    const BlendPiece part = MakePart({"", nullptr}, *blend);
+    const double before = GetLength(*part.surface);
+    Grow(model.newest, part.surface, before);
+    EXPECT_NEAR(GetLength(*part.surface), 3 * before, 1e-6);
+    ExpectCovered(part, model.Blend(floor, post, *tool));
+    Grow(model.newest, part.surface, 3 * before);
+    EXPECT_NEAR(GetLength(*part.surface), 5 * before, 1e-3);
+  }
 }
 
 TEST(LongerBlends, AreWiderPlanesBetweenPlanes) {
@@ -116,6 +424,6 @@ TEST(LongerBlends, AreWiderPlanesBetweenPlanes) {
   VekChamferTool tool(model.newest, 4, 4, VekChamferD1D2ToolType);
   const std::vector<BlendPiece> blends = model.Blend(floor, wall, tool);
   ASSERT_EQ(blends.size(), 1u);
-  model.Grow(blends[0].surface, 10);
+  Grow(model.newest, blends[0].surface, 10);
   EXPECT_NEAR(GetLength(*blends[0].surface), 120, 1e-9);
 }

@@ -33,6 +33,7 @@
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekDistanceTool.h"
+#include "pelmora/blend/VekEnhancedDistanceTool.h"
 #include "pelmora/blend/VekGeodesicAutoParallelComputer.h"
 #include "pelmora/blend/VekParallelComputer.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
@@ -147,7 +148,8 @@ TEST(Parallels, LieBesideLinesAndCirclesOfKnownShapes) {
   }
 }
 
-// Sizes as parts have them: the parallel runs on the border, or a distance reaches across and touches the other side.
+// Sizes as parts have them: the parallel runs on the border, or a distance reaches across and touches the other side,
+// where both parallels are one line.
 TEST(Parallels, MayJustFit) {
   for (const double scale : {1., 1000.}) {
     Model model(scale);
@@ -164,7 +166,7 @@ TEST(Parallels, MayJustFit) {
     } cases[] = {{line, plane, 50, 50},
                  {line, plane, 50.1, 0},
                  {ring, cylinder, 50, 120 * VekPI},
-                 {model.Circle(65 * scale), torus, 30, 0}};
+                 {model.Circle(65 * scale), torus, 30, 70 * VekPI}};
     for (const auto& c : cases) {
       VekParallelConnectTool& tool = model.Tool(0, c.distance * scale);
       EXPECT_NEAR(ExpectParallel(*model.Create(c.guide, c.surface, tool), c.guide, c.surface, tool) / scale, c.length,
@@ -240,7 +242,9 @@ TEST(Parallels, LieWhereHostsPutThem) {
   EXPECT_NEAR(run(slanted, cylinder, inside, 1).at(0), 50, 1e-3);
   // It leaves the cylinder on the left, where u is 0: 18 to the left of the guide.
   EXPECT_NEAR(run(slanted, cylinder, beyond, 1).at(0), 50 - 8 / 0.8, 1e-3);
-  EXPECT_THROW(run(slanted, cylinder, none, 1), VekError::ThrowSmartPtr);
+  // A tool that cannot tell means straight distances.
+  VekParallelConnectTool straight(model.newest, &none, nullptr, 0);
+  EXPECT_NEAR(ExpectParallel(*model.Create(slanted, cylinder, straight), slanted, cylinder, straight), 50, 0.1);
 
   VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
   VekMathSetOfPointsND uv(2);
@@ -249,6 +253,46 @@ TEST(Parallels, LieWhereHostsPutThem) {
   EXPECT_EQ(run(bend, plane, inside, VekParallelConnectTool::kRefuseTwists).size(), 1u);
   EXPECT_EQ(run(bend, plane, beyond, VekParallelConnectTool::kMarkTwists).size(), 3u);
   EXPECT_THROW(run(bend, plane, beyond, VekParallelConnectTool::kRefuseTwists), VekError::ThrowSmartPtr);
+}
+
+namespace {
+
+// Knows the wanted side of a line on the floor: where y is above 3.
+class KnowingSides : public VekEnhancedDistanceTool {
+ public:
+  KnowingSides(VekLaw* law, int unknown) : VekEnhancedDistanceTool(nullptr, nullptr, law), unknown_(unknown) {}
+  short GetType() const override { return 5; }
+  int ValidateInitSide(VekCurve*, VekCrvParam&, VekSurface* surface, VekSurParam& place, double, double*,
+                       double*) override {
+    return unknown_ ? unknown_ : surface->EvalPoint(place).GetY() > 3;
+  }
+  int ProjectOnOriginalSurface(VekCurve*, VekCrvParam&, VekSurface*&, VekPCurve*&, VekCrvParam&,
+                               VekSurParam&) override {
+    return -1;
+  }
+  VekEdgeCurve* GetMaps2DCurve(VekCurve*, VekCrvParam&) override { return nullptr; }
+  void GetNewSmoothing(int&) override {}
+
+ private:
+  const int unknown_;
+};
+
+}  // namespace
+
+TEST(Parallels, LieOnTheSideThatHostsKnow) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(50, 3, 0), VekMathPoint(-50, 3, 0));
+  for (const int unknown : {0, -1}) {
+    KnowingSides distance(model.factory->CreateConstantLaw(0, 1, 7), unknown);
+    VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+    const std::unique_ptr<VekConnect> blend = model.Create(line, plane, tool);
+    blend->Run();
+    ASSERT_EQ(blend->GetNumberOfResults(), unknown ? 2 : 1);
+    blend->Beginning(), blend->Next();
+    const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+    EXPECT_NEAR(contact->EvalPoint(contact->GetLimits().GetLow()).GetY(), unknown ? -4 : 10, 1e-6);
+  }
 }
 
 // The distance runs from one side of the guide to the other.

@@ -271,6 +271,39 @@ TEST(RollingEdge, VariesAsItsLawDoes) {
   }
 }
 
+// No ball reaches through the blend, and one touches each place of it. Above the floor their centres are known.
+TEST(RollingEdge, LiesInItsSmoothFormOnWhatTheBallsSweep) {
+  constexpr double kHeight = 8;
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -20, -100, 120, 100);
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  auto tool = std::make_unique<VekVariableFilletTool>(
+      model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 30),
+      model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  tool->SetContinuityMode(VekVariableFilletTool::G1);
+  const auto measure = [](const VekMathPoint& point, double x) {
+    const double radius = 10 + 0.2 * x, y = std::sqrt(2 * radius * kHeight - kHeight * kHeight);
+    return point.DistanceTo(VekMathPoint(x, point.GetY() < 0 ? -y : y, radius)) - radius;
+  };
+  const std::vector<BlendPiece> blends =
+      model.Blend(model.Roll(model.Segment({0, 0, kHeight}, {100, 0, kHeight}), floor, std::move(tool)));
+  ASSERT_EQ(blends.size(), 2u);
+  for (const BlendPiece& blend : blends)
+    for (const double u : {0.2, 0.35, 0.5, 0.65, 0.8})
+      for (const double v : {0.0, 0.2, 0.5, 0.8, 1.0}) {
+        VekSurParam place;
+        place.SetParam(u, v, blend.surface->GetLimits());
+        const VekMathPoint point = blend.surface->EvalPoint(place);
+        double low = 0, high = 100;  // the nearest ball stands between them
+        while (high - low > 1e-6) {
+          const double a = low + (high - low) / 3, b = high - (high - low) / 3;
+          (measure(point, a) < measure(point, b) ? high : low) = measure(point, a) < measure(point, b) ? b : a;
+        }
+        EXPECT_NEAR(measure(point, low), 0, 1e-4) << u << " " << v;
+      }
+}
+
 TEST(RollingEdge, CanBeReplayed) {
   for (const bool varies : {false, true})
     CheckReplay("VekConnectCrvSur", [varies](bool isFirst) {

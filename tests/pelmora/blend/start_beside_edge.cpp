@@ -6,14 +6,20 @@
 #include "BlendModel.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekLaw.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekPLine.h"
 #include "VekPointOnSurface.h"
+#include "pelmora/blend/VekChamferTool.h"
+#include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectStartHomotopy.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekHoldCurveFilletTool.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
 
 namespace {
@@ -90,4 +96,79 @@ TEST(StartBesideEdge, TellsWhyThereIsNone) {
                {"under the log", good, back, VekConnectStartHomotopy::kOnlyNear},
                {"no room", wide, nullptr, VekConnectStartHomotopy::kOnlyNear}};
   for (const auto& c : cases) EXPECT_EQ(model.Start(c.tool, 1, c.directions)->GetDiagnostic(), c.diagnostic) << c.name;
+}
+
+// Between a floor and a wall that meet at a right angle every start is known.
+TEST(StartBesideEdge, KnowsEveryKindBetweenSurfaces) {
+  BlendModel model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -1, -100, 100, 100);
+  VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -1, 100, 100);
+  constexpr double kPlace = 20, kAngle = 0.5;
+  VekSurface* const surfaces[2] = {floor, wall};
+  const auto draw = [&](int i, double x) {  // along the edge on both supports
+    VekSurParam ends[2];
+    for (int k = 0; k < 2; ++k) EXPECT_TRUE(surfaces[i]->InvertPoint({x, 100. * k, 0}, ends[k]));
+    return model.factory->CreatePLine(ends[0], ends[1], surfaces[i]);
+  };
+  VekPCurve *const edges[2] = {draw(0, 0), draw(1, 0)}, *const hold = draw(0, 6);
+  VekCrvParam places[2];
+  for (int i = 0; i < 2; ++i) ASSERT_EQ(edges[i]->InvertPoint({0, kPlace, 0}, places[i]), 1);
+
+  VekLine* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(0, 100, 0));
+  VekLaw* const radius = model.factory->CreateLinearLaw(0, 2, 100, 12);
+  VekLaw* const mapping = model.factory->CreateLinearLaw(0, 0, 100, 100);
+  VekVariableFilletTool variable(model.newest, spine, radius, mapping), smooth(model.newest, spine, radius, mapping);
+  smooth.SetContinuityMode(VekVariableFilletTool::G1);
+  const VekConstantFilletTool ball(model.newest, 4);
+  const VekChordalFilletTool chord(model.newest, 4 * std::sqrt(2));
+  const auto chamfer = [&](double first, double second, int type) {
+    return VekChamferTool(model.newest, first, second, type);
+  };
+  const VekChamferTool distances = chamfer(3, 5, VekChamferD1D2ToolType),
+                       angle = chamfer(3, kAngle, VekChamferD1A1ToolType),
+                       width = chamfer(3, kAngle, VekChamferDA1ToolType),
+                       held = chamfer(kAngle, 0, VekHoldCurveChamferA1ToolType);
+  const struct {
+    const char* name;
+    const VekConnectTool& tool;
+    double x, z;               // of the contacts
+    std::vector<double> more;  // unknowns behind those of the supports
+  } cases[] = {{"ball", ball, 4, 4, {}},
+               {"chord", chord, 4, 4, {}},
+               {"variable", variable, 4, 4, {kPlace}},
+               {"smooth variable", smooth, 4, 4, {kPlace, 4, kPlace, 4}},
+               {"distances", distances, 3, 5, {}},
+               {"distance and angle", angle, 3, 3 * std::tan(kAngle), {}},
+               {"width and angle", width, 3 * std::cos(kAngle), 3 * std::sin(kAngle), {}},
+               {"held", held, 6, 6 * std::tan(kAngle), {}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    for (const bool isSwapped : {false, true}) {
+      const int a = isSwapped, b = !isSwapped;
+      // A held chamfer is told on which support its curve lies; the others know by their order.
+      if (isSwapped && (&c.tool == &angle || &c.tool == &width || &c.tool == &distances)) continue;
+      VekConnectStartHomotopy start(model.factory, model.newest, edges[a], places[a], 1, edges[b], places[b], 1,
+                                    &c.tool);
+      EXPECT_TRUE(&c.tool != &held || start.SetHoldCurve(hold, hold->GetLimits()));
+      start.Run();
+      ASSERT_EQ(start.GetDiagnostic(), VekConnectStartHomotopy::kFound);
+      EXPECT_LT(floor->EvalPoint(start.GetSurfaceParam(floor)).DistanceTo({c.x, kPlace, 0}), 1e-3);
+      EXPECT_LT(wall->EvalPoint(start.GetSurfaceParam(wall)).DistanceTo({0, kPlace, c.z}), 1e-3);
+      double unknowns[8];
+      start.GetStartPoint(unknowns);
+      for (size_t k = 0; k < c.more.size(); ++k) EXPECT_NEAR(unknowns[4 + k], c.more[k], 1e-3) << k;
+      EXPECT_TRUE(c.more.empty() || std::fabs(start.GetCrvParam(spine).GetParam() - kPlace) < 1e-3);
+    }
+  }
+
+  // A curve on neither support holds nothing, and a tool that blends no surfaces has no start.
+  VekSurface* const roof = model.Plane({0, 0, 50}, {1, 0, 50}, {0, 1, 50}, 0, 0, 100, 100);
+  VekSurParam corners[2] = {roof->CreateParam(1, 1), roof->CreateParam(9, 9)};
+  VekPCurve* const elsewhere = model.factory->CreatePLine(corners[0], corners[1], roof);
+  VekConnectStartHomotopy start(model.factory, model.newest, edges[0], places[0], 1, edges[1], places[1], 1, &held);
+  EXPECT_FALSE(start.SetHoldCurve(elsewhere, elsewhere->GetLimits()));
+  const VekHoldCurveFilletTool other(model.newest);
+  VekConnectStartHomotopy none(model.factory, model.newest, edges[0], places[0], 1, edges[1], places[1], 1, &other);
+  none.Run();
+  EXPECT_EQ(none.GetDiagnostic(), VekConnectStartHomotopy::kNothing);
 }

@@ -1,12 +1,14 @@
 // Fillets whose radius, or the chord between their contacts, varies along a spine.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
+#include "VekCompositeLaw.h"
 #include "VekCylinder.h"
 #include "VekError.h"
 #include "VekLaw.h"
@@ -14,6 +16,7 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekSurParam.h"
@@ -22,6 +25,7 @@
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableCircleFilletTool.h"
+#include "pelmora/blend/VekVariableFilletD1D2Tool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
@@ -146,6 +150,97 @@ TEST(VariableFillet, GoesRoundABoss) {
     const bool isAtEnd = std::fabs(turn) < 1e-6 && contacts[0].GetX() > 32;  // not at the start, which is there, too
     return 10 + 4 * (isAtEnd ? 1 : turn < -1e-6 ? turn + 1 : turn);
   });
+}
+
+// The start of a ring tells nothing about the blend beside it.
+TEST(VariableFillet, GoesRoundInOnePieceWhereverItsSpineBegins) {
+  for (const double turn : {0., 1., 4.}) {
+    VariableModel model;
+    const BlendSupport ground{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100), 1},
+        boss{model.factory->CreateCylinder(VekMathAxis(), 20, 0, 60, 0, Vek2PI), 1};
+    VekCurve* const ring =
+        model.factory->CreateCircle(20,
+                                    VekMathPlane(VekMathPoint(), VekMathVector(std::cos(turn), std::sin(turn), 0),
+                                                 VekMathVector(-std::sin(turn), std::cos(turn), 0)),
+                                    0, Vek2PI);
+    const VekCrvLimits on = ring->GetLimits();
+    VekVariableFilletTool tool(model.newest, ring, model.factory->CreateConstantLaw(0, 1, 7),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    const std::vector<BlendPiece> blends = model.Blend(ground, boss, tool);
+    ASSERT_EQ(blends.size(), 1u) << turn;
+    ExpectRollingBall(blends[0], ground, boss, 7);
+    // Each place of the blend has its own on the ring.
+    const VekCurve* const contact = blends[0].piece->GetGuide(0);
+    for (int k = 0; k <= 20; ++k) {
+      VekCrvParam at, onRing;
+      at.SetParam(k / 20., contact->GetLimits());
+      blends[0].piece->Report(0, at, 2, onRing);
+      const VekMathPoint a = contact->EvalPoint(at), b = ring->EvalPoint(onRing);
+      EXPECT_GE(onRing.GetParam(), on.GetLowParam() - 1e-6);
+      EXPECT_LE(onRing.GetParam(), on.GetHighParam() + 1e-6);
+      EXPECT_NEAR(a.DistanceTo(b), 7, 1e-3) << k;
+    }
+  }
+}
+
+// Between planes at a right angle contacts stand as far from the edge as the law says, up to where that has a corner,
+// or where no blend is left.
+TEST(VariableFillet, FollowsLawsWithCornersAndLawsThatReachZero) {
+  VariableModel model;
+  const struct {
+    const char* name;
+    std::vector<double> places, sizes;
+  } laws[] = {{"corner", {0, 0.5, 1}, {4, 9, 4}},
+              {"steep", {0, 0.45, 0.55, 1}, {4, 4, 9, 9}},
+              {"to nothing", {0, 1}, {6, 0}},
+              {"from nothing", {0, 1}, {0, 6}},
+              {"nothing inside", {0, 0.5, 1}, {6, 0, 6}}};
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(20, 0, 0), VekMathPoint(80, 0, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  const auto makeLaw = [&](const std::vector<double>& places, const std::vector<double>& sizes) {
+    std::vector<VekMathPolynomX> parts;
+    std::vector<VekMathFunctionX*> functions;
+    for (size_t k = 0; k + 1 < places.size(); ++k) {
+      const double line[2] = {sizes[k], (sizes[k + 1] - sizes[k]) / (places[k + 1] - places[k])};
+      parts.emplace_back(1, line);
+    }
+    for (VekMathPolynomX& part : parts) functions.push_back(&part);
+    return model.factory->CreateCompositeLaw(static_cast<int>(parts.size()), places.data(), functions.data());
+  };
+  VekCompositeLaw* const mapping = makeLaw({on.GetLowParam(), on.GetHighParam()}, {0, 1});
+  for (const auto& law : laws) {
+    VekCompositeLaw* const size = makeLaw(law.places, law.sizes);
+    VekVariableFilletTool radius(model.newest, spine, size, mapping), smooth(model.newest, spine, size, mapping);
+    smooth.SetContinuityMode(VekVariableFilletTool::G1);
+    VekVariableChordalFilletTool chord(model.newest, spine, size, mapping);
+    VekVariableCircleFilletTool circle(model.newest, spine, spine, size, mapping);
+    VekVariableFilletD1D2Tool distances(model.newest, spine, size, size, mapping, mapping, nullptr);
+    for (VekConnectTool* const tool :
+         std::initializer_list<VekConnectTool*>{&radius, &smooth, &chord, &circle, &distances}) {
+      SCOPED_TRACE(testing::Message() << law.name << ", " << tool->GetType());
+      const std::vector<BlendPiece> blends = model.Blend({model.floor, 1}, {model.wall, -1}, *tool);
+      ASSERT_EQ(blends.size(), law.places.size() - 1);
+      const double part = tool == &chord ? std::sqrt(0.5) : 1;
+      std::vector<double> ends;
+      for (const BlendPiece& blend : blends) {
+        const auto& border = *static_cast<const VekPCurve*>(blend.borders[0]);
+        for (const double at : {0., 0.1, 0.3, 0.5, 0.7, 0.9, 1.}) {
+          VekCrvParam place;
+          place.SetParam(at, border.GetLimits());
+          const VekMathPoint contact = border.EvalPoint(place);
+          const double x = (contact[0] - 20) / 60;
+          if (at == 0 || at == 1) ends.push_back(x);
+          size_t k = 1;
+          while (k + 1 < law.places.size() && x > law.places[k]) ++k;
+          const double wanted =
+              std::lerp(law.sizes[k - 1], law.sizes[k], (x - law.places[k - 1]) / (law.places[k] - law.places[k - 1]));
+          EXPECT_NEAR(contact[1], part * wanted, 1e-5) << x;
+        }
+      }
+      std::sort(ends.begin(), ends.end());
+      for (size_t k = 0; k < ends.size(); ++k) EXPECT_NEAR(ends[k], law.places[(k + 1) / 2], 1e-6);
+    }
+  }
 }
 
 TEST(VariableFillet, EndsWithItsSpine) {

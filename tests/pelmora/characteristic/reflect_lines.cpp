@@ -242,7 +242,14 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
     const double a = 3 * u, b = 2.6 * v - 1.3;
     return VekMathPoint(10 * std::cos(a) * std::cos(b), 10 * std::sin(a) * std::cos(b), 10 * std::sin(b));
   };
-  VekSurface* const freeForm = MakeSplineSurface(f, onSphere, 1, 1);
+  VekNurbsSurface* const freeForm = MakeSplineSurface(f, onSphere, 1, 1);
+  // The same with most patches before the first one, as an extension leaves it.
+  VekKnotVector grownKnots = *freeForm->GetKnotVectorU();
+  grownKnots.SetIndexOffset(20);
+  VekMathGridOfPoints poles(freeForm->GetNumberOfCPsU(), freeForm->GetNumberOfCPsV());
+  for (int i = 0; i < freeForm->GetNumberOfCPsU(); ++i)
+    for (int j = 0; j < freeForm->GetNumberOfCPsV(); ++j) freeForm->GetOneControlPoint(i + 1, j + 1, poles(i, j));
+  VekSurface* const grown = f->CreateNurbsSurface(grownKnots, *freeForm->GetKnotVectorV(), 0, poles, nullptr);
   const VekMathDirection ahead(VekMathVector(std::cos(1.5), std::sin(1.5), 0.2));
   VekCartesianPoint* const above = f->CreateCartesianPoint(VekMathPoint(10, 20, 50));
   VekCartesianPoint* const below = f->CreateCartesianPoint(VekMathPoint(10, 20, 10));
@@ -262,6 +269,7 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
       {"silhouette of a sphere", sphere, {nullptr, slanted, VekPIBY2}, Vek2PI * 10},
       {"circle on a sphere", sphere, {nullptr, slanted, 0.5}, Vek2PI * 10 * std::sin(0.5)},
       {"circle on a free-form sphere", freeForm, {nullptr, ahead, 0.5}, Vek2PI * 10 * std::sin(0.5)},
+      {"circle on a free-form sphere that was extended", grown, {nullptr, ahead, 0.5}, Vek2PI * 10 * std::sin(0.5)},
       {"silhouette of a cylinder", cylinder, {nullptr, slanted, VekPIBY2}, 100},
       {"the whole cylinder", cylinder, {nullptr, up, VekPIBY2}, 0, 1},
       {"top line of a cylinder", cylinder, {nullptr, side, 0}, 50},

@@ -11,6 +11,7 @@
 #include "VekError.h"
 #include "VekIOzmDistanceMinPtSur.h"
 #include "VekIOzmLocalAnalysis2D.h"
+#include "VekIOzmSurTo2DGlobalPlanarMapping.h"
 #include "VekIPGMConnect.h"
 #include "VekIPGMConstantFilletTool.h"
 #include "VekIPGMDistanceMinPtSur.h"
@@ -20,16 +21,24 @@
 #include "VekIPGMGeometricOpeItfBldr3.h"
 #include "VekIPGMIntersectionSurSur.h"
 #include "VekIPGMMaxOffset.h"
+#include "VekIPGMParallelConnectTool.h"
 #include "VekIPGMReflectCurve.h"
+#include "VekIPGMSurTo2DGlobalCompositionMapping.h"
+#include "VekIPGMSurTo2DMapping.h"
+#include "VekLaw.h"
+#include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
+#include "VekMathPolynomXY.h"
 #include "VekMathVector2D.h"
 #include "VekObjectModel.h"
+#include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPGMCivilTransitionInfo.h"
 #include "VekPlane.h"
 #include "VekSurParam.h"
+#include "pelmora/interfaces/VekIOzmDistanceToolImpl.h"
 
 namespace {
 
@@ -104,6 +113,79 @@ TEST_F(Host, BlendsKeepTheirTool) {
   fillet->Run();
   EXPECT_EQ(fillet->GetNumberOfResults(), 1);
   EXPECT_EQ(fillet->Release(), 0u);
+}
+
+namespace {
+
+struct HostDistance : VekDistanceTool {
+  HostDistance(VekLaw* law, int& count) : VekDistanceTool(nullptr, law), count_(count) { ++count_, SetSide(-1); }
+  ~HostDistance() override { --count_; }
+  short GetType() const override { return 1; }
+  int& count_;
+};
+
+}  // namespace
+
+// The host's own object goes when nobody needs it any more, or before: then nobody calls it.
+TEST_F(Host, ParallelsKeepTheDistancesOfHosts) {
+  int left = 0;
+  VekCurve* const line = factory->CreateLine(VekMathPoint(-20, 0, 0), VekMathPoint(20, 0, 0));
+  auto* const distance =
+      new VekIOzmDistanceToolImpl(*new HostDistance(factory->CreateConstantLaw(0, 1, 7), left), VekOzmItfDelete);
+  auto* const tool = first->CreateParallelConnectTool(newest, distance, nullptr, 0);
+  EXPECT_EQ(distance->Release(), 1u);
+  EXPECT_EQ(tool->GetSide(), -1);
+  VekIOzmDistanceTool* const same = tool->GetIDistanceTool();
+  EXPECT_EQ(same, distance);
+  auto* const parallel = second->CreateConnect(factory, newest, line, 1, plane, 1, tool, VekSkillUnrun);
+  tool->Release();
+  EXPECT_EQ(same->Release(), 1u);
+  parallel->Run();
+  EXPECT_EQ(parallel->GetNumberOfResults(), 1);
+  EXPECT_EQ(left, 1);
+  parallel->Release();
+  EXPECT_EQ(left, 0);
+
+  auto* const gone = new HostDistance(factory->CreateConstantLaw(0, 1, 7), left);
+  auto* const still = new VekIOzmDistanceToolImpl(*gone, VekOzmItfKeep);
+  delete gone;
+  EXPECT_EQ(still->GetSide(), 0);
+  EXPECT_EQ(VekOzmGetFaultCount(), ++faults);
+  still->Release();
+}
+
+// Local mappings go with their interface, or when they are handed back.
+TEST_F(Host, PlanesAreLaidOnPlanes) {
+  auto* const open = first->CreatePublicPlanarMapping(factory, newest, VekMathAxis());
+  void* out = nullptr;
+  ASSERT_EQ(open->QueryInterface(IID_VekIPGMSurTo2DGlobalMapping, &out), S_OK);
+  auto* const closed = static_cast<VekIPGMSurTo2DGlobalMapping*>(out);
+  VekOzmStream stream;
+  closed->Stream(stream, "");
+  std::vector<char> bytes(stream.GetLength());
+  stream.GetMemoryCopy(bytes.data(), bytes.size());
+  VekOzmStream in(bytes.data(), bytes.size());
+  VekIPGMSurTo2DGlobalMapping* copy = nullptr;
+  first->ReadGlobalMapping(in, factory, copy, "");
+  ASSERT_TRUE(copy);
+  constexpr double kTwice[] = {0, 0, 2, 0}, kSame[] = {0, 1};
+  const VekMathPolynomXY x(1, 1, kTwice, 0, 0), y(0, 1, kSame, 0, 0);
+  auto* const both = third->CreateCompositionMapping(factory, copy, &x, &y, nullptr, nullptr);
+  copy->Release();
+  for (VekIPGMSurTo2DGlobalMapping* const mapping : {closed, static_cast<VekIPGMSurTo2DGlobalMapping*>(both)}) {
+    VekIPGMSurTo2DMapping* const local = mapping->CreateLocalMapping(plane, 0, plane->GetLimits());
+    double at[2] = {0, 0};
+    EXPECT_EQ(local->Eval(3, 4, at[0], at[1]), 0);
+    EXPECT_NEAR(at[0], mapping == closed ? 3 : 6, 1e-12);
+    EXPECT_NEAR(at[1], 4, 1e-12);
+    if (mapping == closed) {
+      mapping->RemoveLocalMapping(local);
+      local->Eval(3, 4, at[0], at[1]);
+      EXPECT_EQ(VekOzmGetFaultCount(), ++faults);
+    }
+    EXPECT_EQ(local->Release(), 0u);
+  }
+  EXPECT_EQ(both->Release() + open->Release() + closed->Release(), 0u);
 }
 
 // The evaluator of a transition is the host's, without the element that it was made for.

@@ -23,6 +23,11 @@
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectTool.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekEnhancedDistanceTool.h"
+#include "pelmora/blend/VekParallelConnectTool.h"
+#include "pelmora/blend/VekSurTo2DGlobalCompositionMapping.h"
+#include "pelmora/blend/VekSurTo2DGlobalPlanarMapping.h"
+#include "pelmora/blend/VekSurTo2DMapping.h"
 #include "pelmora/characteristic/VekExtractTangentAlongDir.h"
 #include "pelmora/characteristic/VekReflectCurve.h"
 #include "pelmora/civil/VekApproxCivilCurve.h"
@@ -118,20 +123,23 @@ void Add(std::vector<Known>& all, const char* parent) {
 
 std::vector<Known> GetAll() {
   std::vector<Known> all;
-  Add<VekLocalAnalysis1D, VekLocalAnalysis2D, VekMathNurbsCurveTools, VekMathNurbsSurfaceTools>(all, "VekIOzmVirtual");
+  Add<VekDistanceTool, VekLocalAnalysis1D, VekLocalAnalysis2D, VekMathNurbsCurveTools, VekMathNurbsSurfaceTools>(
+      all, "VekIOzmVirtual");
   Add<VekConfusionPtOnCrvPtOnCrv, VekConfusionPtOnSurPtOnSur, VekDistanceMinPtCrv, VekDynMassProperties1D,
-      VekEdgeCurveComputation, VekInclusionPtCrv, VekIntersectionCrvCrv>(all, "VekIOzmOperator");
+      VekEdgeCurveComputation, VekInclusionPtCrv, VekIntersectionCrvCrv, VekSurTo2DGlobalMapping>(all,
+                                                                                                  "VekIOzmOperator");
   Add<VekConvertCurveToCanonic, VekCurveCurvilinearParameterization, VekCurveUserParameterization, VekDistanceMinCrvCrv,
       VekDistanceMinPtSur, VekInclusionPtSur, VekIntersectionCrvSur, VekIntersectionSurSur, VekNurbsCurveTools,
       VekNurbsSurfaceTools, VekProjectionCrvSur, VekProjectionPtCrv, VekProjectionPtSur, VekReflectCurve>(
       all, "VekIOzmGeoOperator");
-  Add<VekLocalAnalysis2D, VekLocalComparison2D>(all, "VekIPGMVirtual");
+  Add<VekDistanceTool, VekLocalAnalysis2D, VekLocalComparison2D>(all, "VekIPGMVirtual");
   Add<VekCombiViewPCrv, VekConfusionPtOnCrvPtOnCrv, VekConfusionPtOnSurPtOnSur, VekConnect,
       VekConnectCheckerInterfaceOfCurveSurface, VekConnectCheckerInterfaceOfCurves, VekConnectTool, VekCornerPCrvPCrv,
       VekDistanceMinPtCrv, VekDynMassProperties1D, VekEdgeCurveComputation, VekExtractSameTangent,
       VekExtractTangentAlongDir, VekFrFApproxCurve, VekFrFApproxSurface, VekInclusionPtCrv, VekInclusionPtPCrv,
       VekIntersectionCrvCrv, VekListOfProjectionCrvSur, VekMaxOffset, VekNurbsQuality, VekProjectionInDirectionPtSur,
-      VekSetOfPointsToCanonic, VekSurfaceClosure, VekTangentLinePtPCrv, VekTriTangentPCrv>(all, "VekIPGMOperator");
+      VekSetOfPointsToCanonic, VekSurTo2DGlobalMapping, VekSurTo2DMapping, VekSurfaceClosure, VekTangentLinePtPCrv,
+      VekTriTangentPCrv>(all, "VekIPGMOperator");
   Add<VekApproxCivilCurve, VekApproxClothoide, VekAutoIntersectionPCrv, VekBendOperator, VekBoxUVFrom3DLoop,
       VekCanonicalProjectionCrvSur, VekCivilCurveRecognizer, VekClash2D, VekConfusionCrvCrv,
       VekConnectCheckerInterfaceOfSurfaces, VekConvertCurveToCanonic, VekCrvLengths, VekCurveAffineSupport,
@@ -144,7 +152,10 @@ std::vector<Known> GetAll() {
       VekProfileRecognizer, VekProjectionCrvSur, VekProjectionPtCrv, VekProjectionPtSur, VekReflectCurve,
       VekRollLinesComputation, VekSurfaceRecognizer, VekSurfaceToCanonic, VekSurfacesGridConcatenate,
       VekTryConfusionCrvCrv, VekTwistAnalysis, VekUnfoldCreaseCurveToExtrudeProfile>(all, "VekIPGMGeoOperator");
-  Add<VekChamferTool, VekConstantFilletTool>(all, "VekIPGMConnectTool");
+  Add<VekChamferTool, VekConstantFilletTool, VekParallelConnectTool>(all, "VekIPGMConnectTool");
+  Add<VekDistanceToolProtected, VekEnhancedDistanceTool>(all, "VekIPGMDistanceTool");
+  Add<VekSurTo2DGlobalPlanarMapping>(all, "VekIOzmSurTo2DGlobalMapping");
+  Add<VekSurTo2DGlobalCompositionMapping, VekSurTo2DGlobalPlanarMapping>(all, "VekIPGMSurTo2DGlobalMapping");
   Add<VekCurveToCanonic>(all, "VekIPGMCanonicalProjectionCrvSur");
   Add<VekMassProperties1D>(all, "VekIPGMDynMassProperties1D");
   return all;

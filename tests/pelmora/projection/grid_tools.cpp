@@ -4,13 +4,16 @@
 #include <cmath>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "TestModel.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMultiSurface.h"
+#include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
@@ -125,4 +128,26 @@ TEST(GridTools, SetsOfPoints) {
   EXPECT_EQ(sides[0], 2);
   delete[] positions;
   delete[] sides;
+}
+
+// Also among patches that an extension has added before the first one.
+TEST(GridTools, PatchesAroundAPoint) {
+  TestModel model;
+  VekKnotVector u = MakeKnots(1, {0, 10, 20, 30});
+  VekMathGridOfPoints poles(4, 2);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, 0);
+  for (const int added : {0, 2}) {
+    u.SetIndexOffset(added);
+    const VekSurface* const surface = model.factory->CreateNurbsSurface(u, MakeKnots(1, {0, 10}), 0, poles, nullptr);
+    VekSurLimits near;
+    VekGetPatchLimitsAroundPoint(surface, 1, VekMathPoint(5, 5, 0.5), surface->GetLimits(), near);
+    double low[2], high[2];
+    ASSERT_FALSE(near.IsEmpty());
+    near.GetExtremities(low[0], low[1], high[0], high[1]);
+    EXPECT_EQ(low[0], 0);
+    EXPECT_EQ(high[0], 10);
+    VekGetPatchLimitsAroundPoint(surface, 1, VekMathPoint(5, 5, 2), surface->GetLimits(), near);
+    EXPECT_TRUE(near.IsEmpty());
+  }
 }

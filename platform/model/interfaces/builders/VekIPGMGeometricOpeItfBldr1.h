@@ -316,13 +316,13 @@ class PELMORA_EXPORT VekIPGMGeometricOpeItfBldr1 : public VekBaseUnknown {
       Factory, Rules, const VekCurve*, const VekCrvLimits&, double tolerance) = 0;
   virtual VekIOzmSurTo2DGlobalPlanarMapping* CreatePublicPlanarMapping(Factory, const VekMathAxis& axis) = 0;
   virtual VekIOzmSurTo2DGlobalPlanarMapping* CreatePublicPlanarMapping(Factory, Rules, const VekMathAxis& axis) = 0;
-  virtual VekIPGMParallelConnectTool* CreateParallelConnectTool(Rules, VekIOzmDistanceTool* distance, VekLaw* law,
-                                                                unsigned char flag) = 0;
-  virtual VekIPGMParallelConnectTool* CreateParallelConnectTool(VekIOzmDistanceTool* distance, VekLaw* law) = 0;
-  virtual VekIPGMParallelConnectTool* CreateParallelConnectTool(Rules, int type, VekLaw* law1, VekLaw* law2,
-                                                                unsigned char flag) = 0;
-  virtual VekIPGMParallelConnectTool* CreateParallelConnectTool(int type, VekLaw* law1, VekLaw* law2,
-                                                                unsigned char flag) = 0;
+  virtual VekIPGMParallelConnectTool* CreateParallelConnectTool(Rules, VekIOzmDistanceTool* distance, VekLaw* mapping,
+                                                                unsigned char planarBody) = 0;
+  virtual VekIPGMParallelConnectTool* CreateParallelConnectTool(VekIOzmDistanceTool* distance, VekLaw* mapping) = 0;
+  virtual VekIPGMParallelConnectTool* CreateParallelConnectTool(Rules, int side, VekLaw* distance, VekLaw* mapping,
+                                                                unsigned char allowEuclidian) = 0;
+  virtual VekIPGMParallelConnectTool* CreateParallelConnectTool(int side, VekLaw* distance, VekLaw* mapping,
+                                                                unsigned char allowEuclidian) = 0;
   virtual VekIOzmDistanceMinPtSur* CreatePublicDistanceMinLim(Factory, Rules, const VekMathPoint&, const VekSurface*,
                                                               const VekSurLimits*, unsigned char flag, Skill) = 0;
   virtual VekIOzmDistanceMinPtSur* CreatePublicDistanceMinLim(Factory, Rules, const VekPoint*, const VekSurface*,

@@ -23,6 +23,7 @@ constexpr double kMaxGrowth = 2;
 constexpr double kSameWay = 1.03;       // squared inverse cosine of 10 degrees
 constexpr double kForetold = 2e-3;      // correction, as a part of the step, that leaves no room for another branch
 constexpr double kMaxCorrection = 0.3;  // of the step
+constexpr double kFlat = 0.2;           // ... where a foretold curve may well cross it, and the real one not
 constexpr double kRealCrossing = 1e-4;  // sine with a border below which a later step decides whether it is crossed
 
 }  // namespace
@@ -282,13 +283,18 @@ bool VekMathMarcher::TryStep(Node& next) {
     next = Node();
     Crossing crossing = landings < 4 ? FindCrossedBorder(arc) : Crossing();
     // A flat exit is believed only of the curve itself.
-    if (!known && crossing.border >= 0 && crossing.at <= 10 * epsg_ &&
-        std::fabs(GetSine(now_.t, crossing.border / 2)) < kRealCrossing)
+    if (!known && crossing.border >= 0 && crossing.at <= 10 * epsg_ && !GoesOut(arc, 0, crossing.border))
       crossing.border = -1;
     bool corrected;
     if (crossing.border >= 0) {
       ++landings;
       corrected = Land(arc, crossing, next);
+      if (corrected && crossing.isBehindFlat) {
+        VekMathArc real;
+        real.SetHermite(n_, now_.x, now_.t, next.x, next.t, ArcLength(now_.x, now_.t, next.x, next.t));
+        crossing = FindCrossedBorder(real);
+        if (crossing.border >= 0 && crossing.border != next.border) corrected = Land(real, crossing, next);
+      }
     } else {
       double normal[kRoom];
       arc.Point(h, next.x);
@@ -340,28 +346,43 @@ bool VekMathMarcher::TryStep(Node& next) {
   return false;
 }
 
+// Whether a curve that is on a border at a place of the arc, or nearly so, passes it by more than the tolerance before
+// it bends back.
+bool VekMathMarcher::GoesOut(const VekMathArc& arc, double at, int border) const {
+  const int k = border / 2;
+  const double sign = border % 2 ? 1 : -1, bend = sign * (2 * arc.c[2][k] + at * 6 * arc.c[3][k]);
+  double along[kRoom];
+  for (int j = 0; j < n_; ++j) along[j] = arc.c[1][j] + at * (2 * arc.c[2][j] + at * 3 * arc.c[3][j]);
+  return sign * GetSine(along, k) > kRealCrossing && along[k] * along[k] > -2 * bend * epsg_;
+}
+
 // The first bound that the arc passes: of the domain that the march may use, or of the base domain where the last
 // support leaves it.
 VekMathMarcher::Crossing VekMathMarcher::FindCrossedBorder(const VekMathArc& arc) const {
   // Passing a bound by less than the tolerance is a touch. An arc that ends before it turns back tells by its bend how
   // far it would go.
   const auto leaves = [&](int k, double bound, int side) {
-    const double sign = side ? 1 : -1, l = arc.length;
-    const double out = sign * (arc.c[1][k] + l * (2 * arc.c[2][k] + l * 3 * arc.c[3][k]));
-    const double bend = sign * (2 * arc.c[2][k] + l * 6 * arc.c[3][k]);
-    double along[kRoom];
-    for (int j = 0; j < n_; ++j) along[j] = arc.c[1][j] + l * (2 * arc.c[2][j] + l * 3 * arc.c[3][j]);
-    const bool goesOn = sign * GetSine(along, k) > kRealCrossing && out * out > -2 * bend * epsg_;
     const double noise = 64 * DBL_EPSILON * std::max(std::fabs(bound), s_.tolerance_->Scale());
-    return arc.Leaves(k, bound, side ? 1 : -1, goesOn ? std::min(noise, epsg_) : epsg_);
+    return arc.Leaves(k, bound, side ? 1 : -1, GoesOut(arc, arc.length, 2 * k + side) ? std::min(noise, epsg_) : epsg_);
   };
-  Crossing found;
+  Crossing found, steepest;
+  double most = 0;
   for (int k = 0; k < n_; ++k)
     for (int side = 0; side < 2; ++side) {
       const double bound = settings_.wide[side][k];
       const double s = leaves(k, bound, side);
-      if (s >= 0 && (found.border < 0 || s < found.at)) found = {s, 2 * k + side, false, bound};
+      if (s < 0) continue;
+      if (found.border < 0 || s < found.at) found = {s, 2 * k + side, false, bound};
+      double along[kRoom];
+      arc.Tangent(s, along);
+      const double sine = std::fabs(GetSine(along, k));
+      if (sine > most) most = sine, steepest = {s, 2 * k + side, false, bound};
     }
+  if (found.border >= 0 && found.border != steepest.border && steepest.border >= 0) {
+    double along[kRoom];
+    arc.Tangent(found.at, along);
+    if (std::fabs(GetSine(along, found.border / 2)) < kFlat) found = steepest, found.isBehindFlat = true;
+  }
   if (!onSupports_) return found;
   // Each support leaves with its first unknown; the last support counts.
   Crossing last;

@@ -52,7 +52,9 @@ class VekMathMarcher {
     int border = -1;  // as in Node; -1 when there is none
     bool base = false;
     double bound = 0;
+    bool isBehindFlat = false;  // the arc crosses another border before, so flatly that the curve need not
   };
+  bool GoesOut(const VekMathArc& arc, double at, int border) const;
   Crossing FindCrossedBorder(const VekMathArc& arc) const;
   bool Land(const VekMathArc& arc, Crossing crossing, Node& next);
   Verdict Judge(const Node& next, double& factor);

@@ -13,7 +13,6 @@ namespace {
 enum Rank { kEndPoint, kSingularPoint, kBorder, kStart, kConstraint };
 
 constexpr double kSameDirection = 0.8660254037844386;  // cosine of 30 degrees
-constexpr double kRealCrossing = 1e-4;                 // as in the steps
 constexpr int kLeastClosedPoints = 9;                  // callers take shorter closed tracks for accidents
 
 }  // namespace
@@ -38,7 +37,7 @@ bool VekMathMarcher::FindEnd(Node& next, Event& end) {
   if (next.border >= 0) {
     const int k = next.border / 2, side = next.border % 2;
     // Touching a border from inside, or running along it, is no end: a flat contact is left to the next step.
-    if (next.atOnce || (side ? 1 : -1) * GetSine(next.t, k) > kRealCrossing) {
+    if (next.atOnce || GoesOut(arc, length, next.border)) {
       Event border;
       const double own = side ? domain_.GetMax(k) : domain_.GetMin(k);
       border.code = next.base || settings_.wide[side][k] == own ? VekMathStopByDomain : VekMathStopByMaxDomain;

@@ -5,8 +5,12 @@
 class VekBlendSide;
 class VekCrvLimits;
 class VekGeoFactory;
+class VekMathFunctionX;
 class VekSoftwareConfiguration;
 
+// The largest size that a law gives along a spine, within limits of the curve's own parameter; no number where the law
+// has none.
+double VekFindLargest(const VekMathFunctionX& size, const VekCrvLimits& limits);
 // The place of a spine that is nearest to a point, within limits of the curve's own parameter.
 double VekFindNearest(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekBlendSide& spine,
                       const VekCrvLimits& limits, const VekMathVector& point);

@@ -5,8 +5,20 @@
 
 #include "VekBlendSide.h"
 #include "VekCurve.h"
+#include "VekMathFunctionX.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
+
+double VekFindLargest(const VekMathFunctionX& size, const VekCrvLimits& limits) {
+  constexpr int kSamples = 64;
+  double largest = size.Eval(limits.GetLowParam());
+  for (int k = 1; k <= kSamples; ++k) {
+    const double value = size.Eval(std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kSamples));
+    if (!(value <= largest)) largest = value;
+    if (std::isnan(largest)) break;
+  }
+  return largest;
+}
 
 double VekFindNearest(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekBlendSide& spine,
                       const VekCrvLimits& limits, const VekMathVector& point) {

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "pelmora/blend/VekDistanceToolProtected.h"
+
+class VekCrvParam;
+class VekEdgeCurve;
+class VekPCurve;
+class VekSurParam;
+
+// A distance tool that tells the sides of its curve itself, as for a curve that lies on none of the faces that its
+// parallel runs over. Its type is odd and above 4.
+class PELMORA_EXPORT VekEnhancedDistanceTool : public VekDistanceToolProtected {
+ public:
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+  static const VekOzmVirtualMetaClass& VekEnhancedDistanceTool_MetaClass() { return StaticMetaClass(); }
+
+  // Whether a place of the surface, across the curve at the distance, lies on the wanted side: 1 or 0. Negative: ask
+  // the normal of the surface. Blends give neither shift nor value.
+  virtual int ValidateInitSide(VekCurve* guide, VekCrvParam& onGuide, VekSurface* surface, VekSurParam& place,
+                               double distance, double* shift, double* value) = 0;
+
+  // --- For the host's own use: no blend calls them.
+  // Where the curve runs on the face that it came from; 0, or -1.
+  virtual int ProjectOnOriginalSurface(VekCurve* guide, VekCrvParam& onGuide, VekSurface*& face, VekPCurve*& curve,
+                                       VekCrvParam& onCurve, VekSurParam& place) = 0;
+  virtual VekEdgeCurve* GetMaps2DCurve(VekCurve* guide, VekCrvParam& onGuide) = 0;
+  virtual void GetNewSmoothing(int& smoothing) = 0;
+
+ protected:
+  VekEnhancedDistanceTool(VekSoftwareConfiguration*, VekGeoFactory* factory, VekCompositeLaw* law)
+      : VekDistanceToolProtected(factory, law) {}
+  VekEnhancedDistanceTool(VekSoftwareConfiguration*, VekGeoFactory* factory, VekLaw* law)
+      : VekDistanceToolProtected(factory, law) {}
+};

@@ -1,0 +1,278 @@
+#include "VekSurfaceFeatures.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "VekIsClosed.h"
+#include "VekMathVector.h"
+#include "VekSurface.h"
+#include "VekSurfaceJet.h"
+#include "VekTolerance.h"
+
+VekMathIntervalND VekGetSmoothPart(const VekMathIntervalND& domain, std::span<const VekCrease> creases,
+                                   const double* x) {
+  VekMathIntervalND part = domain;
+  for (const VekCrease& crease : creases)
+    if (x[crease.k] >= crease.value)
+      part.SetMin(crease.k, std::max(part.GetMin(crease.k), crease.value));
+    else  // the last value below it
+      part.SetMax(crease.k, std::min(part.GetMax(crease.k), std::nextafter(crease.value, -HUGE_VAL)));
+  return part;
+}
+
+std::vector<VekSmoothCell> VekFindSmoothCells(const VekSurface& surface, const VekSurLimits& limits) {
+  double u0, v0, u1, v1, unused;
+  limits.GetExtremities(u0, v0, u1, v1);
+  int iLow, jLow, iHigh, jHigh;
+  limits.GetLocalExtremities(unused, unused, unused, unused, iLow, jLow, iHigh, jHigh);
+  const auto lines = surface.GetInnerLines(3);
+  std::vector<VekSmoothCell> cells;
+  for (int i = iLow; i <= iHigh; ++i)
+    for (int j = jLow; j <= jHigh; ++j) {
+      VekSurLimits patch;
+      surface.GetPatchLimits(i, j, patch);
+      double low[2] = {u0, v0}, high[2] = {u1, v1};
+      if (!patch.IsEmpty()) {
+        double p0, q0, p1, q1;
+        patch.GetExtremities(p0, q0, p1, q1);
+        if (i > iLow) low[0] = std::max(u0, p0);
+        if (j > jLow) low[1] = std::max(v0, q0);
+        if (i < iHigh) high[0] = std::min(u1, p1);
+        if (j < jHigh) high[1] = std::min(v1, q1);
+      }
+      if (!(low[0] < high[0] && low[1] < high[1])) continue;
+      double from = low[0];
+      for (const double line : lines)
+        if (line > from && line < high[0]) {
+          cells.push_back({i, j, {from, low[1]}, {line, high[1]}});
+          from = line;
+        }
+      cells.push_back({i, j, {from, low[1]}, {high[0], high[1]}});
+    }
+  return cells;
+}
+
+VekSurfaceFeatures::VekSurfaceFeatures(const VekSurface& surface, const VekSurLimits& limits)
+    : surface_(surface), resolution_(surface.GetToleranceObject().Resolution()) {
+  limits.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
+  double unused[4];
+  limits.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], first_[0], first_[1], last_[0], last_[1]);
+  const VekSurParamReference& reference = *surface.GetParamReference();
+  for (int k = 0; k < 2; ++k) {
+    // A few places in each patch, as long as there are not too many; never a multiple of a likely symmetry.
+    constexpr int kLeast = 9, kMost = 64;
+    const int patches = last_[k] - first_[k] + 1, stride = 1 + (patches - 1) / kMost;
+    const int each = std::max(2, (kLeast + patches - 1) / patches);
+    for (int patch = first_[k]; patch <= last_[k]; patch += stride) {
+      const double from = patch == first_[k] ? low_[k] : k ? reference.GetLowV(patch) : reference.GetLowU(patch);
+      const double to = patch == last_[k] ? high_[k] : k ? reference.GetLowV(patch + 1) : reference.GetLowU(patch + 1);
+      for (int i = 0; i < each; ++i) samples_[k].push_back(std::lerp(from, to, (i + 0.47) / each));
+    }
+  }
+  MeasureSpeeds();
+  for (int k = 0; k < 2; ++k)
+    for (const bool isHigh : {false, true}) isPole_[k][isHigh] = MeasurePole(k, isHigh ? high_[k] : low_[k]);
+  for (int k = 0; k < 2; ++k) isClosed_[k] = VekIsClosed(surface, limits, k);
+}
+
+void VekSurfaceFeatures::MeasureSpeeds() {
+  constexpr double kStep = 1e-3;  // of the narrower width
+  const double middle[2] = {std::midpoint(low_[0], high_[0]), std::midpoint(low_[1], high_[1])};
+  const double step = kStep * std::min(high_[0] - low_[0], high_[1] - low_[1]);
+  const VekMathPoint origin = EvalPoint(middle[0], middle[1]);
+  for (int k = 0; k < 2; ++k) {
+    const double speed = EvalOn(k, middle[k] + step, middle[1 - k]).DistanceTo(origin) / step;
+    if (speed > 0) speed_[k] = speed;
+  }
+}
+
+VekMathPoint VekSurfaceFeatures::EvalPoint(double u, double v) const {
+  int patch[2];
+  surface_.GetParamReference()->Locate(u, v, patch[0], patch[1]);
+  for (int k = 0; k < 2; ++k) patch[k] = std::clamp(patch[k], first_[k], last_[k]);
+  double jet[3];
+  surface_.EvalJet(patch[0], patch[1], u, v, 0, jet);
+  return VekMathPoint(jet);
+}
+
+VekMathPoint VekSurfaceFeatures::EvalOn(int k, double value, double other) const {
+  return k == 0 ? EvalPoint(value, other) : EvalPoint(other, value);
+}
+
+// --- Creases
+
+// What the surface is on both sides of a line of constant k, at one place of it.
+struct VekSurfaceFeatures::Sides {
+  VekMathPoint point[2];
+  VekMathVector slope[2], bend[2];  // along k
+  VekMathVector normal[2];          // not of unit length
+
+  // Of a derivative: what is lost in the arcs of a curve that crosses.
+  static constexpr double kLeastJump = 1e-3;
+  double GetSpeed() const { return std::max(slope[0].Norm(), slope[1].Norm()); }
+  bool HasGap(double resolution) const { return point[0].DistanceTo(point[1]) > resolution; }
+  bool HasCorner() const { return (slope[1] - slope[0]).Norm() > kLeastJump * GetSpeed(); }
+};
+
+template <class Jumps>
+std::vector<VekCrease> VekSurfaceFeatures::Find(int order, const Jumps& jumps) const {
+  std::vector<VekCrease> creases;
+  const VekSurParamReference& reference = *surface_.GetParamReference();
+  for (int k = 0; k < 2; ++k) {
+    const double width = high_[k] - low_[k];
+    constexpr double kAtBorder = 1e-7, kBeside = 1e-9;  // of the width
+    const auto look = [&](double value, int patchBefore, int patchAfter) {
+      if (!(value > low_[k] + kAtBorder * width && value < high_[k] - kAtBorder * width)) return;
+      // Both patches know the border between them. Inside one, only places beside a line tell its sides.
+      const double beside = patchBefore == patchAfter ? kBeside * width : 0;
+      for (const double other : samples_[1 - k]) {
+        Sides sides;
+        for (const int side : {0, 1}) {
+          double x[2], jet[3 * VekJetSize(2)];
+          int patch[2];
+          x[k] = side ? value + beside : value - beside, x[1 - k] = other;
+          reference.Locate(x[0], x[1], patch[0], patch[1]);
+          patch[k] = side ? patchAfter : patchBefore;
+          surface_.EvalJet(patch[0], patch[1], x[0], x[1], order, jet);
+          sides.point[side] = VekMathPoint(jet);
+          if (order > 0) sides.slope[side] = VekMathVector(jet + 3 + 3 * k);
+          if (order > 0) sides.normal[side] = VekMathVector(jet + 3) ^ VekMathVector(jet + 6);
+          if (order > 1) sides.bend[side] = VekMathVector(jet + 9 + 6 * k) * 2;
+        }
+        if (!jumps(sides, width)) continue;
+        creases.push_back({k, value});
+        return;
+      }
+    };
+    const size_t known = creases.size();
+    if (k == 0)
+      for (const double value : surface_.GetInnerLines(std::max(order, 1))) {
+        int patch[2];
+        reference.Locate(value, low_[1], patch[0], patch[1]);
+        look(value, patch[0], patch[0]);
+      }
+    if (surface_.GetContinuityAcrossPatches() < order)
+      for (int patch = first_[k] + 1; patch <= last_[k]; ++patch)
+        look(k ? reference.GetLowV(patch) : reference.GetLowU(patch), patch - 1, patch);
+    std::sort(creases.begin() + static_cast<long>(known), creases.end(),
+              [](const VekCrease& a, const VekCrease& b) { return a.value < b.value; });
+  }
+  return creases;
+}
+
+std::vector<VekCrease> VekSurfaceFeatures::FindCreases() const {
+  return Find(1, [&](const Sides& sides, double) { return sides.HasGap(resolution_) || sides.HasCorner(); });
+}
+
+std::vector<VekCrease> VekSurfaceFeatures::FindCreasesOfCurvature(double reach) const {
+  return Find(2, [&](const Sides& sides, double width) {
+    if (sides.HasGap(resolution_) || sides.HasCorner()) return true;
+    const double jump = (sides.bend[1] - sides.bend[0]).Norm(), speed = sides.GetSpeed();
+    if (reach > 0) return jump * reach > Sides::kLeastJump * speed * speed;
+    // Between parts that are as good as flat, a jump of what little they bend means nothing.
+    return jump > Sides::kLeastJump * (sides.bend[0].Norm() + sides.bend[1].Norm()) &&
+           jump * width * width > surface_.GetToleranceObject().Epsg();
+  });
+}
+
+std::vector<VekCrease> VekSurfaceFeatures::FindCreasesOfNormal(double distance) const {
+  return Find(1, [&](const Sides& sides, double) {
+    if (sides.HasGap(resolution_)) return true;
+    const double lengths[2] = {sides.normal[0].Norm(), sides.normal[1].Norm()};
+    return lengths[0] > 0 && lengths[1] > 0 &&
+           (sides.normal[1] * (1 / lengths[1]) - sides.normal[0] * (1 / lengths[0])).Norm() * distance > resolution_;
+  });
+}
+
+std::vector<VekCrease> VekSurfaceFeatures::FindGaps() const {
+  return Find(0, [&](const Sides& sides, double) { return sides.HasGap(resolution_); });
+}
+
+// --- Poles and seams
+
+// Whether something holds all along a line on which k runs.
+template <class Condition>
+bool VekSurfaceFeatures::AreAll(int k, const Condition& holds) const {
+  return holds(high_[k]) && holds(low_[k]) && std::all_of(samples_[k].begin(), samples_[k].end(), holds);
+}
+
+bool VekSurfaceFeatures::IsPoint(int k, double value) const {
+  const VekMathPoint first = EvalOn(k, value, low_[1 - k]);
+  return AreAll(1 - k, [&](double other) { return EvalOn(k, value, other).DistanceTo(first) <= resolution_; });
+}
+
+bool VekSurfaceFeatures::IsPole(int k, double value) const {
+  return value == low_[k] ? isPole_[k][0] : value == high_[k] ? isPole_[k][1] : MeasurePole(k, value);
+}
+
+bool VekSurfaceFeatures::MeasurePole(int k, double value) const {
+  if (!IsPoint(k, value)) return false;
+  // One that is cut off in the middle by chance would look narrow, too.
+  for (const double share : {0.47, 0.23, 0.81})
+    if (!IsPoint(k, std::lerp(low_[k], high_[k], share))) return true;
+  return false;
+}
+
+double VekSurfaceFeatures::GetBesidePole(int k, bool isHigh, double distance, double mostOfWidth) const {
+  const double border = isHigh ? high_[k] : low_[k], opposite = isHigh ? low_[k] : high_[k];
+  const VekMathPoint pole = EvalOn(k, border, low_[1 - k]);
+  // How far the line is, by halvings of the largest part: parameters may do anything beside a pole.
+  const auto locate = [&](double halvings) { return std::lerp(border, opposite, mostOfWidth * std::exp2(-halvings)); };
+  const auto isFar = [&](double value) {
+    return !AreAll(1 - k, [&](double other) { return EvalOn(k, value, other).DistanceTo(pole) <= distance; });
+  };
+  constexpr int kSteps = 20;
+  double far = 0, near = 50;
+  if (!isFar(locate(far))) return locate(far);
+  for (int i = 0; i < kSteps; ++i) {
+    const double middle = std::midpoint(far, near);
+    (isFar(locate(middle)) ? far : near) = middle;
+  }
+  return locate(near);
+}
+
+// --- One place
+
+bool VekSurfaceFeatures::IsSamePlace(const double* a, const double* b, double length) const {
+  if (a[0] == b[0] && a[1] == b[1]) return true;
+  const VekMathPoint start = EvalPoint(a[0], a[1]), end = EvalPoint(b[0], b[1]);
+  if (start.DistanceTo(end) > length) return false;
+  constexpr int kChords = 3;  // a way once around a seam is not halved by them
+  double way = 0;
+  VekMathPoint last = start;
+  for (int i = 1; i <= kChords && way <= length; ++i) {
+    const double share = double(i) / kChords;
+    const VekMathPoint next =
+        i == kChords ? end : EvalPoint(std::lerp(a[0], b[0], share), std::lerp(a[1], b[1], share));
+    way += last.DistanceTo(next);
+    last = next;
+  }
+  return way <= length * (1 + 1e-9);  // rounding
+}
+
+bool VekSurfaceFeatures::IsSamePoint(const double* a, const double* b, double length) const {
+  if (IsSamePlace(a, b, length)) return true;
+  if (EvalPoint(a[0], a[1]).DistanceTo(EvalPoint(b[0], b[1])) > length) return false;
+  const auto isBeside = [&](const double* x, int k, bool isHigh) {
+    double onBorder[2] = {x[0], x[1]};
+    onBorder[k] = isHigh ? high_[k] : low_[k];
+    return IsSamePlace(x, onBorder, length);
+  };
+  for (int k = 0; k < 2; ++k)
+    for (const bool isHigh : {false, true})
+      if (isPole_[k][isHigh] && isBeside(a, k, isHigh) && isBeside(b, k, isHigh)) return true;
+  // Across one seam, or both: the way goes on at the opposite border.
+  for (int sides = 1; sides < 4; ++sides) {
+    double there[2] = {b[0], b[1]};
+    bool isPossible = true;
+    for (int k = 0; k < 2 && isPossible; ++k) {
+      if (!(sides & (1 << k))) continue;
+      const bool isLow = b[k] - low_[k] < high_[k] - b[k];
+      isPossible = isClosed_[k] && isBeside(b, k, !isLow);
+      there[k] = isLow ? high_[k] : low_[k];
+    }
+    if (isPossible && IsSamePlace(a, there, length)) return true;
+  }
+  return false;
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+class VekSurSurPair;
+
+// Two surfaces that are parts of one canonical surface, with one axis: each parameter of one follows from the same
+// parameter of the other. So what they share are rectangles of both parameter planes, and lines where they only adjoin.
+class VekSharedSheet {
+ public:
+  // Nothing for other surfaces, for those that cross, and for parts that have no place in common.
+  static std::optional<VekSharedSheet> Find(const VekSurSurPair& pair);
+
+  // The same for balls, whatever their axes: the parameters need not correspond.
+  static bool IsOneBall(const VekSurSurPair& pair);
+
+  // A range of a parameter that both surfaces hold, by its ends on either one. Without width where they only adjoin.
+  struct Stretch {
+    double ends[2][2];  // by the surface; both run the same way
+    bool hasWidth;
+  };
+  const std::vector<Stretch>& GetStretches(int parameter) const { return stretches_[parameter]; }  // 0 or 1
+
+ private:
+  bool FindStretches(const VekSurSurPair& pair, int parameter, double factor, double shift, double period);
+  bool IsOne(const VekSurSurPair& pair) const;
+
+  std::vector<Stretch> stretches_[2];
+};

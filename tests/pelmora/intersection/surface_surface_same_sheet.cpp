@@ -1,0 +1,101 @@
+// The same shape twice, as drawings have it: what both hold is known in closed form.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <memory>
+
+#include "TestModel.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekPCurve.h"
+#include "VekSphere.h"
+#include "VekTorus.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
+
+namespace {
+
+// Area of the current region in the parameter plane of a surface, whose borders are straight there.
+double GetArea(VekIntersectionSurSur& op, VekSurface* surface) {
+  short *sides, sense;
+  double area = 0, last[2];
+  VekListPtrVekPCurve borders = op.GetSurfaceBoundaries(surface, &sides, &sense);
+  for (int i = 1; i <= borders.Size(); ++i) {
+    const VekCrvLimits limits = borders[i]->GetLimits();
+    for (const bool isEnd : {false, true}) {
+      VekSurParam place;
+      double x[2];
+      borders[i]->GetSurParam(isEnd == (sides[i - 1] > 0) ? limits.GetHigh() : limits.GetLow(), place);
+      place.GetParams(x[0], x[1]);
+      if (isEnd || i > 1) area += 0.5 * (last[0] * x[1] - x[0] * last[1]);
+      std::copy_n(x, 2, last);
+    }
+  }
+  VekSurParam place;
+  double x[2];
+  borders[1]->GetSurParam(sides[0] > 0 ? borders[1]->GetLimits().GetLow() : borders[1]->GetLimits().GetHigh(), place);
+  place.GetParams(x[0], x[1]);
+  area += 0.5 * (last[0] * x[1] - x[0] * last[1]);
+  EXPECT_GT(area * sense, 0);
+  return std::fabs(area);
+}
+
+}  // namespace
+
+TEST(SameSheet, HoldsWhatBothPartsHold) {
+  const TestModel m;
+  const VekMathPoint o(3, 4, 5);
+  const VekMathVector z(0.36, 0.48, 0.8), x(0.8, -0.6, 0), y = z ^ x;
+  // One axis: the parts begin a quarter further, or look the other way.
+  const VekMathAxis axis(o, x, y, z), turned(o, y, -x, z), upsideDown(o, y, x, -z);
+  const auto cylinder = [&](const VekMathAxis& a, double h0, double h1, double turn) {
+    return m.factory->CreateCylinder(a, 10, h0, h1, 0, turn);
+  };
+  const auto cone = [&](const VekMathAxis& a, double w0, double w1, double turn) {
+    return m.factory->CreateCone(a, 10, 1, 0, turn, w0, w1);
+  };
+  const auto torus = [&](const VekMathAxis& a, double b0, double b1) {
+    return m.factory->CreateTorus(a, 10, 0, Vek2PI, 3, b0, b1);
+  };
+  const double all = Vek2PI * 10, half = VekPI * 10, apex = -10 / std::cos(1.);
+  const struct {
+    const char* name;
+    VekSurface *a, *b;
+    int regions;
+    double area;
+    int curves = 0, points = 0;
+  } cases[] = {
+      {"half cylinders", cylinder(axis, 0, 20, VekPI), cylinder(turned, -5, 10, VekPI), 1, half / 2 * 10},
+      {"half cylinders upside down", cylinder(axis, 0, 20, VekPI), cylinder(upsideDown, -15, 5, VekPI), 1,
+       half / 2 * 15},
+      {"cylinders whose seams part them", cylinder(axis, 0, 20, Vek2PI), cylinder(turned, 5, 30, Vek2PI), 2, all * 15},
+      {"stacked cylinders", cylinder(axis, 0, 20, Vek2PI), cylinder(axis, 20, 30, Vek2PI), 0, 0, 1},
+      {"cylinders that share a corner", cylinder(axis, 0, 20, VekPIBY2), cylinder(turned, 20, 30, VekPIBY2), 0, 0, 0,
+       1},
+      {"a cylinder a little wider", cylinder(axis, 0, 20, VekPI),
+       m.factory->CreateCylinder(axis, 10.0005, 5, 20, 0, Vek2PI), 1, half * 15},
+      {"cones", cone(axis, -5, 20, Vek2PI), cone(turned, 0, 30, Vek2PI), 2, all * 20},
+      {"cones up to their apex", cone(axis, apex, 20, VekPI), cone(turned, apex, 0, Vek2PI), 2, half * -apex},
+      {"tori", torus(axis, 0, Vek2PI), torus(upsideDown, 0, Vek2PI), 2, all * Vek2PI * 3},
+      {"outer and upper half of a torus", torus(axis, -VekPIBY2, VekPIBY2), torus(axis, 0, VekPI), 1,
+       all * VekPIBY2 * 3},
+      {"upper and front half of a ball", m.factory->CreateSphere(axis, 10, 0, Vek2PI, 0, VekPIBY2),
+       m.factory->CreateSphere(axis, 10, 0, VekPI, -VekPIBY2, VekPIBY2), 1, half * VekPIBY2 * 10},
+  };
+  for (const auto& c : cases)
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(std::string(c.name) + (isSwapped ? ", swapped" : ""));
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, isSwapped ? c.b : c.a, isSwapped ? c.a : c.b, VekSkillRunNow));
+      double area = 0;
+      while (op->NextSurface()) area += GetArea(*op, c.a);
+      EXPECT_EQ(op->GetNumberOfSurfaces(), c.regions);
+      EXPECT_NEAR(area, c.area, 1e-9 * c.area);
+      EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+      EXPECT_EQ(op->GetNumberOfPoints(), c.points);
+    }
+}
