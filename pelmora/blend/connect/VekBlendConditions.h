@@ -87,7 +87,7 @@ template <class Real>
 Real VekEvalLaw(const VekMathFunctionX& law, const VekBlendSide& spine, const Real& t) {
   const double scale = spine.GetParamScale();
   double value, slope, bend;
-  law.Eval(t.value / scale, 7, &value, &slope, &bend);
+  law.Eval(t.value / scale, VekEvalUpToSecond, &value, &slope, &bend);
   return t.Apply(value, slope / scale, bend / (scale * scale));
 }
 

@@ -97,7 +97,8 @@ bool Op::Extend(const double* from, const double* to, double part, int face) {
         VekMathVector2D(rest[0], rest[1]), 0, VekSkillUnrun, configuration_.Get(), VekExtrapolSurface::ParameterForm));
     if (!extension) return false;
     extension->Run();
-  } catch (VekInputError::ThrowSmartPtr&) {  // a surface that does not grow; the search ends
+  } catch (VekInputError::ThrowSmartPtr& error) {  // a surface that does not grow; the search ends
+    if (VekEndsTheRun(error.Get())) throw;
   } catch (VekInternalError::ThrowSmartPtr&) {
   }
   getLimits(after);

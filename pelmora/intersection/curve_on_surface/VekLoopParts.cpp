@@ -167,7 +167,7 @@ void VekLoopParts::Eval(const Part& part, double t, double uv[2], double* slope)
   GetPiece(part.piece).curve->GetArcEquationUV(part.arc, f[0], f[1]);
   for (int k = 0; k < 2; ++k) {
     double unused;
-    f[k]->Eval(t, slope ? 3 : 1, &uv[k], slope ? &slope[k] : &unused, nullptr);
+    f[k]->Eval(t, slope ? VekEvalUpToFirst : VekEvalValue, &uv[k], slope ? &slope[k] : &unused, nullptr);
   }
 }
 
