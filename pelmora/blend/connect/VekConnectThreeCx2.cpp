@@ -26,9 +26,7 @@ VekConnectThreeCx2::VekConnectThreeCx2(VekGeoFactory* factory, VekSoftwareConfig
     supports_[i] = supports[i];
     VekLockCurve(supports[i].curve, this), VekLockSurface(supports[i].surface, this);
   }
-  for (int i = 0; i < 2; ++i)
-    if (const VekConnectEdge::OnFace& face = edges_[i].faces[0]; face.curve)
-      supports_[i].besideFace = face.curve, supports_[i].besideSide = face.orientation < 0 ? -1 : 1;
+  for (int i = 0; i < 2; ++i) supports_[i].SetFaces(edges_[i]);
 }
 
 VekConnectThreeCx2::~VekConnectThreeCx2() {
