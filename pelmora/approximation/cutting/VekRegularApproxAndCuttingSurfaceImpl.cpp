@@ -56,7 +56,7 @@ class VekRegularApproxAndCuttingSurfaceImpl : public VekRegularApproxAndCuttingS
     pieces_.clear(), rows_.clear(), cuts_[0].clear(), cuts_[1].clear();
     deviation_ = 0, bridges_[0] = bridges_[1] = 0;
     if (VekReportMissing(GetFactory(), surface_)) return 0;
-    const double epsg = GetFactory()->GetToleranceObject().Epsg();
+    const double epsg = GetModelTolerance().Epsg();
     if (mayCut_ && !limits_.IsContaining(wanted_, epsg)) return 0;
     double low[2], high[2];
     limits_.GetExtremities(low[0], low[1], high[0], high[1]);
@@ -74,7 +74,7 @@ class VekRegularApproxAndCuttingSurfaceImpl : public VekRegularApproxAndCuttingS
         made = Approximate(VekSurLimits(bounds[0][i], bounds[1][j], bounds[0][i + 1], bounds[1][j + 1],
                                         surface_->GetParamReference()));
         if (!made) return 0;
-        forms.push_back(std::make_unique<VekFrFNurbsBipar>(made, nullptr, GetFactory()->GetToleranceObject()));
+        forms.push_back(std::make_unique<VekFrFNurbsBipar>(made, nullptr, GetModelTolerance()));
         for (int k = 0; k < 2; ++k)
           for (const double cut : VekFindRegularCuts(k == 0 ? *made->GetKnotVectorU() : *made->GetKnotVectorV(),
                                                      mayCut_ ? cutContinuity_ : 0, low[k], high[k], epsg))

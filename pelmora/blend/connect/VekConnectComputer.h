@@ -183,8 +183,6 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
   // Appends all places inside the domain where a contact stands on a border, or another unknown ends.
   virtual void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
-  // Of these, those where this unknown ends.
-  void FindStartsOnBorders(int unknown, const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
   // Appends at least one place on every blend inside the domain that has no track yet.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool IsGoodStart(const double* x) const;
@@ -211,6 +209,8 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // --- Steps of a run, and what they are made of
   void SetupRun();
+  // The values of an unknown at which blends may begin: the ends of its domain, and creases of its support.
+  std::vector<double> FindEnds(int unknown, const VekMathIntervalND& domain) const;
   // How many samples a search needs in each unknown.
   std::vector<int> CountSamples(const VekMathIntervalND& domain) const;
   // An input error when no ball can have the radius, an internal one for sections that continue the curvature of their
@@ -320,6 +320,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchAtRest(size_t track);
   bool IsRestKnown(size_t track);  // the way of one before, which then takes the start over
 
+  void JoinRings();
+  bool JoinAcrossEnd(int side, size_t track, size_t next);
   size_t JoinTracks(size_t track);
   void TurnClosedTrack(size_t track);
   bool MayExtend(size_t track, bool atEnd) const;

@@ -6,6 +6,7 @@
 
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
+#include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekOzmVersionLevels.h"
@@ -325,6 +326,73 @@ void VekConnectComputer::RemoveDegenerateExtremities() {
     Shorten(track, first, last);
     if (initTrack_ == static_cast<int>(i)) initIndex_ = std::clamp(initIndex_ - first, 0, last - first);
   }
+}
+
+// The start of a closed guide is no end of the blend: two tracks that meet there are one.
+void VekConnectComputer::JoinRings() {
+  for (int side = 0; side < sides_.GetNumber(); ++side) {
+    if (!sides_[side].GetCurve() || layout_.IsTouched(side) || !sides_[side].GetCurve()->IsClosed()) continue;
+    const size_t count = tracks_.size();
+    for (size_t i = 0; i < tracks_.size(); ++i)
+      for (size_t next = 0; next < tracks_.size(); ++next)
+        if (next != i && JoinAcrossEnd(side, i, next)) i = next = 0;
+    if (tracks_.size() == count) continue;
+    sides_.GoRound(side);
+    system_ = CreateEquation(1);
+    system_->KeepSides((*tracks_[0].points)[tracks_[0].points->GetNumberOfPoints() / 2]);
+  }
+}
+
+// From then on the parameter on the guide runs on beyond its end. Where nobody asked for a sense, either track may have
+// the other one's.
+bool VekConnectComputer::JoinAcrossEnd(int side, size_t index, size_t next) {
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  constexpr double kSameWay = 1e-3;  // between both directions
+  VekBlendTrack &track = tracks_[index], &other = tracks_[next];
+  if (track.configuration != other.configuration || track.equation != other.equation) return false;
+  const int column = sides_.GetParam(side), last = track.points->GetNumberOfPoints() - 1;
+  double low, high, shift = 0;
+  sides_[side].GetCurve()->GetMaxLimits().GetExtremities(low, high);
+  const double turn = (high - low) * sides_[side].GetParamScale();
+  // `atStart`, `atEnd`: of the first one, of the other one.
+  const auto doMeet = [&](bool atStart, bool atEnd) {
+    double x[kRoom], way[kRoom], y[kRoom], onward[kRoom], apart = 0, length = 0;
+    track.points->GetPointWithVector(atStart ? 0 : last, x, way);
+    other.points->GetPointWithVector(atEnd ? other.points->GetNumberOfPoints() - 1 : 0, y, onward);
+    shift = turn * std::round((x[column] - y[column]) / turn);
+    y[column] += shift;
+    const double sense = atStart == atEnd ? 1 : -1;
+    for (int k = 0; k < dimension_; ++k) {
+      if (std::fabs(x[k] - y[k]) > tolerance_.Resolution()) return false;
+      apart += std::pow(way[k] - sense * onward[k], 2), length += way[k] * way[k];
+    }
+    return shift != 0 && apart <= kSameWay * kSameWay * length;
+  };
+  const auto turnRound = [this](size_t i) {
+    const int behind = tracks_[i].points->GetNumberOfPoints() - 1;
+    Reverse(tracks_[i]);
+    for (int& kept : tracks_[i].pointsToKeep) kept = behind - kept;
+    if (initTrack_ == static_cast<int>(i)) initIndex_ = behind - initIndex_;
+  };
+  if (doMeet(false, true))
+    turnRound(next);
+  else if (doMeet(true, false))
+    turnRound(index);
+  else if (!doMeet(false, false))
+    return false;
+  VekMathSetOfPointsNDWithVectors moved = *other.points;
+  for (int k = 0; k < moved.GetNumberOfPoints(); ++k) {
+    moved.SetCoordAtPoint(k, column, moved[k][column] + shift);
+    WidenDomains(moved[k]);
+  }
+  track.points->AddSet(moved, 1);
+  track.pointsToKeep.push_back(last);
+  for (const int kept : other.pointsToKeep) track.pointsToKeep.push_back(kept + last);
+  track.endDiagnostic = other.endDiagnostic, track.endCode = other.endCode;
+  if (initTrack_ == static_cast<int>(next)) initTrack_ = static_cast<int>(index), initIndex_ += last;
+  if (initTrack_ > static_cast<int>(next)) --initTrack_;
+  tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(next));
+  return true;
 }
 
 // Where a march could not go on, as at a fold of a support, nothing but rounding tells how it arrived: such an end

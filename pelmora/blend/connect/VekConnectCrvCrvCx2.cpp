@@ -17,6 +17,7 @@ VekConnectCrvCrvCx2::VekConnectCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConf
     : VekConnectCx2(factory, configuration, tool, VekBlendSupports::CurveCurve), edges_{first, second} {
   for (int i = 0; i < 2; ++i)
     supports_[i].kind = VekConnectSupport::kCurve, supports_[i].curve = edges_[i].curve, supports_[i].orientation = 0;
+  for (int i = 0; i < 2; ++i) supports_[i].SetFaces(edges_[i]);
   HoldOnFace(first);
   for (const VekConnectEdge& edge : edges_) VekLockCurve(edge.curve, this);
 }

@@ -18,6 +18,7 @@ VekConnectCrvSurCx2::VekConnectCrvSurCx2(VekGeoFactory* factory, VekSoftwareConf
                                          VekSurface* surface, int side, VekIPGMConnectTool* tool)
     : VekConnectCx2(factory, configuration, tool, VekBlendSupports::CurveSurface), edge_(edge) {
   supports_[0].kind = VekConnectSupport::kCurve, supports_[0].curve = curve, supports_[0].orientation = orientation;
+  supports_[0].SetFaces(edge);
   supports_[1].SetSurface(surface, side);
   HoldOnFace(edge);
   VekLockCurve(curve, this), VekLockSurface(surface, this);

@@ -448,7 +448,7 @@ bool VekConnectCutter::FindBreak(const VekMathSetOfPointsNDWithVectors& track, i
   return product < 0 || 1 - product * product / (squares[0] * squares[1]) > kBreakSine * kBreakSine;
 }
 
-// At a sharp bend of a support the ball leaves one place and goes on at another, as between two faces: each side of the
+// At a crease of a support the ball leaves one place and goes on at another, as between two faces: each side of the
 // line has its own solution. False where they are one, within the resolution.
 bool VekConnectCutter::FindLeap(const VekSurLine& line, int column, double height, const double* x, double* before,
                                 double* after, double* tangents) const {

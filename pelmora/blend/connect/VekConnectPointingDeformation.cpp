@@ -230,7 +230,7 @@ bool VekConnectPointingDeformation::MoveOntoSmoothBoundaries() {
       isFound = VekGeoUtility::FindMinimalAngle(factory_, configuration_, curves[0], boundary->GetLimits(), curves[1],
                                                 limits, params[0], params[1]) != 0;
     });
-    if (error && VekIsNoMoreMemory(error)) error->raise();
+    if (VekEndsTheRun(error)) error->raise();
     if (error) Flush(error);
     if (!isFound) return false;
     for (int i = 0; i < 2; ++i) {

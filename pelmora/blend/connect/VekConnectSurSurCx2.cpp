@@ -37,8 +37,7 @@ VekConnectSurSurCx2::~VekConnectSurSurCx2() {
 }
 
 bool VekConnectSurSurCx2::IsExtrapolated(int support) const {
-  return !given_[support].IsContaining(supports_[support].surface->GetLimits(),
-                                       GetFactory()->GetToleranceObject().Epsg());
+  return !given_[support].IsContaining(supports_[support].surface->GetLimits(), GetModelTolerance().Epsg());
 }
 
 bool VekConnectSurSurCx2::SetSpineLimits(const VekCrvParam& param, int side) {

@@ -26,6 +26,7 @@ VekConnectThreeCx2::VekConnectThreeCx2(VekGeoFactory* factory, VekSoftwareConfig
     supports_[i] = supports[i];
     VekLockCurve(supports[i].curve, this), VekLockSurface(supports[i].surface, this);
   }
+  for (int i = 0; i < 2; ++i) supports_[i].SetFaces(edges_[i]);
 }
 
 VekConnectThreeCx2::~VekConnectThreeCx2() {

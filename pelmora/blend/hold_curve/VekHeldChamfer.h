@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekHeldEquation.h"
+#include "VekPlaceMemory.h"
 
 // The formula of a chamfer that a curve on a face holds, in (t, u, v): the section lies across the line where the
 // tangent planes meet, and its size is right.
@@ -17,10 +18,12 @@ struct VekHeldChamfer {
   VekBlendSide sides[2];
   Size kind;
   double value;
+  VekPlaceMemory<kUnknowns> memory = {};
 
   template <class Real>
   void operator()(const Real* x, Real* f) const {
-    const VekPlace<Real> held = VekPlaceOnCurve(sides[0], x[0]), other = VekPlaceOnSurface(sides[1], x + 1);
+    const VekPlace<Real>& held = memory.Get(sides[0], x[0]);
+    const VekPlace<Real> other = VekPlaceOnSurface(sides[1], x + 1);
     const VekTriple<Real> section = other.P - held.P, line = held.N ^ other.N, along = line.Unit();
     if (kind == Size::kAngle)
       f[0] = section * (held.N * Real(std::cos(value)) - (held.N ^ along) * Real(std::sin(value)));

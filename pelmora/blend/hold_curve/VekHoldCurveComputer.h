@@ -7,6 +7,7 @@
 class VekHoldCurveComputer : public VekConnectComputer {
  public:
   VekHoldCurveComputer(const VekBlendLayout& layout, const VekBlendInput& input);
+  ~VekHoldCurveComputer() override;
   double GetReach() const override { return radius_.size; }
 
  protected:
@@ -18,6 +19,10 @@ class VekHoldCurveComputer : public VekConnectComputer {
   // Where several stand at one place of the curve, the narrowest is wanted.
   void FinishTracks() override;
 
+  // What the conditions say of all other unknowns when the radius may be any: places are sought with it. Null for kinds
+  // without a radius.
+  virtual std::unique_ptr<VekConnectEquation> CreateSearchEquation() const;
+
   const VekUnknownRadius radius_;
 
  private:
@@ -25,5 +30,10 @@ class VekHoldCurveComputer : public VekConnectComputer {
   double MeasureWidth(const double* x) const;
   bool HasRadius() const { return dimension_ > sides_.GetNumberOfParams(); }
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;
-  void FindPlacesAt(double t, VekMathIntervalND domain, VekMathSetOfPointsND& places) const;
+  // Appends the places in the domain where an unknown has this value.
+  void FindPlaces(int unknown, double value, const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
+  std::vector<VekMathInterval> FindOnSpine(VekConnectEquation& equation, double t,
+                                           const VekMathIntervalND& domain) const;
+
+  std::unique_ptr<VekConnectEquation> search_;
 };

@@ -100,10 +100,8 @@ bool VekGeoFace::IntersectsBox(const VekMathBox& box) {
   return false;
 }
 
-void VekGeoFace::IntersectLines(const VekLineLattice& lines, const int low[2], const int high[2],
-                                const VekOzmOperator* interruptible, const Visit& visit) {
-  for (const VekLineLattice::Meeting& at :
-       lines.Intersect(*surface_, *cells_, low, high, factory_->GetResolution(), interruptible)) {
+void VekGeoFace::IntersectLines(const VekLineLattice& lines, const int low[2], const int high[2], const Visit& visit) {
+  for (const VekLineLattice::Meeting& at : lines.Intersect(*surface_, *cells_, low, high, factory_->GetResolution())) {
     const VekSurParam place = surface_->CreateParam(at.u, at.v);
     if (IsInside(place)) visit(at.i, at.j, at.t, place, at.point);
   }

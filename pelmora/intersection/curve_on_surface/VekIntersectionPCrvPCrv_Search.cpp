@@ -9,6 +9,7 @@
 #include "VekContactProfile.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval2D.h"
 #include "VekMathLinearX.h"
 #include "VekMathMinimizeXY.h"
@@ -179,7 +180,7 @@ double State::GetReachUV() const {
 }
 
 void State::SolvePieces(Piece& a, Piece& b) {
-  if (asker) asker->CheckInterrupt();
+  VekMathInterruption::Check();
   if (!a.uv[0]) curve[0]->GetArcEquationUV(a.arc, a.uv[0], a.uv[1]);
   if (!b.uv[0]) curve[1]->GetArcEquationUV(b.arc, b.uv[0], b.uv[1]);
   const double middle[2] = {0.5 * (a.low + a.high), 0.5 * (b.low + b.high)};
@@ -412,8 +413,8 @@ double State::GetFoot(int side, double w, double guess, double bound1, double bo
 void State::Stabilize() {
   std::erase_if(confusions, [&](const Confusion& found) {
     const auto param = [&](int side, const Place& place) { return GetParam(side, place.w[side]); };
-    VekCrvCrvSolution record(factory, configuration.Get(), nullptr, const_cast<VekPCurve*>(curve[0]),
-                             const_cast<VekPCurve*>(curve[1]), limits[0], limits[1], param(0, found.start),
+    VekCrvCrvSolution record(factory, configuration.Get(), nullptr, const_cast<VekPCurve*>(curve[0].Get()),
+                             const_cast<VekPCurve*>(curve[1].Get()), limits[0], limits[1], param(0, found.start),
                              param(1, found.start), param(0, found.end), param(1, found.end), 1);
     VekBoolean isPoint, isAmbiguous;
     VekCrvParam on1, on2;

@@ -70,7 +70,7 @@ void VekCrvSurFollower::EvalSurface(VekCrvSurNode& node, Jet& jet, bool staysInP
 
 bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
   double rows[6];
-  curve_->EvalLocal(node.arc, node.local, 3, rows);
+  curve_->EvalLocal(node.arc, node.local, VekEvalUpToFirst, rows);
   const VekMathPoint p(rows);
   const VekMathVector along(rows + 3);
   node.speed = along.Norm();
@@ -139,7 +139,7 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
 
 void VekCrvSurFollower::GetBend(const VekCrvSurNode& node, double bend[2]) {
   double rows[9];
-  curve_->EvalLocal(node.arc, node.local, 4, rows);
+  curve_->EvalLocal(node.arc, node.local, VekEvalSecond, rows);
   Jet s;
   VekCrvSurNode at = node;
   EvalSurface(at, s);
@@ -157,7 +157,7 @@ bool VekCrvSurFollower::Cross(VekCrvSurNode& node) {
   double former = HUGE_VAL;
   for (int pass = 0; pass < kMost; ++pass) {
     double rows[6];
-    curve_->EvalLocal(node.arc, node.local, 3, rows);
+    curve_->EvalLocal(node.arc, node.local, VekEvalUpToFirst, rows);
     Jet s;
     EvalSurface(node, s, true);
     const VekMathVector along(rows + 3), gap = s.p - VekMathPoint(rows);
@@ -191,7 +191,7 @@ bool VekCrvSurFollower::Descend(VekCrvSurNode& node) {
   VekMathVector columns[3], gap;
   for (int pass = 0; pass < kMost; ++pass) {
     double rows[6];
-    curve_->EvalLocal(at.arc, at.local, 3, rows);
+    curve_->EvalLocal(at.arc, at.local, VekEvalUpToFirst, rows);
     Jet s;
     EvalSurface(at, s);
     const VekMathVector there = VekMathPoint(rows) - s.p;
@@ -412,7 +412,7 @@ bool VekCrvSurFollower::ReachTip(std::vector<VekCrvSurNode>& nodes) {
       if ((k ? s.su : s.sv).Norm() > 1e-6 * (k ? s.sv : s.su).Norm()) continue;
       for (int pass = 0; pass < 10; ++pass) {
         double rows[6];
-        curve_->EvalLocal(tip.arc, tip.local, 3, rows);
+        curve_->EvalLocal(tip.arc, tip.local, VekEvalUpToFirst, rows);
         const VekMathVector along(rows + 3), gap = s.p - VekMathPoint(rows);
         double from, to;
         GetRange(tip.arc, from, to);

@@ -5,6 +5,7 @@
 
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
+#include "VekMathInterruption.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -36,7 +37,7 @@ long VekCrvSurSearch::GetNumberOfEvaluations() const {
 }
 
 void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area, double tolerance,
-                          const VekMathBox& box, const std::function<void()>& checkInterrupt) {
+                          const VekMathBox& box) {
   points.clear(), stretches.clear(), walks_.clear(), waiting_.clear();
   tolerance_ = tolerance, box_ = box, visits_ = 0, isComplete_ = true;
   double low[2], high[2];
@@ -52,8 +53,8 @@ void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, con
   if (curvePieces_.IsEmpty()) return;
   waiting_.push_back({VekCurvePieces::kAll, VekSurfacePieces::kAll});
   while (!waiting_.empty()) {
-    if (++visits_ % 1024 == 0) checkInterrupt();
-    if (visits_ > kMaxVisits) {
+    VekMathInterruption::Check();
+    if (++visits_ > kMaxVisits) {
       isComplete_ = false;
       break;
     }

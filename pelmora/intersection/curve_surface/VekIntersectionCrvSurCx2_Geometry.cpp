@@ -10,6 +10,7 @@
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekLocked.h"
 #include "VekMathCircle.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
@@ -22,7 +23,6 @@
 #include "VekSurface.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
 #include "pelmora/factories/CurveToolsFactories.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
 
 VekPCurve* VekIntersectionCrvSurCx2::GetPCurve() {
@@ -106,7 +106,7 @@ void Interpolate(const Knot& a, const Knot& b, double t, double uv[2]) {
 void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution, VekMathSetOfPointsND& params,
                                            VekMathSetOfPointsND& points, VekMathSetOfPointsND& first,
                                            VekMathSetOfPointsND& second) {
-  const VekLockedCurves lock(curve_, this);
+  const VekLocked<const VekCurve> lock(curve_);
   const VekMathSetOfPointsNDTwoTangents& track = *solution.GetPoints();
   VekCrvSurFollower follower;
   follower.Set(*curve_, crvLimits_, *baseSurface_, surLimits_, tolerance_);

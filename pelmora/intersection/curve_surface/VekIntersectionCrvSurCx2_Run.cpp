@@ -10,6 +10,7 @@
 #include "VekCylinder.h"
 #include "VekEllipse.h"
 #include "VekGeoFactory.h"
+#include "VekLocked.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
@@ -19,7 +20,6 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoTools.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
 #include "pelmora/intersection/VekVirtualCurve.h"
@@ -39,7 +39,7 @@ int VekIntersectionCrvSurCx2::RunOperator() {
     ComputeConfusionBetweenPoints(expected_[0].w, expected_[0].uv, expected_[1].w, expected_[1].uv);
     return 0;
   }
-  const VekLockedCurves lock(curve_, this);
+  const VekLocked<const VekCurve> lock(curve_);
   OzmTkCompatCtx context;
   try {
     Intersect();
@@ -60,7 +60,7 @@ void VekIntersectionCrvSurCx2::Intersect() {
     return;
   if (level_ >= VekOzmVersionLevel_IntersectionCrvSur_TransferCurve && TransferCurve()) return;
   if (!BoxesMeet()) return;
-  GetSearch().Run(*curve_, crvLimits_, surLimits_, tolerance_, searchBox_, [this] { CheckInterrupt(); });
+  GetSearch().Run(*curve_, crvLimits_, surLimits_, tolerance_, searchBox_);
   TakeResults();
   TwinSeamSolutions();
   SortSolutions();
@@ -258,7 +258,7 @@ void VekIntersectionCrvSurCx2::ComputeConfusionBetweenPoints(const VekCrvParam& 
   if (!GetFactory() || !curve_ || !surface_) return VekOzmnull();
   VekRequireFinite(*this, "VekCrvParam", w1, w2);
   VekRequireFinite(*this, "VekSurParam", uv1, uv2);
-  const VekLockedCurves lock(curve_, this);
+  const VekLocked<const VekCurve> lock(curve_);
   OzmTkCompatCtx context;
   try {
     const bool falls = w2 < w1;

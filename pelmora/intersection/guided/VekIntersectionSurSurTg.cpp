@@ -160,7 +160,7 @@ short VekIntersectionSurSurTg::SmoothSharpStatus(short end, double& value) const
   const VekGuidePair& guides = state_->RequireGuides();
   const double bounds[4] = {guides.GetBound(0, false), guides.GetBound(0, true), guides.GetBound(1, false),
                             guides.GetBound(1, true)};
-  const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
+  const VekTolerance& tolerance = GetModelTolerance();
   value = VekBiPCrvSmoothSharpFuncX(state_->configuration.Get(), state_->guides, bounds, state_->threshold, tolerance)
               .Eval(end != 0 ? 1. : 0.);
   return value > tolerance.RelativeEpsilon();
@@ -171,7 +171,7 @@ short VekIntersectionSurSurTg::SmoothSharpStatus(const VekSurParam params[2], do
   for (int i = 0; i < 2; ++i)
     if (!state_->surfaces[i]->EvalNormal(params[i], normals[i])) return 0;
   const double sine = (normals[0] ^ normals[1]).Norm() - (threshold > 0 ? threshold : state_->threshold);
-  return sine > GetFactory()->GetToleranceObject().RelativeEpsilon();
+  return sine > GetModelTolerance().RelativeEpsilon();
 }
 
 int VekIntersectionSurSurTg::CheckAndReconvergeInit(VekSurParam& onFirst, VekSurParam& onSecond, short guidePosition,

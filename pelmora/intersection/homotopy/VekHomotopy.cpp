@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <memory>
 
 #include "VekError.h"
@@ -42,11 +41,11 @@ bool VekHomotopy::ExtendsSupports() {
 
 double VekHomotopy::Follow(VekMathSystem& system, const std::function<void(double ratio)>& setRatio,
                            VekMathIntervalND& box, double smallestStep, std::vector<Support> supports, double* x) {
-  double ratio = VekFollowRoot(system, setRatio, box, smallestStep, this, x);
+  double ratio = VekFollowRoot(system, setRatio, box, smallestStep, x);
   while (ExtendsSupports() && ratio >= 0 && ratio < 1) {
     setRatio(1);
     if (!Extend(system, box, supports, x)) break;
-    const double next = VekFollowRoot(system, setRatio, box, smallestStep, this, x, ratio);
+    const double next = VekFollowRoot(system, setRatio, box, smallestStep, x, ratio);
     if (!(next > ratio)) break;
     ratio = next;
   }
@@ -99,7 +98,7 @@ bool VekHomotopy::Extend(VekMathSystem& system, VekMathIntervalND& box, std::vec
           GetFactory(), surface, &from, static_cast<VekExtrapolSurface::VekSurfaceSide>(side + 1),
           VekMathVector2D(way[0], way[1]), 0, VekSkillRunNow, configuration_.Get(), VekExtrapolSurface::ParameterForm));
     } catch (VekError::ThrowSmartPtr& caught) {
-      if (VekIsNoMoreMemory(caught.Get()) || std::strcmp(caught->GetMsgId(), "Interrupted") == 0) throw;
+      if (VekEndsTheRun(caught.Get())) throw;
       Flush(caught);
     }
     surface->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);

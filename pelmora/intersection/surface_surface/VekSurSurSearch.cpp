@@ -5,6 +5,7 @@
 
 #include "VekCellGap.h"
 #include "VekFoldTest.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
@@ -35,8 +36,8 @@ void DropNoise(double matrix[16], double scale) {
 
 }  // namespace
 
-VekSurSurSearch::VekSurSurSearch(const VekSurSurPair& pair, const VekOzmOperator* interruptible)
-    : pair_(pair), operator_(interruptible), smallest_(kSmallest * pair.resolution), margin_(pair.tolerance.Epsg()) {
+VekSurSurSearch::VekSurSurSearch(const VekSurSurPair& pair)
+    : pair_(pair), smallest_(kSmallest * pair.resolution), margin_(pair.tolerance.Epsg()) {
   for (int i = 0; i < 2; ++i) {
     sheets_[i] = std::make_unique<Sheet>(pair.surface[i], pair.limits[i], -1, 0);
     sheets_[i]->HalveBends();
@@ -143,7 +144,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
     next.clear();
     size_t small = 0;
     for (size_t n = 0; n < pairs.size(); ++n) {
-      if (operator_ && n % 256 == 0) operator_->CheckInterrupt();
+      VekMathInterruption::Check();
       const Pair pair = pairs[n];
       const Cell &a = first[pair.a], &b = second[pair.b];
       if (AreApart(a, b, margin_)) continue;

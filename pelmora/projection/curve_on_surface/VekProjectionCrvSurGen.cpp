@@ -7,7 +7,6 @@
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
-#include "VekLockCurve.h"
 #include "VekMapX.h"
 #include "VekMathDirection.h"
 #include "VekOzmVersionLevels.h"
@@ -21,7 +20,6 @@
 #include "VekProjectionStarts.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
-#include "VekToleranceOf.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/projection/VekCanonicalProjectionCrvSur.h"
@@ -40,18 +38,12 @@ VekProjectionCrvSurGen::VekProjectionCrvSurGen(VekGeoFactory* factory, VekSoftwa
       curve_(curve),
       onSurface_(onSurface),
       onCurve_(onCurve) {
-  if (surface_) surface_->Lock();
-  VekLockCurve(curve_, this);
   if (!direction || direction->SquareNorm() == 0) return;
   const double length = direction->Norm();
   direction_ = *direction * (VekIsFinite(length) ? 1 / length : 1);
 }
 
-VekProjectionCrvSurGen::~VekProjectionCrvSurGen() {
-  CleanResults();
-  VekUnlockCurve(curve_, this);
-  if (surface_) surface_->Unlock();
-}
+VekProjectionCrvSurGen::~VekProjectionCrvSurGen() { CleanResults(); }
 
 void VekProjectionCrvSurGen::CleanResults() {
   points_.clear(), curves_.clear();
@@ -63,8 +55,6 @@ void VekProjectionCrvSurGen::CleanResults() {
 void VekProjectionCrvSurGen::SetCurve(VekCurve* curve) {
   if (!curve) return VekOzmnull();
   CleanResults();
-  VekLockCurve(curve, this);
-  VekUnlockCurve(curve_, this);
   curve_ = curve;
   onCurve_ = curve->GetLimits();
   boxes_.reset();
@@ -73,8 +63,6 @@ void VekProjectionCrvSurGen::SetCurve(VekCurve* curve) {
 void VekProjectionCrvSurGen::SetSurface(VekSurface* surface) {
   if (!surface) return VekOzmnull();
   CleanResults();
-  surface->Lock();
-  if (surface_) surface_->Unlock();
   surface_ = surface;
   onSurface_ = surface->GetLimits();
   boxes_.reset();
@@ -104,7 +92,7 @@ void VekProjectionCrvSurGen::SetBoxes(const VekMathBox& surface, const VekMathBo
 bool VekProjectionCrvSurGen::CanMeet() const {
   if (!boxes_) return true;
   const auto& [surface, curve] = *boxes_;
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   if (direction_ && !VekMathBox::IsIntersectingAlongDir(surface, curve, *direction_, resolution)) return false;
   const double reach = options_.maxDistance + resolution;
   return options_.maxDistance < 0 || surface.SquareDistanceTo(curve) <= reach * reach;
@@ -178,7 +166,7 @@ VekPCurve* VekProjectionCrvSurGen::CreateExactImage(VekCrvParam& low, VekCrvPara
     image = nullptr;
   if (!curve_->IsATypeOf(VekEdgeCurve::kType) || (image && IsSimple(*image))) return image;
   // The supports of an edge may tell that it is a conic, but not where they lie apart.
-  if (static_cast<const VekEdgeCurve*>(curve_)->GetMaxGap() > GetFactory()->GetResolution()) return image;
+  if (static_cast<const VekEdgeCurve*>(curve_.Get())->GetMaxGap() > GetFactory()->GetResolution()) return image;
   VekCanonicalProjectionCrvSur conic(GetFactory(), configuration_.Get(), curve_, surface_);
   conic.SetLimits(onCurve_);
   if (conic.Run() == 0 || !conic.NextCurve()) return image;
@@ -251,7 +239,7 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
       if (IsEnd(place.x[2], end)) place.x[2] = end;
     if ((pair->SolveAt(place.x[2], place.x) || pair->SolveAcross(place.x)) && pair->IsFoot(place.x)) places = {place};
   } else {
-    VekProjectionStarts starts(*pair, options_.maxDistance, [this] { CheckInterrupt(); });
+    VekProjectionStarts starts(*pair, options_.maxDistance);
     places = std::move(starts.places), beside = std::move(starts.beside);
   }
   std::vector<VekMarchedTrack> marched;
@@ -535,7 +523,7 @@ void VekProjectionCrvSurGen::GetStartingPointsIndex(int& begin, int& end) {
 
 // A piece that ends within the resolution of an end of the curve reaches it.
 bool VekProjectionCrvSurGen::IsEnd(double w, double end) const {
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   const double gap = std::fabs(w - end);
   return gap <= tolerance.Epsg() ||
          gap * curve_->EvalFirstDeriv(curve_->CreateParam(end)).Norm() <= tolerance.Resolution();
@@ -554,9 +542,9 @@ bool VekProjectionCrvSurGen::IsPartial() {
 }
 bool VekProjectionCrvSurGen::IsCompletelyOnSurface() {
   if (currentCurve_ < 0 && currentPoint_ < 0) Current("IsCompletelyOnSurface");
-  return IsComplete() && GetDistance() <= VekToleranceOf(GetFactory()).Resolution();
+  return IsComplete() && GetDistance() <= GetModelTolerance().Resolution();
 }
 bool VekProjectionCrvSurGen::IsPartiallyOnSurface() {
   if (currentCurve_ < 0 && currentPoint_ < 0) Current("IsPartiallyOnSurface");
-  return IsPartial() && GetDistance() <= VekToleranceOf(GetFactory()).Resolution();
+  return IsPartial() && GetDistance() <= GetModelTolerance().Resolution();
 }

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "VekCurve.h"
+#include "VekMathInterruption.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekOffsetSurface.h"
 #include "VekSurface.h"
@@ -39,8 +40,7 @@ double GetReach(const VekProjectionPair& pair, double maxDistance) {
 
 }  // namespace
 
-VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double maxDistance,
-                                         const std::function<void()>& checkInterrupt)
+VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double maxDistance)
     : pair_(pair),
       maxDistance_(GetReach(pair, maxDistance)),
       surfacePieces_(*pair.footSurface->GetBasicSurface(), pair.onSurface) {
@@ -62,7 +62,7 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
   waiting_.push_back({VekCurvePieces::kAll, VekSurfacePieces::kAll});
   for (long visits = 1; !waiting_.empty() || !late_.empty(); ++visits) {
     if (waiting_.empty()) waiting_.assign(late_.rbegin(), late_.rend()), late_.clear(), isLate_ = true;
-    if (visits % 1024 == 0) checkInterrupt();
+    VekMathInterruption::Check();
     // A search that takes long may have met a region of solutions. That is asked now and then, and always once it has.
     mayBeFilled_ = isFilled_ || std::has_single_bit(static_cast<unsigned long>(visits / 1024));
     if (visits > kMaxVisits) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <vector>
 
 #include "VekProjectionPair.h"
@@ -17,7 +16,7 @@
 // surface a whole line. They are no image of the curve, and left out.
 class VekProjectionStarts {
  public:
-  VekProjectionStarts(const VekProjectionPair& pair, double maxDistance, const std::function<void()>& checkInterrupt);
+  VekProjectionStarts(const VekProjectionPair& pair, double maxDistance);
 
   std::vector<VekProjectionPlace> places;  // solutions
   std::vector<VekProjectionPlace> beside;  // solutions beyond a border, by no more than the resolution

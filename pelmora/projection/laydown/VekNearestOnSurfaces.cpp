@@ -5,15 +5,15 @@
 #include <vector>
 
 #include "VekCurve.h"
+#include "VekMathInterruption.h"
 #include "VekMultiSurface.h"
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 
 VekNearestOnSurfaces::VekNearestOnSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                           VekMultiSurface* surfaces, VekInterruptFunction interrupt)
+                                           VekMultiSurface* surfaces)
     : surfaces_(surfaces), nearest_(factory, configuration, VekMathPoint(), surfaces) {
-  nearest_.EnableInterrupt(interrupt);
   for (int iu = 0; iu < surfaces->GetNumberOfSurfacesU(); ++iu)
     for (int iv = 0; iv < surfaces->GetNumberOfSurfacesV(); ++iv) {
       VekSurLimits part;
@@ -27,7 +27,7 @@ VekNearestOnSurfaces::VekNearestOnSurfaces(VekGeoFactory* factory, VekSoftwareCo
 }
 
 VekNearestPlace VekNearestOnSurfaces::Find(const VekMathPoint& point, const VekNearestPlace* before) {
-  nearest_.CheckInterrupt();
+  VekMathInterruption::Check();
   if (before && before->iu >= 0) {
     double u, v;
     surfaces_->ConvertLocalToGlobal(before->iu, before->iv, before->uv[0], before->uv[1], u, v);
