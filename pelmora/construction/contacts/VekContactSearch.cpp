@@ -534,7 +534,7 @@ void VekContactSearch::Search() {
       gaveUp_ = true;
       break;
     }
-    if (treated % 256 == 0) VekMathInterruption::Check();
+    VekMathInterruption::Check();
     const Cell cell = cells.back();
     cells.pop_back();
     int widest = 0;
