@@ -4,8 +4,6 @@
 #include "VekConnectComputer.h"
 #include "VekConnectInput.h"
 #include "VekEdgeCurve.h"
-#include "VekLockCurve.h"
-#include "VekLockSurface.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
 #include "VekString.h"
@@ -22,19 +20,12 @@ VekConnectThreeCx2::VekConnectThreeCx2(VekGeoFactory* factory, VekSoftwareConfig
                                        VekIPGMConnectTool* tool)
     : VekConnectCx2(factory, configuration, tool, FindBlendSupports(supports, 3)),
       edges_{edges ? edges[0] : VekConnectEdge(), edges ? edges[1] : VekConnectEdge()} {
-  for (int i = 0; i < 3; ++i) {
-    supports_[i] = supports[i];
-    VekLockCurve(supports[i].curve, this), VekLockSurface(supports[i].surface, this);
-  }
-  for (int i = 0; i < 2; ++i)
-    if (const VekConnectEdge::OnFace& face = edges_[i].faces[0]; face.curve)
-      supports_[i].besideFace = face.curve, supports_[i].besideSide = face.orientation < 0 ? -1 : 1;
+  for (int i = 0; i < 3; ++i) supports_[i] = supports[i];
+  LockSupports();
+  for (int i = 0; i < 2; ++i) supports_[i].SetFaces(edges_[i]);
 }
 
-VekConnectThreeCx2::~VekConnectThreeCx2() {
-  ForgetResults();
-  for (int i = 0; i < 3; ++i) VekUnlockCurve(supports_[i].curve, this), VekUnlockSurface(supports_[i].surface, this);
-}
+VekConnectThreeCx2::~VekConnectThreeCx2() { ForgetResults(); }
 
 const VekString* VekConnectThreeCx2::GetOperatorId() {
   static const VekString surfaces("VekConnectTriTangent"), curve("VekConnectCrvSurSur"), curves("VekConnectCrvCrvSur"),

@@ -7,6 +7,11 @@ VekSpineComputer::VekSpineComputer(const VekBlendLayout& layout, const VekBlendI
   AddSpine(spine);
 }
 
+// Where solutions fill a region, every place would be a start.
+bool VekSpineComputer::IsGoodStart(const double* x) const {
+  return VekConnectComputer::IsGoodStart(x) && HasDirection(x);
+}
+
 // By how far the middle of the contacts is from the places on all spines.
 void VekSpineComputer::FinishTracks() {
   if (HasInputInit()) return;

@@ -7,5 +7,6 @@
 class VekSpineComputer : public VekConnectComputer {
  protected:
   VekSpineComputer(const VekBlendLayout& layout, const VekBlendInput& input, const VekCurve* spine);
+  bool IsGoodStart(const double* x) const override;
   void FinishTracks() override;
 };

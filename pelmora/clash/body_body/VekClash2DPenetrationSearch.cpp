@@ -58,9 +58,10 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   if (pieces_[0].empty() || pieces_[1].empty()) ProjectCrossingsOnLineBorders();
   leastDepth_ = GetLeastDepth();
   for (const Piece& first : pieces_[0]) {
-    VekMathInterruption::Check();
-    for (const Piece& second : pieces_[1])
+    for (const Piece& second : pieces_[1]) {
+      VekMathInterruption::Check();
       if (first.edge != second.edge) ComputeBorderPairCandidates(first, second);
+    }
   }
   // The shortest comes first, and few are looked at.
   const auto isLater = [](const Candidate& a, const Candidate& b) { return a.depth > b.depth; };

@@ -194,6 +194,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       std::vector<Find> places;
       size_t hits = 0;
       for (size_t i = 0; i < samples; ++i) {
+        VekMathInterruption::Check();
         const Pair pair = candidates[i * candidates.size() / samples];
         double x[4];
         const Cell &a = first[pair.a], &b = second[pair.b];

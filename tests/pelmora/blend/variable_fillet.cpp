@@ -286,6 +286,34 @@ TEST(VariableFillet, GoesOnceRoundAPillar) {
   }
 }
 
+// A ball as wide as its hole rests on the floor; places all around hold it, as far as spines are concerned.
+TEST(VariableFillet, ClosesAHoleOfItsOwnRadius) {
+  VariableModel model;
+  VekSurface* const plate = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60);
+  VekSurface* const hole = model.factory->CreateCylinder(VekMathAxis(), 20, -30, 30, 0, Vek2PI);
+  VekCurve* const ring = model.factory->CreateCircle(20, VekMathPlane(), 0, Vek2PI);
+  const VekCrvLimits on = ring->GetLimits();
+  VekLaw* const mapping = model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1);
+  VekLaw *const size = model.factory->CreateLinearLaw(0, 20, 1, 20), *const width = model.factory->CreateLinearLaw(
+                                                                         0, 20 * std::sqrt(2), 1, 20 * std::sqrt(2));
+  VekVariableFilletTool radius(model.newest, ring, size, mapping), smooth(model.newest, ring, size, mapping);
+  smooth.SetContinuityMode(VekVariableFilletTool::G1);
+  VekVariableChordalFilletTool chord(model.newest, ring, width, mapping);
+  VekVariableCircleFilletTool circle(model.newest, ring, ring, size, mapping);
+  for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&radius, &smooth, &chord, &circle}) {
+    const std::vector<BlendPiece> blends = model.Blend({plate, 1}, {hole, -1}, *tool);
+    ASSERT_EQ(blends.size(), 1u) << tool->GetType();
+    EXPECT_EQ(blends[0].piece->GetConfiguration(), 2);
+    for (const double along : {0.1, 0.4, 0.8})
+      for (const double across : {0.2, 0.6}) {
+        VekSurParam place;
+        place.SetParam(along, across, blends[0].surface->GetLimits());
+        EXPECT_NEAR(blends[0].surface->EvalPoint(place).DistanceTo(VekMathPoint(0, 0, 20)), 20, 1e-4)
+            << tool->GetType();
+      }
+  }
+}
+
 TEST(VariableFillet, CanBeReplayed) {
   VariableModel model;
   for (const bool isChord : {false, true})
