@@ -299,6 +299,10 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
   const VekSurSurPair& pair = RequirePair();
   ChainFinder finder(pair, state_->curves);
   for (std::vector<Link> chain; finder.Next(chain);) {
+    // A loop that is crossed may be so flat inside that all of it lies within the resolution.
+    if (std::any_of(chain.begin(), chain.end(),
+                    [&](const Link& link) { return state_->curves[link.curve]->GetCreatorFlag() == CurveMarched; }))
+      continue;
     const Polygon polygons[2] = {MakePolygon(state_->curves, chain, 0), MakePolygon(state_->curves, chain, 1)};
     Polygon inner = polygons[0];
     double x[4];
