@@ -103,6 +103,9 @@ TEST(Contacts, CountWithinTheResolution) {
          0.7 * ring, 1.4 * ring},
         {"ball in a tube", [&](double h) { return Pair(sphere(0, dz, dx, 10 - h), cylinder(0, dz, dy, 10, -20, 20)); },
          0, ring, 2 * ring},
+        {"ball in a tube, its poles on the circle",
+         [&](double h) { return Pair(sphere(0, dx, dz, 10 - h), cylinder(0, dz, dy, 10, -20, 20)); }, 0, ring,
+         2 * ring},
     };
     for (const auto& c : cases)
       for (const double height : {-0.0005, 0., 0.0005, 0.002}) {
