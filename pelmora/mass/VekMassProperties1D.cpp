@@ -6,7 +6,6 @@
 
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
-#include "VekLockCurve.h"
 #include "VekMassPropertiesIntegratorOnCurve.h"
 #include "VekMathCurve.h"
 #include "VekOzmContainer.h"
@@ -43,14 +42,11 @@ VekMassProperties1D::VekMassProperties1D(const VekMassProperties1D& other)
     : VekDynMassProperties1D(other.GetFactory()), curve_(other.curve_), configuration_(other.configuration_) {
   CopySettings(other);
   if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
-  VekLockCurve(curve_, this);
 }
 
 VekMassProperties1D& VekMassProperties1D::operator=(const VekMassProperties1D& other) {
   if (this == &other) return *this;
   integrator_.reset();
-  VekLockCurve(other.curve_, this);
-  VekUnlockCurve(curve_, this);
   curve_ = other.curve_;
   VekSoftwareConfiguration* configuration = other.configuration_;
   if (configuration) VekSoftwareConfigurationAddRef(&configuration, this);
@@ -74,7 +70,6 @@ void VekMassProperties1D::CopySettings(const VekMassProperties1D& other) {
 void VekMassProperties1D::Init() {
   if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
   if (curve_) {
-    VekLockCurve(curve_, this);
     if (curve_->GetNumberOfArcs() > kManyArcs) integrationMode_ = 2;
     if (const VekGeoFactory* factory = GetFactory()) {
       precision_ = factory->GetResolution();

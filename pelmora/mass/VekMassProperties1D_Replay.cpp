@@ -5,7 +5,6 @@
 #include "VekCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekLockCurve.h"
 #include "VekMassPropertiesIntegratorOnCurve.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -44,7 +43,7 @@ void WriteUnknown(VekOzmOutput& out, int query) { out << "ERROR: unknown query (
 
 VekMassProperties1D::~VekMassProperties1D() {
   integrator_.reset();  // it stands on the curve, whose container the manager of a scaled replay closes
-  VekUnlockCurve(curve_, this);
+  curve_ = nullptr;
   if (configuration_) VekSoftwareConfigurationRelease(configuration_, this);
   ScaleManager::DeleteScaleManager(this);
 }
@@ -219,7 +218,7 @@ uchar VekMassProperties1D::ValidateOutput(VekOzmStream& stream, VekOzmOutput& ou
 // ---- inputs
 
 void VekMassProperties1D::WriteInput(VekOzmStream& stream) {
-  VekGeometry* curve = const_cast<VekCurve*>(curve_);
+  VekGeometry* curve = const_cast<VekCurve*>(curve_.Get());
   stream.WriteGeometryZ9(&curve, 1, "Crv");
   VekExtOzmReplay::StreamConfig(configuration_, stream);
   stream.WriteBoolean(estimateInit_, "EstimateInit");

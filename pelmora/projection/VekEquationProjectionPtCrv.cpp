@@ -31,18 +31,18 @@ VekMathFunctionX* VekCreateEquationProjectionPtCrv(VekSoftwareConfiguration* con
 }
 
 void VekEquationProjectionPtCrv::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
-  const int orders = !IsComplete() ? 0 : options & 6 ? 7 : 3;
+  const int orders = !IsComplete() ? 0 : options & (VekEvalFirst | VekEvalSecond) ? 7 : 3;
   double value = 0, first = 0, second = 0;
   for (int i = 0; i < 3 && orders; ++i) {
     double c = 0, dc = 0, d2c = 0;
     c_[i].Eval(t, orders, &c, &dc, &d2c);
     const double d = p_[i] - c;
     value += d * dc, first += d * d2c - dc * dc;
-    if (options & 4) second += d * c_[i].EvalThirdDeriv(t) - 3 * dc * d2c;
+    if (options & VekEvalSecond) second += d * c_[i].EvalThirdDeriv(t) - 3 * dc * d2c;
   }
-  if (options & 1 && f) *f = value;
-  if (options & 2 && df) *df = first;
-  if (options & 4 && d2f) *d2f = second;
+  if (options & VekEvalValue && f) *f = value;
+  if (options & VekEvalFirst && df) *df = first;
+  if (options & VekEvalSecond && d2f) *d2f = second;
 }
 
 VekMathInterval VekEquationProjectionPtCrv::Eval(const VekMathInterval& t) const {
@@ -50,7 +50,7 @@ VekMathInterval VekEquationProjectionPtCrv::Eval(const VekMathInterval& t) const
   if (!IsComplete()) return sum;
   for (int i = 0; i < 3; ++i) {
     VekMathInterval c, dc;
-    c_[i].Eval(t, 48, &c, &dc, nullptr);
+    c_[i].Eval(t, VekEvalRange | VekEvalFirstRange, &c, &dc, nullptr);
     sum = sum - (c - p_[i]) * dc;
   }
   return sum;
@@ -61,7 +61,7 @@ VekMathInterval VekEquationProjectionPtCrv::EvalFirstDeriv(const VekMathInterval
   if (!IsComplete()) return sum;
   for (int i = 0; i < 3; ++i) {
     VekMathInterval c, dc, d2c;
-    c_[i].Eval(t, 112, &c, &dc, &d2c);
+    c_[i].Eval(t, VekEvalRange | VekEvalFirstRange | VekEvalSecondRange, &c, &dc, &d2c);
     sum = sum - (c - p_[i]) * d2c - square(dc);
   }
   return sum;
@@ -72,7 +72,7 @@ VekMathInterval VekEquationProjectionPtCrv::EvalSecondDeriv(const VekMathInterva
   if (!IsComplete()) return sum;
   for (int i = 0; i < 3; ++i) {
     VekMathInterval c, dc, d2c;
-    c_[i].Eval(t, 112, &c, &dc, &d2c);
+    c_[i].Eval(t, VekEvalRange | VekEvalFirstRange | VekEvalSecondRange, &c, &dc, &d2c);
     sum = sum - (c - p_[i]) * c_[i].EvalThirdDeriv(t) - 3. * (dc * d2c);
   }
   return sum;

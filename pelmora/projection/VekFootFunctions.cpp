@@ -7,6 +7,7 @@
 
 #include "SolveFunctionX.h"
 #include "VekCurve.h"
+#include "VekLocked.h"
 #include "VekMathFunctionX.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathInterval.h"
@@ -21,7 +22,7 @@ void VekComputeFootTangent(const VekMathFunctionXY* const surface[3], const doub
   double uu = 0, uv2 = 0, vv = 0, along[2] = {0, 0};
   for (int i = 0; i < 3; ++i) {
     double s, su, sv, suu, suv, svv;
-    surface[i]->Eval(uv[0], uv[1], 7, &s, &su, &sv, &suu, &suv, &svv);
+    surface[i]->Eval(uv[0], uv[1], VekEvalUpToSecond, &s, &su, &sv, &suu, &suv, &svv);
     const double w = s - P[i];
     uu += su * su + w * suu, uv2 += su * sv + w * suv, vv += sv * sv + w * svv;
     along[0] += T[i] * su, along[1] += T[i] * sv;
@@ -44,14 +45,13 @@ bool VekProjectPointOnCurveNewton(VekSoftwareConfiguration* configuration, const
   }
   const VekMathPoint from = point ? VekMathPoint(point[0], point[1], point[2]) : VekMathPoint();
   const VekMathFunctionX *x, *y, *z;
-  curve->Lock();
+  const VekLocked<const VekCurve> locked(curve);
   curve->GetEquation(x, y, z);
   const VekEquationProjectionPtCrv equation(configuration, from, x, y, z, tolerance);
   const VekMathInterval ends(equation.Eval(low), equation.Eval(high));
   double root = std::midpoint(low, high);
   SolveNewtonFunctionX(equation, VekMathInterval(low, high), ends, 0, root, tolerance, nullptr, configuration);
   const double away = from.DistanceTo(curve->EvalPoint(curve->CreateParam(root)));
-  curve->Unlock();
   if (!(away < distance)) return false;
   t = root;
   return true;

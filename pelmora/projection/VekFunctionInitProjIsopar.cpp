@@ -66,7 +66,7 @@ double VekFunctionInitProjIsopar::EvalFirstDeriv(const double& t) const {
   }
   const double u = running_ == 1 ? t : fixed_, v = running_ == 1 ? fixed_ : t;
   double s[3], su[3], sv[3], n[3], nu[3] = {0, 0, 0}, nv[3] = {0, 0, 0};
-  for (int i = 0; i < 3; ++i) s_[i]->Eval(u, v, 3, s + i, su + i, sv + i, nullptr, nullptr, nullptr);
+  for (int i = 0; i < 3; ++i) s_[i]->Eval(u, v, VekEvalUpToFirst, s + i, su + i, sv + i, nullptr, nullptr, nullptr);
   if (direction_)
     std::copy_n(direction_, 3, n);
   else

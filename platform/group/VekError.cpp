@@ -143,6 +143,9 @@ void Flush(VekError::ThrowSmartPtr& caught) noexcept {
   Flush(error);
 }
 bool VekIsNoMoreMemory(const VekError* error) { return error && error->IsAKindOf("VekOzmNoMoreMemoryError"); }
+bool VekEndsTheRun(const VekError* error) {
+  return VekIsNoMoreMemory(error) || (error && std::strcmp(error->GetMsgId(), "Interrupted") == 0);
+}
 
 void VekInternalError::GetErrorTable(unsigned int& count, const VekErrDsc*& table) const {
   static constexpr VekErrDsc kTexts[] = {

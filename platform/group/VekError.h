@@ -100,8 +100,11 @@ class PELMORA_EXPORT VekError : public VekBaseUnknown {
 PELMORA_EXPORT void Flush(VekError*& error) noexcept;
 // Discards a caught error.
 PELMORA_EXPORT void Flush(VekError::ThrowSmartPtr& caught) noexcept;
-// Whether the error is a VekOzmNoMoreMemoryError, the one error that always leaves a run.
+// Whether the error is a VekOzmNoMoreMemoryError.
 PELMORA_EXPORT bool VekIsNoMoreMemory(const VekError* error);
+// Whether whoever catches the error must pass it on: memory has run out, or the caller has interrupted the run. Any
+// other error may mean that one attempt has failed, and that the next one is worth a try.
+PELMORA_EXPORT bool VekEndsTheRun(const VekError* error);
 
 // Base of the concrete error classes: gives X its exception class, derived from that of its base B, and the operations
 // that depend on the exact class. X needs a static function ClassName().

@@ -1,7 +1,5 @@
 #include "VekMProcTaskManagerOzm.h"
 
-#include <cstring>
-
 #include "OzmTkCompatCtx.h"
 #include "VekBasicTypes.h"
 #include "VekMProcTaskContainerOzm.h"
@@ -33,7 +31,7 @@ int VekMProcTaskManagerOzm::Run() {
       EndTask(task);
       throw;
     }
-    const bool isOver = VekIsNoMoreMemory(error) || (error && std::strcmp(error->GetMsgId(), "Interrupted") == 0);
+    const bool isOver = VekEndsTheRun(error);
     if (error && !isOver) Flush(error);
     if (EndTask(task) != S_OK) status = E_FAIL;  // a task that failed is ended too: it found nothing
     if (isOver) error->raise();

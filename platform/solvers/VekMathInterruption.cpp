@@ -6,23 +6,36 @@ namespace {
 
 constexpr int kBetweenQuestions = 32;  // checks: steps are short, and a caller's answer may take its time
 
-constinit thread_local VekInterruptFunction lent = nullptr;
+constinit thread_local const VekMathInterruption* innermost = nullptr;
 constinit thread_local int checks = 0;
 
 }  // namespace
 
-VekMathInterruption::VekMathInterruption(VekInterruptFunction function) : before_(lent) { lent = function; }
-VekMathInterruption::~VekMathInterruption() { lent = before_; }
+VekMathInterruption::VekMathInterruption(VekInterruptFunction function) : before_(innermost), function_(function) {
+  if (!function) return;
+  if (!innermost) checks = 0;  // each run asks at the same places, and at the first of them
+  innermost = this;
+}
+VekMathInterruption::VekMathInterruption(const std::atomic<bool>& isStopped) : before_(innermost), flag_(&isStopped) {
+  innermost = this;
+}
+VekMathInterruption::~VekMathInterruption() { innermost = before_; }
 
-VekInterruptFunction VekMathInterruption::GetLent() { return lent; }
+bool VekMathInterruption::IsPossible() { return innermost != nullptr; }
 
 void VekMathInterruption::Check() {
-  if (!lent) [[likely]]
+  if (!innermost) [[likely]]
     return;
-  if (++checks % kBetweenQuestions == 0) Ask(lent, 0, 100);
+  if (checks++ % kBetweenQuestions == 0) Ask(0, 100);
 }
 
-void VekMathInterruption::Ask(VekInterruptFunction function, int done, int total) {
-  if (function(done, total) == 0) return;
-  (new VekOzmInputError(0x20022u, "Interrupted", "VekGeometricObjects"))->Throw(__FILE__, __LINE__);
+void VekMathInterruption::Ask(int done, int total) {
+  for (const VekMathInterruption* asked = innermost; asked; asked = asked->before_)
+    if (asked->IsStopped(done, total))
+      (new VekOzmInputError(0x20022u, "Interrupted", "VekGeometricObjects"))->Throw(__FILE__, __LINE__);
+}
+
+bool VekMathInterruption::IsStopped(int done, int total) const {
+  if (flag_) return flag_->load(std::memory_order_relaxed);
+  return !(before_ && before_->function_ == function_) && function_(done, total) != 0;  // nobody is asked twice
 }

@@ -15,7 +15,7 @@ class PELMORA_EXPORT VekEquationSquareNormDerivCrv : public VekMathBasisFunction
   ~VekEquationSquareNormDerivCrv() override;
 
   const char* IsA() const override { return "VekEquationSquareNormDerivCrv"; }
-  bool IsOption(int options) const override { return (options & ~7) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalUpToSecond) == 0; }
   using VekMathBasisFunctionX::Eval;
   using VekMathBasisFunctionX::EvalFirstDeriv;
   using VekMathBasisFunctionX::EvalSecondDeriv;

@@ -15,7 +15,7 @@ class PELMORA_EXPORT VekEquationTwistRevol : public VekMathBasisFunctionX {
                         const VekTolerance& tolerance);
 
   const char* IsA() const override { return "VekEquationTwistRevol"; }
-  bool IsOption(int options) const override { return (options & ~7) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalUpToSecond) == 0; }
   using VekMathBasisFunctionX::Eval;
   using VekMathBasisFunctionX::EvalFirstDeriv;
   using VekMathBasisFunctionX::EvalSecondDeriv;

@@ -37,6 +37,7 @@ struct VekConnectInput;
 struct VekConnectPieceSummary;
 struct VekBlendKind;
 struct VekBlendLayout;
+struct VekBlendTwistZone;
 
 // One piece of a blend: a stretch without breaks, of which one surface is made, or one between each pair of supports
 // that its kind names. Where `first` and `second` are asked for, these tell which, in any order; an internal error when
@@ -140,6 +141,16 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
 
   // --- The sections. An internal error where they are no arcs, unless a kind knows better.
   virtual void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const;
+  // Of balls: the way from the centre to the contact on `support`, of length 1. 0, or E_FAIL where there is none.
+  int GetContactDirection(int support, const VekCrvParam& param, VekMathVector& direction) const;
+  // Whether a ball that rolls along an edge touches a face beside it there, the first one (0) or the second. 0, or
+  // E_FAIL and false without such a face, and for modes other than 0.
+  int IsTangentToEdgeFace(int face, int support, const VekCrvParam& param, int mode, bool& answer) const;
+  int IsCentreOnFaceNormal(int face, int support, const VekCrvParam& param, int mode, bool& answer) const {
+    return IsTangentToEdgeFace(face, support, param, mode, answer);
+  }
+  // The places on the spine along which sizes vary, at both ends of the piece. An internal error without a spine.
+  void GetSpineLimits(VekCrvParam& start, VekCrvParam& end) const;
   // The section at a place on the contact of `support`, from support `first` to `second`, with its limits. Null where
   // it is closed.
   virtual void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support,
@@ -159,6 +170,10 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   int GetDimension() const;
   void GetEndPoints(double* first, double* last) const;  // the first and the last row
   int GetConfiguration() const { return configuration_; }
+  // Whether a blend without a surface stays at one place of its curve.
+  virtual bool IsDegenerate() const { return false; }
+  // Of drafts from two edges: by how much the largest angle of each exceeds its least one. False for other blends.
+  virtual bool GetStartAndEndCompleteness(double* /*margins*/) const { return false; }
   // Whether a blend without a surface runs against its curve, or rests while that runs on.
   virtual bool IsTurnedBack() const { return false; }
   // Whether a blend between surfaces closes: its last section is the first one again. False for other supports.
@@ -221,6 +236,9 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   virtual VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) = 0;
   // Where these rows touch the support between those of their face, as a curve on the surface.
   virtual VekPCurve* CreateInnerBorder(VekSurface*, const VekBlendArc& /*rows*/) const { return nullptr; }
+
+  // Where the sections between two contacts, which the layout has as its first ones, fold.
+  virtual std::vector<VekBlendTwistZone> FindTwists(const VekBlendLayout& layout) const;
 
   std::vector<double> EvalRow(double track) const;
   void CreateGuideCurves();  // lines and circles where the contacts are such, else splines through the rows

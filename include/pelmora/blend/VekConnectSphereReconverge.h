@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "VekLocked.h"
 #include "VekMathIntervalND.h"
 #include "VekMathPlane.h"
 #include "VekSurLimits.h"
@@ -72,7 +73,7 @@ class PELMORA_EXPORT VekConnectSphereReconverge : public VekGeoOperator {
 
  private:
   struct Support {
-    VekSurface* surface;
+    VekLocked<VekSurface> surface;
     VekSurLimits limits;
     VekSurParam start;
   };
@@ -96,7 +97,7 @@ class PELMORA_EXPORT VekConnectSphereReconverge : public VekGeoOperator {
   bool isExhaustive_, isExtending_ = false;
   short mustStay_[3] = {0, 0, 0};
 
-  VekCurve* spines_[2] = {nullptr, nullptr};  // of variable tools; locked, as the surfaces are
+  VekLocked<VekCurve> spines_[2];  // of variable tools
   double radii_[2] = {0, 0};
   std::unique_ptr<VekMathSystem> system_;  // null when there is nothing to solve
   VekMathIntervalND domain_;

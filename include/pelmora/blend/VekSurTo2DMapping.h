@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VekLocked.h"
 #include "VekOzmOperator.h"
 #include "VekSurLimits.h"
 #include "VekSurTo2DMappingTypes.h"
@@ -43,7 +44,7 @@ class PELMORA_EXPORT VekSurTo2DMapping : public VekOzmOperator, public VekSurTo2
                     VekMappingValidity validity);
 
  private:
-  const VekSurface* const surface_;
+  VekLocked<const VekSurface> surface_;
   VekSurLimits limits_;
   const VekMappingValidity validity_;
 };

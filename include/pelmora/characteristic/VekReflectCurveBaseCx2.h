@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "VekLocked.h"
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 #include "VekSurLimits.h"
@@ -80,12 +81,12 @@ class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurveProtected {
   void AddLine(const std::shared_ptr<const VekReflectPlane>& plane,
                std::unique_ptr<VekMathSetOfPointsNDWithVectors> track, bool isStraight);
   void CleanResults();
-  void LockSurface();
+  void TakeLimits();
   void FindLines(const std::shared_ptr<const VekReflectPlane>& plane, bool isOpposite);
 
   VekConfigurationRef configuration_;
-  VekSurface* const surface_;  // locked
-  const bool isSeen_;          // from the eye; else in parallel light
+  VekLocked<VekSurface> surface_;
+  const bool isSeen_;  // from the eye; else in parallel light
   const VekPoint* const eye_;
   const VekMathVector direction_;
   const double angle_;

@@ -3,6 +3,7 @@
 #include "Vek2DCurveEvaluator.h"
 #include "VekBasicTypes.h"
 #include "VekCivilCurveDef.h"
+#include "VekEvalOptions.h"
 #include "VekMathPoint2D.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
@@ -39,7 +40,7 @@ class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
 
   const char* IsA() const override { return "VekBasis2DCurveEvaluator"; }
   int IsAKindOf(const char* name) const override;
-  int IsOption(int options) const override { return (options & 15) == 15; }
+  int IsOption(int options) const override { return (options & VekEvalUpToThird) == 15; }
 
   // ---- Domain
   long GetDomain(double& start, double& end) const override;  // 1, outputs untouched, when none was set

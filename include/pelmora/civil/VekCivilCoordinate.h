@@ -9,7 +9,7 @@ class PELMORA_EXPORT VekCivilCoordinate : public VekMathBasisFunctionX {
  public:
   VekCivilCoordinate(const VekBasis2DCurveEvaluator& curve, int index);
   const char* IsA() const override { return "VekCivilCoordinate"; }
-  bool IsOption(int options) const override { return (options & 15) == options; }
+  bool IsOption(int options) const override { return (options & VekEvalUpToThird) == options; }
   using VekMathFunctionX::Eval;
   using VekMathFunctionX::EvalFirstDeriv;
   using VekMathFunctionX::EvalSecondDeriv;

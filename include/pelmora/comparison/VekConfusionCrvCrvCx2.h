@@ -85,7 +85,6 @@ class PELMORA_EXPORT VekConfusionCrvCrvCx2 : public VekConfusionCrvCrv {
   };
   void Init(VekSoftwareConfiguration* configuration, double tolerance);
   void SetCurves(const VekCurve* curve1, const VekCurve* curve2);
-  const VekTolerance& GetTolerance() const;  // the factory's, or the default one
   double GetGivenTolerance() const { return tolerance_ - margin_; }
   bool HasShrunk(int i, double length) const;
   void ComputeConfusion();

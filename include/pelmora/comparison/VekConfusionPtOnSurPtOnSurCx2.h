@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VekLocked.h"
 #include "VekSurParam.h"
 #include "pelmora/comparison/VekConfusionPtOnSurPtOnSur.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -40,7 +41,7 @@ class PELMORA_EXPORT VekConfusionPtOnSurPtOnSurCx2 : public VekConfusionPtOnSurP
 
  private:
   VekSurParam params_[2];
-  const VekSurface* surface_;
+  VekLocked<const VekSurface> surface_;
   double tolerance_;
   VekConfigurationRef configuration_;
   bool confusion_ = false;

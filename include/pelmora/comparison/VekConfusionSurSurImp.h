@@ -114,5 +114,4 @@ class PELMORA_EXPORT VekConfusionSurSurImp : public VekConfusionSurSur {
   double confidence_ = 0;
   double squareDistance_ = -1;
   VekSurParam places_[2];
-  bool isAskingCaller_ = false;  // whether to go on: an error then is the caller's own
 };

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "VekLocked.h"
 #include "VekMathTransformation2D.h"
 #include "VekSurLimits.h"
 #include "pelmora/comparison/VekIdenticalSurSur.h"
@@ -44,7 +45,7 @@ class PELMORA_EXPORT VekIdenticalSurSurCx2 : public VekIdenticalSurSur {
 
   VekConfigurationRef configuration_;
   const int level_;
-  const VekSurface* surfaces_[2] = {nullptr, nullptr};
+  VekLocked<const VekSurface> surfaces_[2];
   VekSurLimits limits_[2];  // empty: not given
   VekMathTransformation2D map_;
   std::unique_ptr<VekMathTransformation2D> inverse_;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VekCrvLimits.h"
+#include "VekLocked.h"
 #include "pelmora/construction/VekBooleanConstraintCircle.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
@@ -25,7 +26,7 @@ class PELMORA_EXPORT VekBooleanConstraintCircleTanCrv : public VekBooleanConstra
   bool IsSatisfied(const double* interior, const double* exterior) const override;
 
  private:
-  const VekPCurve* curve_ = nullptr;  // locked
+  VekLocked<const VekPCurve> curve_;
   VekCrvLimits limits_;
   int side_ = 0;
   VekConfigurationRef configuration_;

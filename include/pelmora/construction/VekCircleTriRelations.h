@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "VekLocked.h"
 #include "VekMathDiagnostic.h"
 #include "VekMathInterval.h"
 #include "VekMathPoint2D.h"
@@ -122,7 +123,7 @@ class PELMORA_EXPORT VekCircleTriRelations : public VekGeoOperator {
   void ReadSolutions(VekOzmStream& stream, std::vector<Solution>& solutions) const;
   void Tell(VekOzmOutput& out, const std::vector<Solution>& solutions) const;
 
-  const VekSurface* surface_;  // locked
+  VekLocked<const VekSurface> surface_;
   VekSurLimits limits_, wideLimits_;
   VekMathInterval radiusRange_;
   VekConfigurationRef configuration_;

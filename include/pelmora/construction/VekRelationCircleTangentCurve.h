@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VekCrvLimits.h"
+#include "VekLocked.h"
 #include "pelmora/construction/VekRelationCircle.h"
 
 class VekPCurve;
@@ -25,6 +26,6 @@ class PELMORA_EXPORT VekRelationCircleTangentCurve : public VekRelationCircle {
   void EvalJacobian(const double* interior, const double* exterior, VekMathMxNMatrix* J) const override;
 
  private:
-  const VekPCurve* curve_ = nullptr;  // locked
+  VekLocked<const VekPCurve> curve_;
   VekCrvLimits limits_;
 };

@@ -83,7 +83,6 @@ class PELMORA_EXPORT VekRollLinesComputation : public VekGeoOperator {
   bool ComputeRollLines(const Frame& frame, const Slopes& slopes);
   double ComputeRollLineTransversalCurvature(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
   double GetRelativeEnergy(const Line& line) const;
-  const VekTolerance& GetTolerance() const;
 
   VekConfigurationRef configuration_;
   const int level_;

@@ -45,7 +45,6 @@ class PELMORA_EXPORT VekDistanceMinCrvCrvCx2 : public VekDistanceMinCrvCrv {
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
-  const VekTolerance& GetModelTolerance() const;
   // Prints and draws the curves within their limits, whose ends get these colours, and the largest distance wanted.
   void DumpCurves(VekOzmOutput& out, const int* startColour, const int* endColour) const;
   VekCurve* curve_[2];

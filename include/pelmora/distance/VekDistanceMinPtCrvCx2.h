@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "VekLocked.h"
 #include "VekMathPoint.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -85,14 +86,13 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
                                VekMathAttrList& attributes);
   virtual int UpdateLimitValue(VekMathAttrDoubleValue& limit);
 
-  const VekTolerance& GetTolerance() const;  // the factory's, or the default one
   // The interval of local values that the limits leave of an arc; false when nothing is left.
   bool GetArcInterval(int arc, int lowArc, int highArc, double& low, double& high) const;
   // Where the pieces of an interval end that can be searched as one, increasing; the last is `high`.
   std::vector<double> GetPieceEnds(int arc, double low, double high) const;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
 
-  const VekCurve* curve_ = nullptr;                   // locked; null when a multi-form was given
+  VekLocked<const VekCurve> curve_;                   // locked; null when a multi-form was given
   const VekMathNurbsMultiForm* multiForm_ = nullptr;  // borrowed
   VekMathPoint point_;
   VekCrvParam low_, high_;              // limits on the curve

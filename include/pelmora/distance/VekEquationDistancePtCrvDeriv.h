@@ -9,7 +9,7 @@ class PELMORA_EXPORT VekEquationDistancePtCrvDeriv : public VekMathDerivativeX {
   VekEquationDistancePtCrvDeriv(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                 const VekMathFunctionX* f);
   const char* IsA() const override { return "VekEquationDistancePtCrvDeriv"; }
-  bool IsOption(int options) const override { return (options & ~7) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalUpToSecond) == 0; }
   VekMathFunctionX* Duplicate() const override { return new VekEquationDistancePtCrvDeriv(*this); }
   const VekTolerance& GetTolerance() const override { return *tolerance_; }
 

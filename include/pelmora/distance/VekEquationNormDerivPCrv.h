@@ -16,7 +16,7 @@ class PELMORA_EXPORT VekEquationNormDerivPCrv : public VekMathBasisFunctionX {
   VekEquationNormDerivPCrv& operator=(const VekEquationNormDerivPCrv&) = delete;
 
   const char* IsA() const override { return "VekEquationNormDerivPCrv"; }
-  bool IsOption(int option) const override { return (option & 1) != 0; }
+  bool IsOption(int option) const override { return (option & VekEvalValue) != 0; }
   using VekMathBasisFunctionX::Eval;
   double Eval(const double& t) const override;
   VekMathFunctionX* Duplicate() const override { return new VekEquationNormDerivPCrv(*this); }

@@ -16,7 +16,7 @@ class PELMORA_EXPORT VekEquationNormDerivPCrvUV : public VekMathBasisFunctionX {
 
   const char* IsA() const override { return "VekEquationNormDerivPCrvUV"; }
   bool IsAKindOf(const char* name) const override;
-  bool IsOption(int options) const override { return (options & ~16) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalRange) == 0; }
 
   using VekMathBasisFunctionX::Eval;
   double Eval(const double& t) const override;

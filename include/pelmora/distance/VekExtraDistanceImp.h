@@ -6,6 +6,7 @@
 #include "VekCrvLimits.h"
 #include "VekLists.h"
 #include "VekLocalDistanceType.h"
+#include "VekLocked.h"
 #include "VekMathPoint.h"
 #include "VekSurLimits.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -84,6 +85,7 @@ class PELMORA_EXPORT VekExtraDistanceImp : public VekGeoOperator {
   const VekTolerance& tolerance_;
   const int mode_;
   const VekExtraDistanceElement elements_[2];
+  const VekLocked<const VekGeometry> locked_[2];
   const VekExtraDistanceConfiguration kind_;
   VekLocalDistanceType types_[2] = {LocalDistanceNone, LocalDistanceNone};
   int diag_ = 2;

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "VekLocked.h"
 #include "VekMathAttrDoubleValue.h"
 #include "VekMathAttrList.h"
 #include "VekMathBasisFunctionX.h"
@@ -45,7 +46,7 @@ class PELMORA_EXPORT VekFunctionDistCrvCrv : public VekMathBasisFunctionX {
  private:
   VekConfigurationRef configuration_;
   double gap_;
-  const VekCurve *curve1_, *curve2_;
+  VekLocked<const VekCurve> curve1_, curve2_;
   VekMathInterval interval1_, interval2_;
   double ratio_;  // of the parameter lengths, curve 2 to curve 1
   std::unique_ptr<VekEquationDistancePtCrv> distance_;

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "VekLocked.h"
 #include "VekMathPoint.h"
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -65,8 +66,7 @@ class PELMORA_EXPORT VekInclusionPtCrvImp : public VekInclusionPtCrv {
   VekInclusionRecords GetRecords();
   void Init(const VekCurve* curve, double tolerance, const VekCrvLimits& limits);
   const Solution* GetCurrent() const;
-  const VekTolerance& GetModelTolerance() const;  // the factory's, or the default one
-  bool RunAnalytic();                             // whether the curve is a line or a circle
+  bool RunAnalytic();  // whether the curve is a line or a circle
   bool IsSurelyOut() const;
   void GetPieces(std::vector<Piece>& pieces) const;
   void SearchPiece(const Piece& piece);
@@ -75,7 +75,7 @@ class PELMORA_EXPORT VekInclusionPtCrvImp : public VekInclusionPtCrv {
   bool IsSamePassage(const VekCrvParam& a, const VekCrvParam& b) const;
 
   const VekEdgeCurve* edgeCurve_ = nullptr;
-  const VekCurve* curve_ = nullptr;  // locked
+  VekLocked<const VekCurve> curve_;
   VekMathPoint point_;
   VekCrvParam low_, high_;
   bool hasNoRange_ = false;  // they are empty: nothing is found

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "VekLocked.h"
 #include "VekMathPoint.h"
 #include "VekSurParam.h"
 #include "pelmora/distance/VekInclusionPtPCrv.h"
@@ -60,7 +61,6 @@ class PELMORA_EXPORT VekInclusionPtPCrvCx2 : public VekInclusionPtPCrv {
     double distance;
   };
   void Init(const VekPCurve* curve, const double* tolerance, const VekCrvLimits& limits);
-  const VekTolerance& GetModelTolerance() const;  // the factory's, or the default one
   const Solution* GetCurrent() const;
   VekInclusionRecords GetRecords();
   double Measure(const VekCrvParam& param) const;
@@ -72,7 +72,7 @@ class PELMORA_EXPORT VekInclusionPtPCrvCx2 : public VekInclusionPtPCrv {
   bool StaysNear(const VekCrvParam& from, const VekCrvParam& to) const;
 
   const VekEdgeCurve* edgeCurve_ = nullptr;
-  const VekPCurve* curve_ = nullptr;  // locked
+  VekLocked<const VekPCurve> curve_;
   VekSurParam place_;
   VekMathPoint inSpace_;  // of the place, while a run measures in space
   VekCrvParam low_, high_;

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "VekLocked.h"
 #include "VekMathBox.h"
 #include "VekMathPoint.h"
 #include "VekOzmOperator.h"
@@ -167,7 +168,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   void ForgetGeometry();
   double GetUnreachedSquareDistance() const;
 
-  bool lockSurface_;
+  VekLocked<const VekSurface> locked_;  // the surface, unless the maker of this solver locks it
   int sortCriteria_[3] = {-1, -1, -1};
   // The first place stands in the object: a run with one result allocates nothing.
   VekPtSurSolution first_;

@@ -28,7 +28,6 @@ class PELMORA_EXPORT VekPtSurOperator : public Interface {
   bool NextPoint() override;
 
   VekGeoOpTimer* GetTimer() override;  // the solver's
-  void EnableInterrupt(VekInterruptFunction function) override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VekLocked.h"
 #include "pelmora/distance/VekPtSurSwept.h"
 
 // The solver for tabulated cylinders: searches the directrix only, seen along the rulings.
@@ -19,5 +20,5 @@ class PELMORA_EXPORT VekPtSurTabCyl : public VekPtSurSwept {
   void ReadProfile() override;
 
  private:
-  const VekCurve* directrix_ = nullptr;  // locked
+  VekLocked<const VekCurve> directrix_;
 };

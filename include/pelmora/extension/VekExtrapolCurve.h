@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "VekCrvLimits.h"
+#include "VekLocked.h"
 #include "pelmora/extension/VekEdgeCurveTransientExtrapolManager.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOperator.h"
@@ -77,7 +78,7 @@ class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
   bool FindRoom(const VekPCurve& curve, const VekCrvLimits& former, VekCrvLimits& room) const;
 
   VekConfigurationRef configuration_;
-  VekCurve* curve_;
+  VekLocked<VekCurve> curve_;
   VekCrvParam from_;
   double length_;
   short direction_;

@@ -16,7 +16,7 @@ class PELMORA_EXPORT VekPCurveNormalEquation : public VekMathBasisFunctionX {
                           const VekMathVector& direction, const VekTolerance& tolerance);
   const char* IsA() const override { return "VekPCurveNormalEquation"; }
   bool IsAKindOf(const char* name) const override;
-  bool IsOption(int options) const override { return (options & ~1) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalValue) == 0; }
   using VekMathBasisFunctionX::Eval;
   double Eval(const double& t) const override;
   VekMathFunctionX* Duplicate() const override { return new VekPCurveNormalEquation(*this); }
@@ -36,7 +36,7 @@ class PELMORA_EXPORT VekPCurveNormalEquationAcrossRevol : public VekMathBasisFun
                                      const VekTolerance& tolerance);
   const char* IsA() const override { return "VekPCurveNormalEquationAcrossRevol"; }
   bool IsAKindOf(const char* name) const override;
-  bool IsOption(int options) const override { return (options & ~1) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalValue) == 0; }
   using VekMathBasisFunctionX::Eval;
   double Eval(const double& t) const override;
   VekMathFunctionX* Duplicate() const override { return new VekPCurveNormalEquationAcrossRevol(*this); }

@@ -12,7 +12,7 @@ class PELMORA_EXPORT VekSurfaceCurvatureFunction : public VekPGMSurfaceCurvature
   VekCurvatureType GetType() const override { return type_; }
   const char* IsA() const override { return "VekSurfaceCurvatureFunction"; }
   bool IsAKindOf(const char* name) const override;
-  bool IsOption(int options) const override { return (options & ~1) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalValue) == 0; }
   using VekPGMSurfaceCurvatureFunction::Eval;
   double Eval(const double& u, const double& v) const override;
   VekMathFunctionXY* Duplicate() const override { return new VekSurfaceCurvatureFunction(*this); }

@@ -18,6 +18,8 @@
 //
 // When a task raises an error no further task is started, those under way are finished, and the caller gets the error
 // of the first task in the list that failed, as from a run in sequence. Results are then not taken over.
+//
+// A run can be interrupted, and its tasks with it: the caller's thread asks for them.
 class PELMORA_EXPORT VekGeoMT_MultiThreadWrapper {
  public:
   VekGeoMT_MultiThreadWrapper(VekGeoMT_MultiThreadUsage::VekGeoMT_UsageType usage, short threads, int capacity = 1);

@@ -16,10 +16,15 @@ PELMORA_EXPORT int IntersectLines2D(VekSoftwareConfiguration* configuration, con
                                     const VekMathLine2D& second, double& t1, double& t2, const VekTolerance& tolerance,
                                     double distance);
 
+enum VekLineClipping {
+  VekLineIsBeside = 0,  // the line passes the rectangle by; the range stays
+  VekLineIsClipped = 1,
+  VekLineIsOnBorder = 2,  // clipped, and the line runs along a border
+  VekRangeIsInside = 3,   // the range stays
+  VekRangeIsOutside = 5   // the line meets the rectangle, but not in the range, which stays
+};
 // Clips the range of a line, which is given in the plane's own coordinates, to the rectangle that the limits of a
-// planar surface make there. 1: clipped, 2: the same, and the line runs along a border. Otherwise the range stays: 0
-// when the line passes the rectangle by, 3 when the range lies inside, 5 when the line meets the rectangle outside the
-// range.
+// planar surface make there. Returns a VekLineClipping.
 PELMORA_EXPORT int ClipPlaneLineToLimits(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          const VekMathLine2D& line, const VekMathPlane& plane,
                                          const VekSurface* surface, const VekSurLimits* limits, double& low,

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "VekCrvLimits.h"
+#include "VekLocked.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOperator.h"
 
@@ -49,7 +50,7 @@ class PELMORA_EXPORT VekAutoIntersectionPCrv : public VekGeoOperator {
   };
   void CutOutLoops();
   VekConfigurationRef configuration_;
-  const VekPCurve* curve_;  // locked
+  VekLocked<const VekPCurve> curve_;
   VekCrvLimits limits_;
   int most_ = 0, current_ = -1, currentRest_ = -1;
   std::vector<Pair> pairs_;

@@ -34,8 +34,7 @@ class PELMORA_EXPORT VekGeoFace : public VekPGMGeoFace {
   bool IntersectsBox(const VekMathBox& box);                              // no box that the surface meets is denied
   // Calls visit(i, j, t, place, point) where a line of the lattice meets the face.
   using Visit = std::function<void(int i, int j, double t, const VekSurParam& place, const VekMathPoint& point)>;
-  void IntersectLines(const VekLineLattice& lines, const int low[2], const int high[2],
-                      const VekOzmOperator* interruptible, const Visit& visit);
+  void IntersectLines(const VekLineLattice& lines, const int low[2], const int high[2], const Visit& visit);
 
  private:
   struct Loop {

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "VekLocked.h"
 #include "VekSurLimits.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/intersection/VekIntersectionAutoSur.h"
@@ -65,7 +66,7 @@ class PELMORA_EXPORT VekIntersectionAutoSurImp : public VekIntersectionAutoSur {
   void ResetData();
 
   VekConfigurationRef configuration_;
-  VekSurface* surface_ = nullptr;  // locked
+  VekLocked<VekSurface> surface_;
   VekSurLimits limits_;
   std::unique_ptr<VekSelfIntersection> answer_;  // null: none
   int point_ = -1, curve_ = -1, region_ = -1;

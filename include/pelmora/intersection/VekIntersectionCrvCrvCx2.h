@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "VekLocked.h"
 #include "VekMathBox.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
@@ -100,8 +101,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
 
   void Attach(int side, VekCurve* curve);
   void Reset();
-  const VekTolerance& GetModelTolerance() const;  // the factory's, or the default one
-  VekCrvLimits GetLimits(int side) const;         // the caller's, or the curve's own
+  VekCrvLimits GetLimits(int side) const;  // the caller's, or the curve's own
   int GetSide(const VekCurve* curve, int side) const;
   void CheckOperand(const VekCurve* curve, const char* method) const;
   const Point& GetCurrentPoint(const char* method) const;
@@ -159,7 +159,8 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   bool IsKnown(const Point& point) const;
   bool IsSameOnCurve(int side, double candidate, double known) const;
 
-  VekCurve* curve_[2] = {nullptr, nullptr};  // locked
+  VekCurve* curve_[2] = {nullptr, nullptr};
+  VekLocked<const VekCurve> locked_[2];  // the same curves
   VekConfigurationRef configuration_;
   double tolerance_ = 0;
   Options options_;

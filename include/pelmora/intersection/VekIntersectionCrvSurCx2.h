@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "VekLocked.h"
 #include "VekMathBox.h"
 #include "VekSurLimits.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -122,7 +123,6 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
 
   void TakeSurface(VekSurface* surface);
   void Reset();
-  const VekTolerance& GetModelTolerance() const;  // the factory's, or the default one
   const Point& GetCurrentPoint(const char* method) const;
   const VekCrvSurResultCurve& GetCurrentCurve(const char* method) const;
   VekCrvSurResultCurve& GetCurrentCurve(const char* method);
@@ -147,7 +147,7 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
                    VekMathSetOfPointsND& first, VekMathSetOfPointsND& second);
 
   VekCurve* curve_ = nullptr;
-  VekSurface* surface_ = nullptr;      // locked
+  VekLocked<VekSurface> surface_;
   VekSurface* baseSurface_ = nullptr;  // with the same parameters
   VekConfigurationRef configuration_;
   short level_ = 0;

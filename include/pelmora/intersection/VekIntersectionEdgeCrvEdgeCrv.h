@@ -48,7 +48,6 @@ class PELMORA_EXPORT VekIntersectionEdgeCrvEdgeCrv : public VekOzmOperator {
   void GetSecondConfusionPoint(VekPointOnEdgeCurve*& onFirst, VekPointOnEdgeCurve*& onSecond);
   void GetBestConfusionPoint(VekPointOnEdgeCurve*& onFirst, VekPointOnEdgeCurve*& onSecond);
 
-  void EnableInterrupt(VekInterruptFunction function) override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   const VekString* GetOperatorId() override;
   VekGeoOpTimer* GetTimer() const;

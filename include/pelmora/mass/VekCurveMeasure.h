@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "VekLocked.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOperator.h"
 
@@ -55,7 +56,7 @@ class PELMORA_EXPORT VekCurveMeasure : public VekGeoOperator {
   const char* GetMeasureName() const { return HasMeasureType() ? "Measure" : "Length"; }
 
   VekConfigurationRef configuration_;
-  const VekCurve* curve_ = nullptr;
+  VekLocked<const VekCurve> curve_;
   const Kind kind_;
   double start_ = 1, end_ = 0;
   std::unique_ptr<VekMeasureTable> table_;

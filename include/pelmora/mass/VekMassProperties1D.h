@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "VekCrvParam.h"
+#include "VekLocked.h"
 #include "VekMath3x3Matrix.h"
 #include "VekMathPoint.h"
 #include "pelmora/mass/VekDynMassProperties1D.h"
@@ -111,7 +112,7 @@ class PELMORA_EXPORT VekMassProperties1D : public VekDynMassProperties1D {
   Result ReadResult(VekOzmStream& stream) const;  // what a record expects
   double GetResolution() const;                   // of the model
 
-  const VekCurve* curve_;
+  VekLocked<const VekCurve> curve_;
   double origin_[3] = {0, 0, 0};
   unsigned char estimateInit_ = 0;
   double precision_ = 1e-3, integrationPrecision_ = 5e-4;

@@ -23,7 +23,7 @@ class PELMORA_EXPORT VekMathCurvatureFunctionX : public VekMathBasisFunctionX {
   void UseSpaceUV();
 
   const char* IsA() const override { return "VekMathCurvatureFunctionX"; }
-  bool IsOption(int options) const override { return (options & ~1) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalValue) == 0; }
   using VekMathBasisFunctionX::Eval;
   double Eval(const double& t) const override;
   double EvalAt(const VekCrvParam& param) const;  // on the arc that the parameter names

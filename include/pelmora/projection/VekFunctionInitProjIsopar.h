@@ -22,7 +22,7 @@ class PELMORA_EXPORT VekFunctionInitProjIsopar : public VekMathBasisFunctionX {
   VekFunctionInitProjIsopar& operator=(const VekFunctionInitProjIsopar&) = delete;
 
   const char* IsA() const override { return "VekFunctionInitProjIsopar"; }
-  bool IsOption(int options) const override { return (options & ~3) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalUpToFirst) == 0; }
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;
   short GetStreamDomainType(char* domain) const override;
   void Stream(VekMathStream& stream, const char* label = "") const override;

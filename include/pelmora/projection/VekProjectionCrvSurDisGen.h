@@ -6,6 +6,7 @@
 
 #include "VekCrvLimits.h"
 #include "VekLists.h"
+#include "VekLocked.h"
 #include "VekMathVector.h"
 #include "VekSurLimits.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -88,8 +89,8 @@ class PELMORA_EXPORT VekProjectionCrvSurDisGen : public VekGeoOperator {
   const Foot* GetCurrent() const;
 
   VekConfigurationRef configuration_;
-  VekSurface* surface_;
-  VekCurve* curve_;
+  VekLocked<VekSurface> surface_;
+  VekLocked<VekCurve> curve_;
   VekSurLimits onSurface_;
   VekCrvLimits onCurve_;
   std::optional<VekMathVector> direction_;

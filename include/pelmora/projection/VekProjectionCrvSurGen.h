@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "VekCrvLimits.h"
+#include "VekLocked.h"
 #include "VekMathBox.h"
 #include "VekMathVector.h"
 #include "VekSurLimits.h"
@@ -117,8 +118,8 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   using Curve = std::unique_ptr<VekProjectionCrvSurResultCurve>;
 
   VekConfigurationRef configuration_;
-  VekSurface* surface_ = nullptr;  // locked, as is the curve
-  VekCurve* curve_ = nullptr;
+  VekLocked<VekSurface> surface_;  // locked, as is the curve
+  VekLocked<VekCurve> curve_;
   VekSurLimits onSurface_;
   VekCrvLimits onCurve_;
   std::optional<VekMathVector> direction_;

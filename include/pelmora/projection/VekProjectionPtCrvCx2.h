@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "VekCrvLimits.h"
+#include "VekLocked.h"
 #include "VekMathDirection.h"
 #include "VekMathPoint.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -59,7 +60,6 @@ class PELMORA_EXPORT VekProjectionPtCrvCx2 : public VekProjectionPtCrv {
     double distance;
   };
   const Foot& GetCurrentPoint(const char* first, const char* getter) const;
-  const VekTolerance& GetModelTolerance() const;
   void RunAlongDirection();
   bool RunOnMathCurve();  // whether the curve is a line or a circle
   void RunOnArcs();
@@ -69,7 +69,7 @@ class PELMORA_EXPORT VekProjectionPtCrvCx2 : public VekProjectionPtCrv {
   void AddStretch(const VekCrvParam& low, const VekCrvParam& high);
   bool IsOnePlace(const VekCrvParam& a, const VekCrvParam& b) const;
 
-  const VekCurve* curve_;  // locked
+  VekLocked<const VekCurve> curve_;
   VekMathPoint point_;
   std::optional<VekMathDirection> direction_;
   VekCrvParam low_, high_;

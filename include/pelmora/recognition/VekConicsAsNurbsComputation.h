@@ -18,6 +18,17 @@ class VekFrFNurbsMultiForm;
 // small. The trace output says more.
 class PELMORA_EXPORT VekConicsAsNurbsComputation : public VekOzmOperator {
  public:
+  // Of Run. Everything but Done is a failure.
+  enum Result {
+    Done = 0,
+    CommonPoints = 1,  // two of the points are one
+    CommonApex = 2,    // the end tangents meet at an end
+    NullTangent = 3,
+    NoConic = 4,    // no single conic, or no definition at all
+    NotConvex = 5,  // points on both sides of the chord, or an arc that passes through infinity
+    SmallRatio = 6
+  };
+
   VekConicsAsNurbsComputation(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                               const VekMathPlane& plane);
   ~VekConicsAsNurbsComputation() override;
@@ -39,8 +50,8 @@ class PELMORA_EXPORT VekConicsAsNurbsComputation : public VekOzmOperator {
 
   void SetDegree(short degree);                   // 4 or 5; 5, when not set
   void SetDerivativePlane(const double nine[9]);  // of the plane's origin and its two directions
-  int Run() override;
-  VekFrFNurbsMultiForm* GetMultiForm() const;  // new at every call; null after a failure
+  int Run() override;                             // a Result
+  VekFrFNurbsMultiForm* GetMultiForm() const;     // new at every call; null after a failure
   // Four numbers for each control point: x y z w, or, homogeneous, wx wy wz w. Untouched after a failure.
   void GetCoord(double* out) const { GetControl(out, false, false); }
   void GetHCoord(double* out) const { GetControl(out, true, false); }

@@ -14,6 +14,7 @@
 #include "VekGeoFactory.h"
 #include "VekGeoObIntError.h"
 #include "VekGeometryChecker.h"
+#include "VekLocked.h"
 #include "VekMathAttrDoubleValue.h"
 #include "VekMathAttrString.h"
 #include "VekMathAttributeNames.h"
@@ -81,11 +82,7 @@ int VekCheckCurve::Run() {
     VekOzmnull();
     return 0;
   }
-  struct Lock {
-    explicit Lock(const VekCurve* curve) : curve(curve) { curve->Lock(); }
-    ~Lock() { curve->Unlock(); }
-    const VekCurve* curve;
-  } const lock(curve_);
+  const VekLocked<const VekCurve> locked(curve_);
   const int level = GetOzmLevel(configuration_.Get(), "VekCheckCurve");
   const bool isPLine = curve_->IsATypeOf(VekPLine::kType);
   found_.isTooSmall = VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), limits_.GetLow(),

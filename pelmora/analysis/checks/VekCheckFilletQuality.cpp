@@ -93,6 +93,7 @@ int VekCheckFilletQuality(VekGeoFactory* factory, VekSurface* support1, VekSurfa
         angle[0] = gaps.angle[0], angle[1] = gaps.angle[1] / count;
       }
   });
+  if (VekEndsTheRun(error)) error->raise();
   if (error) {  // a measure for reports must not end what is reported on
     Flush(error);
     return 0;

@@ -7,6 +7,7 @@
 #include "VekFactoryTools.h"
 #include "VekGeoObIntError.h"
 #include "VekGeometryChecker.h"
+#include "VekLocked.h"
 #include "VekMathFunctionXY.h"
 #include "VekOzmContainer.h"
 #include "VekOzmOutput.h"
@@ -59,7 +60,7 @@ void VekCheckSurface::CheckEquations() {
   const double u = place.GetParamU(), v = place.GetParamV();
   const VekTolerance& tolerance = surface_->GetToleranceObject();
   const VekMathPoint point = surface_->EvalPoint(place);
-  surface_->Lock();
+  const VekLocked<const VekSurface> locked(surface_);
   const VekMathFunctionXY* f[3] = {};
   surface_->GetEquation(f[0], f[1], f[2]);
   VekMathPoint byFunctions;
@@ -69,7 +70,6 @@ void VekCheckSurface::CheckEquations() {
     Su[i] = f[i]->EvalFirstDerivX(u, v);
     Sv[i] = f[i]->EvalFirstDerivY(u, v);
   }
-  surface_->Unlock();
   const double gap = point.DistanceTo(byFunctions);
   if (gap > tolerance.Epsg())
     Report("Evaluation of surface and equation are not coherent around point: (", u, ", ", v, "), gap is ", gap, "\n");

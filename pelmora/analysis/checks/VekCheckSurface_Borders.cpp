@@ -25,12 +25,12 @@ struct VekRemoveCurve {
 };
 using Border = std::unique_ptr<VekCurve, VekRemoveCurve>;
 
-// Whether the body fails. Its error is a finding of the check, except that memory has run out.
+// Whether the body fails. Its error is a finding of the check, unless it ends the run.
 template <class F>
 bool Fails(const F& body) {
   VekError* error = VekGuard(body);
   if (!error) return false;
-  if (VekIsNoMoreMemory(error)) error->raise();
+  if (VekEndsTheRun(error)) error->raise();
   Flush(error);
   return true;
 }

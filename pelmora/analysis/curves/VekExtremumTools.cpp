@@ -47,6 +47,7 @@ template <class Computation>
 int Try(const Computation& compute) {
   VekError* error = VekGuard(compute);
   if (!error) return S_OK;
+  if (VekEndsTheRun(error)) error->raise();
   Flush(error);
   return E_FAIL;
 }

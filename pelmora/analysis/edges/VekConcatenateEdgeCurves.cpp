@@ -178,7 +178,7 @@ int VekConcatenateEdgeCurves::RunOperator() {
   if (std::none_of(pivots.begin(), pivots.end(), [this](size_t pivot) { return MatchAll(pivot); })) return 0;
 
   VekGeoFactoryProtected& inner = *VekGeoFactoryProtected::GetFactoryProtectedInterface(GetFactory());
-  const double epsilon = GetFactory()->GetToleranceObject().Epsg();
+  const double epsilon = GetModelTolerance().Epsg();
   VekCurve* const reference = pivotCurves_[0];
   const auto limit = [](const VekCurve* curve, double a, double b) {
     return VekCrvLimits(curve->CreateParam(std::min(a, b)), curve->CreateParam(std::max(a, b)));

@@ -10,7 +10,7 @@
 #include "VekEdgeCurveIterator.h"
 #include "VekGeoFactory.h"
 #include "VekKnotVector.h"
-#include "VekLockCurve.h"
+#include "VekLocked.h"
 #include "VekMapX.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -23,15 +23,8 @@
 
 // The two curves between the ends that are measured, locked as long as this lives.
 struct VekEdgeCurveQuality::Stretches {
-  Stretches(VekCurve* a, VekCurve* b) : curves{a, b} {
-    for (const VekCurve* curve : curves) VekLockCurve(curve, static_cast<const VekOzmOperator*>(nullptr));
-  }
-  ~Stretches() {
-    for (const VekCurve* curve : curves) VekUnlockCurve(curve, static_cast<const VekOzmOperator*>(nullptr));
-  }
-  Stretches(const Stretches&) = delete;
-  Stretches& operator=(const Stretches&) = delete;
-  VekCurve* const curves[2];
+  Stretches(VekCurve* a, VekCurve* b) : curves{a, b} {}
+  const VekLocked<VekCurve> curves[2];
   VekCrvParam starts[2], ends[2];
 };
 

@@ -74,6 +74,7 @@ bool VekOzmSharpnessEvaluator::Look(double ratio, Sample& sample) const {
     }
   });
   if (!error) return isSeen;
+  if (VekEndsTheRun(error)) error->raise();
   Flush(error);
   return false;
 }

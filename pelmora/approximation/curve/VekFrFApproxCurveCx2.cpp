@@ -15,6 +15,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPNurbs.h"
+#include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -107,7 +108,7 @@ int VekFrFApproxCurveCx2::RunOperator() {
 }
 
 bool VekFrFApproxCurveCx2::Approximate(int degree, bool isFinal) {
-  const VekTolerance& lengths = GetFactory()->GetToleranceObject();
+  const VekTolerance& lengths = GetModelTolerance();
   VekFrFApproxCutting cutting = input_->CreateCutting(lengths);
   const double low = input_->GetDomain().GetMin(), high = input_->GetDomain().GetMax();
   if (firstCuts_.Size() + preferredCuts_.Size() > 0) {
@@ -162,8 +163,7 @@ bool VekFrFApproxCurveCx2::Approximate(int degree, bool isFinal) {
 
 bool VekFrFApproxCurveCx2::RunEngine(Attempt& attempt) {
   const VekMathInterval& domain = input_->GetDomain();
-  VekFrFApproxXCx2 engine(GetFactory()->GetToleranceObject(), *attempt.function, attempt.cutting, domain.GetMin(),
-                          domain.GetMax());
+  VekFrFApproxXCx2 engine(GetModelTolerance(), *attempt.function, attempt.cutting, domain.GetMin(), domain.GetMax());
   engine.SetTolerance(attempt.tolerance);
   engine.SetDegreeAndSegments(attempt.degree, attempt.degree < 3 ? 1 : maxSegments_ == 0 ? kUnlimited : maxSegments_);
   engine.SetMinDegree(std::min(std::max(minDegree_, 1), attempt.degree));
@@ -189,7 +189,7 @@ VekKnotVector VekFrFApproxCurveCx2::GetTargetKnots(const Attempt& attempt) const
   const double low = found.GetKnots()[0], high = found.GetKnots()[found.GetNumberOfArcs()];
   const double from = knots_->GetKnots()[0], to = knots_->GetKnots()[knots_->GetNumberOfArcs()];
   const double factor = (high - low) / (to - from);
-  target.Set(*knots_, factor, low - factor * from, GetFactory()->GetToleranceObject());
+  target.Set(*knots_, factor, low - factor * from, GetModelTolerance());
   return target;
 }
 

@@ -51,7 +51,7 @@ class VekRegularApproxAndCuttingCurveImpl : public VekRegularApproxAndCuttingCur
   int RunOperator() override {
     pieces_.clear(), cuts_.clear();
     if (VekReportMissing(GetFactory(), curve_)) return 0;
-    const double epsg = GetFactory()->GetToleranceObject().Epsg();
+    const double epsg = GetModelTolerance().Epsg();
     if (mayCut_ && !limits_.IsContaining(wanted_, epsg)) return 0;
     const std::unique_ptr<VekFrFApproxCurve> op(
         VekCreateFrFApproxCurve(GetFactory(), configuration_.Get(), curve_, limits_, tolerance_, 1, VekSkillUnrun));
@@ -70,7 +70,7 @@ class VekRegularApproxAndCuttingCurveImpl : public VekRegularApproxAndCuttingCur
       pieces_ = {whole};
       return 1;
     }
-    const VekFrFNurbsMultiForm form(whole, nullptr, GetFactory()->GetToleranceObject());
+    const VekFrFNurbsMultiForm form(whole, nullptr, GetModelTolerance());
     for (size_t i = 0; i + 1 < cuts.size(); ++i) {
       VekFrFNurbsMultiForm piece(form);
       piece.ActiveSplit(&cuts[i], epsg);

@@ -8,6 +8,7 @@
 #include "VekNurbsSurface.h"
 #include "VekRegularCuts.h"
 #include "VekSurLimits.h"
+#include "VekSurfaceFeatures.h"
 #include "pelmora/approximation/VekFrFApproxSurface.h"
 #include "pelmora/approximation/VekRegularApproxAndCuttingSurface.h"
 #include "pelmora/factories/ApproximationFactories.h"
@@ -55,13 +56,14 @@ class VekRegularApproxAndCuttingSurfaceImpl : public VekRegularApproxAndCuttingS
     pieces_.clear(), rows_.clear(), cuts_[0].clear(), cuts_[1].clear();
     deviation_ = 0, bridges_[0] = bridges_[1] = 0;
     if (VekReportMissing(GetFactory(), surface_)) return 0;
-    const double epsg = GetFactory()->GetToleranceObject().Epsg();
+    const double epsg = GetModelTolerance().Epsg();
     if (mayCut_ && !limits_.IsContaining(wanted_, epsg)) return 0;
     double low[2], high[2];
     limits_.GetExtremities(low[0], low[1], high[0], high[1]);
-    std::vector<double> bounds[2], cuts[2];  // a surface that leaps is several ones
+    std::vector<double> bounds[2] = {{low[0]}, {low[1]}}, cuts[2];  // a surface with gaps is several ones
+    for (const VekCrease& gap : VekSurfaceFeatures(*surface_, limits_).FindGaps()) bounds[gap.k].push_back(gap.value);
     for (int k = 0; k < 2; ++k) {
-      bounds[k] = FindLeaps(k, low, high);
+      bounds[k].push_back(high[k]);
       if (!mayCut_ && bounds[k].size() > 2) return 0;
     }
     std::vector<std::unique_ptr<VekFrFNurbsBipar>> forms;
@@ -72,7 +74,7 @@ class VekRegularApproxAndCuttingSurfaceImpl : public VekRegularApproxAndCuttingS
         made = Approximate(VekSurLimits(bounds[0][i], bounds[1][j], bounds[0][i + 1], bounds[1][j + 1],
                                         surface_->GetParamReference()));
         if (!made) return 0;
-        forms.push_back(std::make_unique<VekFrFNurbsBipar>(made, nullptr, GetFactory()->GetToleranceObject()));
+        forms.push_back(std::make_unique<VekFrFNurbsBipar>(made, nullptr, GetModelTolerance()));
         for (int k = 0; k < 2; ++k)
           for (const double cut : VekFindRegularCuts(k == 0 ? *made->GetKnotVectorU() : *made->GetKnotVectorV(),
                                                      mayCut_ ? cutContinuity_ : 0, low[k], high[k], epsg))
@@ -109,27 +111,6 @@ class VekRegularApproxAndCuttingSurfaceImpl : public VekRegularApproxAndCuttingS
   }
 
  private:
-  // The range along a direction, cut at the knots where the surface leaps.
-  std::vector<double> FindLeaps(int k, const double low[2], const double high[2]) const {
-    std::vector<double> bounds{low[k]};
-    const VekKnotVector* knots = k == 0 ? surface_->GetKnotVectorU() : surface_->GetKnotVectorV();
-    for (int rank = 2; knots && rank < knots->GetNumberOfKnots(); ++rank) {
-      const double value = knots->GetKnots()[rank - 1];
-      if (value <= low[k] || value >= high[k]) continue;
-      constexpr int kPlaces = 9;
-      double widest = 0;
-      for (int i = 0; i <= kPlaces; ++i) {
-        const double along = low[1 - k] + (high[1 - k] - low[1 - k]) * i / kPlaces;
-        const VekSurParam after = k == 0 ? surface_->CreateParam(value, along) : surface_->CreateParam(along, value);
-        VekSurParam before = after;
-        before.AttachTo(after.GetPatchU() - (k == 0), after.GetPatchV() - (k == 1));
-        widest = std::max(widest, surface_->EvalPoint(before).DistanceTo(surface_->EvalPoint(after)));
-      }
-      if (widest > GetFactory()->GetResolution()) bounds.push_back(value);
-    }
-    bounds.push_back(high[k]);
-    return bounds;
-  }
   VekNurbsSurface* Approximate(const VekSurLimits& limits) {
     const std::unique_ptr<VekFrFApproxSurface> op(
         VekCreateFrFApproxSurface(GetFactory(), configuration_.Get(), surface_, limits, tolerance_, VekSkillUnrun));

@@ -10,7 +10,7 @@
 #include "VekNurbsCorrection.h"
 #include "VekNurbsData.h"
 #include "VekOzmnull.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 
 VekNurbsQuality::VekNurbsQuality(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                  VekFrFNurbsMultiForm* curve)
@@ -64,7 +64,7 @@ int VekNurbsQuality::RunCheck() {
   }
   if (curve_) return Analyse(0, *curve_);
   for (const int direction : {0, 1}) {
-    const VekFrFNurbsMultiForm lines(configuration_.Get(), *surface_, direction + 1, VekToleranceOf(GetFactory()));
+    const VekFrFNurbsMultiForm lines(configuration_.Get(), *surface_, direction + 1, GetModelTolerance());
     if (const int failure = Analyse(direction, lines)) return failure;
   }
   return 0;
@@ -79,7 +79,7 @@ int VekNurbsQuality::Analyse(int direction, const VekFrFNurbsMultiForm& curve) {
   VekCrvNurbsSpecDiagnostic spec;
   const auto set = [&](int type, void (VekCrvNurbsSpecDiagnostic::*setter)(double, int)) {
     const Check& check = checks_[type];
-    (spec.*setter)(type == VekNurbsOutOfSpace ? VekToleranceOf(GetFactory()).ModelSize() : check.threshold,
+    (spec.*setter)(type == VekNurbsOutOfSpace ? GetModelTolerance().ModelSize() : check.threshold,
                    check.severity < 0 ? 2 : check.severity);
   };
   using Spec = VekCrvNurbsSpecDiagnostic;
@@ -149,7 +149,7 @@ const VekRawCollint* VekNurbsQuality::GetINumOfDegeneratedArcsOrPatchs(int direc
 int VekNurbsQuality::RunCorrection() {
   if (hasCorrected_ || !analyses_[0]) return 1;
   hasCorrected_ = true;
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   const auto copy = [](const auto& list) { return std::vector(list.begin(), list.end()); };
   const auto wants = [&](int type) {
     if (std::find(toCorrect_.begin(), toCorrect_.end(), type) == toCorrect_.end()) return false;

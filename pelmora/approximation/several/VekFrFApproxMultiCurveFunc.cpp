@@ -41,8 +41,8 @@ void VekFrFApproxMultiCurveFunc::Eval(double t, Side side, double* value, double
     if (element.curve)
       element.curve->Eval(
           VekFindKnotAtParameter(*element.curve, own, isReversed ? (side == kStart ? kEnd : kStart) : side),
-          VekCrvEvalCommand(1 | (first ? 2 : 0) | (second ? 4 : 0)), &point, first ? &d1 : nullptr,
-          second ? &d2 : nullptr);
+          VekCrvEvalCommand(VekEvalValue | (first ? VekEvalFirst : 0) | (second ? VekEvalSecond : 0)), &point,
+          first ? &d1 : nullptr, second ? &d2 : nullptr);
     else
       element.function->Eval(own, &point, first ? &d1 : nullptr, second ? &d2 : nullptr);
     for (int k = 0; k < 3; ++k) {

@@ -13,7 +13,7 @@
 #include "VekFrFNurbsMultiForm.h"
 #include "VekKnotVector.h"
 #include "VekMathSetOfPoints.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/approximation/VekFrFMultiCurveApprox.h"
 #include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -92,7 +92,7 @@ class VekFrFMultiCurveApproxCx6 : public VekFrFMultiCurveApprox {
 
 // An element's own cuts, or the knots of its curve.
 VekFrFApproxCutting VekFrFMultiCurveApproxCx6::CreateCutting(const VekFrFApproxMultiCurveFunc& function) const {
-  VekFrFApproxCutting cutting(VekToleranceOf(GetFactory()));
+  VekFrFApproxCutting cutting(GetModelTolerance());
   std::vector<double> watched;
   for (size_t i = 0; i < elements_.size(); ++i) {
     const Element& element = elements_[i];
@@ -130,7 +130,7 @@ int VekFrFMultiCurveApproxCx6::RunOperator() {
     data.back().weight = finest / element.tolerance;
   }
   const auto& reference = elements_[reference_].data;
-  const VekTolerance& lengths = VekToleranceOf(GetFactory());
+  const VekTolerance& lengths = GetModelTolerance();
   VekFrFApproxMultiCurveFunc function(data, reference.low, reference.high);
   function.SetMarginMode(marginMode_);
   const VekFrFApproxCutting cutting = CreateCutting(function);

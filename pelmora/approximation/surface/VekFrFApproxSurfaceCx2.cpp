@@ -17,6 +17,7 @@
 #include "VekMathInterval.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmnull.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -79,7 +80,7 @@ int VekFrFApproxSurfaceCx2::RunOperator() {
 
 VekFrFApproxCutting VekFrFApproxSurfaceCx2::CreateCutting(int k) const {
   const Direction& along = along_[k];
-  const VekTolerance& lengths = GetFactory()->GetToleranceObject();
+  const VekTolerance& lengths = GetModelTolerance();
   VekFrFApproxCutting cutting = source_.CreateCutting(k, lengths);
   if (along.preferred.Size() + along.mandatory.Size() == 0) {
     cutting.SetExclusions({along.centres.begin(), along.centres.end()}, {along.radii.begin(), along.radii.end()});
@@ -144,7 +145,7 @@ bool VekFrFApproxSurfaceCx2::FindKnots(int k, int degree, double tolerance, Stag
   const VekFrFApproxCutting cutting = CreateCutting(k);
   if (doubleInsertion_ && source_.GetSurface() && along.maxPatches > 0)  // room for a patch across every break
     along.maxPatches = std::max(along.maxPatches, cutting.GetArcsForBridges(along.low, along.high));
-  VekFrFApproxXCx2 engine(GetFactory()->GetToleranceObject(), lines, cutting, along.low, along.high);
+  VekFrFApproxXCx2 engine(GetModelTolerance(), lines, cutting, along.low, along.high);
   engine.SetTolerance(tolerance);
   constexpr int kUnlimited = 1 << 12;
   engine.SetDegreeAndSegments(degree, degree < 3 ? 1 : along.maxPatches == 0 ? kUnlimited : along.maxPatches);

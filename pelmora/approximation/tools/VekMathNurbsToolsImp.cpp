@@ -63,7 +63,7 @@ class Conversion : public VekGeoOperator {
     return &id;
   }
   void WriteInput(VekOzmStream& stream) override {
-    stream.WriteDouble(GetFactory()->GetToleranceObject().Scale());
+    stream.WriteDouble(GetModelTolerance().Scale());
     const VekFrFStreamUtil writer;
     if constexpr (kIsCurve) {
       VekGeometryPack pack(nullptr, nullptr);

@@ -66,7 +66,7 @@ int VekSurfacesGridConcatenate::RunConcatenationCheck() {
       if (continuity.Run(k + 1, borders_[k][i]) != 2) angle_ = std::max(angle_, continuity.GetMaxAngle());
   if (order_ > 0 && !isGeometric_) {
     const std::unique_ptr<VekFrFBiparOptimiseContinuity> optimizer(
-        CreateBiparOptimiseContinuity(joined_.get(), VekToleranceOf(GetFactory()).ModelSize()));
+        CreateBiparOptimiseContinuity(joined_.get(), GetModelTolerance().ModelSize()));
     optimizer->SetObjective(order_);
     if (optimizer->Run() == 0) smoothDeviation_ += optimizer->GetDeformation();
   }
@@ -76,7 +76,7 @@ int VekSurfacesGridConcatenate::RunConcatenationCheck() {
 int VekSurfacesGridConcatenate::Join() {
   joined_.reset();
   gap_ = angle_ = smoothDeviation_ = -1;
-  const VekTolerance& lengths = VekToleranceOf(GetFactory());
+  const VekTolerance& lengths = GetModelTolerance();
   if (cells_.empty() || count_[0] < 1 || count_[1] < 1) return 1;
   Cells cells;
   for (const Cell& cell : cells_) {
@@ -271,7 +271,7 @@ int VekSurfacesGridConcatenate::RunOperator() {
       whole = smoothed.get();
     }
   }
-  const double angle = 1.001 * angleTolerance_ + VekToleranceOf(GetFactory()).AngleEpsilon();
+  const double angle = 1.001 * angleTolerance_ + GetModelTolerance().AngleEpsilon();
   const double none[] = {0, 0}, geometric[] = {0, angle};
   const int order = isGeometric_ ? 0 : order_;
   VekFrFNurbsBipar** pieces = nullptr;

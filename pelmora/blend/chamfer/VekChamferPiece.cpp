@@ -1,13 +1,19 @@
 #include "VekChamferPiece.h"
 
+#include <cmath>
+
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
+#include "VekBlendTwists.h"
 #include "VekChamferComputer.h"
 #include "VekChamferSurface.h"
 #include "VekConnectSupport.h"
+#include "VekCylinder.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekMathSetOfLongs.h"
 #include "VekPCurve.h"
+#include "pelmora/framework/VekSwitchInteger.h"
 
 VekChamferPiece::VekChamferPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                  const VekBlendKind& kind, const VekConnectSupport* supports,
@@ -17,6 +23,30 @@ VekChamferPiece::VekChamferPiece(VekGeoFactory* factory, VekSoftwareConfiguratio
 
 void VekChamferPiece::GetFilletRadius(int, const VekCrvParam&, double& radius) const {
   radius = VekChamferComputer::GetSize(chamfer_);
+}
+
+std::vector<VekBlendTwistZone> VekChamferPiece::FindTwists(const VekBlendLayout& layout) const {
+  static const bool isAlwaysBad = VekSwitchPresent("HMZ_ChamferBadShapeTreatment");
+  std::vector<VekBlendTwistZone> zones = VekConnectPieceCx2::FindTwists(layout);
+  if (zones.empty() && (chamfer_.GetBadShapeStatus() || isAlwaysBad))
+    zones = VekFindBadShapes(*arc_, layout, GetSides(), factory_->GetToleranceObject(), softwareConfiguration_);
+  return zones;
+}
+
+bool VekChamferPiece::RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
+                                        VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
+  const int known = zones.GetNumberOfPoints();
+  const bool isTwisted = VekConnectPieceCx2::RunTwistDetection(start, end, support, kinds, zones);
+  for (int k = known; k < zones.GetNumberOfPoints(); ++k) {
+    const int kind = kinds.GetElement(k);
+    if (kind != VekBlendFirstTwists && kind != VekBlendSecondTwists) continue;
+    const VekSurface* const sharper = supports_[kind == VekBlendFirstTwists ? 0 : 1]->surface;
+    const double whole[2] = {start.GetParam(), end.GetParam()};
+    if (sharper && sharper->GetBasicSurface()->IsATypeOf(VekCylinder::kType) &&
+        std::fabs(zones[k][1] - zones[k][0]) > 0.5 * std::fabs(whole[1] - whole[0]))
+      zones.ReplacePoint(k, whole);
+  }
+  return isTwisted;
 }
 
 VekSurface* VekChamferPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {

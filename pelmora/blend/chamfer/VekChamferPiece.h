@@ -10,9 +10,14 @@ class VekChamferPiece : public VekConnectPieceCx2 {
   VekChamferPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
                   const VekConnectSupport* supports, const VekChamferTool& tool, int configuration, VekBlendArc arc);
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
+  // On a cylinder, a zone of more than half the range counts as all of it.
+  bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
+                         VekMathSetOfPointsND& zones) const override;
 
  protected:
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
+  // Also where a chamfer that is told to have a bad shape runs askew.
+  std::vector<VekBlendTwistZone> FindTwists(const VekBlendLayout& layout) const override;
 
  private:
   const VekChamferTool& chamfer_;

@@ -49,6 +49,7 @@
 #include "VekVariableCircleFilletComputer.h"
 #include "VekVariableCircleFilletPiece.h"
 #include "VekVariableFilletComputer.h"
+#include "VekVariableFilletCutter.h"
 #include "VekVariableFilletPiece.h"
 #include "VekVariableRollingEdgeComputer.h"
 #include "VekVertexMapping.h"
@@ -161,19 +162,20 @@ constexpr VekBlendKind MakeChamfer(int toolType, const char* title) {
 }
 
 // Whose size varies along a spine.
-template <class Tool, class Piece>
+template <class Tool, class Piece, class Cutter = VekConnectCutter>
 constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title,
                                           bool (*isMeant)(const VekConnectTool&) = nullptr) {
-  return Make<Tool, VekVariableFilletComputer, VekConnectCutter, Piece>({.supports = kSurSur,
-                                                                         .toolType = toolType,
-                                                                         .name = "VekVariableFilletComputer",
-                                                                         .title = title,
-                                                                         .fit = VekBlendFit::IsTangent,
-                                                                         .layout = &VekVariableFilletComputer::kLayout,
-                                                                         .isMeant = isMeant});
+  return Make<Tool, VekVariableFilletComputer, Cutter, Piece>({.supports = kSurSur,
+                                                               .toolType = toolType,
+                                                               .name = "VekVariableFilletComputer",
+                                                               .title = title,
+                                                               .fit = VekBlendFit::IsTangent,
+                                                               .runsOn = !std::is_same_v<Cutter, VekConnectCutter>,
+                                                               .layout = &VekVariableFilletComputer::kLayout,
+                                                               .isMeant = isMeant});
 }
 
-constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* title,
+constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* title, const VekBlendLayout& layout,
                                                bool (*isMeant)(const VekConnectTool&) = nullptr) {
   return Make<VekVariableFilletTool, VekVariableRollingEdgeComputer, VekConnectCutter, VekVariableFilletPiece>(
       {.supports = kCrvSur,
@@ -181,7 +183,7 @@ constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* tit
        .name = name,
        .title = title,
        .fit = VekBlendFit::IsTangent,
-       .layout = &VekVariableRollingEdgeComputer::kLayout,
+       .layout = &layout,
        .isMeant = isMeant});
 }
 
@@ -281,8 +283,8 @@ constexpr VekBlendKind kKinds[] = {
          .layout = &VekArcInterpol::kSurSur}),
     MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece>(VekVariableFilletToolType,
                                                                       "Variable Fillet G1 Connect (SurSur).", IsG1),
-    MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece>(VekVariableFilletToolType,
-                                                                      "Variable Fillet Connect (SurSur)."),
+    MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece, VekVariableFilletCutter>(
+        VekVariableFilletToolType, "Variable Fillet Connect (SurSur)."),
     MakeVariableFillet<VekVariableChordalFilletTool, VekVariableChordalFilletPiece>(
         VekVariableChordalFilletToolType, "Variable Chordal Fillet Connect (SurSur)."),
     Make<VekVariableCircleFilletTool, VekVariableCircleFilletComputer, VekConnectCutter, VekVariableCircleFilletPiece>(
@@ -318,8 +320,9 @@ constexpr VekBlendKind kKinds[] = {
     MakeConstantFillet<VekRollingEdgeComputer, VekConnectCutter>(
         kCrvSur, "VekRollingEdgeComputer", "Constant Rolling Edge Fillet Connect (CrvSur).", VekArcInterpol::kCrvSur),
     MakeVariableRollingEdge("VekVariableRollingEdgeComputerG1", "Variable Rolling Edge G1 Fillet Connect (CrvSur).",
-                            IsG1),
-    MakeVariableRollingEdge("VekVariableRollingEdgeComputer", "Variable Rolling Edge Fillet Connect (CrvSur)."),
+                            VekVariableRollingEdgeComputer::kSmoothLayout, IsG1),
+    MakeVariableRollingEdge("VekVariableRollingEdgeComputer", "Variable Rolling Edge Fillet Connect (CrvSur).",
+                            VekVariableRollingEdgeComputer::kLayout),
     Make<VekHoldCurveFilletTool, VekHoldCurveFilletComputer, VekConnectCutter, VekHoldCurveFilletPiece>(
         {.supports = kCrvSur,
          .toolType = VekHoldCurveFilletToolType,

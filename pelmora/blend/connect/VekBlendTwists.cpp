@@ -155,3 +155,36 @@ std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBl
   }
   return zones;
 }
+
+std::vector<VekBlendTwistZone> VekFindBadShapes(const VekBlendArc& arc, const VekBlendLayout& layout,
+                                                const VekBlendSides& sides, const VekTolerance& tolerance,
+                                                VekSoftwareConfiguration* configuration) {
+  std::vector<VekBlendTwistZone> zones;
+  for (int i = 0; i + 1 < arc.GetNumberOfRows(); ++i) {
+    VekSkewFunctionX function(arc, layout, sides, i, tolerance);
+    const double start = arc.GetParam(i), length = arc.GetParam(i + 1) - start;
+    constexpr Function::Mode kContacts[] = {Function::kFirstContact, Function::kSecondContact};
+    std::vector<double> cuts = {0, length};
+    VekMathSetOfPointsND roots(1);
+    for (const Function::Mode contact : kContacts) {
+      function.SetEvaluationMode(contact);
+      SolveFunctionX(function, VekMathInterval(0, length), roots, nullptr, 1, configuration);
+      for (int k = 0; k < roots.GetNumberOfPoints(); ++k) cuts.push_back(roots[k][0]);
+    }
+    std::sort(cuts.begin(), cuts.end());
+    for (size_t k = 1; k < cuts.size(); ++k) {
+      const double middle = 0.5 * (cuts[k - 1] + cuts[k]), part = cuts[k] - cuts[k - 1];
+      const bool isBad = std::any_of(std::begin(kContacts), std::end(kContacts), [&](Function::Mode contact) {
+        function.SetEvaluationMode(contact);
+        return function.Eval(middle) * part < -tolerance.Epsg();  // a contact that rests has no direction
+      });
+      if (!isBad) continue;
+      const int kind = function.FindSharperSupport(middle) == 0 ? VekBlendFirstTwists : VekBlendSecondTwists;
+      if (!zones.empty() && zones.back().end == start + cuts[k - 1] && zones.back().kind == kind)
+        zones.back().end = start + cuts[k];
+      else
+        zones.push_back({start + cuts[k - 1], start + cuts[k], kind});
+    }
+  }
+  return zones;
+}

@@ -32,6 +32,11 @@ std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBl
                                              const VekBlendSides& sides, const VekTolerance& tolerance,
                                              VekSoftwareConfiguration* configuration,
                                              std::optional<double> conicWeight = std::nullopt);
+// Where a chamfer has a bad shape: a contact runs askew of the sections, by more than 14 degrees. That is due to the
+// support which bends more towards the blend.
+std::vector<VekBlendTwistZone> VekFindBadShapes(const VekBlendArc& arc, const VekBlendLayout& layout,
+                                                const VekBlendSides& sides, const VekTolerance& tolerance,
+                                                VekSoftwareConfiguration* configuration);
 // Where a blend shows which way it runs: at its start, else in its middle, unless it is twisted there.
 double VekFindSoundPlace(const VekBlendArc& arc, const VekBlendLayout& layout, const VekBlendSides& sides,
                          const VekTolerance& tolerance, VekSoftwareConfiguration* configuration,

@@ -32,7 +32,7 @@ std::unique_ptr<VekConnectCanonicalSurSurCx2::Track> VekConnectCanonicalPlnCylCx
   const int onPlane = IsPlane(supports_[0].surface->GetBasicSurface()) ? 0 : 1, onCylinder = 1 - onPlane;
   const VekPlaneSide plane{VekBlendSide(supports_[onPlane])};
   const auto& cylinder = static_cast<const VekCylinder&>(*supports_[onCylinder].surface->GetBasicSurface());
-  const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
+  const VekTolerance& tolerance = GetModelTolerance();
   VekMathAxis frame;
   cylinder.GetAxis(frame);
   const VekMathVector X = frame.GetFirstDirection(), Y = frame.GetSecondDirection(), Z = frame.GetThirdDirection(),

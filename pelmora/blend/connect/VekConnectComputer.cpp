@@ -91,7 +91,9 @@ int VekConnectComputer::Run() {
   FindInit(starts[0]);
   CleanResults();
   if (!pointingPoint_ && layout_.HasSurface()) RemoveDegenerateExtremities();
+  LetContactsRest();
   FinishTracks();
+  JoinRings();
   InsertBoundaryCrossings();
   ExtendTracks();
   LeaveLostEnds();
@@ -185,7 +187,7 @@ VekBlendConfiguration VekConnectComputer::FindConfiguration(const VekMathSetOfPo
   return VekBlendRegular;
 }
 
-// A start beside a sharp bend lies off the track that leaps over it, and leads along the same way once more.
+// A start beside a crease lies off the track that leaps over it, and leads along the same way once more.
 bool VekConnectComputer::IsKnown(const VekMathSetOfPointsND& track) const {
   constexpr double kBeside = 30, kLeap = 0.01;  // as far as a march leaves its chords, in resolutions; of the track
   const int last = track.GetNumberOfPoints() - 1;

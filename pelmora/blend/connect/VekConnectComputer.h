@@ -57,7 +57,7 @@ struct VekBlendTrack {
   int configuration = VekBlendRegular;
   int startDiagnostic = 0, endDiagnostic = 0;    // VekMathMarchingDiagnostic
   int startCode = 0, endCode = 0;                // why it ends early, as a piece tells it
-  std::shared_ptr<VekConnectEquation> equation;  // where a contact rests; null: that of the computer
+  std::shared_ptr<VekConnectEquation> equation;  // its own, as where a contact rests; null: that of the computer
 };
 
 // What a driver hands to a computer. All borrowed.
@@ -209,6 +209,8 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // --- Steps of a run, and what they are made of
   void SetupRun();
+  // The values of an unknown at which blends may begin: the ends of its domain, and creases of its support.
+  std::vector<double> FindEnds(int unknown, const VekMathIntervalND& domain) const;
   // How many samples a search needs in each unknown.
   std::vector<int> CountSamples(const VekMathIntervalND& domain) const;
   // An input error when no ball can have the radius, an internal one for sections that continue the curvature of their
@@ -238,11 +240,13 @@ class VekConnectComputer : public VekOzmVirtual {
   // Which contact stays where it is, within the resolution.
   VekBlendConfiguration FindConfiguration(const VekMathSetOfPointsND& track) const;
   void RunUpwards(int unknown);  // turns tracks round in which it falls
-  // Cuts the tracks where a function of the unknowns changes its sign.
+  // Cuts the tracks where a function of the unknowns changes its sign. It must be smooth along them.
   void CutWhere(const std::function<double(const double*)>& function);
   // The solution between two points of a track that lie close together, with its tangent.
   bool EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const;
   void ExtendTracks();
+  // For a track whose one contact rests. False when it needs no equation of its own.
+  bool SetRestEquation(VekBlendTrack& track) const;
   // Brings `x`, which is near, onto the blend with the contact on the curve; so is `param` on the curve.
   bool MoveOntoCurve(const VekPCurve& curve, const VekCrvLimits& limits, int support, double& param, double* x) const;
 
@@ -302,6 +306,8 @@ class VekConnectComputer : public VekOzmVirtual {
   bool HasRegularNormals(const double* x) const;
 
   static void Reverse(VekBlendTrack& track);
+  std::vector<double> FindSignChanges(const VekMathSetOfPointsNDWithVectors& track, int first,
+                                      const std::function<double(const double*)>& function) const;
   double FindTurn(const double* from, const double* to, int unknown) const;
   void OrientTracks();
   void FindInit(const double* start);
@@ -310,6 +316,12 @@ class VekConnectComputer : public VekOzmVirtual {
   bool DoSupportsCross(const double* x) const;
   void LeaveLostEnds();
 
+  void LetContactsRest();
+  void MarchAtRest(size_t track);
+  bool IsRestKnown(size_t track);  // the way of one before, which then takes the start over
+
+  void JoinRings();
+  bool JoinAcrossEnd(int side, size_t track, size_t next);
   size_t JoinTracks(size_t track);
   void TurnClosedTrack(size_t track);
   bool MayExtend(size_t track, bool atEnd) const;

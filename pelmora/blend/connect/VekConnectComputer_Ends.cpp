@@ -6,6 +6,7 @@
 
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
+#include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekOzmVersionLevels.h"
@@ -146,8 +147,60 @@ void VekConnectComputer::CutAtTurns() {
   tracks_ = std::move(pieces);
 }
 
+// Between two points of a track, in parts of the step. It comes no nearer to 0 than its tangents do where they meet:
+// two places that lie close together are found, too.
+std::vector<double> VekConnectComputer::FindSignChanges(const VekMathSetOfPointsNDWithVectors& track, int first,
+                                                        const std::function<double(const double*)>& function) const {
+  constexpr int kSteps = 40, kDeepest = 12, kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  constexpr double kClose = 1e-12;
+  struct Place {
+    double part, value, slope;
+  };
+  const double *const from = track[first], *const to = track[first + 1], way = 10 * tolerance_.Epsg();
+  double length = 0;
+  for (int k = 0; k < dimension_; ++k) length += (to[k] - from[k]) * (to[k] - from[k]);
+  const auto measure = [&](double part, const double* x, const double* tangent) {
+    double beside[kRoom];
+    for (int k = 0; k < dimension_; ++k) beside[k] = x[k] + way * tangent[k];
+    const double value = function(x);
+    return Place{part, value, (function(beside) - value) / way * std::sqrt(length)};
+  };
+  const auto look = [&](double part, Place& place) {
+    double x[kRoom], tangent[kRoom];
+    if (!EvalBetween(from, to, part, x, tangent)) return false;
+    place = measure(part, x, tangent);
+    return true;
+  };
+  std::vector<double> changes;
+  const std::function<void(Place, Place, int)> search = [&](Place a, Place b, int depth) {
+    Place middle;
+    if (a.value * b.value < 0) {
+      // False position, with the older end halved when it stays.
+      for (int step = 0, last = 0; step < kSteps && b.part - a.part > kClose; ++step) {
+        if (!look(std::lerp(a.part, b.part, a.value / (a.value - b.value)), middle)) break;
+        if (middle.value == 0) a = b = middle;
+        const bool isFirst = middle.value * a.value > 0;
+        (isFirst ? a : b) = middle;
+        if (last == (isFirst ? 1 : -1)) (isFirst ? b : a).value /= 2;
+        last = isFirst ? 1 : -1;
+      }
+      changes.push_back(b.part);
+      return;
+    }
+    const double side = a.value + b.value < 0 ? -1 : 1, width = b.part - a.part;
+    if (!(side * a.slope < 0 && side * b.slope > 0) || depth == kDeepest) return;
+    const double meet = (b.value - b.slope * width - a.value) / (a.slope - b.slope);
+    if (side * (a.value + a.slope * meet) > 0 || !look(a.part + std::clamp(meet, 0.1 * width, 0.9 * width), middle))
+      return;
+    search(a, middle, depth + 1), search(middle, b, depth + 1);
+  };
+  double vectors[2][kRoom];
+  track.GetVector(first, vectors[0]), track.GetVector(first + 1, vectors[1]);
+  search(measure(0, from, vectors[0]), measure(1, to, vectors[1]), 0);
+  return changes;
+}
+
 void VekConnectComputer::CutWhere(const std::function<double(const double*)>& function) {
-  constexpr int kHalvings = 50, kParts = 4, kRoom = VekMathImplicitSystem::kMaxUnknowns;
   std::vector<VekBlendTrack> pieces;
   for (VekBlendTrack& whole : tracks_) {
     const std::unique_ptr<VekMathSetOfPointsNDWithVectors> points = std::move(whole.points);
@@ -155,33 +208,21 @@ void VekConnectComputer::CutWhere(const std::function<double(const double*)>& fu
     pieces.push_back(std::move(whole));
     const auto begin = [&] { pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_); };
     begin();
-    double x[kRoom], tangent[kRoom], last = 0;
+    double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
     for (int k = 0; k < points->GetNumberOfPoints(); ++k) {
-      // Two places may lie in one step.
-      for (int part = 1; part <= kParts && k > 0; ++part) {
-        const auto eval = [&](double at) {
-          return EvalBetween((*points)[k - 1], (*points)[k], at, x, tangent) ? function(x) : 0;
-        };
-        const double next = part == kParts ? function((*points)[k]) : eval(double(part) / kParts);
-        double low = double(part - 1) / kParts, high = double(part) / kParts;
-        if (last * next < 0) {
-          for (int i = 0; i < kHalvings; ++i) (eval(0.5 * (low + high)) * last > 0 ? low : high) = 0.5 * (low + high);
-          if (EvalBetween((*points)[k - 1], (*points)[k], high, x, tangent)) {
-            pieces.back().points->AddPointWithVector(x, tangent);
-            pieces.back().endDiagnostic = pieces.back().endCode = 0;
-            pieces.emplace_back();
-            begin();
-            pieces.back().points->AddPointWithVector(x, tangent);
-          }
+      if (k > 0)
+        for (const double part : FindSignChanges(*points, k - 1, function)) {
+          if (!EvalBetween((*points)[k - 1], (*points)[k], part, x, tangent)) continue;
+          pieces.back().points->AddPointWithVector(x, tangent);
+          pieces.back().endDiagnostic = pieces.back().endCode = 0;
+          pieces.emplace_back();
+          begin();
+          pieces.back().points->AddPointWithVector(x, tangent);
         }
-        last = next != 0 ? next : last;
-      }
       points->GetPointWithVector(k, x, tangent);
-      if (k == 0) last = function(x);
       // A cut may lie on a point.
       const VekMathSetOfPointsND& piece = *pieces.back().points;
-      const int end = piece.GetNumberOfPoints() - 1;
-      if (end != 0 || k == 0 || !piece.IsContaining(x, tolerance_.Epsg()))
+      if (piece.GetNumberOfPoints() != 1 || k == 0 || !piece.IsContaining(x, tolerance_.Epsg()))
         pieces.back().points->AddPointWithVector(x, tangent);
     }
     pieces.back().endDiagnostic = endDiagnostic, pieces.back().endCode = endCode;
@@ -285,6 +326,73 @@ void VekConnectComputer::RemoveDegenerateExtremities() {
     Shorten(track, first, last);
     if (initTrack_ == static_cast<int>(i)) initIndex_ = std::clamp(initIndex_ - first, 0, last - first);
   }
+}
+
+// The start of a closed guide is no end of the blend: two tracks that meet there are one.
+void VekConnectComputer::JoinRings() {
+  for (int side = 0; side < sides_.GetNumber(); ++side) {
+    if (!sides_[side].GetCurve() || layout_.IsTouched(side) || !sides_[side].GetCurve()->IsClosed()) continue;
+    const size_t count = tracks_.size();
+    for (size_t i = 0; i < tracks_.size(); ++i)
+      for (size_t next = 0; next < tracks_.size(); ++next)
+        if (next != i && JoinAcrossEnd(side, i, next)) i = next = 0;
+    if (tracks_.size() == count) continue;
+    sides_.GoRound(side);
+    system_ = CreateEquation(1);
+    system_->KeepSides((*tracks_[0].points)[tracks_[0].points->GetNumberOfPoints() / 2]);
+  }
+}
+
+// From then on the parameter on the guide runs on beyond its end. Where nobody asked for a sense, either track may have
+// the other one's.
+bool VekConnectComputer::JoinAcrossEnd(int side, size_t index, size_t next) {
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  constexpr double kSameWay = 1e-3;  // between both directions
+  VekBlendTrack &track = tracks_[index], &other = tracks_[next];
+  if (track.configuration != other.configuration || track.equation != other.equation) return false;
+  const int column = sides_.GetParam(side), last = track.points->GetNumberOfPoints() - 1;
+  double low, high, shift = 0;
+  sides_[side].GetCurve()->GetMaxLimits().GetExtremities(low, high);
+  const double turn = (high - low) * sides_[side].GetParamScale();
+  // `atStart`, `atEnd`: of the first one, of the other one.
+  const auto doMeet = [&](bool atStart, bool atEnd) {
+    double x[kRoom], way[kRoom], y[kRoom], onward[kRoom], apart = 0, length = 0;
+    track.points->GetPointWithVector(atStart ? 0 : last, x, way);
+    other.points->GetPointWithVector(atEnd ? other.points->GetNumberOfPoints() - 1 : 0, y, onward);
+    shift = turn * std::round((x[column] - y[column]) / turn);
+    y[column] += shift;
+    const double sense = atStart == atEnd ? 1 : -1;
+    for (int k = 0; k < dimension_; ++k) {
+      if (std::fabs(x[k] - y[k]) > tolerance_.Resolution()) return false;
+      apart += std::pow(way[k] - sense * onward[k], 2), length += way[k] * way[k];
+    }
+    return shift != 0 && apart <= kSameWay * kSameWay * length;
+  };
+  const auto turnRound = [this](size_t i) {
+    const int behind = tracks_[i].points->GetNumberOfPoints() - 1;
+    Reverse(tracks_[i]);
+    for (int& kept : tracks_[i].pointsToKeep) kept = behind - kept;
+    if (initTrack_ == static_cast<int>(i)) initIndex_ = behind - initIndex_;
+  };
+  if (doMeet(false, true))
+    turnRound(next);
+  else if (doMeet(true, false))
+    turnRound(index);
+  else if (!doMeet(false, false))
+    return false;
+  VekMathSetOfPointsNDWithVectors moved = *other.points;
+  for (int k = 0; k < moved.GetNumberOfPoints(); ++k) {
+    moved.SetCoordAtPoint(k, column, moved[k][column] + shift);
+    WidenDomains(moved[k]);
+  }
+  track.points->AddSet(moved, 1);
+  track.pointsToKeep.push_back(last);
+  for (const int kept : other.pointsToKeep) track.pointsToKeep.push_back(kept + last);
+  track.endDiagnostic = other.endDiagnostic, track.endCode = other.endCode;
+  if (initTrack_ == static_cast<int>(next)) initTrack_ = static_cast<int>(index), initIndex_ += last;
+  if (initTrack_ > static_cast<int>(next)) --initTrack_;
+  tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(next));
+  return true;
 }
 
 // Where a march could not go on, as at a fold of a support, nothing but rounding tells how it arrived: such an end

@@ -19,6 +19,7 @@
 #include "VekSpinePlaces.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
@@ -303,7 +304,11 @@ std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domai
     } else if (const VekSurface* const surface = sides_[i].GetSurface()) {
       std::vector<VekSurLine> lines;
       surface->FindLines(lines);
-      for (const VekSurLine& line : lines) ++stretches[param + (line.a == 0)];
+      for (const VekSurLine& line : lines) {
+        const size_t k = param + (line.a == 0);
+        const double at = line.a == 0 ? line.c / line.b : line.c / line.a;
+        if (at > domain.GetMin(int(k)) && at < domain.GetMax(int(k))) ++stretches[k];
+      }
     }
   }
   for (int& count : stretches) count = std::clamp(kPerStretch * count, kLeast, most);
@@ -316,12 +321,34 @@ void VekConnectComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetO
   const std::vector<int> samples = CountSamples(domain);
   const bool isCentreUnknown = layout_.centre >= 0 && layout_.centre < dimension_;
   for (int k = 0; k < (isCentreUnknown ? sides_.GetNumberOfParams() : dimension_); ++k)
-    for (const double border : {domain.GetMin(k), domain.GetMax(k)}) {
+    for (const double end : FindEnds(k, domain)) {
       VekMathSetOfPointsND found(dimension_);
-      VekBlendStartSystem(configuration_, *system_, k, border, tolerance_).FindStarts(domain, samples, found);
+      VekBlendStartSystem(configuration_, *system_, k, end, tolerance_).FindStarts(domain, samples, found);
       for (int n = 0; n < found.GetNumberOfPoints(); ++n)
         if (IsGoodStart(found[n])) starts.AddPoint(found[n]), KeepStart(kBySystems, found[n]);
     }
+}
+
+// Blends also end at creases of a support: on both sides. At a pole no march begins: there the line beside it counts.
+std::vector<double> VekConnectComputer::FindEnds(int unknown, const VekMathIntervalND& domain) const {
+  constexpr double kBesidePole = 0.01, kMostOfWidth = 1e-3;  // the first one as a part of the reach
+  std::vector<double> ends = {domain.GetMin(unknown), domain.GetMax(unknown)};
+  for (int i = 0; i < GetNumberOfSupports(); ++i) {
+    const VekSurface* const surface = sides_[i].GetSurface();
+    const int param = sides_.GetParam(i), k = unknown - param;
+    if (!surface || k < 0 || k > 1) continue;
+    const VekSurfaceFeatures features(*surface,
+                                      VekSurLimits(domain.GetMin(param), domain.GetMin(param + 1), domain.GetMax(param),
+                                                   domain.GetMax(param + 1), surface->GetParamReference()));
+    for (const bool isHigh : {false, true})
+      if (features.IsPole(k, isHigh))
+        ends[isHigh] = features.GetBesidePole(k, isHigh, kBesidePole * GetReach(), kMostOfWidth);
+    for (const VekCrease& crease : features.FindCreasesOfNormal(GetReach()))
+      if (crease.k == k)
+        for (const double aside : {-10 * tolerance_.Epsg(), 10 * tolerance_.Epsg()})
+          ends.push_back(crease.value + aside);
+  }
+  return ends;
 }
 
 // On a blend that is closed inside every unknown turns back. Between two surfaces it goes round a line where they meet.
@@ -349,7 +376,7 @@ void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
   const size_t known = tracks_.size();
   March(inside);
   for (size_t i = known; i < tracks_.size();) {
-    // A start beside a sharp bend may seem to lie on no track yet, and its march may get over a bend at which another
+    // A start beside a crease may seem to lie on no track yet, and its march may get over a bend at which another
     // one ended.
     const VekMathSetOfPointsND& track = *tracks_[i].points;
     bool isKnown = false;
@@ -371,7 +398,7 @@ void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
   }
 }
 
-// Judged by three places inside: ends may be anywhere beside a sharp bend.
+// Judged by three places inside: ends may be anywhere beside a crease.
 bool VekConnectComputer::IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
                                 const VekMathSetOfPointsND& whole) const {
   for (int quarter = 1; quarter < 4; ++quarter)

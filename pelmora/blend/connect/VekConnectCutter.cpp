@@ -327,7 +327,14 @@ void VekConnectCutter::MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int p
       if (std::fabs(height) <= 10 * epsg * gradient) continue;
       const int side = height > 0 ? 1 : -1;
       double place[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
-      if (!EvalBeside(line, column, track[point], side, side * step, place, tangent)) return;
+      if (computer_.GetImplicitSystem()->IsSingularPoint(track[point])) {
+        // Where branches cross, the track alone knows its own.
+        track.GetPointWithVector(point, place, tangent);
+        const double hair = step * kHair * epsg / std::max(std::fabs(GetAcross(line, column, tangent)), kHair);
+        for (int c = 0; c < track.GetDimension(); ++c) place[c] += hair * tangent[c];
+      } else if (!EvalBeside(line, column, track[point], side, side * step, place, tangent)) {
+        return;
+      }
       track.ReplacePoint(point, place);
       return track.ReplaceVector(point, tangent);
     }
@@ -441,7 +448,7 @@ bool VekConnectCutter::FindBreak(const VekMathSetOfPointsNDWithVectors& track, i
   return product < 0 || 1 - product * product / (squares[0] * squares[1]) > kBreakSine * kBreakSine;
 }
 
-// At a sharp bend of a support the ball leaves one place and goes on at another, as between two faces: each side of the
+// At a crease of a support the ball leaves one place and goes on at another, as between two faces: each side of the
 // line has its own solution. False where they are one, within the resolution.
 bool VekConnectCutter::FindLeap(const VekSurLine& line, int column, double height, const double* x, double* before,
                                 double* after, double* tangents) const {

@@ -26,7 +26,7 @@ struct VekPointingInput {
 
 // Turns one marched track into arcs of section rows, of each of which a piece is made: completes the points and keeps
 // as few as the accuracy allows. The track is cut where its tangent breaks: a contact turns a corner where the
-// curvature of its support jumps, and leaps where the support itself has a sharp bend.
+// curvature of its support jumps, and leaps where the support itself has a crease.
 //
 // A kind whose sections are neither arcs nor straight gives the interpolation of its rows.
 class VekConnectCutter {

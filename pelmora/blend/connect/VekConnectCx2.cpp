@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "VekBlendArc.h"
 #include "VekBlendKind.h"
@@ -54,6 +53,10 @@ void VekConnectCx2::HoldOnFace(const VekConnectEdge& edge) {
   const double at = middle.GetParam();
   if (!supports_[0].onFace || VekBlendSide(supports_[0]).EvalNormal(&at).SquareNorm() == 0)
     VekRaiseInput(VekGeoOpeInputError::InvalidObject, "VekPCurve", "CreateConnect", "VekConnect");
+}
+
+void VekConnectCx2::LockSupports() {
+  for (int i = 0; i < 3; ++i) lockedCurves_[i] = supports_[i].curve, lockedSurfaces_[i] = supports_[i].surface;
 }
 
 void VekConnectCx2::ForgetResults() {
@@ -108,9 +111,7 @@ int VekConnectCx2::BuildPieces() {
     } catch (VekError::ThrowSmartPtr& error) {
       // One track that makes no sections costs the others nothing; but somebody has to say why there is no blend.
       pieces_.resize(static_cast<size_t>(first));
-      if ((first == 0 && left == 0) || VekIsNoMoreMemory(error.Get()) ||
-          std::strcmp(error->GetMsgId(), "Interrupted") == 0)
-        throw;
+      if ((first == 0 && left == 0) || VekEndsTheRun(error.Get())) throw;
       Flush(error);
     }
     if (hasSurface) NumberPieceExtremities(first);
@@ -176,7 +177,7 @@ int VekConnectCx2::GetAdjacentResults(int& previous, int& next) const {
 }
 
 void VekConnectCx2::NumberPieceExtremities(int first) {
-  const double tolerance = GetFactory()->GetToleranceObject().Epsg();
+  const double tolerance = GetModelTolerance().Epsg();
   struct Ends {
     std::vector<double> rows[2];
     unsigned numbers[2];

@@ -213,7 +213,9 @@ void VekConnectPieceCx2::ExtendTrackRange(const VekCrvParam& start, const VekCrv
 int VekConnectPieceCx2::FindOrientation(const VekSurface& surface, int support, const VekBlendArc& rows) const {
   std::vector<double> x(static_cast<size_t>(layout_.size));
   rows.Eval(0.5 * (rows.GetParam(0) + rows.GetLength()), x.data());
-  const VekBlendSide side(*supports_[support]);
+  const VekConnectSupport::Face& face = supports_[support]->faces[0];
+  const VekBlendSide own(*supports_[support]);
+  const VekBlendSide side = own.HasNormal() || !face.curve ? own : own.OnFace(face.curve, face.sense);
   const VekBlendLayout::Contact& contact = layout_.contacts[support];
   VekSurParam place;
   VekMathVector normal;
@@ -523,6 +525,11 @@ std::optional<double> VekConnectPieceCx2::GetConicWeight() const {
   return VekConicalFilletConnect::GetWeight(sections->GetConicParameter(), factory_->GetToleranceObject());
 }
 
+std::vector<VekBlendTwistZone> VekConnectPieceCx2::FindTwists(const VekBlendLayout& layout) const {
+  return VekFindTwists(*arc_, layout, GetSides(), factory_->GetToleranceObject(), softwareConfiguration_,
+                       GetConicWeight());
+}
+
 bool VekConnectPieceCx2::RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
                                            VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
   if (const VekBlendSides sides = GetSides(); layout_.centre < 0 && !(sides[0].HasNormal() && sides[1].HasNormal()))
@@ -535,8 +542,7 @@ bool VekConnectPieceCx2::RunTwistDetection(const VekCrvParam& start, const VekCr
   for (int arc = 0; arc < arcs; ++arc) {
     VekBlendLayout layout = layout_;
     layout.contacts[0] = layout_.contacts[arc], layout.contacts[1] = layout_.contacts[arc + 1];
-    for (const VekBlendTwistZone& zone : VekFindTwists(*arc_, layout, GetSides(), factory_->GetToleranceObject(),
-                                                       softwareConfiguration_, GetConicWeight())) {
+    for (const VekBlendTwistZone& zone : FindTwists(layout)) {
       const double low = std::max(zone.start, t0), high = std::min(zone.end, t1);
       if (!(low < high)) continue;
       VekCrvParam ends[2];

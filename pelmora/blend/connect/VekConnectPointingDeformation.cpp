@@ -230,7 +230,7 @@ bool VekConnectPointingDeformation::MoveOntoSmoothBoundaries() {
       isFound = VekGeoUtility::FindMinimalAngle(factory_, configuration_, curves[0], boundary->GetLimits(), curves[1],
                                                 limits, params[0], params[1]) != 0;
     });
-    if (error && VekIsNoMoreMemory(error)) error->raise();
+    if (VekEndsTheRun(error)) error->raise();
     if (error) Flush(error);
     if (!isFound) return false;
     for (int i = 0; i < 2; ++i) {
@@ -478,7 +478,7 @@ void VekConnectPointingDeformation::AddSections(double from, double to, int dept
     path_.Eval(t, row.data(), d1.data(), d2.data());
     sections_.CompleteSection(row.data(), d1.data(), d2.data());
     arc_.Eval(begin_ + t, between.data());
-    for (const int at : {layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre})
+    for (const VekBlendColumn at : {layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre})
       if (at >= 0)
         worst = std::max(worst, (VekMathVector(&row[size_t(at)]) - VekMathVector(&between[size_t(at)])).Norm());
   }

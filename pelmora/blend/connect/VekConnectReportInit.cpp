@@ -72,7 +72,7 @@ int VekConnectReportInit::RunOperator() {
     const int k = computer_->GetSides().GetParam(i);
     if (!support.surface) continue;
     const VekSurParam place = support.surface->CreateParam(moved.point[size_t(k)], moved.point[size_t(k) + 1]);
-    if (!support.GetSurLimits().IsContaining(place, GetFactory()->GetToleranceObject().Epsg())) return 0;
+    if (!support.GetSurLimits().IsContaining(place, GetModelTolerance().Epsg())) return 0;
   }
   point_ = std::move(moved);
   hasFailed_ = false;

@@ -1,5 +1,6 @@
 #include "VekConnectSupport.h"
 
+#include "VekConnectEdge.h"
 #include "VekConnectView.h"
 #include "VekCurve.h"
 #include "VekOzmOutput.h"
@@ -22,14 +23,28 @@ VekGeometry* VekConnectSupport::GetGeometry() const {
 
 // --- Records
 
+void VekConnectSupport::SetFaces(const VekConnectEdge& edge) {
+  for (int i = 0; i < 2; ++i) faces[i] = {edge.faces[i].curve, edge.faces[i].orientation < 0 ? -1 : 1};
+}
+
+// Added to the kind of a support for each face beside it.
+static constexpr int kFace[2] = {16, 64}, kTurnedFace[2] = {32, 128};
+
 void VekConnectSupport::WriteHeader(VekOzmStream& stream) const {
-  for (const int value : {static_cast<int>(kind), orientation, marked, hasLimits, hasMaxLimits})
+  int beside = 0;
+  for (int i = 0; i < 2; ++i)
+    if (faces[i].curve) beside += kFace[i] + (faces[i].sense < 0 ? kTurnedFace[i] : 0);
+  for (const int value : {static_cast<int>(kind) + beside, orientation, marked, hasLimits, hasMaxLimits})
     stream.WriteLong(value);
 }
 
 bool VekConnectSupport::ReadHeader(VekOzmStream& stream) {
   int recorded;
   for (int* const value : {&recorded, &orientation, &marked, &hasLimits, &hasMaxLimits}) stream.ReadLong(*value);
+  for (int i = 0; i < 2; ++i) {
+    hasFace_[i] = recorded & kFace[i], faces[i].sense = recorded & kTurnedFace[i] ? -1 : 1;
+    recorded &= ~(kFace[i] | kTurnedFace[i]);
+  }
   kind = static_cast<unsigned>(recorded);
   return kind <= kSurface;
 }
@@ -38,6 +53,8 @@ void VekConnectSupport::AddToGeometryPack(VekGeometryPack& pack) const {
   if (surface) pack.AddSurface(surface, GetSurLimits());
   if (curve) pack.AddCurve(curve, GetCrvLimits());
   if (onFace) pack.AddCurve(onFace);
+  for (const Face& face : faces)
+    if (face.curve) pack.AddCurve(face.curve);
   if (point) pack.AddPoint(point);
 }
 
@@ -45,6 +62,8 @@ bool VekConnectSupport::ReadFromGeometryPack(VekGeometryPack& pack, bool isHeld)
   if (kind == kSurface) surface = pack.GetSurface(surLimits);
   if (kind == kCurve) curve = pack.GetCurve(crvLimits);
   if (isHeld) onFace = dynamic_cast<VekPCurve*>(pack.GetCurve());
+  for (int i = 0; i < 2; ++i)
+    if (hasFace_[i] && !(faces[i].curve = dynamic_cast<VekPCurve*>(pack.GetCurve()))) return false;
   if (kind == kPoint) point = pack.GetPoint();
   return GetGeometry() && (onFace || !isHeld);
 }

@@ -28,7 +28,7 @@ constexpr double kBesideTrack = 30;
 void VekConnectSurSurCx2::ExtrapolateSupportsAtPointingPoint() {
   constexpr double kShare = 0.1;
   if (pointingPoint_.size() != 4 || !kind_.growsToPoint) return;
-  const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
+  const VekTolerance& tolerance = GetModelTolerance();
   VekSurface* const surfaces[2] = {supports_[0].surface, supports_[1].surface};
   VekSurLimits now[2], wanted[2];
   VekMathIntervalND domain(4);

@@ -1,10 +1,9 @@
 #include "VekConnectThreeCx2.h"
 
 #include "VekBlendKind.h"
+#include "VekConnectComputer.h"
 #include "VekConnectInput.h"
 #include "VekEdgeCurve.h"
-#include "VekLockCurve.h"
-#include "VekLockSurface.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
 #include "VekString.h"
@@ -17,22 +16,27 @@
 #include "pelmora/framework/VekReplayLoader.h"
 
 VekConnectThreeCx2::VekConnectThreeCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                       const VekConnectSupport* supports, VekIPGMConnectTool* tool)
-    : VekConnectCx2(factory, configuration, tool, FindBlendSupports(supports, 3)) {
-  for (int i = 0; i < 3; ++i) {
-    supports_[i] = supports[i];
-    VekLockCurve(supports[i].curve, this), VekLockSurface(supports[i].surface, this);
-  }
+                                       const VekConnectSupport* supports, const VekConnectEdge* edges,
+                                       VekIPGMConnectTool* tool)
+    : VekConnectCx2(factory, configuration, tool, FindBlendSupports(supports, 3)),
+      edges_{edges ? edges[0] : VekConnectEdge(), edges ? edges[1] : VekConnectEdge()} {
+  for (int i = 0; i < 3; ++i) supports_[i] = supports[i];
+  LockSupports();
+  for (int i = 0; i < 2; ++i) supports_[i].SetFaces(edges_[i]);
 }
 
-VekConnectThreeCx2::~VekConnectThreeCx2() {
-  ForgetResults();
-  for (int i = 0; i < 3; ++i) VekUnlockCurve(supports_[i].curve, this), VekUnlockSurface(supports_[i].surface, this);
-}
+VekConnectThreeCx2::~VekConnectThreeCx2() { ForgetResults(); }
 
 const VekString* VekConnectThreeCx2::GetOperatorId() {
-  static const VekString surfaces("VekConnectTriTangent"), curve("VekConnectCrvSurSur"), curves("VekConnectCrvCrvSur");
+  static const VekString surfaces("VekConnectTriTangent"), curve("VekConnectCrvSurSur"), curves("VekConnectCrvCrvSur"),
+      drafts("VekConnectDraftBothSides"), draftsFromEdges("VekConnectDraftBothSidesNtrlNtrl");
+  if (tool_->GetType() == VekDraftBothSidesToolType) return supports_[0].surface ? &drafts : &draftsFromEdges;
   return supports_[2].surface ? &surfaces : supports_[1].surface ? &curve : &curves;
+}
+
+bool VekConnectThreeCx2::CompleteInput(VekBlendInput& input) const {
+  if (edges_[0].curve) input.edges = edges_;
+  return true;
 }
 
 // --- Edges between three surfaces
@@ -95,18 +99,20 @@ int VekConnectThreeCx2::RunOperator() {
 // --- Replay
 
 void VekConnectThreeCx2::AddInputGeometry(VekGeometryPack& pack) const {
+  for (const VekConnectEdge& edge : edges_) edge.AddFaces(pack);
   for (const std::vector<Edge>& edges : commonEdges_)
     for (const Edge& edge : edges) pack.AddCurve(edge.curve);
 }
 
 void VekConnectThreeCx2::WriteInputData(VekOzmStream& stream) const {
+  for (const VekConnectEdge& edge : edges_) edge.WriteFaces(stream);
   for (const std::vector<Edge>& edges : commonEdges_) {
     stream.WriteLong(static_cast<int>(edges.size()));
     for (const Edge& edge : edges) stream.WriteCrvParam(edge.place, edge.curve);
   }
 }
 
-bool VekConnectThreeCx2::ReadEdges(VekOzmStream& stream, VekConnectInput& input) {
+bool VekConnectThreeCx2::ReadCommonEdges(VekOzmStream& stream, VekConnectInput& input) {
   for (std::vector<Edge>& edges : commonEdges_) {
     int count;
     stream.ReadLong(count);
@@ -120,22 +126,35 @@ bool VekConnectThreeCx2::ReadEdges(VekOzmStream& stream, VekConnectInput& input)
   return true;
 }
 
-static VekOzmOperator* Load(VekOzmStream& stream) {
+VekOzmOperator* VekConnectThreeCx2::Load(VekOzmStream& stream) {
   VekConnectInput input;
   if (!input.Read(stream) || input.count != 3) return nullptr;
-  auto driver = std::make_unique<VekConnectThreeCx2>(input.factory, input.configuration, input.supports, input.tool);
+  VekConnectEdge edges[2];
+  for (int i = 0; i < 2; ++i) {
+    edges[i].curve = dynamic_cast<VekEdgeCurve*>(input.supports[i].curve);
+    if (!edges[i].ReadFaces(stream, input.pack)) return nullptr;
+  }
+  const bool hasEdges = edges[0].curve && edges[1].curve;
+  auto driver = std::make_unique<VekConnectThreeCx2>(input.factory, input.configuration, input.supports,
+                                                     hasEdges ? edges : nullptr, input.tool);
   driver->TakeInput(input);
-  return driver->ReadEdges(stream, input) ? driver.release() : nullptr;
+  return driver->ReadCommonEdges(stream, input) ? driver.release() : nullptr;
 }
+
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectTriTangent(VekOzmStream& stream, short, short) {
-  return Load(stream);
+  return VekConnectThreeCx2::Load(stream);
 }
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvSurSur(VekOzmStream& stream, short, short) {
-  return Load(stream);
+  return VekConnectThreeCx2::Load(stream);
 }
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvCrvSur(VekOzmStream& stream, short, short) {
-  return Load(stream);
+  return VekConnectThreeCx2::Load(stream);
+}
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectDraftBothSides(VekOzmStream& stream, short, short) {
+  return VekConnectThreeCx2::Load(stream);
 }
 static const VekReplayLoader loaders[] = {{"VekConnectTriTangent", &VekLoadVekConnectTriTangent},
                                           {"VekConnectCrvSurSur", &VekLoadVekConnectCrvSurSur},
-                                          {"VekConnectCrvCrvSur", &VekLoadVekConnectCrvCrvSur}};
+                                          {"VekConnectCrvCrvSur", &VekLoadVekConnectCrvCrvSur},
+                                          {"VekConnectDraftBothSides", &VekLoadVekConnectDraftBothSides},
+                                          {"VekConnectDraftBothSidesNtrlNtrl", &VekLoadVekConnectDraftBothSides}};

@@ -1,23 +1,26 @@
 #pragma once
 
 #include "VekConnectCx2.h"
+#include "VekConnectEdge.h"
 #include "VekCrvParam.h"
 
-// Blends three supports: surfaces, and behind them curves.
+// Blends three supports: surfaces, and behind them curves; or two edges and the surface on which drafts from them meet.
 class VekConnectThreeCx2 : public VekConnectCx2 {
  public:
+  // `edges`: the first two supports with their faces; null where none are known.
   VekConnectThreeCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekConnectSupport* supports,
-                     VekIPGMConnectTool* tool);
+                     const VekConnectEdge* edges, VekIPGMConnectTool* tool);
   ~VekConnectThreeCx2() override;
   const VekString* GetOperatorId() override;
   // Between three surfaces: the edges on which the second one meets the first and the third. The blends beside the
   // middles of one of each are made, when there are some; else all. Null limits: those of the edge.
   void SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
                        const VekCrvLimits* limits12, const VekCrvLimits* limits23) override;
-  bool ReadEdges(VekOzmStream& stream, VekConnectInput& input);  // for the loaders; false when one is missing
+  static VekOzmOperator* Load(VekOzmStream& stream);
 
  protected:
   int RunOperator() override;
+  bool CompleteInput(VekBlendInput& input) const override;
   void AddInputGeometry(VekGeometryPack& pack) const override;
   void WriteInputData(VekOzmStream& stream) const override;
 
@@ -27,5 +30,7 @@ class VekConnectThreeCx2 : public VekConnectCx2 {
     VekCrvParam place;
   };
   std::unique_ptr<VekMathSetOfPointsND> FindStartsBesideEdges() const;
+  bool ReadCommonEdges(VekOzmStream& stream, VekConnectInput& input);  // false when one is missing
+  const VekConnectEdge edges_[2];
   std::vector<Edge> commonEdges_[2];
 };

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <memory>
 #include <vector>
 
@@ -198,7 +197,7 @@ void VekConnectUtilities::ComputeCurveSurfaceCrossings(const VekCrvLimits& limit
     }
     for (meeting->BeginningPoint(); meeting->NextPoint();) found.Append(meeting->GetCurveParam().GetParam());
   } catch (VekError::ThrowSmartPtr& error) {
-    if (VekIsNoMoreMemory(error.Get()) || std::strcmp(error->GetMsgId(), "Interrupted") == 0) throw;
+    if (VekEndsTheRun(error.Get())) throw;
     return Flush(error);
   }
   confused = kind;

@@ -30,7 +30,7 @@ VekConstantFilletTwistFunctionX::VekConstantFilletTwistFunctionX(const VekBlendA
 VekConstantFilletTwistFunctionX::Section VekConstantFilletTwistFunctionX::EvalSection(double x) const {
   double p[3][3], d[3][3];
   for (int point = 0; point < 3; ++point)
-    for (int k = 0; k < 3; ++k) points_[point][k].Eval(x, 3, &p[point][k], &d[point][k], nullptr);
+    for (int k = 0; k < 3; ++k) points_[point][k].Eval(x, VekEvalUpToFirst, &p[point][k], &d[point][k], nullptr);
   Section section;
   section.centre = VekMathVector(d[kCentrePoint]);
   for (int i = 0; i < 2; ++i) {

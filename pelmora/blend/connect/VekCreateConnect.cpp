@@ -1,6 +1,5 @@
 #include "VekConnectCrvCrvCx2.h"
 #include "VekConnectCrvSurCx2.h"
-#include "VekConnectDraftBothSides.h"
 #include "VekConnectPtSurCx2.h"
 #include "VekConnectSurSurCx2.h"
 #include "VekConnectThreeCx2.h"
@@ -169,7 +168,7 @@ static VekConnect* Create(VekGeoFactory* factory, VekSoftwareConfiguration* conf
   if (VekReportMissing(factory, first, second, third, tool)) return nullptr;
   const VekConnectSupport supports[3] = {MakeSupport(first, side1), MakeSupport(second, side2),
                                          MakeSupport(third, side3)};
-  return VekFinishOperator(new VekConnectThreeCx2(factory, configuration, supports, tool), skill);
+  return VekFinishOperator(new VekConnectThreeCx2(factory, configuration, supports, nullptr, tool), skill);
 }
 
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
@@ -226,7 +225,7 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
   if (!inOrder1) std::swap(edges[0].faces[0], edges[0].faces[1]);
   if (!inOrder2) std::swap(edges[1].faces[0], edges[1].faces[1]);
   const VekConnectSupport supports[3] = {MakeSupport(edge1, 0), MakeSupport(edge2, 0), MakeSupport(surface, 1)};
-  return VekFinishOperator(new VekConnectDraftBothSides(factory, configuration, supports, edges, tool), skill);
+  return VekFinishOperator(new VekConnectThreeCx2(factory, configuration, supports, edges, tool), skill);
 }
 
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
@@ -235,5 +234,5 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
   if (VekReportMissing(factory, surface1, surface2, common, tool)) return nullptr;
   const VekConnectSupport supports[3] = {MakeSupport(surface1, side1), MakeSupport(surface2, side2),
                                          MakeSupport(common, 1)};
-  return VekFinishOperator(new VekConnectDraftBothSides(factory, configuration, supports, nullptr, tool), skill);
+  return VekFinishOperator(new VekConnectThreeCx2(factory, configuration, supports, nullptr, tool), skill);
 }

@@ -112,7 +112,7 @@ int VekMProcSlaveOperatorConnect::Run(char*& data, size_t& capacity, size_t& len
     answer = GetBytes(found);
     isDone = true;
   });
-  if (VekIsNoMoreMemory(error)) error->raise();
+  if (VekEndsTheRun(error)) error->raise();
   if (error) Flush(error);
   if (!isDone) return E_FAIL;
   if (answer.size() > capacity) {

@@ -1,5 +1,8 @@
 #include "VekSegmentTwistFunctionX.h"
 
+#include <cmath>
+
+#include "VekMathConstants.h"
 #include "VekTolerance.h"
 
 VekSegmentTwistFunctionX::Section VekSegmentTwistFunctionX::EvalSection(double x) const {
@@ -34,4 +37,16 @@ bool VekSegmentTwistFunctionX::EvalSpeeds(double x, VekSectionSpeeds& speeds) co
   speeds.centre = speeds.contacts[section.bends[0] > section.bends[1]];
   speeds.slowest = 0, speeds.isInside = false;
   return true;
+}
+
+double VekSkewFunctionX::Eval(const double& x) const {
+  static const double kLeastCosine = std::cos(14 * VekPI / 180);
+  const Section section = EvalSection(x);
+  const VekMathVector& way = section.ways[mode_];
+  return std::fabs(section.axis * way) - kLeastCosine * section.axis.Norm() * way.Norm();
+}
+
+int VekSkewFunctionX::FindSharperSupport(double x) const {
+  const Section section = EvalSection(x);
+  return section.bends[0] > section.bends[1] ? 0 : 1;
 }

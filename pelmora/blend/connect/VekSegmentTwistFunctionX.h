@@ -22,15 +22,28 @@ class VekSegmentTwistFunctionX : public VekTwistFunctionX {
   bool HasCentre() const override { return false; }
   bool EvalSpeeds(double x, VekSectionSpeeds& speeds) const override;
 
- private:
+ protected:
   struct Section {
     VekMathVector axis, ways[2];  // the line's direction, and how the contacts move
     double bends[2];              // of the supports along their contacts
   };
   Section EvalSection(double x) const;
 
+ private:
   const VekBlendArc& arc_;
   const VekBlendLayout& layout_;
   const VekBlendSides sides_;
   const double start_;
+};
+
+// How far a contact is from running as askew as a chamfer of a bad shape: negative where it is worse, at more than 14
+// degrees from the line across which the sections stand.
+class VekSkewFunctionX : public VekSegmentTwistFunctionX {
+ public:
+  using VekSegmentTwistFunctionX::VekSegmentTwistFunctionX;
+  const char* IsA() const override { return "VekSkewFunctionX"; }
+  VekMathFunctionX* Duplicate() const override { return new VekSkewFunctionX(*this); }
+  using VekMathBasisFunctionX::Eval;
+  double Eval(const double& x) const override;
+  int FindSharperSupport(double x) const;  // the one that bends more towards the blend, along its contact
 };

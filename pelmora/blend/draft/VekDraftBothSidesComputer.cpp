@@ -150,7 +150,7 @@ class StationaryAngle : public VekMathBasisFunctionX {
                   const VekMathVector& direction)
       : VekMathBasisFunctionX(tolerance, 2, 1), curve_(curve), point_(point), direction_(direction) {}
   const char* IsA() const override { return "StationaryAngle"; }
-  bool IsOption(int options) const override { return (options & ~1) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalValue) == 0; }
   using VekMathBasisFunctionX::Eval;
   double Eval(const double& t) const override {
     VekMathVector c[2];

@@ -18,6 +18,31 @@ VekDraftBothSidesPiece::VekDraftBothSidesPiece(VekGeoFactory* factory, VekSoftwa
     : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)),
       drafts_(tool) {}
 
+bool VekDraftBothSidesPiece::GetStartAndEndCompleteness(double* margins) const {
+  if (!margins || !supports_[0]->curve) return false;
+  double least[2];
+  drafts_.GetMinimumAngles(least[0], least[1]);
+  for (int i = 0; i < 2; ++i) {
+    double largest = 0;
+    for (int row = 0; row < arc_->GetNumberOfRows(); ++row)
+      largest = std::max(largest, std::fabs(arc_->points[row][layout_.unknowns - 2 + i]));
+    margins[i] = largest - std::fabs(least[i]);
+  }
+  return true;
+}
+
+// On which side of the curve the draft lies, seen along its direction: 1 on the left of the curve's own sense.
+int VekDraftBothSidesPiece::FindSideOfCurve(int support, const VekMathVector& direction) const {
+  const VekBlendArc& arc = *arc_;
+  std::vector<double> x(static_cast<size_t>(layout_.size));
+  arc.Eval(0.5 * (arc.GetParam(0) + arc.GetLength()), x.data());
+  const VekCurve* const curve = supports_[support]->curve;
+  const VekMathVector along = curve->EvalFirstDeriv(curve->CreateParam(x[size_t(layout_.contacts[support].param)])),
+                      way = VekMathVector(&x[size_t(layout_.contacts[2].point)]) -
+                            VekMathVector(&x[size_t(layout_.contacts[support].point)]);
+  return (along ^ direction) * way < 0 ? -1 : 1;
+}
+
 VekSurface* VekDraftBothSidesPiece::CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) {
   auto* const maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_);
   const bool areCurves = supports_[0]->curve;
@@ -35,7 +60,8 @@ VekSurface* VekDraftBothSidesPiece::CreateBlendSurface(int face, const VekBlendA
     draft.contacts[i] = GetGuide(i), draft.supports[i] = supports_[i]->surface;
     if (supports_[i]->surface) draft.limits[i] = supports_[i]->GetSurLimits();
   }
-  for (int i = 0; i < 2; ++i) draft.signs[i] = supports_[i]->orientation;
+  for (int i = 0; i < 2; ++i)
+    draft.signs[i] = areCurves ? FindSideOfCurve(i, directions[i]) : supports_[i]->orientation;
   draft.mixingType = static_cast<short>(drafts_.GetMixingFunctionType());
   draft.smoothing = drafts_.GetSmoothParameter(), draft.side = static_cast<short>(face);
   VekSurface* const surface = maker->CreateDraftSurface(draft);

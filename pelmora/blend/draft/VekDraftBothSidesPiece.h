@@ -11,9 +11,13 @@ class VekDraftBothSidesPiece : public VekConnectPieceCx2 {
                          const VekBlendKind& kind, const VekConnectSupport* supports, const VekDraftBothSidesTool& tool,
                          int configuration, VekBlendArc arc);
 
+  bool GetStartAndEndCompleteness(double* margins) const override;
+
  protected:
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
 
  private:
+  int FindSideOfCurve(int support, const VekMathVector& direction) const;
+
   const VekDraftBothSidesTool& drafts_;
 };

@@ -67,7 +67,7 @@ class ConstantDraft : public VekDraftRulings {
   // Such a surface is developable, and all of this stays finite where a ruling comes to run along the profile.
   Fold EvalFold(double t) const override {
     VekMathVector d1, d2;
-    profile_.Eval(profile_.CreateParam(t), VekCrvEvalCommand(6), nullptr, &d1, &d2);
+    profile_.Eval(profile_.CreateParam(t), VekCrvEvalCommand(VekEvalFirst | VekEvalSecond), nullptr, &d1, &d2);
     const VekMathVector T = d1 / d1.Norm(), side = T ^ direction_;
     const double square = side.SquareNorm(), room = std::max(square - sine_ * sine_, 0.);
     const VekMathVector N = side * (std::sqrt(room) / square) + (side ^ T) * (sine_ / square);

@@ -20,7 +20,7 @@ class Function : public VekMathBasisFunctionX {
  public:
   Function(const VekTolerance& tolerance, Value value) : VekMathBasisFunctionX(tolerance, 0, 1), value_(value) {}
   const char* IsA() const override { return "VekDraftZones"; }
-  bool IsOption(int options) const override { return (options & ~1) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalValue) == 0; }
   using VekMathBasisFunctionX::Eval;
   double Eval(const double& t) const override { return value_(t); }
   VekMathFunctionX* Duplicate() const override { return new Function(*_TolObject, value_); }

@@ -26,13 +26,10 @@ VekMixingFunctionIdeal::VekMixingFunctionIdeal(VekSoftwareConfiguration* configu
       least_{alphaMin, betaMin},
       elements_{elements[0], elements[1], elements[2]},
       sides_{MakeSide(elements[0]), MakeSide(elements[1]), MakeSide(elements[2])} {
-  for (const VekGeometry* element : elements_) element->Lock();
   SetSmoothing(smoothing);
 }
 
-VekMixingFunctionIdeal::~VekMixingFunctionIdeal() {
-  for (const VekGeometry* element : elements_) element->Unlock();
-}
+VekMixingFunctionIdeal::~VekMixingFunctionIdeal() = default;
 
 void VekMixingFunctionIdeal::SetSmoothing(double smoothing) {
   smoothing_ = std::max(smoothing, GetTolerance().Resolution());
@@ -41,7 +38,7 @@ void VekMixingFunctionIdeal::SetSmoothing(double smoothing) {
 
 double VekMixingFunctionIdeal::Eval(const double* x) const {
   double f;
-  Eval(x, 1, &f, nullptr, nullptr);
+  Eval(x, VekEvalValue, &f, nullptr, nullptr);
   return f;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VekBlendSide.h"
+#include "VekLocked.h"
 #include "VekMathFunctionRN.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
@@ -15,7 +16,7 @@ class VekGeometry;
 class VekMixingFunctionIdeal : public VekMathFunctionRN {
  public:
   ~VekMixingFunctionIdeal() override;
-  bool IsOption(int options) const override { return (options & ~3) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalUpToFirst) == 0; }
   VekMathFunctionRN* Duplicate() const override { return nullptr; }
   using VekMathFunctionRN::Eval;
   double Eval(const double* x) const override;
@@ -32,7 +33,7 @@ class VekMixingFunctionIdeal : public VekMathFunctionRN {
  private:
   VekConfigurationRef configuration_;
   const double least_[2];
-  const VekGeometry* const elements_[3];
+  VekLocked<const VekGeometry> elements_[3];
   const VekBlendSide sides_[3];
   double smoothing_, softness_;
 };

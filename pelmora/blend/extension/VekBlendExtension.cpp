@@ -392,7 +392,8 @@ void VekBlendExtension::Append(VekBlendArc arc, const Section& from, bool atHigh
   }
   VekSurface* const basic = blend_.GetBasicSurface();
   if (auto* const ball = dynamic_cast<VekGenericFillet*>(basic))
-    ball->AppendData(arc.params, arc.points, arc.d1, arc.d2, first, second, layout.centre, layout.angle, layout.spine);
+    ball->AppendData(arc.params, arc.points, arc.d1, arc.d2, first, second, layout.centre, layout.angle,
+                     layout.spine.GetOrNone());
   else
     static_cast<VekGenericRuledSurface*>(basic)->AppendData(arc.params, arc.points, arc.d1, arc.d2, first, second);
   blend_.Update();

@@ -138,7 +138,7 @@ bool G1DeformationBlendData::CheckQualityAt(const VekBlendArc& arc, int row, con
       if (FindExtreme(gap, interval, true, configuration_) > tolerance_.SquareResolution()) return false;
       const G1DeformationErrorAngleFunc cosine(arc, i, layout_, sides, k, tolerance_);
       if (std::acos(std::min(1., FindExtreme(cosine, interval, false, configuration_))) > angle) return false;
-      const G1DeformationErrorRadiusFunc reach(arc, i, layout_, sides, k, radius, tolerance_);
+      const G1DeformationErrorRadiusFunc reach(arc, i, layout_, sides, k, radius, tolerance_, hooks_.GetRadiusLaw());
       if (FindExtreme(reach, interval, true, configuration_) > resolution ||
           FindExtreme(reach, interval, false, configuration_) < -resolution)
         return false;

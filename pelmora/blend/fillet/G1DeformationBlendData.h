@@ -22,7 +22,8 @@ class VekTolerance;
 // wrong by; the rest of the blend stays as it is.
 class G1DeformationBlendData {
  public:
-  // Two surface supports. `needed`: the unknowns that the caller's limits of them allow. All borrowed.
+  // Two surface supports. `needed`: the unknowns that the caller's limits of them allow, as rows have them. All
+  // borrowed.
   G1DeformationBlendData(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                          const G1DeformationBlendHooks& hooks, const VekBlendLayout& layout, const VekBlendSide* sides,
                          const VekMathIntervalND& needed, const VekSmoothBoundaries& boundaries,
@@ -40,7 +41,7 @@ class G1DeformationBlendData {
     double sense;  // of the boundary's curve relative to that of the blend's own support
   };
   Pair GetPair(const G1DeformationArcData& end, bool isNeighbour) const;
-  static VekMathIntervalND GetDomain(const VekBlendSide* sides);
+  VekMathIntervalND GetDomain(const VekBlendSide* sides) const;
 
   // --- Ends
   bool FindArc(const VekBlendCrossing& crossing, std::vector<VekBlendArc>& arcs, G1DeformationArcData& end) const;

@@ -26,19 +26,19 @@ constexpr double kCornerSize = 100;
 // A surface that bends more than a ball of this part more is too narrow for the ball.
 constexpr double kNarrow = 1.001;
 
-VekMathIntervalND G1DeformationBlendData::GetDomain(const VekBlendSide* sides) {
+VekMathIntervalND G1DeformationBlendData::GetDomain(const VekBlendSide* sides) const {
   // The sections beside a boundary may lie a little outside.
   constexpr double kMargin = 0.2;
-  double bounds[8];
+  VekMathIntervalND domain = needed_;
   for (int i = 0; i < 2; ++i) {
-    sides[i].GetSurface()->GetLimits().GetExtremities(bounds[4 * i], bounds[4 * i + 2], bounds[4 * i + 1],
-                                                      bounds[4 * i + 3]);
+    double low[2], high[2];
+    sides[i].GetSurface()->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
     for (int k = 0; k < 2; ++k) {
-      double *const low = &bounds[4 * i + 2 * k], *const high = low + 1, margin = kMargin * (*high - *low);
-      *low -= margin, *high += margin;
+      const double margin = kMargin * (high[k] - low[k]);
+      domain.SetInterval(layout_.contacts[i].param + k, VekMathInterval(low[k] - margin, high[k] + margin));
     }
   }
-  return VekMathIntervalND(4, bounds);
+  return domain;
 }
 
 // False when the crossing is none between three faces, has its other contact outside the limits, or is not on the arcs.

@@ -19,8 +19,8 @@ G1DeformationErrorFunc::G1DeformationErrorFunc(const VekBlendArc& arc, int inter
 void G1DeformationErrorFunc::Measure(double t, double& value, double* derivative) const {
   constexpr double kStraight[2] = {0, 0};
   double uv[2], duv[2], p[3], dp[3];
-  for (int k = 0; k < 2; ++k) uv_[k].Eval(t - start_, 3, &uv[k], &duv[k], nullptr);
-  for (int k = 0; k < 3; ++k) point_[k].Eval(t - start_, 3, &p[k], &dp[k], nullptr);
+  for (int k = 0; k < 2; ++k) uv_[k].Eval(t - start_, VekEvalUpToFirst, &uv[k], &duv[k], nullptr);
+  for (int k = 0; k < 3; ++k) point_[k].Eval(t - start_, VekEvalUpToFirst, &p[k], &dp[k], nullptr);
   VekBlendMotion way, normal;
   support_.EvalAlong(uv, duv, kStraight, way, normal);
   way.value -= VekMathVector(p), way.first -= VekMathVector(dp);
@@ -68,12 +68,25 @@ void G1DeformationErrorGapFunc::Measure(const VekBlendMotion& way, const VekBlen
 
 G1DeformationErrorRadiusFunc::G1DeformationErrorRadiusFunc(const VekBlendArc& arc, int interval,
                                                            const VekBlendLayout& layout, const VekBlendSide* sides,
-                                                           int support, double radius, const VekTolerance& tolerance)
-    : G1DeformationErrorFunc(arc, interval, layout, sides, support, layout.centre, 1, tolerance), radius_(radius) {}
+                                                           int support, double radius, const VekTolerance& tolerance,
+                                                           const VekMathFunctionX* law)
+    : G1DeformationErrorFunc(arc, interval, layout, sides, support, layout.centre, 1, tolerance),
+      radius_(radius),
+      law_(law) {
+  if (law_) spine_ = MakeQuintic(arc, interval, layout.spine);
+}
+
+double G1DeformationErrorRadiusFunc::Eval(const double& t) const {
+  return G1DeformationErrorFunc::Eval(t) - (law_ ? law_->Eval(spine_.Eval(t - start_)) : radius_);
+}
+
+double G1DeformationErrorRadiusFunc::EvalFirstDeriv(const double& t) const {
+  const double own = G1DeformationErrorFunc::EvalFirstDeriv(t);
+  return law_ ? own - law_->EvalFirstDeriv(spine_.Eval(t - start_)) * spine_.EvalFirstDeriv(t - start_) : own;
+}
 
 void G1DeformationErrorRadiusFunc::Measure(const VekBlendMotion& way, const VekBlendMotion&, double& value,
                                            double* derivative) const {
-  const double length = way.value.Norm();
-  value = length - radius_;
-  if (derivative) *derivative = way.value * way.first / length;
+  value = way.value.Norm();
+  if (derivative) *derivative = way.value * way.first / value;
 }

@@ -28,8 +28,10 @@ class G1DeformationErrorFunc : public VekMathBasisFunctionX {
   void Measure(double t, double& value, double* derivative) const;
 
   const VekBlendSide support_;
-  const double start_;
   VekMathQuinticX uv_[2], point_[3];
+
+ protected:
+  const double start_;  // of the interval
 };
 
 // The cosine of the angle between the support's normal and the arm of the section, whatever their senses.
@@ -58,11 +60,17 @@ class G1DeformationErrorGapFunc : public G1DeformationErrorFunc {
                double* derivative) const override;
 };
 
-// By how much the support is farther from the centre than the radius.
+// By how much the support is farther from the centre than the radius. `law`: that of a radius that varies along a
+// spine, else null.
 class G1DeformationErrorRadiusFunc : public G1DeformationErrorFunc {
  public:
   G1DeformationErrorRadiusFunc(const VekBlendArc& arc, int interval, const VekBlendLayout& layout,
-                               const VekBlendSide* sides, int support, double radius, const VekTolerance& tolerance);
+                               const VekBlendSide* sides, int support, double radius, const VekTolerance& tolerance,
+                               const VekMathFunctionX* law = nullptr);
+  double Eval(const double& t) const override;
+  using VekMathBasisFunctionX::Eval;
+  double EvalFirstDeriv(const double& t) const override;
+  using VekMathBasisFunctionX::EvalFirstDeriv;
   const char* IsA() const override { return "G1DeformationErrorRadiusFunc"; }
   VekMathFunctionX* Duplicate() const override { return new G1DeformationErrorRadiusFunc(*this); }
 
@@ -72,4 +80,6 @@ class G1DeformationErrorRadiusFunc : public G1DeformationErrorFunc {
 
  private:
   const double radius_;
+  const VekMathFunctionX* const law_;
+  VekMathQuinticX spine_;
 };

@@ -14,7 +14,6 @@
 #include "VekFilletSurface.h"
 #include "VekMProcRelationOzmConstantFilletInit.h"
 #include "VekOzmStream.h"
-#include "VekRestingBallEquation.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
@@ -99,11 +98,6 @@ std::unique_ptr<VekConnectEquation> VekConstantFillet::CreateBlockedEquation(con
   if (!blocked->Start(x, mayMove)) return nullptr;
   blocked->FindStarts(starts);
   return blocked;
-}
-
-std::shared_ptr<VekRestingBallEquation> VekConstantFillet::CreateRestEquation(int resting, const double* x) const {
-  const double radii[2] = {radius_, radius_};
-  return std::make_shared<VekRestingBallEquation>(configuration_, sides_[0], sides_[1], radii, resting, x, tolerance_);
 }
 
 // Whether the support follows the ball from one contact to the other.

@@ -18,7 +18,6 @@ class VekConstantFillet : public VekFilletComputer {
   bool MayBlockBall() const override;
   std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
                                                             bool mayMove) const override;
-  std::shared_ptr<VekRestingBallEquation> CreateRestEquation(int resting, const double* x) const override;
   bool IsAlmostBlocked(const double* x) const override;
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
   bool IsSearchAllowed() const override;  // not when one is a fillet on the other, and the ball fills it

@@ -14,8 +14,8 @@ double VekConstantFilletInitFunctionX::EvalFirstDeriv(const double& w) const {
 
 void VekConstantFilletInitFunctionX::Eval(const double& w, int options, double* f, double* df, double* d2f) const {
   VekMathVector derivative;
-  const VekMathVector centre = system_.EvalCentre(w, options & 2 ? &derivative : nullptr);
-  if (options & 1 && f) *f = centre * normal_ - offset_;
-  if (options & 2 && df) *df = derivative * normal_;
-  if (options & 4 && d2f) *d2f = EvalSecondDeriv(w);
+  const VekMathVector centre = system_.EvalCentre(w, options & VekEvalFirst ? &derivative : nullptr);
+  if (options & VekEvalValue && f) *f = centre * normal_ - offset_;
+  if (options & VekEvalFirst && df) *df = derivative * normal_;
+  if (options & VekEvalSecond && d2f) *d2f = EvalSecondDeriv(w);
 }

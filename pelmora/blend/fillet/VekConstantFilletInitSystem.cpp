@@ -7,8 +7,6 @@
 #include "VekMathFunctionX.h"
 #include "VekSurface.h"
 
-constexpr int kValue = 1, kFirst = 2;
-
 VekConstantFilletInitSystem::VekConstantFilletInitSystem(VekSoftwareConfiguration* configuration,
                                                          const VekBlendSide& first, const VekBlendSide& second,
                                                          double radius1, double radius2, const VekTolerance& tolerance)
@@ -39,7 +37,7 @@ void VekConstantFilletInitSystem::Eval(int support, const double* uv, bool withN
 
 VekMathVector VekConstantFilletInitSystem::EvalCentre(double w, VekMathVector* derivative) const {
   double uv[2], d[2];
-  for (int k = 0; k < 2; ++k) curve_[k]->Eval(w, kValue | kFirst, &uv[k], &d[k], nullptr);
+  for (int k = 0; k < 2; ++k) curve_[k]->Eval(w, VekEvalUpToFirst, &uv[k], &d[k], nullptr);
   VekBlendContact contact;
   Eval(1, uv, derivative != nullptr, contact);
   if (derivative)
@@ -49,7 +47,7 @@ VekMathVector VekConstantFilletInitSystem::EvalCentre(double w, VekMathVector* d
 
 void VekConstantFilletInitSystem::EvalMotion(double w, VekMathVector& along, VekMathVector& centre) const {
   double uv[2], d[2];
-  for (int k = 0; k < 2; ++k) curve_[k]->Eval(w, kValue | kFirst, &uv[k], &d[k], nullptr);
+  for (int k = 0; k < 2; ++k) curve_[k]->Eval(w, VekEvalUpToFirst, &uv[k], &d[k], nullptr);
   VekBlendContact contact;
   Eval(1, uv, true, contact);
   along = contact.Pu * d[0] + contact.Pv * d[1];
@@ -60,19 +58,19 @@ void VekConstantFilletInitSystem::EvalF(double u, double v, int option, double* 
                                         double* Fuv, double* Fvv) const {
   const double uv[2] = {u, v};
   VekBlendContact contact;
-  Eval(0, uv, (option & kFirst) != 0, contact);
-  if (option & kValue && F) (contact.P + contact.N * distances_[0]).GetCoord(F);
-  if (option & kFirst && Fu) (contact.Pu + contact.Nu * distances_[0]).GetCoord(Fu);
-  if (option & kFirst && Fv) (contact.Pv + contact.Nv * distances_[0]).GetCoord(Fv);
-  if (option & 4) VekMathSystem3x3s::EvalF(u, v, 4, nullptr, nullptr, nullptr, Fuu, Fuv, Fvv);
+  Eval(0, uv, (option & VekEvalFirst) != 0, contact);
+  if (option & VekEvalValue && F) (contact.P + contact.N * distances_[0]).GetCoord(F);
+  if (option & VekEvalFirst && Fu) (contact.Pu + contact.Nu * distances_[0]).GetCoord(Fu);
+  if (option & VekEvalFirst && Fv) (contact.Pv + contact.Nv * distances_[0]).GetCoord(Fv);
+  if (option & VekEvalSecond) VekMathSystem3x3s::EvalF(u, v, VekEvalSecond, nullptr, nullptr, nullptr, Fuu, Fuv, Fvv);
 }
 
 void VekConstantFilletInitSystem::EvalG(double w, int option, double* G, double* dG, double* d2G) const {
   VekMathVector derivative;
-  const VekMathVector centre = EvalCentre(w, option & kFirst ? &derivative : nullptr);
-  if (option & kValue && G) centre.GetCoord(G);
-  if (option & kFirst && dG) derivative.GetCoord(dG);
-  if (option & 4) VekMathSystem3x3s::EvalG(w, 4, nullptr, nullptr, d2G);
+  const VekMathVector centre = EvalCentre(w, option & VekEvalFirst ? &derivative : nullptr);
+  if (option & VekEvalValue && G) centre.GetCoord(G);
+  if (option & VekEvalFirst && dG) derivative.GetCoord(dG);
+  if (option & VekEvalSecond) VekMathSystem3x3s::EvalG(w, VekEvalSecond, nullptr, nullptr, d2G);
 }
 
 // Each surface is evaluated once a place, for all three equations.
@@ -84,11 +82,11 @@ void VekConstantFilletInitSystem::EvalGrid(const int* counts, const double* low,
   };
   std::vector<double> G(6 * static_cast<size_t>(counts[2]));
   for (int c = 0; c < counts[2]; ++c)
-    EvalG(at(2, c), kValue | kFirst, &G[6 * size_t(c)], &G[6 * size_t(c) + 3], nullptr);
+    EvalG(at(2, c), VekEvalUpToFirst, &G[6 * size_t(c)], &G[6 * size_t(c) + 3], nullptr);
   for (int a = 0; a < counts[0]; ++a)
     for (int b = 0; b < counts[1]; ++b) {
       double F[3], Fu[3], Fv[3];
-      EvalF(at(0, a), at(1, b), kValue | kFirst, F, Fu, Fv);
+      EvalF(at(0, a), at(1, b), VekEvalUpToFirst, F, Fu, Fv);
       for (const double* g = G.data(); g != G.data() + G.size(); g += 6, f += 3, J += 9)
         for (int i = 0; i < 3; ++i)
           f[i] = F[i] - g[i], J[3 * i] = Fu[i], J[3 * i + 1] = Fv[i], J[3 * i + 2] = -g[3 + i];

@@ -133,7 +133,27 @@ bool VekFilletComputer::HasDirection(const double* x) const {
     for (int k = 0; k < dimension_; ++k) rows[row * dimension_ + k] = J.GetCoef(row, k) / speeds[k];
   VekMathSmallSvd(dimension_ - 1, dimension_, rows, values, directions);
   const double least = values[dimension_ - 2];
-  return least > kLeast * values[0] && least * (contacts[0].P - contacts[1].P).Norm() > kClear * tolerance_.Epsg();
+  if (!(least > kLeast * values[0] && least * (contacts[0].P - contacts[1].P).Norm() > kClear * tolerance_.Epsg()))
+    return false;
+  // A ball that just fits touches along a line on which the equation has a double root. Beside it, rounding makes two
+  // roots of one: what the equation does within a resolution bends more than it climbs.
+  const double step = tolerance_.Resolution();
+  double bend = 0;
+  for (const double part : {0., 1., -1.}) {
+    double f[2][kRoom], square = 0;
+    for (const int side : {0, 1}) {
+      double y[kRoom];
+      for (int k = 0; k < dimension_; ++k) {
+        const double own = directions[k * dimension_ + dimension_ - 2],
+                     along = directions[k * dimension_ + dimension_ - 1];
+        y[k] = x[k] + (side ? -step : step) * (own + part * along) / (std::hypot(1, part) * speeds[k]);
+      }
+      system_->Eval(y, f[side]);
+    }
+    for (int k = 0; k + 1 < dimension_; ++k) square += 0.25 * std::pow(f[0][k] + f[1][k], 2);
+    bend = std::max(bend, std::sqrt(square));
+  }
+  return least * step > 2 * bend;
 }
 
 // A ball that stands on the edge between the supports belongs to a blend that comes from elsewhere.

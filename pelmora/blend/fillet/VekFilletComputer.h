@@ -4,7 +4,6 @@
 #include "VekSurLimits.h"
 
 class VekConnectInit;
-class VekRestingBallEquation;
 
 // Base of what marches a ball of fixed size along two surfaces: (u1, v1, u2, v2). Such a ball may be blocked, or rest
 // on a place of one support, where that bends as it does.
@@ -31,9 +30,6 @@ class VekFilletComputer : public VekConnectComputer {
   // nobody asks for the contacts at x.
   virtual std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
                                                                     bool mayMove = false) const;
-  // For a ball whose contact on the support `resting` stands at x, while the other one goes along its own support. Null
-  // for kinds that march such balls as all others.
-  virtual std::shared_ptr<VekRestingBallEquation> CreateRestEquation(int, const double*) const { return nullptr; }
   // The ball hardly leaves x: its start is as good as on any curve.
   virtual bool IsAlmostBlocked(const double*) const { return false; }
 
@@ -41,14 +37,10 @@ class VekFilletComputer : public VekConnectComputer {
   bool IsGoodStart(const double* x) const override;
   void MarchAll(VekMathSetOfPointsND& starts) override;
   bool MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove) override;
-  void FinishTracks() override;  // lets contacts rest
 
   VekSurface* const surfaces_[2];
 
  private:
   bool HasDirection(const double* x) const;
   bool IsOnCommonEdge(const double* x) const;
-  void MarchAtRest(size_t track);
-  bool IsRestKnown(size_t track);                    // the way of one before, which then takes the start over
-  bool SetRestEquation(VekBlendTrack& track) const;  // false when it needs none
 };

@@ -6,7 +6,6 @@
 #include "VekConstantFilletInit.h"
 #include "VekConstantFilletInitPlnPln.h"
 #include "VekFilletR1R2Interpol.h"
-#include "VekRestingBallEquation.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 
@@ -39,8 +38,4 @@ void VekFilletR1R2Computer::FindInnerStarts(const VekMathIntervalND& domain, Vek
   VekBallSearch search(sides_[0], sides_[1], radii_[0], radii_[1], domain);
   for (const VekBlendTrack& track : tracks_) search.AddKnown(*track.points);
   search.Run(places);
-}
-
-std::shared_ptr<VekRestingBallEquation> VekFilletR1R2Computer::CreateRestEquation(int resting, const double* x) const {
-  return std::make_shared<VekRestingBallEquation>(configuration_, sides_[0], sides_[1], radii_, resting, x, tolerance_);
 }

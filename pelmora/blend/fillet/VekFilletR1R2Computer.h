@@ -17,7 +17,6 @@ class VekFilletR1R2Computer : public VekFilletComputer {
   std::unique_ptr<VekConnectInit> CreateBorderInit(int free, const VekSurLimits& limits) const override;
   bool ComputeDirectInit(const VekSurLimits* limits, VekMathSetOfPointsND& starts) const override;
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
-  std::shared_ptr<VekRestingBallEquation> CreateRestEquation(int resting, const double* x) const override;
 
  private:
   const double radii_[2];

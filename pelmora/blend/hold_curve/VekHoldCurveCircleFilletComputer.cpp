@@ -1,6 +1,7 @@
 #include "VekHoldCurveCircleFilletComputer.h"
 
 #include "VekHeldEquation.h"
+#include "VekPlaceMemory.h"
 #include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
 
 namespace {
@@ -29,6 +30,21 @@ struct HeldCircle {
   }
 };
 
+// (t, u, v, s): some circle across the spine touches both.
+struct AnyHeldCircle {
+  static constexpr int kUnknowns = 4;
+  VekBlendSide sides[2], spine;
+  VekPlaceMemory<kUnknowns> memory = {};
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekPlace<Real>& held = memory.Get(sides[0], x[0]);
+    const VekPlace<Real> other = VekPlaceOnSurface(sides[1], x + 1), across = VekPlaceOnCurve(spine, x[3]);
+    f[0] = (other.P - held.P) * (VekNormalAcross(across, held) + VekNormalAcross(across, other)) * Real(0.5);
+    f[1] = VekLiesAcross(across, other.P);
+    f[2] = VekLiesAcross(across, held.P);
+  }
+};
+
 }  // namespace
 
 const VekBlendLayout VekHoldCurveCircleFilletComputer::kLayout = {15, 5, {{0, 5}, {1, 8}, {}}, 11, 14, 3};
@@ -41,4 +57,9 @@ VekHoldCurveCircleFilletComputer::VekHoldCurveCircleFilletComputer(const VekBlen
 std::unique_ptr<VekConnectEquation> VekHoldCurveCircleFilletComputer::CreateEquation(double) const {
   return std::make_unique<VekHeldEquation<HeldCircle>>(configuration_, tolerance_,
                                                        HeldCircle{{sides_[0], sides_[1]}, sides_[2], radius_});
+}
+
+std::unique_ptr<VekConnectEquation> VekHoldCurveCircleFilletComputer::CreateSearchEquation() const {
+  return std::make_unique<VekFormulaEquation<AnyHeldCircle>>(configuration_, tolerance_,
+                                                             AnyHeldCircle{{sides_[0], sides_[1]}, sides_[2]});
 }

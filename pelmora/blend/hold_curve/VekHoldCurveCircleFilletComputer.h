@@ -10,4 +10,5 @@ class VekHoldCurveCircleFilletComputer : public VekHoldCurveComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  std::unique_ptr<VekConnectEquation> CreateSearchEquation() const override;
 };

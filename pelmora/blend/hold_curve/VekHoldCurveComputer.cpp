@@ -23,10 +23,15 @@ static double MeasureSize(const VekConnectSupport& support) {
 VekHoldCurveComputer::VekHoldCurveComputer(const VekBlendLayout& layout, const VekBlendInput& input)
     : VekConnectComputer(layout, input), radius_{MeasureSize(input.supports[0])} {}
 
+VekHoldCurveComputer::~VekHoldCurveComputer() = default;
+
+std::unique_ptr<VekConnectEquation> VekHoldCurveComputer::CreateSearchEquation() const { return nullptr; }
+
 // Smaller sections are closed, larger ones no circles any more.
 void VekHoldCurveComputer::SetupDomain() {
   constexpr double kLeastPart = 0.1;  // of the resolution
   VekConnectComputer::SetupDomain();
+  search_ = CreateSearchEquation();
   if (!HasRadius()) return;
   for (VekMathIntervalND* const domain : {&domain_, &extendedDomain_})
     domain->SetInterval(dimension_ - 1,
@@ -45,52 +50,89 @@ void VekHoldCurveComputer::CompleteUnknowns(double* x) const {
 }
 
 void VekHoldCurveComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  for (const double t : {domain.GetMin(0), domain.GetMax(0)}) {
-    VekMathSetOfPointsND found(dimension_);
-    FindPlacesAt(t, domain, found);
-    for (int k = 0; k < found.GetNumberOfPoints(); ++k)
-      if (IsGoodStart(found[k])) starts.AddPoint(found[k]), KeepStart(kBySystems, found[k]);
-  }
+  VekMathSetOfPointsND found(dimension_);
+  for (int k = 0; k < sides_.GetParam(GetNumberOfSupports()); ++k)
+    for (const double end : FindEnds(k, domain)) FindPlaces(k, end, domain, found);
+  for (int k = 0; k < found.GetNumberOfPoints(); ++k)
+    if (IsGoodStart(found[k])) starts.AddPoint(found[k]), KeepStart(kBySystems, found[k]);
 }
 
 void VekHoldCurveComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
   constexpr int kPlaces = 32;
   const VekMathInterval curve = domain.GetInterval(0);
-  for (int k = 0; k < kPlaces; ++k) FindPlacesAt(curve.GetMin() + (k + 0.5) / kPlaces * curve.Length(), domain, places);
+  VekMathSetOfPointsND found(dimension_);
+  for (int k = 0; k < kPlaces; ++k) FindPlaces(0, curve.GetMin() + (k + 0.5) / kPlaces * curve.Length(), domain, found);
+  for (int k = 0; k < found.GetNumberOfPoints(); ++k) {
+    double x[VekMathImplicitSystem::kMaxUnknowns];
+    found.GetPoint(k, x);
+    if (IsGoodStart(x) || MoveInside(domain, x)) places.AddPoint(x);
+  }
 }
 
-void VekHoldCurveComputer::FindPlacesAt(double t, VekMathIntervalND domain, VekMathSetOfPointsND& places) const {
-  std::vector<int> samples = CountSamples(domain);
-  VekBlendStartSystem system(configuration_, *system_, 0, t, tolerance_);
-  system.SetEasySolver(1);  // what is lost at one place is found at the next
-  if (layout_.spine < 0) return system.FindStarts(domain, samples, places);
-  // The last condition ties the spine to the curve alone: only stretches where it changes its sign count.
+// Beside a blend the equations may be met by more, which is none: from there, to a place behind the limit.
+bool VekHoldCurveComputer::MoveInside(const VekMathIntervalND& domain, double* x) const {
+  const double kInside = 10 * tolerance_.Resolution();
+  int border;
+  if (system_->SolveOnConstraint_Public(domain, x, border) != VekMathOK) return false;
+  double tangent[VekMathImplicitSystem::kMaxUnknowns], beside[VekMathImplicitSystem::kMaxUnknowns];
+  if (system_->EvalTangent(x, tangent) != VekMathOK) return false;
+  for (const double step : {kInside, -kInside}) {
+    double offset = 0;
+    for (int k = 0; k < dimension_; ++k) beside[k] = x[k] + step * tangent[k], offset -= tangent[k] * beside[k];
+    if (system_->SolveOnHyperPlane(domain, tangent, offset, beside) != VekMathOK || !IsGoodStart(beside)) continue;
+    std::copy_n(beside, dimension_, x);
+    return true;
+  }
+  return false;
+}
+
+void VekHoldCurveComputer::FindPlaces(int unknown, double value, const VekMathIntervalND& domain,
+                                      VekMathSetOfPointsND& places) const {
+  VekConnectEquation& equation = search_ ? *search_ : *system_;
+  VekBlendStartSystem system(configuration_, equation, unknown, value, tolerance_);
+  system.SetEasySolver(unknown == 0);  // what is lost at one place of the curve is found at the next
+  VekMathIntervalND box(equation.GetNumberOfUnknowns());
+  for (int k = 0; k < box.GetDimension(); ++k) box.SetInterval(k, domain.GetInterval(k));
+  std::vector<int> samples = CountSamples(box);
+  VekMathSetOfPointsND found(box.GetDimension());
+  if (unknown == 0 && layout_.spine >= 0) {
+    samples[size_t(layout_.spine)] = 2;
+    for (const VekMathInterval& stretch : FindOnSpine(equation, value, box)) {
+      VekMathSetOfPointsND some(box.GetDimension());
+      box.SetInterval(layout_.spine, stretch);
+      system.FindStarts(box, samples, some);
+      found.AddSet(some, 0);
+    }
+  } else {
+    system.FindStarts(box, samples, found);
+  }
+  for (int n = 0; n < found.GetNumberOfPoints(); ++n) {
+    double x[VekMathImplicitSystem::kMaxUnknowns] = {};
+    found.GetPoint(n, x);
+    if (search_) CompleteUnknowns(x);
+    if (domain.ContainsPoint(x) && IsSolution(x)) places.AddPoint(x);
+  }
+}
+
+// The last condition ties the spine to the curve alone: only stretches where it changes its sign count.
+std::vector<VekMathInterval> VekHoldCurveComputer::FindOnSpine(VekConnectEquation& equation, double t,
+                                                               const VekMathIntervalND& domain) const {
   constexpr int kStretches = 32;
   const VekMathInterval spine = domain.GetInterval(layout_.spine);
-  samples[size_t(layout_.spine)] = 2;
+  std::vector<VekMathInterval> stretches;
   double x[VekMathImplicitSystem::kMaxUnknowns], f[VekMathImplicitSystem::kMaxUnknowns], last = 0;
-  for (int k = 0; k < dimension_; ++k) x[k] = domain.GetInterval(k).Middle();
+  for (int k = 0; k < domain.GetDimension(); ++k) x[k] = domain.GetInterval(k).Middle();
   x[0] = t;
-  const auto isKnown = [&](const double* place) {
-    for (int n = 0; n < places.GetNumberOfPoints(); ++n)
-      if (std::equal(place, place + dimension_, places[n],
-                     [this](double a, double b) { return std::fabs(a - b) <= 10 * tolerance_.Epsg(); }))
-        return true;
-    return false;
-  };
   for (int k = 0; k <= kStretches; ++k) {
     x[layout_.spine] = spine.GetMin() + spine.Length() * k / kStretches;
-    system_->Eval(x, f);
-    const double now = f[dimension_ - 2];
-    if (k > 0 && last * now <= 0) {
-      domain.SetInterval(layout_.spine, {x[layout_.spine] - spine.Length() / kStretches, x[layout_.spine]});
-      VekMathSetOfPointsND found(dimension_);
-      system.FindStarts(domain, samples, found);
-      for (int n = 0; n < found.GetNumberOfPoints(); ++n)  // between two stretches both find a place
-        if (!isKnown(found[n])) places.AddPoint(found[n]);
-    }
+    equation.Eval(x, f);
+    const double now = f[domain.GetDimension() - 2];
+    // What lies between two stretches belongs to the first.
+    if (k > 0 && (last * now < 0 || now == 0 || (k == 1 && last == 0)))
+      stretches.emplace_back(x[layout_.spine] - spine.Length() / kStretches, x[layout_.spine]);
     last = now;
   }
+  return stretches;
 }
 
 double VekHoldCurveComputer::MeasureWidth(const double* x) const {

@@ -7,16 +7,21 @@
 class VekHoldCurveComputer : public VekConnectComputer {
  public:
   VekHoldCurveComputer(const VekBlendLayout& layout, const VekBlendInput& input);
+  ~VekHoldCurveComputer() override;
   double GetReach() const override { return radius_.size; }
 
  protected:
   void SetupDomain() override;
   void CompleteUnknowns(double* x) const override;
-  // At the ends of the curve, and at places between: a blend that passes none of these is too short.
+  // Also at places of the curve between its ends: a blend that is closed inside and passes none of these is too short.
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
   // Where several stand at one place of the curve, the narrowest is wanted.
   void FinishTracks() override;
+
+  // What the conditions say of all other unknowns when the radius may be any: places are sought with it. Null for kinds
+  // without a radius.
+  virtual std::unique_ptr<VekConnectEquation> CreateSearchEquation() const;
 
   const VekUnknownRadius radius_;
 
@@ -24,5 +29,11 @@ class VekHoldCurveComputer : public VekConnectComputer {
   bool IsOutdone(size_t track) const;
   double MeasureWidth(const double* x) const;
   bool HasRadius() const { return dimension_ > sides_.GetNumberOfParams(); }
-  void FindPlacesAt(double t, VekMathIntervalND domain, VekMathSetOfPointsND& places) const;
+  bool MoveInside(const VekMathIntervalND& domain, double* x) const;
+  // Appends the places in the domain where an unknown has this value.
+  void FindPlaces(int unknown, double value, const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
+  std::vector<VekMathInterval> FindOnSpine(VekConnectEquation& equation, double t,
+                                           const VekMathIntervalND& domain) const;
+
+  std::unique_ptr<VekConnectEquation> search_;
 };

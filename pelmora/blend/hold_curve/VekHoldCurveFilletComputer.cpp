@@ -1,23 +1,23 @@
 #include "VekHoldCurveFilletComputer.h"
 
-#include "VekHeldEquation.h"
+#include "VekHeldBall.h"
+#include "VekPlaceMemory.h"
 
 namespace {
 
-// (t, u, v, radius): the centres above both contacts are one.
-struct HeldBall {
-  static constexpr int kUnknowns = 4;
+// (t, u, v): some ball touches both. So the way between the contacts makes equal angles with the normals, in their
+// plane.
+struct AnyHeldBall {
+  static constexpr int kUnknowns = 3;
   VekBlendSide sides[2];
-  VekUnknownRadius radius;
+  VekPlaceMemory<kUnknowns> memory = {};
   template <class Real>
   void operator()(const Real* x, Real* f) const {
-    const VekPlace<Real> held = VekPlaceOnCurve(sides[0], x[0]), other = VekPlaceOnSurface(sides[1], x + 1);
-    const Real part = radius.EvalPart(x[3]);
-    VekCoincide(held.P * part + held.N * x[3], other.P * part + other.N * x[3], f);
-  }
-  template <class Real>
-  VekTriple<Real> LocateCentre(const Real* x) const {
-    return VekCentreAbove(VekPlaceOnCurve(sides[0], x[0]), radius.Eval(x[3]));
+    const VekPlace<Real>& held = memory.Get(sides[0], x[0]);
+    const VekPlace<Real> other = VekPlaceOnSurface(sides[1], x + 1);
+    const VekTriple<Real> way = other.P - held.P;
+    f[0] = way * (held.N + other.N) * Real(0.5);
+    f[1] = way * (held.N ^ other.N);
   }
 };
 
@@ -26,6 +26,11 @@ struct HeldBall {
 const VekBlendLayout VekHoldCurveFilletComputer::kLayout = {14, 4, {{0, 4}, {1, 7}, {}}, 10, 13};
 
 std::unique_ptr<VekConnectEquation> VekHoldCurveFilletComputer::CreateEquation(double) const {
-  return std::make_unique<VekHeldEquation<HeldBall>>(configuration_, tolerance_,
-                                                     HeldBall{{sides_[0], sides_[1]}, radius_});
+  return std::make_unique<VekHeldEquation<VekHeldBall>>(configuration_, tolerance_,
+                                                        VekHeldBall{{sides_[0], sides_[1]}, radius_});
+}
+
+std::unique_ptr<VekConnectEquation> VekHoldCurveFilletComputer::CreateSearchEquation() const {
+  return std::make_unique<VekFormulaEquation<AnyHeldBall>>(configuration_, tolerance_,
+                                                           AnyHeldBall{{sides_[0], sides_[1]}});
 }

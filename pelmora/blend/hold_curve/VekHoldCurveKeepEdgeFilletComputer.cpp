@@ -2,6 +2,7 @@
 
 #include "VekEdgeFaces.h"
 #include "VekHeldEquation.h"
+#include "VekPlaceMemory.h"
 #include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
 
 namespace {
@@ -29,6 +30,19 @@ struct CircleToEdge {
     return std::min({VekStaysNear(spine, x[2], sides[0].EvalPoint(x)),
                      VekStaysNear(spine, x[2], sides[1].EvalPoint(x + 1)),
                      VekCuts(spine, x[2], sides[0].EvalNormal(x))});
+  }
+};
+
+// (t, edge, s): both lie in one plane across the spine.
+struct AnyCircleToEdge {
+  static constexpr int kUnknowns = 3;
+  VekBlendSide sides[2], spine;
+  VekPlaceMemory<kUnknowns> memory = {};
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekPlace<Real> across = VekPlaceOnCurve(spine, x[2]);
+    f[0] = VekLiesAcross(across, VekPlaceOnCurve(sides[1], x[1]).P);
+    f[1] = VekLiesAcross(across, memory.Get(sides[0], x[0]).P);
   }
 };
 
@@ -77,4 +91,9 @@ VekHoldCurveKeepEdgeFilletComputer::VekHoldCurveKeepEdgeFilletComputer(const Vek
 std::unique_ptr<VekConnectEquation> VekHoldCurveKeepEdgeFilletComputer::CreateEquation(double) const {
   return std::make_unique<KeepEdgeEquation>(configuration_, tolerance_,
                                             CircleToEdge{{sides_[0], sides_[1]}, sides_[2], radius_}, edge_);
+}
+
+std::unique_ptr<VekConnectEquation> VekHoldCurveKeepEdgeFilletComputer::CreateSearchEquation() const {
+  return std::make_unique<VekFormulaEquation<AnyCircleToEdge>>(configuration_, tolerance_,
+                                                               AnyCircleToEdge{{sides_[0], sides_[1]}, sides_[2]});
 }

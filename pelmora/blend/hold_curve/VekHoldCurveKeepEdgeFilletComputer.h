@@ -10,6 +10,7 @@ class VekHoldCurveKeepEdgeFilletComputer : public VekHoldCurveComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  std::unique_ptr<VekConnectEquation> CreateSearchEquation() const override;
 
  private:
   const VekConnectEdge& edge_;

@@ -240,7 +240,7 @@ void VekSplineLawOp::ComputeSecondDerivatives(Points& points) const {
 bool VekSplineLawOp::InsertMiddlePoints(Points& points) const {
   const int count = static_cast<int>(points.size());
   const Derivatives smooth = Interpolate(GetFactory(), configuration_.Get(), points.data(), count, 2);
-  const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
+  const VekTolerance& tolerance = GetModelTolerance();
   const double none = tolerance.RelativeEpsilon() * tolerance.Scale();
   Points result;
   for (int i = 0; i < count; ++i) {

@@ -134,7 +134,7 @@ void VekSplineLawOp::WriteOutput(VekOzmStream& stream) { WritePoints(stream, Get
 
 uchar VekSplineLawOp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   const std::vector<Point> recorded = ReadPoints(stream, ScaleManager::GetScaleManager(this)), current = GetResults();
-  const VekTolerance& tolerance = GetFactory() ? GetFactory()->GetToleranceObject() : VekGetDefaultTolerance();
+  const VekTolerance& tolerance = GetModelTolerance();
   bool agrees = recorded.size() == current.size();
   for (size_t i = 0; i < current.size() && agrees; ++i)
     for (double Point::*field : {&Point::param, &Point::value, &Point::d1, &Point::d2}) {

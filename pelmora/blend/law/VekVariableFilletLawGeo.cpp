@@ -119,7 +119,7 @@ VekSplineLaw* VekVariableFilletLawGeo::CreateLawFromTable(const Table& table) {
     VekOzmnull();
     return nullptr;
   }
-  const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
+  const VekTolerance& tolerance = GetModelTolerance();
   const int count = static_cast<int>(table.size());
   VekSplineLawOp op(GetFactory(), configuration_.Get(), count, isClosed_, radiusLawMode_);
   op.SetContinuityMode(1);

@@ -10,6 +10,7 @@
 #include "VekFace.h"
 #include "VekFactoryTools.h"
 #include "VekFilletSurface.h"
+#include "VekLocked.h"
 #include "VekMathComparison.h"
 #include "VekMathFunctionX.h"
 #include "VekPCurve.h"
@@ -41,7 +42,7 @@ std::vector<VekVariableFilletLawGeo::Twist> VekVariableFilletLawGeo::FindTwistEd
     lawOfEdge_.push_back(law);
     const double a = bounds_[static_cast<size_t>(k)], b = bounds_[static_cast<size_t>(k) + 1];
     const double ra = radiusLaw_->Eval(a), rb = radiusLaw_->Eval(b);
-    if (VekIsEqualAtScale(ra, rb, GetFactory()->GetToleranceObject())) continue;
+    if (VekIsEqualAtScale(ra, rb, GetModelTolerance())) continue;
     VekEdge* const edge = edges_[k + 1];
     const int start = edgeOrientations_[k] < 0 ? 1 : 0;
     const std::optional<double> onSpineA = FindOnSpine(edge, start, a), onSpineB = FindOnSpine(edge, 1 - start, b);
@@ -115,11 +116,10 @@ std::optional<double> VekVariableFilletLawGeo::FindOnSpine(VekEdge* edge, int en
     const double from = GetParamOn(border->GetCurve(), start, line).GetParam(),
                  to = GetParamOn(border->GetCurve(), stop, line).GetParam();
     const VekMathFunctionX *u, *v;
-    line->Lock();
+    const VekLocked<const VekPCurve> locked(line);
     line->GetEquationUV(u, v);
     finder.SetLine({u, v, std::min(from, to), std::max(from, to)});
     finder.Run();
-    line->Unlock();
     const VekMathSetOfPointsND& found = finder.GetInits();
     for (int i = 0; i < found.GetNumberOfPoints(); ++i) {
       const double t = found[i][3];

@@ -15,7 +15,7 @@ static const VekSurTo2DMapping& Check(const std::unique_ptr<const VekSurTo2DMapp
 static void Eval(const VekMathFunctionXY* const functions[2], double x, double y, double f[2], double slopes[2][2]) {
   if (!functions[0] || !functions[1]) Refuse();
   for (int k = 0; k < 2; ++k)
-    functions[k]->Eval(x, y, 7, &f[k], &slopes[k][0], &slopes[k][1], nullptr, nullptr, nullptr);
+    functions[k]->Eval(x, y, VekEvalUpToSecond, &f[k], &slopes[k][0], &slopes[k][1], nullptr, nullptr, nullptr);
 }
 
 VekSurTo2DCompositionMapping::VekSurTo2DCompositionMapping(VekGeoFactory* factory, const VekSurface* surface,

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "VekLockSurface.h"
 #include "VekMathInterval2D.h"
 #include "VekMathVector2D.h"
 #include "VekOzmnull.h"
@@ -16,12 +15,9 @@ VekSurTo2DMapping::VekSurTo2DMapping(VekGeoFactory* factory, const VekSurface* s
     return;
   }
   limits_ = limits ? *limits : surface->GetLimits();
-  VekLockSurface(surface, this);
 }
 
-VekSurTo2DMapping::~VekSurTo2DMapping() {
-  if (surface_) VekUnlockSurface(surface_, this);
-}
+VekSurTo2DMapping::~VekSurTo2DMapping() = default;
 
 const VekOzmVirtualMetaClass& VekSurTo2DMapping::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekSurTo2DMapping", &VekOzmOperator::StaticMetaClass());

@@ -10,7 +10,9 @@
 #include "VekGeoOpInError.h"
 #include "VekLaw.h"
 #include "VekPCurve.h"
+#include "VekParallelSearch.h"
 #include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekEnhancedDistanceTool.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
@@ -32,15 +34,28 @@ struct Parallel {
   VekBlendSide sides[2];
   const VekMathFunctionX& distance;
   int side;  // 0: any
-  double reach, least;
+  double least;
   template <class Real>
   void operator()(const Real* x, Real* f) const {
     const VekPlace<Real> guide = VekPlaceOnCurve(sides[0], x[0]), place = VekPlaceOnSurface(sides[1], x + 1);
     const Real size = VekEvalLaw(distance, sides[0], x[0]);
     const VekTriple<Real> arm = place.P - guide.P;
     f[0] = VekLiesAcross(guide, place.P);
-    f[1] = side == 0 ? (arm * arm - size * size) * Real(0.5 / reach)
+    f[1] = side == 0 ? (arm * arm - size * size) / (VekAtLeast(size * Real(VekSign(size)), least) * Real(2))
                      : MeasureAside(sides[0], guide, place, least) - size * Real(side);
+  }
+};
+
+// (t, u, v): the place on the surface lies across the guide, and the surface leads neither nearer to it nor farther
+// away.
+struct Touch {
+  static constexpr int kUnknowns = 3;
+  VekBlendSide sides[2];
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekPlace<Real> guide = VekPlaceOnCurve(sides[0], x[0]), place = VekPlaceOnSurface(sides[1], x + 1);
+    f[0] = VekLiesAcross(guide, place.P);
+    f[1] = (place.P - guide.P) * (place.N ^ guide.D.Unit());
   }
 };
 
@@ -80,12 +95,8 @@ VekBlendSide VekEuclidianParallelComputer::FindGuide() const {
   return onFace && onFace->GetSurface() == face ? sides_[0].OnFace(onFace, orientation) : sides_[0];
 }
 
-// The side on which the parallel lies, as far as the distance is positive; 0: both, which are one at the distance 0.
-int VekEuclidianParallelComputer::GetSide() const {
-  const auto [low, high] = GetDistances();
-  const double least = tolerance_.Resolution();
-  return low >= -least && high <= least ? 1 : tool_.GetSide() * (supports_[0].orientation < 0 ? -1 : 1);
-}
+// The side on which the parallel lies, as far as the distance is positive; 0: both.
+int VekEuclidianParallelComputer::GetSide() const { return tool_.GetSide() * (supports_[0].orientation < 0 ? -1 : 1); }
 
 bool VekEuclidianParallelComputer::PassesZero() const {
   const auto [low, high] = GetDistances();
@@ -93,13 +104,61 @@ bool VekEuclidianParallelComputer::PassesZero() const {
 }
 
 std::unique_ptr<VekConnectEquation> VekEuclidianParallelComputer::CreateEquation(double) const {
-  const int side = PassesZero() ? GetSide() : 0;
-  const Parallel formula{{side == 0 ? sides_[0] : FindGuide(), sides_[1]},
-                         *tool_.GetRadiusFunction(1),
-                         side,
-                         GetReach(),
-                         tolerance_.MinLength()};
-  return std::make_unique<VekFormulaEquation<Parallel>>(configuration_, tolerance_, formula);
+  return CreateEquationFor(kind_);
+}
+
+std::unique_ptr<VekConnectEquation> VekEuclidianParallelComputer::CreateEquationFor(Kind kind) const {
+  if (kind == Kind::Touching)
+    return std::make_unique<VekFormulaEquation<Touch>>(configuration_, tolerance_, Touch{{sides_[0], sides_[1]}});
+  const int side = kind == Kind::Left ? 1 : kind == Kind::Right ? -1 : 0;
+  return std::make_unique<VekFormulaEquation<Parallel>>(
+      configuration_, tolerance_,
+      Parallel{{side == 0 ? sides_[0] : FindGuide(), sides_[1]},
+               *tool_.GetRadiusFunction(1),
+               side,
+               side == 0 ? tolerance_.Resolution() : tolerance_.MinLength()});
+}
+
+int VekEuclidianParallelComputer::Run() {
+  const auto [low, high] = GetDistances();
+  found_.clear(), isSearched_ = false, crossings_.Reset(), touches_.Reset();
+  if (!PassesZero()) {
+    RunFor(Kind::BothSides);
+  } else if (std::max(-low, high) > tolerance_.Resolution()) {
+    if (GetSide() >= 0) RunFor(Kind::Left);
+    if (GetSide() <= 0) RunFor(Kind::Right);
+  }
+  if (!isSearched_ || touches_.GetNumberOfPoints() > 0) RunFor(Kind::Touching);
+  tracks_ = std::move(found_);
+  AddRestsInPoles();
+  return 0;
+}
+
+void VekEuclidianParallelComputer::RunFor(Kind kind) {
+  const int track = initTrack_, index = initIndex_;
+  kind_ = kind;
+  VekConnectComputer::Run();
+  isSearched_ = true;
+  const std::shared_ptr<VekConnectEquation> equation = std::move(system_);
+  system_ = CreateEquation(1);
+  for (VekBlendTrack& own : tracks_) own.equation = equation;
+  if (!found_.empty()) initTrack_ = track, initIndex_ = index;
+  found_.insert(found_.end(), std::make_move_iterator(tracks_.begin()), std::make_move_iterator(tracks_.end()));
+}
+
+void VekEuclidianParallelComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+  if (!isSearched_) {
+    const std::unique_ptr<VekConnectEquation> crossing = CreateEquationFor(Kind::BothSides),
+                                              touching = CreateEquationFor(Kind::Touching);
+    VekParallelSearch search(sides_[0], sides_[1], *tool_.GetRadiusFunction(1), *crossing, *touching, domain);
+    search.Run();
+    crossings_.AddSet(search.GetCrossings(), 0), touches_.AddSet(search.GetTouches(), 0);
+  }
+  const VekMathSetOfPointsND& found = kind_ == Kind::Touching ? touches_ : crossings_;
+  for (int k = 0; k < found.GetNumberOfPoints(); ++k)
+    if (domain.ContainsPoint(found[k], tolerance_.Epsg()) && IsSolution(found[k]) && IsGoodStart(found[k]) &&
+        (kind_ != Kind::BothSides || MeasureReach(found[k]) > tolerance_.Resolution()))
+      starts.AddPoint(found[k]), KeepStart(kBySystems, found[k]);
 }
 
 // Those of the distance, too, as far as the parallel turns there by half a degree.
@@ -119,17 +178,97 @@ std::vector<double> VekEuclidianParallelComputer::FindKinks(int side) const {
 
 // Where the distance reaches the other side of a bent surface by less than the resolution, both parallels there are
 // one, and rounding.
+double VekEuclidianParallelComputer::MeasureGap(const double* x) const {
+  const double distance = tool_.GetRadiusFunction(1)->Eval(x[0] / sides_[0].GetParamScale());
+  return std::fabs((sides_[1].EvalPoint(x + 1) - sides_[0].EvalPoint(x)).Norm() - std::fabs(distance));
+}
+
+// How far the distance reaches through a bent surface there: nothing where the circle touches it.
+double VekEuclidianParallelComputer::MeasureReach(const double* x) const {
+  const VekPlace<double> guide = VekPlaceOnCurve(sides_[0], x[0]), place = VekPlaceOnSurface(sides_[1], x + 1);
+  const VekTriple<double> arm = place.P - guide.P, section = place.N ^ guide.D;
+  const double across = section * arm, square = section * section, length = arm.Norm();
+  return square * length > 0 ? across * across / (2 * square * length) : 0;
+}
+
+// A circle around one place of the guide is no parallel. Where the distance just reaches, both parallels are one, and
+// rounding; more so where two branches cross.
 bool VekEuclidianParallelComputer::CheckLength(const VekMathSetOfPointsND& track) const {
-  for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
-    const VekPlace<double> guide = VekPlaceOnCurve(sides_[0], track[k][0]),
-                           place = VekPlaceOnSurface(sides_[1], track[k] + 1);
-    const VekTriple<double> arm = place.P - guide.P;
-    const double length = arm.Norm();
-    if (length <= tolerance_.Resolution()) return VekConnectComputer::CheckLength(track);
-    const double sine = place.N * (guide.D ^ arm) / (guide.D.Norm() * length);  // of the surface and the circle there
-    if (0.5 * sine * sine * length > tolerance_.Resolution()) return VekConnectComputer::CheckLength(track);
-  }
+  constexpr double kAtCrossing = 8;  // resolutions
+  if (!VekConnectComputer::CheckLength(track) || FindConfiguration(track) == VekBlendFirstRests) return false;
+  if (kind_ != Kind::BothSides) return true;
+  const double allowed = tolerance_.Resolution() * (MeasureGuide(track) <= GetMoment() ? kAtCrossing : 1);
+  for (int k = 0; k < track.GetNumberOfPoints(); ++k)
+    if (MeasureReach(track[k]) > allowed) return true;
   return false;
+}
+
+// On this length a circle that touches a surface leaves it by the resolution.
+double VekEuclidianParallelComputer::GetMoment() const { return std::sqrt(8 * tolerance_.Resolution() * GetReach()); }
+
+// How far the guide's place moves.
+double VekEuclidianParallelComputer::MeasureGuide(const VekMathSetOfPointsND& track) const {
+  double way = 0;
+  for (int k = 1; k < track.GetNumberOfPoints(); ++k)
+    way = std::max(way, (sides_[0].EvalPoint(track[k]) - sides_[0].EvalPoint(track[0])).Norm());
+  return way;
+}
+
+// Those that lie at the distance, and not where two parallels of the same guide become one.
+void VekEuclidianParallelComputer::KeepTouches() {
+  const double resolution = tolerance_.Resolution();
+  CutWhere([&](const double* x) { return resolution - MeasureGap(x); });
+  std::erase_if(tracks_, [&](const VekBlendTrack& track) {
+    const double* const middle = (*track.points)[track.points->GetNumberOfPoints() / 2];
+    if (MeasureGap(middle) > resolution || MeasureGuide(*track.points) <= GetMoment()) return true;
+    return std::any_of(found_.begin(), found_.end(), [&](const VekBlendTrack& known) {
+      for (int k = 0; k < known.points->GetNumberOfPoints(); ++k)
+        if (MeasureMove((*known.points)[k], middle) <= GetMoment()) return true;
+      return false;
+    });
+  });
+}
+
+namespace {
+
+// (t, u, v): the place rests.
+struct Rest {
+  static constexpr int kUnknowns = 3;
+  double u, v;
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    f[0] = x[1] - Real(u), f[1] = x[2] - Real(v);
+  }
+};
+
+}  // namespace
+
+// A parallel may shrink to a point. In a pole of the surface no march leads there.
+void VekEuclidianParallelComputer::AddRestsInPoles() {
+  constexpr int kSamples = 16;
+  const VekSurfaceFeatures features(*supports_[1].surface, supports_[1].GetSurLimits());
+  for (const int k : {0, 1})
+    for (const bool isHigh : {false, true}) {
+      if (!features.IsPole(k, isHigh)) continue;
+      double x[3] = {0, domain_.GetInterval(1).Middle(), domain_.GetInterval(2).Middle()};
+      x[k + 1] = isHigh ? domain_.GetMax(k + 1) : domain_.GetMin(k + 1);
+      const VekMathVector pole = sides_[1].EvalPoint(x + 1);
+      bool isResting = true;
+      for (int i = 0; i <= kSamples && isResting; ++i) {
+        VekMathVector c[2];
+        x[0] = std::lerp(domain_.GetMin(0), domain_.GetMax(0), double(i) / kSamples);
+        sides_[0].EvalCurve(x[0], c, 1);
+        isResting = MeasureGap(x) <= tolerance_.Resolution() &&
+                    std::fabs((pole - c[0]) * c[1]) <= tolerance_.Resolution() * c[1].Norm();
+      }
+      if (!isResting) continue;
+      constexpr double kWay[3] = {1, 0, 0};
+      VekBlendTrack& track = tracks_.emplace_back();
+      track.configuration = VekBlendSecondRests;
+      track.points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
+      for (const double t : {domain_.GetMin(0), domain_.GetMax(0)}) x[0] = t, track.points->AddPointWithVector(x, kWay);
+      track.equation = std::make_shared<VekFormulaEquation<Rest>>(configuration_, tolerance_, Rest{x[1], x[2]});
+    }
 }
 
 // Whether a place lies on the wanted side: 1 or 0, when the host's distance tool knows, or the face that the guide came
@@ -159,7 +298,7 @@ void VekEuclidianParallelComputer::LeaveWantedSide() {
   });
   if (isTold) return;
   const int side = GetSide() * (GetDistances()[1] < 0 ? -1 : 1);
-  if (side == 0 || PassesZero()) return;
+  if (side == 0 || kind_ != Kind::BothSides) return;
   const VekBlendSide guide = FindGuide();
   const auto evalAside = [&](const double* x) {
     return side * MeasureAside(guide, VekPlaceOnCurve(guide, x[0]), VekPlaceOnSurface(sides_[1], x + 1), 0);
@@ -174,7 +313,10 @@ void VekEuclidianParallelComputer::LeaveWantedSide() {
 void VekEuclidianParallelComputer::CutAtTurns() {
   VekConnectComputer::CutAtTurns();
   RunUpwards(0);
-  LeaveWantedSide();
+  if (kind_ == Kind::Touching)
+    KeepTouches();
+  else
+    LeaveWantedSide();
   const auto evalRoom = [this](const double* x) {
     constexpr double kNone = 1e-6;  // of the distance: the parallel rests in the centre
     VekMathVector c[3];

@@ -5,23 +5,47 @@
 class VekParallelConnectTool;
 
 // Marches the places of a surface that lie across a curve at the tool's straight distance.
+//
+// Where the distance is 0 somewhere, the parallels of both sides meet: then each is marched by itself. Where it just
+// reaches the surface, both are one, along the places that are nearest or farthest from the curve: these are marched
+// instead.
 class VekEuclidianParallelComputer : public VekConnectComputer {
  public:
   explicit VekEuclidianParallelComputer(const VekBlendInput& input);
+  int Run() override;
   double GetReach() const override;
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
+  void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
   std::vector<double> FindKinks(int side) const override;
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
   void CutAtTurns() override;
 
  private:
+  // What a run marches: the places at the distance on both sides, or on one alone, or those that the distance just
+  // reaches.
+  enum class Kind { BothSides, Left, Right, Touching };
+  void RunFor(Kind kind);
+  std::unique_ptr<VekConnectEquation> CreateEquationFor(Kind kind) const;
   VekBlendSide FindGuide() const;
   std::array<double, 2> GetDistances() const;  // the least and the greatest
   bool PassesZero() const;
   int GetSide() const;
   int AskSide(const double* x) const;
+  double MeasureGap(const double* x) const;
+  double MeasureReach(const double* x) const;
+  double MeasureGuide(const VekMathSetOfPointsND& track) const;
+  double GetMoment() const;
   void LeaveWantedSide();
+  void KeepTouches();
+  void AddRestsInPoles();
+
   const VekParallelConnectTool& tool_;
+  Kind kind_ = Kind::BothSides;
+  // What the search of the first kind found, for all.
+  bool isSearched_ = false;
+  VekMathSetOfPointsND crossings_{3}, touches_{3};
+  std::vector<VekBlendTrack> found_;  // of the kinds that were run
 };

@@ -64,7 +64,5 @@ void VekHostParallelComputer::CutAtTurns() {
   if (cusps.empty()) return;
   if (tool_.GetCheckTwist() == VekParallelConnectTool::kRefuseTwists)
     (new VekGeoOpInError("GeoOpInConnectTooLargeOffset_ERR_3050", "VekPelmora"))->Throw(__FILE__, __LINE__);
-  CutWhere([&](const double* x) {
-    return std::count_if(cusps.begin(), cusps.end(), [x](double cusp) { return x[0] > cusp; }) % 2 - 0.5;
-  });
+  for (const double cusp : cusps) CutWhere([cusp](const double* x) { return x[0] - cusp; });
 }

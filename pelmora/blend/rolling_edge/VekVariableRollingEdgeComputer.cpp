@@ -1,7 +1,13 @@
 #include "VekVariableRollingEdgeComputer.h"
 
 #include "VekBlendStartSystem.h"
+#include "VekEnvelopeEquation.h"
+#include "VekMathBox.h"
+#include "VekPlaceMemory.h"
 #include "VekRollingEquation.h"
+#include "VekSpinePlaces.h"
+#include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
@@ -15,14 +21,15 @@ struct VaryingBallOnEdge {
   const VekMathFunctionX* law;
   double part;
   bool isSmooth;
+  VekPlaceMemory<kUnknowns> memory = {};
   template <class Real>
   Real EvalRadius(const Real* x) const {
     return VekEvalLaw(*law, spine, x[3]) * Real(part);
   }
   template <class Real>
   void operator()(const Real* x, Real* f) const {
-    const VekPlace<Real> edge = VekPlaceOnCurve(sides[0], x[0]), surface = VekPlaceOnSurface(sides[1], x + 1),
-                         along = VekPlaceOnCurve(spine, x[3]);
+    const VekPlace<Real>& edge = memory.Get(sides[0], x[0]);
+    const VekPlace<Real> surface = VekPlaceOnSurface(sides[1], x + 1), along = VekPlaceOnCurve(spine, x[3]);
     const Real radius = EvalRadius(x);
     const VekTriple<Real> centre = VekCentreAbove(surface, radius);
     VekTouches(centre, radius, edge, f);
@@ -39,39 +46,56 @@ struct VaryingBallOnEdge {
 
 }  // namespace
 
+static bool IsSmooth(const VekConnectTool& tool) {
+  return static_cast<const VekVariableFilletTool&>(tool).GetContinuityMode() == VekVariableFilletTool::G1;
+}
+
 const VekBlendLayout VekVariableRollingEdgeComputer::kLayout = {14, 4, {{0, 4}, {1, 7}, {}}, 10, 13, 3};
+const VekBlendLayout VekVariableRollingEdgeComputer::kSmoothLayout = {14, 4, {{0, 4, true}, {1, 7}, {}}, 10, 13, 3};
 
 VekVariableRollingEdgeComputer::VekVariableRollingEdgeComputer(const VekBlendInput& input)
-    : VekConnectComputer(kLayout, input),
+    : VekConnectComputer(IsSmooth(*input.tool) ? kSmoothLayout : kLayout, input),
       edge_(input.edges),
       fillet_(static_cast<const VekVariableFilletTool&>(*input.tool)) {
   AddSpine(fillet_.GetRadiusFunction() ? fillet_.GetSpine() : nullptr);
-  CheckBall(GetReach());
-}
-
-double VekVariableRollingEdgeComputer::GetReach() const {
-  return fillet_.GetRadiusFunction()->Eval(0.5 * (spineLimits_.GetLowParam() + spineLimits_.GetHighParam()));
+  AddLaw(fillet_.GetRadius(), fillet_.GetMapping());
+  reach_ = VekFindLargest(*fillet_.GetRadiusFunction(), spineLimits_);
+  CheckBall(reach_);
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableRollingEdgeComputer::CreateEquation(double part) const {
-  return std::make_unique<VekRollingEquation<VaryingBallOnEdge>>(
-      configuration_, tolerance_,
-      VaryingBallOnEdge{{sides_[0], sides_[1]},
-                        sides_[2],
-                        fillet_.GetRadiusFunction(),
-                        part,
-                        fillet_.GetContinuityMode() == VekVariableFilletTool::G1},
-      edge_);
+  using Equation = VekRollingEquation<VaryingBallOnEdge>;
+  const VaryingBallOnEdge ball{{sides_[0], sides_[1]}, sides_[2], fillet_.GetRadiusFunction(), part, IsSmooth(fillet_)};
+  if (ball.isSmooth) return std::make_unique<VekEnvelopeEquation<Equation>>(configuration_, tolerance_, ball, edge_);
+  return std::make_unique<Equation>(configuration_, tolerance_, ball, edge_);
 }
 
 void VekVariableRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& domain,
                                                      VekMathSetOfPointsND& places) const {
   constexpr int kPlaces = 16;
   const VekMathInterval edge = domain.GetInterval(0);
-  for (int k = 0; k < kPlaces; ++k) {
-    VekBlendStartSystem system(configuration_, *system_, 0, edge.GetMin() + (k + 0.5) / kPlaces * edge.Length(),
-                               tolerance_);
+  // Only what a ball reaches from there counts of the surface.
+  const VekSurface& surface = *sides_[1].GetSurface();
+  const auto limit = [&](const double* low, const double* high) {
+    return VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference());
+  };
+  const double lowest[] = {domain.GetMin(1), domain.GetMin(2)}, highest[] = {domain.GetMax(1), domain.GetMax(2)};
+  const std::vector<VekSmoothCell> cells = VekFindSmoothCells(surface, limit(lowest, highest));
+  std::vector<VekMathBox> boxes(cells.size());
+  for (size_t i = 0; i < cells.size(); ++i) surface.GetBoundingBox(limit(cells[i].low, cells[i].high), boxes[i]);
+  for (int place = 0; place < kPlaces; ++place) {
+    const double t = edge.GetMin() + (place + 0.5) / kPlaces * edge.Length();
+    const VekMathPoint at = VekMathPoint() + sides_[0].EvalPoint(&t);
+    double low[] = {highest[0], highest[1]}, high[] = {lowest[0], lowest[1]};
+    for (size_t i = 0; i < cells.size(); ++i)
+      if (boxes[i].SquareDistanceTo(at) <= 4 * reach_ * reach_)
+        for (const int k : {0, 1})
+          low[k] = std::min(low[k], cells[i].low[k]), high[k] = std::max(high[k], cells[i].high[k]);
+    if (!(low[0] < high[0] && low[1] < high[1])) continue;
+    VekMathIntervalND near = domain;
+    for (const int k : {0, 1}) near.SetInterval(1 + k, {low[k], high[k]});
+    VekBlendStartSystem system(configuration_, *system_, 0, t, tolerance_);
     system.SetEasySolver(1);  // what is lost at one place is found at the next
-    system.FindStarts(domain, CountSamples(domain), places);
+    system.FindStarts(near, CountSamples(near), places);
   }
 }

@@ -7,9 +7,11 @@ class VekVariableFilletTool;
 // Marches the balls that roll on a surface and along an edge, and whose radius varies along a spine.
 class VekVariableRollingEdgeComputer : public VekConnectComputer {
  public:
-  static const VekBlendLayout kLayout;
+  // Where the blend shall be smooth, balls of other sizes touch the edge beside each other: a section is a circle of
+  // one ball, but does not leave the edge at a right angle.
+  static const VekBlendLayout kLayout, kSmoothLayout;
   explicit VekVariableRollingEdgeComputer(const VekBlendInput& input);
-  double GetReach() const override;
+  double GetReach() const override { return reach_; }
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
@@ -19,4 +21,5 @@ class VekVariableRollingEdgeComputer : public VekConnectComputer {
  private:
   const VekConnectEdge* const edge_;
   const VekVariableFilletTool& fillet_;
+  double reach_ = 0;
 };

@@ -33,8 +33,6 @@ Op::VekConnectSphereReconverge(VekGeoFactory* factory, VekSoftwareConfiguration*
       tools_{tool1, tool2},
       isExhaustive_(isExhaustive != 0),
       domain_(kParams) {
-  for (const Support& support : supports_)
-    if (support.surface) VekLockSurface(support.surface, this);
   if (!tool1 || !tool2) VekOzmnull();
 }
 
@@ -65,13 +63,7 @@ Op::VekConnectSphereReconverge(VekGeoFactory* factory, VekSoftwareConfiguration*
   if (s1 && s2 && s3 && isPlain(tool1) && isPlain(tool2)) MakeVariableSystem();
 }
 
-Op::~VekConnectSphereReconverge() {
-  system_.reset();
-  for (const VekCurve* spine : spines_)
-    if (spine) VekUnlockCurve(spine, this);
-  for (const Support& support : supports_)
-    if (support.surface) VekUnlockSurface(support.surface, this);
-}
+Op::~VekConnectSphereReconverge() = default;
 
 void Op::MakeConstantSystem() {
   for (int i = 0; i < 2; ++i) radii_[i] = static_cast<const VekConstantFilletTool*>(tools_[i])->GetRadius();
@@ -89,10 +81,10 @@ void Op::MakeVariableSystem() {
     radii[i] = tool->GetRadiusFunction();
     if (VekReportMissing(tool->GetSpine()) || !radii[i]) return;
     spines_[i] = tool->GetSpine();
-    VekLockCurve(spines_[i], this);
   }
   const VekSurface* const surfaces[3] = {supports_[0].surface, supports_[1].surface, supports_[2].surface};
-  system_ = std::make_unique<VekConnectSphereReconvergeSystem2>(configuration_.Get(), surfaces, spines_, radii, sides_,
+  VekCurve* const spines[2] = {spines_[0], spines_[1]};
+  system_ = std::make_unique<VekConnectSphereReconvergeSystem2>(configuration_.Get(), surfaces, spines, radii, sides_,
                                                                 tolerance_);
   SetDomain();
 }

@@ -72,7 +72,7 @@ void VekConnectSphereReconvergeSystem2::Eval(const double* x, double* f, VekMath
   double distances[4], growth[4];
   for (int k = 0; k < 4; ++k) {
     double radius, slope;
-    radii_[k / 2]->Eval(x[6 + k / 2], 1 | 2, &radius, &slope, nullptr);
+    radii_[k / 2]->Eval(x[6 + k / 2], VekEvalUpToFirst, &radius, &slope, nullptr);
     distances[k] = distances_[k] * radius, growth[k] = distances_[k] * slope;
   }
   EvalCentres(contacts, distances, f, J);
@@ -80,7 +80,7 @@ void VekConnectSphereReconvergeSystem2::Eval(const double* x, double* f, VekMath
     int arc;
     double local, spine[6];
     spines_[ball]->GetParamReference()->Locate(x[6 + ball], arc, local);
-    spines_[ball]->EvalLocal(arc, local, 1 | 2, spine);
+    spines_[ball]->EvalLocal(arc, local, VekEvalUpToFirst, spine);
     const VekMathVector place(spine), tangent(spine + 3);
     const VekBlendContact& outer = contacts[2 * ball];
     const VekSectionPlane plane(outer, contacts[1]);

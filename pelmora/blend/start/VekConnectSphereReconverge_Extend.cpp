@@ -8,6 +8,7 @@
 #include "VekInternalError.h"
 #include "VekMathSystem.h"
 #include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnectSphereReconverge.h"
 #include "pelmora/comparison/VekSurfaceClosure.h"
@@ -58,26 +59,10 @@ bool Op::MayExtend(int face) const {
   if (mustStay_[index]) return false;
   const VekSurface& surface = *supports_[index].surface;
   const VekSurLimits limits = surface.GetLimits();
-  double u[2], v[2];
-  limits.GetExtremities(u[0], v[0], u[1], v[1]);
-  const bool isAcrossU = side < 2;
-  const auto getClosure = [&](VekIsoParameter type) {
-    VekSurfaceClosure closure(GetFactory(), configuration_.Get(), &surface);
-    closure.SetLimits(limits);
-    closure.SetIsoparType(type);
-    return closure.IsClosedG1() ? 2 : closure.IsClosedG0() ? 1 : 0;
-  };
-  if (getClosure(isAcrossU ? VekIsoU : VekIsoV) == 2) return false;
-  // The border that would move: its ends, and its middle where they meet anyway.
-  const auto eval = [&](double part) {
-    const double along = isAcrossU ? v[0] + part * (v[1] - v[0]) : u[0] + part * (u[1] - u[0]);
-    return surface.EvalPoint(isAcrossU ? surface.CreateParam(u[side], along) : surface.CreateParam(along, v[side - 2]));
-  };
-  const VekMathPoint start = eval(0);
-  const double resolution = tolerance_.Resolution();
-  const bool isPole = start.DistanceTo(eval(1)) < resolution &&
-                      (getClosure(isAcrossU ? VekIsoV : VekIsoU) == 0 || start.DistanceTo(eval(0.5)) < resolution);
-  return !isPole;
+  VekSurfaceClosure closure(GetFactory(), configuration_.Get(), &surface);
+  closure.SetLimits(limits);
+  closure.SetIsoparType(side < 2 ? VekIsoU : VekIsoV);
+  return !closure.IsClosedG1() && !VekSurfaceFeatures(surface, limits).IsPole(side / 2, side % 2 != 0);
 }
 
 bool Op::Extend(const double* from, const double* to, double part, int face) {
@@ -112,7 +97,8 @@ bool Op::Extend(const double* from, const double* to, double part, int face) {
         VekMathVector2D(rest[0], rest[1]), 0, VekSkillUnrun, configuration_.Get(), VekExtrapolSurface::ParameterForm));
     if (!extension) return false;
     extension->Run();
-  } catch (VekInputError::ThrowSmartPtr&) {  // a surface that does not grow; the search ends
+  } catch (VekInputError::ThrowSmartPtr& error) {  // a surface that does not grow; the search ends
+    if (VekEndsTheRun(error.Get())) throw;
   } catch (VekInternalError::ThrowSmartPtr&) {
   }
   getLimits(after);

@@ -33,7 +33,7 @@ void Op::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
   stream.WriteLong(1);
   stream.WriteBoolean(isExhaustive_);
-  const VekConnectTool::ModelScale scaled(GetFactory()->GetToleranceObject().Scale());
+  const VekConnectTool::ModelScale scaled(GetModelTolerance().Scale());
   for (VekConnectTool* tool : tools_) {
     if (!tool) {
       VekOzmnull();

@@ -175,8 +175,7 @@ int Start::GetCurveCenter(VekMathPoint& centre) const {
 VekMathPlane* Start::GetMathPlane() const {
   if (diagnostic_ == kNothing) return nullptr;
   const VekMathVector first = contacts_[0] - centre_, second = contacts_[1] - centre_;
-  const bool isOpen =
-      (first ^ second).Norm() > GetFactory()->GetToleranceObject().RelativeEpsilon() * radius_ * radius_;
+  const bool isOpen = (first ^ second).Norm() > GetModelTolerance().RelativeEpsilon() * radius_ * radius_;
   return new VekMathPlane(centre_, first, isOpen ? second : place_ - centre_);
 }
 

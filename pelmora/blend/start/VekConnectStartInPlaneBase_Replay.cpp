@@ -37,7 +37,7 @@ void Start::WriteInput(VekOzmStream& stream) {
   short level, version;
   VekExtOzmReplay* const replay = tool->IsRecordable(level, version);
   {
-    const VekConnectTool::ModelScale scaled(GetFactory()->GetToleranceObject().Scale());
+    const VekConnectTool::ModelScale scaled(GetModelTolerance().Scale());
     replay->VekSaveOzmReplay(tool, stream, 999, 1, 0, nullptr);
   }
   replay->Release();

@@ -14,7 +14,7 @@ template <class Read>
 static int ReadSafely(Read&& read) {
   bool isGood = false;
   VekError* error = VekGuard([&] { isGood = read(); });
-  if (VekIsNoMoreMemory(error)) error->raise();
+  if (VekEndsTheRun(error)) error->raise();
   if (error) Flush(error);
   return isGood ? S_OK : E_FAIL;
 }

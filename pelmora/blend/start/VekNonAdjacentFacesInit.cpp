@@ -105,7 +105,8 @@ VekMathDiagnostic VekNonAdjacentFacesInit::Run() {
   VekMathSetOfPointsNDWithVectors track(5, 20);
   try {
     if (!VekMarchToLargerBall(system, domain, start_, {2, 2, 1}, track)) return StayAtVertex(start_);
-  } catch (VekInputError::ThrowSmartPtr&) {
+  } catch (VekInputError::ThrowSmartPtr& error) {
+    if (VekEndsTheRun(error.Get())) throw;
     return VekMathNoConvergence;
   } catch (VekInternalError::ThrowSmartPtr&) {
     return VekMathNoConvergence;

@@ -101,7 +101,7 @@ bool VekConnectTool::IsPolynomialConstant(const VekMathPolynomX* polynomial) con
     VekOzmnull();
     return false;
   }
-  const VekTolerance& tolerance = GetFactory() ? GetFactory()->GetToleranceObject() : VekGetDefaultTolerance();
+  const VekTolerance& tolerance = GetModelTolerance();
   const bool isExact = GetOzmLevel(configuration_.Get(), "VekVariableFilletTool::IsRadiusConstantOnArc") >=
                        VekOzmVersionLevel_ConnectVariableToolIsConstant;
   const double largest = isExact ? 0 : tolerance.Epsg();

@@ -16,17 +16,11 @@
 
 VekSpineLaw::VekSpineLaw(const VekCurve* spine, VekLaw* value, VekLaw* mapping)
     : spine_(spine), value_(value), mapping_(mapping) {
-  for (const VekLaw* law : {value_, mapping_})
-    if (law) law->Lock();
   if (value_ && mapping_)
     function_.reset(VekMathFunctionX::CreateCompositionX(value_->GetFunctionX(), mapping_->GetFunctionX()));
 }
 
-VekSpineLaw::~VekSpineLaw() {
-  function_.reset();
-  for (const VekLaw* law : {value_, mapping_})
-    if (law) law->Unlock();
-}
+VekSpineLaw::~VekSpineLaw() = default;
 
 const VekTolerance& VekSpineLaw::GetTolerance() const {
   return spine_ ? spine_->GetToleranceObject() : VekGetDefaultTolerance();

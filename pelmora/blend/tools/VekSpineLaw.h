@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "VekLocked.h"
 #include "VekMathDiagnostic.h"
 
 class VekCurve;
@@ -48,6 +49,6 @@ class VekSpineLaw {
   bool MoveToArcEnd(double& t, double w, bool upwards) const;
 
   const VekCurve* const spine_;
-  VekLaw *const value_, *const mapping_;
+  const VekLocked<VekLaw> value_, mapping_;
   std::unique_ptr<VekMathFunctionX> function_;
 };

@@ -4,8 +4,11 @@
 #include <cmath>
 #include <numeric>
 
+#include "VekConnectEquation.h"
 #include "VekCurve.h"
 #include "VekMathImplicitSystem.h"
+#include "VekMathNxNFullMatrix.h"
+#include "VekMathSmallLinear.h"
 #include "VekTolerance.h"
 
 // Behind the parameters of the surfaces.
@@ -48,6 +51,21 @@ bool VekSpineComputer::IsOutdoneAt(size_t track, const double* at) const {
     }
   }
   return false;
+}
+
+// A blend leads through a start in one direction: where solutions fill a region, every place would be one.
+bool VekSpineComputer::IsGoodStart(const double* x) const {
+  constexpr double kLeast = 1e-7;
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  if (!VekConnectComputer::IsGoodStart(x)) return false;
+  VekMathNxNFullMatrix J(dimension_);
+  system_->EvalJacobian(x, &J);
+  double lengths[kRoom], rows[kRoom * kRoom], values[kRoom], directions[kRoom * kRoom];
+  FindLengths(lengths);
+  for (int row = 0; row + 1 < dimension_; ++row)
+    for (int k = 0; k < dimension_; ++k) rows[row * dimension_ + k] = J.GetCoef(row, k) / lengths[k];
+  VekMathSmallSvd(dimension_ - 1, dimension_, rows, values, directions);
+  return values[dimension_ - 2] > kLeast * values[0];
 }
 
 void VekSpineComputer::FinishTracks() {

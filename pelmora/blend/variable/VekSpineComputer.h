@@ -7,6 +7,7 @@
 class VekSpineComputer : public VekConnectComputer {
  protected:
   VekSpineComputer(const VekBlendLayout& layout, const VekBlendInput& input, const VekCurve* spine);
+  bool IsGoodStart(const double* x) const override;
   void FinishTracks() override;
 
  private:

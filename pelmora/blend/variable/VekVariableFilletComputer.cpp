@@ -1,10 +1,7 @@
 #include "VekVariableFilletComputer.h"
 
-#include <algorithm>
-#include <cmath>
-#include <limits>
-
 #include "VekCurve.h"
+#include "VekEnvelopeEquation.h"
 #include "VekMathFunctionX.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
@@ -23,9 +20,12 @@ struct BallAlongSpine {
   double part;
   bool isChord, isSmooth;
   template <class Real>
+  Real EvalRadius(const Real* x) const {  // when that is what the law tells
+    return VekEvalLaw(*size, spine, x[kSpine]) * Real(part);
+  }
+  template <class Real>
   Real GetRadius(const VekPlace<Real>& a, const VekPlace<Real>& b, const Real* x) const {
-    const Real length = VekEvalLaw(*size, spine, x[kSpine]) * Real(part);
-    return isChord ? VekRadiusOnChord(a, b, length) : length;
+    return isChord ? VekRadiusOnChord(a, b, EvalRadius(x)) : EvalRadius(x);
   }
   template <class Real>
   void operator()(const Real* x, Real* f) const {
@@ -41,71 +41,6 @@ struct BallAlongSpine {
     return VekCentreAbove(a, GetRadius(a, b, x));
   }
   double GetSize(const double* x) const { return VekEvalLaw(*size, spine, x[kSpine]); }
-};
-
-// The section is the circle in which the ball touches what all balls together sweep.
-class EnvelopeEquation : public VekSpineEquation<BallAlongSpine> {
- public:
-  EnvelopeEquation(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
-                   const BallAlongSpine& formula)
-      : VekSpineEquation(configuration, tolerance, formula), step_(10 * tolerance.Resolution()) {}
-  void EvalCentre(const double* x, const double* d1, const double* d2, VekBlendMotion& centre) const override {
-    double speed = 0, along = 0;
-    for (int k = 0; k < kUnknowns; ++k) speed += d1[k] * d1[k], along += d1[k] * d2[k];
-    speed = std::sqrt(speed);
-    const Circle here = Locate(x, speed > 0 ? d1 : nullptr);
-    centre = {here.centre, here.way * speed, {}};
-    if (!(speed > 0)) return;
-    // Beside a corner of the law the other side is another blend.
-    VekMathVector sum;
-    double least = std::numeric_limits<double>::infinity(), weights = 0;
-    for (const double step : {step_, -step_}) {
-      double y[kUnknowns];
-      for (int k = 0; k < kUnknowns; ++k) y[k] = x[k] + step * (here.tangent[k] + 0.5 * step * here.bend[k]);
-      const Circle there = Locate(y, here.tangent);
-      const double jump = std::fabs(there.growth - here.growth - step * here.growthSpeed);
-      const bool isSame = std::fabs(jump - least) <= kLeastJump;
-      if (!isSame && jump > least) continue;
-      if (!isSame) sum = {}, weights = 0;
-      sum += (there.way - here.way) / step, weights += 1, least = std::min(least, jump);
-    }
-    centre.second = sum * (speed * speed / weights) + here.way * (along / speed);
-  }
-
- private:
-  static constexpr double kLeastJump = 1e-6;  // of the slope of the law
-  struct Circle {
-    VekMathVector centre, way;  // the derivative along the solution
-    double growth, growthSpeed;
-    double tangent[kUnknowns], bend[kUnknowns];
-  };
-  // `sense`: in which the solution runs; null for any.
-  Circle Locate(const double* x, const double* sense) const {
-    auto& equation = const_cast<EnvelopeEquation&>(*this);
-    Circle circle = {};
-    double product = 0;
-    equation.EvalTangent(x, circle.tangent);
-    for (int k = 0; k < kUnknowns && sense; ++k) product += sense[k] * circle.tangent[k];
-    for (int k = 0; k < kUnknowns && product < 0; ++k) circle.tangent[k] = -circle.tangent[k];
-    if (!equation.EvalSecondDerivative(x, circle.tangent, circle.bend)) std::fill_n(circle.bend, kUnknowns, 0.0);
-    VekBlendSeries u[kUnknowns];
-    for (int k = 0; k < kUnknowns; ++k) u[k] = {x[k], circle.tangent[k], circle.bend[k]};
-    const VekTriple<VekBlendSeries> ball = formula_.LocateCentre(u);
-    const VekBlendSeries radius = VekEvalLaw(*formula_.size, formula_.spine, u[4]) * VekBlendSeries(formula_.part);
-    VekMathVector centre, way, bend;
-    for (int i = 0; i < 3; ++i) centre[i] = ball.x[i].value, way[i] = ball.x[i].first, bend[i] = ball.x[i].second;
-    circle.centre = centre, circle.way = way, circle.growth = radius.first, circle.growthSpeed = radius.second;
-    const double square = way.SquareNorm();
-    if (!(square > 0)) return circle;
-    const double shift = radius.value * radius.first / square;
-    const double shiftSpeed =
-        (radius.first * radius.first + radius.value * radius.second - 2 * shift * (way * bend)) / square;
-    circle.centre -= way * shift;
-    circle.way -= way * shiftSpeed + bend * shift;
-    return circle;
-  }
-
-  const double step_;  // along the track, for the differences
 };
 
 // Null when it has no size.
@@ -141,23 +76,30 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
     AddLaw(fillet.GetRadius(), fillet.GetMapping());
   }
   reach_ = VekFindLargest(*size_, spineLimits_);
+  isSmooth_ = IsSmooth(*input.tool) && !VekIsSizeConstant(*size_, spineLimits_, tolerance_.Epsg());
   CheckBall(reach_);
 }
 
+std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBallEquation(
+    VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const VekBlendSide* sides,
+    const VekBlendSide& spine, const VekMathFunctionX& radius) {
+  return std::make_unique<VekSpineEquation<BallAlongSpine>>(
+      configuration, tolerance, BallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, false});
+}
+
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
-  if (IsSmooth(*tool_))
-    return std::make_unique<EnvelopeEquation>(
+  if (isSmooth_)
+    return std::make_unique<VekEnvelopeEquation<VekSpineEquation<BallAlongSpine>>>(
         configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, false, true});
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(
-      configuration_, tolerance_,
-      BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, IsSmooth(*tool_)});
+      configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, false});
 }
 
 // The place of the spine that the section's plane holds, near its contacts.
 void VekVariableFilletComputer::FindOnSpines(double* x) const {
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
   const double near = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_, middle);
-  if (IsSmooth(*tool_)) {
+  if (isSmooth_) {
     const double radius = size_->Eval(near / sides_[2].GetParamScale());
     const VekMathVector centre =
         middle + (sides_[0].EvalNormal(x) * sides_[0].GetSide() + sides_[1].EvalNormal(x + 2) * sides_[1].GetSide()) *

@@ -11,6 +11,11 @@ class VekVariableFilletComputer : public VekSpineComputer {
 
   explicit VekVariableFilletComputer(const VekBlendInput& input);
   double GetReach() const override { return reach_; }
+  // Of a ball whose radius follows the law along the spine, without any smooth form.
+  static std::unique_ptr<VekConnectEquation> CreateBallEquation(VekSoftwareConfiguration* configuration,
+                                                                const VekTolerance& tolerance,
+                                                                const VekBlendSide* sides, const VekBlendSide& spine,
+                                                                const VekMathFunctionX& radius);
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
@@ -19,5 +24,6 @@ class VekVariableFilletComputer : public VekSpineComputer {
  private:
   const VekMathFunctionX* size_ = nullptr;
   bool isChord_ = false;
+  bool isSmooth_ = false;  // a radius that does not vary sweeps the same either way
   double reach_ = 0;
 };

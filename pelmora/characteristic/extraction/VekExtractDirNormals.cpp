@@ -6,9 +6,9 @@
 #include "VekExtractDirSearch.h"
 #include "VekExtractNormalAcrossRevolDirCx2.h"
 #include "VekExtractNormalAlongDirCx2.h"
+#include "VekLocked.h"
 #include "VekSurface.h"
 #include "pelmora/extension/VekPCurveNormalEquation.h"
-#include "pelmora/framework/VekLockedCurves.h"
 
 namespace {
 
@@ -101,11 +101,11 @@ int VekExtractDirNormals<Operator>::Search(const VekDirRelation& relation, int v
 }
 
 int VekExtractNormalAlongDirCx2::Run() {
-  const VekLockedCurves lock(curve_.Get(), this);
+  const VekLocked<const VekCurve> lock(curve_.Get());
   return Search(NormalAlongDir(configuration_.Get(), *curve_.Get(), GetModelTolerance(), direction_), 0);
 }
 
 int VekExtractNormalAcrossRevolDirCx2::Run() {
-  const VekLockedCurves lock(curve_.Get(), this);
+  const VekLocked<const VekCurve> lock(curve_.Get());
   return Search(NormalAcrossRevolDir(configuration_.Get(), *curve_.Get(), GetModelTolerance(), origin_, axis_), 1);
 }

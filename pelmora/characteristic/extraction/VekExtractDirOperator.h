@@ -52,9 +52,6 @@ class VekExtractDirPoints : public Operator {
   }
 
  protected:
-  const VekTolerance& GetModelTolerance() const {
-    return this->GetFactory() ? this->GetFactory()->GetToleranceObject() : VekGetDefaultTolerance();
-  }
   const VekCrvParam& GetCurrentPoint() const {
     if (!hasPoint_) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextPoint", "GetPointOnCurve");
     return points_[nextPoint_];

@@ -8,6 +8,7 @@
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
 #include "VekMathFunctionX.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOperator.h"
@@ -29,7 +30,7 @@ void VekExtractDirSearch::Run(const VekCrvParam& start, const VekCrvParam& end, 
   };
   VekMathSetOfPointsND roots(1, 10);
   for (size_t k = 0; k + 1 < places.size(); ++k) {
-    owner_.CheckInterrupt();
+    VekMathInterruption::Check();
     const double from = places[k], to = places[k + 1];
     if (to - from < settings_.minLength || (to == from && high > low)) continue;
     const VekCrvParam middle = curve_.CreateParam(0.5 * (from + to));

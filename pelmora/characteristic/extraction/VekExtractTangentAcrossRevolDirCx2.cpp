@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "VekExtractDirSearch.h"
+#include "VekLocked.h"
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/intersection/VekTangentAcrossRevolDirEquation.h"
 
 namespace {
@@ -62,7 +62,7 @@ int VekExtractTangentAcrossRevolDirCx2::Run() {
   Clear();
   VekCrvParam start, end;
   GetCheckedLimits(start, end);
-  const VekLockedCurves lock(curve_.Get(), this);
+  const VekLocked<const VekCurve> lock(curve_.Get());
   const VekTolerance& tolerance = GetModelTolerance();
   const bool isNear = GetOzmLevel(configuration_.Get(), "Ozm_Versionning_Revol_NewPerpendicularChecker") >=
                       VekOzmVersionLevel_Revol_NewPerpendicularChecker;

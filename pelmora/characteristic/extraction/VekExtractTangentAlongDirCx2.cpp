@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "VekExtractDirSearch.h"
+#include "VekLocked.h"
 #include "VekOzmVersionLevels.h"
 #include "pelmora/distance/VekEquationExtractSameTangent3D.h"
-#include "pelmora/framework/VekLockedCurves.h"
 
 namespace {
 
@@ -45,7 +45,7 @@ int VekExtractTangentAlongDirCx2::Run() {
   Clear();
   VekCrvParam start, end;
   GetCheckedLimits(start, end);
-  const VekLockedCurves lock(curve_.Get(), this);
+  const VekLocked<const VekCurve> lock(curve_.Get());
   const VekTolerance& tolerance = GetModelTolerance();
   const double sine = std::sin(angle_);
   const bool skipsShort =

@@ -26,20 +26,20 @@ double VekEquationReflectCurveInitX::Eval(const double& w) const {
 
 double VekEquationReflectCurveInitX::EvalFirstDeriv(const double& w) const {
   double slope;
-  Eval(w, 2, nullptr, &slope, nullptr);
+  Eval(w, VekEvalFirst, nullptr, &slope, nullptr);
   return slope;
 }
 
 void VekEquationReflectCurveInitX::Eval(const double& w, int options, double* f, double* df, double* d2f) const {
-  if (options & 2) {
+  if (options & VekEvalFirst) {
     double x[2], slopes[2];
-    for (int k = 0; k < 2; ++k) uv_[k]->Eval(w, 3, &x[k], &slopes[k], nullptr);
+    for (int k = 0; k < 2; ++k) uv_[k]->Eval(w, VekEvalUpToFirst, &x[k], &slopes[k], nullptr);
     VekMathVector normal, alongU, alongV;
     normal_.EvalNormalAndDeriv(normal, alongU, alongV, x[0], x[1]);
-    if (options & 1) *f = normal * direction_ - cosine_;
+    if (options & VekEvalValue) *f = normal * direction_ - cosine_;
     *df = alongU * direction_ * slopes[0] + alongV * direction_ * slopes[1];
-  } else if (options & 1) {
+  } else if (options & VekEvalValue) {
     *f = Eval(w);
   }
-  if (options & 4) *d2f = EvalSecondDeriv(w);
+  if (options & VekEvalSecond) *d2f = EvalSecondDeriv(w);
 }

@@ -14,7 +14,7 @@ class VekEquationReflectCurveInitX : public VekMathBasisFunctionX {
                                double angle, const VekTolerance& tolerance);
   const char* IsA() const override { return "VekEquationReflectCurveInitX"; }
   bool IsAKindOf(const char* name) const override;
-  bool IsOption(int options) const override { return (options & ~3) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalUpToFirst) == 0; }
   using VekMathBasisFunctionX::Eval;
   using VekMathBasisFunctionX::EvalFirstDeriv;
   double Eval(const double& w) const override;

@@ -23,7 +23,7 @@ void VekFunctionConicalReflectCurve::Eval(const double* x, double* f, VekMathNxN
   double sight[3], s[2][3], n[3][3];
   for (int c = 0; c < 3; ++c) {
     double value;
-    xyz_[c]->Eval(x[0], x[1], 3, &value, &s[0][c], &s[1][c], nullptr, nullptr, nullptr);
+    xyz_[c]->Eval(x[0], x[1], VekEvalUpToFirst, &value, &s[0][c], &s[1][c], nullptr, nullptr, nullptr);
     sight[c] = eye_[c] - value;
   }
   if (J)

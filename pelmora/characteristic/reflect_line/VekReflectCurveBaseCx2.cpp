@@ -1,7 +1,6 @@
 #include "pelmora/characteristic/VekReflectCurveBaseCx2.h"
 
 #include <algorithm>
-#include <functional>
 
 #include "VekGeoFactory.h"
 #include "VekMathDirection.h"
@@ -25,7 +24,7 @@ VekReflectCurveBaseCx2::VekReflectCurveBaseCx2(VekGeoFactory* factory, VekSoftwa
       eye_(nullptr),
       direction_(direction),
       angle_(angle) {
-  LockSurface();
+  TakeLimits();
 }
 
 VekReflectCurveBaseCx2::VekReflectCurveBaseCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -38,20 +37,16 @@ VekReflectCurveBaseCx2::VekReflectCurveBaseCx2(VekGeoFactory* factory, VekSoftwa
       direction_(1, 0, 0),
       angle_(angle) {
   if (!eye) VekOzmnull();
-  LockSurface();
+  TakeLimits();
 }
 
-void VekReflectCurveBaseCx2::LockSurface() {
+void VekReflectCurveBaseCx2::TakeLimits() {
   if (!GetFactory() || !surface_) VekOzmnull();
   if (!surface_) return;
-  surface_->Lock();
   limits_ = surface_->GetLimits();
 }
 
-VekReflectCurveBaseCx2::~VekReflectCurveBaseCx2() {
-  CleanResults();
-  if (surface_) surface_->Unlock();
-}
+VekReflectCurveBaseCx2::~VekReflectCurveBaseCx2() { CleanResults(); }
 
 void VekReflectCurveBaseCx2::CleanResults() {
   lines_.clear();
@@ -96,10 +91,8 @@ int VekReflectCurveBaseCx2::RunOperator() {
 }
 
 void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPlane>& plane, bool isOpposite) {
-  const std::function<void()> checkInterrupt = [this] { CheckInterrupt(); };
-  if (const auto given = GetGivenStarts(*plane))
-    return AddLines(plane, VekMarchReflectLines(*plane, *given, checkInterrupt));
-  const VekReflectStarts starts(*plane, isOpposite, checkInterrupt);
+  if (const auto given = GetGivenStarts(*plane)) return AddLines(plane, VekMarchReflectLines(*plane, *given));
+  const VekReflectStarts starts(*plane, isOpposite);
   if (!starts.isComplete)
     VekRaiseIntern(VekGeoOpeInternError::MarchingStop, GetOperatorId()->ConvertToChar(), nullptr, nullptr);
   if (starts.isRidge && isOpposite) return;  // they were found by the angle itself
@@ -114,8 +107,7 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
     regions_ =
         std::make_unique<VekReflectRegions>(VekReflectRegions{plane, starts.parts, starts.places, starts.isRidge});
   if (regions_) return;
-  AddLines(plane,
-           starts.isRidge ? VekFindReflectRidges(*plane) : VekMarchReflectLines(*plane, starts.places, checkInterrupt));
+  AddLines(plane, starts.isRidge ? VekFindReflectRidges(*plane) : VekMarchReflectLines(*plane, starts.places));
 }
 
 void VekReflectCurveBaseCx2::AddLines(const std::shared_ptr<const VekReflectPlane>& plane,
@@ -149,8 +141,7 @@ void VekReflectCurveBaseCx2::ComputeSurfaceSolutionBoundaries() {
   const VekReflectPlane& plane = *regions_->plane;
   try {
     std::vector<VekReflectTrack> tracks =
-        regions_->isRidge ? VekFindReflectRidges(plane)
-                          : VekMarchReflectLines(plane, regions_->places, [this] { CheckInterrupt(); });
+        regions_->isRidge ? VekFindReflectRidges(plane) : VekMarchReflectLines(plane, regions_->places);
     std::erase_if(tracks, [this](const VekReflectTrack& track) { return regions_->Contains(*track); });
     AddLines(regions_->plane, std::move(tracks));
     const size_t others = lines_.size();

@@ -15,7 +15,7 @@
 #include "VekReadAs.h"
 #include "VekReflectLine.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/characteristic/VekReflectCurveBaseCx2.h"
 #include "pelmora/factories/CharacteristicFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -121,7 +121,7 @@ uchar VekReflectCurveBaseCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
   recorded.UnStream(
       stream, ScaleManager::GetScaleManager(this) ? VekGeometryPack::XScaleReference : VekGeometryPack::XScaleNone);
   AddCurves(*this, current);
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   return current.Compare(&recorded, &out, 5 * resolution, resolution) == VekCheckOK;
 }
 

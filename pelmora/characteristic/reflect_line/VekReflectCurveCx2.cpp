@@ -23,10 +23,7 @@ VekReflectCurveCx2::VekReflectCurveCx2(VekGeoFactory* factory, VekSoftwareConfig
 
 VekReflectCurveCx2::~VekReflectCurveCx2() = default;
 
-int VekReflectCurveCx2::RunOperator() {
-  lines_->EnableInterrupt(GetInterrupt());
-  return lines_->RunOperator();
-}
+int VekReflectCurveCx2::RunOperator() { return lines_->RunOperator(); }
 
 void VekReflectCurveCx2::BeginningCurve() { lines_->BeginningCurve(); }
 uchar VekReflectCurveCx2::NextCurve() { return lines_->NextCurve(); }

@@ -10,13 +10,13 @@
 #include "VekEquationReflectCurveInitX.h"
 #include "VekExtractDirSearch.h"
 #include "VekGeoFactory.h"
+#include "VekLocked.h"
 #include "VekMathDirection.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
-#include "pelmora/framework/VekLockedCurves.h"
+#include "VekTolerance.h"
 
 namespace {
 
@@ -78,8 +78,8 @@ int VekReflectCurveInit::Run() {
   const bool isReversed = low > high;
   if (isReversed) std::swap(low, high);
 
-  const VekLockedCurves lock(curve_, this);
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekLocked<const VekCurve> lock(curve_);
+  const VekTolerance& tolerance = GetModelTolerance();
   const double sine = std::sin(tolerance.AngularTolerance());
   std::vector<VekCrvLimits> stretches;
   VekExtractDirSearch(*this, configuration_.Get(), *curve_, tolerance,

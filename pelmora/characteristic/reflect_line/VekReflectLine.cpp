@@ -12,6 +12,7 @@
 #include "VekMathAttrRepartition.h"
 #include "VekMathAttrString.h"
 #include "VekMathConstants.h"
+#include "VekMathInterruption.h"
 #include "VekMathVector2D.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
@@ -120,8 +121,7 @@ bool Covers(const VekReflectPlane& plane, const Track& track, const Track& other
 }  // namespace
 
 std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
-                                                  const std::vector<std::array<double, 2>>& places,
-                                                  const std::function<void()>& checkInterrupt) {
+                                                  const std::vector<std::array<double, 2>>& places) {
   struct Group {
     VekMathIntervalND part;
     std::vector<const double*> starts;
@@ -139,7 +139,7 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
     for (const double* start : group.starts) {
       const auto isKnown = [&](const VekReflectTrack& track) { return plane.IsOnTrack(*track, start); };
       if (std::any_of(tracks.begin() + static_cast<long>(before), tracks.end(), isKnown)) continue;
-      checkInterrupt();
+      VekMathInterruption::Check();
       VekMathSetOfPointsND one(2);
       one.AddPoint(start);
       March(plane, group.part, one, tracks);

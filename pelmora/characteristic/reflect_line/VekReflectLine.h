@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <functional>
 #include <memory>
 #include <vector>
 
@@ -13,8 +12,7 @@ class VekPCurve;
 
 // Follows the lines through all places, each line once, as far as it is smooth.
 std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
-                                                  const std::vector<std::array<double, 2>>& places,
-                                                  const std::function<void()>& checkInterrupt);
+                                                  const std::vector<std::array<double, 2>>& places);
 
 // Where the normal points along the light, or against it, the equation has no slope: lines are found only where they
 // run along an iso line from border to border, as on surfaces that were turned or extruded.

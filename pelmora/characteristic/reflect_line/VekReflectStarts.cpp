@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekMathImplicitSystem.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekSurface.h"
 
@@ -99,8 +100,7 @@ struct VekReflectStarts::Bounds {
   double sizes[2];  // of the piece, in space
 };
 
-VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite,
-                                   const std::function<void()>& checkInterrupt)
+VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite)
     : isRidge(1 - std::fabs(std::cos(plane.light.angle)) <= 1e-12),
       plane_(plane),
       cosine_(std::fabs(std::cos(plane.light.angle)) < 1e-15 ? 0
@@ -128,7 +128,7 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
   isRegion = !parts.empty() && parts.size() == patches_.size();
   if (isRidge) return;
   for (long visits = 1; !waiting_.empty(); ++visits) {
-    if (visits % 1024 == 0) checkInterrupt();
+    VekMathInterruption::Check();
     if (visits > kMaxVisits) {
       isComplete = false;
       break;

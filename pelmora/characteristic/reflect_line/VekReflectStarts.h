@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <functional>
 #include <vector>
 
 #include "VekReflectPlane.h"
@@ -13,7 +12,7 @@
 // resolution. So lines are found that touch no border, however small their loops are.
 class VekReflectStarts {
  public:
-  VekReflectStarts(const VekReflectPlane& plane, bool isOpposite, const std::function<void()>& checkInterrupt);
+  VekReflectStarts(const VekReflectPlane& plane, bool isOpposite);
 
   std::vector<std::array<double, 2>> places;
   bool isComplete = true;                // false: the work allowed ended before

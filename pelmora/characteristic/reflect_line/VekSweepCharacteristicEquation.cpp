@@ -17,7 +17,8 @@ VekSweepCharacteristicEquation::VekSweepCharacteristicEquation(VekSoftwareConfig
 
 void VekSweepCharacteristicEquation::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
   VekMathVector S, s[2];
-  for (int c = 0; c < 3; ++c) xyz_[c]->Eval(x[0], x[1], 3, &S[c], &s[0][c], &s[1][c], nullptr, nullptr, nullptr);
+  for (int c = 0; c < 3; ++c)
+    xyz_[c]->Eval(x[0], x[1], VekEvalUpToFirst, &S[c], &s[0][c], &s[1][c], nullptr, nullptr, nullptr);
   double n[3][3];
   if (J)
     normal_.EvalNormalAndDeriv(n[0], n[1], n[2], x[0], x[1]);

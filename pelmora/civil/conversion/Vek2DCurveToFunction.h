@@ -12,7 +12,7 @@ class Vek2DCurveToFunction : public VekMathBasisFunctionX {
                        double t1);
   const char* IsA() const override { return "Vek2DCurveToFunction"; }
   bool IsAKindOf(const char* name) const override;
-  bool IsOption(int options) const override { return (options & 7) == options; }
+  bool IsOption(int options) const override { return (options & VekEvalUpToSecond) == options; }
   using VekMathFunctionX::Eval;
   using VekMathFunctionX::EvalFirstDeriv;
   using VekMathFunctionX::EvalSecondDeriv;

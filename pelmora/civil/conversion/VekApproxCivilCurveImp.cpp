@@ -30,7 +30,7 @@ int VekApproxCivilCurveImp::RunOperator() {
 Def::VekCivilRunStatus VekApproxCivilCurveImp::Compute() {
   if (!GetFactory() || !GetPlane() || !HasElement()) return Def::BadInput;
   const VekBasis2DCurveEvaluator& curve = *element_->GetEvaluatorImp();
-  const double resolution = GetFactory()->GetToleranceObject().Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   double length = 0;
   if (curve.ComputeLength(interval_.GetMin(), interval_.GetMax(), length) != S_OK) return Def::ComputationIssue;
   if (length < resolution) return Def::ReducedToAPoint;
@@ -136,7 +136,7 @@ VekOzmOperator::VekCheckDiagnostic VekApproxCivilCurveImp::CheckOutput(VekOzmOut
   }
   const std::unique_ptr<VekCivilCurveRecognizer> recognizer(
       VekCreateCivilCurveRecognizer(GetFactory(), GetSoftwareConfiguration(), static_cast<VekPCurve*>(GetMade())));
-  recognizer->SetTolerance(GetFactory()->GetToleranceObject().Resolution());
+  recognizer->SetTolerance(GetModelTolerance().Resolution());
   recognizer->Run();
   VekCivilCurveType found = VekCivilCurve_Unknown;
   if (recognizer->GetRecognizedType(found) == S_OK && found == type) return VekCheckOK;

@@ -49,7 +49,7 @@ Def::VekCivilRunStatus VekApproxClothoideImp::Compute() {
   if (!curve) return Def::ComputationIssue;
   SetResult(VekCreateApproximatePNurbs(
       GetFactory(), GetSoftwareConfiguration(), *curve, {data_->GetMinDomain(), data_->GetMaxDomain()}, GetPlane(),
-      GetFactory()->GetToleranceObject().Resolution(),
+      GetModelTolerance().Resolution(),
       GetOzmLevel(GetSoftwareConfiguration(), "VekApproxClothoideImp::ComputeApproximation") >=
               VekOzmVersionLevel_ApproxClothoid_LengthMin
           ? 5
@@ -202,7 +202,7 @@ VekOzmOperator::VekCheckDiagnostic VekApproxClothoideImp::CheckOutput(VekOzmOutp
   }
   constexpr int kSamples = 50;
   const auto& result = static_cast<const VekPCurve&>(*GetMade());
-  const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
+  const VekTolerance& tolerance = GetModelTolerance();
   const double start = data_->GetMinDomain(), end = data_->GetMaxDomain();
   for (int i = 0; i <= kSamples; ++i) {
     const double s = start + (end - start) * i / kSamples;

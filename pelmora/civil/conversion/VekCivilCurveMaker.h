@@ -83,7 +83,7 @@ class VekCivilCurveMaker : public Interface {
       recorded.UnStream(stream, VekGeometryPack::XScaleReference);
       present.AddCurve(result_);
       // Both lie within the resolution of the element.
-      const double distance = this->GetFactory()->GetToleranceObject().Resolution();
+      const double distance = this->GetModelTolerance().Resolution();
       isSame = present.Compare(&recorded, &out, 2 * distance, distance) == VekOzmOperator::VekCheckOK;
     }
     out << "Geometry Pack Validation " << (isSame ? "OK\n" : "KO\n");

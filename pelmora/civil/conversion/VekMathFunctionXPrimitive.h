@@ -13,7 +13,7 @@ class VekMathFunctionXPrimitive : public VekMathBasisFunctionX {
                             const VekMathInterval& range);
   const char* IsA() const override { return "VekMathFunctionXPrimitive"; }
   bool IsAKindOf(const char* name) const override;
-  bool IsOption(int options) const override { return (options & 7) == options; }
+  bool IsOption(int options) const override { return (options & VekEvalUpToSecond) == options; }
   using VekMathFunctionX::Eval;
   using VekMathFunctionX::EvalFirstDeriv;
   using VekMathFunctionX::EvalSecondDeriv;

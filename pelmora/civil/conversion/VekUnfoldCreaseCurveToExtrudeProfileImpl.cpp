@@ -5,13 +5,13 @@
 #include "Vek2DCurveToFunction.h"
 #include "VekFactoryTools.h"
 #include "VekGetEnv.h"
+#include "VekLocked.h"
 #include "VekMathFunctionXPrimitive.h"
 #include "VekPlane.h"
 #include "VekSurParam.h"
 #include "pelmora/approximation/VekFrFApproxCurve.h"
 #include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/CivilFactories.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -41,7 +41,7 @@ class SpeedAlongX : public VekMathBasisFunctionX {
   SpeedAlongX(const VekTolerance& tolerance, const Vek2DCurveToFunction& crease, const Fold& fold, double& tooSteep)
       : VekMathBasisFunctionX(tolerance, 0, 1), crease_(crease), fold_(fold), tooSteep_(tooSteep) {}
   const char* IsA() const override { return "VekExtrudeProfileIntegrand"; }
-  bool IsOption(int options) const override { return (options & 3) == options; }
+  bool IsOption(int options) const override { return (options & VekEvalUpToFirst) == options; }
   using VekMathFunctionX::Eval;
   using VekMathFunctionX::EvalFirstDeriv;
   double Eval(const double& s) const override {
@@ -70,7 +70,7 @@ class ProfileY : public VekMathBasisFunctionX {
            const Fold& fold)
       : VekMathBasisFunctionX(tolerance, 1, 1), crease_(crease), X_(X), fold_(fold) {}
   const char* IsA() const override { return "VekExtrudeProfileY"; }
-  bool IsOption(int options) const override { return (options & 7) == options; }
+  bool IsOption(int options) const override { return (options & VekEvalUpToSecond) == options; }
   using VekMathFunctionX::Eval;
   using VekMathFunctionX::EvalFirstDeriv;
   using VekMathFunctionX::EvalSecondDeriv;
@@ -114,7 +114,7 @@ VekUnfoldCreaseCurveToExtrudeProfileImpl::VekUnfoldCreaseCurveToExtrudeProfileIm
 }
 
 int VekUnfoldCreaseCurveToExtrudeProfileImpl::RunOperator() {
-  const VekLockedCurves locked(crease_, this);
+  const VekLocked<const VekCurve> locked(crease_);
   SetResult(nullptr);
   isInvalid_ = false;
   SetStatus(Compute());
@@ -123,7 +123,7 @@ int VekUnfoldCreaseCurveToExtrudeProfileImpl::RunOperator() {
 
 Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::ComputeFrame(Frame& frame) const {
   if (!GetFactory() || !crease_ || !crease_->GetSurface()->IsATypeOf(VekPlane::kType)) return Def::BadInput;
-  const double sine = GetFactory()->GetToleranceObject().AngleEpsilon();
+  const double sine = GetModelTolerance().AngleEpsilon();
   VekMathPlane plane;
   static_cast<const VekPlane*>(crease_->GetSurface())->GetPlane(plane);
   const VekMathVector normal = plane.GetNormal();
@@ -141,7 +141,7 @@ Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::ComputeFrame(Fr
 Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::Compute() {
   Frame frame;
   if (const Status status = ComputeFrame(frame); status != Def::OK) return status;
-  const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
+  const VekTolerance& tolerance = GetModelTolerance();
   const double half = std::sin(frame.angle / 2);
   const Fold fold{std::sin(frame.angle), 2 * half * half, R_};
   if (!(fold.k > tolerance.SquareAngleEpsilon())) return Def::BadInput;  // nothing to fold
@@ -294,7 +294,7 @@ uchar VekUnfoldCreaseCurveToExtrudeProfileImpl::ValidateOutput(VekOzmStream& str
   for (double* value : {&abscissa, &place})
     VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 1, *value);
   // Which place is met first may change.
-  const double allowed = GetFactory()->GetToleranceObject().Resolution();
+  const double allowed = GetModelTolerance().Resolution();
   if (!(std::fabs(abscissa - invalidAbscissa_) <= allowed) || !(std::fabs(place - invalidParam_) <= allowed))
     out << " Difference on the param where the bad evaluation occurs\n";
   return 1;

@@ -20,7 +20,7 @@ class VekSpiralThetaFunctionOfLength : public VekMathBasisFunctionX {
 
   const char* IsA() const override;  // by the kind
   bool IsAKindOf(const char* name) const override;
-  bool IsOption(int options) const override { return (options & 15) == 15; }
+  bool IsOption(int options) const override { return (options & VekEvalUpToThird) == 15; }
   using VekMathFunctionX::Eval;
   using VekMathFunctionX::EvalFirstDeriv;
   using VekMathFunctionX::EvalSecondDeriv;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "VekOzmOperator.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
@@ -18,11 +17,6 @@ struct VekClash2DContext {
   // Common coordinates are those of the model. Older configurations compare the parameters of the bodies' own planes
   // as they are, and answer points in them.
   bool isInModel = true;
-
-  const VekOzmOperator* asker = nullptr;  // whose caller may interrupt
-  void CheckInterrupt() const {
-    if (asker) asker->CheckInterrupt();
-  }
 
   // Outlines closer than this meet; what is shorter is a point.
   double GetReach() const { return tolerance->Resolution(); }

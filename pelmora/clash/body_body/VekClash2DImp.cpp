@@ -41,7 +41,6 @@ VekClash2DImp::VekClash2DImp(VekGeoFactory* factory, VekSoftwareConfiguration* c
   const VekMathPlane plane(VekMathPoint(0, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
   context_.commonPlane = copies_.factory->CreatePlane(plane);
   const int level = GetOzmLevel(configuration, "VekClash2DImp::VerifyBody");
-  context_.asker = this;
   context_.isInModel = level >= VekOzmVersionLevel_Clash2D_Intersections;
 }
 
@@ -80,7 +79,7 @@ void VekClash2DImp::SetOptions(const std::vector<std::unique_ptr<VekClashRegionO
 }
 
 bool VekClash2DImp::SetMaxPenetrationDepth(double depth) {
-  const bool hasMax = depth > VekToleranceOf(GetFactory()).Resolution();
+  const bool hasMax = depth > GetModelTolerance().Resolution();
   const VekClashRegionPenetrationOption option(hasMax ? depth : 0);
   SetOption(&option);
   return hasMax;
@@ -320,7 +319,6 @@ void VekClash2DImp::FindPairs() {
     return pair.changes[0] != pair.bodies[0]->GetChangeCount() || pair.changes[1] != pair.bodies[1]->GetChangeCount();
   });
   VekClash2DIntersector intersector(context_);
-  intersector.EnableInterrupt(GetInterrupt());
   int done = 0;
   for (const VekBoxTree::Pair& one : near) {
     CheckInterrupt(static_cast<int>(50.0 * done++ / static_cast<double>(near.size())), 100);

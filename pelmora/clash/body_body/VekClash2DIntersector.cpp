@@ -160,7 +160,6 @@ void VekClash2DIntersector::IntersectGeneric(const VekClashEdge& a, const VekCla
   } else {
     generic_->SetPCurves(curves[0], limits[0], curves[1], limits[1]);
   }
-  generic_->EnableInterrupt(interrupt_);
   generic_->Run();
   const auto convert = [&](int k, const VekCrvParam& param) {
     return std::clamp(edges[k]->FromPlaced(param.GetParam()), edges[k]->GetLow(), edges[k]->GetHigh());

@@ -20,7 +20,6 @@ class VekClash2DIntersector {
   ~VekClash2DIntersector();
 
   void IntersectEdges(const VekClashEdge& a, const VekClashEdge& b, std::vector<VekClash2DCrossing>& found);
-  void EnableInterrupt(VekInterruptFunction function) { interrupt_ = function; }
 
  private:
   struct Meeting {
@@ -31,5 +30,4 @@ class VekClash2DIntersector {
 
   const VekClash2DContext& context_;
   std::unique_ptr<VekIntersectionPCrvPCrv> generic_;
-  VekInterruptFunction interrupt_ = nullptr;
 };

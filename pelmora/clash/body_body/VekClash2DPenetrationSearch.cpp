@@ -7,6 +7,7 @@
 
 #include "VekClash2DContext.h"
 #include "VekClashBody.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekSearchAttributes.h"
@@ -57,9 +58,10 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   if (pieces_[0].empty() || pieces_[1].empty()) ProjectCrossingsOnLineBorders();
   leastDepth_ = GetLeastDepth();
   for (const Piece& first : pieces_[0]) {
-    bodies_[0]->GetContext().CheckInterrupt();
-    for (const Piece& second : pieces_[1])
+    for (const Piece& second : pieces_[1]) {
+      VekMathInterruption::Check();
       if (first.edge != second.edge) ComputeBorderPairCandidates(first, second);
+    }
   }
   // The shortest comes first, and few are looked at.
   const auto isLater = [](const Candidate& a, const Candidate& b) { return a.depth > b.depth; };
@@ -80,7 +82,7 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
     candidates_.pop_back();
     if (!found.empty() && candidate.depth > found.back().depth + tolerance.Epsg()) break;
     if (maxDepth < candidate.depth) return isExceeded = true, found;
-    bodies_[0]->GetContext().CheckInterrupt();
+    VekMathInterruption::Check();
     if (PartsBodies(candidate.point[1] - candidate.point[0])) add(candidate);
   }
   if (found.empty() && deepest_) add(*deepest_);

@@ -30,7 +30,7 @@ class VekSignedDistancePLinePCrv : public VekMathBasisFunctionX {
                                     const VekMathAttrList* attributes = nullptr) const;
 
   const char* IsA() const override { return "VekSignedDistancePLinePCrv"; }
-  bool IsOption(int options) const override { return (options & 15) == 15; }
+  bool IsOption(int options) const override { return (options & VekEvalUpToThird) == 15; }
   using VekMathBasisFunctionX::Eval;
   using VekMathBasisFunctionX::EvalFirstDeriv;
   using VekMathBasisFunctionX::EvalSecondDeriv;

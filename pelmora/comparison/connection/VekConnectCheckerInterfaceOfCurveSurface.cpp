@@ -118,7 +118,6 @@ bool Checker::Measure() {
   const std::unique_ptr<VekDistanceMinPtSur> nearest(
       VekCreateDistanceMinLim(GetFactory(), configuration_.Get(), point, surface_, &limits_, 1, VekSkillUnrun));
   if (!nearest) return false;
-  nearest->EnableInterrupt(GetInterrupt());
   nearest->SetBorderSolutionMode(true);
   nearest->Run();
   nearest->BeginningPoint();
@@ -133,9 +132,8 @@ bool Checker::Measure() {
   curve.SetDataOrder(order), surface.SetDataOrder(order);
   curve.SetPoint(point), surface.SetPoint(surface_->EvalPoint(foot));
   VekMathLocalConnectChecker checker(
-      VekToleranceOf(GetFactory()),
-      GetOzmLevel(configuration_.Get(), "VekConnectCheckerInterfaceOfCurveSurface::Run") >=
-          VekOzmVersionLevel_Sweep_XScaleR32SP2);
+      GetModelTolerance(), GetOzmLevel(configuration_.Get(), "VekConnectCheckerInterfaceOfCurveSurface::Run") >=
+                               VekOzmVersionLevel_Sweep_XScaleR32SP2);
   checker.SetCurvatureTolerances(curvatureTolerances_[0], curvatureTolerances_[1]);
   if ((evaluation_ & 1) && !checker.G0Continuity(curve, surface, results_.gap)) return false;
   if (order == 1) return true;

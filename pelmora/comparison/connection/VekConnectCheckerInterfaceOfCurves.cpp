@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "VekEdgeCurve.h"
+#include "VekLocked.h"
 #include "VekMathConstants.h"
 #include "VekMathLocalConnectChecker.h"
 #include "VekMathPlane.h"
@@ -20,7 +21,6 @@
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
@@ -138,7 +138,7 @@ int VekConnectCheckerInterfaceOfCurves::RunOperator() {
     VekOzmnull();
     return 0;
   }
-  const VekLockedCurves locked(sides_[0].curve, sides_[1].curve, this);
+  const VekLocked<const VekCurve> locked[] = {sides_[0].curve, sides_[1].curve};
   isRunOk_ = newSpecs_ ? RunNew() : RunOld();
   return 0;
 }
@@ -175,7 +175,7 @@ bool VekConnectCheckerInterfaceOfCurves::RunNew() {
   for (int i = 0; i < 2; ++i)
     if (!Prepare(i)) return false;
   const VekMathCurveGData &a = sides_[0].data, &b = sides_[1].data;
-  VekMathLocalConnectChecker checker(VekToleranceOf(GetFactory()),
+  VekMathLocalConnectChecker checker(GetModelTolerance(),
                                      GetOzmLevel(configuration_.Get(), "VekConnectCheckerInterfaceOfCurves::RunNew") >=
                                          VekOzmVersionLevel_Sweep_XScaleR32SP2);
   checker.SetCurvatureTolerances(curvatureTolerances_[0], curvatureTolerances_[1]);
@@ -229,7 +229,7 @@ bool VekConnectCheckerInterfaceOfCurves::RunOld() {
   for (int i = 0; i < 2; ++i) {
     Side& side = sides_[i];
     side.curve->Eval(side.param, VekCrvEvalCommand::EvalUpToSecondDerivative, nullptr, &side.tangent, &d2[i]);
-    if (!(side.tangent.SquareNorm() >= VekToleranceOf(GetFactory()).LengthFactor())) {
+    if (!(side.tangent.SquareNorm() >= GetModelTolerance().LengthFactor())) {
       if (evaluation_ & (kAngle | kOverlap)) return false;
     } else {
       side.tangent = side.tangent * ((side.orientation < 0 ? -1 : 1) / side.tangent.Norm());
@@ -258,7 +258,6 @@ bool VekConnectCheckerInterfaceOfCurves::FindInteriorProjection(const VekMathPoi
   const std::unique_ptr<VekProjectionPtCrv> op(
       VekCreateProjection(GetFactory(), configuration_.Get(), point, on.curve, on.limits));
   if (!op) return false;
-  op->EnableInterrupt(GetInterrupt());
   op->Run();
   if (op->GetNumberOfCurves() > 0 || op->GetNumberOfPoints() == 0) return false;
   double nearest = HUGE_VAL;
@@ -268,7 +267,7 @@ bool VekConnectCheckerInterfaceOfCurves::FindInteriorProjection(const VekMathPoi
     if (apart < nearest) nearest = apart, found = param;
   }
   return !VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), found, on.param, on.curve,
-                                       VekToleranceOf(GetFactory()).Resolution(), 0);
+                                       GetModelTolerance().Resolution(), 0);
 }
 
 // Whether the projection of curve `a` on curve `b` goes on from the pair (a's joint, `from`) as far as b's joint,
@@ -304,7 +303,7 @@ bool VekConnectCheckerInterfaceOfCurves::OverlapsByProjection() const {
   const Side &a = sides_[0], &b = sides_[1];
   VekCrvParam onA, onB;
   if (!FindInteriorProjection(a.point, b, onB) || !FindInteriorProjection(b.point, a, onA)) return false;
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   return ReachesJoint(a.curve, a.param, a.limits, b.curve, onB, b.param, tolerance) &&
          ReachesJoint(b.curve, b.param, b.limits, a.curve, onA, a.param, tolerance);
 }
@@ -312,7 +311,7 @@ bool VekConnectCheckerInterfaceOfCurves::OverlapsByProjection() const {
 // The plane across one curve at the joint meets the other one before its end, no farther from it than the two ends are
 // from each other.
 bool VekConnectCheckerInterfaceOfCurves::OverlapsBySection() const {
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   const double gap = sides_[0].point.DistanceTo(sides_[1].point);
   if (gap <= resolution) return false;
   for (int i = 0; i < 2; ++i) {
@@ -323,7 +322,6 @@ bool VekConnectCheckerInterfaceOfCurves::OverlapsBySection() const {
     const std::unique_ptr<VekIntersectionCrvSur> op(
         VekCreateIntersection(GetFactory(), configuration_.Get(), cut.curve, plane.get(), VekSkillUnrun));
     if (!op) continue;
-    op->EnableInterrupt(GetInterrupt());
     op->SetCurveLimits(cut.limits);
     op->Run();
     for (op->BeginningPoint(); op->NextPoint();) {

@@ -11,7 +11,7 @@
 #include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReadAs.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfCurves.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -152,7 +152,7 @@ VekConnectCheckerInterfaceOfCurves::Results VekConnectCheckerInterfaceOfCurves::
 
 uchar VekConnectCheckerInterfaceOfCurves::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   const Results old = ReadResults(stream, version), &now = results_;
-  const VekTolerance& model = VekToleranceOf(GetFactory());
+  const VekTolerance& model = GetModelTolerance();
   const double angle = version < 4 ? model.AngleEpsilon() : 8.72664626e-5, curvature = version < 4 ? 1e-5 : 1e-4;
   const auto differ = [](double a, double b, double tolerance) { return !(std::fabs(a - b) <= tolerance); };
   bool agrees =

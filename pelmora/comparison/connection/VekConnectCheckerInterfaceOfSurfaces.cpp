@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "VekEdgeCurve.h"
+#include "VekLocked.h"
 #include "VekMathConstants.h"
 #include "VekMathLocalConnectChecker.h"
 #include "VekMathSurfaceGData.h"
@@ -21,7 +22,6 @@
 #include "pelmora/comparison/VekConnectCheckerSurUtilities.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
 namespace {
@@ -260,7 +260,7 @@ int Checker::RunOperator() {
     VekOzmnull();
     return 0;
   }
-  const VekLockedCurves locked(sides_[0].pcurve, sides_[1].pcurve, this);
+  const VekLocked<const VekCurve> locked[] = {sides_[0].pcurve, sides_[1].pcurve};
   isRunOk_ = SampleEdge() && Measure();
   return 0;
 }
@@ -346,7 +346,7 @@ bool Checker::LookFromFace(Sample& sample, int index) const {
   VekMathVector inwards = (normal ^ side.pcurve->EvalFirstDeriv(sample.on[index])) * (side.orientation < 0 ? -1 : 1);
   const double E = Su * Su, F = Su * Sv, G = Sv * Sv, det = E * G - F * F, length = inwards.Norm();
   if (det > 1e-12 * E * G && length > 0) {
-    inwards = inwards * (4 * VekToleranceOf(GetFactory()).Epsg() / length);
+    inwards = inwards * (4 * GetModelTolerance().Epsg() / length);
     const double a = inwards * Su, b = inwards * Sv;
     VekSurParam beside = place;
     beside.SetParam(place.GetParamU() + (G * a - F * b) / det, place.GetParamV() + (E * b - F * a) / det);
@@ -371,7 +371,7 @@ bool Checker::MeasureCurvature(Sample& sample, int sign) const {
       k[i] = local.GetCurvatureAlongDirection(du, dv);
     }
     if (sample.normal[0] * sample.normal[1] < 0) k[1] = -k[1];
-    const double least = 10 / VekMathInfinite / VekToleranceOf(GetFactory()).Scale();
+    const double least = 10 / VekMathInfinite / GetModelTolerance().Scale();
     sample.curvature = 100 * std::fabs(k[1] - k[0]) / (0.5 * (std::fabs(k[0]) + std::fabs(k[1])) + least);
     return true;
   }
@@ -398,7 +398,7 @@ bool Checker::MeasureCurvature(Sample& sample, int sign) const {
     data[i].SetNormal(i ? sample.normal[1] * sign : sample.normal[0]);
     data[i].SetEdgeTangent(tangents[i]);
   }
-  VekMathLocalConnectChecker checker(VekToleranceOf(GetFactory()),
+  VekMathLocalConnectChecker checker(GetModelTolerance(),
                                      GetOzmLevel(configuration_.Get(), "VekConnectCheckerInterfaceOfSurfaces::Run") >=
                                          VekOzmVersionLevel_Sweep_XScaleR32SP2);
   checker.SetCurvatureTolerances(curvatureTolerances_[0], curvatureTolerances_[1]);
@@ -420,7 +420,7 @@ void Checker::RefineGap(bool isMax) {
   int from = 0;
   for (int i = 1; i <= last; ++i)
     if (isBetter(samples_[i].gap, best.gap)) best = samples_[i], from = i;
-  const double noise = VekToleranceOf(GetFactory()).Epsg();
+  const double noise = GetModelTolerance().Epsg();
   bool isRefined = false;
   for (int i = 0; i <= last; ++i) {
     const Sample &low = samples_[std::max(i - 1, 0)], &high = samples_[std::min(i + 1, last)];
@@ -467,7 +467,6 @@ bool Checker::MeasureExactAngles(int sign) {
       GetFactory(), configuration_.Get(), edge_, ends_[0], ends_[1], static_cast<short>(exactSide_), sides_[0].pcurve,
       sides_[0].surface, 1, sides_[1].pcurve, sides_[1].surface, static_cast<short>(sign)));
   if (!op) return false;
-  op->EnableInterrupt(GetInterrupt());
   op->SetAngularTol(0.00436332313);  // a quarter of a degree
   op->SetMinMaxAngleComputation(true);
   op->Run();
@@ -497,8 +496,8 @@ bool Checker::MeasureExactAngles(int sign) {
 
 // A sample overlaps where the edge of one face lies on the other face's side of that one's edge.
 void Checker::FindOverlaps() {
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
-  const double least = resolution / VekToleranceOf(GetFactory()).Scale();
+  const double resolution = GetModelTolerance().Resolution();
+  const double least = resolution / GetModelTolerance().Scale();
   for (Sample& sample : samples_)
     for (const int i : {1, 0}) {
       if (sample.gap <= resolution || sample.overlaps) break;

@@ -15,7 +15,7 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekReadAs.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfSurfaces.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -196,7 +196,7 @@ Checker::Results Checker::ReadResults(VekOzmStream& stream, int version) const {
 
 uchar Checker::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int version) {
   const Results old = ReadResults(stream, version);
-  const double length = VekToleranceOf(GetFactory()).Epsg() * (version < 6 ? 10 : 1);
+  const double length = GetModelTolerance().Epsg() * (version < 6 ? 10 : 1);
   const double angle = version < 6 ? 0.01 : 8.72664626e-5, curvature = version < 6 ? 0.01 : 1e-4;
   const auto agree = [](double a, double b, double tolerance) { return std::fabs(a - b) <= tolerance; };
   std::vector<Sample> samples = samples_;

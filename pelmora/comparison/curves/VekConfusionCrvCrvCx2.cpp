@@ -9,6 +9,7 @@
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekLine.h"
+#include "VekLocked.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
@@ -22,7 +23,6 @@
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
@@ -89,7 +89,7 @@ VekConfusionCrvCrvCx2::~VekConfusionCrvCrvCx2() = default;
 void VekConfusionCrvCrvCx2::Init(VekSoftwareConfiguration* configuration, double tolerance) {
   VekExtGeoOperator::SetConfig(this, configuration, VekOzmVersionLevel_GeometryOperator_GetSoftwareConfig);
   level_ = static_cast<short>(GetOzmLevel(configuration, "VekConfusionCrvCrvCx2::Init"));
-  margin_ = level_ >= VekOzmVersionLevel_InclusionAndConfusion_AddEpsToTol ? GetTolerance().Epsg() : 0;
+  margin_ = level_ >= VekOzmVersionLevel_InclusionAndConfusion_AddEpsToTol ? GetModelTolerance().Epsg() : 0;
   tolerance_ = tolerance + margin_;
   VekConfusionCrvCrvCx2::ResetResults();
 }
@@ -104,11 +104,6 @@ void VekConfusionCrvCrvCx2::SetCurves(const VekCurve* curve1, const VekCurve* cu
   }
 }
 
-const VekTolerance& VekConfusionCrvCrvCx2::GetTolerance() const {
-  const VekGeoFactory* factory = GetFactory();
-  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
-}
-
 // --- Options and results
 
 void VekConfusionCrvCrvCx2::SetDefaultOptions() {
@@ -119,7 +114,7 @@ void VekConfusionCrvCrvCx2::SetDefaultOptions() {
 
 int VekConfusionCrvCrvCx2::ResetResults() {
   confusion_ = unverified_ = false;
-  maxSquareGap_ = GetTolerance().SquareEpsg() * kGapUnset;
+  maxSquareGap_ = GetModelTolerance().SquareEpsg() * kGapUnset;
   return 0;
 }
 
@@ -153,7 +148,7 @@ int VekConfusionCrvCrvCx2::RunOperator() {
   }
   VekRequireFinite(*this, "VekCrvParam", stretches_[0].start, stretches_[0].end, stretches_[1].start, stretches_[1].end,
                    tolerance_);
-  const VekLockedCurves locked(stretches_[0].curve, stretches_[1].curve, this);
+  const VekLocked<const VekCurve> locked[] = {stretches_[0].curve, stretches_[1].curve};
   ResetResults();
   ComputeConfusion();
   unverified_ = confusion_;
@@ -170,7 +165,7 @@ bool VekConfusionCrvCrvCx2::HasShrunk(int i, double length) const {
 
 // Refuses stretches that are mere points.
 void VekConfusionCrvCrvCx2::Verify() {
-  const VekTolerance& model = GetTolerance();
+  const VekTolerance& model = GetModelTolerance();
   bool isPoint[2];
   for (const int i : {0, 1}) isPoint[i] = HasShrunk(i, model.Resolution());
   if (isPoint[0] || isPoint[1]) {
@@ -196,7 +191,7 @@ void VekConfusionCrvCrvCx2::ComputeConfusion() {
     VekOzmnull();
     return;
   }
-  const double resolution = GetTolerance().Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   if (onlyPropagation_ && IsStraight(curve1) && IsStraight(curve2)) {
     confusion_ = ComputeLinesConfusion();
   } else if (onlyPropagation_ && !(detectsInvalid_ && resolution < GetGivenTolerance()) && CheckSampledConfusion(0)) {
@@ -227,13 +222,14 @@ bool VekConfusionCrvCrvCx2::ComputeLinesConfusion() {
   maxSquareGap_ = atStart;
   if (atEnd >= most) return false;
   maxSquareGap_ = std::max(atStart, atEnd);
-  if (std::max(lengths[0], lengths[1]) < GetTolerance().Epsg()) return false;
+  if (std::max(lengths[0], lengths[1]) < GetModelTolerance().Epsg()) return false;
   if (!mapping_) return true;
   mapping_->Reset();
   AddPair(*mapping_, s1.start.GetParam(), s2.start.GetParam());
   // The older rule ends where the shorter line ends.
   double t1 = s1.end.GetParam(), t2 = s2.end.GetParam();
-  if (level_ < VekOzmVersionLevel_General_Perfo_R20SP5 && std::fabs(lengths[1] - lengths[0]) > GetTolerance().Epsg()) {
+  if (level_ < VekOzmVersionLevel_General_Perfo_R20SP5 &&
+      std::fabs(lengths[1] - lengths[0]) > GetModelTolerance().Epsg()) {
     if (lengths[1] < lengths[0])
       t1 = s1.start.GetParam() + (s1.end - s1.start) * (lengths[1] / lengths[0]);
     else
@@ -329,10 +325,9 @@ int VekConfusionCrvCrvCx2::Propagate(double& t1, double& t2, bool fine) {
     return 0;
   const VekCurveStretch stretch1(*s1.curve, s1.start, s1.end), stretch2(*s2.curve, s2.start, s2.end);
   const int places = (onlyPropagation_ ? 15 : 50) * (reducedStep_ ? 10 : 1);
-  VekConfusionWalk walk(stretch1, stretch2, tolerance_, places, GetTolerance());
+  VekConfusionWalk walk(stretch1, stretch2, tolerance_, places, GetModelTolerance());
   if (!extremityTest_) walk.AllowShiftedStart();
   if (detectsInvalid_) walk.RefuseTurningBack();
-  walk.SetAsker(this);
   const int outcome = walk.Run();
   t1 = stretch1.GetParam(walk.GetReached(0)), t2 = stretch2.GetParam(walk.GetReached(1));
   maxSquareGap_ = walk.GetMaxSquareGap();
@@ -345,14 +340,14 @@ int VekConfusionCrvCrvCx2::Propagate(double& t1, double& t2, bool fine) {
   for (const VekConfusionWalk::Pair& pair : walk.GetPairs())
     speed = std::max({speed, s1.curve->EvalFirstDeriv(s1.curve->CreateParam(stretch1.GetParam(pair.place[0]))).Norm(),
                       s2.curve->EvalFirstDeriv(s2.curve->CreateParam(stretch2.GetParam(pair.place[1]))).Norm()});
-  mapping_->Simplify(kPairAccuracy * GetTolerance().Resolution() / (speed > 0 ? speed : 1));
+  mapping_->Simplify(kPairAccuracy * GetModelTolerance().Resolution() / (speed > 0 ? speed : 1));
   return outcome;
 }
 
 // Looks for a place where the curves are too far apart: among samples, else from the worst of them on.
 void VekConfusionCrvCrvCx2::FindFarPair() {
   const Stretch &s1 = stretches_[0], &s2 = stretches_[1];
-  const VekTolerance& model = GetTolerance();
+  const VekTolerance& model = GetModelTolerance();
   const double allowed = tolerance_ + model.Epsg();
   VekInclusionPtCrvImp inclusion(GetFactory(), configuration_.Get(), VekMathPoint(), s2.curve, kFarReach * tolerance_,
                                  VekCrvLimits(s2.start, s2.end));
@@ -419,7 +414,7 @@ void VekMapConfusionParameters(VekMathSetOfPointsND* pairs, const VekCurve* curv
 void VekConfusionCrvCrvCx2::ThinMapping() {
   VekMathSetOfPointsND& pairs = *mapping_;
   if (pairs.GetNumberOfPoints() > kMostPairsToThin) return;
-  const double smallest = GetTolerance().Epsg(), accuracy = kPairAccuracy * GetTolerance().Resolution();
+  const double smallest = GetModelTolerance().Epsg(), accuracy = kPairAccuracy * GetModelTolerance().Resolution();
   const Stretch& second = stretches_[1];
   const VekCurve* const curve = stretches_[0].edgeCurve && second.edgeCurve ? second.edgeCurve : second.curve;
   for (int i = 0; i + 2 < pairs.GetNumberOfPoints();) {

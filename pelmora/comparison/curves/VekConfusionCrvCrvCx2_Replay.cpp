@@ -120,7 +120,7 @@ void VekConfusionCrvCrvCx2::DrawMapping() const {
   const bool isOnEdge = stretches_[0].edgeCurve && stretches_[1].edgeCurve;
   const int* const colours[2] = {Debug::_Colour_Yellow, Debug::_Colour_Green};
   for (const Stretch& s : stretches_)
-    if (!s.curve || std::fabs(s.end - s.start) < GetTolerance().Epsg()) return;
+    if (!s.curve || std::fabs(s.end - s.start) < GetModelTolerance().Epsg()) return;
   for (int k = 0; k < mapping_->GetNumberOfPoints(); ++k)
     for (const int i : {0, 1}) {
       const VekCurve* curve = isOnEdge ? stretches_[i].edgeCurve : stretches_[i].curve;
@@ -139,7 +139,7 @@ VekOzmOperator::VekCheckDiagnostic VekConfusionCrvCrvCx2::CheckOutput(VekOzmOutp
       return VekCheckOK;
     }
     trace << "No confusion found --> check the max gap is larger than tolerance\n";
-    const double limit = tolerance_ - GetTolerance().Epsg(), reach = 10 * tolerance_;
+    const double limit = tolerance_ - GetModelTolerance().Epsg(), reach = 10 * tolerance_;
     const auto tell = [&](double distance, const double* pair) {
       out << "Computed gap at is too small (" << distance << ")\n  at: " << Debug::StringFromDoubleArray(pair, 2)
           << "\n";
@@ -197,7 +197,7 @@ uchar VekConfusionCrvCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& 
     return 0;
   }
   if (!confusion_) return 1;
-  const VekTolerance& model = GetTolerance();
+  const VekTolerance& model = GetModelTolerance();
   const double difference = std::fabs(std::sqrt(maxSquareGap_) - std::sqrt(recorded));
   if (maxSquareGap_ > recorded)
     out << "Bigger gap found: better? Difference between Max Gaps: " << difference << "\n";

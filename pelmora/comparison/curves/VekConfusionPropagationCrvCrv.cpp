@@ -8,7 +8,7 @@
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekLine.h"
-#include "VekLockCurve.h"
+#include "VekLocked.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -157,15 +157,7 @@ bool VekConfusionPropagationCrvCrv::RunGeneral() {
   const std::unique_ptr<VekConfusionCrvCrv> walk(VekCreateConfusion(
       factory_, configuration_.Get(), one.curve, two.curve, tolerance_, one.start, one.end, two.start, two.end));
   if (!walk) return false;
-  struct Locks {
-    const VekCurve* curves[2];
-    const VekOzmOperator* owner;
-    ~Locks() {
-      for (const VekCurve* curve : curves) VekUnlockCurve(curve, owner);
-    }
-  };
-  for (const Stretch& stretch : stretches_) VekLockCurve(stretch.curve, walk.get());
-  const Locks locks{{one.curve, two.curve}, walk.get()};
+  const VekLocked<const VekCurve> locked[] = {one.curve, two.curve};
   if (pairs_) walk->FillParamMapping(*pairs_);
   double reached[2] = {one.start.GetParam(), two.start.GetParam()};
   if (walk->Propagate(reached[0], reached[1], false) == 0) return false;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekMathInterruption.h"
 #include "VekOzmOperator.h"
 #include "VekTolerance.h"
 
@@ -11,7 +12,7 @@ constexpr int kPlacesPerPiece = 3;
 constexpr double kMostTurn = 0.5;      // radians between two places
 constexpr double kNearlyApart = 0.5;   // of the squared tolerance: the worst place may lie between two stops
 constexpr double kCarefulShare = 0.2;  // of the usual steps then
-constexpr int kMostSteps = 1000000, kBetweenQuestions = 256;
+constexpr int kMostSteps = 1000000;
 constexpr int kMostIterations = 60;
 }  // namespace
 
@@ -153,7 +154,7 @@ VekConfusionWalk::Outcome VekConfusionWalk::Run() {
   const double shortest = model_.SquareResolution();
   double share = 1;  // of the way to the next places
   for (int count = 0; count < kMostSteps; ++count) {
-    if (asker_ && count % kBetweenQuestions == 0) asker_->CheckInterrupt();
+    VekMathInterruption::Check();
     for (const Walker& walker : walkers_)
       if (walker.at >= walker.stretch->GetLength()) return Finish();
     Stop stops[2];

@@ -6,7 +6,6 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 
-class VekOzmOperator;
 class VekTolerance;
 
 // Walks along two stretches at once and tells how far they stay together.
@@ -27,8 +26,6 @@ class VekConfusionWalk {
   // The first point of one stretch need not lie at that of the other: the walk starts where they meet.
   void AllowShiftedStart() { allowsShiftedStart_ = true; }
   void RefuseTurningBack() { refusesTurningBack_ = true; }  // of the curves' directions against each other
-
-  void SetAsker(const VekOzmOperator* asker) { asker_ = asker; }  // of the interrupt function
 
   Outcome Run();
   // Places that belong together, increasing on both stretches.
@@ -68,7 +65,6 @@ class VekConfusionWalk {
   double square_;  // of the tolerance
   int places_;
   const VekTolerance& model_;
-  const VekOzmOperator* asker_ = nullptr;
   bool allowsShiftedStart_ = false, refusesTurningBack_ = false, isNearlyApart_ = false;
   std::vector<Pair> pairs_;
   double maxSquareGap_ = 0;

@@ -5,13 +5,13 @@
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
+#include "VekLocked.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekPointOnCurve.h"
 #include "VekTrace.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/factories/MassFactories.h"
-#include "pelmora/framework/VekLockedCurves.h"
 
 VekCrvLength::VekCrvLength(VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekCrvParam& start,
                            const VekCrvParam& end, double tolerance)
@@ -41,7 +41,7 @@ int VekCrvLength::RunOperator() {
   length_ = 0;
   if (VekReportMissing(curve_)) return 0;
   if (IsEqualForCrvParam(start_, end_, curve_, nullptr, configuration_.Get())) return 1;
-  const VekLockedCurves lock(curve_, this);
+  const VekLocked<const VekCurve> lock(curve_);
   const std::unique_ptr<VekMathFunctionX> speed(VekCreateNormDerivFunction(configuration_.Get(), curve_));
   // Arc by arc: the speed may jump where two arcs meet.
   const VekCrvLimits limits(start_, end_, 1);

@@ -6,6 +6,7 @@
 
 #include "VekFactoryTools.h"
 #include "VekFarthestPlace.h"
+#include "VekLocked.h"
 #include "VekMathCircle.h"
 #include "VekMathLine.h"
 #include "VekMathPlane.h"
@@ -17,7 +18,6 @@
 #include "pelmora/distance/VekEquationDistanceCrvPln.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 const VekOzmVirtualMetaClass& VekCurveAffineSupport::StaticMetaClass() {
@@ -107,7 +107,7 @@ int VekCurveAffineSupportCx2::RunOperator() {
 
 VekCrvLimits VekCurveAffineSupportCx2::GetRange(const Part& part) const {
   const VekCrvLimits range(part.limits.GetLow(), part.limits.GetHigh(), 1);
-  const double bound = VekToleranceOf(GetFactory()).ModelSize();
+  const double bound = GetModelTolerance().ModelSize();
   if (range.GetLowParam() >= -bound && range.GetHighParam() <= bound) return range;
   return VekCrvLimits(std::clamp(range.GetLowParam(), -bound, bound), std::clamp(range.GetHighParam(), -bound, bound),
                       range.GetReference());
@@ -150,8 +150,8 @@ bool VekCurveAffineSupportCx2::TakePlaneOfPCurve() {
 }
 
 void VekCurveAffineSupportCx2::Fit(const VekMathSetOfPoints& points, const double* weights, double tolerance) {
-  points.ComputeAffineSpace(VekToleranceOf(GetFactory()), tolerance, weights, origin_, first_, second_, third_,
-                            dimension_, distance_);
+  points.ComputeAffineSpace(GetModelTolerance(), tolerance, weights, origin_, first_, second_, third_, dimension_,
+                            distance_);
 }
 
 void VekCurveAffineSupportCx2::FitSamples() {
@@ -159,14 +159,14 @@ void VekCurveAffineSupportCx2::FitSamples() {
   int count = 0;
   for (const Part& part : parts_)
     for (const double fraction : kFractions) points.Set(count++, EvalAt(*part.curve, part.limits, fraction));
-  Fit(points, nullptr, VekToleranceOf(GetFactory()).Epsg());
+  Fit(points, nullptr, GetModelTolerance().Epsg());
   if (distance_ > tolerance_) dimension_ = 3, distance_ = 0;
 }
 
 // Grows a set of points by the one that lies farthest from their support until the whole curve is near enough.
 void VekCurveAffineSupportCx2::FitOneCurve() {
   const Part& part = parts_[0];
-  const VekLockedCurves lock(part.curve, this);
+  const VekLocked<const VekCurve> lock(part.curve);
   const VekCrvLimits range = GetRange(part);
   VekMathSetOfPoints points(2);
   points.Set(0, part.curve->EvalPoint(range.GetLow()));
@@ -187,7 +187,7 @@ void VekCurveAffineSupportCx2::FitOneCurve() {
 }
 
 void VekCurveAffineSupportCx2::FitSeveralCurves() {
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   const auto isInfinite = [&](const Part& part) {
     return std::max(std::fabs(part.limits.GetLowParam()), std::fabs(part.limits.GetHighParam())) >
            tolerance.ModelSize();
@@ -205,7 +205,7 @@ void VekCurveAffineSupportCx2::FitSeveralCurves() {
     std::vector<double> weights;
     double total = 0;
     for (const Part& part : parts_) {
-      const VekLockedCurves lock(part.curve, this);
+      const VekLocked<const VekCurve> lock(part.curve);
       const VekCrvLimits range = GetRange(part);
       const double whole = range.GetHigh() - range.GetLow();
       // An unlimited curve counts as much as all limited ones.
@@ -233,7 +233,7 @@ void VekCurveAffineSupportCx2::FitSeveralCurves() {
   }
   // The samples may have missed what lies outside the plane.
   for (size_t i = 0; i < parts_.size() && dimension_ == 2; ++i) {
-    const VekLockedCurves lock(parts_[i].curve, this);
+    const VekLocked<const VekCurve> lock(parts_[i].curve);
     const double distance = FindFarthest(parts_[i]).distance;
     distance_ = std::max(distance_, distance);
     if (distance > tolerance_) dimension_ = 3, distance_ = 0;
@@ -241,7 +241,7 @@ void VekCurveAffineSupportCx2::FitSeveralCurves() {
 }
 
 VekCurveAffineSupportCx2::Farthest VekCurveAffineSupportCx2::FindFarthest(const Part& part) const {
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   const VekFarthestPlace place = VekFarthestPlace::Find(
       *part.curve, GetRange(part), tolerance, configuration_.Get(),
       [&](const VekMathFunctionX* const* xyz) -> std::unique_ptr<VekMathFunctionX> {
@@ -265,7 +265,7 @@ VekCurveAffineSupportCx2::Farthest VekCurveAffineSupportCx2::FindFarthest(const 
 // all of them do, weighted by their chords.
 void VekCurveAffineSupportCx2::OrientPlane(bool byAllCurves) {
   const VekMathPlane plane(origin_, first_, second_);
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   const size_t count = parts_.size();
   std::vector<double> chords(count, 1);
   VekMathVector sum;

@@ -5,6 +5,7 @@
 
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekMathBox.h"
 #include "VekMathPlane.h"
@@ -12,7 +13,7 @@
 #include "VekOzmStream.h"
 #include "VekPlane.h"
 #include "VekScaledInput.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "VekWriteBanner.h"
 #include "pelmora/comparison/VekCurveAffineSupportCx2.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -130,7 +131,7 @@ void VekCurveAffineSupportCx2::DumpOutput(VekOzmOutput& out) {
   if (GetFactory() && first_.Norm() > 0) {
     VekGeoOpDebug::DrawPoint(GetFactory(), origin_);
     for (const VekMathVector& direction : {first_, second_, third_})
-      VekGeoOpDebug::DrawLine(GetFactory(), origin_, origin_ + direction * VekToleranceOf(GetFactory()).Scale());
+      VekGeoOpDebug::DrawLine(GetFactory(), origin_, origin_ + direction * GetModelTolerance().Scale());
     for (const VekMathVector& direction : {second_, third_})
       VekGeoOpDebug::ShowAndExplicit(GetFactory()->CreatePlane(VekMathPlane(origin_, first_, direction)));
   }

@@ -3,7 +3,6 @@
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
 #include "VekTolerance.h"
-#include "VekToleranceOf.h"
 
 namespace {
 
@@ -30,7 +29,7 @@ int VekCurveClosure::Run() {
   g0_ = 0;
   if (VekReportMissing(GetFactory(), curve_)) return 0;
   const double gap = curve_->EvalPoint(limits_.GetLow()).DistanceTo(curve_->EvalPoint(limits_.GetHigh()));
-  return g0_ = gap <= VekToleranceOf(GetFactory()).Resolution();
+  return g0_ = gap <= GetModelTolerance().Resolution();
 }
 
 int VekCurveClosure::IsClosedG0() { return g0_ == kUnknown ? Run() : g0_; }
@@ -46,7 +45,7 @@ int VekCurveClosure::IsClosedG2() {
 int VekCurveClosure::ComputeG1Closure() {
   if (VekReportMissing(GetFactory(), curve_) || g0_ != 1) return 0;
   return AreParallel(curve_->EvalFirstDeriv(limits_.GetLow()), curve_->EvalFirstDeriv(limits_.GetHigh()), 1,
-                     VekToleranceOf(GetFactory()));
+                     GetModelTolerance());
 }
 
 int VekCurveClosure::ComputeG2Closure() {
@@ -54,6 +53,6 @@ int VekCurveClosure::ComputeG2Closure() {
   VekMathVector start, end;
   curve_->Eval(limits_.GetLow(), VekCrvEvalCommand::EvalSecondDerivative, nullptr, nullptr, &start);
   curve_->Eval(limits_.GetHigh(), VekCrvEvalCommand::EvalSecondDerivative, nullptr, nullptr, &end);
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   return AreParallel(start, end, tolerance.SquareScale(), tolerance);
 }

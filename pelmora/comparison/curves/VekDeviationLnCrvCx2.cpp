@@ -6,10 +6,10 @@
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
 #include "VekFarthestPlace.h"
-#include "VekToleranceOf.h"
+#include "VekLocked.h"
+#include "VekTolerance.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
 #include "pelmora/factories/CurveToolsFactories.h"
-#include "pelmora/framework/VekLockedCurves.h"
 
 const VekOzmVirtualMetaClass& VekDeviationLnCrv::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekDeviationLnCrv", &VekGeoOperator::StaticMetaClass());
@@ -28,8 +28,8 @@ double VekDeviationLnCrvCx2::GetDistance() const { return std::sqrt(std::max(dev
 int VekDeviationLnCrvCx2::RunOperator() {
   deviation_ = -1;
   if (VekReportMissing(curve_) || limits_.IsEmpty()) return 0;
-  const VekLockedCurves lock(curve_, this);
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekLocked<const VekCurve> lock(curve_);
+  const VekTolerance& tolerance = GetModelTolerance();
   const VekFarthestPlace farthest = VekFarthestPlace::Find(
       *curve_, limits_, tolerance, configuration_.Get(), [&](const VekMathFunctionX* const* xyz) {
         CheckInterrupt();
@@ -42,7 +42,7 @@ int VekDeviationLnCrvCx2::RunOperator() {
 }
 
 bool VekDeviationLnCrvCx2::IsSameDeviation(double reference, double other) const {
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   // Both are squares of lengths.
   return std::fabs(reference - other) <= (reference + tolerance.SquareScale()) * tolerance.LengthFactor();
 }

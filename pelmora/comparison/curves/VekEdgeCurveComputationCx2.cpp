@@ -10,17 +10,16 @@
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekGeoOpTimer.h"
+#include "VekLocked.h"
 #include "VekMergedCurve.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekTolerance.h"
-#include "VekToleranceOf.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
@@ -74,7 +73,7 @@ void VekEdgeCurveComputationCx2::SetLimits(const VekCrvLimits& limits1, const Ve
 }
 
 void VekEdgeCurveComputationCx2::SetMaxGap(double gap) {
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   maxGap_ = std::max(gap, tolerance.Resolution());
   isMaxGapUsed_ = true;
 }
@@ -107,7 +106,7 @@ int VekEdgeCurveComputationCx2::RunOperator() {
   }
   const short level = static_cast<short>(GetOzmLevel(configuration_.Get(), "VekEdgeCurveComputationCx2::RunMaxGap"));
   ClampIntoLimits(level);
-  const VekLockedCurves locked(curve1, curve2, this);
+  const VekLocked<const VekCurve> locked[] = {curve1, curve2};
   const bool isReversed = !isOrientationKnown_ &&
                           curve1->EvalFirstDeriv(stretches_[0].start) * curve2->EvalFirstDeriv(stretches_[1].start) < 0;
   const auto attempt = [&](double gap) {
@@ -143,7 +142,6 @@ bool VekEdgeCurveComputationCx2::TryGap(double gap, bool isReversed, short level
         GetFactory(), configuration_.Get(), merged_[0].curve, merged_[1].curve, gap, merged_[0].start, merged_[0].end,
         merged_[1].start, merged_[1].end, merged_[0].edgeCurve, merged_[1].edgeCurve));
     if (!confusion) return false;
-    confusion->EnableInterrupt(GetInterrupt());
     if (MeasuresOwnGaps() || isDegenerated_ || level < VekOzmVersionLevel_Intersection_ConfusionOperationCreation)
       confusion->UnsetVerificationTest();
     confusion->FillParamMapping(mapping_);
@@ -188,7 +186,7 @@ bool VekEdgeCurveComputationCx2::Accept(double gap, double confusionGap, short l
   }
   const std::unique_ptr<VekSetOfPointsMapX> map = CreateMap(confusionGap);
   const double measured = map->ComputeMaxGap();
-  if (extremityTest_ && measured > gap + own + GetFactory()->GetToleranceObject().Epsg()) {
+  if (extremityTest_ && measured > gap + own + GetModelTolerance().Epsg()) {
     diagnostic_ = 1;
     return false;
   }

@@ -8,6 +8,7 @@
 #include "SolveFunctionX.h"
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
+#include "VekLocked.h"
 #include "VekMathInterval.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
@@ -22,7 +23,6 @@
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/factories/FrameworkFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 const VekOzmVirtualMetaClass& VekExtractSameTangent::StaticMetaClass() {
@@ -84,7 +84,7 @@ int VekExtractSameTangentVORNE::RunOperator() {
     Search(nullptr);
   } else {
     VekMathVector across = normal ^ direction_;
-    if (across.Norm() <= VekToleranceOf(GetFactory()).AngleEpsilon()) return 0;
+    if (across.Norm() <= GetModelTolerance().AngleEpsilon()) return 0;
     across.Normalize();
     Search(&across);
   }
@@ -98,7 +98,7 @@ bool VekExtractSameTangentVORNE::FindNormal(short level, VekMathVector& normal) 
   if (known && known->IsATypeOf(VekPCurve::kType)) {
     const VekSurface* surface = static_cast<const VekPCurve*>(known)->GetSurface();
     if (surface->IsATypeOf(VekPlane::kType) && known->IsATypeOf(VekPLine::kType) &&
-        GetSine(low_) <= VekToleranceOf(GetFactory()).AngleEpsilon())
+        GetSine(low_) <= GetModelTolerance().AngleEpsilon())
       return false;
     if (!surface->IsATypeOf(VekPlane::kType)) surface = surface->GetBasicSurface();
     if (surface && surface->IsATypeOf(VekPlane::kType)) {
@@ -123,8 +123,8 @@ bool VekExtractSameTangentVORNE::FindNormal(short level, VekMathVector& normal) 
 
 // In a plane the tangent is perpendicular to `across`; without it, it is parallel to the direction in space.
 void VekExtractSameTangentVORNE::Search(const VekMathVector* across) {
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
-  const VekLockedCurves lock(curve_, this);
+  const VekTolerance& tolerance = GetModelTolerance();
+  const VekLocked<const VekCurve> lock(curve_);
   const VekSearchAttributes search(tolerance, 0);
   double sine = tolerance_ / tolerance.Scale();
   if (GetOzmLevel(configuration_.Get(), "VekExtractSameTangentVORNE::Run3D") >=
@@ -171,7 +171,7 @@ void VekExtractSameTangentVORNE::Search(const VekMathVector* across) {
 
 // Rounding can hide a solution at an end from the solver.
 void VekExtractSameTangentVORNE::AddEnds() {
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   for (const VekCrvParam& end : {low_, high_}) {
     if (GetSine(end) > tolerance.AngleEpsilon()) continue;
     const VekMathPoint place = curve_->EvalPoint(end);

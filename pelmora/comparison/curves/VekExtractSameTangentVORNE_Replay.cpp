@@ -8,7 +8,7 @@
 #include "VekOzmStream.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/comparison/VekExtractSameTangentVORNE.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -101,7 +101,7 @@ VekOzmOperator::VekCheckDiagnostic VekExtractSameTangentVORNE::CheckOutput(VekOz
   for (const VekCrvParam& point : points_) {
     if (point < low_ || point > high_)
       out << "Param: " << point.GetParam() << " is out of given limits.\n";
-    else if (GetSine(point) > VekToleranceOf(GetFactory()).AngularTolerance())
+    else if (GetSine(point) > GetModelTolerance().AngularTolerance())
       out << "Tangent is not parallel to given direction for param: " << point.GetParam() << "\n";
     else
       continue;

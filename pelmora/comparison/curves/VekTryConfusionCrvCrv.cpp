@@ -9,6 +9,7 @@
 #include "VekFatalError.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekLocked.h"
 #include "VekMathBox.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
@@ -18,13 +19,11 @@
 #include "VekSetOfPointsMapX.h"
 #include "VekSimCurve.h"
 #include "VekTolerance.h"
-#include "VekToleranceOf.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
 #include "pelmora/comparison/VekEndsOnCurves.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
@@ -104,7 +103,7 @@ void VekTryConfusionCrvCrv::Run2() {
   if (stretches_[0].curve == stretches_[1].curve) return RunOnSameCurve(level);
   if (stableReference_ && !contactsGiven_ && IsSecondSmaller()) std::swap(stretches_[0], stretches_[1]);
 
-  const VekLockedCurves locked(stretches_[0].curve, stretches_[1].curve, this);
+  const VekLocked<const VekCurve> locked[] = {stretches_[0].curve, stretches_[1].curve};
   int shrunk = 0;
   if (!contactsGiven_) {
     if (level >= VekOzmVersionLevel_TryConfusionCrvCrv_GrandeTolerance)
@@ -154,7 +153,7 @@ std::vector<std::vector<VekTryConfusionCrvCrv::Contact>> VekTryConfusionCrvCrv::
   std::vector<Contact> sorted = contacts_;
   std::stable_sort(sorted.begin(), sorted.end(), [](const Contact& a, const Contact& b) { return a.on1 < b.on1; });
   std::vector<std::vector<Contact>> places;
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   for (const Contact& contact : sorted) {
     const bool isSame =
         !places.empty() && VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), places.back().front().on1,
@@ -166,7 +165,7 @@ std::vector<std::vector<VekTryConfusionCrvCrv::Contact>> VekTryConfusionCrvCrv::
 }
 
 void VekTryConfusionCrvCrv::TryPair(const Contact& from, const Contact& to, int shrunk, short level) {
-  const VekTolerance& model = VekToleranceOf(GetFactory());
+  const VekTolerance& model = GetModelTolerance();
   const auto isSame = [&](const VekCrvParam& a, const VekCrvParam& b, double apart) {
     return std::fabs(a - b) <=
            VekGetDefaultTolerance().RelativeEpsilon() * std::max(std::fabs(a.GetParam()), std::fabs(b.GetParam())) +
@@ -185,7 +184,6 @@ void VekTryConfusionCrvCrv::TryPair(const Contact& from, const Contact& to, int 
       VekCreateConfusion(GetFactory(), configuration_.Get(), stretches_[0].curve, stretches_[1].curve, tolerance_,
                          from.on1, to.on1, from.on2, to.on2, nullptr, nullptr));
   if (!op) return;
-  op->EnableInterrupt(GetInterrupt());
   Confusion confusion{{from.on1, from.on2}, {to.on1, to.on2}, std::make_unique<VekMathSetOfPointsND>(2), 0, nullptr};
   op->FillParamMapping(confusion.mapping.get());
   if (detectsInvalid_ || (level < VekOzmVersionLevel_ConfusionCrvCrv_CorrectionTest && shrunk == 2))
@@ -200,7 +198,7 @@ void VekTryConfusionCrvCrv::TryPair(const Contact& from, const Contact& to, int 
 void VekTryConfusionCrvCrv::RemoveMirrored() {
   if (confusions_.size() != 2) return;
   const Confusion &first = confusions_[0], &second = confusions_[1];
-  const double epsilon = VekToleranceOf(GetFactory()).Epsg();
+  const double epsilon = GetModelTolerance().Epsg();
   const auto isNear = [&](const VekCrvParam& a, const VekCrvParam& b) { return std::fabs(a - b) < epsilon; };
   if (isNear(first.start[0], second.start[0]) && isNear(first.end[0], second.end[0]) &&
       isNear(first.start[1], second.end[1]) && isNear(first.end[1], second.start[1]))
@@ -214,7 +212,7 @@ bool VekTryConfusionCrvCrv::IsSecondSmaller() const {
     stretches_[i].curve->GetBoundingBox(VekCrvLimits(stretches_[i].start, stretches_[i].end), box);
     volume[i] = box.Volume();
   }
-  const VekTolerance& model = VekToleranceOf(GetFactory());
+  const VekTolerance& model = GetModelTolerance();
   double margin = model.Epsg();
   if (GetOzmLevel(configuration_.Get(), "VekTryConfusionCrvCrv::RunOperator") >=
       VekOzmVersionLevel_XScale_Geometry_R28_SP1)

@@ -2,14 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <memory>
 
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekPCurve.h"
 #include "VekTolerance.h"
-#include "VekToleranceOf.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -40,7 +38,7 @@ VekGeoOpTimer* VekThinLoopDetectorImp::GetTimer() {
   return &timer;
 }
 
-double VekThinLoopDetectorImp::GetResolution() const { return VekToleranceOf(GetFactory()).Resolution(); }
+double VekThinLoopDetectorImp::GetResolution() const { return GetModelTolerance().Resolution(); }
 
 // --- Options and results
 
@@ -101,7 +99,7 @@ int VekThinLoopDetectorImp::RunOperator() {
     } catch (VekError::ThrowSmartPtr& error) {
       // What goes wrong on the way means that there is no answer. Who stops the run wants to know that it was stopped.
       leaveUnused();
-      if (VekIsNoMoreMemory(error.Get()) || std::strcmp(error->GetMsgId(), "Interrupted") == 0) throw;
+      if (VekEndsTheRun(error.Get())) throw;
       Flush(error);
       return 1;
     }
@@ -175,7 +173,6 @@ VekThinLoopDetectorImp::Contact VekThinLoopDetectorImp::FindContact(int i, int k
   const std::unique_ptr<VekTryConfusionCrvCrv> attempt(VekCreateTryConfusionCrvCrv(
       GetFactory(), configuration_.Get(), first.pCurve, first.limits, second.pCurve, second.limits, tolerance));
   if (!attempt) VekRaiseInput(VekGeoOpeInputError::FailingCreation, "VekTryConfusionCrvCrv");
-  attempt->EnableInterrupt(GetInterrupt());
   attempt->Run();
   Contact contact;
   for (; attempt->NextConfusion(); ++contact.count) {

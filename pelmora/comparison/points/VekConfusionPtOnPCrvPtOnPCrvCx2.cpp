@@ -5,6 +5,7 @@
 
 #include "VekConfusionAnswer.h"
 #include "VekFactoryTools.h"
+#include "VekLocked.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekOzmStream.h"
@@ -19,7 +20,6 @@
 #include "pelmora/comparison/VekPCrvLengthUV.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -84,7 +84,7 @@ bool VekConfusionPtOnPCrvPtOnPCrvCx2::IsWithinTolerance() const {
   if (curve_->IsATypeOf(VekPLine::kType)) return true;
 
   {
-    const VekLockedCurves lock(curve_, this);
+    const VekLocked<const VekCurve> lock(curve_);
     const VekMathFunctionX *u = nullptr, *v = nullptr;
     curve_->GetEquationUV(u, v);
     double speed = 0;

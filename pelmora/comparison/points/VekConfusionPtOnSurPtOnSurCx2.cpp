@@ -6,7 +6,7 @@
 
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
-#include "VekLockSurface.h"
+#include "VekLocked.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathInterval.h"
 #include "VekMathLinearX.h"
@@ -115,16 +115,6 @@ bool HasShortChords(const VekSurface& surface, const Step& step, const VekMathPo
   return length <= tolerance;
 }
 
-struct SurfaceLock {
-  explicit SurfaceLock(const VekSurface* locked) : surface(locked) {
-    VekLockSurface(surface, static_cast<const VekOzmOperator*>(nullptr));
-  }
-  ~SurfaceLock() { VekUnlockSurface(surface, static_cast<const VekOzmOperator*>(nullptr)); }
-  SurfaceLock(const SurfaceLock&) = delete;
-  SurfaceLock& operator=(const SurfaceLock&) = delete;
-  const VekSurface* const surface;
-};
-
 }  // namespace
 
 VekConfusionPtOnSurPtOnSurCx2::VekConfusionPtOnSurPtOnSurCx2(VekSoftwareConfiguration* configuration,
@@ -134,12 +124,10 @@ VekConfusionPtOnSurPtOnSurCx2::VekConfusionPtOnSurPtOnSurCx2(VekSoftwareConfigur
       params_{first, second},
       surface_(surface),
       tolerance_(tolerance),
-      configuration_(configuration) {
-  VekLockSurface(surface_, this);
-}
+      configuration_(configuration) {}
 
 VekConfusionPtOnSurPtOnSurCx2::~VekConfusionPtOnSurPtOnSurCx2() {
-  VekUnlockSurface(surface_, this);
+  surface_ = nullptr;
   VekGeoQBRScaleManager::DeleteScaleManager(this);
 }
 
@@ -181,7 +169,7 @@ bool VekConfusionPtOnSurPtOnSurCx2::RunStatic(VekGeoFactory* factory, VekSoftwar
   if (level >= VekOzmVersionLevel_ConfusionPtOnSur_SphereAndApprox && basic->IsATypeOf(VekSphere::kType))
     return IsConfusedOnSphere(static_cast<const VekSphere&>(*basic), step, a, b, tolerance);
 
-  const SurfaceLock lock(surface);
+  const VekLocked<const VekSurface> locked(surface);
   const VekMathFunctionXY* s[3] = {nullptr, nullptr, nullptr};
   surface->GetEquation(s[0], s[1], s[2]);
   if (!s[0] || !s[1] || !s[2]) {

@@ -41,7 +41,7 @@ void VekConfusionPtOnSurPtOnSurCx2::Dump(VekOzmOutput& out) {
 
 VekOzmOperator::VekCheckDiagnostic VekConfusionPtOnSurPtOnSurCx2::CheckInput(VekOzmOutput&) {
   if (!GetFactory() || VekOzmIsUnderQBR::IsUnderQBR()) return VekCheckOK;
-  VekGeoOpDebug::ShowAndExplicit(const_cast<VekSurface*>(surface_));
+  VekGeoOpDebug::ShowAndExplicit(const_cast<VekSurface*>(surface_.Get()));
   const char* const names[2] = {"P0", "P1"};
   for (int i = 0; i < 2; ++i)
     VekGeoOpDebug::CreateLabel(VekUnicodeString("CONF_PTSPTS"), VekUnicodeString(names[i]),
@@ -62,7 +62,7 @@ VekOzmOperator::VekCheckDiagnostic VekConfusionPtOnSurPtOnSurCx2::CheckOutput(Ve
 }
 
 void VekConfusionPtOnSurPtOnSurCx2::WriteInput(VekOzmStream& stream) {
-  VekGeometry* surface = const_cast<VekSurface*>(surface_);
+  VekGeometry* surface = const_cast<VekSurface*>(surface_.Get());
   stream.WriteGeometryZ9(&surface, 1, "_sur");
   stream.WriteSurParam(params_[0], surface_, "_StartSurParam");
   stream.WriteSurParam(params_[1], surface_, "_EndSurParam");

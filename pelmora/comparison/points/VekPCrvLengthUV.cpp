@@ -3,11 +3,11 @@
 #include <memory>
 
 #include "VekCrvLimits.h"
+#include "VekLocked.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekPCurve.h"
 #include "pelmora/distance/VekEquationNormDerivPCrvUV.h"
-#include "pelmora/framework/VekLockedCurves.h"
 
 VekPCrvLengthUV::VekPCrvLengthUV(VekSoftwareConfiguration* configuration, const VekCrvParam& first,
                                  const VekCrvParam& second, VekPCurve* curve, double tolerance)
@@ -18,7 +18,7 @@ void VekPCrvLengthUV::Run() {
   if (IsEqualForCrvParam(first_, second_, curve_, nullptr, configuration_.Get())) return;
   const bool isForward = first_ < second_;
   const VekCrvParam &low = isForward ? first_ : second_, &high = isForward ? second_ : first_;
-  const VekLockedCurves lock(curve_, nullptr);
+  const VekLocked<const VekCurve> lock(curve_);
   const double share = tolerance_ / (high.GetArc() - low.GetArc() + 1);
   for (int arc = low.GetArc(); arc <= high.GetArc(); ++arc) {
     VekCrvLimits whole;

@@ -8,7 +8,7 @@
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
-#include "VekLockSurface.h"
+#include "VekLocked.h"
 #include "VekMathPlane.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -151,23 +151,13 @@ VekSoftwareConfiguration* VekConfusionSurSurImp::GetSoftwareConfiguration() cons
 }
 
 int VekConfusionSurSurImp::RunOperator() {
-  struct Locks {
-    explicit Locks(const VekConfusionSurSurImp* op) : op(op) {
-      for (const VekSurface* surface : op->surfaces_) VekLockSurface(surface, op);
-    }
-    ~Locks() {
-      for (const VekSurface* surface : op->surfaces_) VekUnlockSurface(surface, op);
-    }
-    const VekConfusionSurSurImp* op;
-  };
   Forget();
-  isAskingCaller_ = false;
   try {
-    const Locks locks(this);
+    const VekLocked<const VekSurface> locked[] = {surfaces_[0], surfaces_[1]};
     Decide();
-  } catch (VekError::ThrowSmartPtr&) {
+  } catch (VekError::ThrowSmartPtr& error) {
     Forget();
-    if (isAskingCaller_) throw;  // the caller stopped the search
+    if (VekEndsTheRun(error.Get())) throw;
     state_ = kError;
     return 1;
   }
@@ -262,9 +252,7 @@ int VekConfusionSurSurImp::DecideBySampling() {
   int count = 0;
   for (int direction = 0; direction < 2; ++direction)
     for (const double line : lines[direction]) {
-      isAskingCaller_ = true;
       CheckInterrupt();
-      isAskingCaller_ = false;
       const auto crossings = Clip(sampled, loop, direction, line);
       if (!crossings) return kError;
       if (crossings->size() % 2) continue;
@@ -456,7 +444,7 @@ VekConfusionSurSurImp::Sample VekConfusionSurSurImp::TestSample(VekPtSur& solver
   }
   const bool isWidened = solver.GetNumberOfPoints() != 1;
   if (isWidened) {  // beyond the tolerance, or missed from the start: the whole surface tells how far it is
-    solver.SetMaxDistanceBound(VekToleranceOf(GetFactory()).ModelSize());
+    solver.SetMaxDistanceBound(GetModelTolerance().ModelSize());
     solver.SetPoint(point);
     if (solver.Run() != 0 || solver.GetNumberOfPoints() != 1) return Sample::Failed;
   }

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "VekCylinder.h"
-#include "VekLockSurface.h"
 #include "VekMathTransformation.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsSurface.h"
@@ -12,7 +11,6 @@
 #include "VekOzmnull.h"
 #include "VekProcOffsetSurface.h"
 #include "VekTolerance.h"
-#include "VekToleranceOf.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -100,7 +98,7 @@ VekIdenticalSurSurCx2::VekIdenticalSurSurCx2(VekGeoFactory* factory, VekSoftware
 }
 
 VekIdenticalSurSurCx2::~VekIdenticalSurSurCx2() {
-  for (const VekSurface* surface : surfaces_) VekUnlockSurface(surface, this);
+  surfaces_[0] = surfaces_[1] = nullptr;
   VekGeoQBRScaleManager::DeleteScaleManager(this);
 }
 
@@ -110,11 +108,8 @@ void VekIdenticalSurSurCx2::SetSurfaces(const VekSurface* first, const VekSurfac
   inverse_.reset();
   const VekSurface* const given[2] = {first, second};
   for (int i = 0; i < 2; ++i) {
-    const VekSurface* const former = surfaces_[i];
     surfaces_[i] = VekIsGiven(given[i]) ? given[i] : nullptr;
     if (!surfaces_[i]) VekOzmnull();
-    VekLockSurface(surfaces_[i], this);
-    VekUnlockSurface(former, this);
     limits_[i].SetEmpty();
   }
 }
@@ -156,7 +151,7 @@ int VekIdenticalSurSurCx2::RunOperator() {
 }
 
 bool VekIdenticalSurSurCx2::Compare() {
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   const VekSurface* basic[2] = {surfaces_[0]->GetBasicSurface(), surfaces_[1]->GetBasicSurface()};
   const auto areBoth = [&](unsigned type) { return basic[0]->IsATypeOf(type) && basic[1]->IsATypeOf(type); };
   if (areBoth(VekCylinder::kType) && level_ >= VekOzmVersionLevel_VekIdenticalSurSur_Cylinder)
@@ -180,7 +175,7 @@ bool VekIdenticalSurSurCx2::Compare() {
 bool VekIdenticalSurSurCx2::Holds(const VekSurface& surface, const VekSurLimits& limits,
                                   const VekMathTransformation2D& map) const {
   const double epsilon =
-      level_ >= VekOzmVersionLevel_VekIdenticalSurSur_IsContaining_VekEpsg ? VekToleranceOf(GetFactory()).Epsg() : 0;
+      level_ >= VekOzmVersionLevel_VekIdenticalSurSur_IsContaining_VekEpsg ? GetModelTolerance().Epsg() : 0;
   VekSurLimits image = limits;
   image.ApplyTransformation2D(map);
   double inner[4], outer[4];

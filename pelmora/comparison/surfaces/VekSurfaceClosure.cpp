@@ -3,7 +3,6 @@
 #include "VekFactoryTools.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
-#include "VekToleranceOf.h"
 #include "pelmora/distance/VekSurParamTrivialReport.h"
 #include "pelmora/factories/ComparisonFactories.h"
 
@@ -56,7 +55,7 @@ bool VekSurfaceClosure::HoldsAlongBorders(const Test& test) const {
 int VekSurfaceClosure::Run() {
   g0_ = 0;
   if (VekReportMissing(GetFactory(), surface_)) return 0;
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   return g0_ = HoldsAlongBorders([&](const VekSurParam& low, const VekSurParam& high) {
            return surface_->EvalPoint(low).DistanceTo(surface_->EvalPoint(high)) <= resolution;
          });
@@ -70,7 +69,7 @@ bool VekSurfaceClosure::IsClosedG1() {
 
 bool VekSurfaceClosure::ComputeG1Closure() {
   if (VekReportMissing(GetFactory(), surface_) || g0_ != 1) return false;
-  const double tolerance = VekToleranceOf(GetFactory()).AngularTolerance();
+  const double tolerance = GetModelTolerance().AngularTolerance();
   return HoldsAlongBorders([&](const VekSurParam& low, const VekSurParam& high) {
     VekMathVector a, b;  // a place without a normal contradicts nothing
     return !surface_->EvalNormal(low, a) || !surface_->EvalNormal(high, b) || (a ^ b).Norm() <= tolerance;

@@ -1,12 +1,9 @@
 #include "pelmora/construction/VekBooleanConstraintCircleTanCrv.h"
 
-#include "VekLockCurve.h"
 #include "VekMathVector2D.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekSurParam.h"
-
-static constexpr const VekOzmOperator* kNoOperator = nullptr;
 
 VekBooleanConstraintCircleTanCrv::VekBooleanConstraintCircleTanCrv(VekSoftwareConfiguration* configuration,
                                                                    const VekPCurve* curve, const VekCrvLimits& limits,
@@ -15,11 +12,9 @@ VekBooleanConstraintCircleTanCrv::VekBooleanConstraintCircleTanCrv(VekSoftwareCo
   SetPCurve(curve, limits, side);
 }
 
-VekBooleanConstraintCircleTanCrv::~VekBooleanConstraintCircleTanCrv() { VekUnlockCurve(curve_, kNoOperator); }
+VekBooleanConstraintCircleTanCrv::~VekBooleanConstraintCircleTanCrv() = default;
 
 void VekBooleanConstraintCircleTanCrv::SetPCurve(const VekPCurve* curve, const VekCrvLimits& limits, int side) {
-  VekLockCurve(curve, kNoOperator);  // first: both may be the same
-  VekUnlockCurve(curve_, kNoOperator);
   curve_ = curve;
   limits_ = limits;
   side_ = side;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekLockSurface.h"
 #include "VekMathConstants.h"
 #include "VekOzmComputeAngleScaleSafe.h"
 #include "VekOzmnull.h"
@@ -30,7 +29,6 @@ VekCircleTriRelations::VekCircleTriRelations(VekSoftwareConfiguration* configura
     VekOzmnull();
     return;
   }
-  VekLockSurface(surface_, this);
   double u0, v0, u1, v1;
   limits.GetExtremities(u0, v0, u1, v1);
   const double r = radiusRange_.GetMax();
@@ -38,9 +36,7 @@ VekCircleTriRelations::VekCircleTriRelations(VekSoftwareConfiguration* configura
   wideLimits_.SetToIntersection(surface_->GetMaxLimits());
 }
 
-VekCircleTriRelations::~VekCircleTriRelations() {
-  if (surface_) VekUnlockSurface(surface_, this);
-}
+VekCircleTriRelations::~VekCircleTriRelations() = default;
 
 // --- Relations
 
@@ -63,7 +59,7 @@ int VekCircleTriRelations::AddRelationRadius(const double& radius) {
 }
 
 int VekCircleTriRelations::AddRelationByTangent(const VekMathPoint2D& point, const VekMathVector2D& tangent, int side) {
-  if (numberOfRelations_ > 1 || !(tangent.SquareNorm() > VekToleranceOf(GetFactory()).SquareMinLength())) return -1;
+  if (numberOfRelations_ > 1 || !(tangent.SquareNorm() > GetModelTolerance().SquareMinLength())) return -1;
   auto made = std::make_unique<VekRelationCircleByPoint>(point);
   const VekRelationCircleByPoint* const byPoint = made.get();
   const int index = Add(std::move(made), 0);
@@ -212,7 +208,7 @@ VekPCircle* VekCircleTriRelations::CreatePCircleSolution(VekCrvParam* oParams) c
   }
   const Solution* const solution = GetCurrent();
   if (!solution) return nullptr;
-  auto* const surface = const_cast<VekSurface*>(surface_);
+  auto* const surface = const_cast<VekSurface*>(surface_.Get());
   double angles[3];
   VekPCircle* circle;
   if (solution->IsCenterRadius()) {

@@ -13,7 +13,7 @@
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/construction/VekBooleanConstraintCircle.h"
 #include "pelmora/construction/VekCircleTriRelations.h"
 #include "pelmora/construction/VekRelationCircleByPoint.h"
@@ -43,7 +43,7 @@ VekExtOzmReplay* VekCircleTriRelations::IsRecordable(short& levelOfRuntime, shor
 
 void VekCircleTriRelations::WriteInput(VekOzmStream& stream) {
   // The curves in their slots, then the surface.
-  VekGeometry* geometry[4] = {nullptr, nullptr, nullptr, const_cast<VekSurface*>(surface_)};
+  VekGeometry* geometry[4] = {nullptr, nullptr, nullptr, const_cast<VekSurface*>(surface_.Get())};
   for (int i = 0; i < numberOfRelations_; ++i)
     if (const auto* byCurve = dynamic_cast<const VekRelationCircleTangentCurve*>(slots_[i].relation.get()))
       geometry[i] = const_cast<VekPCurve*>(byCurve->GetPCurve());
@@ -183,7 +183,7 @@ uchar VekCircleTriRelations::ValidateOutput(VekOzmStream& stream, VekOzmOutput& 
     out << "different number of solutions found \n";
     return 0;
   }
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   for (size_t i = 0; i < recorded.size(); ++i) {
     const Solution &own = solutions_[i], &other = recorded[i];
     double a[3], b[3];

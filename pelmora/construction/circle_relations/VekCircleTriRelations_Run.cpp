@@ -4,13 +4,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekGeoFactory.h"
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
 #include "VekTangentCircles.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/construction/VekCircleTriRelations.h"
 #include "pelmora/construction/VekRelationCircleByPoint.h"
 #include "pelmora/construction/VekRelationCircleByTangent.h"
@@ -120,7 +121,7 @@ VekMathDiagnostic VekCircleTriRelations::RunByThreePoints() {
                         c = given.place[0] - given.place[2];
   const double resolution = GetFactory()->GetResolution();
   if (std::min({a.Norm(), b.Norm(), c.Norm()}) < resolution ||
-      !(a.Norm() * b.Norm() * c.Norm() < 2 * std::fabs(a ^ b) * VekToleranceOf(GetFactory()).ModelSize()))
+      !(a.Norm() * b.Norm() * c.Norm() < 2 * std::fabs(a ^ b) * GetModelTolerance().ModelSize()))
     return VekMathIllConditionnedSystem;
   AddSurParam(given.place, nullptr, nullptr);
   return VekMathOK;
@@ -131,8 +132,7 @@ VekMathDiagnostic VekCircleTriRelations::RunBiPointRadius() {
   const int first = given.points[0], second = given.points[1];
   const VekMathVector2D chord = given.place[second] - given.place[first];
   const double radius = given.radius, distance = chord.Norm();
-  if (!(radius > 0) || distance < GetFactory()->GetResolution() ||
-      distance > 2 * radius + VekToleranceOf(GetFactory()).Epsg())
+  if (!(radius > 0) || distance < GetFactory()->GetResolution() || distance > 2 * radius + GetModelTolerance().Epsg())
     return VekMathIllConditionnedSystem;
   const double height = std::sqrt(std::max(0., radius * radius - 0.25 * distance * distance));
   for (const int side : {-1, 1}) {  // of the chord
@@ -234,7 +234,7 @@ VekMathDiagnostic VekCircleTriRelations::RunTouchingCurves(Case kind) {
       if (contacts[k].curve) params[i] = contact.param.GetParam();
       sides[i] = contact.side;
       isInside = isInside && wideLimits_.IsContaining(surface_->CreateParam(contact.point[0], contact.point[1]),
-                                                      VekToleranceOf(GetFactory()).Epsg());
+                                                      GetModelTolerance().Epsg());
     }
     if (!isInside && !hasRadius && kind != Case::ThreeCurves) continue;
     if (kind == Case::TanByTan) angles[given.points[0]] = angles[given.tangent];
@@ -259,7 +259,7 @@ VekMathDiagnostic VekCircleTriRelations::RunGeneric() {
   int n = 3;
   for (int i = 0; i < numberOfRelations_; ++i) n += solver_.GetRelation(i)->GetExteriorDimension();
   VekMathSetOfPointsND found(n);
-  const VekMathDiagnostic diagnostic = solver_.Solve(VekMathIntervalND(3, bounds), found, VekToleranceOf(GetFactory()));
+  const VekMathDiagnostic diagnostic = solver_.Solve(VekMathIntervalND(3, bounds), found, GetModelTolerance());
   if (!VekMathHasResults(diagnostic)) return diagnostic;
   for (int k = 0; k < found.GetNumberOfPoints(); ++k) {
     const double *x = found[k], *exterior = x + 3;

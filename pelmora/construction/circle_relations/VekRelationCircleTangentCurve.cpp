@@ -1,6 +1,5 @@
 #include "pelmora/construction/VekRelationCircleTangentCurve.h"
 
-#include "VekLockCurve.h"
 #include "VekMathInterval.h"
 #include "VekMathMxNMatrix.h"
 #include "VekMathPoint2D.h"
@@ -8,17 +7,13 @@
 #include "VekPCurve.h"
 #include "VekSurParam.h"
 
-static constexpr const VekOzmOperator* kNoOperator = nullptr;
-
 VekRelationCircleTangentCurve::VekRelationCircleTangentCurve(const VekPCurve* curve, const VekCrvLimits& limits) {
   SetPCurve(curve, limits);
 }
 
-VekRelationCircleTangentCurve::~VekRelationCircleTangentCurve() { VekUnlockCurve(curve_, kNoOperator); }
+VekRelationCircleTangentCurve::~VekRelationCircleTangentCurve() = default;
 
 void VekRelationCircleTangentCurve::SetPCurve(const VekPCurve* curve, const VekCrvLimits& limits) {
-  VekLockCurve(curve, kNoOperator);  // first: both may be the same
-  VekUnlockCurve(curve_, kNoOperator);
   curve_ = curve;
   limits_ = limits;
   if (!curve) VekOzmnull();

@@ -123,7 +123,7 @@ bool VekPConicsComputation::GetUnit(Unit& unit) const {
   for (const VekMathPoint2D& p : points) sum += p - points[0];
   unit.middle = points[0] + sum * (1. / static_cast<double>(points.size()));
   for (const VekMathPoint2D& p : points) unit.size = std::max(unit.size, p.DistanceTo(unit.middle));
-  return unit.size > VekToleranceOf(GetFactory()).MinLength();
+  return unit.size > GetModelTolerance().MinLength();
 }
 
 // With the parts u, v and w that the start, the corner and the end have in a place, the conics that touch both sides of
@@ -206,7 +206,7 @@ double VekPConicsComputation::GetMisfit(const Unit& unit, const Coefficients& co
 
 // Parameters may run from 0 to 1, where the model's resolution is no small length.
 double VekPConicsComputation::GetTolerance(const Unit& unit) const {
-  return std::min(tolerance_, VekToleranceOf(GetFactory()).LengthFactor() * unit.size);
+  return std::min(tolerance_, GetModelTolerance().LengthFactor() * unit.size);
 }
 
 namespace {
@@ -242,7 +242,7 @@ bool VekPConicsComputation::ComputePParabola(const Unit& unit, const Coefficient
                                  linear * across[0] + towards * axis[0],
                                  linear * across[1] + towards * axis[1],
                                  aligned.constant};
-  const double least = VekToleranceOf(GetFactory()).LengthFactor();
+  const double least = GetModelTolerance().LengthFactor();
   if (!(std::fabs(towards) > least * std::fabs(s)) || !(std::fabs(s) > least * std::fabs(towards)) ||
       !(GetMisfit(unit, parabola) < GetTolerance(unit)))
     return false;
@@ -265,7 +265,7 @@ bool VekPConicsComputation::ComputeOtherPConic(const Unit& unit, const Coefficie
     constant += aligned.linear[k] * x / 2;
   }
   for (const int k : {0, 1}) squares[k] = -constant / aligned.square[k];
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   const double sizes[] = {std::sqrt(std::fabs(squares[0])), std::sqrt(std::fabs(squares[1]))};
   // Two lines, or one point, have no size; what is larger than any model is a parabola.
   for (const double size : sizes)
@@ -313,8 +313,7 @@ bool VekPConicsComputation::RelimitPConic() {
   if (kind_ == Ellipse)
     while (range_[1] < range_[0]) range_[1] += Vek2PI;
   if (!checksOrder_) return true;
-  const double margin =
-      VekToleranceOf(GetFactory()).AngleEpsilon() * std::max(std::fabs(range_[0]), std::fabs(range_[1]));
+  const double margin = GetModelTolerance().AngleEpsilon() * std::max(std::fabs(range_[0]), std::fabs(range_[1]));
   double former = orientation_ > 0 ? range_[0] : range_[1];
   for (size_t i = 1; i + 1 < points.size(); ++i) {
     double t = GetParam(points[i]);

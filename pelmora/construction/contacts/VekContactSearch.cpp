@@ -45,8 +45,8 @@ VekContactSearch::State VekContactSearch::EvalAt(int curve, int arc, double loca
   const VekMathFunctionX *u = nullptr, *v = nullptr;
   curves_[curve].curve->GetArcEquationUV(arc, u, v);
   double x, x1, x2, y, y1, y2;
-  u->Eval(local, 7, &x, &x1, &x2);
-  v->Eval(local, 7, &y, &y1, &y2);
+  u->Eval(local, VekEvalUpToSecond, &x, &x1, &x2);
+  v->Eval(local, VekEvalUpToSecond, &y, &y1, &y2);
   const double square = x1 * x1 + y1 * y1;
   return {x, y, std::atan2(y1, x1), std::sqrt(square), square > 0 ? (x1 * y2 - y1 * x2) / square : 0};
 }
@@ -56,8 +56,8 @@ int VekContactSearch::AddPiece(int curve, int arc, double low, double high, cons
   curves_[curve].curve->GetArcEquationUV(arc, u, v);
   VekMathInterval x, x1, x2, y, y1, y2;
   const VekMathInterval stretch(low, high);
-  u->Eval(stretch, 16 | 32 | 64, &x, &x1, &x2);
-  v->Eval(stretch, 16 | 32 | 64, &y, &y1, &y2);
+  u->Eval(stretch, VekEvalRange | VekEvalFirstRange | VekEvalSecondRange, &x, &x1, &x2);
+  v->Eval(stretch, VekEvalRange | VekEvalFirstRange | VekEvalSecondRange, &y, &y1, &y2);
 
   Piece piece{arc, 0.5 * (low + high), 0.5 * (high - low), {}, 0, 0, 0, 0, 0, 0};
   piece.at = EvalAt(curve, arc, piece.middle);
@@ -534,7 +534,7 @@ void VekContactSearch::Search() {
       gaveUp_ = true;
       break;
     }
-    if (treated % 256 == 0) VekMathInterruption::Check();
+    VekMathInterruption::Check();
     const Cell cell = cells.back();
     cells.pop_back();
     int widest = 0;

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "VekGeoFactory.h"
-#include "VekLockCurve.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -12,7 +11,7 @@
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
 #include "VekTangentCircles.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -23,9 +22,7 @@ VekCornerPCrvPCrvCx2::VekCornerPCrvPCrvCx2(VekGeoFactory* factory, VekSoftwareCo
       curves_{first, second},
       givenSides_{firstSide, secondSide},
       radius_(radius),
-      configuration_(configuration) {
-  for (const VekPCurve* curve : curves_) VekLockCurve(curve, this);
-}
+      configuration_(configuration) {}
 
 VekCornerPCrvPCrvCx2::VekCornerPCrvPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekPCurve* first, const VekPCurve* second,
@@ -38,7 +35,7 @@ VekCornerPCrvPCrvCx2::VekCornerPCrvPCrvCx2(VekGeoFactory* factory, VekSoftwareCo
 }
 
 VekCornerPCrvPCrvCx2::~VekCornerPCrvPCrvCx2() {
-  for (const VekPCurve* curve : curves_) VekUnlockCurve(curve, this);
+  curves_[0] = curves_[1] = nullptr;
   VekGeoQBRScaleManager::DeleteScaleManager(this);  // closes the container of the curves
 }
 
@@ -59,7 +56,7 @@ void VekCornerPCrvPCrvCx2::SetLimits(const VekCrvLimits& first, const VekCrvLimi
 bool VekCornerPCrvPCrvCx2::IsOffsetDegenerated(int i) const {
   constexpr int kSteps = 32;
   const VekCrvLimits limits = GetLimits(i);
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   VekMathPoint2D last;
   double length = 0;
   for (int k = 0; k <= kSteps && length < resolution; ++k) {
@@ -121,7 +118,7 @@ static double GetSpeed(const VekPCurve* curve, double at) {
 
 // Curves of a drawing may end short of the corner by what counts as nothing there: it then touches them at these ends.
 void VekCornerPCrvPCrvCx2::AddBesideEnds(std::vector<VekCircleContact> contacts) {
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   for (int i = 0; i < 2; ++i) {
     constexpr double kReach = 4;  // centres may move less than their contacts
     VekCrvLimits& limits = contacts[static_cast<size_t>(i)].limits;

@@ -5,6 +5,7 @@
 
 #include "VekCorners.h"
 #include "VekCrvLimits.h"
+#include "VekLocked.h"
 #include "pelmora/construction/VekCornerPCrvPCrv.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
@@ -51,8 +52,8 @@ class VekCornerPCrvPCrvCx2 final : public VekCornerPCrvPCrv {
   bool IsOffsetDegenerated(int i) const;
   void AddBesideEnds(std::vector<VekCircleContact> contacts);
 
-  const VekPCurve* const curves_[2];  // locked
-  const int givenSides_[2];           // 0: by the indication
+  VekLocked<const VekPCurve> curves_[2];
+  const int givenSides_[2];  // 0: by the indication
   std::optional<VekMathPoint2D> indication_;
   const double radius_;
   VekConfigurationRef configuration_;

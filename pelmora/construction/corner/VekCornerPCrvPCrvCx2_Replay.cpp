@@ -30,7 +30,7 @@ VekExtOzmReplay* VekCornerPCrvPCrvCx2::IsRecordable(short& levelOfRuntime, short
 void VekCornerPCrvPCrvCx2::WriteInput(VekOzmStream& stream) {
   for (const int side : givenSides_) stream.WriteLong(side);
   stream.WriteDouble(radius_);
-  VekGeometry* const geometry[] = {const_cast<VekPCurve*>(curves_[0]), const_cast<VekPCurve*>(curves_[1])};
+  VekGeometry* const geometry[] = {const_cast<VekPCurve*>(curves_[0].Get()), const_cast<VekPCurve*>(curves_[1].Get())};
   stream.WriteGeometryZ9(geometry, 2, "InputGeometry");
   for (int i = 0; i < 2; ++i) stream.WriteCrvLimits(GetLimits(i), curves_[i]);
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);

@@ -2,7 +2,6 @@
 
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
-#include "VekLockCurve.h"
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -29,10 +28,9 @@ VekCornerPtPCrvCx2::VekCornerPtPCrvCx2(VekGeoFactory* factory, VekSoftwareConfig
       radius_(radius),
       configuration_(configuration) {
   if (indication) indication_.emplace(indication);
-  VekLockCurve(curve_, this);
 }
 
-VekCornerPtPCrvCx2::~VekCornerPtPCrvCx2() { VekUnlockCurve(curve_, this); }
+VekCornerPtPCrvCx2::~VekCornerPtPCrvCx2() = default;
 
 VekGeoOpTimer* VekCornerPtPCrvCx2::GetTimer() {
   static VekGeoOpTimer timer("VekCornerPtPCrvCx2");

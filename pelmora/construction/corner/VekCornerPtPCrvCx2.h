@@ -4,6 +4,7 @@
 
 #include "VekCorners.h"
 #include "VekCrvLimits.h"
+#include "VekLocked.h"
 #include "pelmora/construction/VekCornerPtPCrv.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
@@ -51,7 +52,7 @@ class VekCornerPtPCrvCx2 final : public VekCornerPtPCrv {
   VekCrvLimits GetLimits() const;
   VekCornerArc GetArc(const VekCornerResult& corner) const;
 
-  const VekPCurve* const curve_;  // locked
+  VekLocked<const VekPCurve> curve_;
   const Place point_;
   std::optional<Place> indication_;
   const int givenSide_;

@@ -12,7 +12,7 @@
 #include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/ConstructionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -141,7 +141,7 @@ uchar VekCornerPtPCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out
   }
   VekGeometryPack recorded(configuration_.Get(), nullptr);
   recorded.UnStream(stream, static_cast<VekBoolean>(ScaleManager::GetScaleManager(this) != nullptr));
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   if (GetNumberOfCorners() > 0 && results.pack.Compare(&recorded, &out, 5 * resolution, resolution) != VekCheckOK)
     isSame = 0;
   return isSame;

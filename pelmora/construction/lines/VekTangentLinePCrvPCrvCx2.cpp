@@ -4,13 +4,13 @@
 
 #include "VekContactSearch.h"
 #include "VekGeoFactory.h"
+#include "VekLocked.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekSurface.h"
 #include "VekTangentLineTools.h"
-#include "VekToleranceOf.h"
-#include "pelmora/framework/VekLockedCurves.h"
+#include "VekTolerance.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
@@ -32,7 +32,7 @@ void VekTangentLinePCrvPCrvCx2::SetLimits(const VekPCurve* curve, const VekCrvLi
 
 int VekTangentLinePCrvPCrvCx2::RunOperator() {
   solutions_.clear(), current_ = -1, isSingular_ = 0;
-  const VekLockedCurves locks(curves_[0], curves_[1], this);
+  const VekLocked<const VekCurve> locks[] = {curves_[0].Get(), curves_[1].Get()};
   if (curves_[0]->IsATypeOf(VekPLine::kType) || curves_[1]->IsATypeOf(VekPLine::kType))
     RunOnPLines();
   else
@@ -92,7 +92,7 @@ static std::vector<VekCrvLimits> Cut(const VekPCurve* curve, const VekCrvLimits&
 }
 
 void VekTangentLinePCrvPCrvCx2::RunOnPCurves() {
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   std::vector<Solution> touches;
   if (curves_[0] == curves_[1]) {
     VekCrvLimits common = limits_[0];
@@ -121,7 +121,7 @@ void VekTangentLinePCrvPCrvCx2::RunOnPCurves() {
 
 void VekTangentLinePCrvPCrvCx2::Search(const VekCrvLimits& on1, const VekCrvLimits& on2) {
   if (isSingular_) return;
-  VekContactSearch search(VekToleranceOf(GetFactory()));
+  VekContactSearch search(GetModelTolerance());
   search.AddCurve(curves_[0], on1), search.AddCurve(curves_[1], on2);
   // The chord runs along both tangents, which are parallel also where it has no direction.
   search.Run({{{{0, 1, 2}}, {-2, 0, 0}, 0}, {{{0, 1, 2}}, {0, -2, 0}, 0}, {{}, {2, -2, 0}, 0}});
@@ -130,9 +130,8 @@ void VekTangentLinePCrvPCrvCx2::Search(const VekCrvLimits& on1, const VekCrvLimi
 }
 
 bool VekTangentLinePCrvPCrvCx2::FindWhereCurvesTouch(std::vector<Solution>& touches) const {
-  const double nothing = VekToleranceOf(GetFactory()).Epsg();
+  const double nothing = GetModelTolerance().Epsg();
   VekIntersectionPCrvPCrv meeting(GetFactory(), configuration_.Get(), curves_[0], limits_[0], curves_[1], limits_[1]);
-  meeting.EnableInterrupt(GetInterrupt());
   meeting.SetConfusionTol(nothing);
   meeting.SetTangentialTolerance(nothing);
   meeting.Run();
@@ -150,7 +149,7 @@ bool VekTangentLinePCrvPCrvCx2::FindWhereCurvesTouch(std::vector<Solution>& touc
 
 // Each line once, as contacts in space tell.
 void VekTangentLinePCrvPCrvCx2::Add(const Solution& solution) {
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   const bool isKnown = std::any_of(solutions_.begin(), solutions_.end(), [&](const Solution& other) {
     for (int i = 0; i < 2; ++i)
       if (curves_[i]->EvalPoint(other[i]).DistanceTo(curves_[i]->EvalPoint(solution[i])) > resolution) return false;
@@ -168,7 +167,7 @@ bool VekTangentLinePCrvPCrvCx2::IsOnSurface(const Solution& solution) const {
   if (!curves_[circle]->IsATypeOf(VekPCircle::kType)) return true;
   VekSurParam at;
   curves_[circle]->GetSurParam(solution[circle], at);
-  return curves_[circle]->GetSurface()->GetLimits().IsContaining(at, VekToleranceOf(GetFactory()).Resolution());
+  return curves_[circle]->GetSurface()->GetLimits().IsContaining(at, GetModelTolerance().Resolution());
 }
 
 bool VekTangentLinePCrvPCrvCx2::NextTangentLine() {
@@ -188,7 +187,7 @@ VekPointOnCurve* VekTangentLinePCrvPCrvCx2::GetPointOnPCurve(const VekPCurve* cu
   const int i = curve == curves_[0] ? 0 : 1;
   if (curve != curves_[i])
     VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekPCurve", "GetPointOnPCurve", "VekTangentLinePCrvPCrv");
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   confused = curves_[0]->EvalPoint(solution[0]).DistanceTo(curves_[1]->EvalPoint(solution[1])) < tolerance.Resolution();
   singular = curve->EvalFirstDeriv(solution[i]).Norm() < tolerance.Resolution() / tolerance.Scale();
   return GetFactory()->CreatePointOnCurve(solution[i], const_cast<VekPCurve*>(curve));

@@ -8,7 +8,7 @@
 #include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekPointOnCurve.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/construction/VekTangentLinePCrvPCrvCx2.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -107,7 +107,7 @@ uchar VekTangentLinePCrvPCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutp
   VekGeometryPack recorded(configuration_.Get(), nullptr);
   recorded.UnStream(stream, static_cast<VekBoolean>(ScaleManager::GetScaleManager(this) != nullptr));
   PassingResults current(*this);
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   return current.pack.Compare(&recorded, &out, 5 * resolution, resolution) == VekCheckOK;
 }
 

@@ -1,14 +1,14 @@
 #include "pelmora/construction/VekTangentLinePtPCrvCx2.h"
 
 #include "VekGeoFactory.h"
+#include "VekLocked.h"
 #include "VekMathVector2D.h"
 #include "VekPLine.h"
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
 #include "VekTangentLineTools.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 VekTangentLinePtPCrvCx2::VekTangentLinePtPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -42,7 +42,7 @@ void VekTangentLinePtPCrvCx2::SetPoint(const VekPointOnSurface* point) {
 
 int VekTangentLinePtPCrvCx2::Run() {
   contacts_.clear(), current_ = -1, isSingular_ = 0;
-  const VekLockedCurves lock(curve_, this);
+  const VekLocked<const VekCurve> lock(curve_);
   VekSurParam place;
   point_->GetSurParam(place);
   if (curve_->IsATypeOf(VekPLine::kType)) {
@@ -74,7 +74,7 @@ VekPointOnCurve* VekTangentLinePtPCrvCx2::GetPointOnPCurve(short& singular, shor
   const VekCrvParam& contact = GetContact("GetPointOnPCurve");
   VekSurParam place;
   point_->GetSurParam(place);
-  singular = curve_->EvalFirstDeriv(contact).Norm() < VekToleranceOf(GetFactory()).Resolution();
+  singular = curve_->EvalFirstDeriv(contact).Norm() < GetModelTolerance().Resolution();
   confused = VekIsAtContact(GetFactory(), curve_, contact, place);
   return GetFactory()->CreatePointOnCurve(contact, const_cast<VekPCurve*>(curve_.Get()));
 }

@@ -21,15 +21,15 @@ VekMathInterval VekTangentLinePtPCrvEquation::EvalFirstDeriv(const VekMathInterv
 VekMathInterval VekTangentLinePtPCrvEquation::EvalSecondDeriv(const VekMathInterval& t) const { return Compute(t, 2); }
 
 void VekTangentLinePtPCrvEquation::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
-  if (options & 3) {
+  if (options & VekEvalUpToFirst) {
     double x, dx, d2x = 0, y, dy, d2y = 0;
-    x_->Eval(t, options & 2 ? 7 : 3, &x, &dx, &d2x);
-    y_->Eval(t, options & 2 ? 7 : 3, &y, &dy, &d2y);
+    x_->Eval(t, options & VekEvalFirst ? VekEvalUpToSecond : VekEvalUpToFirst, &x, &dx, &d2x);
+    y_->Eval(t, options & VekEvalFirst ? VekEvalUpToSecond : VekEvalUpToFirst, &y, &dy, &d2y);
     x -= point_[0], y -= point_[1];
-    if (options & 1 && f) *f = x * dy - y * dx;
-    if (options & 2 && df) *df = x * d2y - y * d2x;
+    if (options & VekEvalValue && f) *f = x * dy - y * dx;
+    if (options & VekEvalFirst && df) *df = x * d2y - y * d2x;
   }
-  if (options & 4 && d2f) *d2f = Compute(t, 2);
+  if (options & VekEvalSecond && d2f) *d2f = Compute(t, 2);
 }
 
 bool VekTangentLinePtPCrvEquation::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {

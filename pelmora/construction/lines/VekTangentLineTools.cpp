@@ -5,6 +5,7 @@
 #include "SolveFunctionX.h"
 #include "VekArcStretches.h"
 #include "VekGeoFactory.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOperator.h"
@@ -47,7 +48,7 @@ bool VekFindTangentsThrough(const VekOzmOperator& op, const VekSurParam& place, 
   const std::vector<VekArcStretch> stretches = VekGetArcStretchesUV(curve, limits);
   size_t lines = 0;  // stretches that are straight and pass through the place: their ends count
   for (const VekArcStretch& stretch : stretches) {
-    op.CheckInterrupt();
+    VekMathInterruption::Check();
     const VekMathFunctionX *x = nullptr, *y = nullptr;
     curve->GetArcEquationUV(stretch.arc, x, y);
     const VekTangentLinePtPCrvEquation equation(tolerance, x, y, {place.GetParamU(), place.GetParamV()});

@@ -4,15 +4,16 @@
 #include <memory>
 
 #include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
+#include "VekLocked.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCircle.h"
 #include "VekPointOnCurve.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/distance/VekInclusionPtPCrv.h"
 #include "pelmora/factories/ConstructionFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -69,8 +70,8 @@ int VekTriTangentPCrvCx2::RunOperator() {
     VekRequireFinite(*this, "VekCrvLimits", contact.limits);
     if (contact.limits.IsEmpty()) return 0;
   }
-  const VekLockedCurves lock(contacts[0].curve, contacts[1].curve, this), last(contacts[2].curve, this);
-  const double epsilon = VekToleranceOf(GetFactory()).Epsg();
+  const VekLocked<const VekCurve> locked[] = {contacts[0].curve, contacts[1].curve, contacts[2].curve};
+  const double epsilon = GetModelTolerance().Epsg();
   for (const VekTangentCircle& circle : VekFindTangentCircles(GetFactory(), configuration_.Get(), contacts).circles) {
     CheckInterrupt();
     if (radii_ && !(circle.radius >= radii_->least - epsilon && circle.radius <= radii_->largest + epsilon)) continue;

@@ -6,6 +6,7 @@
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekOzmnull.h"
+#include "VekTolerance.h"
 
 namespace {
 constexpr double kRelative = 1e-8;  // of the radius
@@ -62,7 +63,7 @@ int VekBendSolver::FindPath(VekBendPath& path) {
   const double resolution = GetFactory()->GetResolution(), small = kRelative * radius_;
   const VekMathVector chord = end_ - start_;
   const double norm0 = startDirection_.Norm(), norm1 = endDirection_.Norm();
-  const double null = GetFactory()->GetToleranceObject().MinLength();
+  const double null = GetModelTolerance().MinLength();
   if (!(norm0 > null && norm1 > null && chord.Norm() > resolution && radius_ > resolution) ||
       !std::isfinite(norm0 + norm1 + chord.Norm() + radius_))
     return VekBendInvalidInput;

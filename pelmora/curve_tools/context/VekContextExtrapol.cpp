@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
-#include <functional>
 
 #include "VekCurve.h"
 #include "VekError.h"
@@ -114,7 +112,7 @@ bool RunSafely(VekGeoOperator& op) {
   try {
     op.Run();
   } catch (VekError::ThrowSmartPtr& error) {
-    if (VekIsNoMoreMemory(error.Get()) || std::strcmp(error->GetMsgId(), "Interrupted") == 0) throw;
+    if (VekEndsTheRun(error.Get())) throw;
     Flush(error);
     return false;
   }

@@ -53,7 +53,6 @@ VekCloneAndMovePCurveCx2::VekCloneAndMovePCurveCx2(VekGeoFactory* factory, VekSo
                                                    double tolerance)
     : configuration_(configuration),
       curve_(curve),
-      lock_(curve, nullptr),
       limits_(limits),
       target_(target),
       factory_(factory),

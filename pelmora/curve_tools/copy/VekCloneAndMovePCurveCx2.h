@@ -4,12 +4,12 @@
 #include <vector>
 
 #include "VekCrvLimits.h"
+#include "VekLocked.h"
 #include "VekMathTransformation1D.h"
 #include "VekMathTransformation2D.h"
 #include "VekSurLimits.h"
 #include "pelmora/curve_tools/VekCloneAndMovePCurve.h"
 #include "pelmora/framework/VekConfigurationRef.h"
-#include "pelmora/framework/VekLockedCurves.h"
 
 class VekGeoFactory;
 class VekKnotVector;
@@ -43,8 +43,7 @@ class VekCloneAndMovePCurveCx2 : public VekCloneAndMovePCurve {
   int Approximate();
 
   VekConfigurationRef configuration_;
-  VekPCurve* curve_;
-  VekLockedCurves lock_;
+  VekLocked<VekPCurve> curve_;
   VekCrvLimits limits_;
   VekSurface* target_;
   VekGeoFactory* factory_;

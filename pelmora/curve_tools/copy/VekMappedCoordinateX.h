@@ -9,7 +9,7 @@ class VekMappedCoordinateX : public VekMathFunctionX {
   VekMappedCoordinateX(const VekMathSystemXY& map, const VekMathFunctionX& u, const VekMathFunctionX& v, int coordinate)
       : map_(map), u_(u), v_(v), isSecond_(coordinate == 1) {}
   const char* IsA() const override { return "VekMappedCoordinateX"; }
-  bool IsOption(int options) const override { return (options & ~7) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalUpToSecond) == 0; }
   using VekMathFunctionX::Eval;
   using VekMathFunctionX::EvalFirstDeriv;
   using VekMathFunctionX::EvalSecondDeriv;
@@ -18,9 +18,9 @@ class VekMappedCoordinateX : public VekMathFunctionX {
     return isSecond_ ? map_.EvalG(u, v) : map_.EvalF(u, v);
   }
   void Eval(const double& t, int options, double* f, double* df, double* d2f) const override {
-    if (options & 1 && f) *f = Eval(t);
-    if (options & 2 && df) *df = EvalFirstDeriv(t);
-    if (options & 4 && d2f) *d2f = EvalSecondDeriv(t);
+    if (options & VekEvalValue && f) *f = Eval(t);
+    if (options & VekEvalFirst && df) *df = EvalFirstDeriv(t);
+    if (options & VekEvalSecond && d2f) *d2f = EvalSecondDeriv(t);
   }
   double EvalFirstDeriv(const double& t) const override {
     const double u = u_.Eval(t), v = v_.Eval(t), du = u_.EvalFirstDeriv(t), dv = v_.EvalFirstDeriv(t);

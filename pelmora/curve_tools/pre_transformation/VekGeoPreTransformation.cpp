@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
@@ -14,7 +15,7 @@
 #include "VekProcSurface.h"
 #include "VekProcSurfaceLinear2D.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 
 VekGeoPreTransformation* CreateGeoPreTransformation(VekGeoFactory* factory, const VekSurface* surface, int n,
@@ -104,7 +105,7 @@ int VekGeoPreTransformation::RunOperator() {
     const double area = extent.GetArea();
     // Of areas that differ by rounding alone, which may be those of a line, the later one counts.
     const double size = std::max(extent.high[0] - extent.low[0], extent.high[1] - extent.low[1]);
-    if (area < best + VekToleranceOf(GetFactory()).RelativeEpsilon() * size * size) best = area, angle = turned;
+    if (area < best + GetModelTolerance().RelativeEpsilon() * size * size) best = area, angle = turned;
   }
   if (angle == 0) return 0;
   map_ = RotationAbout(centre, angle);
@@ -119,13 +120,13 @@ VekSurface* VekGeoPreTransformation::CreateTurnedPlane(const VekMathTransformati
     return surface_->EvalPoint(surface_->CreateParam(old[0], old[1]));
   };
   const VekMathPoint origin = at(0, 0);
-  const double unit = VekToleranceOf(GetFactory()).Scale();
+  const double unit = GetModelTolerance().Scale();
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(GetFactory())
       ->CreatePlane(origin, at(unit, 0) - origin, at(0, unit) - origin);
 }
 
 VekSurface* VekGeoPreTransformation::CreateTurned(const VekMathTransformation2D& toOld) const {
-  const double epsilon = VekToleranceOf(GetFactory()).Epsg();
+  const double epsilon = GetModelTolerance().Epsg();
   VekSurLimits wanted;
   for (size_t i = 0; i < curves_.size(); ++i)
     wanted.AddInside(GetBox(GetFactory(), surface_, *curves_[i], limits_[i], map_));

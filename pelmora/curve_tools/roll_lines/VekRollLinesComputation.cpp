@@ -13,7 +13,6 @@
 #include "VekMathAttrString.h"
 #include "VekMathAttrTolObject.h"
 #include "VekMathConstants.h"
-#include "VekMathInterruption.h"
 #include "VekMathInterval2D.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
@@ -39,8 +38,6 @@ VekRollLinesComputation::VekRollLinesComputation(VekGeoFactory* factory, VekSoft
       configuration_(configuration),
       level_(GetOzmLevel(configuration, "VekRollLinesComputation")),
       isNewest_(level_ >= VekOzmVersionLevel_RollLines_MinimizeWithVekMathFunctionXY) {}
-
-const VekTolerance& VekRollLinesComputation::GetTolerance() const { return VekToleranceOf(GetFactory()); }
 
 void VekRollLinesComputation::AddPointData(double a, double b, double c, const VekMathPoint2D& point,
                                            const VekMathVector2D& v1, const VekMathVector2D& v2, uchar* accepted) {
@@ -81,7 +78,6 @@ double VekRollLinesComputation::GetRelativeEnergy(const Line& line) const {
 }
 
 int VekRollLinesComputation::RunOperator() {
-  const VekMathInterruption interruptible(GetInterrupt());
   lines_.clear(), isFound_ = 0, diagnostic_ = VekMathNoConvergence;
   if (samples_.empty())
     VekOzmOutput::GetOut()
@@ -176,7 +172,7 @@ double VekRollLinesComputation::EvalTotalEnergy(const Frame& frame, const Slopes
 
 bool VekRollLinesComputation::Minimize(const Frame& frame, Slopes& slopes) {
   const VekRollLinesEnergieFunctionXY energy(this, frame);
-  const VekTolerance& tolerance = GetTolerance();
+  const VekTolerance& tolerance = GetModelTolerance();
   const double reach = 4 - GetLeastDistance() / 2;  // no line meets another within the box
   const VekMathInterval2D domain(VekMathInterval(-reach, reach), VekMathInterval(-3.46, 3.46));
 
@@ -203,7 +199,7 @@ bool VekRollLinesComputation::Minimize(const Frame& frame, Slopes& slopes) {
 bool VekRollLinesComputation::MinimizeByNewton(const Frame& frame, Slopes& slopes) const {
   constexpr int kSteps = 10;
   constexpr double kSteepest = 1.73;
-  const VekTolerance& tolerance = GetTolerance();
+  const VekTolerance& tolerance = GetModelTolerance();
   const double h = std::sqrt(tolerance.LengthFactor());
   const double singular = tolerance.SquareAngleEpsilon() / (tolerance.SquareScale() * tolerance.SquareScale());
   const double first = EvalTotalEnergy(frame, {});
@@ -241,7 +237,7 @@ bool VekRollLinesComputation::ComputeRollLines(const Frame& frame, const Slopes&
   const double from = std::atan(slopes.At(least)), to = std::atan(slopes.At(most));
   const bool isEvenInAngle =
       level_ >= VekOzmVersionLevel_RollLines_ConstantAngleDistribution && std::fabs(from - to) > VekDegreeToRadian;
-  const VekTolerance& tolerance = GetTolerance();
+  const VekTolerance& tolerance = GetModelTolerance();
   const double margin = 0.01 * frame.size, c = frame.cosine, s = frame.sine;
   lines_.assign(static_cast<size_t>(numberOfLines_), {});
   for (int k = 0; k < numberOfLines_; ++k) {
@@ -281,13 +277,13 @@ double VekRollLinesComputation::ComputeRollLineTransversalCurvature(const VekMat
                                                                     const VekMathPoint2D& to) const {
   const VekMathVector2D chord = to - from;
   const double length = chord.Norm();
-  if (length < GetTolerance().Epsg()) return 0;
+  if (length < GetModelTolerance().Epsg()) return 0;
   const VekMathVector2D u = chord * (1 / length);
   double mean = 0;
   for (const Sample& s : samples_) mean += std::fabs(u ^ (VekMathPoint2D(s.x, s.y) - from));
   mean /= static_cast<double>(samples_.size());
-  const double softening = std::max(0.1 * mean, GetTolerance().MinLength());
-  const VekMathVector2D stretch = chord * (1 / GetTolerance().Scale());  // near samples count more for a long line
+  const double softening = std::max(0.1 * mean, GetModelTolerance().MinLength());
+  const VekMathVector2D stretch = chord * (1 / GetModelTolerance().Scale());  // near samples count more for a long line
   double sum = 0, weights = 0;
   for (const Sample& s : samples_) {
     const double across = stretch ^ (VekMathPoint2D(s.x, s.y) - from);

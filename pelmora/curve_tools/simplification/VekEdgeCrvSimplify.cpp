@@ -5,6 +5,7 @@
 
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekGeoOpTimer.h"
 #include "VekIntCurve.h"
@@ -17,7 +18,7 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekSimCurve.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "VekTrace.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrv.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
@@ -224,7 +225,6 @@ bool VekEdgeCrvSimplify::Build(bool testOnly) {
       // No edge curve relates the two: perhaps they run together all the same.
       const std::unique_ptr<VekTryConfusionCrvCrv> attempt(VekCreateTryConfusionCrvCrv(
           GetFactory(), configuration_.Get(), first.curve, onFirst, other.curve, onOther, resolution));
-      attempt->EnableInterrupt(GetInterrupt());
       attempt->Run();
       VekEdgeCurve* const confused = attempt->GetEdgeCurve();
       if (count == 2) return result_ = confused, confused != nullptr;
@@ -273,7 +273,7 @@ bool VekEdgeCrvSimplify::BuildFromOne(const VekCrvLimits& limits) {
 // Restricts all reports to the part of the first entry that they share.
 bool VekEdgeCrvSimplify::CutToCommonPart(std::vector<Report>& reports) const {
   const VekCurve* const first = entries_[0].curve;
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   VekCrvLimits common;
   double gap = 100 * tolerance.Resolution();
   for (const Merged& merged : merged_) gap = std::max(gap, merged.curve->GetMaxGap());
@@ -311,7 +311,7 @@ bool VekEdgeCrvSimplify::AreReportsOnCurves(const std::vector<Report>& reports) 
 }
 
 bool VekEdgeCrvSimplify::IsLimitsIncluded(const VekCrvLimits& inner, const VekCrvLimits& outer, VekCurve* curve) const {
-  const double margin = 10 * VekToleranceOf(GetFactory()).Epsg();
+  const double margin = 10 * GetModelTolerance().Epsg();
   if (outer.IsContaining(inner, margin)) return true;
   const auto isOnePoint = [&](const VekCrvParam& a, const VekCrvParam& b) {
     const std::unique_ptr<VekConfusionPtOnCrvPtOnCrv> confusion(VekCreateConfusion(

@@ -5,13 +5,14 @@
 #include "VekEdgeCurve.h"
 #include "VekExtGeoOperator.h"
 #include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSimCurve.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "VekWorkGeometry.h"
 #include "pelmora/comparison/VekConfusionPtOnSurPtOnSur.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
@@ -157,7 +158,6 @@ bool VekWireOnSurfaceSimplif::FindOnLine(const Input& edge, VekPCurve* line, Str
   const std::unique_ptr<VekTryConfusionCrvCrv> op(
       VekCreateTryConfusionCrvCrv(GetFactory(), configuration_.Get(), edge.curve, VekCrvLimits(edge.from, edge.to, 1),
                                   line, line->GetLimits(), tolerance_));
-  op->EnableInterrupt(GetInterrupt());
   op->Run();
   op->BeginningConfusion();
   if (!op->NextConfusion()) return false;
@@ -165,7 +165,7 @@ bool VekWireOnSurfaceSimplif::FindOnLine(const Input& edge, VekPCurve* line, Str
   op->GetConfusionLimits(edge.curve, a, b);
   op->GetConfusionLimits(line, c, d);
   const bool isSame = std::fabs(a - edge.from) <= std::fabs(a - edge.to);
-  const double epsilon = VekToleranceOf(GetFactory()).Epsg();
+  const double epsilon = GetModelTolerance().Epsg();
   if (std::fabs(a - (isSame ? edge.from : edge.to)) > epsilon ||
       std::fabs(b - (isSame ? edge.to : edge.from)) > epsilon)
     return false;

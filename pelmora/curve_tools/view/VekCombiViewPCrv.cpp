@@ -7,6 +7,7 @@
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekLine.h"
+#include "VekLocked.h"
 #include "VekMathAxis.h"
 #include "VekMathBox.h"
 #include "VekMathCircle.h"
@@ -22,7 +23,6 @@
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/factories/RecognitionFactories.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 #include "pelmora/projection/VekProjectionCrvSur.h"
@@ -97,7 +97,8 @@ int VekCombiViewPCrv::RunOperator() {
   if (VekReportMissing(GetFactory(), support_)) return 0;
   for (const View& view : views_)
     if (VekReportMissing(view.geometry, view.plane)) return 0;
-  const VekLockedCurves lock(views_[0].GetCurve(), views_[1].GetCurve(), this);  // the work geometry stands on them
+  const VekLocked<const VekCurve> locked[] = {views_[0].GetCurve(),
+                                              views_[1].GetCurve()};  // the work geometry stands on them
   VekWorkGeometry work(GetFactory());
   Common common;
   const View &first = views_[0], &second = views_[1];
@@ -143,7 +144,6 @@ void VekCombiViewPCrv::CombinePointAndCurve(const View& point, const View& curve
   VekCurve* const line = work.Keep(GetFactory()->CreateLine(at - across, at + across));
   const std::unique_ptr<VekIntersectionCrvSur> op(
       VekCreateIntersection(GetFactory(), configuration_.Get(), line, surface, VekSkillUnrun));
-  op->EnableInterrupt(GetInterrupt());
   op->Run();
   while (op->NextCurve()) common.curves.push_back(work.Keep(op->GetEdgeCurve()));
   for (op->BeginningPoint(); op->NextPoint();) {
@@ -165,7 +165,6 @@ void VekCombiViewPCrv::CombineCurves(VekWorkGeometry& work, Common& common) cons
   VekSurface* const second = Extrude(views_[1], reach, work);
   const std::unique_ptr<VekIntersectionSurSur> op(
       VekCreateIntersection(GetFactory(), configuration_.Get(), first, second, VekSkillUnrun));
-  op->EnableInterrupt(GetInterrupt());
   op->Run();
   while (op->NextCurve()) common.curves.push_back(work.Keep(op->GetEdgeCurve()));
 }
@@ -206,7 +205,6 @@ void VekCombiViewPCrv::ProjectCurve(const VekEdgeCurve* curve) {
   const VekSurLimits onSupport = support_->GetLimits();
   const std::unique_ptr<VekProjectionCrvSur> op(VekCreateProjection(GetFactory(), configuration_.Get(), curve, &limits,
                                                                     support_, &onSupport, nullptr, VekSkillUnrun));
-  op->EnableInterrupt(GetInterrupt());
   op->Run();
   std::vector<VekCurve*> pieces;
   std::vector<VekCrvParam> starts, ends;

@@ -13,6 +13,7 @@
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekLocked.h"
 #include "VekMathAttrScaleOption.h"
 #include "VekMathInterval2D.h"
 #include "VekMathLine.h"
@@ -29,7 +30,6 @@
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
 #include "pelmora/factories/IntersectionFactories.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
 
@@ -67,8 +67,6 @@ VekGeoOpTimer* VekDistanceMinCrvCrvCx2::GetTimer() {
   static VekGeoOpTimer timer("VekDistanceMinCrvCrv");
   return &timer;
 }
-
-const VekTolerance& VekDistanceMinCrvCrvCx2::GetModelTolerance() const { return VekToleranceOf(GetFactory()); }
 
 // --- Options and results
 
@@ -116,7 +114,7 @@ int VekDistanceMinCrvCrvCx2::RunOperator() {
     square_ = maxSquare_;
     if (AreApartByOffset()) return 0;
   }
-  const VekLockedCurves locked(curve_[0], curve_[1], this);
+  const VekLocked<const VekCurve> locked[] = {curve_[0], curve_[1]};
   std::unique_ptr<VekMathCurve> form[2];
   bool isLine[2];
   for (int i = 0; i < 2; ++i) {
@@ -267,7 +265,6 @@ void VekDistanceMinCrvCrvCx2::LookAtEnds() {
       const VekCrvParam end = isHigh ? limits_[side].GetHigh() : limits_[side].GetLow();
       VekDistanceMinPtCrvCx2 nearest(GetFactory(), configuration_.Get(), curve_[side]->EvalPoint(end), curve_[other],
                                      limits_[other]);
-      nearest.EnableInterrupt(GetInterrupt());
       nearest.SetMaxSqrDist(square_);
       nearest.Run();
       if (!(nearest.GetSquareDistance() < square_)) continue;
@@ -338,7 +335,6 @@ void VekDistanceMinCrvCrvCx2::TakeContact() {
   if (!touches) return;
   const std::unique_ptr<VekIntersectionCrvCrv> meeting(
       VekCreateIntersection(GetFactory(), configuration_.Get(), curve_[0], curve_[1], VekSkillUnrun));
-  meeting->EnableInterrupt(GetInterrupt());
   meeting->UseLimits(&limits_[0], &limits_[1]);
   meeting->SetPlaneMethod(true);
   meeting->Run();

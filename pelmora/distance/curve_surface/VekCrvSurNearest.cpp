@@ -6,6 +6,7 @@
 
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
+#include "VekMathInterruption.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -24,15 +25,13 @@ double Sum(const VekMathVector& direction, std::initializer_list<const VekMathVe
 }  // namespace
 
 VekCrvSurNearest::VekCrvSurNearest(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
-                                   const VekSurLimits& area, std::vector<double> kinks, Descent descend,
-                                   std::function<void()> checkInterrupt)
+                                   const VekSurLimits& area, std::vector<double> kinks, Descent descend)
     : curve_(curve),
       resolution_(surface.GetToleranceObject().Resolution()),
       epsilon_(surface.GetToleranceObject().Epsg()),
       surfacePieces_(surface, area),
       kinks_(std::move(kinks)),
-      descend_(std::move(descend)),
-      checkInterrupt_(std::move(checkInterrupt)) {
+      descend_(std::move(descend)) {
   area.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
   curvePieces_.Set(curve, limits);
   surfacePieces_.Prepare();
@@ -132,7 +131,7 @@ bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
   waiting_.clear();
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, best);
   for (long visits = 0; !waiting_.empty() && visits < kMaxVisits; ++visits) {
-    if (visits % 256 == 0) checkInterrupt_();
+    VekMathInterruption::Check();
     const Pair pair = waiting_.front();
     std::pop_heap(waiting_.begin(), waiting_.end());
     waiting_.pop_back();
@@ -200,7 +199,7 @@ std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
   waiting_.clear();
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, maxDistance);
   for (long visits = 0; !waiting_.empty() && visits < kMaxVisits; ++visits) {
-    if (visits % 256 == 0) checkInterrupt_();
+    VekMathInterruption::Check();
     const Pair pair = waiting_.back();  // the order does not matter
     waiting_.pop_back();
     if (pair.curve >= 0 && pair.surface >= 0) {

@@ -29,8 +29,7 @@ class VekCrvSurNearest {
 
   // Kinks of the curve by global values, increasing.
   VekCrvSurNearest(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
-                   const VekSurLimits& area, std::vector<double> kinks, Descent descend,
-                   std::function<void()> checkInterrupt);
+                   const VekSurLimits& area, std::vector<double> kinks, Descent descend);
   // False when nothing is nearer than the given distance.
   bool FindNearest(double maxDistance, VekCrvSurPair& nearest);
   // Every pair that is nearer than its neighbours. Where such pairs form a line or an area, some of them stand for all.
@@ -59,6 +58,5 @@ class VekCrvSurNearest {
   mutable VekSurfacePieces surfacePieces_;
   const std::vector<double> kinks_;
   Descent descend_;
-  std::function<void()> checkInterrupt_;
   std::vector<Pair> waiting_;  // a heap
 };

@@ -5,7 +5,6 @@
 #include <memory>
 
 #include "MinimizeFunctionX.h"
-#include "OzmTkCompatCtx.h"
 #include "VekCartesianPoint.h"
 #include "VekCreasedDescent.h"
 #include "VekCurve.h"
@@ -14,7 +13,7 @@
 #include "VekGeoOpTimer.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
-#include "VekLockSurface.h"
+#include "VekLocked.h"
 #include "VekMathAttrString.h"
 #include "VekMathAttributeNames.h"
 #include "VekMathBox.h"
@@ -35,7 +34,6 @@
 #include "pelmora/distance/VekEquationDistanceCrvPln.h"
 #include "pelmora/distance/VekEquationDistanceCrvSur.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -52,11 +50,6 @@ VekDistanceCrvSurCx2::VekDistanceCrvSurCx2(VekGeoFactory* factory, VekSoftwareCo
 
 VekDistanceCrvSurCx2::~VekDistanceCrvSurCx2() { VekGeoQBRScaleManager::DeleteScaleManager(this); }
 
-const VekTolerance& VekDistanceCrvSurCx2::GetTolerance() const {
-  const VekGeoFactory* factory = GetFactory();
-  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
-}
-
 const VekString* VekDistanceCrvSurCx2::GetOperatorId() {
   static const VekString id("VekDistanceCrvSur");
   return &id;
@@ -70,7 +63,7 @@ VekGeoOpTimer* VekDistanceCrvSurCx2::GetTimer() {
 void VekDistanceCrvSurCx2::Forget() {
   solutions_.clear();
   current_ = -1;
-  const double nowhere = GetTolerance().Resolution() * VekMathInfinite;
+  const double nowhere = GetModelTolerance().Resolution() * VekMathInfinite;
   bestSquare_ = nowhere;
 }
 
@@ -154,16 +147,9 @@ int VekDistanceCrvSurCx2::RunOperator() {
   VekRequireFinite(*this, "VekCrvLimits", crvLimits_);
   VekRequireFinite(*this, "VekSurLimits", surLimits_);
   if (crvLimits_.IsEmpty() || surLimits_.IsEmpty()) return 0;
-  const VekLockedCurves lock(curve_, this);
-  VekLockSurface(surface_, this);
-  OzmTkCompatCtx context;
-  try {
-    Search();
-  } catch (...) {
-    VekUnlockSurface(surface_, this);
-    context.Rethrow();
-  }
-  VekUnlockSurface(surface_, this);
+  const VekLocked<const VekCurve> lockedCurve(curve_);
+  const VekLocked<const VekSurface> lockedSurface(surface_);
+  Search();
   return 0;
 }
 
@@ -179,7 +165,7 @@ void VekDistanceCrvSurCx2::Search() {
   FindCreases();
   std::vector<VekCrvSurPair> found;
   if (!plane) found.swap(inits_);
-  const double reach = hasBound_ ? std::sqrt(squareBound_) : 4 * GetTolerance().ModelSize();
+  const double reach = hasBound_ ? std::sqrt(squareBound_) : 4 * GetModelTolerance().ModelSize();
   VekDistanceMinPtSurImp foot(GetFactory(), configuration_.Get(), VekMathPoint(), surface_);
   foot.SetLimits(searched_);
   if (!found.empty()) {
@@ -188,12 +174,11 @@ void VekDistanceCrvSurCx2::Search() {
       if (!WantsLeast() || !Project(foot, pair)) Descend(pair);
     }
   } else if (WantsLeast()) {
-    VekCrvSurNearest search(
-        *curve_, crvLimits_, *surface_->GetBasicSurface(), searched_, variables_[0].stretches,
-        [this](VekCrvSurPair& pair) { Descend(pair); }, [this] { CheckInterrupt(); });
+    VekCrvSurNearest search(*curve_, crvLimits_, *surface_->GetBasicSurface(), searched_, variables_[0].stretches,
+                            [this](VekCrvSurPair& pair) { Descend(pair); });
     if (WantsAll()) {
       // Along a crease very many lead to the same place.
-      const double same = GetTolerance().Resolution();
+      const double same = GetModelTolerance().Resolution();
       for (const VekCrvSurPair& pair : search.FindAll(reach))
         if (std::none_of(found.begin(), found.end(), [&](const VekCrvSurPair& known) {
               return std::equal(pair.wuv, pair.wuv + 3, known.wuv,
@@ -210,7 +195,7 @@ void VekDistanceCrvSurCx2::Search() {
   if (plane && !isEndless && type_ == VekLocalMinDist)
     std::erase_if(found, [&](const VekCrvSurPair& pair) {
       const double height = std::sqrt(GetHeight(*plane, curve_->CreateParam(pair.wuv[0])).squareDistance);
-      return std::sqrt(pair.squareDistance) > height + GetTolerance().Epsg();
+      return std::sqrt(pair.squareDistance) > height + GetModelTolerance().Epsg();
     });
   for (const VekCrvSurPair& pair : found)
     if (!hasBound_ || pair.squareDistance < squareBound_) AddSolution(pair);
@@ -228,7 +213,7 @@ bool VekDistanceCrvSurCx2::Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& 
     foot.Run();
     if (!foot.NextPoint()) return pass > 0;
     const double square = foot.GetDistance() * foot.GetDistance();
-    if (!(square < pair.squareDistance - GetTolerance().SquareEpsg())) return true;
+    if (!(square < pair.squareDistance - GetModelTolerance().SquareEpsg())) return true;
     foot.GetSurParam().GetParams(pair.wuv[1], pair.wuv[2]);
     Descend(pair);
   }
@@ -263,14 +248,16 @@ void VekDistanceCrvSurCx2::Descend(VekCrvSurPair& pair) {
   const VekMathFunctionX* c[3];
   const VekMathFunctionXY* s[3];
   curve_->GetEquation(c[0], c[1], c[2]), surface_->GetEquation(s[0], s[1], s[2]);
-  const VekEquationDistanceCrvSur distance(configuration_.Get(), GetTolerance(), c[0], c[1], c[2], s[0], s[1], s[2]);
+  const VekEquationDistanceCrvSur distance(configuration_.Get(), GetModelTolerance(), c[0], c[1], c[2], s[0], s[1],
+                                           s[2]);
   const auto evalPoint = [&](const double* x) { return curve_->EvalPoint(curve_->CreateParam(x[0])); };
   const auto evalOther = [&](const double* x) { return surface_->EvalPoint(surface_->CreateParam(x[1], x[2])); };
-  const double same = GetTolerance().Epsg();
-  VekCreasedDescent descent(
-      distance, variables_, !WantsLeast(), GetTolerance(), configuration_.Get(), [&](const double* a, const double* b) {
-        return evalPoint(a).DistanceTo(evalPoint(b)) <= same && evalOther(a).DistanceTo(evalOther(b)) <= same;
-      });
+  const double same = GetModelTolerance().Epsg();
+  VekCreasedDescent descent(distance, variables_, !WantsLeast(), GetModelTolerance(), configuration_.Get(),
+                            [&](const double* a, const double* b) {
+                              return evalPoint(a).DistanceTo(evalPoint(b)) <= same &&
+                                     evalOther(a).DistanceTo(evalOther(b)) <= same;
+                            });
   pair.squareDistance = descent.Run(pair.wuv, WantsAll());
   diagnostic_ = descent.GetDiagnostic();
 }
@@ -346,7 +333,7 @@ void VekDistanceCrvSurCx2::ReachBelowCurve(const VekPlane& plane) {
   plane.GetPlane(frame);
   VekMathBox box;
   curve_->GetBoundingBox(crvLimits_, box);
-  box.Inflate(GetTolerance().Resolution());
+  box.Inflate(GetModelTolerance().Resolution());
   double ends[2][3];
   box.GetExtremities(ends[0][0], ends[1][0], ends[0][1], ends[1][1], ends[0][2], ends[1][2]);
   for (int corner = 0; corner < 8; ++corner) {
@@ -371,7 +358,7 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindHighest(const VekPlane& pla
   plane.GetPlane(frame);
   double origin[3], normal[3];
   frame.GetOrigin().GetCoord(origin), frame.GetNormal().GetCoord(normal);
-  VekSearchAttributes search(GetTolerance(), 2);
+  VekSearchAttributes search(GetModelTolerance(), 2);
   VekMathAttrString kind(WantsAll() ? AttrFunctionXInteriorExtremum : AttrFunctionXAbsoluteExtremum);
   search.list.AddAttribute(kind);
   std::vector<VekCrvSurPair> found;
@@ -386,7 +373,7 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindHighest(const VekPlane& pla
     const double to = arc == lastArc ? high : span.GetHigh().GetLocalParam();
     const VekMathFunctionX* c[3];
     curve_->GetArcEquation(arc, c[0], c[1], c[2]);
-    const VekEquationDistanceCrvPln height(configuration_.Get(), origin, normal, c[0], c[1], c[2], GetTolerance());
+    const VekEquationDistanceCrvPln height(configuration_.Get(), origin, normal, c[0], c[1], c[2], GetModelTolerance());
     VekMathSetOfPointsND places(1);
     diagnostic_ = MaximizeFunctionX(height, VekMathInterval(from, to), places, &search.list, configuration_.Get());
     if (!WantsAll() || diagnostic_ == VekMathConstantFunction) places.AddPoint(&from);
@@ -406,13 +393,13 @@ bool VekDistanceCrvSurCx2::IsSame(const Solution& a, const Solution& b) const {
       surface_->EvalPoint(a.uv).DistanceTo(surface_->EvalPoint(b.uv)) <= resolution)
     return true;
   // Where the curve runs alongside, one place stands for all.
-  if (std::fabs(std::sqrt(a.squareDistance) - std::sqrt(b.squareDistance)) > GetTolerance().Epsg()) return false;
+  if (std::fabs(std::sqrt(a.squareDistance) - std::sqrt(b.squareDistance)) > GetModelTolerance().Epsg()) return false;
   VekCrvSurPair between{{0.5 * (a.w.GetParam() + b.w.GetParam()), 0.5 * (a.uv.GetParamU() + b.uv.GetParamU()),
                          0.5 * (a.uv.GetParamV() + b.uv.GetParamV())},
                         0};
   const VekMathPoint on = curve_->EvalPoint(curve_->CreateParam(between.wuv[0])),
                      at = surface_->EvalPoint(surface_->CreateParam(between.wuv[1], between.wuv[2]));
-  return std::fabs(on.DistanceTo(at) - std::sqrt(a.squareDistance)) <= GetTolerance().Epsg();
+  return std::fabs(on.DistanceTo(at) - std::sqrt(a.squareDistance)) <= GetModelTolerance().Epsg();
 }
 
 void VekDistanceCrvSurCx2::AddSolution(const VekCrvSurPair& pair) {

@@ -66,7 +66,6 @@ class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
     VekSurParam uv;
     double squareDistance;
   };
-  const VekTolerance& GetTolerance() const;  // the factory's, or the default one
   const Solution& GetCurrent(const char* method) const;
   bool WantsAll() const { return type_ == VekLocalMinDist || type_ == VekLocalMaxDist; }
   bool WantsLeast() const { return type_ == VekAbsoluteMinDist || type_ == VekLocalMinDist; }

@@ -27,7 +27,10 @@ bool VekEquationDistanceCrvPln::IsAKindOf(const char* name) const {
 
 bool VekEquationDistanceCrvPln::IsOption(int options) const {
   if (options & ~0x77) return false;
-  const int wanted = options | (options & 4 ? 2 : 0) | (options & 64 ? 48 : options & 32 ? 16 : 0);
+  const int wanted = options | (options & VekEvalSecond ? 2 : 0) |
+                     (options & VekEvalSecondRange  ? 48
+                      : options & VekEvalFirstRange ? 16
+                                                    : 0);
   return (wanted & ~c_.NativeOptions()) == 0;
 }
 
@@ -44,10 +47,10 @@ void VekEquationDistanceCrvPln::EvalHeight(const T& t, int order, T* height) con
 
 void VekEquationDistanceCrvPln::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
   double h[3];
-  EvalHeight(t, options & 4 ? 2 : options & 2 ? 1 : 0, h);
-  if (options & 1 && f) *f = h[0] * h[0];
-  if (options & 2 && df) *df = 2 * h[0] * h[1];
-  if (options & 4 && d2f) *d2f = 2 * (h[1] * h[1] + h[0] * h[2]);
+  EvalHeight(t, options & VekEvalSecond ? 2 : options & VekEvalFirst ? 1 : 0, h);
+  if (options & VekEvalValue && f) *f = h[0] * h[0];
+  if (options & VekEvalFirst && df) *df = 2 * h[0] * h[1];
+  if (options & VekEvalSecond && d2f) *d2f = 2 * (h[1] * h[1] + h[0] * h[2]);
 }
 
 VekMathInterval VekEquationDistanceCrvPln::Eval(const VekMathInterval& t) const {

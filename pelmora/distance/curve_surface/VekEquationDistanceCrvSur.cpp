@@ -24,9 +24,9 @@ bool VekEquationDistanceCrvSur::IsAKindOf(const char* name) const {
 bool VekEquationDistanceCrvSur::IsOption(int options) const {
   constexpr int kKnown = 0x77;
   if (options & ~kKnown) return false;
-  if (options & 4) options |= 2;
-  if (options & 64) options |= 16 | 32;
-  if (options & 32) options |= 16;
+  if (options & VekEvalSecond) options |= VekEvalFirst;
+  if (options & VekEvalSecondRange) options |= VekEvalRange | VekEvalFirstRange;
+  if (options & VekEvalFirstRange) options |= VekEvalRange;
   return std::all_of(curve_, curve_ + 3, [&](const VekMathFunctionX* f) {
     if (!f) VekOzmnull();
     return f && f->IsOption(options);
@@ -34,7 +34,7 @@ bool VekEquationDistanceCrvSur::IsOption(int options) const {
 }
 
 void VekEquationDistanceCrvSur::Eval(const double* x, int options, double* f, double* gradient, double* hessian) const {
-  const int orders = options & 4 ? 7 : options & 2 ? 3 : 1;
+  const int orders = options & VekEvalSecond ? 7 : options & VekEvalFirst ? 3 : 1;
   VekMathVector gap, along, bend, su, sv, suu, suv, svv;
   for (int c = 0; c < 3; ++c) {
     if (!curve_[c] || !surface_[c]) {
@@ -47,9 +47,10 @@ void VekEquationDistanceCrvSur::Eval(const double* x, int options, double* f, do
     surface_[c]->Eval(x[1], x[2], orders, &at, &su[c], &sv[c], &suu[c], &suv[c], &svv[c]);
     gap[c] = on - at;
   }
-  if (options & 1) *f = gap.SquareNorm();
-  if (options & 2) gradient[0] = 2 * (gap * along), gradient[1] = -2 * (gap * su), gradient[2] = -2 * (gap * sv);
-  if (!(options & 4)) return;
+  if (options & VekEvalValue) *f = gap.SquareNorm();
+  if (options & VekEvalFirst)
+    gradient[0] = 2 * (gap * along), gradient[1] = -2 * (gap * su), gradient[2] = -2 * (gap * sv);
+  if (!(options & VekEvalSecond)) return;
   hessian[0] = 2 * (along.SquareNorm() + gap * bend);
   hessian[1] = hessian[3] = -2 * (along * su);
   hessian[2] = hessian[6] = -2 * (along * sv);
@@ -60,20 +61,20 @@ void VekEquationDistanceCrvSur::Eval(const double* x, int options, double* f, do
 
 double VekEquationDistanceCrvSur::Eval(const double* x) const {
   double f = 0;
-  Eval(x, 1, &f, nullptr, nullptr);
+  Eval(x, VekEvalValue, &f, nullptr, nullptr);
   return f;
 }
 
 double VekEquationDistanceCrvSur::EvalFirstDeriv(const int& i, const double* x) const {
   double f, gradient[3] = {0, 0, 0};
   if (i < 0 || i > 2) return 0;
-  Eval(x, 3, &f, gradient, nullptr);
+  Eval(x, VekEvalUpToFirst, &f, gradient, nullptr);
   return gradient[i];
 }
 
 double VekEquationDistanceCrvSur::EvalSecondDeriv(const int& i, const int& j, const double* x) const {
   double f, gradient[3], hessian[9] = {};
   if (i < 0 || i > 2 || j < 0 || j > 2) return 0;
-  Eval(x, 7, &f, gradient, hessian);
+  Eval(x, VekEvalUpToSecond, &f, gradient, hessian);
   return hessian[3 * i + j];
 }

@@ -6,6 +6,7 @@
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
+#include "VekLocked.h"
 #include "VekMathAttrString.h"
 #include "VekMathAttributeNames.h"
 #include "VekMathBox.h"
@@ -14,7 +15,6 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmnull.h"
 #include "VekSearchAttributes.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekExtremumCoordCrv::VekExtremumCoordCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -48,7 +48,7 @@ int VekExtremumCoordCrv::Run() {
   for (int i = 0; i < numberOfCurves_; ++i) {
     const VekCurve* const curve = curves_[i];
     if (!curve || limits_[i].IsEmpty()) continue;
-    const VekLockedCurves lock(curve, nullptr);
+    const VekLocked<const VekCurve> lock(curve);
     double low, high;
     int firstArc, lastArc;
     limits_[i].GetLocalExtremities(low, high, firstArc, lastArc);

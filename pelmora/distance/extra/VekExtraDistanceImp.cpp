@@ -64,19 +64,10 @@ VekExtraDistanceImp::VekExtraDistanceImp(VekGeoFactory* factory, VekSoftwareConf
       tolerance_(factory ? factory->GetToleranceObject() : VekGetDefaultTolerance()),
       mode_(mode),
       elements_{first, second},
-      kind_(GetKind(first, second)) {
-  for (const VekExtraDistanceElement& element : elements_) {
-    if (element.surface) VekLockSurface(element.surface, this);
-    VekLockCurve(element.curve, this);
-  }
-}
+      locked_{first.GetGeometry(), second.GetGeometry()},
+      kind_(GetKind(first, second)) {}
 
-VekExtraDistanceImp::~VekExtraDistanceImp() {
-  for (const VekExtraDistanceElement& element : elements_) {
-    if (element.surface) VekUnlockSurface(element.surface, this);
-    VekUnlockCurve(element.curve, this);
-  }
-}
+VekExtraDistanceImp::~VekExtraDistanceImp() = default;
 
 int VekExtraDistanceImp::RunOperator() {
   switch (kind_) {

@@ -27,9 +27,9 @@ class Opposite : public VekMathFunctionRN {
   void Eval(const double* x, int options, double* f, double* gradient, double* hessian) const override {
     function_.Eval(x, options, f, gradient, hessian);
     const int n = GetNumberOfVariables();
-    if (options & 1) *f = -*f;
-    for (int i = 0; i < n && (options & 2); ++i) gradient[i] = -gradient[i];
-    for (int i = 0; i < n * n && (options & 4); ++i) hessian[i] = -hessian[i];
+    if (options & VekEvalValue) *f = -*f;
+    for (int i = 0; i < n && (options & VekEvalFirst); ++i) gradient[i] = -gradient[i];
+    for (int i = 0; i < n * n && (options & VekEvalSecond); ++i) hessian[i] = -hessian[i];
   }
   double EvalFirstDeriv(const int& i, const double* x) const override { return -function_.EvalFirstDeriv(i, x); }
   double EvalSecondDeriv(const int& i, const int& j, const double* x) const override {
@@ -102,7 +102,7 @@ bool VekBoundedDescent::IsSaddle(const double* x) const {
   const size_t n = low_.size();
   double f;
   std::vector<double> gradient(n), h(n * n);
-  function_.Eval(x, 7, &f, gradient.data(), h.data());
+  function_.Eval(x, VekEvalUpToSecond, &f, gradient.data(), h.data());
   std::vector<size_t> free;
   // A limit holds a variable only against a slope.
   constexpr double kLevel = 1e-9;

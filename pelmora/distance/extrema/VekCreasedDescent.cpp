@@ -7,8 +7,8 @@
 #include "VekMathFunctionRN.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
-#include "pelmora/framework/VekSurfacePieces.h"
 
 VekCreasedDescent::VekCreasedDescent(const VekMathFunctionRN& function, const std::vector<Variable>& variables,
                                      bool climbs, const VekTolerance& tolerance,
@@ -98,19 +98,12 @@ bool VekCreasedDescent::GoOn(Area& area, Place& place, double& value) {
 
 void VekAddVariables(const VekSurface& surface, const VekSurLimits& limits, bool cuts,
                      std::vector<VekCreasedDescent::Variable>& variables) {
-  const VekSurfacePieces pieces(surface, limits);
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  const int first = static_cast<int>(variables.size());
-  for (int k = 0; k < 2; ++k) {
-    VekCreasedDescent::Variable variable{{low[k]}, first + 1 - k};
-    const VekSurPatchAxis* const axis =
-        k == 0 ? surface.GetParamReference()->GetAxisU() : surface.GetParamReference()->GetAxisV();
-    for (int patch = axis ? axis->first : 1; cuts && axis && patch < axis->GetLast(); ++patch) {
-      const double border = axis->GetLow(patch + 1);
-      if (border > low[k] && border < high[k] && pieces.IsCrease(k, patch)) variable.stretches.push_back(border);
-    }
-    variable.stretches.push_back(high[k]);
-    variables.push_back(std::move(variable));
-  }
+  const size_t first = variables.size();
+  for (int k = 0; k < 2; ++k) variables.push_back({{low[k]}, static_cast<int>(first) + 1 - k});
+  if (cuts)
+    for (const VekCrease& crease : VekSurfaceFeatures(surface, limits).FindCreases())
+      variables[first + static_cast<size_t>(crease.k)].stretches.push_back(crease.value);
+  for (size_t k = 0; k < 2; ++k) variables[first + k].stretches.push_back(high[k]);
 }

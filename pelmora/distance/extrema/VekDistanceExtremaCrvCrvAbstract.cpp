@@ -9,6 +9,7 @@
 #include "VekDistanceExtremaEquation.h"
 #include "VekDistanceExtremaSolver.h"
 #include "VekGeoFactory.h"
+#include "VekLocked.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmnull.h"
@@ -17,7 +18,6 @@
 #include "VekToleranceOf.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekEquationDistancePtPCrv.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekDistanceExtremaCrvCrvAbstract::VekDistanceExtremaCrvCrvAbstract(VekGeoFactory* factory,
@@ -30,8 +30,6 @@ VekDistanceExtremaCrvCrvAbstract::VekDistanceExtremaCrvCrvAbstract(VekGeoFactory
 }
 
 VekDistanceExtremaCrvCrvAbstract::~VekDistanceExtremaCrvCrvAbstract() = default;
-
-const VekTolerance& VekDistanceExtremaCrvCrvAbstract::GetModelTolerance() const { return VekToleranceOf(GetFactory()); }
 
 // --- Options
 
@@ -63,7 +61,7 @@ int VekDistanceExtremaCrvCrvAbstract::RunOperator() {
   }
   VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1], tolerance_);
   if (limits_[0].IsEmpty() || limits_[1].IsEmpty()) return 0;
-  const VekLockedCurves locked(curve_[0], curve_[1], this);
+  const VekLocked<const VekCurve> locked[] = {curve_[0], curve_[1]};
   const VekTolerance& model = GetModelTolerance();
   solver_ = std::make_unique<VekDistanceExtremaSolver>(CreateEquation(), isLinear_);
   VekCrvArcSplitter first(model, *curve_[0], limits_[0], IsInPlane()),
@@ -77,7 +75,7 @@ int VekDistanceExtremaCrvCrvAbstract::RunOperator() {
 }
 
 void VekDistanceExtremaCrvCrvAbstract::SearchArcs(const VekCrvArcRecord& arc1, const VekCrvArcRecord& arc2) {
-  for (const auto& [s, t] : solver_->SolveOnArcs(arc1, arc2, this)) {
+  for (const auto& [s, t] : solver_->SolveOnArcs(arc1, arc2)) {
     if (!keepsGoing_) return;
     // What stands where arcs meet is found on either side.
     AddExtremum(s, t,

@@ -60,7 +60,6 @@ class VekDistanceExtremaCrvCrvAbstract : public VekDistanceExtremaCrvCrv {
   virtual double FindNearest(int side, const VekCrvParam& place, VekCrvParam& foot) const = 0;
   virtual void WriteSpace(VekOzmStream&) const {}
   virtual void DumpSpace(VekOzmOutput&) const {}
-  const VekTolerance& GetModelTolerance() const;
 
   const VekCurve* curve_[2];
   VekCrvLimits limits_[2];

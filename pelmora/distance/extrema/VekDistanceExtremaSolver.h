@@ -17,8 +17,7 @@ class VekDistanceExtremaSolver {
   ~VekDistanceExtremaSolver();
 
   // Pairs of global values on two arcs.
-  std::vector<VekStationaryPair> SolveOnArcs(const VekCrvArcRecord& arc1, const VekCrvArcRecord& arc2,
-                                             const VekOzmOperator* asker) const;
+  std::vector<VekStationaryPair> SolveOnArcs(const VekCrvArcRecord& arc1, const VekCrvArcRecord& arc2) const;
   double EvalSquareDistance(double s, double t) const;
   bool AnalyseHessian(double s, double t, double values[2], VekMathVector2D directions[2]) const;  // true: it has none
   void GetSpeeds(double s, double t, double speeds[2]) const;

@@ -87,7 +87,6 @@ bool VekDistanceMinMaxCrvCrv::FindLeast(Solution& least) {
 
 std::vector<VekDistanceMinMaxCrvCrv::Solution> VekDistanceMinMaxCrvCrv::FindInner(int type, int nature) const {
   VekDistanceExtremaCrvCrvImp extrema(GetFactory(), configuration_.Get(), curve_[0], curve_[1]);
-  extrema.EnableInterrupt(GetInterrupt());
   extrema.SetLimits(limits_[0], limits_[1]);
   extrema.Run();
   std::vector<Solution> found;
@@ -113,7 +112,6 @@ VekDistanceMinMaxCrvCrv::Solution VekDistanceMinMaxCrvCrv::FindGreatest(const st
       const int other = 1 - side;
       VekDistanceMinMaxPtCrv farthest(GetFactory(), configuration_.Get(), curve_[side]->EvalPoint(end), curve_[other],
                                       limits_[other], VekDistanceMinMaxPtCrv::GlobalMaximum);
-      farthest.EnableInterrupt(GetInterrupt());
       farthest.Run();
       if (!farthest.IsSolution() || farthest.GetDistance() <= best.distance) continue;
       best.distance = farthest.GetDistance();

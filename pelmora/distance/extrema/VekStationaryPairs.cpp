@@ -4,12 +4,12 @@
 #include <cmath>
 
 #include "VekMathAnalyticFunctionXY.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
-#include "VekOzmOperator.h"
 
 namespace {
 
-constexpr int kMostBoxes = 20000, kBetweenQuestions = 256, kMostSteps = 30;
+constexpr int kMostBoxes = 20000, kMostSteps = 30;
 constexpr double kSmall = 1e-7;     // of the whole box: nothing more is learnt by halving
 constexpr double kSame = 1e-9;      // of the whole box, between two finds of one place
 constexpr double kBeside = 0.05;    // of a box, looked at beyond its sides: a place on a side belongs to both
@@ -29,10 +29,10 @@ class Search {
     }
   }
 
-  std::vector<VekStationaryPair> Run(const VekOzmOperator* asker) {
+  std::vector<VekStationaryPair> Run() {
     std::vector<Box> waiting = {whole_};
     for (int count = 0; !waiting.empty(); ++count) {
-      if (asker && count % kBetweenQuestions == 0) asker->CheckInterrupt();
+      VekMathInterruption::Check();
       if (count > kMostBoxes) {
         unclear_.clear();
         break;
@@ -75,7 +75,7 @@ class Search {
     f_.EvalJet(VekMathInterval(box.low[0], box.high[0]), VekMathInterval(box.low[1], box.high[1]), 2, jet);
     if (!jet[1].Contains(0) || !jet[2].Contains(0)) return true;
     double g[2], h[3];
-    f_.Eval(middle[0], middle[1], 7, nullptr, &g[0], &g[1], &h[0], &h[1], &h[2]);
+    f_.Eval(middle[0], middle[1], VekEvalUpToSecond, nullptr, &g[0], &g[1], &h[0], &h[1], &h[2]);
     const double determinant = h[0] * h[2] - h[1] * h[1];
     if (!(std::fabs(determinant) > 1e-14 * (std::fabs(h[0] * h[2]) + h[1] * h[1]))) return false;
     const double inverse[2][2] = {{h[2] / determinant, -h[1] / determinant}, {-h[1] / determinant, h[0] / determinant}};
@@ -103,7 +103,7 @@ class Search {
     double last = HUGE_VAL;
     for (int step = 0; step < kMostSteps; ++step) {
       double g[2], h[3];
-      f_.Eval(place.x, place.y, 7, nullptr, &g[0], &g[1], &h[0], &h[1], &h[2]);
+      f_.Eval(place.x, place.y, VekEvalUpToSecond, nullptr, &g[0], &g[1], &h[0], &h[1], &h[2]);
       const double determinant = h[0] * h[2] - h[1] * h[1];
       if (determinant == 0) return false;
       const double dx = (h[1] * g[1] - h[2] * g[0]) / determinant, dy = (h[1] * g[0] - h[0] * g[1]) / determinant;
@@ -148,7 +148,7 @@ class Search {
 }  // namespace
 
 std::vector<VekStationaryPair> VekFindStationaryPairs(const VekMathAnalyticFunctionXY& f,
-                                                      const VekStationaryRange& range, const VekOzmOperator* asker) {
+                                                      const VekStationaryRange& range) {
   if (!(range.low[0] < range.high[0] && range.low[1] < range.high[1])) return {};
-  return Search(f, range).Run(asker);
+  return Search(f, range).Run();
 }

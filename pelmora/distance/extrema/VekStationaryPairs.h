@@ -21,6 +21,6 @@ struct VekStationaryRange {
 // at most, Newton's method finds it; everything else is halved. So nothing is lost, except where whole lines are
 // stationary: of these nothing is given.
 //
-// The function must enclose its derivatives. `asker`: of the interrupt function, or null.
+// The function must enclose its derivatives.
 std::vector<VekStationaryPair> VekFindStationaryPairs(const VekMathAnalyticFunctionXY& f,
-                                                      const VekStationaryRange& range, const VekOzmOperator* asker);
+                                                      const VekStationaryRange& range);

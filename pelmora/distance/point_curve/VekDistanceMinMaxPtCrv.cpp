@@ -59,10 +59,10 @@ void VekDistanceMinMaxPtCrv::Search(bool isMinimum) {
   Solution best = At(param_, squareDistance_);
   if (multiForm_) best.value = multiFormParam_;
   best.nature = isMinimum ? IsGlobalMinimum : IsGlobalMaximum;
-  const double same = GetTolerance().Epsg();
+  const double same = GetModelTolerance().Epsg();
   const bool isAtEnd = std::fabs(param_ - low_) <= same || std::fabs(param_ - high_) <= same;
   if (!IsGlobal() && isAtEnd && high_ - low_ > same &&
-      curve_->EvalPoint(low_).DistanceTo(curve_->EvalPoint(high_)) < GetTolerance().Resolution()) {
+      curve_->EvalPoint(low_).DistanceTo(curve_->EvalPoint(high_)) < GetModelTolerance().Resolution()) {
     for (const VekCrvParam& end : {low_, high_}) {
       solutions_.push_back(At(end, squareDistance_));
       solutions_.back().nature = best.nature;
@@ -180,7 +180,7 @@ int VekDistanceMinMaxPtCrv::MinimizeOnArcs(int lowArc, int highArc, int arc, Vek
   if (!GetArcInterval(arc, lowArc, highArc, low, high)) return 0;
   const VekMathFunctionX *x, *y, *z;
   curve_->GetArcEquation(arc, x, y, z);
-  const VekEquationDistancePtCrv distance(configuration_.Get(), point_, x, y, z, GetTolerance());
+  const VekEquationDistancePtCrv distance(configuration_.Get(), point_, x, y, z, GetModelTolerance());
   for (const double end : GetPieceEnds(arc, low, high)) {
     SearchPiece(distance, VekMathInterval(low, end), points, attributes,
                 [&](double t) { return At(curve_->CreateParam(t, arc), distance.Eval(t)); });
@@ -207,7 +207,7 @@ int VekDistanceMinMaxPtCrv::MinimizeOnMultiFormArc(int arc, const VekMathFunctio
 void VekDistanceMinMaxPtCrv::SearchPiece(const VekMathFunctionX& squareDistance, const VekMathInterval& piece,
                                          VekMathSetOfPointsND& points, const VekMathAttrList* attributes,
                                          const Place& place) {
-  const double low = piece.GetMin(), high = piece.GetMax(), same = GetTolerance().Epsg();
+  const double low = piece.GetMin(), high = piece.GetMax(), same = GetModelTolerance().Epsg();
   if (high - low <= same) return;
   const VekMathDiagnostic diagnostic =
       isMinimum_ ? MinimizeFunctionX(squareDistance, piece, points, attributes, configuration_.Get())
@@ -261,9 +261,9 @@ void VekDistanceMinMaxPtCrv::AddLocal() {
   } else {
     TakeBest(bestEnd);
     for (Solution& end : ends_) {
-      if (std::fabs(end.distance - bestEnd.distance) >= GetTolerance().Resolution()) continue;
-      std::erase_if(inner_,
-                    [&](const Solution& one) { return std::fabs(one.value - end.value) <= GetTolerance().Epsg(); });
+      if (std::fabs(end.distance - bestEnd.distance) >= GetModelTolerance().Resolution()) continue;
+      std::erase_if(
+          inner_, [&](const Solution& one) { return std::fabs(one.value - end.value) <= GetModelTolerance().Epsg(); });
       end.nature = global;
       inner_.insert(isMinimum_ ? inner_.begin() : inner_.end(), end);
     }

@@ -74,7 +74,7 @@ void VekDistanceMinMaxPtCrv::WriteInput(VekOzmStream& stream) {
   stream.WriteLong(static_cast<int>(mode_), "OptMode");
   stream.WritePoint(point_, "_Pt");
   stream.WriteBoolean(multiForm_ != nullptr, "IsMultiForm");
-  VekGeometry* curve = const_cast<VekCurve*>(curve_);
+  VekGeometry* curve = const_cast<VekCurve*>(curve_.Get());
   if (multiForm_) {
     stream.WriteLong(multiForm_->GetNumberOfForms(), "FormNb");
     if (GetFactory()) curve = CreateCurve(GetFactory(), *multiForm_);

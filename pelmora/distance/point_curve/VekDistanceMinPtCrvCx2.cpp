@@ -8,7 +8,6 @@
 #include "VekFollowEdgeCurves.h"
 #include "VekGeoFactory.h"
 #include "VekKnotVector.h"
-#include "VekLockCurve.h"
 #include "VekMathAttrDoubleValue.h"
 #include "VekMathAttrString.h"
 #include "VekMathAttributeNames.h"
@@ -42,7 +41,7 @@ constexpr double kNoMaximum = 1e60;  // times the squared scale: farther than an
 VekDistanceMinPtCrvCx2::VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekMathPoint& point)
     : VekDistanceMinPtCrv(factory), point_(point), configuration_(configuration) {
-  maxSquareDistance_ = GetTolerance().SquareScale() * kNoMaximum;
+  maxSquareDistance_ = GetModelTolerance().SquareScale() * kNoMaximum;
 }
 
 VekDistanceMinPtCrvCx2::VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -54,7 +53,6 @@ VekDistanceMinPtCrvCx2::VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwa
                                                const VekCrvLimits& limits)
     : VekDistanceMinPtCrvCx2(factory, configuration, point) {
   curve_ = curve;
-  VekLockCurve(curve_, this);
   VekDistanceMinPtCrvCx2::SetLimits(limits);
 }
 
@@ -75,18 +73,16 @@ VekDistanceMinPtCrvCx2::VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwa
       std::unique_ptr<VekMathFunctionX>& numerator = parts_[c * count + arc];
       const VekMathFunctionX* weight = parts_[3 * count + arc].get();
       if (weight)
-        coordinates_.push_back(std::make_unique<VekMathFractionX>(numerator.get(), weight, GetTolerance()));
+        coordinates_.push_back(std::make_unique<VekMathFractionX>(numerator.get(), weight, GetModelTolerance()));
       else
         coordinates_.push_back(std::move(numerator));
     }
 }
 
 VekDistanceMinPtCrvCx2::~VekDistanceMinPtCrvCx2() {
-  VekUnlockCurve(curve_, this);
+  curve_ = nullptr;
   VekGeoQBRScaleManager::DeleteScaleManager(this);  // closes the container of a scaled curve
 }
-
-const VekTolerance& VekDistanceMinPtCrvCx2::GetTolerance() const { return VekToleranceOf(GetFactory()); }
 
 // --- Options and results
 
@@ -114,7 +110,7 @@ VekPointOnCurve* VekDistanceMinPtCrvCx2::GetPointOnCurve() {
     VekOzmnull();
     return nullptr;
   }
-  return GetFactory()->CreatePointOnCurve(param_, const_cast<VekCurve*>(curve_));
+  return GetFactory()->CreatePointOnCurve(param_, const_cast<VekCurve*>(curve_.Get()));
 }
 
 // --- The run
@@ -143,7 +139,7 @@ int VekDistanceMinPtCrvCx2::RunOperator() {
   }
   VekRequireFinite(*this, "VekCrvParam", low_, high_, initMode_ == 1 ? param_ : low_);
   if (hasNoRange_) {  // farther than anything
-    squareDistance_ = GetTolerance().SquareScale() * kNoMaximum;
+    squareDistance_ = GetModelTolerance().SquareScale() * kNoMaximum;
     return 1;
   }
   const VekMathPoint atLow = curve_->EvalPoint(low_), atHigh = curve_->EvalPoint(high_);
@@ -252,11 +248,11 @@ int VekDistanceMinPtCrvCx2::RunWithInit(const VekMathPoint& atLow, const VekMath
   if (!curve_) return kMissing;
   if (initMode_ == 0) return kUnusable;
   const double low = low_.GetParam(), high = high_.GetParam();
-  const double accuracy = 1e-3 * GetTolerance().Epsg();
+  const double accuracy = 1e-3 * GetModelTolerance().Epsg();
   Descent best(*curve_, point_, std::clamp(param_.GetParam(), low, high));
   const double end = best.slope < 0 ? high : low;
   bool isFound = FollowDown(*curve_, point_, end, accuracy, best);
-  if (best.t == end && atLow.DistanceTo(atHigh) <= GetTolerance().Resolution()) {
+  if (best.t == end && atLow.DistanceTo(atHigh) <= GetModelTolerance().Resolution()) {
     // The curve closes: its other end goes on from here.
     Descent other(*curve_, point_, end == high ? low : high);
     if (other.slope * (end - other.t) < 0) {
@@ -291,7 +287,7 @@ int VekDistanceMinPtCrvCx2::InitBestFromEnds(const VekMathPoint& atLow, const Ve
 
 // What counts as equal to the best: rounding, of coordinates far from the origin too, stays far below it.
 double VekDistanceMinPtCrvCx2::GetLimit() const {
-  const double distance = std::sqrt(squareDistance_) + GetTolerance().Epsg();
+  const double distance = std::sqrt(squareDistance_) + GetModelTolerance().Epsg();
   return distance * distance;
 }
 
@@ -316,7 +312,7 @@ int VekDistanceMinPtCrvCx2::IsArcCandidate(int arc, bool& isCandidate) {
 }
 
 int VekDistanceMinPtCrvCx2::RunOnArcs(const VekMathPoint& atLow, const VekMathPoint& atHigh) {
-  SearchAttributes search(GetTolerance());
+  SearchAttributes search(GetModelTolerance());
   if (InitBestFromEnds(atLow, atHigh, search.limit, search.list) != 0 ||
       ChooseExtremumKind(search.absolute, search.interior, search.list) != 0) {
     VekOzmnull();
@@ -373,7 +369,7 @@ void VekDistanceMinPtCrvCx2::FindPatchCrossings(int arc, double low, double high
   if (nu * nv == 1) return;
   const double start = curve->CreateParam(low, arc).GetParam() - low;
   pcurve->FindPatchCrossings(start + low, start + high, crossings);
-  const double margin = GetTolerance().Epsg();
+  const double margin = GetModelTolerance().Epsg();
   for (double& t : crossings) t -= start;
   std::erase_if(crossings, [&](double t) { return t < low + margin || t > high - margin; });
 }
@@ -407,7 +403,7 @@ int VekDistanceMinPtCrvCx2::MinimizeOnArcs(int lowArc, int highArc, int arc, Vek
   if (!GetArcInterval(arc, lowArc, highArc, low, high)) return 0;
   const VekMathFunctionX *x, *y, *z;
   curve_->GetArcEquation(arc, x, y, z);
-  const VekEquationDistancePtCrv distance(configuration_.Get(), point_, x, y, z, GetTolerance());
+  const VekEquationDistancePtCrv distance(configuration_.Get(), point_, x, y, z, GetModelTolerance());
   for (const double end : GetPieceEnds(arc, low, high)) {
     MinimizeFunctionX(distance, VekMathInterval(low, end), points, attributes, configuration_.Get());
     for (int i = 0; i < points.GetNumberOfPoints(); ++i) {
@@ -440,7 +436,7 @@ int VekDistanceMinPtCrvCx2::InitMultiFormBound(VekMathAttrDoubleValue& limit, Ve
 }
 
 int VekDistanceMinPtCrvCx2::RunOnMultiForm() {
-  SearchAttributes search(GetTolerance());
+  SearchAttributes search(GetModelTolerance());
   const VekKnotVector* knots = multiForm_->GetKnotVector();
   if (!knots || InitMultiFormBound(search.limit, search.list) != 0 ||
       ChooseExtremumKind(search.absolute, search.interior, search.list) != 0) {
@@ -453,7 +449,7 @@ int VekDistanceMinPtCrvCx2::RunOnMultiForm() {
     double low, high;
     knots->GetInternalExtremities(arc, low, high);
     const VekEquationDistancePtCrv distance(configuration_.Get(), point_, GetCoordinate(i, 0), GetCoordinate(i, 1),
-                                            GetCoordinate(i, 2), GetTolerance());
+                                            GetCoordinate(i, 2), GetModelTolerance());
     UpdateLimitValue(search.limit);
     if (MinimizeOnMultiFormArc(arc, &distance, VekMathInterval(low, high), points, &search.list) != 0) {
       VekOzmnull();

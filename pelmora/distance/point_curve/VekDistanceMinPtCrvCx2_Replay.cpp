@@ -84,7 +84,7 @@ void VekDistanceMinPtCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out,
 
 void VekDistanceMinPtCrvCx2::WriteInput(VekOzmStream& stream) {
   stream.WriteBoolean(multiForm_ != nullptr, "IsMultiForm");
-  VekGeometry* curve = const_cast<VekCurve*>(curve_);
+  VekGeometry* curve = const_cast<VekCurve*>(curve_.Get());
   stream.WriteGeometryZ9(&curve, 1, "_Crv");
   stream.WritePoint(point_, "_Pt");
   stream.WriteCrvParam(low_, curve_, "_StartParam");
@@ -111,7 +111,7 @@ uchar VekDistanceMinPtCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
   const Record recorded = ReadRecord(this, stream, curve_);
   const double resolution = GetFactory()->GetResolution();
   uchar agrees = 1;
-  if (std::fabs(recorded.param - param_) > GetTolerance().Epsg()) {
+  if (std::fabs(recorded.param - param_) > GetModelTolerance().Epsg()) {
     out << "Curve Parameters not matching KO !!! \n";
     agrees = 0;
   }

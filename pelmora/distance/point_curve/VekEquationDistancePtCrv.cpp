@@ -21,13 +21,19 @@ void VekEquationDistancePtCrv::SetPoint(const VekMathPoint& point) { point.GetCo
 
 bool VekEquationDistancePtCrv::IsOption(int options) const {
   if (!IsComplete() || options & ~0x7F) return false;
-  const int wanted = options | (options & 4 ? 2 : 0) | (options & 64 ? 48 : options & 32 ? 16 : 0);
+  const int wanted = options | (options & VekEvalSecond ? 2 : 0) |
+                     (options & VekEvalSecondRange  ? 48
+                      : options & VekEvalFirstRange ? 16
+                                                    : 0);
   return (wanted & ~c_.NativeOptions()) == 0;
 }
 
 void VekEquationDistancePtCrv::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
   // The curve is evaluated once, with the highest order asked for and those below it.
-  const int orders = !IsComplete() ? 0 : options & 4 ? 7 : options & 2 ? 3 : options & 1;
+  const int orders = !IsComplete()             ? 0
+                     : options & VekEvalSecond ? 7
+                     : options & VekEvalFirst  ? 3
+                                               : options & VekEvalValue;
   double value = 0, first = 0, second = 0;
   for (int i = 0; i < 3 && orders; ++i) {
     double c = 0, dc = 0, d2c = 0;
@@ -35,9 +41,9 @@ void VekEquationDistancePtCrv::Eval(const double& t, int options, double* f, dou
     const double d = c - p_[i];
     value += d * d, first += d * dc, second += dc * dc + d * d2c;
   }
-  if (options & 1 && f) *f = value;
-  if (options & 2 && df) *df = 2 * first;
-  if (options & 4 && d2f) *d2f = 2 * second;
+  if (options & VekEvalValue && f) *f = value;
+  if (options & VekEvalFirst && df) *df = 2 * first;
+  if (options & VekEvalSecond && d2f) *d2f = 2 * second;
 }
 
 double VekEquationDistancePtCrv::EvalThirdDeriv(const double& t) const {
@@ -45,7 +51,7 @@ double VekEquationDistancePtCrv::EvalThirdDeriv(const double& t) const {
   double sum = 0;
   for (int i = 0; i < 3; ++i) {
     double c, dc, d2c;
-    c_[i].Eval(t, 7, &c, &dc, &d2c);
+    c_[i].Eval(t, VekEvalUpToSecond, &c, &dc, &d2c);
     sum += (c - p_[i]) * c_[i].EvalThirdDeriv(t) + 3 * dc * d2c;
   }
   return 2 * sum;
@@ -63,7 +69,7 @@ VekMathInterval VekEquationDistancePtCrv::EvalFirstDeriv(const VekMathInterval& 
   VekMathInterval sum(0, 0);
   for (int i = 0; i < 3; ++i) {
     VekMathInterval c, dc;
-    c_[i].Eval(t, 48, &c, &dc, nullptr);
+    c_[i].Eval(t, VekEvalRange | VekEvalFirstRange, &c, &dc, nullptr);
     sum = sum + (c - p_[i]) * dc;
   }
   return 2. * sum;
@@ -74,7 +80,7 @@ VekMathInterval VekEquationDistancePtCrv::EvalSecondDeriv(const VekMathInterval&
   VekMathInterval sum(0, 0);
   for (int i = 0; i < 3; ++i) {
     VekMathInterval c, dc, d2c;
-    c_[i].Eval(t, 112, &c, &dc, &d2c);
+    c_[i].Eval(t, VekEvalRange | VekEvalFirstRange | VekEvalSecondRange, &c, &dc, &d2c);
     sum = sum + square(dc) + (c - p_[i]) * d2c;
   }
   return 2. * sum;

@@ -43,14 +43,14 @@ double VekEquationExtractSameTangent::EvalSecondDeriv(const double& t) const {
 
 void VekEquationExtractSameTangent::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
   double value = 0, slope = 0;
-  for (int i = 0; i < 3 && options & 3; ++i) {
+  for (int i = 0; i < 3 && options & VekEvalUpToFirst; ++i) {
     double c, dc, d2c = 0;
-    c_[i]->Eval(t, options & 2 ? 7 : 3, &c, &dc, &d2c);
+    c_[i]->Eval(t, options & VekEvalFirst ? VekEvalUpToSecond : VekEvalUpToFirst, &c, &dc, &d2c);
     value += direction_[i] * dc, slope += direction_[i] * d2c;
   }
-  if (options & 1 && f) *f = value;
-  if (options & 2 && df) *df = slope;
-  if (options & 4 && d2f) *d2f = EvalSecondDeriv(t);
+  if (options & VekEvalValue && f) *f = value;
+  if (options & VekEvalFirst && df) *df = slope;
+  if (options & VekEvalSecond && d2f) *d2f = EvalSecondDeriv(t);
 }
 
 VekMathInterval VekEquationExtractSameTangent::Eval(const VekMathInterval& t) const {

@@ -37,30 +37,31 @@ void VekEquationExtractSameTangent3D::Eval(const double& t, int options, double*
   VekMathVector slope[3];  // C', C'', C'''
   for (int i = 0; i < 3; ++i) {
     double c;
-    c_[i]->Eval(t, options & 6 ? 7 : 3, &c, &slope[0][i], &slope[1][i]);
-    if (options & 4) slope[2][i] = c_[i]->EvalThirdDeriv(t);
+    c_[i]->Eval(t, options & (VekEvalFirst | VekEvalSecond) ? VekEvalUpToSecond : VekEvalUpToFirst, &c, &slope[0][i],
+                &slope[1][i]);
+    if (options & VekEvalSecond) slope[2][i] = c_[i]->EvalThirdDeriv(t);
   }
   const VekMathVector w = direction_ ^ slope[0], dw = direction_ ^ slope[1];
-  if (options & 1 && f) *f = w * w;
-  if (options & 2 && df) *df = 2 * (w * dw);
-  if (options & 4 && d2f) *d2f = 2 * (dw * dw + w * (direction_ ^ slope[2]));
+  if (options & VekEvalValue && f) *f = w * w;
+  if (options & VekEvalFirst && df) *df = 2 * (w * dw);
+  if (options & VekEvalSecond && d2f) *d2f = 2 * (dw * dw + w * (direction_ ^ slope[2]));
 }
 
 VekMathInterval VekEquationExtractSameTangent3D::Eval(const VekMathInterval& t) const {
   VekMathInterval f;
-  Eval(t, 16, &f, nullptr, nullptr);
+  Eval(t, VekEvalRange, &f, nullptr, nullptr);
   return f;
 }
 
 VekMathInterval VekEquationExtractSameTangent3D::EvalFirstDeriv(const VekMathInterval& t) const {
   VekMathInterval df;
-  Eval(t, 32, nullptr, &df, nullptr);
+  Eval(t, VekEvalFirstRange, nullptr, &df, nullptr);
   return df;
 }
 
 VekMathInterval VekEquationExtractSameTangent3D::EvalSecondDeriv(const VekMathInterval& t) const {
   VekMathInterval d2f;
-  Eval(t, 64, nullptr, nullptr, &d2f);
+  Eval(t, VekEvalSecondRange, nullptr, nullptr, &d2f);
   return d2f;
 }
 
@@ -69,8 +70,8 @@ void VekEquationExtractSameTangent3D::Eval(const VekMathInterval& t, int options
   VekMathInterval slope[3][3];  // C', C'', C''' by coordinate
   for (int i = 0; i < 3; ++i) {
     slope[0][i] = c_[i]->EvalFirstDeriv(t);
-    if (options & 96) slope[1][i] = c_[i]->EvalSecondDeriv(t);
-    if (options & 64) slope[2][i] = c_[i]->EvalThirdDeriv(t);
+    if (options & (VekEvalFirstRange | VekEvalSecondRange)) slope[1][i] = c_[i]->EvalSecondDeriv(t);
+    if (options & VekEvalSecondRange) slope[2][i] = c_[i]->EvalThirdDeriv(t);
   }
   VekMathInterval value(0, 0), first(0, 0), second(0, 0);
   for (int i = 0; i < 3; ++i) {
@@ -81,9 +82,9 @@ void VekEquationExtractSameTangent3D::Eval(const VekMathInterval& t, int options
     first = first + w * dw;
     second = second + dw * dw + w * cross(slope[2]);
   }
-  if (options & 16 && f) *f = value;
-  if (options & 32 && df) *df = 2. * first;
-  if (options & 64 && d2f) *d2f = 2. * second;
+  if (options & VekEvalRange && f) *f = value;
+  if (options & VekEvalFirstRange && df) *df = 2. * first;
+  if (options & VekEvalSecondRange && d2f) *d2f = 2. * second;
 }
 
 bool VekEquationExtractSameTangent3D::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {

@@ -18,11 +18,11 @@ VekEquationNormDerivPCrv::VekEquationNormDerivPCrv(VekSoftwareConfiguration* con
 
 double VekEquationNormDerivPCrv::Eval(const double& t) const {
   double u, v, du, dv, along[3];
-  u_->Eval(t, 3, &u, &du, nullptr);
-  v_->Eval(t, 3, &v, &dv, nullptr);
+  u_->Eval(t, VekEvalUpToFirst, &u, &du, nullptr);
+  v_->Eval(t, VekEvalUpToFirst, &v, &dv, nullptr);
   for (int i = 0; i < 3; ++i) {
     double inU, inV;
-    s_[i]->Eval(u, v, 2, nullptr, &inU, &inV, nullptr, nullptr, nullptr);
+    s_[i]->Eval(u, v, VekEvalFirst, nullptr, &inU, &inV, nullptr, nullptr, nullptr);
     along[i] = inU * du + inV * dv;
   }
   return VekMathVector(along).Norm();

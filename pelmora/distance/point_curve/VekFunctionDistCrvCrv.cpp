@@ -5,7 +5,6 @@
 
 #include "SolveFunctionX.h"
 #include "VekCurve.h"
-#include "VekLockCurve.h"
 #include "VekMathConstants.h"
 #include "VekOzmnull.h"
 #include "VekTolerance.h"
@@ -30,8 +29,6 @@ VekFunctionDistCrvCrv::VekFunctionDistCrvCrv(VekSoftwareConfiguration* configura
   const double length = interval1.GetMax() - interval1.GetMin();
   ratio_ = length > 0 ? (interval2.GetMax() - interval2.GetMin()) / length : 0;
   rootEpsilon_.SetOKReviewed();
-  VekLockCurve(curve1_, this);
-  VekLockCurve(curve2_, this);
   if (!curve2_) return;
   const VekMathFunctionX *x, *y, *z;
   curve2_->GetEquation(x, y, z);
@@ -46,14 +43,11 @@ VekFunctionDistCrvCrv::VekFunctionDistCrvCrv(const VekFunctionDistCrvCrv& other)
   lastT_ = other.lastT_, lastU_ = other.lastU_, lastValue_ = other.lastValue_;
 }
 
-VekFunctionDistCrvCrv::~VekFunctionDistCrvCrv() {
-  VekUnlockCurve(curve2_, this);
-  VekUnlockCurve(curve1_, this);
-}
+VekFunctionDistCrvCrv::~VekFunctionDistCrvCrv() = default;
 
 const char* VekFunctionDistCrvCrv::IsA() const { return "VekFunctionDistCrvCrv"; }
 
-bool VekFunctionDistCrvCrv::IsOption(int options) const { return !(options & ~3); }
+bool VekFunctionDistCrvCrv::IsOption(int options) const { return !(options & ~VekEvalUpToFirst); }
 
 VekMathFunctionX* VekFunctionDistCrvCrv::Duplicate() const {
   return new VekFunctionDistCrvCrv(configuration_.Get(), GetTolerance(), curve1_, interval1_, curve2_, interval2_,

@@ -13,11 +13,12 @@ VekFunctionSquareDistLnCrv::VekFunctionSquareDistLnCrv(VekSoftwareConfiguration*
 }
 
 bool VekFunctionSquareDistLnCrv::IsOption(int options) const {
-  return !(options & ~55) && c_[0].IsOption(options) && c_[1].IsOption(options) && c_[2].IsOption(options);
+  return !(options & ~(VekEvalUpToSecond | VekEvalRange | VekEvalFirstRange)) && c_[0].IsOption(options) &&
+         c_[1].IsOption(options) && c_[2].IsOption(options);
 }
 
 void VekFunctionSquareDistLnCrv::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
-  const int orders = options & 4 ? 7 : options & 2 ? 3 : 1;
+  const int orders = options & VekEvalSecond ? 7 : options & VekEvalFirst ? 3 : 1;
   double v[3][3] = {};  // by order: C - O, C', C''
   for (int i = 0; i < 3; ++i) {
     c_[i].Eval(t, orders, &v[0][i], &v[1][i], &v[2][i]);
@@ -30,9 +31,9 @@ void VekFunctionSquareDistLnCrv::Eval(const double& t, int options, double* f, d
                  w2 = d_[j] * v[2][k] - d_[k] * v[2][j];
     square += w * w, first += w * w1, second += w1 * w1 + w * w2;
   }
-  if (options & 1 && f) *f = square;
-  if (options & 2 && df) *df = 2 * first;
-  if (options & 4 && d2f) *d2f = 2 * second;
+  if (options & VekEvalValue && f) *f = square;
+  if (options & VekEvalFirst && df) *df = 2 * first;
+  if (options & VekEvalSecond && d2f) *d2f = 2 * second;
 }
 
 VekMathInterval VekFunctionSquareDistLnCrv::Eval(const VekMathInterval& t) const {
@@ -48,7 +49,7 @@ VekMathInterval VekFunctionSquareDistLnCrv::Eval(const VekMathInterval& t) const
 VekMathInterval VekFunctionSquareDistLnCrv::EvalFirstDeriv(const VekMathInterval& t) const {
   VekMathInterval v[3], v1[3], sum(0, 0);
   for (int i = 0; i < 3; ++i) {
-    c_[i].Eval(t, 48, &v[i], &v1[i], nullptr);
+    c_[i].Eval(t, VekEvalRange | VekEvalFirstRange, &v[i], &v1[i], nullptr);
     v[i] = v[i] - o_[i];
   }
   for (int i = 0; i < 3; ++i) {

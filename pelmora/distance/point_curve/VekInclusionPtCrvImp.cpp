@@ -11,7 +11,6 @@
 #include "VekFollowEdgeCurves.h"
 #include "VekGeoFactory.h"
 #include "VekInclusionRecord.h"
-#include "VekLockCurve.h"
 #include "VekMathCircle.h"
 #include "VekMathInterval.h"
 #include "VekMathLine.h"
@@ -50,19 +49,16 @@ VekInclusionPtCrvImp::VekInclusionPtCrvImp(VekGeoFactory* factory, VekSoftwareCo
   Init(curve, tolerance, curve ? curve->GetLimits() : VekCrvLimits());
 }
 
-VekInclusionPtCrvImp::~VekInclusionPtCrvImp() { VekUnlockCurve(curve_, this); }
+VekInclusionPtCrvImp::~VekInclusionPtCrvImp() = default;
 
 void VekInclusionPtCrvImp::Init(const VekCurve* curve, double tolerance, const VekCrvLimits& limits) {
   curve_ = curve;
-  VekLockCurve(curve_, this);
   VekInclusionPtCrvImp::SetLimits(limits);
   lengthEpsilon_ = GetModelTolerance().Epsg();
   addsEpsilon_ = GetOzmLevel(configuration_.Get(), "Ozm_Versionning_InclusionAndConfusion_AddEpsToTol") >=
                  VekOzmVersionLevel_InclusionAndConfusion_AddEpsToTol;
   SetTolerance(tolerance);
 }
-
-const VekTolerance& VekInclusionPtCrvImp::GetModelTolerance() const { return VekToleranceOf(GetFactory()); }
 
 // --- Options and results
 
@@ -109,7 +105,8 @@ double VekInclusionPtCrvImp::GetDistance() {
 
 VekPointOnCurve* VekInclusionPtCrvImp::GetPointOnCurve() {
   const Solution* solution = GetCurrent();
-  if (solution && GetFactory()) return GetFactory()->CreatePointOnCurve(solution->param, const_cast<VekCurve*>(curve_));
+  if (solution && GetFactory())
+    return GetFactory()->CreatePointOnCurve(solution->param, const_cast<VekCurve*>(curve_.Get()));
   VekOzmnull();
   return nullptr;
 }
@@ -181,7 +178,7 @@ bool VekInclusionPtCrvImp::RunAnalytic() {
 // By the plane or cylinder that the curve lies on.
 bool VekInclusionPtCrvImp::IsSurelyOut() const {
   if (!curve_->IsATypeOf(VekPCurve::kType)) return false;
-  const VekSurface* support = static_cast<const VekPCurve*>(curve_)->GetSurface()->GetBasicSurface();
+  const VekSurface* support = static_cast<const VekPCurve*>(curve_.Get())->GetSurface()->GetBasicSurface();
   if (!support) return false;
   if (support->IsATypeOf(VekPlane::kType)) {
     VekMathPlane plane;

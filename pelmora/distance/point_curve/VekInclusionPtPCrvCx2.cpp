@@ -8,7 +8,6 @@
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekInclusionRecord.h"
-#include "VekLockCurve.h"
 #include "VekMathBox.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
@@ -47,19 +46,16 @@ VekInclusionPtPCrvCx2::VekInclusionPtPCrvCx2(VekGeoFactory* factory, VekSoftware
   Init(curve, tolerance, curve ? curve->GetLimits() : VekCrvLimits());
 }
 
-VekInclusionPtPCrvCx2::~VekInclusionPtPCrvCx2() { VekUnlockCurve(curve_, this); }
+VekInclusionPtPCrvCx2::~VekInclusionPtPCrvCx2() = default;
 
 void VekInclusionPtPCrvCx2::Init(const VekPCurve* curve, const double* tolerance, const VekCrvLimits& limits) {
   curve_ = curve;
-  VekLockCurve(curve_, this);
   VekInclusionPtPCrvCx2::SetLimits(limits);
   lengthEpsilon_ = GetModelTolerance().Epsg();
   addsEpsilon_ = GetOzmLevel(configuration_.Get(), "VekInclusionPtPCrvCx2::SetTolerance") >=
                  VekOzmVersionLevel_InclusionAndConfusion_AddEpsToTol;
   VekInclusionPtPCrvCx2::SetTolerance(tolerance ? *tolerance : GetModelTolerance().Resolution());
 }
-
-const VekTolerance& VekInclusionPtPCrvCx2::GetModelTolerance() const { return VekToleranceOf(GetFactory()); }
 
 // --- Options and results
 
@@ -104,7 +100,7 @@ double VekInclusionPtPCrvCx2::GetDistance() {
 VekPointOnCurve* VekInclusionPtPCrvCx2::GetPointOnCurve() {
   const Solution* solution = GetCurrent();
   if (!solution) return nullptr;
-  if (GetFactory()) return GetFactory()->CreatePointOnCurve(solution->param, const_cast<VekPCurve*>(curve_));
+  if (GetFactory()) return GetFactory()->CreatePointOnCurve(solution->param, const_cast<VekPCurve*>(curve_.Get()));
   VekOzmnull();
   return nullptr;
 }

@@ -31,21 +31,21 @@ int VekPOffsetEquationUVX::GetDirectComponents(int n, const VekMathFunctionGener
 
 void VekPOffsetEquationUVX::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
   double x, x1, x2, y, y1, y2;
-  c_[0].Eval(t, 7, &x, &x1, &x2);
-  c_[1].Eval(t, 7, &y, &y1, &y2);
+  c_[0].Eval(t, VekEvalUpToSecond, &x, &x1, &x2);
+  c_[1].Eval(t, VekEvalUpToSecond, &y, &y1, &y2);
   double square = x1 * x1 + y1 * y1;
   if (square < GetTolerance().SquareMinLength()) {
     // Where the curve stands still it leaves in the direction of its next derivative.
     const double bend = std::hypot(x2, y2);
-    if (options & 1 && f) *f = x + (bend > 0 ? d_ * y2 / bend : 0);
-    if (options & 2 && df) *df = x1;
-    if (options & 4 && d2f) *d2f = x2;
+    if (options & VekEvalValue && f) *f = x + (bend > 0 ? d_ * y2 / bend : 0);
+    if (options & VekEvalFirst && df) *df = x1;
+    if (options & VekEvalSecond && d2f) *d2f = x2;
     return;
   }
   const double n = std::sqrt(square), curvature = (x1 * y2 - y1 * x2) / (square * n);
-  if (options & 1 && f) *f = x + d_ * y1 / n;
-  if (options & 2 && df) *df = x1 * (1 + d_ * curvature);
-  if (options & 4 && d2f) {
+  if (options & VekEvalValue && f) *f = x + d_ * y1 / n;
+  if (options & VekEvalFirst && df) *df = x1 * (1 + d_ * curvature);
+  if (options & VekEvalSecond && d2f) {
     const double x3 = c_[0].EvalThirdDeriv(t), y3 = c_[1].EvalThirdDeriv(t);
     const double change = (x1 * y3 - y1 * x3) / (square * n) - 3 * curvature * (x1 * x2 + y1 * y2) / square;
     *d2f = x2 * (1 + d_ * curvature) + d_ * x1 * change;
@@ -73,8 +73,8 @@ VekMathInterval VekPOffsetEquationUVX::Eval(const VekMathInterval& t) const {
 
 VekMathInterval VekPOffsetEquationUVX::EvalFirstDeriv(const VekMathInterval& t) const {
   VekMathInterval x1, x2, y1, y2;
-  c_[0].Eval(t, 112, nullptr, &x1, &x2);
-  c_[1].Eval(t, 112, nullptr, &y1, &y2);
+  c_[0].Eval(t, VekEvalRange | VekEvalFirstRange | VekEvalSecondRange, nullptr, &x1, &x2);
+  c_[1].Eval(t, VekEvalRange | VekEvalFirstRange | VekEvalSecondRange, nullptr, &y1, &y2);
   const VekMathInterval speed = square(x1) + square(y1);
   return x1 + d_ * ((x1 * (x1 * y2 - y1 * x2)) * reciprocal(speed * sqrt(speed)));
 }

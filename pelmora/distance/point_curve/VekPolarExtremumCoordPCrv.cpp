@@ -9,6 +9,7 @@
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekLocked.h"
 #include "VekMathBasisFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
@@ -21,7 +22,6 @@
 #include "VekString.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -107,7 +107,7 @@ int VekPolarExtremumCoordPCrv::RunOperator() {
     VekOzmnull();
     return 1;
   }
-  const VekLockedCurves lock(curve_, this);
+  const VekLocked<const VekCurve> lock(curve_);
   const VekTolerance& tolerance = curve_->GetToleranceObject();
   const VekCrvParam &from = limits_.GetLow(), &to = limits_.GetHigh();
   double angle = 0;

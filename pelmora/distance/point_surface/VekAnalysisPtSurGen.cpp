@@ -50,7 +50,6 @@ int VekAnalysisPtSurGen::RunOperator() {
   double low[2], high[2];
   limits_.GetExtremities(low[0], low[1], high[0], high[1]);
   search_->SetLimits(low, high);
-  search_->SetAsker(this);
   search_->SetMaxDistance(distanceBoundMode_ ? maxDistanceBound_ : VekMathInfinite * tolerance_->Scale());
   if (BestSolution || FastMode || initMode_) {
     const double start[2] = {init_.GetParamU(), init_.GetParamV()};

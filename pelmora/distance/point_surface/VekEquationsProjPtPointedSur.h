@@ -16,7 +16,7 @@ class VekEquationsProjPtPointedSur : public VekMathBasisFunctionX {
                                double fixedValue, short side, const VekTolerance& tolerance);
   const char* IsA() const override { return "VekEquationsProjPtPointedSur"; }
   bool IsAKindOf(const char* name) const override;
-  bool IsOption(int options) const override { return (options & ~3) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalUpToFirst) == 0; }
   using VekMathBasisFunctionX::Eval;
   using VekMathBasisFunctionX::EvalFirstDeriv;
   double Eval(const double& t) const override;

@@ -1,10 +1,13 @@
 #include "VekProfileCoordinateX.h"
 
 void VekProfileCoordinateX::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
-  const double* jet = profile_.Eval(piece_, t, options & 4 ? 2 : options & 2 ? 1 : 0)[coordinate_];
-  if (options & 1 && f) *f = jet[0];
-  if (options & 2 && df) *df = jet[1];
-  if (options & 4 && d2f) *d2f = jet[2];
+  const double* jet = profile_.Eval(piece_, t,
+                                    options & VekEvalSecond  ? 2
+                                    : options & VekEvalFirst ? 1
+                                                             : 0)[coordinate_];
+  if (options & VekEvalValue && f) *f = jet[0];
+  if (options & VekEvalFirst && df) *df = jet[1];
+  if (options & VekEvalSecond && d2f) *d2f = jet[2];
 }
 
 bool VekProfileCoordinateX::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {

@@ -10,7 +10,7 @@ class VekProfileCoordinateX : public VekMathFunctionX {
                         VekProfilePieces::Coordinate coordinate)
       : profile_(profile), piece_(piece), coordinate_(coordinate) {}
   const char* IsA() const override { return "VekProfileCoordinateX"; }
-  bool IsOption(int options) const override { return (options & ~7) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalUpToSecond) == 0; }
   using VekMathFunctionX::Eval;
   using VekMathFunctionX::EvalFirstDeriv;
   using VekMathFunctionX::EvalSecondDeriv;

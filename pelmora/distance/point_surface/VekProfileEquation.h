@@ -7,7 +7,7 @@
 // formula once, as a value with its derivatives. The profile's coordinate functions are borrowed.
 class VekProfileEquation : public VekMathCombinedFunctionX {
  public:
-  bool IsOption(int options) const override { return (options & ~7) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalUpToSecond) == 0; }
   using VekMathCombinedFunctionX::Eval;
   void Eval(const double& t, int options, double* f, double* df, double* d2f) const override;
 

@@ -7,7 +7,6 @@
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpInError.h"
-#include "VekLockSurface.h"
 #include "VekMathComparison.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -36,18 +35,17 @@ VekPtSur::VekPtSur(VekGeoFactory* factory, VekSoftwareConfiguration* configurati
       tolerance_(factory ? &factory->GetToleranceObject() : &VekGetDefaultTolerance()),
       resolution_(tolerance_->Resolution()),
       minSquareDistance_(GetUnreachedSquareDistance()),
-      lockSurface_(lockSurface && surface) {
+      locked_(lockSurface ? surface : nullptr) {
   static const VekString notSet("VekPtSur_OpNotSet");
   preciseId_ = &notSet;
   if (!factory || !surface) VekOzmnull();
-  if (lockSurface_) VekLockSurface(surface_, this);
   if (surface) limits_ = surface->GetLimits();
   first_.Param = limits_.GetLow();
 }
 
 VekPtSur::~VekPtSur() {
   ForgetGeometry();
-  if (lockSurface_) VekUnlockSurface(surface_, this);
+  locked_ = nullptr;
   VekGeoQBRScaleManager::DeleteScaleManager(this);  // last: it may close the container of the inputs
 }
 

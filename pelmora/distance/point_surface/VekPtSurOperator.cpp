@@ -52,12 +52,6 @@ VekGeoOpTimer* VekPtSurOperator<Interface>::GetTimer() {
   return solver_ ? solver_->GetTimer() : nullptr;
 }
 
-template <class Interface>
-void VekPtSurOperator<Interface>::EnableInterrupt(VekInterruptFunction function) {
-  Interface::EnableInterrupt(function);
-  if (solver_) solver_->EnableInterrupt(function);
-}
-
 // --- Record: the solver's blocks. They are those of the base, whatever a solver writes for itself: a replay may choose
 // another solver.
 

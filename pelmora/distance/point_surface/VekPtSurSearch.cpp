@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekMathConstants.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMinimizeQuadratic.h"
 #include "VekNurbsSurface.h"
@@ -52,8 +53,7 @@ void VekPtSurSearch::Prepare(const VekMathPoint& point) {
 }
 
 bool VekPtSurSearch::Visit() {
-  constexpr int kBetweenQuestions = 256;
-  if (asker_ && visits_ % kBetweenQuestions == 0) asker_->CheckInterrupt();
+  VekMathInterruption::Check();
   if (++visits_ <= kMaxVisits) return true;
   isComplete_ = false;
   return false;

@@ -38,7 +38,6 @@ class VekPtSurSearch {
   // The rectangle of parameters that holds the answers, and the distance up to which they count.
   void SetLimits(const double low[2], const double high[2]);
   void SetMaxDistance(double distance) { maxDistance_ = distance; }
-  void SetAsker(const VekOzmOperator* asker) { asker_ = asker; }  // of the interrupt function
 
   // The nearest place, one of them if several are equally near. False when there is none within the distance.
   bool FindNearest(const VekMathPoint& point, VekPtSurPlace& nearest);
@@ -116,7 +115,6 @@ class VekPtSurSearch {
   void AddFlatFeet(std::vector<Flat>& flats);
 
   const VekSurface& surface_;
-  const VekOzmOperator* asker_ = nullptr;
   double resolution_, epsilon_;
   double limitLow_[2], limitHigh_[2];
   int firstPatch_[2], lastPatch_[2];  // within the limits

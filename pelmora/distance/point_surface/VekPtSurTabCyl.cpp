@@ -2,7 +2,6 @@
 
 #include "VekCurve.h"
 #include "VekGeoOpTimer.h"
-#include "VekLockCurve.h"
 #include "VekMathAxis.h"
 #include "VekOzmnull.h"
 #include "VekString.h"
@@ -17,10 +16,9 @@ VekPtSurTabCyl::VekPtSurTabCyl(VekGeoFactory* factory, VekSoftwareConfiguration*
     return;
   }
   directrix_ = static_cast<const VekTabulatedCylinder*>(basicSurface_)->GetProfile();
-  VekLockCurve(directrix_, this);
 }
 
-VekPtSurTabCyl::~VekPtSurTabCyl() { VekUnlockCurve(directrix_, this); }
+VekPtSurTabCyl::~VekPtSurTabCyl() = default;
 
 void VekPtSurTabCyl::ReadProfile() {
   if (!directrix_) return;

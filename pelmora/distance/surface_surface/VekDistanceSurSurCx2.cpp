@@ -9,8 +9,9 @@
 #include "VekCreasedDescent.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
-#include "VekLockSurface.h"
+#include "VekLocked.h"
 #include "VekMathConstants.h"
+#include "VekMathInterruption.h"
 #include "VekMathPlane.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmVersionLevels.h"
@@ -42,8 +43,8 @@ class OfTwoVariables : public VekMathFunctionRN {
   void Eval(const double* x, int options, double* f, double* gradient, double* hessian) const override {
     double slopes[2], bends[3];
     function_.Eval(x[0], x[1], options, f, &slopes[0], &slopes[1], &bends[0], &bends[1], &bends[2]);
-    if (options & 2) std::copy_n(slopes, 2, gradient);
-    for (int i = 0; i < 4 && (options & 4); ++i) hessian[i] = bends[i / 2 + i % 2];
+    if (options & VekEvalFirst) std::copy_n(slopes, 2, gradient);
+    for (int i = 0; i < 4 && (options & VekEvalSecond); ++i) hessian[i] = bends[i / 2 + i % 2];
   }
 
  private:
@@ -88,11 +89,6 @@ void VekDistanceSurSurCx2::RemoveOwnPlane() {
   ownsPlane_ = false;
 }
 
-const VekTolerance& VekDistanceSurSurCx2::GetTolerance() const {
-  const VekGeoFactory* factory = GetFactory();
-  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
-}
-
 const VekString* VekDistanceSurSurCx2::GetOperatorId() {
   static const VekString id("VekDistanceSurSur");
   return &id;
@@ -114,7 +110,7 @@ void VekDistanceSurSurCx2::Forget() {
   ForgetCurves();
   solutions_.clear(), places_.clear();
   point_ = curve_ = Cursor();
-  bestSquare_ = VekMathInfinite * GetTolerance().SquareScale();
+  bestSquare_ = VekMathInfinite * GetModelTolerance().SquareScale();
 }
 
 // --- Options
@@ -209,7 +205,7 @@ int VekDistanceSurSurCx2::RunOperator() {
   }
   VekRequireFinite(*this, "VekSurLimits", limits_[0], limits_[1]);
   if (limits_[0].IsEmpty() || limits_[1].IsEmpty() || IsBeyondOffset()) return 0;
-  for (const VekSurface* surface : surfaces_) VekLockSurface(surface, this);
+  const VekLocked<const VekSurface> locked[] = {surfaces_[0], surfaces_[1]};
   OzmTkCompatCtx context;
   try {
     FindCreases();
@@ -219,10 +215,8 @@ int VekDistanceSurSurCx2::RunOperator() {
       Search();
   } catch (...) {
     Forget();
-    for (const VekSurface* surface : surfaces_) VekUnlockSurface(surface, this);
     context.Rethrow();
   }
-  for (const VekSurface* surface : surfaces_) VekUnlockSurface(surface, this);
   return 0;
 }
 
@@ -235,7 +229,7 @@ bool VekDistanceSurSurCx2::IsBeyondOffset() const {
     if (!surfaces_[s]->IsATypeOf(VekOffsetSurface::kType)) continue;
     const auto* offset = static_cast<const VekOffsetSurface*>(surfaces_[s]);
     if (offset->GetReferenceSurface() != surfaces_[1 - s]) continue;
-    const double height = (1 + GetTolerance().RelativeEpsilon()) * offset->GetOffset();
+    const double height = (1 + GetModelTolerance().RelativeEpsilon()) * offset->GetOffset();
     return height * height >= squareBound_;
   }
   return false;
@@ -252,16 +246,15 @@ VekMathPoint VekDistanceSurSurCx2::EvalPoint(int side, const double* uv) const {
 
 // With the normal of the plane that the second surface then is, only heights over it count.
 VekSurSurNearest VekDistanceSurSurCx2::MakeSearch(const VekMathVector& only) {
-  VekSurSurNearest search(
-      *surfaces_[0]->GetBasicSurface(), limits_[0], *surfaces_[1]->GetBasicSurface(), limits_[1], !WantsLeast(),
-      [this, only](VekSurSurPlaces& places) { Descend(places, only); }, [this] { CheckInterrupt(); });
+  VekSurSurNearest search(*surfaces_[0]->GetBasicSurface(), limits_[0], *surfaces_[1]->GetBasicSurface(), limits_[1],
+                          !WantsLeast(), [this, only](VekSurSurPlaces& places) { Descend(places, only); });
   search.CountOnlyAlong(only);
   return search;
 }
 
 void VekDistanceSurSurCx2::Search() {
   VekSurSurNearest search = MakeSearch(VekMathVector());
-  const double reach = 4 * GetTolerance().ModelSize();
+  const double reach = 4 * GetModelTolerance().ModelSize();
   std::vector<VekSurSurPlaces> found;
   if (VekSurSurPlaces best; search.FindBest(reach, best)) found.push_back(best);
   if (WantsAll()) found = search.FindAll(reach, found);
@@ -269,7 +262,7 @@ void VekDistanceSurSurCx2::Search() {
 }
 
 void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
-  const double reach = hasBound_ ? std::sqrt(squareBound_) : 4 * GetTolerance().ModelSize();
+  const double reach = hasBound_ ? std::sqrt(squareBound_) : 4 * GetModelTolerance().ModelSize();
   const bool isParallel = IsParallelTo(plane);
   if (WantsLeast()) {
     VekSurSurPlaces nearest;
@@ -279,7 +272,7 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
       MoveToCentre(nearest);
       return AddSolution(nearest, 2);
     }
-    if (nearest.squareDistance <= GetTolerance().SquareResolution()) {
+    if (nearest.squareDistance <= GetModelTolerance().SquareResolution()) {
       AddIntersectionCurves();
       if (!curves_.empty()) MoveToCurve(plane, *curves_[0].on[0], nearest);
       AddSolution(nearest, 2);
@@ -314,7 +307,8 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
     bool isInside = true;
     for (int k = 0; k < 2; ++k) {
       const double foot = places.x[2 + k] = plane.GetMap(k + 1).ToParameter(natural[k]);
-      isInside = isInside && foot >= low[k] - GetTolerance().Epsg() && foot <= high[k] + GetTolerance().Epsg();
+      isInside =
+          isInside && foot >= low[k] - GetModelTolerance().Epsg() && foot <= high[k] + GetModelTolerance().Epsg();
     }
     if (isInside || !heedsLimits) AddSolution(places, WantsAll() || isParallel ? 2 : 0);
   }
@@ -330,15 +324,16 @@ void VekDistanceSurSurCx2::Descend(VekSurSurPlaces& places, const VekMathVector&
   surfaces_[0]->GetEquation(f[0], f[1], f[2]), surfaces_[1]->GetEquation(g[0], g[1], g[2]);
   double origin[3], normal[3];
   EvalPoint(1, places.x + 2).GetCoord(origin), only.GetCoord(normal);
-  const VekEquationDistanceSurPln height(configuration_.Get(), origin, normal, f[0], f[1], f[2], GetTolerance());
+  const VekEquationDistanceSurPln height(configuration_.Get(), origin, normal, f[0], f[1], f[2], GetModelTolerance());
   const VekEquationDistanceSurSur apart(configuration_.Get(), f[0], f[1], f[2], g[0], g[1], g[2]);
   const OfTwoVariables heightOfPlace(height);
   const bool isHeight = only.SquareNorm() > 0;
   const VekMathFunctionRN& distance = isHeight ? static_cast<const VekMathFunctionRN&>(heightOfPlace) : apart;
   VekCreasedDescent descent(
-      distance, variables_, !WantsLeast(), GetTolerance(), configuration_.Get(), [&](const double* a, const double* b) {
+      distance, variables_, !WantsLeast(), GetModelTolerance(), configuration_.Get(),
+      [&](const double* a, const double* b) {
         for (int side = 0; side < (isHeight ? 1 : 2); ++side)
-          if (EvalPoint(side, a + 2 * side).DistanceTo(EvalPoint(side, b + 2 * side)) > GetTolerance().Epsg())
+          if (EvalPoint(side, a + 2 * side).DistanceTo(EvalPoint(side, b + 2 * side)) > GetModelTolerance().Epsg())
             return false;
         return true;
       });
@@ -351,7 +346,7 @@ bool VekDistanceSurSurCx2::IsRightAbove(const VekPlane& plane, const VekSurSurPl
   VekMathPlane frame;
   plane.GetPlane(frame);
   return ((EvalPoint(0, places.x) - EvalPoint(1, places.x + 2)) ^ frame.GetNormal()).Norm() <=
-         GetTolerance().Resolution();
+         GetModelTolerance().Resolution();
 }
 
 // Whether the first surface has a point right above or below the limits of the plane.
@@ -369,16 +364,16 @@ bool VekDistanceSurSurCx2::FacesPlane(const VekPlane& plane) const {
   VekSurfacePieces pieces(*surfaces_[0]->GetBasicSurface(), limits_[0]);
   pieces.Prepare();
   std::vector<int> waiting{VekSurfacePieces::kAll};
-  for (long visits = 0; !waiting.empty(); ++visits) {
-    if (visits % 256 == 0) const_cast<VekDistanceSurSurCx2*>(this)->CheckInterrupt();
+  while (!waiting.empty()) {
+    VekMathInterruption::Check();
     const int piece = waiting.back();
     waiting.pop_back();
     bool isApart = false, isOver = true;
     for (int k = 0; k < 2; ++k) {
-      const VekPieceExtent extent = VekGetExtent(pieces, piece, axes[k], GetTolerance().ModelSize());
+      const VekPieceExtent extent = VekGetExtent(pieces, piece, axes[k], GetModelTolerance().ModelSize());
       const double gap = std::fabs(extent.middle - middle[k]) - half[k];
       isApart = isApart || gap > extent.reach;
-      isOver = isOver && (gap <= -extent.reach || extent.reach < GetTolerance().Resolution());
+      isOver = isOver && (gap <= -extent.reach || extent.reach < GetModelTolerance().Resolution());
     }
     if (isApart) continue;
     if (isOver) return true;
@@ -401,7 +396,7 @@ bool VekDistanceSurSurCx2::IsParallelTo(const VekPlane& plane) const {
     limits_[s].GetExtremities(low[0], low[1], high[0], high[1]);
     diagonal = std::max(diagonal, EvalPoint(s, low).DistanceTo(EvalPoint(s, high)));
   }
-  return (frames[0].GetNormal() ^ frames[1].GetNormal()).Norm() * diagonal < GetTolerance().Resolution();
+  return (frames[0].GetNormal() ^ frames[1].GetNormal()).Norm() * diagonal < GetModelTolerance().Resolution();
 }
 
 // Parallel planes are as near in many places: the middle of one of them is the best to read.
@@ -419,7 +414,7 @@ void VekDistanceSurSurCx2::MoveToCentre(VekSurSurPlaces& places) const {
     limits_[1 - s].GetExtremities(low[0], low[1], high[0], high[1]);
     if (foot[0] < low[0] || foot[0] > high[0] || foot[1] < low[1] || foot[1] > high[1]) continue;
     const double distance = frame.DistanceTo(centre);
-    if (distance > std::sqrt(places.squareDistance) + GetTolerance().Epsg()) continue;
+    if (distance > std::sqrt(places.squareDistance) + GetModelTolerance().Epsg()) continue;
     std::copy(uv, uv + 2, places.x + 2 * s), std::copy(foot, foot + 2, places.x + 2 * (1 - s));
     places.squareDistance = distance * distance;
     return;
@@ -467,7 +462,7 @@ void VekDistanceSurSurCx2::AddIntersectionCurves() {
 
 bool VekDistanceSurSurCx2::IsSame(const VekSurSurPlaces& a, const VekSurSurPlaces& b) const {
   // Seen in space: seams, poles and closing points have several parameters.
-  const double resolution = GetTolerance().Resolution(), epsilon = GetTolerance().Epsg();
+  const double resolution = GetModelTolerance().Resolution(), epsilon = GetModelTolerance().Epsg();
   if (EvalPoint(0, a.x).DistanceTo(EvalPoint(0, b.x)) <= resolution &&
       EvalPoint(1, a.x + 2).DistanceTo(EvalPoint(1, b.x + 2)) <= resolution)
     return true;

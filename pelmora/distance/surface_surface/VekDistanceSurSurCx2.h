@@ -70,7 +70,6 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
     bool isFresh = true;
     bool Next(size_t count);
   };
-  const VekTolerance& GetTolerance() const;  // the factory's, or the default one
   const Solution& GetCurrent(const char* method) const;
   CurveSolution& GetCurrentCurve(const char* method);
   int GetSide(const VekSurface* surface) const;  // -1: no operand

@@ -20,7 +20,10 @@ bool VekEquationDistanceSurPln::IsAKindOf(const char* name) const {
 
 bool VekEquationDistanceSurPln::IsOption(int options) const {
   if (options & ~0x77) return false;
-  const int wanted = options | (options & 4 ? 2 : 0) | (options & 64 ? 48 : options & 32 ? 16 : 0);
+  const int wanted = options | (options & VekEvalSecond ? 2 : 0) |
+                     (options & VekEvalSecondRange  ? 48
+                      : options & VekEvalFirstRange ? 16
+                                                    : 0);
   return (wanted & ~s_.NativeOptions()) == 0;
 }
 
@@ -45,9 +48,9 @@ void VekEquationDistanceSurPln::EvalJet(const T& x, const T& y, int order, T jet
 
 void VekEquationDistanceSurPln::Eval(const double& x, const double& y, int options, double* f, double* fx, double* fy,
                                      double* fxx, double* fxy, double* fyy) const {
-  if (!(options & 7)) return;
+  if (!(options & VekEvalUpToSecond)) return;
   double jet[6];
-  EvalJet(x, y, options & 4 ? 2 : options & 2 ? 1 : 0, jet);
+  EvalJet(x, y, options & VekEvalSecond ? 2 : options & VekEvalFirst ? 1 : 0, jet);
   double* const out[6] = {f, fx, fy, fxx, fxy, fyy};
   constexpr int kBits[6] = {1, 2, 2, 4, 4, 4};
   for (int i = 0; i < 6; ++i)

@@ -22,9 +22,9 @@ bool VekEquationDistanceSurSur::IsAKindOf(const char* name) const {
 bool VekEquationDistanceSurSur::IsOption(int options) const {
   constexpr int kKnown = 0x77;
   if (options & ~kKnown) return false;
-  if (options & 4) options |= 2;
-  if (options & 64) options |= 16 | 32;
-  if (options & 32) options |= 16;
+  if (options & VekEvalSecond) options |= VekEvalFirst;
+  if (options & VekEvalSecondRange) options |= VekEvalRange | VekEvalFirstRange;
+  if (options & VekEvalFirstRange) options |= VekEvalRange;
   for (const auto& surface : surfaces_)
     for (const VekMathFunctionXY* f : surface) {
       if (!f) VekOzmnull();
@@ -34,7 +34,7 @@ bool VekEquationDistanceSurSur::IsOption(int options) const {
 }
 
 void VekEquationDistanceSurSur::Eval(const double* x, int options, double* f, double* gradient, double* hessian) const {
-  const int orders = options & 4 ? 7 : options & 2 ? 3 : 1;
+  const int orders = options & VekEvalSecond ? 7 : options & VekEvalFirst ? 3 : 1;
   VekMathVector gap, slopes[4], bends[2][3];  // of the gap
   for (int c = 0; c < 3; ++c)
     for (int s = 0; s < 2; ++s) {
@@ -50,29 +50,29 @@ void VekEquationDistanceSurSur::Eval(const double* x, int options, double* f, do
       for (int k = 0; k < 2; ++k) slopes[2 * s + k][c] = sign * d[k];
       for (int k = 0; k < 3; ++k) bends[s][k][c] = sign * d[2 + k];
     }
-  if (options & 1) *f = gap.SquareNorm();
-  for (int i = 0; i < 4 && (options & 2); ++i) gradient[i] = 2 * (gap * slopes[i]);
-  for (int i = 0; i < 4 && (options & 4); ++i)
+  if (options & VekEvalValue) *f = gap.SquareNorm();
+  for (int i = 0; i < 4 && (options & VekEvalFirst); ++i) gradient[i] = 2 * (gap * slopes[i]);
+  for (int i = 0; i < 4 && (options & VekEvalSecond); ++i)
     for (int j = 0; j < 4; ++j)
       hessian[4 * i + j] = 2 * (slopes[i] * slopes[j] + (i / 2 == j / 2 ? gap * bends[i / 2][i % 2 + j % 2] : 0));
 }
 
 double VekEquationDistanceSurSur::Eval(const double* x) const {
   double f = 0;
-  Eval(x, 1, &f, nullptr, nullptr);
+  Eval(x, VekEvalValue, &f, nullptr, nullptr);
   return f;
 }
 
 double VekEquationDistanceSurSur::EvalFirstDeriv(const int& i, const double* x) const {
   double f, gradient[4] = {};
   if (i < 0 || i > 3) return 0;
-  Eval(x, 3, &f, gradient, nullptr);
+  Eval(x, VekEvalUpToFirst, &f, gradient, nullptr);
   return gradient[i];
 }
 
 double VekEquationDistanceSurSur::EvalSecondDeriv(const int& i, const int& j, const double* x) const {
   double f, gradient[4], hessian[16] = {};
   if (i < 0 || i > 3 || j < 0 || j > 3) return 0;
-  Eval(x, 7, &f, gradient, hessian);
+  Eval(x, VekEvalUpToSecond, &f, gradient, hessian);
   return hessian[4 * i + j];
 }

@@ -5,6 +5,7 @@
 #include <numeric>
 #include <utility>
 
+#include "VekMathInterruption.h"
 #include "VekPieceExtent.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
@@ -25,16 +26,14 @@ bool IsNearlyFlat(const VekSurfacePieces::Cell& cell) {
 }  // namespace
 
 VekSurSurNearest::VekSurSurNearest(const VekSurface& first, const VekSurLimits& onFirst, const VekSurface& second,
-                                   const VekSurLimits& onSecond, bool wantsFarthest, Descent descend,
-                                   std::function<void()> checkInterrupt)
+                                   const VekSurLimits& onSecond, bool wantsFarthest, Descent descend)
     : surfaces_{&first, &second},
       size_(first.GetToleranceObject().ModelSize()),
       resolution_(first.GetToleranceObject().Resolution()),
       epsilon_(first.GetToleranceObject().Epsg()),
       pieces_{VekSurfacePieces(first, onFirst), VekSurfacePieces(second, onSecond)},
       sign_(wantsFarthest ? -1 : 1),
-      descend_(std::move(descend)),
-      checkInterrupt_(std::move(checkInterrupt)) {
+      descend_(std::move(descend)) {
   onFirst.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
   onSecond.GetExtremities(low_[2], low_[3], high_[2], high_[3]);
   for (VekSurfacePieces& pieces : pieces_) pieces.Prepare();
@@ -155,7 +154,7 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
   waiting_.clear(), stretches_.clear(), stretchesOf_.clear();
   Push(VekSurfacePieces::kAll, VekSurfacePieces::kAll, limit);
   for (long visits = 0; !waiting_.empty() && visits < kMaxVisits; ++visits) {
-    if (visits % 256 == 0) checkInterrupt_();
+    VekMathInterruption::Check();
     const Pair pair = waiting_.front();
     std::pop_heap(waiting_.begin(), waiting_.end());
     waiting_.pop_back();
@@ -254,8 +253,8 @@ std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance, std::
   const double limit = sign_ > 0 ? maxDistance : 0;
   waiting_.clear(), stretches_.clear(), stretchesOf_.clear();
   Push(VekSurfacePieces::kAll, VekSurfacePieces::kAll, limit);
-  for (long visits = 0; !waiting_.empty(); ++visits) {
-    if (visits % 256 == 0) checkInterrupt_();
+  while (!waiting_.empty()) {
+    VekMathInterruption::Check();
     const Pair pair = waiting_.back();  // the order does not matter
     waiting_.pop_back();
     if (pair.pieces[0] >= 0 && pair.pieces[1] >= 0) {
@@ -392,7 +391,7 @@ void VekSurSurNearest::AddStretches(std::vector<VekSurSurPlaces>& found) {
     return i;
   };
   for (size_t i = 0; i < stretches.size(); ++i) {
-    checkInterrupt_();
+    VekMathInterruption::Check();
     for (size_t j = 0; j < i; ++j) {
       if (!IsNextTo(stretches[i], stretches[j])) continue;
       const size_t a = getBest(i), b = getBest(j);

@@ -25,8 +25,7 @@ class VekSurSurNearest {
   using Descent = std::function<void(VekSurSurPlaces&)>;
 
   VekSurSurNearest(const VekSurface& first, const VekSurLimits& onFirst, const VekSurface& second,
-                   const VekSurLimits& onSecond, bool wantsFarthest, Descent descend,
-                   std::function<void()> checkInterrupt);
+                   const VekSurLimits& onSecond, bool wantsFarthest, Descent descend);
   // Of length 1; null: all directions count.
   void CountOnlyAlong(const VekMathVector& direction) { only_ = direction; }
   // False when nothing is nearer than the given distance, which does not bound a search for the farthest.
@@ -69,7 +68,6 @@ class VekSurSurNearest {
   const double sign_;
   VekMathVector only_;
   Descent descend_;
-  std::function<void()> checkInterrupt_;
   std::vector<Pair> waiting_;  // a heap
   std::vector<Stretch> stretches_;
   std::unordered_map<int, std::vector<size_t>> stretchesOf_;  // by the piece

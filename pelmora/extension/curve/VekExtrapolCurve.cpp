@@ -7,7 +7,6 @@
 #include "VekEdgeCurve.h"
 #include "VekExtendSpline.h"
 #include "VekGeoFactory.h"
-#include "VekLockCurve.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathVector2D.h"
 #include "VekNurbsCurve.h"
@@ -20,7 +19,7 @@
 #include "VekSplineCurve.h"
 #include "VekSplineTail.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -75,10 +74,9 @@ VekExtrapolCurve::VekExtrapolCurve(VekGeoFactory* factory, VekCurve* curve, cons
       length_(length),
       direction_(direction) {
   if (!curve) VekOzmnull();
-  VekLockCurve(curve_, this);
 }
 
-VekExtrapolCurve::~VekExtrapolCurve() { VekUnlockCurve(curve_, this); }
+VekExtrapolCurve::~VekExtrapolCurve() = default;
 
 int VekExtrapolCurve::RunOperator() {
   if (!GetFactory() || !VekIsGiven(curve_)) {
@@ -147,27 +145,26 @@ double VekExtrapolCurve::GetParamLength() const {
   curve_->Eval(atHighEnd_ ? limits.GetHigh() : limits.GetLow(), VekCrvEvalCommand::EvalUpToSecondDerivative, nullptr,
                &d1, &d2);
   const double speed = d1.Norm();
-  if (speed < VekToleranceOf(GetFactory()).RelativeEpsilon()) return missing_;
+  if (speed < GetModelTolerance().RelativeEpsilon()) return missing_;
   const double straight = missing_ / speed;
   return d2.Norm() * straight <= 1e-9 * speed ? straight : straight * 4 / 3;
 }
 
 void VekExtrapolCurve::RunOnNurbsCurve() {
-  ExtendNurbs(static_cast<VekNurbsCurve&>(*curve_), 3, atHighEnd_, GetParamLength(),
-              10 * VekToleranceOf(GetFactory()).Epsg());
+  ExtendNurbs(static_cast<VekNurbsCurve&>(*curve_), 3, atHighEnd_, GetParamLength(), 10 * GetModelTolerance().Epsg());
 }
 
 void VekExtrapolCurve::RunOnSplineCurve() {
   auto& spline = static_cast<VekSplineCurve&>(*curve_);
   if (spline.IsLinearExtensionRefused() || !spline.HasTangentAt(atHighEnd_ ? VekCrvSideHigh : VekCrvSideLow)) return;
-  ExtendNodes(spline, atHighEnd_, GetParamLength(), 10 * VekToleranceOf(GetFactory()).Epsg(), 0, 1, 2);
+  ExtendNodes(spline, atHighEnd_, GetParamLength(), 10 * GetModelTolerance().Epsg(), 0, 1, 2);
 }
 
 void VekExtrapolCurve::RunOnPNurbs() {
   auto& curve = static_cast<VekPNurbs&>(*curve_);
   const VekNurbsData former = curve.GetData();
   const VekCrvLimits limits = curve.GetMaxLimits();
-  if (!ExtendNurbs(curve, 2, atHighEnd_, GetParamLength(), 10 * VekToleranceOf(GetFactory()).Epsg())) return;
+  if (!ExtendNurbs(curve, 2, atHighEnd_, GetParamLength(), 10 * GetModelTolerance().Epsg())) return;
   try {
     ExtrapolSurface(curve, limits);
   } catch (...) {
@@ -189,7 +186,7 @@ void VekExtrapolCurve::RunOnPSpline() {
     VekOzmOutput::GetOut() << "Invalid PCurve, beyond maxlimits of support. No extrapolation done\n";
     return;
   }
-  ExtendNodes(curve, atHighEnd_, GetParamLength(), 10 * VekToleranceOf(GetFactory()).Epsg(), 0, 1);
+  ExtendNodes(curve, atHighEnd_, GetParamLength(), 10 * GetModelTolerance().Epsg(), 0, 1);
   try {
     ExtrapolSurface(curve, limits);
   } catch (...) {
@@ -240,7 +237,7 @@ void VekExtrapolCurve::ExtendSupport(VekSurface& support, const VekSurLimits& wa
   double now[4], then[4];
   support.GetMaxLimits().GetExtremities(now[0], now[1], now[2], now[3]);
   wanted.GetExtremities(then[0], then[1], then[2], then[3]);
-  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  const double epsg = GetModelTolerance().Epsg();
   const struct {
     Side side;
     int corner, direction;
@@ -263,7 +260,7 @@ void VekExtrapolCurve::ExtendSupport(VekSurface& support, const VekSurLimits& wa
 bool VekExtrapolCurve::FindRoom(const VekPCurve& curve, const VekCrvLimits& former, VekCrvLimits& room) const {
   const VekCrvLimits now = curve.GetMaxLimits();
   const VekSurLimits support = curve.GetSurface()->GetMaxLimits();
-  const double margin = 1000 * VekToleranceOf(GetFactory()).Epsg();
+  const double margin = 1000 * GetModelTolerance().Epsg();
   const auto isInside = [&](double t) {
     VekSurParam place;
     curve.GetSurParam(curve.CreateParam(t), place);

@@ -232,7 +232,7 @@ void VekExtrapolCurve::LeadSpline(const VekEdgeCurve& edge, const VekPCurve& lin
     ExtendSupport(support, wanted);
     if (support.GetMaxLimits() == before) break;
   }
-  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  const double epsg = GetModelTolerance().Epsg();
   const auto isOutside = [&](const VekLedSpline::Node& node) {
     return !support.GetMaxLimits().IsContaining(support.CreateParam(node.uv[0], node.uv[1]), epsg);
   };
@@ -253,7 +253,7 @@ bool VekExtrapolCurve::RunOnIntersection(VekEdgeCurve& edge, double gap) {
   if (splines[0]->GetSurface() == splines[1]->GetSurface() || !edge.GetMapX(splines[1])->IsATypeOf(VekMapXIdentity))
     return false;
   // One of them may reach farther: the other one follows it first.
-  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  const double epsg = GetModelTolerance().Epsg();
   const auto getEnd = [&](int k) {
     const std::vector<double>& params = splines[k]->GetData().params;
     return atHighEnd_ ? params.back() : params.front();

@@ -154,7 +154,7 @@ void VekExtrapolCurve::WriteOutput(VekOzmStream& stream) {
 void VekExtrapolCurve::DumpOutput(VekOzmOutput& out) {
   TellCurve(out, curve_);
   if (!hasEdgeGrown_ && curve_ && curve_->IsATypeOf(VekEdgeCurve::kType) &&
-      CheckEdgeCurveExtrapol(curve_, direction_, length_, static_cast<VekEdgeCurve*>(curve_)->GetMaxGap()))
+      CheckEdgeCurveExtrapol(curve_, direction_, length_, static_cast<VekEdgeCurve*>(curve_.Get())->GetMaxGap()))
     out << "Warning: Although the edge curve was not extrapolated, the gap at the approximate required extrapolation "
            "point appears to be acceptable.\n";
 }

@@ -7,6 +7,7 @@
 #include "VekEdgeCurve.h"
 #include "VekError.h"
 #include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekMathVector2D.h"
 #include "VekOzmOutput.h"
@@ -17,7 +18,7 @@
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -74,7 +75,7 @@ int VekExtrapolEdgeCrv::RunOperator() {
 
   VekCrvParam before;
   ComputeEndParam(before);
-  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  const double epsg = GetModelTolerance().Epsg();
   constexpr int kTries = 4;  // the way to go is guessed from the tangent at the end
   for (int i = 0; i < kTries; ++i) {
     const VekCrvLimits former = edge_->GetMaxLimits();
@@ -82,7 +83,8 @@ int VekExtrapolEdgeCrv::RunOperator() {
       VekExtrapolCurve(GetFactory(), edge_, direction_ > 0 ? former.GetHigh() : former.GetLow(),
                        1.2 * MeasureMissingLength(), direction_, configuration_.Get())
           .Run();
-    } catch (VekError::ThrowSmartPtr&) {
+    } catch (VekError::ThrowSmartPtr& error) {
+      if (VekEndsTheRun(error.Get())) throw;
       break;
     }
     const VekCrvLimits now = edge_->GetMaxLimits();
@@ -107,7 +109,7 @@ bool VekExtrapolEdgeCrv::HasReachedTarget() {
   VekCrvParam end;
   ComputeEndParam(end);
   const double from = std::min(start_.GetParam(), end.GetParam()), to = std::max(start_.GetParam(), end.GetParam());
-  if (to - from <= VekToleranceOf(GetFactory()).Epsg()) return false;
+  if (to - from <= GetModelTolerance().Epsg()) return false;
   if (!hasTarget_) return HasLeftBox(start_.GetParam(), end.GetParam());
   const VekCrvLimits stretch(curve_->CreateParam(from), curve_->CreateParam(to));
   return curve_->InvertPoint(surface_->EvalPoint(target_), stretch, result_) != 0;
@@ -141,7 +143,7 @@ bool VekExtrapolEdgeCrv::HasLeftBox(double from, double to) {
 
 // From the end straight on: to the target, or to the border of the box.
 double VekExtrapolEdgeCrv::MeasureMissingLength() const {
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   VekCrvParam end;
   ComputeEndParam(end);
   if (hasTarget_) return std::max(resolution, surface_->EvalPoint(target_).DistanceTo(curve_->EvalPoint(end)));
@@ -149,7 +151,7 @@ double VekExtrapolEdgeCrv::MeasureMissingLength() const {
   VekMathVector2D along;
   curve_->EvalUV(end, VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &along);
   if (end.GetParam() < start_.GetParam()) along = along * -1.0;
-  double low[2], high[2], way = VekToleranceOf(GetFactory()).ModelSize();
+  double low[2], high[2], way = GetModelTolerance().ModelSize();
   box_.GetExtremities(low[0], low[1], high[0], high[1]);
   const double at[] = {place.GetParamU(), place.GetParamV()};
   for (int k = 0; k < 2; ++k)
@@ -267,7 +269,7 @@ uchar VekExtrapolEdgeCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out
   stream.ReadLong(diagnostic, "Diagnostic");
   stream.ReadDouble(limits, 2, "Limits");
   const VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
-  const double ratio = scale ? scale->GetScaleRatio() : 1, resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double ratio = scale ? scale->GetScaleRatio() : 1, resolution = GetModelTolerance().Resolution();
   const bool isSame = diagnostic == diagnostic_ &&
                       std::fabs(limits[0] * ratio - edge_->GetMaxLimits().GetLowParam()) < 5 * resolution &&
                       std::fabs(limits[1] * ratio - edge_->GetMaxLimits().GetHighParam()) < 5 * resolution;

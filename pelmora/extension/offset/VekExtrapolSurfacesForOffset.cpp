@@ -6,6 +6,7 @@
 #include "VekEdgeCurve.h"
 #include "VekError.h"
 #include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekMathNxNMatrix.h"
 #include "VekMathVector2D.h"
@@ -16,7 +17,7 @@
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -113,7 +114,7 @@ int VekExtrapolSurfacesForOffset::RunOperator() {
 
 // On which sides the places where the offsets meet lie outside.
 void VekExtrapolSurfacesForOffset::FindSides() {
-  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  const double epsg = GetModelTolerance().Epsg();
   for (Side& side : sides_) side.isRefused = false;
   for (Point& point : points_) {
     point.diagnostic = PointOK;
@@ -225,7 +226,7 @@ bool VekExtrapolSurfacesForOffset::Move(Point& point) const {
       double size = 0;
       for (int i = 0; i < 4; ++i) x[i] += change[i], size = std::max(size, std::fabs(change[i]));
       if (!std::isfinite(size)) return false;
-      if (size < 1e-3 * VekToleranceOf(GetFactory()).Epsg()) break;
+      if (size < 1e-3 * GetModelTolerance().Epsg()) break;
     }
   }
   std::copy(x, x + 4, point.moved);
@@ -255,7 +256,8 @@ bool VekExtrapolSurfacesForOffset::Grow(Side& side, int rank) {
                          VekMathVector2D(c == 0 ? missing : 0, c == 1 ? missing : 0), 0, configuration_.Get(),
                          VekExtrapolSurface::ParameterForm)
           .Run();
-    } catch (VekError::ThrowSmartPtr&) {  // the limits tell how far it came
+    } catch (VekError::ThrowSmartPtr& error) {  // the limits tell how far it came
+      if (VekEndsTheRun(error.Get())) throw;
     }
   }
   const VekSurLimits now = side.surface->GetMaxLimits();
@@ -264,7 +266,7 @@ bool VekExtrapolSurfacesForOffset::Grow(Side& side, int rank) {
   if (side.found == 0)
     side.diagnostic = side.isRefused ? CannotExtrapolate : NoExtrapolation;
   else
-    side.diagnostic = side.limits.IsContaining(now, VekToleranceOf(GetFactory()).Epsg()) ? WithinLimits : BeyondLimits;
+    side.diagnostic = side.limits.IsContaining(now, GetModelTolerance().Epsg()) ? WithinLimits : BeyondLimits;
   return !(now == before);
 }
 
@@ -351,8 +353,7 @@ uchar VekExtrapolSurfacesForOffset::ValidateOutput(VekOzmStream& stream, VekOzmO
     stream.ReadDouble(recorded, 4, "Box");
     side.box.GetExtremities(box[0], box[1], box[2], box[3]);
     isSame &= diagnostic == side.diagnostic;
-    for (int k = 0; k < 4; ++k)
-      isSame &= std::fabs(recorded[k] * ratio - box[k]) < VekToleranceOf(GetFactory()).Resolution();
+    for (int k = 0; k < 4; ++k) isSame &= std::fabs(recorded[k] * ratio - box[k]) < GetModelTolerance().Resolution();
   }
   if (!isSame) out << "The surfaces grew otherwise than recorded\n";
   return isSame;

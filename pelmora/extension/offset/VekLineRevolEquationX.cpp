@@ -15,7 +15,8 @@ bool VekLineRevolEquationX::IsAKindOf(const char* name) const {
   return std::strcmp(name, IsA()) == 0 || VekMathBasisFunctionX::IsAKindOf(name);
 }
 bool VekLineRevolEquationX::IsOption(int options) const {
-  return (options & ~7) == 0 && xyz_[0]->IsOption(options) && xyz_[1]->IsOption(options) && xyz_[2]->IsOption(options);
+  return (options & ~VekEvalUpToSecond) == 0 && xyz_[0]->IsOption(options) && xyz_[1]->IsOption(options) &&
+         xyz_[2]->IsOption(options);
 }
 
 double VekLineRevolEquationX::Eval(const double& t) const {
@@ -24,23 +25,23 @@ double VekLineRevolEquationX::Eval(const double& t) const {
 }
 
 void VekLineRevolEquationX::Eval(const double& t, int options, double* f, double* first, double* second) const {
-  const int needed = options & 4 ? 7 : options & 2 ? 3 : 1;
+  const int needed = options & VekEvalSecond ? 7 : options & VekEvalFirst ? 3 : 1;
   double x[3], d1[3] = {}, d2[3] = {};
   for (int k = 0; k < 3; ++k) xyz_[k]->Eval(t, needed, &x[k], &d1[k], &d2[k]);
-  if (options & 1) *f = a_ * (x[0] * x[0] + x[1] * x[1]) - (b_ * x[2] + c_) * x[2] - d_;
-  if (options & 2) *first = 2 * a_ * (x[0] * d1[0] + x[1] * d1[1]) - (2 * b_ * x[2] + c_) * d1[2];
-  if (options & 4)
+  if (options & VekEvalValue) *f = a_ * (x[0] * x[0] + x[1] * x[1]) - (b_ * x[2] + c_) * x[2] - d_;
+  if (options & VekEvalFirst) *first = 2 * a_ * (x[0] * d1[0] + x[1] * d1[1]) - (2 * b_ * x[2] + c_) * d1[2];
+  if (options & VekEvalSecond)
     *second = 2 * a_ * (x[0] * d2[0] + d1[0] * d1[0] + x[1] * d2[1] + d1[1] * d1[1]) - 2 * b_ * d1[2] * d1[2] -
               (2 * b_ * x[2] + c_) * d2[2];
 }
 
 double VekLineRevolEquationX::EvalFirstDeriv(const double& t) const {
   double first;
-  Eval(t, 2, nullptr, &first, nullptr);
+  Eval(t, VekEvalFirst, nullptr, &first, nullptr);
   return first;
 }
 double VekLineRevolEquationX::EvalSecondDeriv(const double& t) const {
   double second;
-  Eval(t, 4, nullptr, nullptr, &second);
+  Eval(t, VekEvalSecond, nullptr, nullptr, &second);
   return second;
 }

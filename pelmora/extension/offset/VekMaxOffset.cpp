@@ -15,7 +15,7 @@
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurfaceBends.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/extension/VekTwistAnalysis.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -47,7 +47,7 @@ const VekString* VekMaxOffset::GetOperatorId() {
 }
 
 void VekMaxOffset::HoldDomain(VekSurLimits* limits) {
-  const VekTolerance& lengths = VekToleranceOf(GetFactory());
+  const VekTolerance& lengths = GetModelTolerance();
   if (!limits || !surface_->GetMaxLimits().IsContaining(*limits, lengths.Epsg()))
     VekRaiseInput(VekGeoOpeInputError::InvalidDomain, " ");
   limits_ = *limits;
@@ -55,7 +55,7 @@ void VekMaxOffset::HoldDomain(VekSurLimits* limits) {
 }
 
 VekMaxOffset::Threshold VekMaxOffset::MakeThreshold(double bend, bool isPositive) const {
-  const VekTolerance& lengths = VekToleranceOf(GetFactory());
+  const VekTolerance& lengths = GetModelTolerance();
   Threshold result;
   if (bend * lengths.ModelSize() <= 1) {
     result.type = VekThresholdInfinite;
@@ -83,7 +83,7 @@ int VekMaxOffset::RunOperator() {
   }
   double u0, v0, u1, v1;
   limits_.GetExtremities(u0, v0, u1, v1);
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   if (limits_.IsEmpty() || u1 - u0 < resolution || v1 - v0 < resolution)
     VekRaiseInput(VekGeoOpeInputError::InvalidDomain, " ");
   if (HasCrossedRulings()) {
@@ -101,7 +101,7 @@ bool VekMaxOffset::HasCrossedRulings() const {
   if (!surface_->GetBasicSurface()->IsATypeOf(VekGenericRuledSurfaceType)) return false;
   double u[2], v[2];
   limits_.GetExtremities(u[0], v[0], u[1], v[1]);
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   VekMathLine rulings[2];
   double lengths[2];
   for (int k = 0; k < 2; ++k) {
@@ -125,7 +125,6 @@ void VekMaxOffset::RunTwistAnalysis() {
   if (VekReportMissing(GetFactory(), surface_)) return;
   VekTwistAnalysis analysis(GetFactory(), configuration_.Get(), surface_, limits_);
   if (sharpest_) analysis.SetCurvatureThreshold(*sharpest_);
-  analysis.EnableInterrupt(GetInterrupt());
   analysis.Run();
   if (!analysis.IsTwisted()) return;
   twist_.emplace();
@@ -137,7 +136,7 @@ bool VekMaxOffset::GetTwistUV(double& u, double& v) const {
 }
 
 bool VekMaxOffset::CheckOffset(double& offset) const {
-  const VekTolerance& lengths = VekToleranceOf(GetFactory());
+  const VekTolerance& lengths = GetModelTolerance();
   if (std::fabs(offset) < lengths.Epsg()) return true;
   const Threshold& threshold = offset > 0 ? positive_ : negative_;
   if (threshold.type == VekThresholdUndefined) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Run", "CheckOffset");
@@ -190,7 +189,7 @@ int VekMaxOffset::IsoparametricPatches(double offset) {
     before = t, roomBefore = here;
   }
   if (roomBefore > 0) ends.push_back(high[k]);
-  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  const double epsg = GetModelTolerance().Epsg();
   for (size_t i = 0; i + 1 < ends.size(); i += 2) {
     if (ends[i + 1] - ends[i] < epsg) continue;
     low[k] = ends[i], high[k] = ends[i + 1];
@@ -231,7 +230,7 @@ long VekMaxOffset::MaximizeMaxOffset(VekSurLimits& limits, double& value, VekSur
   const bool isLimited[] = {found[0].type == VekThresholdFinite, found[1].type == VekThresholdFinite};
   int side = isLimited[0] ? 0 : 1;
   if (isLimited[0] && isLimited[1]) {
-    if (found[0].value <= kHugeOffset * VekToleranceOf(GetFactory()).Scale()) return 1;
+    if (found[0].value <= kHugeOffset * GetModelTolerance().Scale()) return 1;
     side = 1;
   }
   if (!isLimited[side]) return 1;
@@ -361,7 +360,7 @@ uchar VekMaxOffset::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int)
     if (type != side->type) {
       out << "The " << name << " TFlag is not the same as the recorded one\n";
       isSame = false;
-    } else if (std::fabs(value * ratio - side->value) > VekToleranceOf(GetFactory()).Resolution()) {
+    } else if (std::fabs(value * ratio - side->value) > GetModelTolerance().Resolution()) {
       out << "The max " << name << " threshold (radius) computed is different\n";
       isSame = false;
     }

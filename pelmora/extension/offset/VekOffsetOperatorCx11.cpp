@@ -324,7 +324,7 @@ VekOzmOperator::VekCheckDiagnostic VekOffsetOperatorCx11::CheckOutput(VekOzmOutp
   }
   const VekSurLimits cover(results_.surfaces.front()->GetMaxLimits().GetLow(),
                            results_.surfaces.back()->GetMaxLimits().GetHigh());
-  if (!cover.IsContaining(zone_, VekToleranceOf(GetFactory()).Resolution())) {
+  if (!cover.IsContaining(zone_, GetModelTolerance().Resolution())) {
     out << "Result is smaller than required.\n";
     return VekCheckError;
   }

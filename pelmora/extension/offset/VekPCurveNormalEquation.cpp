@@ -11,7 +11,8 @@ VekMathVector EvalNormal(const VekMathFunctionX* const uv[2], const VekMathFunct
                          double point[3]) {
   const double u = uv[0]->Eval(t), v = uv[1]->Eval(t);
   double Su[3], Sv[3];
-  for (int k = 0; k < 3; ++k) xyz[k]->Eval(u, v, 3, &point[k], &Su[k], &Sv[k], nullptr, nullptr, nullptr);
+  for (int k = 0; k < 3; ++k)
+    xyz[k]->Eval(u, v, VekEvalUpToFirst, &point[k], &Su[k], &Sv[k], nullptr, nullptr, nullptr);
   return VekMathVector(Su[0], Su[1], Su[2]) ^ VekMathVector(Sv[0], Sv[1], Sv[2]);
 }
 

@@ -142,7 +142,7 @@ void VekPCurvesOffset::Relax(int orders[2]) const {
           .GetAngleTo(wanted.normal ^ (wanted.dPoint + wanted.dNormal * height));
     };
     if (std::max(getAngle(0), getAngle(end_ - start_)) > *alphas_[1]) continue;
-    const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+    const VekTolerance& tolerance = GetModelTolerance();
     const bool isThere = point.DistanceTo(wanted.point) <= tolerance.Resolution() &&
                          normal.GetAngleTo(wanted.normal) <= alphas_[0].value_or(tolerance.AngleEpsilon());
     orders[side] = isThere ? 0 : 1;
@@ -200,7 +200,7 @@ VekPCurvesOffset::Rule VekPCurvesOffset::GetRule(double t) const {
 // A plane, cylinder or extruded curve that holds all rules.
 VekSurface* VekPCurvesOffset::FindSimpler() const {
   constexpr int kRules = 64;
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   double low, high;
   limits_[leading_].GetExtremities(low, high);
   std::vector<VekMathPoint> points;
@@ -299,7 +299,7 @@ bool VekPCurvesOffset::Invert(double t, VekSurParam& on) const {
   double u0, v0, u1, v1, low, high;
   surface_->GetLimits().GetExtremities(u0, v0, u1, v1);
   limits_[leading_].GetExtremities(low, high);
-  const double u = on.GetParamU(), epsg = VekToleranceOf(GetFactory()).Epsg();
+  const double u = on.GetParamU(), epsg = GetModelTolerance().Epsg();
   if (u - u0 > epsg && u1 - u > epsg) return true;
   constexpr double kStep = 1e-2;
   const double inside = t + (t < (low + high) / 2 ? kStep : -kStep) * (high - low);

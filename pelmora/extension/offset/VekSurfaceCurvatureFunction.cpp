@@ -26,7 +26,8 @@ bool VekSurfaceCurvatureFunctionFast::IsAKindOf(const char* name) const {
 
 double VekSurfaceCurvatureFunction::Eval(const double& u, const double& v) const {
   double d[5][3], unused;
-  for (int k = 0; k < 3; ++k) xyz_[k]->Eval(u, v, 7, &unused, &d[0][k], &d[1][k], &d[2][k], &d[3][k], &d[4][k]);
+  for (int k = 0; k < 3; ++k)
+    xyz_[k]->Eval(u, v, VekEvalUpToSecond, &unused, &d[0][k], &d[1][k], &d[2][k], &d[3][k], &d[4][k]);
   const VekMathVector Su(d[0]), Sv(d[1]), Suu(d[2]), Suv(d[3]), Svv(d[4]);
   double k1, k2;
   VekMathDirection2D d1, d2;
@@ -54,7 +55,7 @@ class ExtrudedCurvature : public VekMathBasisFunctionX {
   bool IsAKindOf(const char* name) const override {
     return std::strcmp(name, IsA()) == 0 || VekMathBasisFunctionX::IsAKindOf(name);
   }
-  bool IsOption(int options) const override { return (options & ~1) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalValue) == 0; }
   using VekMathBasisFunctionX::Eval;
   double Eval(const double& t) const override {
     const VekCrvParam param = directrix_->CreateParam(t);

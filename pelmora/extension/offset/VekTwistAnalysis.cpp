@@ -17,7 +17,7 @@
 #include "VekSphere.h"
 #include "VekSurface.h"
 #include "VekSurfaceBends.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -75,7 +75,7 @@ void VekTwistAnalysis::GetTwistUVs(bool& filled, VekRawColldouble& uv) {
 }
 bool VekTwistAnalysis::GetMaxCurvature(double& curvature) {
   const bool isKnown = recordsCurvature_ && hasThreshold_ && hasRun_ && !IsTwisted();
-  curvature = isKnown ? maxCurvature_ : VekMathInfinite / VekToleranceOf(GetFactory()).Scale();
+  curvature = isKnown ? maxCurvature_ : VekMathInfinite / GetModelTolerance().Scale();
   return isKnown;
 }
 
@@ -107,12 +107,11 @@ bool VekTwistAnalysis::AnalyseCanonical(const VekSurface& shape) {
   const auto& cone = static_cast<const VekCone&>(shape);
   double u0, v0, u1, v1;
   limits_.GetExtremities(u0, v0, u1, v1);
-  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  const double epsg = GetModelTolerance().Epsg();
   if (v0 < cone.GetApexParam() - epsg && v1 > cone.GetApexParam() + epsg)
     twists_.push_back({(u0 + u1) / 2, cone.GetApexParam()});
   const double radius = std::min(std::fabs(cone.GetRadiusAt(v0)), std::fabs(cone.GetRadiusAt(v1)));
-  maxCurvature_ =
-      radius > epsg ? std::sin(cone.GetAngle()) / radius : VekMathInfinite / VekToleranceOf(GetFactory()).Scale();
+  maxCurvature_ = radius > epsg ? std::sin(cone.GetAngle()) / radius : VekMathInfinite / GetModelTolerance().Scale();
   return true;
 }
 

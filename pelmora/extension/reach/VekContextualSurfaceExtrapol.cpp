@@ -4,10 +4,11 @@
 #include <cmath>
 
 #include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
 #include "VekLineShot.h"
 #include "VekMathVector2D.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -105,7 +106,7 @@ void VekContextualSurfaceExtrapol::RunOnDraftNeutral() {
       second_->EvalFirstDeriv(corner, Su, Sv);
       const VekMathVector normal = Su ^ Sv, way = direction_ * w;
       const double area = normal.SquareNorm();
-      if (area <= VekToleranceOf(GetFactory()).SquareAngleEpsilon() * Su.SquareNorm() * Sv.SquareNorm()) continue;
+      if (area <= GetModelTolerance().SquareAngleEpsilon() * Su.SquareNorm() * Sv.SquareNorm()) continue;
       isHit = true;
       onFirst.AddInside(there);
       onSecond.AddInside(
@@ -132,7 +133,6 @@ void VekContextualSurfaceExtrapol::ExtendSecondTo(const double wanted[4]) {
     VekExtrapolSurface longer(
         GetFactory(), second_, &from, end == 0 ? VekExtrapolSurface::LowULowV : VekExtrapolSurface::HighUHighV,
         VekMathVector2D(missing[0], missing[1]), 0, configuration_.Get(), VekExtrapolSurface::ParameterForm);
-    longer.EnableInterrupt(GetInterrupt());
     longer.Run();
   }
 }

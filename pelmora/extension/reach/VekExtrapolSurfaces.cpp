@@ -4,10 +4,11 @@
 #include <cmath>
 
 #include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
 #include "VekLineShot.h"
 #include "VekMathBox.h"
 #include "VekPlane.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -63,7 +64,7 @@ int VekExtrapolSurfaces::RunOperator() {
 void VekExtrapolSurfaces::WidenBorders(bool isAcrossV) {
   constexpr int kShots = 10;
   VekSurface& surface = *surfaces_[widened_];
-  const double margin = kMargin * VekToleranceOf(GetFactory()).Scale();
+  const double margin = kMargin * GetModelTolerance().Scale();
   const int across = isAcrossV ? 1 : 0, along = 1 - across;
   double ends[4], most[4];  // low u, low v, high u, high v
   results_[widened_].GetExtremities(ends[0], ends[1], ends[2], ends[3]);
@@ -80,7 +81,7 @@ void VekExtrapolSurfaces::WidenBorders(bool isAcrossV) {
       surface.EvalFirstDeriv(param, Su, Sv);
       const VekMathVector way = (isAcrossV ? Sv : Su) * (end ? 1 : -1);
       const double speed = way.Norm();
-      if (speed < VekToleranceOf(GetFactory()).RelativeEpsilon()) continue;
+      if (speed < GetModelTolerance().RelativeEpsilon()) continue;
       const VekMathPoint point = surface.EvalPoint(param);
       const double distance = isOnPlane_ ? IntersectLinePlane(point, way) : IntersectLineSurface(point, way);
       farthest = std::max(farthest, distance / speed);
@@ -98,13 +99,12 @@ double VekExtrapolSurfaces::IntersectLineSurface(const VekMathPoint& point, cons
   double nearest = -1;
   for (const VekLineHit& hit : VekShootLine(GetFactory(), configuration_.Get(), point, direction, surfaces_[target_],
                                             GetFactory()->GetModelSize()))
-    if (hit.distance > VekToleranceOf(GetFactory()).Epsg() && (nearest < 0 || hit.distance < nearest))
-      nearest = hit.distance;
+    if (hit.distance > GetModelTolerance().Epsg() && (nearest < 0 || hit.distance < nearest)) nearest = hit.distance;
   return nearest;
 }
 double VekExtrapolSurfaces::IntersectLinePlane(const VekMathPoint& point, const VekMathVector& direction) const {
   const double slope = direction * plane_.GetNormal() / direction.Norm();
-  if (std::fabs(slope) <= VekToleranceOf(GetFactory()).RelativeEpsilon()) return -1;
+  if (std::fabs(slope) <= GetModelTolerance().RelativeEpsilon()) return -1;
   const double distance = (plane_.GetOrigin() - point) * plane_.GetNormal() / slope;
   return distance < 0 ? -1 : distance;
 }
@@ -124,8 +124,7 @@ void VekExtrapolSurfaces::RunOnPlane() {
     plane_.Project(VekMathPoint(corner[i & 1], corner[2 + (i >> 1 & 1)], corner[4 + (i >> 2)]), place[0], place[1]);
     for (int k = 0; k < 2; ++k) {
       const VekSurNaturalMap& map = plane.GetMap(k + 1);
-      const double at = map.ToParameter(place[k]),
-                   margin = kMargin * VekToleranceOf(GetFactory()).Scale() * std::fabs(map.unit);
+      const double at = map.ToParameter(place[k]), margin = kMargin * GetModelTolerance().Scale() * std::fabs(map.unit);
       if (at < given[k]) ends[k] = std::min(ends[k], std::max(most[k], at - margin));
       if (at > given[2 + k]) ends[2 + k] = std::max(ends[2 + k], std::min(most[2 + k], at + margin));
     }

@@ -8,7 +8,7 @@
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolSurfaces.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
@@ -67,7 +67,7 @@ uchar VekExtrapolSurfaces::ValidateOutput(VekOzmStream& stream, VekOzmOutput& ou
   for (int i = 0; i < 2; ++i) {
     VekSurLimits recorded;
     VekGeoQBRScaleManager::ReadSurLimits(VekGeoQBRScaleManager::GetScaleManager(this), stream, surfaces_[i], recorded);
-    const double epsilon = VekToleranceOf(GetFactory()).Epsg();
+    const double epsilon = GetModelTolerance().Epsg();
     isSame &= recorded.IsEmpty() == results_[i].IsEmpty() &&
               (recorded.IsEmpty() ||
                (recorded.IsContaining(results_[i], epsilon) && results_[i].IsContaining(recorded, epsilon)));

@@ -6,6 +6,7 @@
 #include "VekFactoryTools.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekFrFNurbsMultiForm.h"
+#include "VekGeoFactory.h"
 #include "VekGeoObInError.h"
 #include "VekGeoOpTimer.h"
 #include "VekNurbsBiparData.h"
@@ -16,7 +17,7 @@
 #include "VekPNurbs.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeometryPack.h"
@@ -78,7 +79,7 @@ const VekKnotVector& VekDesextrapolatorCx7::GetKnots(int direction) const {
 
 VekDesextrapolatorCx7::Cut VekDesextrapolatorCx7::FindCut(int direction) const {
   const VekKnotVector& knots = GetKnots(direction);
-  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  const double epsg = GetModelTolerance().Epsg();
   int ends[2];
   for (int end = 0; end < 2; ++end) {
     const double value = end == 0 ? wanted_[direction].low : wanted_[direction].high;
@@ -105,7 +106,7 @@ int VekDesextrapolatorCx7::RunOperator() {
 void VekDesextrapolatorCx7::CutCurve() {
   const Cut cut = FindCut(0);
   const VekKnotVector former = GetKnots(0);
-  const VekTolerance& lengths = VekToleranceOf(GetFactory());
+  const VekTolerance& lengths = GetModelTolerance();
   VekFrFNurbsMultiForm form(configuration_.Get(), curve_, nullptr, lengths);
   const double ends[] = {cut.range.low, cut.range.high};
   form.ActiveSplit(ends, 0);
@@ -135,7 +136,7 @@ void VekDesextrapolatorCx7::CutSurface() {
       !(cuts[0].IsWhole() && GetKnots(0).GetIndexOffset() <= 0 && GetKnots(0).GetRightIndexOffset() <= 0) &&
       !(cuts[1].IsWhole() && GetKnots(1).GetIndexOffset() <= 0 && GetKnots(1).GetRightIndexOffset() <= 0))
     CreateError();
-  const VekTolerance& lengths = VekToleranceOf(GetFactory());
+  const VekTolerance& lengths = GetModelTolerance();
   const VekKnotVector former[] = {GetKnots(0), GetKnots(1)};
   VekFrFNurbsBipar form(surface_, nullptr, lengths);
   const double u[] = {cuts[0].range.low, cuts[0].range.high}, v[] = {cuts[1].range.low, cuts[1].range.high};
@@ -162,7 +163,7 @@ void VekDesextrapolatorCx7::CutSurface() {
 
 // Outwards to the next knots; at least two arcs of an extension stay, or none.
 void VekDesextrapolatorCx7::AdjustLimits() {
-  const double margin = 1000 * VekToleranceOf(GetFactory()).Epsg();
+  const double margin = 1000 * GetModelTolerance().Epsg();
   bool keeps[2] = {false, false};
   for (int k = 0; k < (curve_ ? 1 : 2); ++k) {
     const VekKnotVector& knots = GetKnots(k);
@@ -276,7 +277,7 @@ uchar VekDesextrapolatorCx7::ValidateOutput(VekOzmStream& stream, VekOzmOutput& 
 }
 
 VekOzmOperator::VekCheckDiagnostic VekDesextrapolatorCx7::CheckOutput(VekOzmOutput& out) {
-  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  const double epsg = GetModelTolerance().Epsg();
   double low[2] = {wanted_[0].low, wanted_[1].low}, high[2] = {wanted_[0].high, wanted_[1].high};
   if (curve_)
     static_cast<VekCurve*>(result_)->GetMaxLimits().GetExtremities(low[0], high[0]);

@@ -5,10 +5,12 @@
 #include <memory>
 
 #include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
+#include "VekLocked.h"
 #include "VekMathInterval2D.h"
 #include "VekOzmVersionLevels.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/distance/VekEquaProjectionInDirectionPtSur.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -77,9 +79,8 @@ int VekExtrapolAndReconvergeSharpCrvSur::RunOperator() {
   double low[2], high[2];
   surface_->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
   const VekMathInterval2D domain(VekMathInterval(low[0], high[0]), VekMathInterval(low[1], high[1]));
-  surface_->Lock();
+  const VekLocked<const VekSurface> locked(surface_);
   for (Meeting& meeting : meetings_) Reconverge(meeting, domain);
-  surface_->Unlock();
   isRunDone_ = true;
   return 0;
 }
@@ -100,7 +101,7 @@ void VekExtrapolAndReconvergeSharpCrvSur::Estimate(Meeting& meeting, double grow
   const VekMathVector way = meeting.line.GetDirection(), normal = along[0] ^ along[1],
                       gap = meeting.line.GetOrigin() - surface_->EvalPoint(meeting.init);
   const double slope = way * normal;
-  const double least = HeedsSingularities() ? singularAngle_ : VekToleranceOf(GetFactory()).RelativeEpsilon();
+  const double least = HeedsSingularities() ? singularAngle_ : GetModelTolerance().RelativeEpsilon();
   meeting.isReconverged = normal.Norm() > 0 && std::fabs(slope) >= least * normal.Norm();
   if (!meeting.isReconverged) return;
   const double steps[2] = {gap * (along[1] ^ way) / slope, gap * (way ^ along[0]) / slope};
@@ -137,7 +138,6 @@ void VekExtrapolAndReconvergeSharpCrvSur::Extend(const double growth[2][2]) {
           CreateExtrapolation(GetFactory(), surface_, &from, VekExtrapolSurface::VekSurfaceSide(2 * k + end + 1),
                               VekMathVector2D(extension[0], extension[1]), 0, VekSkillUnrun, configuration_.Get(),
                               VekExtrapolSurface::ParameterForm));
-      longer->EnableInterrupt(GetInterrupt());
       longer->Run();
     }
   double now[2][2];
@@ -150,7 +150,7 @@ void VekExtrapolAndReconvergeSharpCrvSur::Reconverge(Meeting& meeting, const Vek
   const VekMathFunctionXY* s[3];
   surface_->GetEquation(s[0], s[1], s[2]);
   VekEquaProjectionInDirectionPtSur system(configuration_.Get(), meeting.line.GetDirection(), s[0], s[1], s[2],
-                                           VekToleranceOf(GetFactory()));
+                                           GetModelTolerance());
   system.SetPoint(meeting.line.GetOrigin());
   double init[2], at[2];
   meeting.init.GetParams(init[0], init[1]);
@@ -165,7 +165,7 @@ void VekExtrapolAndReconvergeSharpCrvSur::Reconverge(Meeting& meeting, const Vek
   const VekMathInterval2D room(rooms[0], rooms[1]);
   meeting.isReconverged = system.SolveSafeNewton(at[0], at[1], room) ||
                           (std::copy(init, init + 2, at), system.SolveSafeNewton(at[0], at[1], room));
-  const double epsilon = VekToleranceOf(GetFactory()).Epsg();
+  const double epsilon = GetModelTolerance().Epsg();
   for (int k = 0; k < 2; ++k) {
     if (ranges[k].Contains(at[k], epsilon)) continue;
     if (periods[k] > 0) at[k] += at[k] < ranges[k].GetMin() ? periods[k] : -periods[k];

@@ -11,7 +11,7 @@
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolAndReconvergeSharpCrvSur.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -152,7 +152,7 @@ uchar VekExtrapolAndReconvergeSharpCrvSur::ValidateOutput(VekOzmStream& stream, 
     out << " *** WARNING: SURFACE "
         << (isExtended_ ? " SHOULD HAS BEEN EXTRAPOLED *** " : " SHOULD NOT HAS BEEN EXTRAPOLED *** ") << "\n";
   if (recorded.places.size() != meetings_.size()) return 0;
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   const auto differs = [&](double value, double reference) {
     return std::fabs(value - reference) > (std::fabs(reference) + tolerance.ModelSize()) * tolerance.RelativeEpsilon();
   };

@@ -10,7 +10,7 @@
 #include "VekOffsetSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/factories/ExtensionFactories.h"
@@ -131,7 +131,7 @@ class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
     const VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
     for (int k = 0; k < 4; ++k)
       if (std::fabs(recorded[k] * (scale ? scale->GetScaleRatio() : 1) - present[k]) >
-          VekToleranceOf(GetFactory()).Resolution()) {
+          GetModelTolerance().Resolution()) {
         out << "The limits of the multi-surface differ\n";
         return 0;
       }
@@ -148,13 +148,13 @@ class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
       VekOzmnull();
       return 0;
     }
-    const double resolution = VekToleranceOf(GetFactory()).Resolution();
+    const double resolution = GetModelTolerance().Resolution();
     if (!(wanted_[2] > wanted_[0] + resolution && wanted_[3] > wanted_[1] + resolution)) return 0;
     Four now, missing;
     grid_->GetGlobalLimits(now[0], now[1], now[2], now[3]);
     for (int k = 0; k < 4; ++k) {
       missing[k] = k < 2 ? now[k] - wanted_[k] : wanted_[k] - now[k];
-      missing[k] = missing[k] > VekToleranceOf(GetFactory()).Epsg() ? std::max(missing[k], resolution) : 0;
+      missing[k] = missing[k] > GetModelTolerance().Epsg() ? std::max(missing[k], resolution) : 0;
     }
     if (*std::max_element(missing, missing + 4) == 0) return 0;
     const auto reaches = [&] { return grid_->CanExtendLimits(missing[0], missing[1], missing[2], missing[3]) != 0; };
@@ -193,7 +193,8 @@ class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
           VekExtrapolSurface(GetFactory(), surface, &from, kSides[side], by, 0, configuration_.Get(),
                              VekExtrapolSurface::ParameterForm)
               .Run();
-        } catch (VekError::ThrowSmartPtr&) {
+        } catch (VekError::ThrowSmartPtr& error) {
+          if (VekEndsTheRun(error.Get())) throw;
           return false;
         }
       }

@@ -9,7 +9,7 @@
 #include "VekOzmContainer.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseIntern.h"
@@ -91,7 +91,7 @@ int VekExtrapolSurface::RunOperator() {
 }
 
 VekExtrapolSurface::Growth VekExtrapolSurface::FindGrowth(const VekSurLimits& limits) const {
-  const VekTolerance& lengths = VekToleranceOf(GetFactory());
+  const VekTolerance& lengths = GetModelTolerance();
   double amount[2] = {extension_[0], extension_[1]};
   if (form_ != ParameterForm)
     for (int k = 0; k < 2; ++k)
@@ -135,7 +135,7 @@ void VekExtrapolSurface::GrowAtLeastATenth(Growth& growth) const {
   for (int k = 0; k < 2; ++k) {
     double* out = k == 0 ? growth.u : growth.v;
     const double speed = along[k].Norm();
-    if (!(out[0] > 0 || out[1] > 0) || speed < VekToleranceOf(GetFactory()).RelativeEpsilon()) continue;
+    if (!(out[0] > 0 || out[1] > 0) || speed < GetModelTolerance().RelativeEpsilon()) continue;
     constexpr int kChords = 19;
     double length = 0;
     VekMathPoint before;

@@ -30,7 +30,7 @@
 #include "VekSpecSurface.h"
 #include "VekSubdivSurface.h"
 #include "VekTabulatedCylinder.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "VekTransformedSurface.h"
 #include "VekWrappingSurface.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
@@ -135,7 +135,7 @@ void VekExtrapolSurface::Grow(VekSurface* surface, const Growth& growth) {
 
 void VekExtrapolSurface::GrowNurbs(VekNurbsSurface& surface, const Growth& growth) {
   VekNurbsBiparData data = surface.GetDefinition();
-  const double closest = 10 * VekToleranceOf(GetFactory()).Epsg();
+  const double closest = 10 * GetModelTolerance().Epsg();
   double curved[4], total[4];
   int extended[2];
   surface.GetExtrapolationRecord(curved, total, extended[0], extended[1]);
@@ -144,7 +144,7 @@ void VekExtrapolSurface::GrowNurbs(VekNurbsSurface& surface, const Growth& growt
     const double* amounts = direction == 1 ? growth.u : growth.v;
     if (former.IsPeriodic() || !(amounts[0] > 0 || amounts[1] > 0)) continue;
     VekBSpline rows = data.GetRows(direction);
-    const VekNurbsBorders borders(rows, data.IsRational(), VekToleranceOf(GetFactory()));
+    const VekNurbsBorders borders(rows, data.IsRational(), GetModelTolerance());
     if (borders.isSmoothSeam) continue;
     for (int end = 0; end < 2; ++end) {
       if (!(amounts[end] > 0) || borders.isPoint[end]) continue;
@@ -195,7 +195,7 @@ void VekExtrapolSurface::GrowSubdivision(VekSubdivSurface& surface, Growth growt
 
   const int nU = widths[0] + old[0] + widths[1], nV = widths[2] + old[1] + widths[3];
   const double u0 = whole->GetMaxLimits().GetLow().GetParamU(), v0 = whole->GetMaxLimits().GetLow().GetParamV();
-  const VekTolerance& lengths = VekToleranceOf(GetFactory());
+  const VekTolerance& lengths = GetModelTolerance();
   std::vector<std::unique_ptr<VekMathNurbsBipar>> ring(static_cast<size_t>(nU) * nV);
   for (int j = 0; j < nV; ++j) {
     VekMathInterruption::Check();

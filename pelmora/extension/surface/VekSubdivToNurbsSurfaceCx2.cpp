@@ -8,7 +8,7 @@
 #include "VekNurbsBiparData.h"
 #include "VekNurbsSurface.h"
 #include "VekSubdivSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/extension/VekSubdivToNurbsSurface.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -55,7 +55,7 @@ class VekSubdivToNurbsSurfaceCx2 : public VekSubdivToNurbsSurface {
  protected:
   int RunOperator() override {
     if (!VekIsGiven(surface_) || !surface_->IsATypeOf(VekSubdivSurface::kType)) return 2;
-    const VekTolerance& lengths = VekToleranceOf(GetFactory());
+    const VekTolerance& lengths = GetModelTolerance();
     VekMathNurbsBipar** patches = nullptr;
     int* orientation = nullptr;
     static_cast<const VekSubdivSurface*>(surface_)->CreatePatchGrid(configuration_.Get(), counts_[0], counts_[1],

@@ -157,7 +157,8 @@ void VekGeoOpDebug::PlotFunction3D(VekGeoFactory* factory, const VekMathFunction
   for (int part = 0; part < 3; ++part) {
     for (int k = 0; k < 3; ++k) {
       samples[k].resize(static_cast<size_t>(count));
-      xyz[k]->Eval(VekMathInterval(cuts[part], cuts[part + 1]), count, 1, samples[k].data(), nullptr, nullptr);
+      xyz[k]->Eval(VekMathInterval(cuts[part], cuts[part + 1]), count, VekEvalValue, samples[k].data(), nullptr,
+                   nullptr);
     }
     for (size_t i = 0; i < samples[0].size(); ++i)
       DrawPoint(factory, VekMathPoint(samples[0][i], samples[1][i], samples[2][i]), colour);

@@ -1,11 +1,14 @@
 #include "pelmora/framework/VekGeoMT_MultiThreadWrapper.h"
 
 #include <algorithm>
+#include <chrono>
+#include <condition_variable>
 #include <exception>
 #include <mutex>
 #include <thread>
 #include <vector>
 
+#include "VekMathInterruption.h"
 #include "VekMathMutexList.h"
 #include "VekMathThreadMap.h"
 
@@ -41,7 +44,36 @@ class Progress {
  public:
   explicit Progress(const VekGeoMT_TaskList& tasks) : tasks_(tasks), failed_(tasks.GetNumberOfTasks()) {}
 
+  void Begin() { ++working_; }  // before a thread is started
   void Work() noexcept {
+    {
+      const VekMathInterruption interruptible(isInterrupted_);
+      RunTasks();
+    }
+    const std::lock_guard guard(lock_);
+    --working_;
+    ended_.notify_all();
+  }
+  // Until all tasks have ended, the caller's thread asks for them whether they shall go on: an interrupt function need
+  // not expect other threads.
+  void WaitAndAsk() {
+    constexpr std::chrono::milliseconds kBetweenQuestions(10);
+    if (!VekMathInterruption::IsPossible()) return;
+    const int total = tasks_.GetNumberOfTasks();
+    std::unique_lock guard(lock_);
+    while (!ended_.wait_for(guard, kBetweenQuestions, [this] { return working_ == 0; })) {
+      guard.unlock();
+      VekMathInterruption::Ask(std::min(next_.load(), total), total);
+      guard.lock();
+    }
+  }
+  void Interrupt() { isInterrupted_ = stop_ = true; }
+  void PassOnError() const {  // after the threads have ended
+    if (error_) std::rethrow_exception(error_);
+  }
+
+ private:
+  void RunTasks() noexcept {
     while (!stop_.load(std::memory_order_relaxed)) {
       const int index = next_++;
       if (index >= tasks_.GetNumberOfTasks()) return;
@@ -54,15 +86,9 @@ class Progress {
       }
     }
   }
-  void Stop() { stop_ = true; }
-  void PassOnError() const {  // after the threads have ended
-    if (error_) std::rethrow_exception(error_);
-  }
-
- private:
   // Tasks are started in order and finished when started, so the first failing one is always among those reported.
   void Fail(int index, std::exception_ptr error) noexcept {
-    Stop();
+    stop_ = true;
     const std::lock_guard guard(lock_);
     if (index >= failed_) return;
     failed_ = index;
@@ -71,8 +97,10 @@ class Progress {
 
   const VekGeoMT_TaskList& tasks_;
   std::atomic<int> next_{0};
-  std::atomic<bool> stop_{false};
+  std::atomic<bool> stop_{false}, isInterrupted_{false};
   std::mutex lock_;
+  std::condition_variable ended_;
+  std::atomic<int> working_{0};
   int failed_;
   std::exception_ptr error_;
 };
@@ -138,9 +166,10 @@ void VekGeoMT_MultiThreadWrapper::Run_MT() {
     std::vector<std::jthread> threads;  // joined at the end of the block, also when one can not be started
     try {
       for (int i = std::min(threads_, tasks_.GetNumberOfTasks()); i > 0; --i)
-        threads.emplace_back([&progress] { progress.Work(); });
+        progress.Begin(), threads.emplace_back([&progress] { progress.Work(); });
+      progress.WaitAndAsk();
     } catch (...) {
-      progress.Stop();
+      progress.Interrupt();
       throw;
     }
   }

@@ -75,8 +75,8 @@ int VekCurvePieces::AddCell(int arc, double low, double high, bool isFirst, bool
   double rows[12];
   VekMathInterval over[12];
   ++evaluations_;
-  curve_->EvalLocal(arc, cell.middle, 15, rows);
-  curve_->EvalInterval(arc, low, high, 15, over);
+  curve_->EvalLocal(arc, cell.middle, VekEvalUpToThird, rows);
+  curve_->EvalInterval(arc, low, high, VekEvalUpToThird, over);
   const double h = cell.half, units[4] = {1, h, h * h / 2, h * h * h / 6};
   double reach[4];  // of each coefficient over the cell from that in the middle
   for (int k = 0; k < 4; ++k) {

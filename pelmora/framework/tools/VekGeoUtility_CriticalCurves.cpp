@@ -32,7 +32,7 @@ class VekCriticalCurveSystem : public VekMathImplicitSystem {
   void Eval(const double* x, double* f) override { *f = f_.Eval(x[0], x[1]); }
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* jacobian) override {
     double fu, fv;
-    f_.Eval(x[0], x[1], 2, nullptr, &fu, &fv, nullptr, nullptr, nullptr);
+    f_.Eval(x[0], x[1], VekEvalFirst, nullptr, &fu, &fv, nullptr, nullptr, nullptr);
     jacobian->SetCoef(0, 0, fu);
     jacobian->SetCoef(0, 1, fv);
   }
@@ -183,7 +183,7 @@ void VekGeoUtility::CreateCriticalSplines(VekGeoFactory* factory, VekSoftwareCon
       double image[3], first[3], second[3];
       for (int k = 0; k < 3; ++k) {
         double x, xu, xv, xuu, xuv, xvv;
-        xyz[k]->Eval(p[0], p[1], 7, &x, &xu, &xv, &xuu, &xuv, &xvv);
+        xyz[k]->Eval(p[0], p[1], VekEvalUpToSecond, &x, &xu, &xv, &xuu, &xuv, &xvv);
         image[k] = x;
         first[k] = t[0] * xu + t[1] * xv;
         second[k] = t[0] * t[0] * xuu + 2 * t[0] * t[1] * xuv + t[1] * t[1] * xvv + s[0] * xu + s[1] * xv;

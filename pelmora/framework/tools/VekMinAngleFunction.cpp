@@ -1,6 +1,5 @@
 #include "VekMinAngleFunction.h"
 
-#include "VekLockSurface.h"
 #include "VekMathVector2D.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
@@ -10,25 +9,10 @@
 
 VekMinAngleFunction::VekMinAngleFunction(const VekPCurve* pcurve1, const VekCrvLimits& limits1,
                                          const VekPCurve* pcurve2, const VekCrvLimits& limits2)
-    : pcurves_{pcurve1, pcurve2}, limits_{limits1, limits2}, scale_(pcurve1->GetToleranceObject().Scale()) {
-  Lock();
-}
-
-VekMinAngleFunction::VekMinAngleFunction(const VekMinAngleFunction& other)
-    : VekMathFunctionX(other),
-      pcurves_{other.pcurves_[0], other.pcurves_[1]},
-      limits_{other.limits_[0], other.limits_[1]},
-      scale_(other.scale_) {
-  Lock();
-}
-
-VekMinAngleFunction::~VekMinAngleFunction() {
-  for (const VekPCurve* const pcurve : pcurves_) VekUnlockSurface(pcurve->GetSurface(), this);
-}
-
-void VekMinAngleFunction::Lock() const {
-  for (const VekPCurve* const pcurve : pcurves_) VekLockSurface(pcurve->GetSurface(), this);
-}
+    : pcurves_{pcurve1, pcurve2},
+      surfaces_{pcurve1->GetSurface(), pcurve2->GetSurface()},
+      limits_{limits1, limits2},
+      scale_(pcurve1->GetToleranceObject().Scale()) {}
 
 const VekTolerance& VekMinAngleFunction::GetTolerance() const { return pcurves_[0]->GetToleranceObject(); }
 

@@ -1,10 +1,12 @@
 #pragma once
 
 #include "VekCrvLimits.h"
+#include "VekLocked.h"
 #include "VekMathFunctionX.h"
 #include "VekMathVector.h"
 
 class VekPCurve;
+class VekSurface;
 class VekTolerance;
 
 // The product of the unit normals of two surfaces along the curve where they meet, which two p-curves trace. It is 1
@@ -16,14 +18,11 @@ class VekMinAngleFunction : public VekMathFunctionX {
  public:
   VekMinAngleFunction(const VekPCurve* pcurve1, const VekCrvLimits& limits1, const VekPCurve* pcurve2,
                       const VekCrvLimits& limits2);
-  VekMinAngleFunction(const VekMinAngleFunction& other);
-  ~VekMinAngleFunction() override;
-  VekMinAngleFunction& operator=(const VekMinAngleFunction&) = delete;
 
   void ComputeParams(double t, VekCrvParam& param1, VekCrvParam& param2) const;
 
   const char* IsA() const override { return "MinAngleFunc"; }
-  bool IsOption(int options) const override { return (options & ~3) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalUpToFirst) == 0; }
   using VekMathFunctionX::Eval;
   double Eval(const double& t) const override;
   using VekMathFunctionX::EvalFirstDeriv;
@@ -32,9 +31,8 @@ class VekMinAngleFunction : public VekMathFunctionX {
   const VekTolerance& GetTolerance() const override;
 
  private:
-  void Lock() const;
-
-  const VekPCurve* pcurves_[2];  // their surfaces are locked while the function lives
+  const VekPCurve* pcurves_[2];
+  VekLocked<const VekSurface> surfaces_[2];  // of the p-curves
   VekCrvLimits limits_[2];
   double scale_;
 };

@@ -9,6 +9,7 @@
 #include "VekOzmnull.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 
 VekBoolean VekIsPointedSurface(VekSoftwareConfiguration* configuration, VekSurface* surface, VekSurLimits& limits,
@@ -42,20 +43,13 @@ VekBoolean VekIsPointedSurface(VekSoftwareConfiguration* configuration, VekSurfa
 
   // A derivative is the length of a parameter unit: it has no dimension, and its threshold no scale.
   const double threshold = level >= VekOzmVersionLevel_Sweep_XScaleR18SP4 ? 1e-6 : resolution * resolution;
+  if (std::min({lowU.SquareNorm(), lowV.SquareNorm(), highU.SquareNorm(), highV.SquareNorm()}) >= threshold) return 0;
   // It may vanish in one corner alone: the whole border must be one point.
-  const auto isPole = [&](const VekMathVector& along, double u0, double v0, double u1, double v1) {
-    if (along.SquareNorm() >= threshold) return false;
-    const VekMathPoint first = surface->EvalPoint(surface->CreateParam(u0, v0));
-    constexpr int kSamples = 4;
-    for (int i = 1; i <= kSamples; ++i) {
-      const double ratio = static_cast<double>(i) / kSamples;
-      const VekSurParam at = surface->CreateParam(std::lerp(u0, u1, ratio), std::lerp(v0, v1, ratio));
-      if (surface->EvalPoint(at).DistanceTo(first) > resolution) return false;
-    }
-    return true;
-  };
-  const bool flatLowU = isPole(lowU, uMin, vMin, uMax, vMin), flatLowV = isPole(lowV, uMin, vMin, uMin, vMax);
-  const bool flatHighU = isPole(highU, uMin, vMax, uMax, vMax), flatHighV = isPole(highV, uMax, vMin, uMax, vMax);
+  const VekSurfaceFeatures features(*surface, limits);
+  const bool flatLowU = lowU.SquareNorm() < threshold && features.IsPole(1, false);
+  const bool flatLowV = lowV.SquareNorm() < threshold && features.IsPole(0, false);
+  const bool flatHighU = highU.SquareNorm() < threshold && features.IsPole(1, true);
+  const bool flatHighV = highV.SquareNorm() < threshold && features.IsPole(0, true);
   if (!flatLowU && !flatLowV && !flatHighU && !flatHighV) return 0;
   // The sections of a fillet may shrink along v without a point of the surface there.
   const bool isFillet = level >= VekOzmVersionLevel_IsPointedSurface_GenericFillet_IrrelevantPoint &&

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "VekIsClosed.h"
 #include "VekMathVector.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
@@ -72,7 +73,7 @@ VekSurfaceFeatures::VekSurfaceFeatures(const VekSurface& surface, const VekSurLi
   MeasureSpeeds();
   for (int k = 0; k < 2; ++k)
     for (const bool isHigh : {false, true}) isPole_[k][isHigh] = MeasurePole(k, isHigh ? high_[k] : low_[k]);
-  for (int k = 0; k < 2; ++k) isClosed_[k] = AreOneLine(k);
+  for (int k = 0; k < 2; ++k) isClosed_[k] = VekIsClosed(surface, limits, k);
 }
 
 void VekSurfaceFeatures::MeasureSpeeds() {
@@ -229,16 +230,6 @@ double VekSurfaceFeatures::GetBesidePole(int k, bool isHigh, double distance, do
     (isFar(locate(middle)) ? far : near) = middle;
   }
   return locate(near);
-}
-
-bool VekSurfaceFeatures::AreOneLine(int k) const {
-  bool isWide = false;
-  const auto isOne = [&](double other) {
-    const VekMathPoint start = EvalOn(k, low_[k], other);
-    isWide = isWide || start.DistanceTo(EvalOn(k, std::midpoint(low_[k], high_[k]), other)) > resolution_;
-    return start.DistanceTo(EvalOn(k, high_[k], other)) <= resolution_;
-  };
-  return AreAll(1 - k, isOne) && isWide;
 }
 
 // --- One place

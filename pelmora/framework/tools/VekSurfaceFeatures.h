@@ -81,7 +81,6 @@ class VekSurfaceFeatures {
   VekMathPoint EvalOn(int k, double value, double other) const;
   bool IsPoint(int k, double value) const;
   bool MeasurePole(int k, double value) const;
-  bool AreOneLine(int k) const;
   void MeasureSpeeds();
 
   const VekSurface& surface_;

@@ -42,14 +42,13 @@ int VekGeoBox::IntersectLine(const VekMathLine& line, VekMathSetOfPointsND*& res
   constexpr int kOnly[2] = {0, 0};
   int found = 0;
   for (VekGeoFace* face : faces_)
-    face->IntersectLines(through, kOnly, kOnly, nullptr,
-                         [&](int, int, double, const VekSurParam&, const VekMathPoint& point) {
-                           if (!box_.IsContaining(point, factory_->GetResolution())) return;
-                           const double row[4] = {point[0], point[1], point[2], (point - line.GetOrigin()) * along};
-                           if (!result) result = new VekMathSetOfPointsND(4);
-                           result->AddPoint(row);
-                           ++found;
-                         });
+    face->IntersectLines(through, kOnly, kOnly, [&](int, int, double, const VekSurParam&, const VekMathPoint& point) {
+      if (!box_.IsContaining(point, factory_->GetResolution())) return;
+      const double row[4] = {point[0], point[1], point[2], (point - line.GetOrigin()) * along};
+      if (!result) result = new VekMathSetOfPointsND(4);
+      result->AddPoint(row);
+      ++found;
+    });
   return found;
 }
 

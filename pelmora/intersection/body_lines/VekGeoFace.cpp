@@ -8,6 +8,7 @@
 #include "VekFace.h"
 #include "VekGeoFactory.h"
 #include "VekLineLattice.h"
+#include "VekMathInterruption.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
@@ -84,6 +85,7 @@ bool VekGeoFace::IntersectsBox(const VekMathBox& box) {
   std::vector<int> stack;
   for (int i = 0; i < cells_->GetTree().GetSize(); ++i) stack.push_back(i);
   while (!stack.empty()) {
+    VekMathInterruption::Check();
     const int at = stack.back();
     stack.pop_back();
     const VekSurfaceCell& cell = (*cells_)[at];
@@ -100,10 +102,8 @@ bool VekGeoFace::IntersectsBox(const VekMathBox& box) {
   return false;
 }
 
-void VekGeoFace::IntersectLines(const VekLineLattice& lines, const int low[2], const int high[2],
-                                const VekOzmOperator* interruptible, const Visit& visit) {
-  for (const VekLineLattice::Meeting& at :
-       lines.Intersect(*surface_, *cells_, low, high, factory_->GetResolution(), interruptible)) {
+void VekGeoFace::IntersectLines(const VekLineLattice& lines, const int low[2], const int high[2], const Visit& visit) {
+  for (const VekLineLattice::Meeting& at : lines.Intersect(*surface_, *cells_, low, high, factory_->GetResolution())) {
     const VekSurParam place = surface_->CreateParam(at.u, at.v);
     if (IsInside(place)) visit(at.i, at.j, at.t, place, at.point);
   }

@@ -106,7 +106,7 @@ int VekGeoOctreeSolver::RunOperator() {
   for (const auto& face : faces_)
     if (face) box.AddInside(face->GetBox());
   if (box.IsEmpty()) return 0;
-  box.Inflate(GetFactory()->GetToleranceObject().Scale());
+  box.Inflate(GetModelTolerance().Scale());
   VekMathPoint corners[2];
   box.GetLow(corners[0]), box.GetHigh(corners[1]);
   double side = 0;
@@ -145,21 +145,20 @@ void VekGeoOctreeSolver::IntersectFace(VekGeoFace& face, const VekMathPoint& low
     int from[2], to[2];
     for (int d = 0; d < 2; ++d)
       from[d] = static_cast<int>(std::floor(range[d][0])), to[d] = static_cast<int>(std::ceil(range[d][1]));
-    face.IntersectLines(lines, from, to, this,
-                        [&](int i, int j, double t, const VekSurParam& at, const VekMathPoint& p) {
-                          // The middles along the line have whole numbers.
-                          const int middle = static_cast<int>(std::floor(t + 0.5));
-                          Find find{{}, k, {}};
-                          for (int d = 0; d < 3; ++d) {
-                            find.cell[d] = middle * step[d] + (d == others[0] ? i : d == others[1] ? j : 0);
-                            if (find.cell[d] < 0 || find.cell[d] >= cells) return;  // the line left the cube at an edge
-                            find.row[d] = p[d];
-                          }
-                          VekMathVector normal;
-                          face.GetNormal(at, normal);
-                          find.row[3] = 2 * (t - middle);
-                          for (int d = 0; d < 3; ++d) find.row[4 + d] = normal[d];
-                          finds.push_back(find);
-                        });
+    face.IntersectLines(lines, from, to, [&](int i, int j, double t, const VekSurParam& at, const VekMathPoint& p) {
+      // The middles along the line have whole numbers.
+      const int middle = static_cast<int>(std::floor(t + 0.5));
+      Find find{{}, k, {}};
+      for (int d = 0; d < 3; ++d) {
+        find.cell[d] = middle * step[d] + (d == others[0] ? i : d == others[1] ? j : 0);
+        if (find.cell[d] < 0 || find.cell[d] >= cells) return;  // the line left the cube at an edge
+        find.row[d] = p[d];
+      }
+      VekMathVector normal;
+      face.GetNormal(at, normal);
+      find.row[3] = 2 * (t - middle);
+      for (int d = 0; d < 3; ++d) find.row[4 + d] = normal[d];
+      finds.push_back(find);
+    });
   }
 }

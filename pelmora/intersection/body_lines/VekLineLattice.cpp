@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekMathInterruption.h"
 #include "VekOzmOperator.h"
 #include "VekSurface.h"
 #include "VekSurfaceCells.h"
@@ -125,13 +126,13 @@ VekLineLattice::VekLineLattice(const VekMathPoint& origin, const VekMathVector& 
 }
 
 std::vector<VekLineLattice::Meeting> VekLineLattice::Intersect(const VekSurface& surface, VekSurfaceCells& cells,
-                                                               const int low[2], const int high[2], double resolution,
-                                                               const VekOzmOperator* interruptible) const {
+                                                               const int low[2], const int high[2],
+                                                               double resolution) const {
   std::vector<Meeting> meetings;
   std::vector<int> stack;
   for (int i = cells.GetTree().GetSize(); i-- > 0;) stack.push_back(i);
-  for (size_t n = 0; !stack.empty(); ++n) {
-    if (interruptible && n % 256 == 0) interruptible->CheckInterrupt();
+  while (!stack.empty()) {
+    VekMathInterruption::Check();
     const int at = stack.back();
     stack.pop_back();
     const VekSurfaceCell& cell = cells[at];

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <vector>
 
 #include "VekMathPoint.h"
@@ -29,7 +28,7 @@ class VekLineLattice {
   // missed but places where a line touches the surface, and of two places around such a one that lie within some
   // resolutions. A line that runs in the surface does not meet it.
   std::vector<Meeting> Intersect(const VekSurface& surface, VekSurfaceCells& cells, const int low[2], const int high[2],
-                                 double resolution, const VekOzmOperator* interruptible) const;
+                                 double resolution) const;
 
  private:
   VekMathPoint origin_;

@@ -14,7 +14,7 @@ VekFunctionIntersectionCirCrv2::VekFunctionIntersectionCirCrv2(VekSoftwareConfig
       configuration_(configuration) {}
 
 void VekFunctionIntersectionCirCrv2::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
-  const int orders = options & 4 ? 7 : options & 2 ? 3 : 1;
+  const int orders = options & VekEvalSecond ? 7 : options & VekEvalFirst ? 3 : 1;
   double p[3], p1[3] = {}, p2[3] = {};
   for (int i = 0; i < 3; ++i) c_[i].Eval(t, orders, &p[i], &p1[i], &p2[i]);
   const VekMathVector v = VekMathPoint(p) - centre_, v1(p1[0], p1[1], p1[2]), v2(p2[0], p2[1], p2[2]);
@@ -22,9 +22,9 @@ void VekFunctionIntersectionCirCrv2::Eval(const double& t, int options, double* 
   const double g = (w * w - radius_ * radius_) / (2 * radius_), g1 = w * w1 / radius_,
                g2 = (w * w2 + w1 * w1) / radius_;
   const double h = normal_ * v, h1 = normal_ * v1, h2 = normal_ * v2;
-  if (options & 1 && f) *f = g * g + h * h;
-  if (options & 2 && df) *df = 2 * (g * g1 + h * h1);
-  if (options & 4 && d2f) *d2f = 2 * (g * g2 + g1 * g1 + h * h2 + h1 * h1);
+  if (options & VekEvalValue && f) *f = g * g + h * h;
+  if (options & VekEvalFirst && df) *df = 2 * (g * g1 + h * h1);
+  if (options & VekEvalSecond && d2f) *d2f = 2 * (g * g2 + g1 * g1 + h * h2 + h1 * h1);
 }
 
 bool VekFunctionIntersectionCirCrv2::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {

@@ -18,7 +18,7 @@ class VekFunctionIntersectionCirCrv2 : public VekMathCombinedFunctionX {
   VekFunctionIntersectionCirCrv2& operator=(const VekFunctionIntersectionCirCrv2&) = delete;
 
   const char* IsA() const override { return "VekFunctionIntersectionCirCrv2"; }
-  bool IsOption(int options) const override { return (options & ~7) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalUpToSecond) == 0; }
   using VekMathCombinedFunctionX::Eval;
   void Eval(const double& t, int options, double* f, double* df, double* d2f) const override;
   bool GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const override;

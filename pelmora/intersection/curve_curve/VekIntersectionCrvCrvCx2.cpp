@@ -5,7 +5,6 @@
 #include "VekConfusionStretch.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
-#include "VekLockCurve.h"
 #include "VekMathCurve.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
@@ -29,7 +28,7 @@ VekIntersectionCrvCrvCx2::VekIntersectionCrvCrvCx2(VekGeoFactory* factory, VekSo
 
 VekIntersectionCrvCrvCx2::~VekIntersectionCrvCrvCx2() {
   Reset();
-  for (const VekCurve* curve : curve_) VekUnlockCurve(curve, this);
+  locked_[0] = locked_[1] = nullptr;
   VekGeoQBRScaleManager::DeleteScaleManager(this);  // closes the container of the curves
 }
 
@@ -38,20 +37,13 @@ void VekIntersectionCrvCrvCx2::Attach(int side, VekCurve* curve) {
     VekOzmnull();
     curve = nullptr;
   }
-  VekLockCurve(curve, this);
-  VekUnlockCurve(curve_[side], this);
-  curve_[side] = curve;
+  curve_[side] = curve, locked_[side] = curve;
 }
 
 void VekIntersectionCrvCrvCx2::Reset() {
   points_.clear(), confusions_.clear();
   currentPoint_ = currentCurve_ = -1;
   improved_ = nullptr;
-}
-
-const VekTolerance& VekIntersectionCrvCrvCx2::GetModelTolerance() const {
-  const VekGeoFactory* factory = GetFactory();
-  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
 }
 
 VekCrvLimits VekIntersectionCrvCrvCx2::GetLimits(int side) const {

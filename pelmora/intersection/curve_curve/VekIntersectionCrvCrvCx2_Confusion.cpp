@@ -65,7 +65,6 @@ bool VekIntersectionCrvCrvCx2::TryConfusion(const Range& range, const std::vecto
   const std::shared_ptr<VekTryConfusionCrvCrv> attempt(VekCreateTryConfusionCrvCrv(
       GetFactory(), configuration_.Get(), curve_[0], range.on[0], curve_[1], range.on[1], tolerance_));
   if (!attempt) return false;
-  attempt->EnableInterrupt(GetInterrupt());
   constexpr size_t kMost = 8;
   VekCrvParam on1[kMost], on2[kMost][2];
   int counts[kMost];

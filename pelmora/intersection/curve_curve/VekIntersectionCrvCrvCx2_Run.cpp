@@ -197,7 +197,6 @@ bool VekIntersectionCrvCrvCx2::RunOnSurface(const Range& range) {
   planar->SetTangentialTolerance(tolerance_);
   planar->SetConfusionTol(tolerance_);
   planar->SetExtremityTol(tolerance_);
-  planar->EnableInterrupt(GetInterrupt());
   planar->Run();
   TakeResults(planar, on, limits);
   return true;

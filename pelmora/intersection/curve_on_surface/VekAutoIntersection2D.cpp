@@ -33,7 +33,7 @@ int VekAutoIntersection2D::Run() {
   std::vector<VekPlaneArc> arcs;
   for (size_t i = 0; i + 1 < bounds.size(); ++i) arcs.push_back({{x_, y_}, bounds[i], bounds[i + 1], 0});
   const VekTolerance& tolerance = surface_ ? surface_->GetToleranceObject() : VekGetDefaultTolerance();
-  for (const auto& [a, b] : VekFindSelfCrossings(configuration_.Get(), tolerance, surface_, arcs, most_, nullptr))
+  for (const auto& [a, b] : VekFindSelfCrossings(configuration_.Get(), tolerance, surface_, arcs, most_))
     pairs_.push_back({a, b});
   return 0;
 }

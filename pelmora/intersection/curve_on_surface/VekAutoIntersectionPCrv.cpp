@@ -7,7 +7,6 @@
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
-#include "VekLockCurve.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
@@ -31,11 +30,9 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 VekAutoIntersectionPCrv::VekAutoIntersectionPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                  const VekPCurve* curve, const VekCrvLimits& limits)
-    : VekGeoOperator(factory), configuration_(configuration), curve_(curve), limits_(limits) {
-  VekLockCurve(curve_, this);
-}
+    : VekGeoOperator(factory), configuration_(configuration), curve_(curve), limits_(limits) {}
 
-VekAutoIntersectionPCrv::~VekAutoIntersectionPCrv() { VekUnlockCurve(curve_, this); }
+VekAutoIntersectionPCrv::~VekAutoIntersectionPCrv() = default;
 
 const VekString* VekAutoIntersectionPCrv::GetOperatorId() {
   static const VekString id("VekAutoIntersectionPCrv");
@@ -72,8 +69,8 @@ int VekAutoIntersectionPCrv::RunOperator() {
     part.shift = curve_->CreateParam(part.low, arc).GetParam() - part.low;
     arcs.push_back(part);
   }
-  for (const auto& [a, b] : VekFindSelfCrossings(configuration_.Get(), curve_->GetToleranceObject(),
-                                                 curve_->GetSurface(), arcs, most_, this))
+  for (const auto& [a, b] :
+       VekFindSelfCrossings(configuration_.Get(), curve_->GetToleranceObject(), curve_->GetSurface(), arcs, most_))
     pairs_.push_back({a, b});
   CutOutLoops();
   return 0;

@@ -6,7 +6,6 @@
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekGeoOpTimer.h"
-#include "VekLockCurve.h"
 #include "VekMergedCurve.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -46,9 +45,7 @@ VekIntersectionPCrvPCrv::VekIntersectionPCrvPCrv(VekGeoFactory* factory, VekSoft
   state_->ends[1][0] = start2, state_->ends[1][1] = end2;
 }
 
-VekIntersectionPCrvPCrv::~VekIntersectionPCrvPCrv() {
-  for (const VekPCurve* curve : state_->curve) VekUnlockCurve(curve, this);
-}
+VekIntersectionPCrvPCrv::~VekIntersectionPCrvPCrv() = default;
 
 const VekOzmVirtualMetaClass& VekIntersectionPCrvPCrv::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekIntersectionPCrvPCrv", &VekGeoOperator::StaticMetaClass());
@@ -82,7 +79,6 @@ int VekIntersectionPCrvPCrv::RunOperator() {
   if (s.curve[0]->GetSurface() != s.curve[1]->GetSurface())
     VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekPCurve", "VekSurface");
   VekRequireFinite(*this, "VekCrvLimits", s.limits[0], s.limits[1], s.extremity, s.confusion, s.tangential);
-  s.asker = this;
   if (!s.limits[0].IsEmpty() && !s.limits[1].IsEmpty()) s.Search();
   return 0;
 }
@@ -123,7 +119,6 @@ void VekIntersectionPCrvPCrv::SetPCurves(const VekPCurve* curve1, const VekCrvLi
   for (int i = 0; i < 2; ++i) {
     if (!curves[i]) VekOzmnull();
     if (curves[i] != state_->curve[i]) {
-      VekLockCurve(curves[i], this), VekUnlockCurve(state_->curve[i], this);
       state_->curve[i] = curves[i], state_->edge[i] = nullptr;
       state_->ends[i][0] = state_->ends[i][1] = nullptr;
     }
@@ -210,7 +205,7 @@ VekPointOnCurve* VekIntersectionPCrvPCrv::GetPointOnCurve(const VekPCurve* curve
 VekPointOnEdgeCurve* VekIntersectionPCrvPCrv::GetPointOnEdgeCurve(const VekEdgeCurve* edge) const {
   const int i = state_->GetSideOfEdge(edge, "GetPointOnEdgeCurve");
   const VekCrvParam param = state_->GetParam(i, state_->GetPoint("GetPointOnEdgeCurve").w[i]);
-  return GetFactory()->CreatePointOnEdgeCurve(const_cast<VekPCurve*>(state_->curve[i]), param,
+  return GetFactory()->CreatePointOnEdgeCurve(const_cast<VekPCurve*>(state_->curve[i].Get()), param,
                                               const_cast<VekEdgeCurve*>(edge));
 }
 
@@ -285,7 +280,7 @@ VekEdgeCurve* VekIntersectionPCrvPCrv::GetEdgeCurve() {
   VekCurve* curves[2];
   VekCrvParam ends[2][2];
   for (int i = 0; i < 2; ++i) {
-    curves[i] = const_cast<VekPCurve*>(state_->curve[i]);
+    curves[i] = const_cast<VekPCurve*>(state_->curve[i].Get());
     ends[i][0] = state_->GetParam(i, found.start.w[i]), ends[i][1] = state_->GetParam(i, found.end.w[i]);
     if (!state_->edge[i]) continue;
     for (VekCrvParam& end : ends[i]) {

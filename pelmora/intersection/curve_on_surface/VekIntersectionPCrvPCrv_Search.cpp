@@ -9,6 +9,7 @@
 #include "VekContactProfile.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval2D.h"
 #include "VekMathLinearX.h"
 #include "VekMathMinimizeXY.h"
@@ -19,10 +20,10 @@
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 #include "VekToleranceOf.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoOpDebugOutput.h"
-#include "pelmora/framework/VekPointedSurface.h"
 #include "pelmora/intersection/VekCrvCrvSolution.h"
 
 using State = VekIntersectionPCrvPCrv::State;
@@ -179,7 +180,7 @@ double State::GetReachUV() const {
 }
 
 void State::SolvePieces(Piece& a, Piece& b) {
-  if (asker) asker->CheckInterrupt();
+  VekMathInterruption::Check();
   if (!a.uv[0]) curve[0]->GetArcEquationUV(a.arc, a.uv[0], a.uv[1]);
   if (!b.uv[0]) curve[1]->GetArcEquationUV(b.arc, b.uv[0], b.uv[1]);
   const double middle[2] = {0.5 * (a.low + a.high), 0.5 * (b.low + b.high)};
@@ -412,8 +413,8 @@ double State::GetFoot(int side, double w, double guess, double bound1, double bo
 void State::Stabilize() {
   std::erase_if(confusions, [&](const Confusion& found) {
     const auto param = [&](int side, const Place& place) { return GetParam(side, place.w[side]); };
-    VekCrvCrvSolution record(factory, configuration.Get(), nullptr, const_cast<VekPCurve*>(curve[0]),
-                             const_cast<VekPCurve*>(curve[1]), limits[0], limits[1], param(0, found.start),
+    VekCrvCrvSolution record(factory, configuration.Get(), nullptr, const_cast<VekPCurve*>(curve[0].Get()),
+                             const_cast<VekPCurve*>(curve[1].Get()), limits[0], limits[1], param(0, found.start),
                              param(1, found.start), param(0, found.end), param(1, found.end), 1);
     VekBoolean isPoint, isAmbiguous;
     VekCrvParam on1, on2;
@@ -428,16 +429,14 @@ void State::Stabilize() {
 // Curves that reach a pole meet there, wherever that is in the plane.
 void State::FindMixedPoints() {
   VekSurface* surface = curve[0]->GetSurface();
-  if (surface->IsATypeOf(VekPlaneType) || surface->IsATypeOf(VekCylinderType)) return;
-  VekSurLimits whole = surface->GetLimits();
-  VekSurParam poles[2];
-  VekBoolean hasNormal[2];
-  double normals[6];
-  int count = 0;
-  short kinds[2];
-  if (!VekIsPointedSurface(configuration.Get(), surface, whole, 0, poles, hasNormal, normals, count, kinds)) return;
-  for (int k = 0; k < count; ++k) {
-    const VekMathPoint pole = surface->EvalPoint(poles[k]);
+  const VekSurfaceFeatures features(*surface, surface->GetLimits());
+  for (const int side : {0, 1, 2, 3}) {
+    const int k = side / 2;
+    const bool isHigh = side % 2 != 0;
+    // Where the surface touches its axis, two borders may be one pole.
+    if (!features.IsPole(k, isHigh) || (isHigh && features.IsPole(k, false) && features.IsClosed(k))) continue;
+    const VekMathPoint pole =
+        surface->EvalPoint(isHigh ? surface->GetLimits().GetHigh() : surface->GetLimits().GetLow());
     Mixed found;
     bool meets = true;
     for (int i = 0; i < 2 && meets; ++i) {

@@ -5,6 +5,7 @@
 
 #include "VekArcStretches.h"
 #include "VekCrvLimits.h"
+#include "VekLocked.h"
 #include "VekMathFunctionX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekTolerance.h"
@@ -28,10 +29,9 @@ struct VekIntersectionPCrvPCrv::State {
     double start[2], end[2];
   };
 
-  const VekOzmOperator* asker = nullptr;  // of the interrupt function, while it runs
   VekGeoFactory* factory;
   VekConfigurationRef configuration;
-  const VekPCurve* curve[2] = {nullptr, nullptr};    // locked
+  VekLocked<const VekPCurve> curve[2];
   const VekEdgeCurve* edge[2] = {nullptr, nullptr};  // null: none given
   const VekPointOnEdgeCurve* ends[2][2] = {};        // start and end of each edge curve, null: none given
   VekCrvLimits limits[2];

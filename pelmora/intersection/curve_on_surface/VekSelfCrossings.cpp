@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekMathFunctionX.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval2D.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOperator.h"
@@ -30,7 +31,7 @@ class Search {
     for (const VekPlaneArc& arc : arcs) Cut(arc, arc.low, arc.high, 0);
   }
 
-  std::vector<VekSelfCrossing> Run(int most, const VekOzmOperator* asker) {
+  std::vector<VekSelfCrossing> Run(int most) {
     std::vector<size_t> order(pieces_.size());
     for (size_t i = 0; i < order.size(); ++i) order[i] = i;
     std::sort(order.begin(), order.end(),
@@ -41,7 +42,7 @@ class Search {
         if (pieces_[order[k]].box[0].GetMin() > pieces_[order[i]].box[0].GetMax()) break;
         if (!Meet(pieces_[first].box[1], pieces_[second].box[1])) continue;
         if (second == first + 1 && AreOneWay(pieces_[first], pieces_[second])) continue;
-        if (asker) asker->CheckInterrupt();
+        VekMathInterruption::Check();
         Solve(pieces_[first], pieces_[second]);
         if (most > 0 && static_cast<int>(found_.size()) >= most) return Finish(most);
       }
@@ -197,8 +198,7 @@ class Search {
 
 std::vector<VekSelfCrossing> VekFindSelfCrossings(VekSoftwareConfiguration* configuration,
                                                   const VekTolerance& tolerance, const VekSurface* surface,
-                                                  const std::vector<VekPlaneArc>& arcs, int most,
-                                                  const VekOzmOperator* asker) {
+                                                  const std::vector<VekPlaneArc>& arcs, int most) {
   if (arcs.empty()) return {};
-  return Search(configuration, tolerance, surface, arcs).Run(most, asker);
+  return Search(configuration, tolerance, surface, arcs).Run(most);
 }

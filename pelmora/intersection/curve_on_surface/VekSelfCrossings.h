@@ -19,8 +19,6 @@ struct VekSelfCrossing {
 };
 
 // Where a curve of consecutive arcs meets itself: see VekAutoIntersection2D. `most`: the search ends there; 0: all.
-// `asker`: of the interrupt function, or null.
 std::vector<VekSelfCrossing> VekFindSelfCrossings(VekSoftwareConfiguration* configuration,
                                                   const VekTolerance& tolerance, const VekSurface* surface,
-                                                  const std::vector<VekPlaneArc>& arcs, int most,
-                                                  const VekOzmOperator* asker);
+                                                  const std::vector<VekPlaneArc>& arcs, int most);

@@ -32,12 +32,7 @@ void VekCrvSurFollower::Set(const VekCurve& curve, const VekCrvLimits& limits, c
   curve_ = &curve, surface_ = &surface, tolerance_ = tolerance;
   limits.GetLocalExtremities(from_, to_, firstArc_, lastArc_);
   area.GetExtremities(low[0], low[1], high[0], high[1]);
-  double from[2], to[2];
-  surface.GetLimits().GetExtremities(from[0], from[1], to[0], to[1]);
-  const double same = surface.GetToleranceObject().Epsg();
-  for (int k = 0; k < 2; ++k)
-    isSeam[k] = std::fabs(low[k] - from[k]) <= same && std::fabs(high[k] - to[k]) <= same &&
-                (k ? surface.IsClosedV() : surface.IsClosedU());
+  features.emplace(surface, area);
   const VekMathPoint start = curve.EvalPoint(limits.GetLow()), end = curve.EvalPoint(limits.GetHigh());
   double size = surface.GetToleranceObject().Scale();
   for (int c = 0; c < 3; ++c) size = std::max({size, std::fabs(start[c]), std::fabs(end[c])});
@@ -75,7 +70,7 @@ void VekCrvSurFollower::EvalSurface(VekCrvSurNode& node, Jet& jet, bool staysInP
 
 bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
   double rows[6];
-  curve_->EvalLocal(node.arc, node.local, 3, rows);
+  curve_->EvalLocal(node.arc, node.local, VekEvalUpToFirst, rows);
   const VekMathPoint p(rows);
   const VekMathVector along(rows + 3);
   node.speed = along.Norm();
@@ -144,7 +139,7 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
 
 void VekCrvSurFollower::GetBend(const VekCrvSurNode& node, double bend[2]) {
   double rows[9];
-  curve_->EvalLocal(node.arc, node.local, 4, rows);
+  curve_->EvalLocal(node.arc, node.local, VekEvalSecond, rows);
   Jet s;
   VekCrvSurNode at = node;
   EvalSurface(at, s);
@@ -162,7 +157,7 @@ bool VekCrvSurFollower::Cross(VekCrvSurNode& node) {
   double former = HUGE_VAL;
   for (int pass = 0; pass < kMost; ++pass) {
     double rows[6];
-    curve_->EvalLocal(node.arc, node.local, 3, rows);
+    curve_->EvalLocal(node.arc, node.local, VekEvalUpToFirst, rows);
     Jet s;
     EvalSurface(node, s, true);
     const VekMathVector along(rows + 3), gap = s.p - VekMathPoint(rows);
@@ -196,7 +191,7 @@ bool VekCrvSurFollower::Descend(VekCrvSurNode& node) {
   VekMathVector columns[3], gap;
   for (int pass = 0; pass < kMost; ++pass) {
     double rows[6];
-    curve_->EvalLocal(at.arc, at.local, 3, rows);
+    curve_->EvalLocal(at.arc, at.local, VekEvalUpToFirst, rows);
     Jet s;
     EvalSurface(at, s);
     const VekMathVector there = VekMathPoint(rows) - s.p;
@@ -417,7 +412,7 @@ bool VekCrvSurFollower::ReachTip(std::vector<VekCrvSurNode>& nodes) {
       if ((k ? s.su : s.sv).Norm() > 1e-6 * (k ? s.sv : s.su).Norm()) continue;
       for (int pass = 0; pass < 10; ++pass) {
         double rows[6];
-        curve_->EvalLocal(tip.arc, tip.local, 3, rows);
+        curve_->EvalLocal(tip.arc, tip.local, VekEvalUpToFirst, rows);
         const VekMathVector along(rows + 3), gap = s.p - VekMathPoint(rows);
         double from, to;
         GetRange(tip.arc, from, to);

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
+#include "VekSurfaceFeatures.h"
 
 class VekCrvLimits;
 class VekCurve;
@@ -69,8 +71,8 @@ class VekCrvSurFollower {
   void PlaceAt(VekCrvSurNode& node, double w) const;
   long GetNumberOfEvaluations() const { return evaluations_; }
 
-  double low[2], high[2];  // of the surface
-  bool isSeam[2];          // the two borders of a direction are one line
+  double low[2], high[2];                      // of the surface
+  std::optional<VekSurfaceFeatures> features;  // since Set
 
  private:
   struct Jet;

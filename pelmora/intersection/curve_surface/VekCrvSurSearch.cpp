@@ -5,6 +5,7 @@
 
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
+#include "VekMathInterruption.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -36,7 +37,7 @@ long VekCrvSurSearch::GetNumberOfEvaluations() const {
 }
 
 void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area, double tolerance,
-                          const VekMathBox& box, const std::function<void()>& checkInterrupt) {
+                          const VekMathBox& box) {
   points.clear(), stretches.clear(), walks_.clear(), waiting_.clear();
   tolerance_ = tolerance, box_ = box, visits_ = 0, isComplete_ = true;
   double low[2], high[2];
@@ -52,8 +53,8 @@ void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, con
   if (curvePieces_.IsEmpty()) return;
   waiting_.push_back({VekCurvePieces::kAll, VekSurfacePieces::kAll});
   while (!waiting_.empty()) {
-    if (++visits_ % 1024 == 0) checkInterrupt();
-    if (visits_ > kMaxVisits) {
+    VekMathInterruption::Check();
+    if (++visits_ > kMaxVisits) {
       isComplete_ = false;
       break;
     }
@@ -542,7 +543,7 @@ bool VekCrvSurSearch::IsOnSeam(const VekCrvSurNode& node) const {
   bool isOnSeam = false;
   for (int k = 0; k < 2; ++k) {
     const double same = node.size[k] > 0 ? 1e-3 * tolerance_ / node.size[k] : 0;
-    isOnSeam = isOnSeam || (follower_.isSeam[k] &&
+    isOnSeam = isOnSeam || (follower_.features->IsClosed(k) &&
                             (node.uv[k] <= follower_.low[k] + same || node.uv[k] >= follower_.high[k] - same));
   }
   return isOnSeam;
@@ -551,12 +552,9 @@ bool VekCrvSurSearch::IsOnSeam(const VekCrvSurNode& node) const {
 // Both lie within the tolerance of the curve: their feet may be three of it apart.
 bool VekCrvSurSearch::IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b, bool acrossSeams) const {
   if (std::fabs(a.w - b.w) * std::max(a.speed, b.speed) > tolerance_) return false;
-  for (int k = 0; k < 2; ++k) {
-    double way = std::fabs(a.uv[k] - b.uv[k]);
-    if (acrossSeams && follower_.isSeam[k]) way = std::min(way, follower_.high[k] - follower_.low[k] - way);
-    if (way * std::min(a.size[k], b.size[k]) > 3 * tolerance_) return false;
-  }
-  return true;
+  const VekSurfaceFeatures& features = *follower_.features;
+  return acrossSeams ? features.IsSamePoint(a.uv, b.uv, 3 * tolerance_)
+                     : features.IsSamePlace(a.uv, b.uv, 3 * tolerance_);
 }
 
 void VekCrvSurSearch::AddPoint(const VekCrvSurNode& node) {

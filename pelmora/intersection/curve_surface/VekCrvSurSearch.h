@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <vector>
 
@@ -29,7 +28,7 @@ class VekCrvSurSearch {
   void SetSurface(const VekSurface& surface, const VekSurLimits& limits);
   // With a box that is not empty, what lies outside it may be left out.
   void Run(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area, double tolerance,
-           const VekMathBox& box, const std::function<void()>& checkInterrupt);
+           const VekMathBox& box);
 
   // Follows the curve over its limits from the place nearest to (u, v) at their start, or at their end. False when it
   // does not stay on the surface all the way.

@@ -7,7 +7,6 @@
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
-#include "VekLockSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
@@ -32,7 +31,7 @@ VekIntersectionCrvSurCx2::VekIntersectionCrvSurCx2(VekGeoFactory* factory, VekSo
 VekIntersectionCrvSurCx2::~VekIntersectionCrvSurCx2() {
   Reset();
   search_.reset();
-  VekUnlockSurface(surface_, this);
+  surface_ = nullptr;
   VekGeoQBRScaleManager::DeleteScaleManager(this);  // closes the container of the inputs
 }
 
@@ -41,8 +40,6 @@ void VekIntersectionCrvSurCx2::TakeSurface(VekSurface* surface) {
     VekOzmnull();
     surface = nullptr;
   }
-  VekLockSurface(surface, this);
-  VekUnlockSurface(surface_, this);
   surface_ = surface;
   baseSurface_ = surface ? surface->GetBasicSurface() : nullptr;
   surLimits_ = surface ? surface->GetLimits() : VekSurLimits();
@@ -53,11 +50,6 @@ void VekIntersectionCrvSurCx2::Reset() {
   points_.clear(), curves_.clear();
   currentPoint_ = currentCurve_ = -1;
   isMixed_ = false;
-}
-
-const VekTolerance& VekIntersectionCrvSurCx2::GetModelTolerance() const {
-  const VekGeoFactory* factory = GetFactory();
-  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
 }
 
 const VekString* VekIntersectionCrvSurCx2::GetOperatorId() {

@@ -10,8 +10,10 @@
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekLocked.h"
 #include "VekMathCircle.h"
 #include "VekMathConstants.h"
+#include "VekMathInterruption.h"
 #include "VekMathPlane.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -22,7 +24,6 @@
 #include "VekSurface.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
 #include "pelmora/factories/CurveToolsFactories.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
 
 VekPCurve* VekIntersectionCrvSurCx2::GetPCurve() {
@@ -106,7 +107,7 @@ void Interpolate(const Knot& a, const Knot& b, double t, double uv[2]) {
 void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution, VekMathSetOfPointsND& params,
                                            VekMathSetOfPointsND& points, VekMathSetOfPointsND& first,
                                            VekMathSetOfPointsND& second) {
-  const VekLockedCurves lock(curve_, this);
+  const VekLocked<const VekCurve> lock(curve_);
   const VekMathSetOfPointsNDTwoTangents& track = *solution.GetPoints();
   VekCrvSurFollower follower;
   follower.Set(*curve_, crvLimits_, *baseSurface_, surLimits_, tolerance_);
@@ -127,6 +128,7 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
   constexpr double kDeviation = 0.02;  // parts of the tolerance by which the spline may leave the foot of the curve
   constexpr double kLeast = 1e-3;      // parts of the tolerance between two knots
   while (!waiting.empty()) {
+    VekMathInterruption::Check();
     const Knot a = knots.back(), b = waiting.back();
     double worst = 0;
     Knot middle;

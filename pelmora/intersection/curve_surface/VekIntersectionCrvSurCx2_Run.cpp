@@ -10,15 +10,16 @@
 #include "VekCylinder.h"
 #include "VekEllipse.h"
 #include "VekGeoFactory.h"
+#include "VekLocked.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoTools.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
 #include "pelmora/intersection/VekVirtualCurve.h"
@@ -38,7 +39,7 @@ int VekIntersectionCrvSurCx2::RunOperator() {
     ComputeConfusionBetweenPoints(expected_[0].w, expected_[0].uv, expected_[1].w, expected_[1].uv);
     return 0;
   }
-  const VekLockedCurves lock(curve_, this);
+  const VekLocked<const VekCurve> lock(curve_);
   OzmTkCompatCtx context;
   try {
     Intersect();
@@ -59,7 +60,7 @@ void VekIntersectionCrvSurCx2::Intersect() {
     return;
   if (level_ >= VekOzmVersionLevel_IntersectionCrvSur_TransferCurve && TransferCurve()) return;
   if (!BoxesMeet()) return;
-  GetSearch().Run(*curve_, crvLimits_, surLimits_, tolerance_, searchBox_, [this] { CheckInterrupt(); });
+  GetSearch().Run(*curve_, crvLimits_, surLimits_, tolerance_, searchBox_);
   TakeResults();
   TwinSeamSolutions();
   SortSolutions();
@@ -218,30 +219,26 @@ void VekIntersectionCrvSurCx2::AddStretch(const VekCrvSurStretch& stretch) {
 
 // A place on the seam of a surface that is whole there is told on both sides.
 void VekIntersectionCrvSurCx2::TwinSeamSolutions() {
+  if (points_.empty()) return;
   const VekTolerance& model = GetModelTolerance();
-  double low[2], high[2], from[2], to[2];
-  baseSurface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
-  surLimits_.GetExtremities(from[0], from[1], to[0], to[1]);
+  const VekSurfaceFeatures features(*baseSurface_, surLimits_);
+  double low[2], high[2];
+  surLimits_.GetExtremities(low[0], low[1], high[0], high[1]);
   for (int k = 0; k < 2; ++k) {
-    if (!(k == 0 ? baseSurface_->IsClosedU() : baseSurface_->IsClosedV())) continue;
-    const double width = to[k] - from[k];
-    if (std::fabs(width - (high[k] - low[k])) >= (model.Scale() + width) * model.RelativeEpsilon()) continue;
+    if (!features.IsClosed(k) || features.IsPole(k, false)) continue;
     const size_t count = points_.size();
     for (size_t i = 0; i < count; ++i) {
       double uv[2];
       points_[i].uv.GetParams(uv[0], uv[1]);
       if (std::fabs(uv[k] - low[k]) > model.Epsg() && std::fabs(uv[k] - high[k]) > model.Epsg()) continue;
-      VekMathVector slopes[2];
-      baseSurface_->EvalFirstDeriv(points_[i].uv, slopes[0], slopes[1]);
-      if (slopes[k].Norm() <= model.AngleEpsilon()) continue;  // a pole has no sides
+      if (features.IsPole(1 - k, uv[1 - k])) continue;  // it has no sides
       uv[k] = low[k] + high[k] - uv[k];
       const Point twin{points_[i].w, baseSurface_->CreateParam(uv[0], uv[1])};
       const double speed = curve_->EvalFirstDeriv(twin.w).Norm();
       const bool isKnown = std::any_of(points_.begin(), points_.end(), [&](const Point& known) {
         double at[2];
         known.uv.GetParams(at[0], at[1]);
-        return std::fabs(known.w - twin.w) * speed <= tolerance_ &&
-               std::hypot((at[0] - uv[0]) * slopes[0].Norm(), (at[1] - uv[1]) * slopes[1].Norm()) <= tolerance_;
+        return std::fabs(known.w - twin.w) * speed <= tolerance_ && features.IsSamePlace(at, uv, tolerance_);
       });
       if (!isKnown) points_.push_back(twin);
     }
@@ -261,7 +258,7 @@ void VekIntersectionCrvSurCx2::ComputeConfusionBetweenPoints(const VekCrvParam& 
   if (!GetFactory() || !curve_ || !surface_) return VekOzmnull();
   VekRequireFinite(*this, "VekCrvParam", w1, w2);
   VekRequireFinite(*this, "VekSurParam", uv1, uv2);
-  const VekLockedCurves lock(curve_, this);
+  const VekLocked<const VekCurve> lock(curve_);
   OzmTkCompatCtx context;
   try {
     const bool falls = w2 < w1;

@@ -14,7 +14,7 @@
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -127,7 +127,7 @@ uchar VekBoundingBoxOp::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int)
   constexpr int kSteps = 4;
   const Record recorded = Read(stream, ScaleManager::GetScaleManager(this)), present = MakeRecord(box_);
   if (recorded.isEmpty != present.isEmpty) return 0;
-  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  const double epsg = GetModelTolerance().Epsg();
   for (int k = 0; k < 3 && !present.isEmpty; ++k) {
     const double was = recorded.extents[k][1] - recorded.extents[k][0],
                  is = present.extents[k][1] - present.extents[k][0];

@@ -7,6 +7,7 @@
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekFootOnSurface.h"
+#include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMapX.h"
 #include "VekMathIntervalND.h"
@@ -15,7 +16,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/analysis/VekEdgeCurveQuality.h"
 #include "pelmora/comparison/VekEdgeCurveComputationCx2.h"
 #include "pelmora/factories/ProjectionFactories.h"
@@ -95,7 +96,7 @@ void VekCouplingEdgeCrvSur::RunOnePoint() {
   curves_[carrier]->Eval(at, VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &tangent);
   if (!surface_->EvalNormal(onSurface_[point], normal)) return;
   const double across = normal * tangent;
-  if (std::fabs(across) <= VekToleranceOf(GetFactory()).AngleEpsilon() * tangent.Norm()) return;
+  if (std::fabs(across) <= GetModelTolerance().AngleEpsilon() * tangent.Norm()) return;
   const double next = at.GetParam() + normal * (EvalOnSurface(point) - place) / across;
   VekCrvParam span[2];
   for (int i = 0; i < 2; ++i) ends_[i]->GetParam(curves_[carrier], span[i]);
@@ -133,7 +134,7 @@ double VekCouplingEdgeCrvSur::GetGap() const {
       GetFactory(), level >= VekOzmVersionLevel_VariousBVQ_DeployConfigR19SP4 ? configuration_.Get() : nullptr,
       edgeCurve_, ends_[0], ends_[1], curves_[0], curves_[1]);
   quality.SetReconvergeMaxGap();
-  return std::max(VekToleranceOf(GetFactory()).Resolution(), quality.ComputeGlobalMaxGap(nullptr, nullptr, 0));
+  return std::max(GetModelTolerance().Resolution(), quality.ComputeGlobalMaxGap(nullptr, nullptr, 0));
 }
 
 // Whether both curves stay within a distance of the surface from one point to the other.
@@ -145,7 +146,7 @@ bool VekCouplingEdgeCrvSur::TestAlong(double gap) const {
     for (const int curve : {carriers_[0], 1 - carriers_[0]}) {
       VekCrvParam at;
       at.SetParam(i / double{kSteps}, At(0, curve), At(1, curve));
-      if (VekFootOnSurface(configuration_.Get(), *surface_, curves_[curve]->EvalPoint(at), VekToleranceOf(GetFactory()),
+      if (VekFootOnSurface(configuration_.Get(), *surface_, curves_[curve]->EvalPoint(at), GetModelTolerance(),
                            domain_.low, domain_.high, uv) > kSampled * gap)
         return false;
     }
@@ -160,7 +161,7 @@ bool VekCouplingEdgeCrvSur::TestBetweenTwoCurves() const {
   const double sines[2] = {GetSine(0), GetSine(1)};
   const int sense = edgeCurve_->GetOrientation(curves_[0]) * edgeCurve_->GetOrientation(curves_[1]);
   if (sines[0] * sines[1] * sense < 0 && std::min(std::fabs(sines[0]), std::fabs(sines[1])) > kClear) return false;
-  const double flat = VekToleranceOf(GetFactory()).AngularTolerance();
+  const double flat = GetModelTolerance().AngularTolerance();
   const auto isFlat = [&](int point) { return std::fabs(sines[point]) < flat; };
   int target;  // the point that the crossing is followed to
   bool isTangent = isTangent_;
@@ -182,7 +183,7 @@ bool VekCouplingEdgeCrvSur::TestBetweenTwoCurves() const {
 bool VekCouplingEdgeCrvSur::TestEndGaps() const {
   const auto isEnd = [&](int point) { return points_[point] == ends_[0] || points_[point] == ends_[1]; };
   if (!isEnd(0) && !isEnd(1)) return true;
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   const int level = GetOzmLevel(configuration_.Get(), "");
   VekEdgeCurveQuality quality(
       GetFactory(), level >= VekOzmVersionLevel_VariousBVQ_DeployConfigR19SP4 ? configuration_.Get() : nullptr,
@@ -200,7 +201,7 @@ bool VekCouplingEdgeCrvSur::TestEndGaps() const {
 bool VekCouplingEdgeCrvSur::TestOneCrossing(int target) const {
   const int from = 1 - target, carrier = carriers_[target];
   const VekCurve* const curve = curves_[carrier];
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   const VekCrvParam to = At(target, carrier);
   double start = At(from, carrier).GetParam();
   VekCrvParam span[2];
@@ -212,7 +213,7 @@ bool VekCouplingEdgeCrvSur::TestOneCrossing(int target) const {
     if (point.DistanceTo(other) <= point.DistanceTo(curve->EvalPoint(curve->CreateParam(start)))) return false;
     start = std::clamp(start, low, high);
   }
-  VekMeetingSystem system(configuration_.Get(), *surface_, *curve, VekToleranceOf(GetFactory()));
+  VekMeetingSystem system(configuration_.Get(), *surface_, *curve, GetModelTolerance());
   const auto solve = [&](int point, double t, VekCrvParam& found) {
     VekMathIntervalND domain(3);
     for (int k = 0; k < 2; ++k) domain.SetMin(k, domain_.low[k]), domain.SetMax(k, domain_.high[k]);

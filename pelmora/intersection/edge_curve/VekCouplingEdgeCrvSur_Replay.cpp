@@ -13,7 +13,7 @@
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
@@ -127,7 +127,7 @@ uchar VekCouplingEdgeCrvSur::ValidateOutput(VekOzmStream& stream, VekOzmOutput& 
   VekGeometryPack recorded(configuration_.Get(), nullptr), pack(configuration_.Get(), GetFactory());
   recorded.UnStream(stream, VekBoolean(ScaleManager::GetScaleManager(this) != nullptr));
   Fill(pack);
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   return pack.Compare(&recorded, &out, 100 * resolution, resolution) == VekCheckOK;
 }
 

@@ -72,7 +72,6 @@ int VekCrossingInterEdgeCrvSur::RunOperator() {
   meeting->SetBorderSolutions(findsBorders_);
   meeting->SetNoPointAtConfusionExtremity(1);
   if (treatsMixed_) meeting->SetMixedSolutionsTreatment();
-  meeting->EnableInterrupt(GetInterrupt());
   meeting->Run();
   isMixed_ = meeting->IsMixedSolution();
   for (meeting->BeginningPoint(); meeting->NextPoint();) AddCrossing(*meeting, tolerance);
@@ -82,7 +81,7 @@ int VekCrossingInterEdgeCrvSur::RunOperator() {
 
 void VekCrossingInterEdgeCrvSur::AddCrossing(const VekIntersectionCrvSur& meeting, double tolerance) {
   constexpr double kFlattest = 100;  // tolerances that a crossing may lie aside on another curve
-  const VekTolerance& model = VekToleranceOf(GetFactory());
+  const VekTolerance& model = GetModelTolerance();
   const VekCrvParam onEdge = meeting.GetCurveParam();
   const VekSurParam place = meeting.GetSurfaceParam();
   const VekMathPoint point = surface_->EvalPoint(place);
@@ -156,7 +155,7 @@ void VekCrossingInterEdgeCrvSur::AddStretch(VekIntersectionCrvSur& meeting) {
   if (!stretch.onSurface) return VekOzmnull();
   isTotal_ = true;
   const VekCrvParam params[2] = {stretch.edgeCurve->GetStartLimit(), stretch.edgeCurve->GetEndLimit()};
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   for (int i = 0; i < 2; ++i) {
     stretch.ends[i] = GetFactory()->CreatePointOnEdgeCurve(stretch.edgeCurve, params[i], stretch.edgeCurve);
     VekCrvParam onEdge, onSurface;

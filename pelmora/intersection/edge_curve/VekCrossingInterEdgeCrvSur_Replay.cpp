@@ -14,7 +14,7 @@
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -158,7 +158,7 @@ uchar VekCrossingInterEdgeCrvSur::ValidateOutput(VekOzmStream& stream, VekOzmOut
     return 0;
   }
   out << " !! Number of Point Solutions are Same !\n";
-  const double resolution = VekToleranceOf(GetFactory()).Resolution(), epsg = VekToleranceOf(GetFactory()).Epsg();
+  const double resolution = GetModelTolerance().Resolution(), epsg = GetModelTolerance().Epsg();
   for (size_t k = 0; k < crossings_.size(); ++k) {
     const Crossing &is = crossings_[k], &was = record.crossings[k];
     isValid = isValid && is.sign == was.sign;

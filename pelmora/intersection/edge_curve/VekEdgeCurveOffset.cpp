@@ -8,6 +8,7 @@
 #include "VekEdgeCurveGapUtil.h"
 #include "VekEdgeCurveIterator.h"
 #include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekGeometricObjectsInternalError.h"
 #include "VekIntCurve.h"
@@ -19,7 +20,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPCurveEquation.h"
 #include "VekSimCurve.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/ExtensionFactories.h"
@@ -59,7 +60,7 @@ void VekEdgeCurveOffset::SetUsefulLimits(VekCrvLimits& limits) {
   constexpr double kMargin = 10;  // resolutions
   const int level = GetOzmLevel(configuration_.Get(), "VekEdgeCurveOffset::SetUsefulLimits");
   if (level < VekOzmVersionLevel_EdgeCurveOffset_UseLimits || VekReportMissing(GetFactory(), edgeCurve_)) return;
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   const VekCrvLimits own = edgeCurve_->GetLimits();
   const double margin = kMargin * tolerance.Resolution(), low = limits.GetLowParam(), high = limits.GetHighParam();
   if (std::fabs(high - low) < (std::fabs(high) + std::fabs(low) + tolerance.Scale()) * tolerance.RelativeEpsilon()) {
@@ -130,7 +131,7 @@ const VekEdgeCurveOffset::Moved* VekEdgeCurveOffset::FindTwin(const VekPCurve& c
   for (const Moved& pair : moved_)
     if (pair.given->GetSurface() == curve.GetSurface() &&
         VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), locate(*pair.given), locate(curve),
-                                     curve.GetSurface(), VekToleranceOf(GetFactory()).Resolution()))
+                                     curve.GetSurface(), GetModelTolerance().Resolution()))
       return &pair;
   return nullptr;
 }
@@ -139,7 +140,7 @@ const VekEdgeCurveOffset::Moved* VekEdgeCurveOffset::FindTwin(const VekPCurve& c
 // in a straight way.
 VekEdgeCurveOffset::Map VekEdgeCurveOffset::FindMap(int side) const {
   const VekSurface *const surface = surfaces_[side], *const offset = offsets_[side];
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   // Round the middle of the edge: planes have no size of their own.
   const VekPCurve* const curve = edgeCurve_->GetPCurve(surface);
   VekSurLimits box;
@@ -289,7 +290,7 @@ short VekEdgeCurveOffset::GetRelativeOrientation() const {
   if (!edgeCurve_ || !result_) return 0;
   VekCrvParam ends[2];
   Report(useful_.GetLow(), ends[0]), Report(useful_.GetHigh(), ends[1]);
-  const double epsg = VekToleranceOf(GetFactory()).Epsg(), along = ends[1] - ends[0];
+  const double epsg = GetModelTolerance().Epsg(), along = ends[1] - ends[0];
   return along > epsg ? 1 : along < -epsg ? -1 : 0;
 }
 
@@ -298,7 +299,7 @@ VekEdgeCurveOffset::VekEdgeCurveOffsetDiag VekEdgeCurveOffset::CheckECOffset() c
     VekOzmnull();
     return Unknown;
   }
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   const VekCrvLimits limits = ReportUsefulLimits();
   for (const Moved& pair : moved_) {
     VekCrvParam ends[2];

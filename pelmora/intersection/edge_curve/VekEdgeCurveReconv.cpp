@@ -6,10 +6,11 @@
 
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
 #include "VekMathBox.h"
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -57,9 +58,7 @@ void VekEdgeCurveReconv::GetResult(VekEdgeCurve*& edgeCurve, VekPCurve*& curve1,
 }
 
 // How far the curves of the edge curve are from what they stand for.
-double VekEdgeCurveReconv::GetTolerance() const {
-  return edgeCurve_->GetMaxGap() + VekToleranceOf(GetFactory()).Resolution();
-}
+double VekEdgeCurveReconv::GetTolerance() const { return edgeCurve_->GetMaxGap() + GetModelTolerance().Resolution(); }
 
 int VekEdgeCurveReconv::RunOperator() {
   constexpr double kBent = 0.01;  // by which the squared cosines between chord and end tangents may miss 2
@@ -106,7 +105,7 @@ bool VekEdgeCurveReconv::FindEnd(int end, End& found) const {
     found.place[side] = inclusion->GetSurParam();
     VekMathVector du, dv;
     surface->EvalFirstDeriv(found.place[side], du, dv);
-    const double shortest = VekToleranceOf(GetFactory()).SquareMinLength();
+    const double shortest = GetModelTolerance().SquareMinLength();
     if (du.SquareNorm() <= shortest || dv.SquareNorm() <= shortest) return false;
     // As a combination of both derivatives, which need not be perpendicular.
     const double uu = du * du, uv = du * dv, vv = dv * dv, det = uu * vv - uv * uv;

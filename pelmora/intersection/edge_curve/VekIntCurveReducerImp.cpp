@@ -8,7 +8,6 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekInputError.h"
 #include "VekIntCurve.h"
-#include "VekLockCurve.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathVector2D.h"
 #include "VekPSpline.h"
@@ -37,16 +36,11 @@ VekIntCurveReducerImp::VekIntCurveReducerImp(VekGeoFactory* factory, VekSoftware
 }
 
 VekIntCurveReducerImp::~VekIntCurveReducerImp() {
-  VekUnlockCurve(curve_, this);
+  curve_ = nullptr;
   VekGeoQBRScaleManager::DeleteScaleManager(this);
 }
 
-void VekIntCurveReducerImp::SetIntCurve(const VekIntCurve* curve) {
-  const VekIntCurve* const former = curve_;
-  curve_ = VekGivenOrNull(curve);
-  VekLockCurve(curve_, this);
-  VekUnlockCurve(former, this);
-}
+void VekIntCurveReducerImp::SetIntCurve(const VekIntCurve* curve) { curve_ = VekGivenOrNull(curve); }
 
 void VekIntCurveReducerImp::SetIntervals(int n, const VekMathInterval* intervals) {
   intervals_.clear();
@@ -60,7 +54,7 @@ void VekIntCurveReducerImp::GetIntCurves(VekListPtr<VekIntCurve>& curves) {
 VekIntCurve* VekIntCurveReducerImp::GetIntCurve(int interval) {
   if (interval < 0 || interval >= static_cast<int>(intervals_.size()) || !GetFactory()) return nullptr;
   const VekMathInterval& wanted = intervals_[static_cast<size_t>(interval)];
-  const double epsilon = GetFactory()->GetToleranceObject().Epsg();
+  const double epsilon = GetModelTolerance().Epsg();
   for (VekIntCurve* curve : curves_) {
     const VekCrvLimits limits = curve->GetLimits();
     if (wanted.Length() > 0 && limits.GetLowParam() <= wanted.GetMin() + epsilon &&
@@ -93,7 +87,8 @@ int VekIntCurveReducerImp::RunOperator() {
     VekIntCurve* made = nullptr;
     try {
       made = MakeCurve(reference, other, row);
-    } catch (VekInputError::ThrowSmartPtr&) {  // data that give no curve; told below
+    } catch (VekInputError::ThrowSmartPtr& error) {  // data that give no curve; told below
+      if (VekEndsTheRun(error.Get())) throw;
     }
     if (!made) {  // a part of the answer would pass for all of it
       for (VekIntCurve* curve : curves_) GetFactory()->Remove(curve);

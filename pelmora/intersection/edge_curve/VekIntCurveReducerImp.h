@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "VekLocked.h"
 #include "VekMathInterval.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/intersection/VekIntCurveReducer.h"
@@ -44,7 +45,7 @@ class VekIntCurveReducerImp : public VekIntCurveReducer {
   VekIntCurve* MakeCurve(const VekPSpline& reference, const VekPSpline& other, const Row& row) const;
 
   VekConfigurationRef configuration_;
-  const VekIntCurve* curve_ = nullptr;  // locked
+  VekLocked<const VekIntCurve> curve_;
   std::vector<VekMathInterval> intervals_;
   bool keepsAllArcs_ = false;
   std::vector<VekIntCurve*> curves_;  // the factory's

@@ -5,9 +5,10 @@
 #include "VekEdgeCurve.h"
 #include "VekEdgeCurveIterator.h"
 #include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
 #include "VekOzmAttrTangentCrvCrvWarning.h"
 #include "VekPointOnEdgeCurve.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeoTools.h"
@@ -68,11 +69,6 @@ int VekIntersectionEdgeCrvEdgeCrv::RunOperator() {
   return 0;
 }
 
-void VekIntersectionEdgeCrvEdgeCrv::EnableInterrupt(VekInterruptFunction function) {
-  VekOzmOperator::EnableInterrupt(function);
-  if (meeting_) meeting_->EnableInterrupt(function);
-}
-
 void VekIntersectionEdgeCrvEdgeCrv::SetReconvergence(int on) {
   reconverges_ = on != 0;
   if (meeting_) meeting_->SetReconvergence(on);
@@ -94,7 +90,7 @@ uchar VekIntersectionEdgeCrvEdgeCrv::GetTangentialWarningDiagnostic() const {
 
 // How far the curves of the edge curves are apart at the limit points; at least the resolution.
 double VekIntersectionEdgeCrvEdgeCrv::GetGapAtLimits() const {
-  double gap = VekToleranceOf(GetFactory()).Resolution();
+  double gap = GetModelTolerance().Resolution();
   for (int side = 0; side < 2; ++side)
     for (const VekPointOnEdgeCurve* const end : limits_[side]) {
       if (!end) continue;

@@ -12,7 +12,7 @@
 #include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekString.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "VekWriteBanner.h"
 #include "pelmora/analysis/VekCheckCurve.h"
 #include "pelmora/factories/AnalysisFactories.h"
@@ -116,7 +116,7 @@ uchar VekIntersectionEdgeCrvEdgeCrv::ValidateOutput(VekOzmStream& stream, VekOzm
     out << "-- The output validation is OK (as there are no point or curve solutions).\n";
     return 1;
   }
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   out << "-- The point and curve solutions are compared with the reference ones:\n   The error tolerance is "
       << 5 * resolution << " and the warning tolerance is " << resolution << ".\n";
   VekGeometryPack recorded(configuration_.Get(), nullptr), pack(configuration_.Get(), GetFactory());

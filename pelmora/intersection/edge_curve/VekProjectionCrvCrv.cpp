@@ -6,15 +6,14 @@
 
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
-#include "VekMathInterruption.h"
+#include "VekLocked.h"
 #include "VekMathLine.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekOzmVersionLevels.h"
 #include "VekProjectionCrvCrvEquation.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekLockedCurves.h"
 
 VekProjectionCrvCrv::VekProjectionCrvCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          VekCurve* toProject, const VekCrvLimits& onProjected, VekCurve* target,
@@ -82,7 +81,7 @@ bool VekProjectionCrvCrv::ProjectPoint(Pairs parts[2], int codes[2]) const {
   if (std::fabs(line * tangent) > r * tangent.Norm() || ((foot - low) ^ line).Norm() > r * line.Norm()) return false;
   for (int i = 0; i < 2; ++i) {
     const double end[2] = {i == 0 ? limits_[0].GetLowParam() : limits_[0].GetHighParam(), start_[1]};
-    const bool isThere = std::fabs(end[0] - start_[0]) <= VekToleranceOf(GetFactory()).Epsg();
+    const bool isThere = std::fabs(end[0] - start_[0]) <= GetModelTolerance().Epsg();
     parts[i].AddPoint(start_);
     if (!isThere) parts[i].AddPoint(end);
     codes[i] = isThere ? VekMathStopOnFirstPoint : VekMathStopByDomain;
@@ -94,11 +93,9 @@ int VekProjectionCrvCrv::RunOperator() {
   constexpr int kIncomplete = -2, kNoTrack = -1;
   Forget();
   if (!IsComplete()) return kIncomplete;
-  const VekMathInterruption interruptible(GetInterrupt());
-  const VekLockedCurves locked(toProject_, target_, this);
+  const VekLocked<const VekCurve> locked[] = {toProject_, target_};
   VekProjectionCrvCrvEquation equation(configuration_.Get(), *toProject_, limits_[0], *target_, limits_[1],
-                                       VekToleranceOf(GetFactory()), direction_ ? &*direction_ : nullptr,
-                                       isConstrained_);
+                                       GetModelTolerance(), direction_ ? &*direction_ : nullptr, isConstrained_);
   Pairs parts[2] = {Pairs(2), Pairs(2)};  // down and up the curve to project, both from the start
   int codes[2];
   if (!ProjectPoint(parts, codes)) {
@@ -136,7 +133,7 @@ int VekProjectionCrvCrv::RunOperator() {
   parts[0].Invert(*result_);
   result_->AddSet(parts[1], 1);
   const auto isSame = [&](const double* a, const double* b) {
-    const double epsg = VekToleranceOf(GetFactory()).Epsg();
+    const double epsg = GetModelTolerance().Epsg();
     return std::fabs(a[0] - b[0]) <= epsg && std::fabs(a[1] - b[1]) <= epsg;
   };
   // Between two ends that were moved onto limits there may be a track, though none leaves the start.
@@ -192,8 +189,8 @@ int VekProjectionCrvCrv::ComputeImages(const VekMathSetOfPointsND& params, VekMa
     return kUnusable;
   const Pairs given(params);  // may be the set of the images
   images.Reset();
-  const VekLockedCurves locked(toProject_, target_, this);
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekLocked<const VekCurve> locked[] = {toProject_, target_};
+  const VekTolerance& tolerance = GetModelTolerance();
   VekProjectionCrvCrvEquation equation(configuration_.Get(), *toProject_, limits_[0], *target_, limits_[1], tolerance,
                                        direction_ ? &*direction_ : nullptr, isConstrained_);
   for (int i = 0; i < count; ++i) {

@@ -5,10 +5,11 @@
 #include <memory>
 
 #include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
 #include "VekMathInterval2D.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/intersection/VekSystemPCrvPCrv.h"
 #include "pelmora/projection/VekProjectionPtCrv.h"
@@ -77,13 +78,13 @@ bool VekSpecialPCrvPCrvInitReconvOp::Project(Feet& feet) const {
 bool VekSpecialPCrvPCrvInitReconvOp::IsCrossing(const VekCrvParam& on0, const VekCrvParam& on1) const {
   constexpr double kFlattest = 0.005;  // sine
   const VekMathVector a = curves_[0]->EvalFirstDeriv(on0), b = curves_[1]->EvalFirstDeriv(on1);
-  const double shortest = VekToleranceOf(GetFactory()).RelativeEpsilon();
+  const double shortest = GetModelTolerance().RelativeEpsilon();
   return a.SquareNorm() > shortest && b.SquareNorm() > shortest && (a ^ b).Norm() >= kFlattest * a.Norm() * b.Norm();
 }
 
 bool VekSpecialPCrvPCrvInitReconvOp::SolveCrossing(const Feet& feet) {
   if (isSingular_ || !IsCrossing(places_[0], places_[1])) return false;
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   const int level = GetOzmLevel(configuration_.Get(), "");
   const bool isWide = level >= VekOzmVersionLevel_SpecialPCrvPCrv_Domain && !isRestricted_;
   // Straight curves that meet at an angle do so no farther away than this.

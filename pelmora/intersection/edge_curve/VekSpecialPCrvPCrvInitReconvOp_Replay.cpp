@@ -11,7 +11,7 @@
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -102,7 +102,7 @@ void VekSpecialPCrvPCrvInitReconvOp::WriteOutput(VekOzmStream& stream) {
 uchar VekSpecialPCrvPCrvInitReconvOp::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int) {
   const Record record = Read(stream, curves_, ScaleManager::GetScaleManager(this));
   if (record.result != result_) return 0;
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   for (int i = 0; i < 2 && result_ == kFound; ++i)
     if (curves_[i]->EvalPoint(record.on[i]).SquareDistanceTo(curves_[i]->EvalPoint(found_[i])) >
         tolerance.Epsg() * tolerance.Resolution())

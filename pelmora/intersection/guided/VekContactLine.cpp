@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekLeastJerk.h"
+#include "VekMathInterruption.h"
 #include "VekOzmOperator.h"
 #include "VekSurEvalCommand.h"
 #include "VekSurEvalLocal.h"
@@ -304,8 +305,7 @@ double VekContactLine::ComputeError(const VekContactNode& a, const VekContactNod
   return error;
 }
 
-bool VekContactLine::AddArcs(double from, double to, const VekOzmOperator& asker,
-                             std::vector<VekContactNode>& nodes) const {
+bool VekContactLine::AddArcs(double from, double to, std::vector<VekContactNode>& nodes) const {
   constexpr int kFirstArcs = 4;
   std::vector<double> stations{from};
   const double apart = pair_.resolution / guides_.GetLength();
@@ -322,7 +322,7 @@ bool VekContactLine::AddArcs(double from, double to, const VekOzmOperator& asker
   for (size_t i = stations.size() - 1; i > 0; --i)
     if (!MakeNode(stations[i], from, to, ahead.emplace_back())) return false;
   while (!ahead.empty()) {
-    asker.CheckInterrupt();
+    VekMathInterruption::Check();
     const VekContactNode &a = found.back(), &b = ahead.back();
     const double error = ComputeError(a, b);
     // Where the line itself has a corner too small to see, arcs end at the resolution.

@@ -49,8 +49,8 @@ class VekContactLine {
   std::vector<Run> FindRuns(double from, double to, double allowed) const;
 
   // Appends arcs that follow the curve between two stations; the first node continues what is there. False when no
-  // arcs do so. `asker` is asked for interruptions.
-  bool AddArcs(double from, double to, const VekOzmOperator& asker, std::vector<VekContactNode>& nodes) const;
+  // arcs do so.
+  bool AddArcs(double from, double to, std::vector<VekContactNode>& nodes) const;
 
   const VekGuidePair& GetGuides() const { return guides_; }
 

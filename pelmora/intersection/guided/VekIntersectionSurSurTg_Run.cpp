@@ -282,7 +282,7 @@ void TangentRun::SnapToBorders(std::vector<VekContactNode>& nodes) const {
 bool TangentRun::AddCurve(const std::vector<Piece>& pieces, VekSurSurTgResultCurve::Kind kind, bool isPart) {
   std::vector<VekContactNode> nodes;
   for (const Piece& piece : pieces)
-    if (!piece.line->AddArcs(piece.from, piece.to, op_, nodes)) return false;
+    if (!piece.line->AddArcs(piece.from, piece.to, nodes)) return false;
   SnapToBorders(nodes);
   auto curve = std::make_unique<VekSurSurTgResultCurve>(state_.pair, nodes, FindInits(pieces, nodes), kind);
   curve->SetTolerance(gap_);

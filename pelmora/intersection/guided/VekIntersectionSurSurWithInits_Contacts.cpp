@@ -96,7 +96,7 @@ bool VekIntersectionSurSurWithInits::MarchContactFrom(size_t init, const double*
     for (const auto& [begin, end] : pieces) {
       if (begin == end) continue;
       std::vector<VekContactNode> nodes;
-      if (!line.AddArcs(begin->station, end->station, *this, nodes)) continue;
+      if (!line.AddArcs(begin->station, end->station, nodes)) continue;
       std::vector<VekSurSurTgResultCurve::Init> met;
       for (auto stop = begin; stop <= end; ++stop) {
         double y[4];

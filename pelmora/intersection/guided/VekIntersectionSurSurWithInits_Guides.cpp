@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "VekFactoryTools.h"
-#include "VekLockCurve.h"
 #include "VekMathVector.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
@@ -16,10 +15,7 @@
 #include "pelmora/intersection/VekIntersectionSurSurTg.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 
-VekIntersectionSurSurWithInits::~VekIntersectionSurSurWithInits() {
-  for (const VekSurSurGuides& guides : inits_->guides)
-    for (const VekPCurve* const curve : guides.curves) VekUnlockCurve(curve, this);
-}
+VekIntersectionSurSurWithInits::~VekIntersectionSurSurWithInits() = default;
 
 VekSurSurGuides& VekIntersectionSurSurWithInits::AddGuides(VekPCurve* const curves[2],
                                                            const VekCrvLimits* const limits[2], short orientation,
@@ -37,7 +33,6 @@ VekSurSurGuides& VekIntersectionSurSurWithInits::AddGuides(VekPCurve* const curv
   for (int i = 0; i < 2; ++i) {
     guides.curves[i] = curves[i];
     guides.limits[i] = limits[i] ? *limits[i] : curves[i]->GetLimits();
-    VekLockCurve(curves[i], this);
   }
   return guides;
 }

@@ -6,7 +6,6 @@
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
-#include "VekLockCurve.h"
 #include "VekMathVector.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -186,11 +185,7 @@ void VekIntersectionSurSurWithInits::ReadInput(VekOzmStream& stream, int version
   }
   bool hasGuides;
   read(hasGuides, true);
-  if (hasGuides) {
-    ReadGuides(stream, version, scale, in);
-    for (const VekSurSurGuides& guides : in.guides)
-      for (const VekPCurve* const curve : guides.curves) VekLockCurve(curve, this);
-  }
+  if (hasGuides) ReadGuides(stream, version, scale, in);
   if (version < 17) return;
   read(in.recomputes, isRecent);
   if (version == 19) {
@@ -264,7 +259,7 @@ void VekIntersectionSurSurWithInits::Dump(VekOzmOutput& out) {
     const auto rank = static_cast<size_t>(i);
     VekMathVector normals[2];
     for (int side = 0; side < 2; ++side) state_->surfaces[side]->EvalNormal(in.params[side].Get(i), normals[side]);
-    const bool isSharp = (normals[0] ^ normals[1]).Norm() > GetFactory()->GetToleranceObject().AngularTolerance();
+    const bool isSharp = (normals[0] ^ normals[1]).Norm() > GetModelTolerance().AngularTolerance();
     out << "   Point[" << i << "] = " << VekGeoOpDebug::StringFromSurParam(in.params[0].Get(i)) << " x "
         << VekGeoOpDebug::StringFromSurParam(in.params[1].Get(i)) << (isSharp ? ", sharp" : ", smooth")
         << ", signature = " << VekGeoOpDebug::StringFromIntersectionSign(in.signs.empty() ? 0 : in.signs[rank]) << "\n";

@@ -5,6 +5,7 @@
 
 #include "VekCrvLimits.h"
 #include "VekIntersectionSign.h"
+#include "VekLocked.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekSetOfSurParams.h"
@@ -19,7 +20,7 @@ struct VekSurSurGuides {
     short kind;  // as a tangent intersection counts it; see VekIntersectionSurSurTg::SetInit
     VekCrvParam onGuide[2] = {};
   };
-  VekPCurve* curves[2];  // the caller's; locked by the operator
+  VekLocked<VekPCurve> curves[2];  // the caller's
   VekCrvLimits limits[2];
   short orientation;  // -1: the second one runs against the first
   short ends[2];      // the starting points at their ends; -1: none. Counts when there is no list of inits

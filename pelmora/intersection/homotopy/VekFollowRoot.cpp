@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "VekMathInterruption.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSystem.h"
 #include "VekOzmOperator.h"
@@ -13,8 +14,7 @@ static constexpr int kMostTrials = 50;
 static constexpr double kFirstOfSingular = 0.01;
 
 double VekFollowRoot(VekMathSystem& system, const std::function<void(double ratio)>& setRatio,
-                     const VekMathIntervalND& box, double smallestStep, const VekOzmOperator* asker, double* x,
-                     double from) {
+                     const VekMathIntervalND& box, double smallestStep, double* x, double from) {
   const size_t n = static_cast<size_t>(system.GetDimension());
   const double epsilon = system.GetTolerance().Epsg();
   VekMathNxNFullMatrix slopes(system.GetDimension());
@@ -27,7 +27,7 @@ double VekFollowRoot(VekMathSystem& system, const std::function<void(double rati
 
   double ratio = from, stride = isSingular ? kFirstOfSingular : 1;
   for (int trial = 0; trial < kMostTrials && ratio < 1 && stride >= smallestStep; ++trial) {
-    if (asker) asker->CheckInterrupt();
+    VekMathInterruption::Check();
     const double ahead = std::min(1., ratio + stride);
     setRatio(ahead);
     next.assign(x, x + n);

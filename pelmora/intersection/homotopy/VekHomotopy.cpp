@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <memory>
 
 #include "VekError.h"
@@ -14,13 +13,13 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoOpDebugOutput.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
-#include "pelmora/framework/VekPointedSurface.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
 static constexpr int kTraceChannel = 82, kInformation = 3;
@@ -42,11 +41,11 @@ bool VekHomotopy::ExtendsSupports() {
 
 double VekHomotopy::Follow(VekMathSystem& system, const std::function<void(double ratio)>& setRatio,
                            VekMathIntervalND& box, double smallestStep, std::vector<Support> supports, double* x) {
-  double ratio = VekFollowRoot(system, setRatio, box, smallestStep, this, x);
+  double ratio = VekFollowRoot(system, setRatio, box, smallestStep, x);
   while (ExtendsSupports() && ratio >= 0 && ratio < 1) {
     setRatio(1);
     if (!Extend(system, box, supports, x)) break;
-    const double next = VekFollowRoot(system, setRatio, box, smallestStep, this, x, ratio);
+    const double next = VekFollowRoot(system, setRatio, box, smallestStep, x, ratio);
     if (!(next > ratio)) break;
     ratio = next;
   }
@@ -57,19 +56,6 @@ double VekHomotopy::Follow(VekMathSystem& system, const std::function<void(doubl
   for (const double way : apart) residual_ = std::hypot(residual_, way);
   Trace([&](auto& out) { out << "Ratio reached: " << ratio << ", residual: " << residual_; });
   return ratio;
-}
-
-static bool IsPoleOrSeam(VekSoftwareConfiguration* configuration, VekSurface* surface, int side) {
-  if (side < 2 ? surface->IsClosedU() : surface->IsClosedV()) return true;
-  constexpr short kKinds[] = {1, 3, 2, 4};  // of pointed borders, in the order of the sides of a box
-  VekSurLimits limits = surface->GetLimits();
-  VekSurParam poles[2];
-  VekBoolean hasNormal[2];
-  double normals[6];
-  int count = 0;
-  short kinds[2];
-  return VekIsPointedSurface(configuration, surface, limits, 0, poles, hasNormal, normals, count, kinds) &&
-         std::count(kinds, kinds + count, kKinds[side]) > 0;
 }
 
 // Makes room beyond the border at which the root stopped, as far as it takes to get to the end.
@@ -93,7 +79,8 @@ bool VekHomotopy::Extend(VekMathSystem& system, VekMathIntervalND& box, std::vec
   if (support == supports.end() || ++support->extensions > 2) return false;
   VekSurface* const surface = support->surface;
   const int at = support->at, side = face - 2 * at;
-  if (IsPoleOrSeam(configuration_.Get(), surface, side)) return false;
+  const VekSurfaceFeatures features(*surface, surface->GetLimits());
+  if (features.IsClosed(side / 2) || features.IsPole(side / 2, side % 2 != 0)) return false;
 
   double low[2], high[2];
   surface->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
@@ -111,7 +98,7 @@ bool VekHomotopy::Extend(VekMathSystem& system, VekMathIntervalND& box, std::vec
           GetFactory(), surface, &from, static_cast<VekExtrapolSurface::VekSurfaceSide>(side + 1),
           VekMathVector2D(way[0], way[1]), 0, VekSkillRunNow, configuration_.Get(), VekExtrapolSurface::ParameterForm));
     } catch (VekError::ThrowSmartPtr& caught) {
-      if (VekIsNoMoreMemory(caught.Get()) || std::strcmp(caught->GetMsgId(), "Interrupted") == 0) throw;
+      if (VekEndsTheRun(caught.Get())) throw;
       Flush(caught);
     }
     surface->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);

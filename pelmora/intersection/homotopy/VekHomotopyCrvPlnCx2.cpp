@@ -6,13 +6,13 @@
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekLocked.h"
 #include "VekMathIntervalND.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
 #include "VekString.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/intersection/VekSystem3x3sCrvPln.h"
 
 VekHomotopyCrvPlnCx2::VekHomotopyCrvPlnCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -25,7 +25,7 @@ int VekHomotopyCrvPlnCx2::RunOperator() {
     VekOzmnull();
     return 1;
   }
-  const VekLockedCurves lock(edge_, this);
+  const VekLocked<const VekCurve> lock(edge_);
   const VekTolerance& tolerance = edge_->GetToleranceObject();
   VekSystem3x3sCrvPln system(configuration_.Get(), plane_, edge_, 0., tolerance);
   const VekSurParam corner = plane_->CreateParam(0, 0);

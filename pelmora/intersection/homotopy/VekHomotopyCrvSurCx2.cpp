@@ -10,6 +10,7 @@
 #include "VekFactoryTools.h"
 #include "VekGeoOpTimer.h"
 #include "VekHomotopyStart.h"
+#include "VekLocked.h"
 #include "VekMathIntervalND.h"
 #include "VekOzmStream.h"
 #include "VekOzmVersionLevels.h"
@@ -22,7 +23,6 @@
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekSystem3x3s.h"
 
@@ -64,7 +64,7 @@ void VekHomotopyCrvSurCx2::FollowAlong(const VekPCurve* curve, int orientation) 
   const VekCrvLimits limits = ExtendsSupports() ? curve->GetMaxLimits() : curve->GetLimits();
   box.SetInterval(0, {limits.GetLowParam(), limits.GetHighParam()});
 
-  const VekLockedCurves lock(curve, this);
+  const VekLocked<const VekCurve> lock(curve);
   const VekTolerance& tolerance = curve->GetToleranceObject();
   const int level = GetOzmLevel(configuration_.Get(), "VekHomotopyCrvSurCx2::RunOperator");
   VekSystem3x3s system(configuration_.Get(), surface_, curve, curve->GetSurface(), orientation * edgeOffsets_[0],

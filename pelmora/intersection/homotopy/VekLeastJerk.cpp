@@ -184,7 +184,7 @@ void VekEvalTrack(const VekTrackRows& track, int arc, double param, double* poin
     const VekMathQuinticX f(track.points[a + k], track.first[a + k], track.second[a + k], track.points[b + k],
                             track.first[b + k], track.second[b + k], span);
     double values[3];
-    f.Eval(t, 7, values, values + 1, values + 2);
+    f.Eval(t, VekEvalUpToSecond, values, values + 1, values + 2);
     point[k] = values[0];
     if (first) first[k] = values[1];
     if (second) second[k] = values[2];

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cmath>
-#include <cstring>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -24,7 +23,7 @@
 #include "VekSplineCurve.h"
 #include "VekString.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -156,7 +155,7 @@ class VekCubicMultiSurfaceIntersectionCurveImp : public VekCubicMultiSurfaceInte
       if (ComputeTangents()) CreateCubicCurves();
     } catch (VekError::ThrowSmartPtr& error) {
       Reset();
-      if (VekIsNoMoreMemory(error.Get()) || std::strcmp(error->GetMsgId(), "Interrupted") == 0) throw;
+      if (VekEndsTheRun(error.Get())) throw;
       Flush(error);
     }
     return 1;
@@ -179,7 +178,7 @@ class VekCubicMultiSurfaceIntersectionCurveImp : public VekCubicMultiSurfaceInte
 
   // The unit tangents of the intersection at the points of the curve.
   bool ComputeTangents() {
-    const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+    const VekTolerance& tolerance = GetModelTolerance();
     const double resolution = tolerance.Resolution();
     length_ = 0;
     const size_t n = points_.size() - 2;

@@ -31,10 +31,9 @@ namespace {
 
 class Interpolation {
  public:
-  Interpolation(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekInterruptFunction interrupt)
+  Interpolation(VekGeoFactory* factory, VekSoftwareConfiguration* configuration)
       : factory_(factory),
         configuration_(configuration),
-        interrupt_(interrupt),
         tolerance_(factory->GetResolution() * (Flags::IsActive(Flags::K2V_Interpol_EdgeCurveBackup) ? 10 : 1)) {}
   Interpolation(const Interpolation&) = delete;
   ~Interpolation() {
@@ -79,7 +78,6 @@ class Interpolation {
     curves.Append(curve_);
     const std::unique_ptr<VekLayDownCrvSur> op(
         VekCreateLayDownCrvSur(factory_, configuration_, &curves, grid, VekSkillUnrun));
-    op->EnableInterrupt(interrupt_);
     if (op->Run() != 1) return false;
     for (op->BeginningCurve(); op->NextCurve();) {
       Part part{};
@@ -107,7 +105,7 @@ class Interpolation {
     };
     for (const int side : {0, 1}) cursors[side].low = rows_[side][0].limits.GetLow(), enter(side);
     for (;;) {
-      if (interrupt_) VekMathInterruption::Ask(interrupt_, 0, 100);
+      VekMathInterruption::Check();
       if (!AlignPieces(cursors) || !CreatePiece(cursors)) return false;
       for (const int side : {0, 1})
         if (cursors[side].endsPart && cursors[side].part + 1 == rows_[side].size()) return true;
@@ -204,7 +202,6 @@ class Interpolation {
     }
     const std::unique_ptr<VekIntersectionSurSurWithInits> op(VekCreateIntersectionSurSurWithInits(
         factory_, configuration_, curves[0]->GetSurface(), curves[1]->GetSurface()));
-    op->EnableInterrupt(interrupt_);
     op->SetLimits(&areas[0], &areas[1]);
     op->SetStartingPoints(ends[0], ends[1], nullptr, nullptr, 0);
     if (isGuided) {
@@ -223,7 +220,6 @@ class Interpolation {
 
   VekGeoFactory* const factory_;
   VekSoftwareConfiguration* const configuration_;
-  const VekInterruptFunction interrupt_;
   const double tolerance_;
   VekCurve* curve_ = nullptr;
   Row rows_[2];
@@ -234,9 +230,8 @@ class Interpolation {
 
 std::vector<VekCurve*> VekInterpolateMultiSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                    VekMultiSurface* const grids[2],
-                                                   const std::vector<VekMathPoint>& points,
-                                                   VekInterruptFunction interrupt) {
-  Interpolation interpolation(factory, configuration, interrupt);
+                                                   const std::vector<VekMathPoint>& points) {
+  Interpolation interpolation(factory, configuration);
   if (!interpolation.Run(grids, points)) return {};
   return interpolation.TakeResult();
 }

@@ -14,5 +14,4 @@ class VekMultiSurface;
 // such curve.
 std::vector<VekCurve*> VekInterpolateMultiSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                    VekMultiSurface* const grids[2],
-                                                   const std::vector<VekMathPoint>& points,
-                                                   VekInterruptFunction interrupt);
+                                                   const std::vector<VekMathPoint>& points);

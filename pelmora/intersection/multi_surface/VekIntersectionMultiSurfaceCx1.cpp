@@ -14,7 +14,7 @@
 #include "VekOffsetSurface.h"
 #include "VekOwnedCurves.h"
 #include "VekOzmnull.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -109,7 +109,6 @@ bool VekIntersectionMultiSurfaceCx1::Locate(int point, int grid, double toleranc
   VekInclusionPtMultiSurf inclusion(GetFactory(), configuration_.Get(), points_[static_cast<size_t>(point)],
                                     grids_[grid]);
   inclusion.SetTolerance(tolerance);
-  inclusion.EnableInterrupt(GetInterrupt());
   inclusion.Run();
   for (inclusion.BeginningPoint(); inclusion.NextPoint();) {
     VekMultiSurfacePoint& place = places.emplace_back();
@@ -164,7 +163,7 @@ uchar VekIntersectionMultiSurfaceCx1::SetPointLocations(const VekListPtrVekMulti
                       "VekIntersectionMultiSurface");
       Location& location = locations_[grid][static_cast<size_t>(i - 1)];
       const VekMultiSurfacePoint place{{cell[0], cell[1]}, {given->uv[grid][0], given->uv[grid][1]}};
-      location.places = place.GetNeighbours(*grids_[grid], VekToleranceOf(GetFactory()));
+      location.places = place.GetNeighbours(*grids_[grid], GetModelTolerance());
       location.places.insert(location.places.begin(), place);
       location.status = Location::Found;
     }
@@ -208,7 +207,7 @@ bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& betw
     towards = points_[static_cast<size_t>(i < between.size() ? between[i] : to)] - origin;
   if (isGuess && towards.Norm() <= resolution) return false;
 
-  VekMultiSurfaceWalk walk(GetFactory(), configuration_.Get(), grids_, GetInterrupt(), turnsRound);
+  VekMultiSurfaceWalk walk(GetFactory(), configuration_.Get(), grids_, turnsRound);
   // Which way the curve leaves the first point is only a guess: the next point may lie beyond a bend.
   // Where the point lies on a border, cells on both sides may tell it differently.
   bool hasArrived = false;
@@ -347,7 +346,7 @@ bool VekIntersectionMultiSurfaceCx1::Interpolate(const std::vector<int>& between
   points.erase(std::unique(points.begin(), points.end(), isSame), points.end());
   if (points.size() < 2) return false;
   Reset();
-  result_ = VekInterpolateMultiSurfaces(GetFactory(), configuration_.Get(), grids_, points, GetInterrupt());
+  result_ = VekInterpolateMultiSurfaces(GetFactory(), configuration_.Get(), grids_, points);
   return !result_.empty();
 }
 

@@ -1,7 +1,5 @@
 #include "VekIntersectionMultiSurfaceHV.h"
 
-#include <cstring>
-
 #include "VekCurve.h"
 #include "VekError.h"
 #include "VekGeoFactory.h"
@@ -47,7 +45,7 @@ int VekIntersectionMultiSurfaceHV::RunOperator() {
     if (Interpolate(between) && IsJoined()) return Finish();
   } catch (VekError::ThrowSmartPtr& error) {
     // What goes wrong on the way means that there is no curve. Who stops the run wants to know that it was stopped.
-    if (VekIsNoMoreMemory(error.Get()) || std::strcmp(error->GetMsgId(), "Interrupted") == 0) throw;
+    if (VekEndsTheRun(error.Get())) throw;
     Flush(error);
   }
   Reset();

@@ -15,7 +15,7 @@
 #include "VekPCurve.h"
 #include "VekString.h"
 #include "VekSurParam.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 
 using Flags = VekMultiSurfaceIntersectionFlags;
@@ -87,7 +87,6 @@ void VekIntersectionMultiSurfaceSW::TryBackup() {
   VekListPtrVekMathPoint points;
   for (VekMathPoint& point : points_) points.Append(&point);
   backup->SetPoints(&points);
-  backup->EnableInterrupt(GetInterrupt());
   backup->Run();
   int badPoint;
   uchar reversed;
@@ -147,7 +146,7 @@ void VekIntersectionMultiSurfaceSW::FollowBound(const std::vector<int>& between)
   const double seam[2] = {from[0] < to[0] ? low[0] : high[0], from[0] < to[0] ? high[0] : low[0]};
   VekListPtrVekPCurve lines;
   const auto add = [&](double a, double b) {
-    if (std::fabs(b - a) > VekToleranceOf(GetFactory()).Epsg())
+    if (std::fabs(b - a) > GetModelTolerance().Epsg())
       grid.CreatePLine(VekMathPoint2D(a, from[1]), VekMathPoint2D(b, from[1]), lines, 0, nullptr, nullptr);
   };
   if (crossesSeam)

@@ -29,12 +29,10 @@ bool VekCellPairPlace::IsInCellsOf(const VekCellPairPlace& other) const {
 }
 
 VekMultiSurfaceWalk::VekMultiSurfaceWalk(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                         VekMultiSurface* const grids[2], VekInterruptFunction interrupt,
-                                         bool isBackward)
+                                         VekMultiSurface* const grids[2], bool isBackward)
     : factory_(factory),
       configuration_(configuration),
       grids_{grids[0], grids[1]},
-      interrupt_(interrupt),
       resolution_(factory->GetResolution()),
       isBackward_(isBackward) {
   for (int side = 0; side < 2; ++side)
@@ -63,7 +61,7 @@ bool VekMultiSurfaceWalk::Follow(const VekCellPairPlace& from, const VekMathVect
   State state{from, towards};
   std::vector<State> before;  // where steps have begun
   for (;;) {
-    if (interrupt_) VekMathInterruption::Ask(interrupt_, 0, 100);
+    VekMathInterruption::Check();
     // First across the borders on which the place lies; then, as marches also end at creases and contacts, on in the
     // same cells; then across borders that the march has just not reached.
     Outcome outcome = Stuck;
@@ -120,7 +118,6 @@ VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::
   op->SetLimits(&limits[0], &limits[1]);
   op->SetForceWithInits();
   op->SetNameForReplay(stepName_);
-  op->EnableInterrupt(interrupt_);
   // Callers may know both ends of the way only roughly. On the way, cells follow each other closely.
   constexpr double kRoughly = 1000, kClosely = 10;  // in resolutions
   const auto place = [&](const double* given, double* x, double largestMove) {

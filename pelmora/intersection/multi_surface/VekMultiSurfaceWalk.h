@@ -30,7 +30,7 @@ class VekMultiSurfaceWalk {
  public:
   // A backward walk begins where its curves shall end.
   VekMultiSurfaceWalk(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekMultiSurface* const grids[2],
-                      VekInterruptFunction interrupt, bool isBackward);
+                      bool isBackward);
   ~VekMultiSurfaceWalk();
 
   // Leaves a place on the side of `towards` and goes on until one of the ends, which stand for one point, or until
@@ -65,7 +65,6 @@ class VekMultiSurfaceWalk {
   VekGeoFactory* const factory_;
   const VekConfigurationRef configuration_;
   VekMultiSurface* const grids_[2];
-  const VekInterruptFunction interrupt_;
   const double resolution_;
   const bool isBackward_;
   bool isClosed_[2][2];

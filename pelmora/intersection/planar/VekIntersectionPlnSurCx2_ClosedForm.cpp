@@ -7,12 +7,13 @@
 #include "VekPlnSurResultCurve.h"
 #include "VekPlnSurResultLine.h"
 #include "VekSurSurState.h"
+#include "VekTolerance.h"
 
 bool VekIntersectionPlnSurCx2::FastPlnSur() {
   const bool reaches = state_->reaches[0] || state_->reaches[1];
   VekClosedSections sections(*GetSurface()->GetBasicSurface(),
                              *static_cast<const VekPlane*>(GetPlane()->GetBasicSurface()), planeSide_,
-                             GetFactory()->GetToleranceObject());
+                             GetModelTolerance());
   if (!sections.Find(reaches ? RequireWidePair()->limits : state_->limits, state_->limits,
                      state_->reaches[0] && state_->reaches[1]))
     return false;

@@ -17,9 +17,8 @@ VekProfileSection::VekProfileSection(const VekCurve& profile, const VekMathPoint
 }
 
 void VekProfileSection::Eval(double t, double* values, double* slopes) const {
-  constexpr int kValue = 1, kFirst = 2;
   double c[3], d[3];
-  for (int i = 0; i < 3; ++i) coordinates_[i]->Eval(t, slopes ? kValue | kFirst : kValue, c + i, d + i, nullptr);
+  for (int i = 0; i < 3; ++i) coordinates_[i]->Eval(t, slopes ? VekEvalUpToFirst : VekEvalValue, c + i, d + i, nullptr);
   for (int k = 0; k < 3; ++k) {
     const double* const f = factors_[k];
     values[k] = constants_[k] + f[0] * c[0] + f[1] * c[1] + f[2] * c[2];

@@ -6,7 +6,6 @@
 #include "VekOzmnull.h"
 
 namespace {
-constexpr int kValue = 1, kFirst = 2, kSecond = 4;
 constexpr double kSlant = 0.50660591821168885722;  // 5 / pi^2: few curves run along it
 }  // namespace
 
@@ -42,11 +41,11 @@ double VekSystemInitLoopSurImpSur::EvalF(double u, double v) const { return f_->
 void VekSystemInitLoopSurImpSur::EvalG(double u, double v, int mode, double* g, double* gu, double* gv, double* guu,
                                        double* guv, double* gvv) const {
   double fu, fv, fuu, fuv, fvv;
-  f_->Eval(u, v, 2 * (mode & (kValue | kFirst)), nullptr, &fu, &fv, &fuu, &fuv, &fvv);
-  if (mode & kValue && g) *g = fu + kSlant * fv;
-  if (mode & kFirst && gu) *gu = fuu + kSlant * fuv;
-  if (mode & kFirst && gv) *gv = fuv + kSlant * fvv;
-  if (!(mode & kSecond)) return;
+  f_->Eval(u, v, 2 * (mode & VekEvalUpToFirst), nullptr, &fu, &fv, &fuu, &fuv, &fvv);
+  if (mode & VekEvalValue && g) *g = fu + kSlant * fv;
+  if (mode & VekEvalFirst && gu) *gu = fuu + kSlant * fuv;
+  if (mode & VekEvalFirst && gv) *gv = fuv + kSlant * fvv;
+  if (!(mode & VekEvalSecond)) return;
   double fuuu, fuuv, fuvv, fvvv;
   f_->EvalAllThirdDerivs(u, v, fuuu, fuuv, fuvv, fvvv);
   if (guu) *guu = fuuu + kSlant * fuuv;

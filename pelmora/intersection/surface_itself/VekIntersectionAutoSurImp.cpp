@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "VekCanonicalSurface.h"
-#include "VekLockSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
@@ -22,17 +21,14 @@ VekIntersectionAutoSurImp::VekIntersectionAutoSurImp(VekGeoFactory* factory, Vek
 
 VekIntersectionAutoSurImp::~VekIntersectionAutoSurImp() {
   answer_.reset();
-  VekUnlockSurface(surface_, this);
+  surface_ = nullptr;
   VekGeoQBRScaleManager::DeleteScaleManager(this);
 }
 
 void VekIntersectionAutoSurImp::SetSurface(VekSurface* surface, uchar force) {
   if (surface == surface_ && !force) return;
   ResetData();
-  VekSurface* const former = surface_;
   surface_ = VekIsGiven(surface) ? surface : nullptr;
-  VekLockSurface(surface_, this);
-  VekUnlockSurface(former, this);
   if (surface_)
     limits_ = surface_->GetLimits();
   else

@@ -25,32 +25,32 @@ int ClipPlaneLineToLimits(VekGeoFactory* factory, VekSoftwareConfiguration*, con
                           double& high, const VekTolerance& tolerance) {
   if (!factory || !surface || !limits) {
     VekOzmnull();
-    return 0;
+    return VekLineIsBeside;
   }
   double corners[2][2];
   plane.Project(surface->EvalPoint(limits->GetLow()), corners[0][0], corners[0][1]);
   plane.Project(surface->EvalPoint(limits->GetHigh()), corners[1][0], corners[1][1]);
   const double resolution = factory->GetResolution(), speed = line.GetVector().Norm();
-  if (!(speed > 0)) return 0;
+  if (!(speed > 0)) return VekLineIsBeside;
   double in = -1e300, out = 1e300;
   bool isOnBorder = false;
   for (int k = 0; k < 2; ++k) {
     const double from = line.GetOrigin()[k], along = line.GetVector()[k];
     const auto [least, most] = std::minmax({corners[0][k], corners[1][k]});
     if (std::fabs(along) <= tolerance.AngleEpsilon() * speed) {
-      if (from < least - resolution || from > most + resolution) return 0;
+      if (from < least - resolution || from > most + resolution) return VekLineIsBeside;
       isOnBorder |= std::min(std::fabs(from - least), std::fabs(from - most)) < resolution;
       continue;
     }
     const auto [first, last] = std::minmax({(least - from) / along, (most - from) / along});
     in = std::max(in, first), out = std::min(out, last);
   }
-  if ((in - out) * speed > resolution) return 0;
+  if ((in - out) * speed > resolution) return VekLineIsBeside;
   if (in > out) in = out = 0.5 * (in + out);  // through a corner
   const double snap = tolerance.Epsg() / speed;
-  if (out < low - snap || in > high + snap) return 5;
+  if (out < low - snap || in > high + snap) return VekRangeIsOutside;
   const bool isInside = in < low - snap && out > high + snap;
   if (in > low + snap) low = std::min(in, high);
   if (out < high - snap) high = std::max(out, low);
-  return isOnBorder ? 2 : isInside ? 3 : 1;
+  return isOnBorder ? VekLineIsOnBorder : isInside ? VekRangeIsInside : VekLineIsClipped;
 }

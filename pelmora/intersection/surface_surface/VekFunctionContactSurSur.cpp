@@ -17,8 +17,8 @@ void VekFunctionContactSurSur::Eval(const double* x, double* f) {
   VekMathVector p[2], d[2][5], normals[2];  // Su, Sv, Suu, Suv, Svv
   for (int s = 0; s < 2; ++s) {
     for (int i = 0; i < 3; ++i)
-      pair_.equations[s][i]->Eval(x[2 * s], x[2 * s + 1], 7, &p[s][i], &d[s][0][i], &d[s][1][i], &d[s][2][i],
-                                  &d[s][3][i], &d[s][4][i]);
+      pair_.equations[s][i]->Eval(x[2 * s], x[2 * s + 1], VekEvalUpToSecond, &p[s][i], &d[s][0][i], &d[s][1][i],
+                                  &d[s][2][i], &d[s][3][i], &d[s][4][i]);
     normals[s] = d[s][0] ^ d[s][1];
     normals[s].Normalize();
   }

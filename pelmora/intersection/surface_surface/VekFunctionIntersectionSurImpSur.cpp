@@ -11,9 +11,7 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoTools.h"
 
-namespace {
-constexpr int kValue = 1, kFirst = 2, kSecond = 4;
-}
+namespace {}
 
 VekFunctionIntersectionSurImpSur::VekFunctionIntersectionSurImpSur(VekSoftwareConfiguration* configuration,
                                                                    const VekMathFunctionXY* composed,
@@ -36,7 +34,7 @@ void VekFunctionIntersectionSurImpSur::Eval(const double* x, double* f) { f[0] =
 
 void VekFunctionIntersectionSurImpSur::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
   double du, dv;
-  composed_->Eval(x[0], x[1], kValue | kFirst, f, &du, &dv, nullptr, nullptr, nullptr);
+  composed_->Eval(x[0], x[1], VekEvalUpToFirst, f, &du, &dv, nullptr, nullptr, nullptr);
   if (J) J->SetCoef(0, 0, du), J->SetCoef(0, 1, dv);
 }
 
@@ -49,7 +47,7 @@ void VekFunctionIntersectionSurImpSur::EvalHessian(const double* x, double* H) {
   std::fill_n(H, 4, 0.);
   for (int i = 0; i < 3; ++i) {
     double uu, uv, vv;
-    equations_[i]->Eval(x[0], x[1], kSecond, nullptr, nullptr, nullptr, &uu, &uv, &vv);
+    equations_[i]->Eval(x[0], x[1], VekEvalSecond, nullptr, nullptr, nullptr, &uu, &uv, &vv);
     H[0] += normal_[i] * uu, H[1] += normal_[i] * uv, H[3] += normal_[i] * vv;
   }
   H[2] = H[1];
@@ -89,7 +87,8 @@ void VekFunctionIntersectionSurImpSur::EvalConstraint(const double* x, double& g
 
 int VekFunctionIntersectionSurImpSur::IsSingularPoint(const double* x) {
   VekMathVector u, v;
-  for (int i = 0; i < 3; ++i) equations_[i]->Eval(x[0], x[1], kFirst, nullptr, &u[i], &v[i], nullptr, nullptr, nullptr);
+  for (int i = 0; i < 3; ++i)
+    equations_[i]->Eval(x[0], x[1], VekEvalFirst, nullptr, &u[i], &v[i], nullptr, nullptr, nullptr);
   const VekMathVector N = u ^ v, n(normal_[0], normal_[1], normal_[2]);
   constexpr double kLostNormal = 1e-10, kSingularSine = 1e-3;
   const double square = N.SquareNorm(), scale = std::max(u.SquareNorm(), v.SquareNorm());
@@ -101,7 +100,7 @@ double VekFunctionIntersectionSurImpSur::EvalStep(double minStep, double maxStep
   VekMathVector u, v, along;
   for (int i = 0; i < 3; ++i) {
     double uu, uv, vv;
-    equations_[i]->Eval(x[0], x[1], kFirst | kSecond, nullptr, &u[i], &v[i], &uu, &uv, &vv);
+    equations_[i]->Eval(x[0], x[1], VekEvalFirst | VekEvalSecond, nullptr, &u[i], &v[i], &uu, &uv, &vv);
     along[i] = uu * t[0] * t[0] + 2 * uv * t[0] * t[1] + vv * t[1] * t[1];
   }
   const VekMathVector N = u ^ v, n(normal_[0], normal_[1], normal_[2]);

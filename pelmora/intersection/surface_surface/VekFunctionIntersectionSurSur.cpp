@@ -26,8 +26,6 @@ constexpr double kLostNormal = 1e-10;
 // Curvatures of located contacts are exact to about this part of the larger one.
 constexpr double kAgree = 1e-4;
 
-constexpr int kValue = 1, kFirst = 2, kSecond = 4;
-
 // Point and first derivatives of one surface.
 struct Tangents {
   VekMathVector u, v;
@@ -40,7 +38,8 @@ struct Tangents {
 
 Tangents EvalTangentsOf(const VekMathFunctionXY* const xyz[3], const double* uv) {
   double du[3], dv[3];
-  for (int i = 0; i < 3; ++i) xyz[i]->Eval(uv[0], uv[1], kFirst, nullptr, &du[i], &dv[i], nullptr, nullptr, nullptr);
+  for (int i = 0; i < 3; ++i)
+    xyz[i]->Eval(uv[0], uv[1], VekEvalFirst, nullptr, &du[i], &dv[i], nullptr, nullptr, nullptr);
   return {VekMathVector(du[0], du[1], du[2]), VekMathVector(dv[0], dv[1], dv[2])};
 }
 
@@ -56,7 +55,7 @@ VekMathVector EvalCuspEdge(const VekMathFunctionXY* const xyz[3], const double* 
   double bend[3];
   for (int i = 0; i < 3; ++i) {
     double uu, uv2, vv;
-    xyz[i]->Eval(uv[0], uv[1], kSecond, nullptr, nullptr, nullptr, &uu, &uv2, &vv);
+    xyz[i]->Eval(uv[0], uv[1], VekEvalSecond, nullptr, nullptr, nullptr, &uu, &uv2, &vv);
     bend[i] = isU ? along * along * uu + 2 * along * uv2 + vv : uu + 2 * along * uv2 + along * along * vv;
   }
   constexpr double kLeastBend = 1e-9;  // a curvature
@@ -96,8 +95,8 @@ void VekFunctionIntersectionSurSur::Eval(const double* x, double* f) {
 void VekFunctionIntersectionSurSur::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
   for (int i = 0; i < 3; ++i) {
     double p, pu, pv, q, qu, qv;
-    equations_[0][i]->Eval(x[0], x[1], kValue | kFirst, &p, &pu, &pv, nullptr, nullptr, nullptr);
-    equations_[1][i]->Eval(x[2], x[3], kValue | kFirst, &q, &qu, &qv, nullptr, nullptr, nullptr);
+    equations_[0][i]->Eval(x[0], x[1], VekEvalUpToFirst, &p, &pu, &pv, nullptr, nullptr, nullptr);
+    equations_[1][i]->Eval(x[2], x[3], VekEvalUpToFirst, &q, &qu, &qv, nullptr, nullptr, nullptr);
     f[i] = p - q;
     if (!J) continue;
     J->SetCoef(i, 0, pu), J->SetCoef(i, 1, pv), J->SetCoef(i, 2, -qu), J->SetCoef(i, 3, -qv);
@@ -113,9 +112,9 @@ void VekFunctionIntersectionSurSur::EvalHessian(const double* x, double* H) {
   std::fill(H, H + 48, 0.);
   for (int i = 0; i < 3; ++i, H += 16) {
     double uu, uv, vv;
-    equations_[0][i]->Eval(x[0], x[1], kSecond, nullptr, nullptr, nullptr, &uu, &uv, &vv);
+    equations_[0][i]->Eval(x[0], x[1], VekEvalSecond, nullptr, nullptr, nullptr, &uu, &uv, &vv);
     H[0] = uu, H[1] = H[4] = uv, H[5] = vv;
-    equations_[1][i]->Eval(x[2], x[3], kSecond, nullptr, nullptr, nullptr, &uu, &uv, &vv);
+    equations_[1][i]->Eval(x[2], x[3], VekEvalSecond, nullptr, nullptr, nullptr, &uu, &uv, &vv);
     H[10] = -uu, H[11] = H[14] = -uv, H[15] = -vv;
   }
 }
@@ -226,7 +225,7 @@ struct VekFunctionIntersectionSurSur::Contact {
       const double u = x[2 * k], v = x[2 * k + 1];
       s.first = EvalTangentsOf(equations[k], x + 2 * k);
       for (int i = 0; i < 3; ++i) {
-        equations[k][i]->Eval(u, v, kSecond, nullptr, nullptr, nullptr, &s.second[0][i], &s.second[1][i],
+        equations[k][i]->Eval(u, v, VekEvalSecond, nullptr, nullptr, nullptr, &s.second[0][i], &s.second[1][i],
                               &s.second[2][i]);
         equations[k][i]->EvalAllThirdDerivs(u, v, s.third[0][i], s.third[1][i], s.third[2][i], s.third[3][i]);
       }
@@ -413,7 +412,7 @@ void VekFunctionIntersectionSurSur::ComputeCurvaturesAlongDirection(const double
     const Tangents t = EvalTangentsOf(equations_[k], x + 2 * k);
     VekMathVector uu, uv, vv;
     for (int i = 0; i < 3; ++i)
-      equations_[k][i]->Eval(x[2 * k], x[2 * k + 1], kSecond, nullptr, nullptr, nullptr, &uu[i], &uv[i], &vv[i]);
+      equations_[k][i]->Eval(x[2 * k], x[2 * k + 1], VekEvalSecond, nullptr, nullptr, nullptr, &uu[i], &uv[i], &vv[i]);
     normals[k] = t.GetNormal();
     const VekMathVector2D direction(directions + 2 * k);
     if (NormalCurvature(t.u, t.v, uu, uv, vv, direction, curvatures[k]) != S_OK) curvatures[k] = 0;
@@ -502,7 +501,7 @@ bool VekFunctionIntersectionSurSur::Transfer2DCurvature(short from, const double
     const double du = tangent[2 * k], dv = tangent[2 * k + 1], sign = k == from ? 1 : -1;
     for (int i = 0; i < 3; ++i) {
       double uu, uv, vv;
-      equations_[k][i]->Eval(x[2 * k], x[2 * k + 1], kSecond, nullptr, nullptr, nullptr, &uu, &uv, &vv);
+      equations_[k][i]->Eval(x[2 * k], x[2 * k + 1], VekEvalSecond, nullptr, nullptr, nullptr, &uu, &uv, &vv);
       rest[i] += sign * (uu * du * du + 2 * uv * du * dv + vv * dv * dv);
     }
   }

@@ -23,12 +23,11 @@ bool PassesThrough(VekSurSurResultCurve& curve, const double* x) {
   bool isPole[4], hasTwin[4];
   for (int k = 0; k < 4; ++k) {
     const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k);
-    const VekSurface* const surface = pair.surface[k / 2];
     const double near = pair.resolution / pair.speed[k];
     const bool isLow = x[k] <= low + near, isOnBorder = isLow || x[k] >= high - near;
     twin[k] = isLow ? high : low;
     isPole[k] = isOnBorder && pair.IsPole(k, isLow ? low : high);
-    hasTwin[k] = isOnBorder && !isPole[k] && (k % 2 ? surface->IsClosedV() : surface->IsClosedU());
+    hasTwin[k] = isOnBorder && !isPole[k] && pair.features[k / 2].IsClosed(k % 2);
   }
   for (unsigned sides = 0; sides < 16; ++sides) {
     double y[4];
@@ -98,7 +97,7 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
       const bool isLow = std::fabs(places[1][k] - low) <= near;
       const double here = isLow ? low : high, there = isLow ? high : low;
       if (!std::all_of(places, places + 3, [&](const double* x) { return std::fabs(x[k] - here) <= near; })) continue;
-      if (!(k % 2 ? pair.surface[k / 2]->IsClosedV() : pair.surface[k / 2]->IsClosedU())) continue;
+      if (!pair.features[k / 2].IsClosed(k % 2)) continue;
       double own[3];
       for (int n = 0; n < 3; ++n) own[n] = std::exchange(places[n][k], there);
       isRedundant = isInOther(true);

@@ -70,7 +70,7 @@ Tracks March(VekMathImplicitSystem& system, const VekMathIntervalND& domain, con
 }
 
 // A curve that misses a pole by less than can be seen is followed half way round it. It shall end there instead, and so
-// does the one on the other side. False when the track does not come so near; else gives the domain without the pole.
+// does the one on the other side. False when the track does not come so near; else takes the pole off the part.
 bool LeaveOutPoles(const VekSurSurPair& pair, const VekMathSetOfPointsND& track, VekMathIntervalND& part) {
   constexpr double kBeside = 0.5;  // in resolutions: both ends are one place
   constexpr double kNoise = 100;   // rounding makes shorter curves where surfaces touch
@@ -79,28 +79,28 @@ bool LeaveOutPoles(const VekSurSurPair& pair, const VekMathSetOfPointsND& track,
   if (n < 3 || std::max(getLength(0, n / 2), getLength(0, n - 1)) < kNoise * pair.resolution) return false;
   bool isBeside = false;
   for (int k = 0; k < 4; ++k) {
-    const double near = kBeside * pair.resolution / pair.speed[k], low = pair.domain.GetMin(k),
-                 high = pair.domain.GetMax(k);
+    const double near = kBeside * pair.resolution / pair.speed[k], low = part.GetMin(k), high = part.GetMax(k);
     const auto comesNear = [&](double pole) {
       for (int i = 1; i + 1 < n; ++i)
         if (std::fabs(track[i][k] - pole) < near) return pair.IsPole(k, pole);
       return false;
     };
-    if (part.GetMin(k) == low && comesNear(low)) part.SetMin(k, low + near), isBeside = true;
-    if (part.GetMax(k) == high && comesNear(high)) part.SetMax(k, high - near), isBeside = true;
+    if (comesNear(low)) part.SetMin(k, low + near), isBeside = true;
+    if (comesNear(high)) part.SetMax(k, high - near), isBeside = true;
   }
   return isBeside;
 }
 
 // Moves an end that stopped beside a pole there, when the curve really meets it.
-void ReachPoles(const VekSurSurPair& pair, const VekMathIntervalND& part, VekMathSetOfPointsND& track) {
+void ReachPoles(const VekSurSurPair& pair, const VekMathIntervalND& part, const VekMathIntervalND& open,
+                VekMathSetOfPointsND& track) {
   for (const int end : {0, track.GetNumberOfPoints() - 1})
     for (int k = 0; k < 4; ++k) {
       double x[4], normal[4] = {};
       track.GetPoint(end, x);
-      const bool isLow = x[k] == part.GetMin(k);
-      const double pole = isLow ? pair.domain.GetMin(k) : pair.domain.GetMax(k);
-      if ((!isLow && x[k] != part.GetMax(k)) || x[k] == pole || !pair.IsPole(k, pole)) continue;
+      const bool isLow = x[k] == open.GetMin(k);
+      const double pole = isLow ? part.GetMin(k) : part.GetMax(k);
+      if ((!isLow && x[k] != open.GetMax(k)) || x[k] == pole || !pair.IsPole(k, pole)) continue;
       normal[k] = 1, x[k] = pole;
       if (pair.system->SolveOnHyperPlane(pair.domain, normal, -pole, x) != VekMathOK) continue;
       for (int j = 0; j < 4; ++j)
@@ -110,7 +110,7 @@ void ReachPoles(const VekSurSurPair& pair, const VekMathIntervalND& part, VekMat
 
 // At a pole any longitude is a solution. The right one is that with which the curve arrives, told by two places beside
 // the pole.
-void TurnPoleEnds(const VekSurSurPair& pair, VekMathSetOfPointsND& ends) {
+void TurnPoleEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, VekMathSetOfPointsND& ends) {
   auto* const track = dynamic_cast<VekMathSetOfPointsNDWithVectors*>(&ends);
   if (!track) return;
   const int n = track->GetNumberOfPoints();
@@ -118,7 +118,7 @@ void TurnPoleEnds(const VekSurSurPair& pair, VekMathSetOfPointsND& ends) {
     for (int k = 0; k < 4; ++k) {
       double x[4], vector[4], near[2][4];
       track->GetPointWithVector(end, x, vector);
-      if ((x[k] != pair.domain.GetMin(k) && x[k] != pair.domain.GetMax(k)) || !pair.IsPole(k, x[k])) continue;
+      if ((x[k] != part.GetMin(k) && x[k] != part.GetMax(k)) || !pair.IsPole(k, x[k])) continue;
       const double* const next = (*track)[end == 0 ? 1 : n - 2];
       const double way = next[k] - x[k];
       constexpr double kBeside = 10;  // in resolutions
@@ -337,11 +337,11 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
   VekMathIntervalND open = part;
   if (std::any_of(tracks.begin(), tracks.end(), [&](const auto& track) { return LeaveOutPoles(pair, *track, open); })) {
     tracks = March(*pair.system, open, x, tangent, attributes.list);
-    for (auto& track : tracks) ReachPoles(pair, open, *track);
+    for (auto& track : tracks) ReachPoles(pair, part, open, *track);
   }
   for (auto& track : tracks) {
     start->SetStatus(VekSurSurResultPoint::Done);
-    TurnPoleEnds(pair, *track);
+    TurnPoleEnds(pair, part, *track);
     auto curve = std::make_unique<VekSurSurResultCurve>(RequireWidePair(), std::move(track), CurveMarched);
     curve->SetSmoothPart(part);
     StoreCurveSolution(curve.release());

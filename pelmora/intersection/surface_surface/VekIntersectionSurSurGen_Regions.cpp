@@ -413,7 +413,7 @@ void VekIntersectionSurSurGen::CleanCurveInSurface() {
 int VekIntersectionSurSurGen::GetTangentDiagnostic(int* gap) {
   *gap = 0;
   int isInaccurate = 0;
-  const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
+  const VekTolerance& tolerance = GetModelTolerance();
   const VekSurface* const* const surfaces = state_->surfaces;
   if (surfaces[0]->IsATypeOf(VekPlane::kType) && surfaces[1]->IsATypeOf(VekPlane::kType)) return 0;
   for (const auto& region : state_->regions)

@@ -61,7 +61,7 @@ VekSurSurPair& VekIntersectionSurSurGen::RequireSearchPair() {
 VekSurSurSearch& VekIntersectionSurSurGen::RequireSearch() {
   if (!state_->search) {
     const VekSurSurPair& pair = RequireSearchPair();
-    state_->search = std::make_shared<VekSurSurSearch>(pair, this);
+    state_->search = std::make_shared<VekSurSurSearch>(pair);
     if (VekFoldTest::AreOffsets(pair)) state_->search->SetFoldTest(std::make_shared<VekFoldTest>(pair));
   }
   return *state_->search;

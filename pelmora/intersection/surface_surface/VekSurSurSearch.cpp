@@ -6,6 +6,7 @@
 #include "VekCellGap.h"
 #include "VekCommonNormal.h"
 #include "VekFoldTest.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
@@ -29,8 +30,8 @@ bool MayHaveOneNormal(const VekSurfaceCell& a, const VekSurfaceCell& b) {
 
 }  // namespace
 
-VekSurSurSearch::VekSurSurSearch(const VekSurSurPair& pair, const VekOzmOperator* interruptible)
-    : pair_(pair), operator_(interruptible), smallest_(kSmallest * pair.resolution), margin_(pair.tolerance.Epsg()) {
+VekSurSurSearch::VekSurSurSearch(const VekSurSurPair& pair)
+    : pair_(pair), smallest_(kSmallest * pair.resolution), margin_(pair.tolerance.Epsg()) {
   for (int i = 0; i < 2; ++i) {
     sheets_[i] = std::make_unique<Sheet>(pair.surface[i], pair.limits[i], -1, 0);
     sheets_[i]->HalveBends();
@@ -139,7 +140,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
     next.clear();
     size_t small = 0;
     for (size_t n = 0; n < pairs.size(); ++n) {
-      if (operator_ && n % 256 == 0) operator_->CheckInterrupt();
+      VekMathInterruption::Check();
       const Pair pair = pairs[n];
       const Cell &a = first[pair.a], &b = second[pair.b];
       if (AreApart(a, b, seesApproaches ? pair_.resolution : margin_)) continue;
@@ -194,6 +195,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       std::vector<Find> places;
       size_t hits = 0;
       for (size_t i = 0; i < samples; ++i) {
+        VekMathInterruption::Check();
         const Pair pair = candidates[i * candidates.size() / samples];
         double x[4];
         const Cell &a = first[pair.a], &b = second[pair.b];

@@ -22,8 +22,7 @@ class VekSurSurPair;
 // there.
 class VekSurSurSearch {
  public:
-  // Asks the operator, which may be null, whether to go on.
-  VekSurSurSearch(const VekSurSurPair& pair, const VekOzmOperator* interruptible);
+  explicit VekSurSurSearch(const VekSurSurPair& pair);
   // For a surface that shall meet itself, given twice: every place is one with itself, and not reported. Also for
   // offsets of one surface, which are near each other everywhere.
   void SetFoldTest(std::shared_ptr<const VekFoldTest> test) { foldTest_ = std::move(test); }
@@ -90,7 +89,6 @@ class VekSurSurSearch {
   void Add(std::vector<Find>& finds, const double* x, bool isContact) const;
 
   const VekSurSurPair& pair_;
-  const VekOzmOperator* const operator_;
   std::shared_ptr<const VekFoldTest> foldTest_;  // null for any two surfaces
   AreaTest isKnown_;                             // null when there are none
   std::unique_ptr<Sheet> sheets_[2], line_;

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "VekPlane.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 
 const VekOzmVirtualMetaClass& VekIntersectionTriSurCx2::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekIntersectionTriSurCx2", &VekIntersectionTriSurImp::StaticMetaClass());
@@ -24,7 +24,7 @@ int VekIntersectionTriSurCx2::RunOperator() {
   bool coincide = false;
   for (int i = 0; i < 3; ++i) {
     const int k = (i + 1) % 3;
-    if (!normals[i].IsParallel(normals[k], VekToleranceOf(GetFactory()).RelativeEpsilon())) continue;
+    if (!normals[i].IsParallel(normals[k], GetModelTolerance().RelativeEpsilon())) continue;
     if (std::fabs((origins[i] - origins[k]) * normals[i]) > resolution_) return 0;
     coincide = true;
   }
@@ -33,7 +33,7 @@ int VekIntersectionTriSurCx2::RunOperator() {
   // From the first origin, which keeps the digits of planes far from the model's.
   const VekMathVector across[3] = {normals[1] ^ normals[2], normals[2] ^ normals[0], normals[0] ^ normals[1]};
   const double volume = normals[0] * across[0];
-  if (std::fabs(volume) <= VekToleranceOf(GetFactory()).RelativeEpsilon()) return 0;  // all along one direction
+  if (std::fabs(volume) <= GetModelTolerance().RelativeEpsilon()) return 0;  // all along one direction
   VekMathVector way;
   for (int i = 1; i < 3; ++i) way += across[i] * ((origins[i] - origins[0]) * normals[i] / volume);
   const VekMathPoint point = origins[0] + way;

@@ -110,7 +110,6 @@ int VekIntersectionTriSurImp::RunOperator() {
       const std::unique_ptr<VekIntersectionSurSur> pair(VekCreateIntersection(
           GetFactory(), configuration_.Get(), surfaces_[roles[0]], surfaces_[roles[1]], VekSkillUnrun));
       pair->SetLimits(&limits_[roles[0]], &limits_[roles[1]]);
-      pair->EnableInterrupt(GetInterrupt());
       pair->Run();
       // Where two surfaces lie on each other, the third one may still touch them in a point: another pair tells.
       if (pair->GetNumberOfSurfaces() > 0 && i < 2) {
@@ -143,7 +142,6 @@ void VekIntersectionTriSurImp::StoreIncluded(Solution solution, const Roles& rol
                          surfaces_[roles[2]], resolution_, 1, VekSkillUnrun));
   inclusion->SetBorderSolutionMode(true);
   inclusion->SetLimits(limits_[roles[2]]);
-  inclusion->EnableInterrupt(GetInterrupt());
   inclusion->Run();
   for (inclusion->BeginningPoint(); inclusion->NextPoint();) {
     solution[roles[2]] = inclusion->GetSurParam();
@@ -166,7 +164,6 @@ void VekIntersectionTriSurImp::SolveCurves(VekIntersectionSurSur& pair, const Ro
         GetFactory(), configuration_.Get(), static_cast<const VekCurve*>(edge), surfaces_[roles[2]], VekSkillUnrun));
     meeting->SetSurfaceLimits(limits_[roles[2]]);
     meeting->SetNoPointAtConfusionExtremity(1);  // the end of a common curve is no isolated point
-    meeting->EnableInterrupt(GetInterrupt());
     meeting->Run();
     Solution solution;
     const auto locate = [&](const VekCrvParam& at) {  // on the first two surfaces
@@ -210,7 +207,7 @@ void VekIntersectionTriSurImp::StorePolished(Solution solution) {
   box.MinSquareDistance(found, x);
   const int level = GetOzmLevel(configuration_.Get(), "VekIntersectionTriSurImp::RunOperator");
   VekSystem6x6s system(configuration_.Get(), surfaces_[0], surfaces_[1], surfaces_[2], 0, 0, 0,
-                       level >= VekOzmVersionLevel_Homotopy_PointedSurface_CorrectNormal, VekToleranceOf(GetFactory()));
+                       level >= VekOzmVersionLevel_Homotopy_PointedSurface_CorrectNormal, GetModelTolerance());
   if (system.SolveSafeNewton(box, x)) {
     // Another common point is no better place of this one: on the way there the surfaces part.
     constexpr double kLargestGap = 4;  // in resolutions

@@ -12,7 +12,7 @@
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -154,7 +154,7 @@ uchar VekIntersectionTriSurImp::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
   }
   out << "Solution Number of Points are matching --> OK !!!\n";
   if (!record.isWhole) return 0;
-  const double epsilon = VekToleranceOf(GetFactory()).Epsg();  // other machines round otherwise
+  const double epsilon = GetModelTolerance().Epsg();  // other machines round otherwise
   bool pointsMatch = true, paramsMatch = true;
   for (size_t k = 0; k < solutions_.size(); ++k) {
     const VekMathPoint point = surfaces_[0]->EvalPoint(solutions_[k][0]);

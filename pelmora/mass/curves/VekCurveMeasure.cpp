@@ -6,7 +6,6 @@
 #include "VekCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekLockCurve.h"
 #include "VekMathPoint.h"
 #include "VekMathPolynomX.h"
 #include "VekMeasureTable.h"
@@ -34,15 +33,11 @@ VekCurveMeasure::VekCurveMeasure(VekSoftwareConfiguration* configuration, const 
   SetMeasuredCurve(curve);
 }
 
-VekCurveMeasure::~VekCurveMeasure() { VekUnlockCurve(curve_, this); }
+VekCurveMeasure::~VekCurveMeasure() = default;
 
 void VekCurveMeasure::SetCurveInterval(double start, double end) { start_ = start, end_ = end; }
 
-void VekCurveMeasure::SetMeasuredCurve(const VekCurve* curve) {
-  VekLockCurve(curve, this);
-  VekUnlockCurve(curve_, this);
-  curve_ = curve;
-}
+void VekCurveMeasure::SetMeasuredCurve(const VekCurve* curve) { curve_ = curve; }
 
 double VekCurveMeasure::GetResolution() const {
   const VekTolerance& tolerance = curve_ ? curve_->GetToleranceObject() : VekGetDefaultTolerance();
@@ -109,7 +104,7 @@ VekExtOzmReplay* VekCurveMeasure::IsRecordable(short& levelOfRuntime, short& ver
 }
 
 void VekCurveMeasure::WriteInput(VekOzmStream& stream) {
-  VekGeometry* const curve = const_cast<VekCurve*>(curve_);
+  VekGeometry* const curve = const_cast<VekCurve*>(curve_.Get());
   stream.WriteGeometryZ9(&curve, 1);
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
   stream.WriteLong(kind_);

@@ -123,7 +123,7 @@ class Coordinate : public VekMathBasisFunctionX {
   Coordinate(const VekTolerance& tolerance, const VekCurve& curve, const OldParameter& old, Cache& cache, int index)
       : VekMathBasisFunctionX(tolerance), curve_(curve), old_(old), cache_(cache), index_(index) {}
   const char* IsA() const override { return "VekCurveParameterizationFunctionX"; }
-  bool IsOption(int options) const override { return (options & ~7) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalUpToSecond) == 0; }
   using VekMathBasisFunctionX::Eval;
   using VekMathBasisFunctionX::EvalFirstDeriv;
   using VekMathBasisFunctionX::EvalSecondDeriv;

@@ -12,7 +12,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -106,7 +106,6 @@ bool VekCouplingProjection::FollowBorder(const VekCrvLimits& part, const VekCrvP
   VekProjectionCrvCrv projection(GetFactory(), configuration_.Get(), toProject_, part, border_,
                                  GetLimits(border_, limitsOnBorder_), direction ? &*direction : nullptr);
   projection.SetInitParams(start, known);
-  projection.EnableInterrupt(GetInterrupt());
   projection.Run();
   VekMathSetOfPointsND* pairs = nullptr;
   projection.GetResult(pairs);
@@ -118,7 +117,7 @@ bool VekCouplingProjection::FollowBorder(const VekCrvLimits& part, const VekCrvP
 }
 
 bool VekCouplingProjection::RunCoupling() {
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   VekCrvParam starts[2], ends[2];
   for (const int i : {0, 1})
     if (points_[i]) points_[i]->GetParam(toProject_, starts[i]);

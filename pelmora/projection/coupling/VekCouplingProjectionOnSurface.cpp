@@ -10,6 +10,7 @@
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekLine.h"
+#include "VekLocked.h"
 #include "VekMathDirection.h"
 #include "VekMathInterval.h"
 #include "VekMathInterval2D.h"
@@ -131,7 +132,7 @@ VekSurParam VekCouplingProjectionOnSurface::ProjectPoint(const VekMathPoint& poi
   surface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
   const VekTolerance& tolerance = VekToleranceOf(surface_->GetFactory());
   std::unique_ptr<VekMathSystemXY> system;
-  surface_->Lock();
+  const VekLocked<const VekSurface> locked(surface_);
   const VekMathFunctionXY* s[3];
   surface_->GetEquation(s[0], s[1], s[2]);
   if (direction_) {
@@ -148,7 +149,6 @@ VekSurParam VekCouplingProjectionOnSurface::ProjectPoint(const VekMathPoint& poi
   // A search that ends nowhere says nothing: the only place there is can be reached from everywhere.
   if (!isFound && system->Solve(box, places) == VekMathOK && places.GetNumberOfPoints() == 1)
     u = places[0][0], v = places[0][1], isFound = true;
-  surface_->Unlock();
   return isFound ? surface_->CreateParam(u, v) : start;
 }
 

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "VekLocked.h"
 #include "VekMathAttrIntegerValue.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrString.h"
@@ -14,21 +15,7 @@
 #include "VekSystemProjCrvPCrv.h"
 #include "VekToleranceOf.h"
 
-namespace {
-
-// Functions of geometry stay valid while it is locked.
-class Locked {
- public:
-  explicit Locked(const VekGeometry* object) : object_(object) { object_->Lock(); }
-  ~Locked() { object_->Unlock(); }
-  Locked(const Locked&) = delete;
-  Locked& operator=(const Locked&) = delete;
-
- private:
-  const VekGeometry* const object_;
-};
-
-}  // namespace
+namespace {}  // namespace
 
 VekCouplingPlace VekSolveCoupling(VekSoftwareConfiguration* configuration, const VekCouplingQuestion& question,
                                   const VekCrvParam& onCurve, const VekCrvParam& onBorder) {
@@ -40,7 +27,7 @@ VekCouplingPlace VekSolveCoupling(VekSoftwareConfiguration* configuration, const
   const VekSurface* const surface = question.border->GetSurface();
   const VekMathFunctionXY* s[3];
   const VekMathFunctionX *c[3], *p[2];
-  const Locked locks[3] = {Locked(surface), Locked(question.curve), Locked(question.border)};
+  const VekLocked<const VekGeometry> locks[] = {surface, question.curve, question.border};
   surface->GetEquation(s[0], s[1], s[2]);
   question.curve->GetEquation(c[0], c[1], c[2]);
   question.border->GetEquationUV(p[0], p[1]);

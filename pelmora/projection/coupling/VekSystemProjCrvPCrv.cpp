@@ -26,7 +26,8 @@ VekSystemProjCrvPCrv::Place VekSystemProjCrvPCrv::EvalPlace(double t, double s) 
   for (const int k : {0, 1}) uv[k] = image_[k]->Eval(s), at.along[k] = image_[k]->EvalFirstDeriv(s);
   for (int c = 0; c < 3; ++c) {
     double value;
-    surface_[c]->Eval(uv[0], uv[1], 7, &value, &at.s[0][c], &at.s[1][c], &at.s[2][c], &at.s[3][c], &at.s[4][c]);
+    surface_[c]->Eval(uv[0], uv[1], VekEvalUpToSecond, &value, &at.s[0][c], &at.s[1][c], &at.s[2][c], &at.s[3][c],
+                      &at.s[4][c]);
     at.gap[c] = value - curve_[c]->Eval(t);
     at.tangent[c] = curve_[c]->EvalFirstDeriv(t);
   }

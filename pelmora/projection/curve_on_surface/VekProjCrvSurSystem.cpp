@@ -21,7 +21,6 @@
 
 namespace {
 
-constexpr int kValue = 1, kFirst = 2, kSecond = 4;
 constexpr double kAhead = 0.9238795325112867;  // cosine of 22.5 degrees between a tangent and the curve's parameter
 
 }  // namespace
@@ -63,8 +62,8 @@ void VekProjCrvSurSystem::Eval(const double* x, double* f, VekMathNxNFullMatrix*
   double uu = 0, uv = 0, vv = 0, tu = 0, tv = 0;
   for (int i = 0; i < 3; ++i) {
     double p, pu, pv, puu = 0, puv = 0, pvv = 0, c, ct = 0;
-    s_[i]->Eval(x[0] * hu, x[1] * hv, kValue | kFirst | (J ? kSecond : 0), &p, &pu, &pv, &puu, &puv, &pvv);
-    c_[i]->Eval(x[2] * hw, kValue | (J ? kFirst : 0), &c, &ct, nullptr);
+    s_[i]->Eval(x[0] * hu, x[1] * hv, VekEvalUpToFirst | (J ? VekEvalSecond : 0), &p, &pu, &pv, &puu, &puv, &pvv);
+    c_[i]->Eval(x[2] * hw, VekEvalValue | (J ? VekEvalFirst : 0), &c, &ct, nullptr);
     const double d = c - p;
     pu *= hu, pv *= hv, puu *= hu * hu, puv *= hu * hv, pvv *= hv * hv, ct *= hw;
     f[0] += d * pu, f[1] += d * pv;
@@ -95,7 +94,7 @@ bool VekProjCrvSurSystem::RunsAhead(const double* x, const double* tangent) cons
   for (int i = 0; i < 3; ++i) {
     double p, pu = 1, pv = 1;
     if (s_[i])
-      s_[i]->Eval(x[0] * units_[0], x[1] * units_[1], kValue | kFirst, &p, &pu, &pv, nullptr, nullptr, nullptr);
+      s_[i]->Eval(x[0] * units_[0], x[1] * units_[1], VekEvalUpToFirst, &p, &pu, &pv, nullptr, nullptr, nullptr);
     const double ct = (c_[i] ? c_[i]->EvalFirstDeriv(x[2] * units_[2]) : 1) * units_[2];
     pu *= units_[0], pv *= units_[1];
     speeds[0] += pu * pu, speeds[1] += pv * pv, speeds[2] += ct * ct;
@@ -165,8 +164,8 @@ void VekDirProjCrvSurSystem::Eval(const double* x, double* f, VekMathNxNFullMatr
   double rows[2][3] = {};
   for (int i = 0; i < 3; ++i) {
     double p, pu = 0, pv = 0, c, ct = 0;
-    s_[i]->Eval(x[0] * hu, x[1] * hv, kValue | (J ? kFirst : 0), &p, &pu, &pv, nullptr, nullptr, nullptr);
-    c_[i]->Eval(x[2] * hw, kValue | (J ? kFirst : 0), &c, &ct, nullptr);
+    s_[i]->Eval(x[0] * hu, x[1] * hv, VekEvalValue | (J ? VekEvalFirst : 0), &p, &pu, &pv, nullptr, nullptr, nullptr);
+    c_[i]->Eval(x[2] * hw, VekEvalValue | (J ? VekEvalFirst : 0), &c, &ct, nullptr);
     pu *= hu, pv *= hv, ct *= hw;
     for (int r = 0; r < 2; ++r) {
       const double a = orthogonal_[r][i];
@@ -214,7 +213,7 @@ class VekFunctionX : public VekMathBasisFunctionX {
     curve.GetEquation(c_[0], c_[1], c_[2]);
   }
   const char* IsA() const override { return "VekFunctionX"; }
-  bool IsOption(int options) const override { return (options & ~7) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalUpToSecond) == 0; }
   double Eval(const double& t) const override { return Sum(t, 1); }
   double EvalFirstDeriv(const double& t) const override { return Sum(t, 2); }
   VekMathFunctionX* Duplicate() const override { return new VekFunctionX(*this); }

@@ -13,7 +13,7 @@
 #include "VekPointOnSurface.h"
 #include "VekProjectionCrvSurResultCurve.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 VekProjectionCrvSurCx2::VekProjectionCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -60,16 +60,16 @@ int VekProjectionCrvSurCx2::RunOperator() {
 bool VekProjectionCrvSurCx2::IsUprightConic() const {
   VekMathVector own, normal;
   if (curve_ && curve_->IsATypeOf(VekConic::kType)) {
-    static_cast<const VekConic*>(curve_)->GetNormal(own);
+    static_cast<const VekConic*>(curve_.Get())->GetNormal(own);
   } else {
     const VekPCurve* const image =
-        curve_ && curve_->IsATypeOf(VekPCurve::kType) ? static_cast<VekPCurve*>(curve_) : nullptr;
+        curve_ && curve_->IsATypeOf(VekPCurve::kType) ? static_cast<VekPCurve*>(curve_.Get()) : nullptr;
     const VekSurface* const support = image ? image->GetSurface()->GetBasicSurface() : nullptr;
     if (!support || !support->IsATypeOf(VekPlane::kType) || !support->EvalNormal(support->GetLimits().GetLow(), own))
       return false;
   }
   return surface_->EvalNormal(onSurface_.GetLow(), normal) &&
-         std::fabs(own * normal) < VekToleranceOf(GetFactory()).RelativeEpsilon();
+         std::fabs(own * normal) < GetModelTolerance().RelativeEpsilon();
 }
 
 void VekProjectionCrvSurCx2::OrderResults() {
@@ -81,7 +81,7 @@ void VekProjectionCrvSurCx2::OrderResults() {
     curve->GetUVWExtremities(ends[0], ends[1]);
     return Part{ends[0][2], ends[1][2]};
   };
-  const double least = VekToleranceOf(GetFactory()).Epsg();
+  const double least = GetModelTolerance().Epsg();
   std::vector<Part> open = {{onCurve_.GetLowParam(), onCurve_.GetHighParam()}};
   std::vector<Curve> found;
   for (size_t i = 0; i < open.size() && !curves_.empty(); ++i) {

@@ -9,7 +9,7 @@
 #include "VekOzmnull.h"
 #include "VekProjectionCrvSurResultCurve.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/projection/VekProjectionCrvSurCx2.h"
 
@@ -23,7 +23,7 @@ void VekProjectionCrvSurCx2::FindIsoParameter(const double point[3], VekCurve* c
                                               int& sideV) const {
   if (!point || !curve || !surface)
     VekRaiseInput(VekGeoOpeInputError::NULLPointer, "ProjectionCrvSur", "FindIsoParameter");
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   const VekMathPoint here = surface->EvalPoint(surface->CreateParam(point[0], point[1]));
   int sides[2] = {0, 0};
   isoKind = 0;

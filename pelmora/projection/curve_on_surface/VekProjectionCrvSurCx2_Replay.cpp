@@ -15,7 +15,7 @@
 #include "VekPCurve.h"
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "VekWriteBanner.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
@@ -42,7 +42,7 @@ VekExtOzmReplay* VekProjectionCrvSurCx2::IsRecordable(short& levelOfRuntime, sho
 // --- Inputs
 
 double VekProjectionCrvSurCx2::GetTolerance() const {
-  return searchesRest_ ? sameWithin_ : VekToleranceOf(GetFactory()).Resolution();
+  return searchesRest_ ? sameWithin_ : GetModelTolerance().Resolution();
 }
 
 void VekProjectionCrvSurCx2::WriteInput(VekOzmStream& stream) {
@@ -142,7 +142,7 @@ uchar VekProjectionCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
       stream, ScaleManager::GetScaleManager(this) ? VekGeometryPack::XScaleReference : VekGeometryPack::XScaleNone);
   for (BeginningCurve(); NextCurve();)
     if (VekPCurve* const image = GetPCurve()) current.AddCurve(image);
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   return current.Compare(&recorded, &out, 5 * resolution, resolution) == VekCheckOK;
 }
 

@@ -9,14 +9,13 @@
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
-#include "VekLockCurve.h"
 #include "VekMathDirection.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/distance/VekInclusionPtSurImp.h"
 #include "pelmora/distance/VekProjectionPtSurImp.h"
 #include "pelmora/distance/VekPtSurSolution.h"
@@ -47,29 +46,16 @@ VekProjectionCrvSurDisGen::VekProjectionCrvSurDisGen(VekGeoFactory* factory, Vek
                : curve ? curve->GetLimits()
                        : VekCrvLimits()),
       sampling_(sampling) {
-  if (surface_) surface_->Lock();
-  VekLockCurve(curve_, this);
   SetDirection(direction);
 }
 
-VekProjectionCrvSurDisGen::~VekProjectionCrvSurDisGen() {
-  VekUnlockCurve(curve_, this);
-  if (surface_) surface_->Unlock();
-}
+VekProjectionCrvSurDisGen::~VekProjectionCrvSurDisGen() = default;
 
 // --- Inputs
 
-void VekProjectionCrvSurDisGen::SetCurve(VekCurve* curve) {
-  VekLockCurve(curve, this);
-  VekUnlockCurve(curve_, this);
-  curve_ = curve;
-}
+void VekProjectionCrvSurDisGen::SetCurve(VekCurve* curve) { curve_ = curve; }
 
-void VekProjectionCrvSurDisGen::SetSurface(VekSurface* surface) {
-  if (surface) surface->Lock();
-  if (surface_) surface_->Unlock();
-  surface_ = surface;
-}
+void VekProjectionCrvSurDisGen::SetSurface(VekSurface* surface) { surface_ = surface; }
 
 void VekProjectionCrvSurDisGen::SetLimits(const VekCrvLimits* limits) {
   if (!limits) return VekOzmnull();
@@ -142,7 +128,7 @@ int VekProjectionCrvSurDisGen::RunAdmissbleProj() {
     VekOzmnull();
     return 0;
   }
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   const VekMathDirection along = direction_ ? VekMathDirection(*direction_) : VekMathDirection();
   const VekMathPoint start = curve_->EvalPoint(samples_[0]);
   VekProjectionPtCrvCx2 projection(temporary, configuration_.Get(), start, line.get(), direction_ ? &along : nullptr);

@@ -7,7 +7,6 @@
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
-#include "VekLockCurve.h"
 #include "VekMapX.h"
 #include "VekMathDirection.h"
 #include "VekOzmVersionLevels.h"
@@ -21,7 +20,6 @@
 #include "VekProjectionStarts.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
-#include "VekToleranceOf.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/projection/VekCanonicalProjectionCrvSur.h"
@@ -40,18 +38,12 @@ VekProjectionCrvSurGen::VekProjectionCrvSurGen(VekGeoFactory* factory, VekSoftwa
       curve_(curve),
       onSurface_(onSurface),
       onCurve_(onCurve) {
-  if (surface_) surface_->Lock();
-  VekLockCurve(curve_, this);
   if (!direction || direction->SquareNorm() == 0) return;
   const double length = direction->Norm();
   direction_ = *direction * (VekIsFinite(length) ? 1 / length : 1);
 }
 
-VekProjectionCrvSurGen::~VekProjectionCrvSurGen() {
-  CleanResults();
-  VekUnlockCurve(curve_, this);
-  if (surface_) surface_->Unlock();
-}
+VekProjectionCrvSurGen::~VekProjectionCrvSurGen() { CleanResults(); }
 
 void VekProjectionCrvSurGen::CleanResults() {
   points_.clear(), curves_.clear();
@@ -63,8 +55,6 @@ void VekProjectionCrvSurGen::CleanResults() {
 void VekProjectionCrvSurGen::SetCurve(VekCurve* curve) {
   if (!curve) return VekOzmnull();
   CleanResults();
-  VekLockCurve(curve, this);
-  VekUnlockCurve(curve_, this);
   curve_ = curve;
   onCurve_ = curve->GetLimits();
   boxes_.reset();
@@ -73,8 +63,6 @@ void VekProjectionCrvSurGen::SetCurve(VekCurve* curve) {
 void VekProjectionCrvSurGen::SetSurface(VekSurface* surface) {
   if (!surface) return VekOzmnull();
   CleanResults();
-  surface->Lock();
-  if (surface_) surface_->Unlock();
   surface_ = surface;
   onSurface_ = surface->GetLimits();
   boxes_.reset();
@@ -104,7 +92,7 @@ void VekProjectionCrvSurGen::SetBoxes(const VekMathBox& surface, const VekMathBo
 bool VekProjectionCrvSurGen::CanMeet() const {
   if (!boxes_) return true;
   const auto& [surface, curve] = *boxes_;
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   if (direction_ && !VekMathBox::IsIntersectingAlongDir(surface, curve, *direction_, resolution)) return false;
   const double reach = options_.maxDistance + resolution;
   return options_.maxDistance < 0 || surface.SquareDistanceTo(curve) <= reach * reach;
@@ -178,7 +166,7 @@ VekPCurve* VekProjectionCrvSurGen::CreateExactImage(VekCrvParam& low, VekCrvPara
     image = nullptr;
   if (!curve_->IsATypeOf(VekEdgeCurve::kType) || (image && IsSimple(*image))) return image;
   // The supports of an edge may tell that it is a conic, but not where they lie apart.
-  if (static_cast<const VekEdgeCurve*>(curve_)->GetMaxGap() > GetFactory()->GetResolution()) return image;
+  if (static_cast<const VekEdgeCurve*>(curve_.Get())->GetMaxGap() > GetFactory()->GetResolution()) return image;
   VekCanonicalProjectionCrvSur conic(GetFactory(), configuration_.Get(), curve_, surface_);
   conic.SetLimits(onCurve_);
   if (conic.Run() == 0 || !conic.NextCurve()) return image;
@@ -242,6 +230,18 @@ void VekProjectionCrvSurGen::MarchRest(const VekProjectionPair& whole, double be
             nullptr);
 }
 
+namespace {
+
+// Whether a piece does no more than run over the many feet of one place of the curve.
+bool IsSweep(const VekProjectionPair& pair, const double* from, const double* to) {
+  constexpr double kShort = 10;  // resolutions
+  constexpr double kFast = 10;   // times the speed of the curve
+  const double way = pair.GetLengthOnCurve(from, to);
+  return way <= kShort * pair.resolution && pair.GetLengthOnSurface(from, to) > kFast * way;
+}
+
+}  // namespace
+
 // Of a given place (u, v, w) only the branch through it is wanted; null: all there is.
 void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pair, const double* given) {
   std::vector<VekProjectionPlace> places, beside;
@@ -251,7 +251,7 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
       if (IsEnd(place.x[2], end)) place.x[2] = end;
     if ((pair->SolveAt(place.x[2], place.x) || pair->SolveAcross(place.x)) && pair->IsFoot(place.x)) places = {place};
   } else {
-    VekProjectionStarts starts(*pair, options_.maxDistance, [this] { CheckInterrupt(); });
+    VekProjectionStarts starts(*pair, options_.maxDistance);
     places = std::move(starts.places), beside = std::move(starts.beside);
   }
   std::vector<VekMarchedTrack> marched;
@@ -266,6 +266,7 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     std::vector<VekProjectionTrack> found = VekMarchProjection(*pair, start);
     if (found.empty() && pair->IsFoot(start.x)) lonely.push_back(start);
     for (VekProjectionTrack& track : found) {
+      VekReachEnds(*pair, *track);
       VekProjectionPlace next;
       for (const bool isEnd : {false, true})
         if (places.size() < mostPlaces &&
@@ -285,7 +286,7 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
       if (!isNear || !pair->IsFoot((*piece)[n / 2])) continue;
       if (isPoint)
         AddPoint(*pair, from, to);
-      else if (to[2] - from[2] > pair->GetLeastOnCurve())  // else one place of the curve has many feet
+      else if (!IsSweep(*pair, from, to))
         tracks.push_back(std::move(piece));
     }
   };
@@ -316,13 +317,26 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     for (const int i : {0, 1}) std::copy_n(stretch.place, 2, ends[i]), ends[i][2] = i ? stretch.high : stretch.low;
     AddPoint(*pair, ends[0], ends[1]);
   }
-  // Beside a pole what is but a place may be one of an image that passes there.
-  constexpr double kShort = 3;  // resolutions
+  // Beside a pole, or where a march broke off, what is but a place may be one of an image that passes there.
+  const double near = 5 * pair->resolution;
   std::erase_if(points_, [&](const Point& point) {
-    return (point.high - point.low) * pair->speed[2] <= kShort * pair->resolution &&
-           VekIsOnTracks(*pair, tracks, point.x, kShort * pair->resolution);
+    const double last[3] = {point.x[0], point.x[1], point.high};
+    return VekIsOnTracks(*pair, tracks, point.x, near, near) && VekIsOnTracks(*pair, tracks, last, near, near);
   });
-  if (options_.closest) tracks = VekKeepClosest(*pair, tracks);
+  if (options_.closest) {
+    tracks = VekKeepClosest(*pair, tracks);
+    std::erase_if(points_, [&](const Point& point) {
+      return std::any_of(tracks.begin(), tracks.end(), [&](const VekProjectionTrack& track) {
+        const auto isNearerAt = [&](double w) {
+          const double own[3] = {point.x[0], point.x[1], w};
+          double x[3];
+          return w >= (*track)[0][2] && w <= (*track)[track->GetNumberOfPoints() - 1][2] &&
+                 VekEvalTrack(*pair, *track, w, x) && pair->GetDistance(x) < pair->GetDistance(own) - pair->resolution;
+        };
+        return isNearerAt(point.low) && isNearerAt(point.high);
+      });
+    });
+  }
   // A closed image that turns back is cut there in any case: it would run over itself.
   const bool cutsClosed = GetOzmLevel(configuration_.Get(), "VekProjectionCrvSurGen::CutCurveAtSingularities") >=
                           VekOzmVersionLevel_ProjectionCrvSur_ClosureCupsPoint;
@@ -357,6 +371,8 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
 // --- Points
 
 void VekProjectionCrvSurGen::AddPoint(const VekProjectionPair& pair, const double* from, const double* to) {
+  constexpr double kShort = 3;  // resolutions
+  if (pair.GetLengthOnCurve(from, to) <= kShort * pair.resolution && pair.HasManyFeet(from)) return;
   points_.push_back(
       {{from[0], from[1], from[2]}, from[2], to[2], std::max(pair.GetDistance(from), pair.GetDistance(to))});
 }
@@ -374,8 +390,9 @@ void VekProjectionCrvSurGen::MergeSamePoints(const VekProjectionPair& pair) {
         isShort && std::any_of(curves_.begin(), curves_.end(), [&](const Curve& curve) {
           double ends[2][3];
           curve->GetUVWExtremities(ends[0], ends[1]);
-          return std::any_of(ends, ends + 2, [&](const double* end) {
-            return std::fabs(end[2] - point.low) <= slack && pair.EvalFoot(end).DistanceTo(place) <= near;
+          return std::any_of(ends, ends + 2, [&](const double* end) {  // also over the closing point of the curve
+            return pair.EvalCurve(end).DistanceTo(pair.EvalCurve(point.x)) <= near &&
+                   pair.EvalFoot(end).DistanceTo(place) <= near;
           });
         });
     if (isOnCurve) continue;
@@ -535,7 +552,7 @@ void VekProjectionCrvSurGen::GetStartingPointsIndex(int& begin, int& end) {
 
 // A piece that ends within the resolution of an end of the curve reaches it.
 bool VekProjectionCrvSurGen::IsEnd(double w, double end) const {
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   const double gap = std::fabs(w - end);
   return gap <= tolerance.Epsg() ||
          gap * curve_->EvalFirstDeriv(curve_->CreateParam(end)).Norm() <= tolerance.Resolution();
@@ -554,9 +571,9 @@ bool VekProjectionCrvSurGen::IsPartial() {
 }
 bool VekProjectionCrvSurGen::IsCompletelyOnSurface() {
   if (currentCurve_ < 0 && currentPoint_ < 0) Current("IsCompletelyOnSurface");
-  return IsComplete() && GetDistance() <= VekToleranceOf(GetFactory()).Resolution();
+  return IsComplete() && GetDistance() <= GetModelTolerance().Resolution();
 }
 bool VekProjectionCrvSurGen::IsPartiallyOnSurface() {
   if (currentCurve_ < 0 && currentPoint_ < 0) Current("IsPartiallyOnSurface");
-  return IsPartial() && GetDistance() <= VekToleranceOf(GetFactory()).Resolution();
+  return IsPartial() && GetDistance() <= GetModelTolerance().Resolution();
 }

@@ -19,7 +19,7 @@
 #include "VekPointOnSurface.h"
 #include "VekProjectionCrvSurResultCurve.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "VekWriteBanner.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -54,7 +54,7 @@ void VekProjectionCrvSurGen::WriteInput(VekOzmStream& stream) {
   pack.Stream(stream);
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
   for (int c = 0; c < 3; ++c) stream.WriteDouble(direction_ ? (*direction_)[c] : 0);
-  stream.WriteDouble(VekToleranceOf(GetFactory()).Resolution());
+  stream.WriteDouble(GetModelTolerance().Resolution());
   stream.WriteLong(options_.closest), stream.WriteLong(options_.noClosed);
   stream.WriteBoolean(options_.cuspCut), stream.WriteBoolean(0);  // no cuts at jumps of derivatives asked for
   stream.WriteDouble(options_.maxDistance);
@@ -196,7 +196,7 @@ uchar VekProjectionCrvSurGen::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
     return 0;
   }
   if (version < 3) return 1;
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   const auto isSameW = [&](double a, double b) {
     return curve_->EvalPoint(curve_->CreateParam(a)).DistanceTo(curve_->EvalPoint(curve_->CreateParam(b))) <=
            resolution;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "VekCloneManager.h"
 #include "VekEdgeCurve.h"
@@ -18,7 +17,7 @@
 #include "VekPLine.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/framework/VekSwitchInteger.h"
@@ -84,7 +83,7 @@ int VekLayDownCrvSurCx2::RunOperator() {
     ResetResults();
     state_ = State::Failed;
     // What goes wrong on the way means that there is no result. Who stops the run wants to know that it was stopped.
-    if (VekIsNoMoreMemory(error.Get()) || std::strcmp(error->GetMsgId(), "Interrupted") == 0) throw;
+    if (VekEndsTheRun(error.Get())) throw;
     Flush(error);
   }
   return 1;
@@ -126,10 +125,9 @@ void VekLayDownCrvSurCx2::LayDown() {
 // Adds the results of one curve. A curve of no length has none.
 bool VekLayDownCrvSurCx2::LayDownCurve(size_t curve, const std::vector<double>& distances) {
   const VekCrvLimits limits = GetLimits(curve);
-  if (limits.IsEmpty() || limits.GetHighParam() - limits.GetLowParam() <= VekToleranceOf(GetFactory()).Epsg())
-    return true;
+  if (limits.IsEmpty() || limits.GetHighParam() - limits.GetLowParam() <= GetModelTolerance().Epsg()) return true;
   VekLayDownPath path(GetFactory(), configuration_.Get(), surfaces_.get(), curves_[curve], limits,
-                      {distances.back(), distances.back()}, GetInterrupt());
+                      {distances.back(), distances.back()});
   std::vector<VekLaidStretch> stretches;
   for (const double distance : distances) {
     stretches = path.Find(distance);
@@ -160,7 +158,7 @@ bool VekLayDownCrvSurCx2::LayDownCurve(size_t curve, const std::vector<double>& 
 
 // How far the curves are that were not laid down.
 void VekLayDownCrvSurCx2::MeasureFrom(size_t curve) {
-  VekNearestOnSurfaces nearest(GetFactory(), configuration_.Get(), surfaces_.get(), GetInterrupt());
+  VekNearestOnSurfaces nearest(GetFactory(), configuration_.Get(), surfaces_.get());
   for (size_t i = curve; i < curves_.size(); ++i) {
     CheckInterrupt(static_cast<int>(i), static_cast<int>(curves_.size()));
     const VekNearestPlace found = nearest.FindFarthest(curves_[i], GetLimits(i));
@@ -230,7 +228,7 @@ bool VekLayDownCrvSurCx2::RunInputSolution() {
       for (const VekCrvParam& end : {input->onInput.GetLow(), input->onInput.GetHigh()}) {
         VekSurParam place;
         image->GetSurParam(end, place);
-        if (!image->GetSurface()->GetLimits().IsContaining(place, VekToleranceOf(GetFactory()).Epsg())) return false;
+        if (!image->GetSurface()->GetLimits().IsContaining(place, GetModelTolerance().Epsg())) return false;
       }
     inputs.push_back(std::move(input));
   }
@@ -274,7 +272,7 @@ struct Parts {
 // A surface of revolution whose profile crosses the axis has two parts that meet in one circle or point, and curves are
 // laid down on one of them. False when the grid can not be reduced to one.
 bool VekLayDownCrvSurCx2::SelectValidRevolutionPart() {
-  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const VekTolerance& tolerance = GetModelTolerance();
   const double resolution = tolerance.Resolution();
   VekSoftwareConfiguration* const configuration =
       GetOzmLevel(configuration_.Get(), "VekLayDownCrvSurCx2::SelectValidRevolutionPart") >=

@@ -24,7 +24,7 @@
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "VekWriteBanner.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -225,7 +225,7 @@ bool VekLayDownCrvSurCx2::CheckResultCurves() {
   double largestGap = 30 * resolution;  // squared
   if (GetOzmLevel(configuration_.Get(), "VekLayDownCrvSurCx2::CheckResultCurves") >=
       VekOzmVersionLevel_Sweep_XScaleR31SP1)
-    largestGap *= VekToleranceOf(GetFactory()).Scale();
+    largestGap *= GetModelTolerance().Scale();
   const auto fail = [&](const char* text, double value) {
     out << "VekLayDownCrvSur : ERROR CHECK : " << text << value << "\n";
     BeginningCurve();

@@ -29,8 +29,7 @@ constexpr int kStepsOfGap = 16, kStepsOfArc = 4;
 
 VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                VekMultiSurface* surfaces, VekCurve* curve, const VekCrvLimits& limits,
-                               const VekLayDownReach& reach, VekInterruptFunction interrupt,
-                               const VekMathDirection* direction)
+                               const VekLayDownReach& reach, const VekMathDirection* direction)
     : factory_(factory),
       configuration_(configuration),
       surfaces_(surfaces),
@@ -40,8 +39,7 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
       resolution_(VekToleranceOf(factory).Resolution()),
       direction_(direction),
       isClosed_{surfaces->IsC0ClosedU() != 0, surfaces->IsC0ClosedV() != 0},
-      interrupt_(interrupt),
-      nearest_(factory, configuration, surfaces, interrupt) {
+      nearest_(factory, configuration, surfaces) {
   // Beside a sharp or narrow valley branches may run far off before they meet the next one. Then all that is found
   // together may make a way.
   for (const Feet feet : {Feet::All, Feet::Closest, Feet::Nearest}) {
@@ -202,7 +200,6 @@ bool VekLayDownPath::ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, 
                                                                    curve_, onCurve, direction_);
   projection->SetMaxDistance(reach_.onSurfaces);
   if (closestOnly) projection->SetClosestProjection();
-  projection->EnableInterrupt(interrupt_);
   projection->Run();
   if (surface->GetBasicSurface()->IsATypeOf(VekPlaneType) && projection->NextCurve()) {
     // An exact image may run against the curve.

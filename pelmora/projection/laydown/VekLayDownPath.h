@@ -55,7 +55,7 @@ class VekLayDownPath {
   // Nothing farther than the reach is looked at.
   VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekMultiSurface* surfaces,
                  VekCurve* curve, const VekCrvLimits& limits, const VekLayDownReach& reach,
-                 VekInterruptFunction interrupt, const VekMathDirection* direction = nullptr);
+                 const VekMathDirection* direction = nullptr);
 
   // The stretches in the order of the curve, none farther than the distance, each beginning where the last one ended.
   // Empty when there is no such way.
@@ -126,7 +126,6 @@ class VekLayDownPath {
   const double resolution_;
   const VekMathDirection* const direction_;
   const bool isClosed_[2];  // the grid, in u and in v
-  const VekInterruptFunction interrupt_;
   VekNearestOnSurfaces nearest_;
   std::vector<VekLaidStretch> stretches_;
   std::optional<VekMathPoint> nearestEnd_;  // where the next curve begins: a way to another place ends with a leap

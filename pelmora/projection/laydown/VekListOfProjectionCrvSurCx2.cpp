@@ -93,7 +93,7 @@ bool VekListOfProjectionCrvSurCx2::HasFoldedCell(const VekMultiSurface& grid) co
               VekOzmVersionLevel_GetSurfaceValidMaxBoxWithConfig_GEO
           ? configuration_.Get()
           : nullptr;
-  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double resolution = GetModelTolerance().Resolution();
   const auto isThin = [&](const VekSurLimits& part) {
     return part.GetHigh().GetParamU() - part.GetLow().GetParamU() < resolution;
   };
@@ -118,15 +118,14 @@ bool VekListOfProjectionCrvSurCx2::ProjectCurve(int index, VekMultiSurface& grid
   VekCurve* const curve = (*curves_)[index];
   const VekCrvLimits limits = curve->GetLimits();
   VekRequireFinite(*this, "VekCrvLimits", limits);
-  if (limits.IsEmpty() || limits.GetHighParam() - limits.GetLowParam() <= VekToleranceOf(GetFactory()).Epsg())
-    return true;
+  if (limits.IsEmpty() || limits.GetHighParam() - limits.GetLowParam() <= GetModelTolerance().Epsg()) return true;
   CheckInterrupt(index - 1, curves_->Size());
-  const double besideGrid = std::min(maxDistance_, kReach * VekToleranceOf(GetFactory()).Resolution());
+  const double besideGrid = std::min(maxDistance_, kReach * GetModelTolerance().Resolution());
   VekLayDownPath path(GetFactory(), configuration_.Get(), &grid, curve, limits, {maxDistance_, besideGrid},
-                      GetInterrupt(), direction_ ? &*direction_ : nullptr);
+                      direction_ ? &*direction_ : nullptr);
   double reached = limits.GetLowParam();
   const VekMathPoint start = curve->EvalPoint(limits.GetLow());
-  const bool goesOn = before_ && end_.DistanceTo(start) <= VekToleranceOf(GetFactory()).Resolution();
+  const bool goesOn = before_ && end_.DistanceTo(start) <= GetModelTolerance().Resolution();
   end_ = curve->EvalPoint(limits.GetHigh());
   for (const VekLaidStretch& stretch : path.FindParts(before_.get(), goesOn)) {
     Take(stretch.distance, index, stretch.iu, stretch.iv);
@@ -154,8 +153,8 @@ void VekListOfProjectionCrvSurCx2::Take(double distance, int curve, int iu, int 
 void VekListOfProjectionCrvSurCx2::Measure(int index, VekMultiSurface& grid) {
   const VekCurve* const curve = (*curves_)[index];
   if (!direction_) {
-    const VekNearestPlace found = VekNearestOnSurfaces(GetFactory(), configuration_.Get(), &grid, GetInterrupt())
-                                      .FindFarthest(curve, curve->GetLimits());
+    const VekNearestPlace found =
+        VekNearestOnSurfaces(GetFactory(), configuration_.Get(), &grid).FindFarthest(curve, curve->GetLimits());
     if (std::isfinite(found.distance)) Take(found.distance, index, found.iu, found.iv);
     return;
   }
@@ -179,7 +178,7 @@ void VekListOfProjectionCrvSurCx2::Measure(int index, VekMultiSurface& grid) {
 bool VekListOfProjectionCrvSurCx2::HasGap(const VekListPtrVekPCurve& list) const {
   for (int i = 2; i <= list.Size(); ++i)
     if (list[i - 1]->EvalPoint(list[i - 1]->GetEndLimit()).DistanceTo(list[i]->EvalPoint(list[i]->GetStartLimit())) >=
-        VekToleranceOf(GetFactory()).Scale())
+        GetModelTolerance().Scale())
       return true;
   return false;
 }

@@ -5,36 +5,29 @@
 #include <vector>
 
 #include "VekCurve.h"
+#include "VekMathInterruption.h"
 #include "VekMultiSurface.h"
 #include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 
 VekNearestOnSurfaces::VekNearestOnSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                           VekMultiSurface* surfaces, VekInterruptFunction interrupt)
+                                           VekMultiSurface* surfaces)
     : surfaces_(surfaces), nearest_(factory, configuration, VekMathPoint(), surfaces) {
-  nearest_.EnableInterrupt(interrupt);
   for (int iu = 0; iu < surfaces->GetNumberOfSurfacesU(); ++iu)
     for (int iv = 0; iv < surfaces->GetNumberOfSurfacesV(); ++iv) {
       VekSurLimits part;
       const VekSurface* const surface = surfaces->GetSurface(iu, iv, part);
       double limits[4];
       part.GetExtremities(limits[0], limits[1], limits[2], limits[3]);
-      std::vector<VekSurLine> inner;
-      surface->FindLines(inner);
-      for (const int k : {0, 1}) {
-        std::vector<double> values = {limits[k], limits[k + 2]};
-        for (const VekSurLine& line : inner) {
-          const double own = k ? line.b : line.a, other = k ? line.a : line.b;
-          if (own == 0 || other != 0) continue;
-          if (const double value = line.c / own; value > limits[k] && value < limits[k + 2]) values.push_back(value);
-        }
-        lines_[k].push_back(std::move(values));
-      }
+      for (const int k : {0, 1}) lines_[k].push_back({limits[k], limits[k + 2]});
+      for (const VekCrease& crease : VekSurfaceFeatures(*surface, part).FindCreases())
+        lines_[crease.k].back().push_back(crease.value);
     }
 }
 
 VekNearestPlace VekNearestOnSurfaces::Find(const VekMathPoint& point, const VekNearestPlace* before) {
-  nearest_.CheckInterrupt();
+  VekMathInterruption::Check();
   if (before && before->iu >= 0) {
     double u, v;
     surfaces_->ConvertLocalToGlobal(before->iu, before->iv, before->uv[0], before->uv[1], u, v);

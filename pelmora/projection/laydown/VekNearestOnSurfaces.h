@@ -32,8 +32,7 @@ struct VekNearestPlace {
 // Finds such places for points of a curve, one after the other.
 class VekNearestOnSurfaces {
  public:
-  VekNearestOnSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekMultiSurface* surfaces,
-                       VekInterruptFunction interrupt = nullptr);  // asked for every point
+  VekNearestOnSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekMultiSurface* surfaces);
   // Where cells are equally near, that of the place before is taken. May be null.
   VekNearestPlace Find(const VekMathPoint& point, const VekNearestPlace* before);
   VekNearestPlace Find(const VekCurve* curve, double w, const VekNearestPlace* before);

@@ -25,8 +25,8 @@ double VekSystemProjCrvIsopar::Get(double x, double t, int equation, int index) 
   VekMathVector gap, tangent, s[5];  // derivatives by u, v, uu, uv, vv
   for (int c = 0; c < 3; ++c) {
     double value;
-    surface_[c]->Eval(fixed_ ? x : value_, fixed_ ? value_ : x, index == 1 ? 7 : 3, &value, &s[0][c], &s[1][c],
-                      &s[2][c], &s[3][c], &s[4][c]);
+    surface_[c]->Eval(fixed_ ? x : value_, fixed_ ? value_ : x, index == 1 ? VekEvalUpToSecond : VekEvalUpToFirst,
+                      &value, &s[0][c], &s[1][c], &s[2][c], &s[3][c], &s[4][c]);
     if (index < 2) gap[c] = value - curve_[c]->Eval(t);
     if (index == 2) tangent[c] = curve_[c]->EvalFirstDeriv(t);
   }

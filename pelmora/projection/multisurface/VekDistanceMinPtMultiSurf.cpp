@@ -3,7 +3,7 @@
 #include "VekMultiSurface.h"
 #include "VekOzmnull.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
+#include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
 
@@ -61,7 +61,7 @@ void VekDistanceMinPtMultiSurf::Ask(int i) {
   cell.search->BeginningPoint();
   if (!cell.search->NextPoint()) return;
   const double distance = cell.search->GetDistance();
-  if (distance_ >= 0 && distance >= distance_ - kClearly * VekToleranceOf(GetFactory()).Resolution()) return;
+  if (distance_ >= 0 && distance >= distance_ - kClearly * GetModelTolerance().Resolution()) return;
   distance_ = distance, cell_ = i;
   cell.search->GetSurParam().GetParams(u_, v_);
 }

@@ -8,7 +8,6 @@
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekLine.h"
-#include "VekLockCurve.h"
 #include "VekMathBox.h"
 #include "VekMathCircle.h"
 #include "VekMathFunctionX.h"
@@ -31,7 +30,6 @@ VekProjectionPtCrvCx2::VekProjectionPtCrvCx2(VekGeoFactory* factory, VekSoftware
                                              const VekMathDirection* direction)
     : VekProjectionPtCrv(factory), curve_(curve), point_(point), configuration_(configuration) {
   if (!factory || !curve) VekOzmnull();
-  VekLockCurve(curve_, this);
   if (direction) direction_ = *direction;
   tolerance_ = GetModelTolerance().Resolution();
   if (!curve) return;
@@ -39,9 +37,7 @@ VekProjectionPtCrvCx2::VekProjectionPtCrvCx2(VekGeoFactory* factory, VekSoftware
   hasCurrentLimits_ = true;
 }
 
-VekProjectionPtCrvCx2::~VekProjectionPtCrvCx2() { VekUnlockCurve(curve_, this); }
-
-const VekTolerance& VekProjectionPtCrvCx2::GetModelTolerance() const { return VekToleranceOf(GetFactory()); }
+VekProjectionPtCrvCx2::~VekProjectionPtCrvCx2() = default;
 
 // --- Options and results
 
@@ -91,7 +87,7 @@ VekCartesianPoint* VekProjectionPtCrvCx2::GetCartesianPoint() {
 VekPointOnCurve* VekProjectionPtCrvCx2::GetPointOnCurve() {
   const Foot& foot = GetCurrentPoint("PointOnCurve", "GetPointOnCurve");
   if (!GetFactory()) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "PointOnCurve", "GetPointOnCurve");
-  return GetFactory()->CreatePointOnCurve(foot.param, const_cast<VekCurve*>(curve_));
+  return GetFactory()->CreatePointOnCurve(foot.param, const_cast<VekCurve*>(curve_.Get()));
 }
 
 VekCrvLimits& VekProjectionPtCrvCx2::GetCurveBoundary(VekCrvLimits& limits) const {
@@ -225,7 +221,7 @@ void VekProjectionPtCrvCx2::RunAlongDirection() {
       factory->CreateLine(point_ + *direction_ * (from - margin), point_ + *direction_ * (to + margin));
   const auto remove = [factory](VekLine* line) { factory->Remove(line); };
   const std::unique_ptr<VekLine, decltype(remove)> line(made, remove);
-  VekIntersectionCrvCrvCx2 meeting(factory, configuration_.Get(), made, const_cast<VekCurve*>(curve_));
+  VekIntersectionCrvCrvCx2 meeting(factory, configuration_.Get(), made, const_cast<VekCurve*>(curve_.Get()));
   const VekCrvLimits limits(low_, high_, 1);
   meeting.UseLimits(nullptr, &limits);
   meeting.SetTolerance(tolerance_);

@@ -78,7 +78,7 @@ void VekProjectionPtCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, 
 }
 
 void VekProjectionPtCrvCx2::WriteInput(VekOzmStream& stream) {
-  VekGeometry* curve = const_cast<VekCurve*>(curve_);
+  VekGeometry* curve = const_cast<VekCurve*>(curve_.Get());
   stream.WriteGeometryZ9(&curve, 1, "InputGeometry");
   stream.WritePoint(point_);
   stream.WriteCrvParam(low_, curve_), stream.WriteCrvParam(high_, curve_);

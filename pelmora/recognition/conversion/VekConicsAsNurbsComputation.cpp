@@ -136,45 +136,47 @@ int VekConicsAsNurbsComputation::Run() {
   controls_.clear();
   if (definition_ == Definition::None || !GetFactory()) {
     VekOzmnull();
-    return status_ = 4;
+    return status_ = NoConic;
   }
   status_ = CheckData();
-  if (status_ == 0) status_ = Compute();
-  if (status_ != 0) controls_.clear();
+  if (status_ == Done) status_ = Compute();
+  if (status_ != Done) controls_.clear();
   return status_;
 }
 
 int VekConicsAsNurbsComputation::CheckData() const {
-  const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
+  const VekTolerance& tolerance = GetModelTolerance();
   const double resolution = GetFactory()->GetResolution();
   if (definition_ == Definition::Ratio)
-    return rho_[0] < tolerance.RelativeEpsilon() ? Fail(6, "_Rho= ", rho_[0], " <VekEpsg2") : 0;
+    return rho_[0] < tolerance.RelativeEpsilon() ? Fail(SmallRatio, "_Rho= ", rho_[0], " <VekEpsg2") : 0;
   const auto at = [](const Vector2D& p) { return VekMathVector2D(p.x[0], p.y[0]); };
   const int count = static_cast<int>(points_.size());
   for (int i = 0; i < count; ++i)
     for (int j = i + 1; j < count; ++j) {
       const double distance = (at(points_[i]) - at(points_[j])).Norm();
-      if (distance < resolution) return Fail(1, "2 points confondus :", i, " et ", j, " distance = ", distance);
+      if (distance < resolution)
+        return Fail(CommonPoints, "2 points confondus :", i, " et ", j, " distance = ", distance);
     }
   if (hasApex_)
     for (const int end : {0, 2}) {
       const double distance = (at(points_[end]) - at(apex_)).Norm();
-      if (distance < resolution) return Fail(2, "2 Specs Points confondus ", end, " et 1 distance = ", distance);
+      if (distance < resolution)
+        return Fail(CommonApex, "2 Specs Points confondus ", end, " et 1 distance = ", distance);
     }
   for (size_t k = 0; k < tangents_.size(); ++k)
     if (at(tangents_[k]).SquareNorm() < tolerance.RelativeEpsilon())
-      return Fail(3, "Tangente nulle :", static_cast<int>(k), " norme = ", at(tangents_[k]).Norm());
+      return Fail(NullTangent, "Tangente nulle :", static_cast<int>(k), " norme = ", at(tangents_[k]).Norm());
 
   const bool isStrict = GetOzmLevel(configuration_.Get(), "VekConicsAsNurbsComputation") >=
                         VekOzmVersionLevel_Sweep_Conic_CheckLinearProfile;
   if (isStrict && tangents_.size() == 2) {
     const VekMathVector2D start = at(points_[0]), passing = at(points_[1]), end = at(points_[2]);
     const VekMathVector2D t0 = at(tangents_[0]), t1 = at(tangents_[1]);
-    if (t0.IsParallel(t1)) return 4;
+    if (t0.IsParallel(t1)) return NoConic;
     const VekMathVector2D apex = start + t0 * (((end - start) ^ t1) / (t0 ^ t1));
     if ((apex - start).IsParallel(end - start) || (passing - end).IsParallel(passing - start) ||
         (passing - start).IsParallel(passing - apex) || (passing - apex).IsParallel(passing - end))
-      return 4;
+      return NoConic;
   }
   for (size_t k = 0; k < tangents_.size(); ++k) {
     const VekMathVector2D tangent = at(tangents_[k]), from = at(points_[tangentPoints_[k]]);
@@ -212,7 +214,7 @@ int VekConicsAsNurbsComputation::Compute() {
       const int own = Sign(Cross(half, dual(points_[i]) - middle).v);
       if (side != 0 && own != side) {
         VekOzmOutput::GetOut() << "VekConicsAsNurbsComputation::ComputeLocalAxis  Probleme de cote dans les points\n";
-        return 5;
+        return NotConvex;
       }
       side = own;
     }
@@ -230,7 +232,7 @@ int VekConicsAsNurbsComputation::Compute() {
       const auto [tu, tv] = locate(dual(tangents_[k]));
       rows.push_back({VekDual(2) * u * tu, VekDual(2) * tu, VekDual(2) * (u * tv + v * tu), VekDual(-2) * v * tv});
     }
-    if (rows.size() != 3) return 4;
+    if (rows.size() != 3) return NoConic;
     for (int i = 0; i < 3; ++i) {
       int pivot = i;
       for (int k = i + 1; k < 3; ++k)
@@ -238,7 +240,7 @@ int VekConicsAsNurbsComputation::Compute() {
       if (std::fabs(rows[pivot][i].v) < 1e-12) {
         VekOzmOutput::GetOut()
             << "VekConicsAsNurbsComputation::ComputeLocalAxis  Les tangentes aux extremites ne sont pas bonnes\n";
-        return 4;
+        return NoConic;
       }
       std::swap(rows[i], rows[pivot]);
       for (int k = 0; k < 3; ++k) {
@@ -254,9 +256,9 @@ int VekConicsAsNurbsComputation::Compute() {
   }
 
   const VekDual square = B * B + A;
-  if (!(square.v > 0)) return 5;
+  if (!(square.v > 0)) return NotConvex;
   const VekDual D = sqrt(square), r = B / D;
-  if (!((D + B).v > 0)) return 5;
+  if (!((D + B).v > 0)) return NotConvex;
   const VekDual u1 = VekDual(1) / (D + B), u2 = (VekDual(3) - VekDual(2) * B * u1) / (VekDual(2) * D + B);
   std::vector<VekDual> w = {1, sqrt((VekDual(1) + r) / VekDual(2)), (r + VekDual(2)) / VekDual(3)};
   w.push_back(w[1]), w.push_back(1);
@@ -350,8 +352,8 @@ VekFrFNurbsMultiForm* VekConicsAsNurbsComputation::GetMultiForm() const {
   const double ends[] = {0, 10};
   const int multiplicities[] = {degree_ + 1, degree_ + 1};
   knots.SetNonUniformKnotVector(degree_, 2, ends, multiplicities);
-  auto* const form = new VekFrFNurbsMultiForm(configuration_.Get(), poles, 1, knots, 3, 1, weights.data(),
-                                              GetFactory()->GetToleranceObject());
+  auto* const form =
+      new VekFrFNurbsMultiForm(configuration_.Get(), poles, 1, knots, 3, 1, weights.data(), GetModelTolerance());
   const double length = form->GetPolygonLength();
   const bool allowsNone = GetOzmLevel(configuration_.Get(), "VekConicsAsNurbsComputation") >=
                           VekOzmVersionLevel_Sweep_Conic_AuthorizeNullLengthProfile;

@@ -333,7 +333,7 @@ uchar VekSetOfPointsToCanonic::ValidateOutput(VekOzmStream& stream, VekOzmOutput
   const Summary recorded = Read(stream), present = Summarise();
   if (recorded.form == kAny && present.form == kAny) out << "NO RESULT SURFACE. Reference Matching --> OK !!!\n";
   bool agrees = recorded.form == present.form;
-  const double unit = GetFactory()->GetToleranceObject().Scale();
+  const double unit = GetModelTolerance().Scale();
   for (int i = 0; i < 9; ++i)
     agrees &= std::fabs(recorded.numbers[i] - present.numbers[i]) <= tolerance_ / (Summary::IsLength(i) ? 1 : unit);
   return agrees;

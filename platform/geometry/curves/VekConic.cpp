@@ -63,7 +63,7 @@ void VekConic::EvalInterval(int, double low, double high, int orders, VekMathInt
 
 void VekConic::ComputeBox(int, double low, double high, VekMathBox& box) const {
   VekMathInterval images[3];  // exact extrema
-  EvalInterval(1, low, high, 1, images);
+  EvalInterval(1, low, high, VekEvalValue, images);
   box = VekMathBox(VekMathPoint(images[0].GetMin(), images[1].GetMin(), images[2].GetMin()),
                    VekMathPoint(images[0].GetMax(), images[1].GetMax(), images[2].GetMax()));
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "VekEvalOptions.h"
+
 // What an evaluation of a curve shall give, as a mask of orders.
 class VekCrvEvalCommand {
  public:

@@ -419,10 +419,10 @@ int VekCurve::GetOrientedBox(const VekCrvLimits& limits, VekMathOBB& box) const 
         const double a = start + (end - start) * i / pieces,
                      b = i + 1 == pieces ? end : start + (end - start) * (i + 1) / pieces;
         double p[3], q[3];
-        EvalLocal(arc, a, 1, p);
-        EvalLocal(arc, b, 1, q);
+        EvalLocal(arc, a, VekEvalValue, p);
+        EvalLocal(arc, b, VekEvalValue, q);
         VekMathInterval images[9];
-        EvalInterval(arc, a, b, 4, images);
+        EvalInterval(arc, a, b, VekEvalSecond, images);
         const VekMathVector toP = VekMathPoint(p[0], p[1], p[2]) - points[0];
         const VekMathVector toQ = VekMathPoint(q[0], q[1], q[2]) - points[0];
         for (int k = 0; k < 3; ++k) {

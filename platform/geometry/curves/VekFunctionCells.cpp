@@ -22,7 +22,7 @@ VekFunctionCells VekFunctionCells::Interpolate(const VekMathFunctionX& f, double
       double values[kSamples], slopes[kSamples], nodes[kSamples], least = HUGE_VAL, most = -HUGE_VAL, error = 0;
       for (int k = 0; k < kSamples; ++k) {
         nodes[k] = 0.5 - 0.5 * std::cos(VekPI * k / (kSamples - 1));
-        f.Eval(start + nodes[k] * length, 3, &values[k], &slopes[k], nullptr);
+        f.Eval(start + nodes[k] * length, VekEvalUpToFirst, &values[k], &slopes[k], nullptr);
         least = std::min(least, values[k]), most = std::max(most, values[k]);
       }
       VekMathBernstein& form = result.cells[i];

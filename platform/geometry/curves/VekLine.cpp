@@ -72,7 +72,7 @@ void VekLine::EvalInterval(int, double low, double high, int orders, VekMathInte
 
 void VekLine::ComputeBox(int, double low, double high, VekMathBox& box) const {
   VekMathInterval images[3];
-  EvalInterval(1, low, high, 1, images);
+  EvalInterval(1, low, high, VekEvalValue, images);
   box = VekMathBox(VekMathPoint(images[0].GetMin(), images[1].GetMin(), images[2].GetMin()),
                    VekMathPoint(images[0].GetMax(), images[1].GetMax(), images[2].GetMax()));
 }

@@ -149,13 +149,13 @@ void VekMapX::Eval(const double& t, int options, double* f, double* df, double* 
 
 double VekMapX::EvalFirstDeriv(const double& t) const {
   double df = 0;
-  Eval(t, 2, nullptr, &df, nullptr);
+  Eval(t, VekEvalFirst, nullptr, &df, nullptr);
   return df;
 }
 
 double VekMapX::EvalSecondDeriv(const double& t) const {
   double d2f = 0;
-  Eval(t, 4, nullptr, nullptr, &d2f);
+  Eval(t, VekEvalSecond, nullptr, nullptr, &d2f);
   return d2f;
 }
 
@@ -303,7 +303,7 @@ std::unique_ptr<VekMapX> VekMapX::CreateTable() const {
   const VekCrvLimits onRef = GetSideLimits(0), onCurve = GetSideLimits(1);
   const auto at = [&](double t) {
     VekSetOfPointsMapX::Pair pair{t, 0, 0};
-    Eval(t, 3, &pair.w, &pair.slope, nullptr);
+    Eval(t, VekEvalUpToFirst, &pair.w, &pair.slope, nullptr);
     return pair;
   };
   const double low = onRef.GetLowParam(), high = onRef.GetHighParam();

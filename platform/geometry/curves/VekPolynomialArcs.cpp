@@ -320,7 +320,7 @@ void VekPolynomialArcs::GetRange(int arc, double low, double high, double* lows,
     double hullLow, hullHigh;
     if (!Hull(degree_, width_, isRational_, start, c, hullLow, hullHigh)) {  // extrapolated beyond positive weights
       VekMathInterval images[9];
-      EvalInterval(arc, low, high, 1, images);
+      EvalInterval(arc, low, high, VekEvalValue, images);
       lows[c] = images[c].GetMin(), highs[c] = images[c].GetMax();
       continue;
     }

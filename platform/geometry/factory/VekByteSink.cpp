@@ -102,7 +102,7 @@ std::unique_ptr<VekMathFunctionX> VekApproximateByQuintics(const VekMathFunction
   };
   const auto sample = [&function](double t) {
     Node node{t, 0, 0, 0};
-    function.Eval(t, 7, &node.f, &node.d, &node.s);
+    function.Eval(t, VekEvalUpToSecond, &node.f, &node.d, &node.s);
     return node;
   };
   if (!(high > low)) high = low + 1;

@@ -511,7 +511,7 @@ std::vector<VekGeometry*> VekReadBlock(const uint8_t* data, size_t length, VekRe
     throw;
   } catch (const VekError::ThrowSmartPtr& error) {  // of a constructor that refused what it was given
     reader.Undo();
-    if (VekIsNoMoreMemory(error.Get())) throw;
+    if (VekEndsTheRun(error.Get())) throw;
     const std::string text = "Byte " + std::to_string(reader.GetPlace()) + ", object " + std::to_string(reader.tag) +
                              ": " + error->GetMessageText().ConvertToChar();
     VekGeometricObjectsInputError::Raise(text.c_str());

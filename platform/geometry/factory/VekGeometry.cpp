@@ -10,6 +10,7 @@
 #include "VekGeometryPool.h"
 #include "VekGeometryUse.h"
 #include "VekLasting.h"
+#include "VekLocked.h"
 #include "VekMathBox.h"
 #include "VekOzmAttribute.h"
 #include "VekOzmnull.h"
@@ -73,6 +74,12 @@ void VekGeometryUseBase::Add(const VekGeometry* target) noexcept {
 }
 void VekGeometryUseBase::Release(const VekGeometry* target) noexcept {
   if (target) target->LetGo(kUse);
+}
+void VekLockBase::Add(const VekGeometry* target) noexcept {
+  if (target) target->Lock();
+}
+void VekLockBase::Release(const VekGeometry* target) noexcept {
+  if (target) target->Unlock();
 }
 
 void VekGeometry::LetGo(uint64_t unit) const {

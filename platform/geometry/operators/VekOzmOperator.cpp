@@ -8,6 +8,7 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
+#include "VekToleranceOf.h"
 
 static std::atomic<unsigned int> sessions{0};
 
@@ -29,6 +30,8 @@ const VekOzmVirtualMetaClass& VekOzmOperator::StaticMetaClass() {
 
 const VekOzmVirtualMetaClass& VekOzmOperator::GetMetaClass() const { return StaticMetaClass(); }
 
+const VekTolerance& VekOzmOperator::GetModelTolerance() const { return VekToleranceOf(factory_); }
+
 size_t VekOzmOperator::GetStaticMemoryBytes() const { return sizeof *this; }
 
 VekExtGeoOperator* VekOzmOperator::RequireExtensible() {
@@ -37,18 +40,10 @@ VekExtGeoOperator* VekOzmOperator::RequireExtensible() {
 }
 
 int VekOzmOperator::Run() {
-  // Without a function of its own it asks that of the operator that runs it.
-  const struct Loan {
-    VekInterruptFunction &function, own;
-    ~Loan() { function = own; }
-  } loan{interrupt_, interrupt_};
-  if (!interrupt_) interrupt_ = VekMathInterruption::GetLent();
   if (factory_ && factory_->GetStatus() != 0) [[unlikely]]
     VekGeometricObjectsInputError::Raise("An operator cannot run after its container was closed");
-  if (interrupt_) [[unlikely]] {
-    const VekMathInterruption interruptible(interrupt_);  // the solvers ask it, too
-    return VekOzmReplayRecord::IsArmed() ? VekOzmReplayRecord::Run(*this) : RunOperator();
-  }
+  VekMathInterruption::Check();  // for those that run this one: its own run has to forget former results first
+  const VekMathInterruption interruptible(interrupt_);
   if (VekOzmReplayRecord::IsArmed()) [[unlikely]]
     return VekOzmReplayRecord::Run(*this);
   return RunOperator();
@@ -65,7 +60,10 @@ void VekOzmOperator::SetOperatorId(VekString id) { id_ = std::move(id); }
 
 void VekOzmOperator::EnableInterrupt(VekInterruptFunction function) { interrupt_ = function; }
 
-void VekOzmOperator::AskInterrupt(int done, int total) const { VekMathInterruption::Ask(interrupt_, done, total); }
+void VekOzmOperator::CheckInterrupt(int done, int total) const {
+  const VekMathInterruption interruptible(interrupt_);  // outside of a run, too
+  VekMathInterruption::Ask(done, total);
+}
 
 VekSoftwareConfiguration* VekOzmOperator::GetSoftwareConfiguration() const {
   return extension_ ? extension_->GetConfig() : nullptr;

@@ -7,6 +7,7 @@
 
 class VekechAttribute;
 class VekechSet;
+class VekTolerance;
 class VekTopCheckJournal;
 class VekTopOperator;
 
@@ -34,7 +35,7 @@ class PELMORA_EXPORT VekOzmOperator : public VekOzmVirtual {
   // nothing that goes wrong there disturbs the run.
   virtual int Run();
   virtual const VekString* GetOperatorId();                     // the id set with SetOperatorId, empty by default
-  virtual void EnableInterrupt(VekInterruptFunction function);  // null to switch off
+  virtual void EnableInterrupt(VekInterruptFunction function);  // null to switch off; what this one runs asks it, too
   virtual VekSoftwareConfiguration* GetSoftwareConfiguration() const;  // the extension's, else null
   // The topological slots answer null, 0 or do nothing.
   virtual VekTopOperator* IsTopological();
@@ -70,6 +71,7 @@ class PELMORA_EXPORT VekOzmOperator : public VekOzmVirtual {
 
  public:
   VekGeoFactory* GetFactory() const { return factory_; }
+  const VekTolerance& GetModelTolerance() const;  // the factory's, or the default one without a factory
   void DefineFactory(VekGeoFactory* factory) { factory_ = factory; }
   VekExtGeoOperator* GetExtensible() const { return extension_; }  // null until it was required
   VekExtGeoOperator* RequireExtensible();                          // made on demand
@@ -86,21 +88,15 @@ class PELMORA_EXPORT VekOzmOperator : public VekOzmVirtual {
     status_[1] = second;
   }
   short GetNumberOfReplay() const { return replays_; }  // how often this object was run by a replay
-  // Asks the interrupt function, if there is one; a non-zero answer throws a VekOzmInputError with the key
-  // "Interrupted".
-  void CheckInterrupt(int done = 0, int total = 100) const {
-    if (interrupt_) [[unlikely]]
-      AskInterrupt(done, total);
-  }
-  // For the operators that this one runs on its way: they ask the same function.
-  VekInterruptFunction GetInterrupt() const { return interrupt_; }
+  // Asks the interrupt function, and those of the operators that run this one; a non-zero answer throws a
+  // VekOzmInputError with the key "Interrupted". Loops with many short steps use VekMathInterruption::Check.
+  void CheckInterrupt(int done = 0, int total = 100) const;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
   static const VekOzmVirtualMetaClass& VekOzmOperator_MetaClass() { return StaticMetaClass(); }
 
  private:
   friend class VekExtOzmReplay;
   friend class VekOzmReplayRecord;
-  void AskInterrupt(int done, int total) const;
 
   VekGeoFactory* factory_;
   VekExtGeoOperator* extension_;

@@ -51,7 +51,7 @@ void VekCanonicalImplicitEquation::ToLocal(const double* x, double local[3]) con
 
 double VekCanonicalImplicitEquation::Eval(const double* x) const {
   double f;
-  Eval(x, 1, &f, nullptr, nullptr);
+  Eval(x, VekEvalValue, &f, nullptr, nullptr);
   return f;
 }
 
@@ -91,13 +91,13 @@ void VekCanonicalImplicitEquation::Eval(const double* x, int options, double* f,
 
 double VekCanonicalImplicitEquation::EvalFirstDeriv(const int& i, const double* x) const {
   double gradient[3];
-  Eval(x, 2, nullptr, gradient, nullptr);
+  Eval(x, VekEvalFirst, nullptr, gradient, nullptr);
   return gradient[i];
 }
 
 double VekCanonicalImplicitEquation::EvalSecondDeriv(const int& i, const int& j, const double* x) const {
   double hessian[9];
-  Eval(x, 4, nullptr, nullptr, hessian);
+  Eval(x, VekEvalSecond, nullptr, nullptr, hessian);
   return hessian[3 * i + j];
 }
 

@@ -59,7 +59,11 @@ class GridCoordinate : public VekMathAnalyticFunctionXY {
     double u, v;
     int i, j;
     grid_.ConvertGlobalToLocal(x, y, u, v, i, j);
-    Function(i, j).Eval(u, v, order >= 2 ? 7 : order == 1 ? 3 : 1, jet, jet + 1, jet + 2, jet + 3, jet + 4, jet + 5);
+    Function(i, j).Eval(u, v,
+                        order >= 2   ? VekEvalUpToSecond
+                        : order == 1 ? VekEvalUpToFirst
+                                     : VekEvalValue,
+                        jet, jet + 1, jet + 2, jet + 3, jet + 4, jet + 5);
     if (order == 3) Function(i, j).EvalAllThirdDerivs(u, v, jet[6], jet[7], jet[8], jet[9]);
   }
   void EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order, VekMathInterval* jet) const override {

@@ -6,6 +6,7 @@
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekGeoObInError.h"
+#include "VekIsClosed.h"
 #include "VekKnotVector.h"
 #include "VekMathTransformation1D.h"
 #include "VekMathTransformation2D.h"
@@ -326,42 +327,32 @@ double VekSurface::GetPeriodV() const { return 0; }
 int VekSurface::GetTransformation1D(VekMathTransformation1D&, VekMathTransformation1D&) const { return 0; }
 VekIsoParameter VekSurface::GetStraightIso() const { return VekIsoNone; }
 
-namespace {
-
-// Whether the two borders of the limits across one direction coincide while the surface between them does not.
-int IsClosed(const VekSurface& surface, bool inU) {
-  const VekSurLimits limits = surface.GetLimits();
-  if (limits.IsEmpty()) return 0;
-  double u0, v0, u1, v1;
-  limits.GetExtremities(u0, v0, u1, v1);
-  int i0, j0, i1, j1;
-  double unused[4];
-  limits.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], i0, j0, i1, j1);
+bool VekIsClosed(const VekSurface& surface, const VekSurLimits& limits, int k) {
+  if (limits.IsEmpty()) return false;
+  double low[2], high[2], unused[4];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  int first[2], last[2];
+  limits.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], first[0], first[1], last[0], last[1]);
   const double square = surface.GetToleranceObject().SquareResolution();
   // Places along the border: a few on every patch, never a multiple of a likely symmetry.
-  const int samples = std::min(4 * ((inU ? j1 - j0 : i1 - i0) + 1) + 4, 400);
+  const int along = 1 - k, samples = std::min(4 * (last[along] - first[along] + 1) + 4, 400);
   bool isWide = false;
-  for (int k = 0; k <= samples; ++k) {
-    const double ratio = double(k) / samples;
-    VekSurParam low = limits.GetLow(), middle = low, high = low;
-    if (inU) {
-      const double v = k == samples ? v1 : v0 + ratio * (v1 - v0);
-      low.SetParam(u0, v), middle.SetParam(0.5 * (u0 + u1), v), high.SetParam(u1, v);
-    } else {
-      const double u = k == samples ? u1 : u0 + ratio * (u1 - u0);
-      low.SetParam(u, v0), middle.SetParam(u, 0.5 * (v0 + v1)), high.SetParam(u, v1);
-    }
-    const VekMathPoint start = surface.EvalPoint(low);
-    if (start.SquareDistanceTo(surface.EvalPoint(high)) > square) return 0;
-    isWide = isWide || start.SquareDistanceTo(surface.EvalPoint(middle)) > square;
+  for (int i = 0; i <= samples; ++i) {
+    const double other = i == samples ? high[along] : low[along] + i * (high[along] - low[along]) / samples;
+    const auto eval = [&](double value) {
+      VekSurParam at = limits.GetLow();
+      k == 0 ? at.SetParam(value, other) : at.SetParam(other, value);
+      return surface.EvalPoint(at);
+    };
+    const VekMathPoint start = eval(low[k]);
+    if (start.SquareDistanceTo(eval(high[k])) > square) return false;
+    isWide = isWide || start.SquareDistanceTo(eval(0.5 * (low[k] + high[k]))) > square;
   }
   return isWide;
 }
 
-}  // namespace
-
-int VekSurface::IsClosedU() const { return IsClosed(*this, true); }
-int VekSurface::IsClosedV() const { return IsClosed(*this, false); }
+int VekSurface::IsClosedU() const { return VekIsClosed(*this, GetLimits(), 0); }
+int VekSurface::IsClosedV() const { return VekIsClosed(*this, GetLimits(), 1); }
 
 VekCurve* VekSurface::CreateIsoParametricCurve(int kind, const VekSurParam& param, VekGeoFactory* factory) const {
   if (!factory) {

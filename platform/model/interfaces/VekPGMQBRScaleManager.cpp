@@ -39,7 +39,7 @@ class ScaleManager final : public VekPGMQBRScaleManager {
     try {
       scaled_ = VekCreateScaledContainer(factory_, ratio_, transfo_);
     } catch (VekError::ThrowSmartPtr& caught) {
-      if (VekIsNoMoreMemory(caught.Get())) throw;
+      if (VekEndsTheRun(caught.Get())) throw;
       error = caught.Detach();
       ratio_ = 1;
     }

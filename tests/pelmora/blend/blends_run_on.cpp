@@ -11,6 +11,8 @@
 #include "VekConnectInput.h"
 #include "VekCylinder.h"
 #include "VekExtOzmReplay.h"
+#include "VekLaw.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathSetOfLongs.h"
 #include "VekOzmStream.h"
@@ -18,6 +20,7 @@
 #include "VekTopologyCallBacks.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
 
@@ -34,6 +37,7 @@ struct BendingWall : BlendModel {
                                     away > 0 ? 1.2 : 0.3);
     floor = Plane(VekMathPoint(0, 0, 0), VekMathPoint(std::cos(climb), 0, std::sin(climb)), VekMathPoint(0, 1, 0),
                   -50 * s, -50 * s, 50 * s, 50 * s);
+    along = VekMathVector(std::cos(climb), 0, std::sin(climb));
     walls[0] = {flat, GetSide(flat, VekMathVector(0, -1, 0)), Line(flat, 0)};
     walls[1] = {round, GetSide(round, VekMathVector(0, -1, 0)), Line(round, 0)};
   }
@@ -67,11 +71,21 @@ struct BendingWall : BlendModel {
 
   std::unique_ptr<VekConnect> MakeBlend(int wall, bool deform, bool isSwapped = false) {
     const BlendSupport on{walls[wall].surface, walls[wall].side}, below{floor, GetSide(floor, VekMathVector(0, 0, 1))};
-    std::unique_ptr<VekConnect> blend = isSwapped ? Create(on, below, tool, true) : Create(below, on, tool, true);
+    VekConnectTool& fillet = varying ? static_cast<VekConnectTool&>(*varying) : tool;
+    std::unique_ptr<VekConnect> blend = isSwapped ? Create(on, below, fillet, true) : Create(below, on, fillet, true);
     blend->AddSmoothBoundary(!isSwapped, walls[wall].boundary, nullptr, GetMatter(wall), walls[1 - wall].boundary);
     blend->SetTopologyCallBacks(callBacks.get());
     blend->SetG1TrackDeformation(deform);
     return blend;
+  }
+
+  // From now on the radius varies along the edge, through that of the constant fillet.
+  void Vary() {
+    VekCurve* const spine = factory->CreateLine(VekMathPoint() - along * (60 * s), VekMathPoint() + along * (60 * s));
+    const VekCrvLimits on = spine->GetLimits();
+    varying = std::make_unique<VekVariableFilletTool>(
+        newest, spine, factory->CreateLinearLaw(0, 0.8 * kRadius * s, 1, 1.2 * kRadius * s),
+        factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
   }
 
   // Where the contact on the flat wall crosses x = 0.
@@ -87,6 +101,8 @@ struct BendingWall : BlendModel {
   VekTopologyCallBacks* none = nullptr;
   std::unique_ptr<VekTopologyCallBacks> callBacks{CreateOrRemoveDebugAutomaticVekTopologyCallBacks(none, 1)};
   VekConstantFilletTool tool{newest, kRadius* s};
+  std::unique_ptr<VekVariableFilletTool> varying;
+  VekMathVector along;  // the edge at the flat wall
 };
 
 // Where a contact is at x, and its direction.
@@ -109,12 +125,21 @@ TEST(BlendsThatRunOn, MeetWithoutCorner) {
   const struct {
     const char* name;
     double scale, bend, climb;
-  } cases[] = {{"away", 1, 30, 0.5},          {"towards", 1, -30, 0.5}, {"downwards", 1, 30, -0.4},
-               {"strongly", 1, -12, 0.6},     {"small", 1e-2, 30, 0.5}, {"large", 1e2, 30, 0.5},
-               {"nearly smooth", 1, 30, 0.02}};
+    bool varies = false;
+  } cases[] = {{"away", 1, 30, 0.5},
+               {"towards", 1, -30, 0.5},
+               {"downwards", 1, 30, -0.4},
+               {"strongly", 1, -12, 0.6},
+               {"small", 1e-2, 30, 0.5},
+               {"large", 1e2, 30, 0.5},
+               {"nearly smooth", 1, 30, 0.02},
+               {"varying", 1, 30, 0.5, true},
+               {"varying, towards", 1, -30, 0.4, true},
+               {"varying, large", 1e2, 30, 0.5, true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     BendingWall model(c.scale, c.bend, c.climb);
+    if (c.varies) model.Vary();
     const double resolution = model.factory->GetResolution();
     double corner[2], gap[2];
     for (const bool deform : {false, true}) {

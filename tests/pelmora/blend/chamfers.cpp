@@ -10,6 +10,8 @@
 #include "VekCylinder.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathSetOfLongs.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
@@ -179,6 +181,62 @@ TEST(Chamfers, AreTwistedInNarrowCups) {
       ASSERT_TRUE(blends[0].surface->EvalNormal(middle, normal));
       EXPECT_GT(normal[2] * blends[0].orientation, 0) << width;
     }
+}
+
+// Whoever tells that a chamfer has a bad shape learns where a contact runs more than 14 degrees askew of the line
+// across which the sections stand.
+TEST(Chamfers, OfABadShapeAreToldWhereTheyRunAskew) {
+  BlendModel model;
+  VekSurface* const waves = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double x = 100 * u, y = 120 * v - 60;
+        return VekMathPoint(x, y, 0.6 * y + 8 * std::sin(0.1 * x) * (1 + y / 60));
+      },
+      100, 120);
+  const BlendSupport supports[2] = {{waves, 1}, {model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, -0.4}, 0, -60, 100, 60), 1}};
+  for (const bool isTold : {false, true}) {
+    VekChamferTool tool(model.newest, 4, 4, VekChamferD1D2ToolType);
+    tool.SetBadShapeStaus(isTold);
+    const std::vector<BlendPiece> blends = model.Blend(supports[0], supports[1], tool);
+    ASSERT_EQ(blends.size(), 1u);
+    const VekConnectPieceCx2& piece = *blends[0].piece;
+    VekCrvParam ends[2];
+    int orientation;
+    VekMathSetOfLongs kinds;
+    VekMathSetOfPointsND zones(2);
+    piece.GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    EXPECT_EQ(piece.TwistedSurface(ends[0], ends[1], 0, kinds, zones), isTold);
+    if (!isTold) continue;
+    constexpr int kPlaces = 60;
+    int askew = 0;
+    for (int k = 0; k <= kPlaces; ++k) {
+      const double at = std::lerp(ends[0].GetParam(), ends[1].GetParam(), double(k) / kPlaces);
+      VekMathVector normals[2], ways[2];
+      for (int i = 0; i < 2; ++i) {
+        const auto& contact = *static_cast<const VekPCurve*>(piece.GetGuide(i));
+        VekCrvParam there;
+        VekSurParam uv;
+        there.SetParam(at, nullptr);
+        piece.Report(0, there, i, there);
+        contact.GetSurParam(contact.CreateParam(there.GetParam()), uv);
+        supports[i].surface->EvalNormal(uv, normals[i]);
+        ways[i] = contact.EvalFirstDeriv(contact.CreateParam(there.GetParam()));
+      }
+      const VekMathVector line = normals[0] ^ normals[1];
+      double angle = 0;
+      for (const VekMathVector& way : ways)
+        angle = std::max(angle, std::atan2((way ^ line).Norm(), std::fabs(way * line)));
+      bool isInside = false;
+      for (int i = 0; i < zones.GetNumberOfPoints(); ++i)
+        isInside = isInside || (at >= std::min(zones[i][0], zones[i][1]) && at <= std::max(zones[i][0], zones[i][1]));
+      if (std::fabs(angle * 180 / VekPI - 14) < 0.1) continue;
+      EXPECT_EQ(isInside, angle * 180 / VekPI > 14) << k << ", " << angle * 180 / VekPI;
+      askew += isInside;
+    }
+    EXPECT_GT(askew, 0);
+    EXPECT_LT(askew, kPlaces);
+  }
 }
 
 TEST(Chamfers, CanBeReplayed) {

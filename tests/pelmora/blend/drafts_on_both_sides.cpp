@@ -149,6 +149,9 @@ TEST(DraftsOnBothSides, BetweenLinesHaveAClosedForm) {
       for (blend->Beginning(); blend->Next();) {
         const std::vector<Section> sections = Measure(*blend->GetPiece(), edges, floor, up);
         EXPECT_GT(sections.front().common.DistanceTo(sections.back().common), 39.9 * scale);
+        double margins[2];
+        EXPECT_TRUE(blend->GetPiece()->GetStartAndEndCompleteness(margins));
+        for (const int i : {0, 1}) EXPECT_NEAR(margins[i], sections[0].angles[i] - least[i], 1e-6);
         for (const Section& s : sections) {
           const double way = (s.common - at(0, 0, 0)) * side / scale;
           EXPECT_NEAR(std::tan(s.angles[0]), std::fabs(way) / kHeights[0], 1e-6);
@@ -312,6 +315,21 @@ TEST(DraftsOnBothSides, LeaveTheirFacesToTheSideAskedFor) {
             EXPECT_NEAR(EvalMixing(section, least, smooth * scale) / (smooth * scale), 1, 0.02);
           else
             EXPECT_NEAR(section.angles[0], least[0], 1e-4);
+        }
+        // Both surfaces have the sense of the faces that they leave.
+        VekCrvParam start, end;
+        int sense;
+        blend->GetPiece()->GetSupportCurveLimits(start, end, sense, 0);
+        for (int i = 0; i < 2; ++i) {
+          VekSurface* surface = nullptr;
+          int orientation = 0;
+          blend->GetPiece()->CreateSurface(surface, orientation, start, end, 0, 0, nullptr, i, 2);
+          VekSurParam middle, at;
+          middle.SetParam(0.5, 0, surface->GetLimits());
+          VekMathVector own, normal;
+          ASSERT_TRUE(model.walls[i]->InvertPoint(surface->EvalPoint(middle), at) && surface->EvalNormal(middle, own));
+          model.walls[i]->EvalNormal(at, normal);
+          EXPECT_GT(own * normal * orientation * side, 0) << i;
         }
       }
 }

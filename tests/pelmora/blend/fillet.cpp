@@ -19,6 +19,7 @@
 #include "VekIntCurve.h"
 #include "VekKnotVector.h"
 #include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
@@ -406,6 +407,30 @@ TEST(ConstantFillet, HasSectionsThatAreHalfTurns) {
     }
   }
   EXPECT_GT(halfTurns, 0);
+}
+
+// Under a vault or a dome over its axis: a ball of half the height touches opposite places and has no section. One that
+// is smaller by more than the resolution tells rolls on either side.
+TEST(ConstantFillet, HasNoBallThatJustFits) {
+  for (const double turn : {0., 0.3, 1.2, VekPI / 2, 2.})
+    for (const bool isDome : {false, true}) {
+      SCOPED_TRACE(testing::Message() << turn << isDome);
+      BlendModel model;
+      const VekMathAxis axis({0, 0, 0}, {0, std::cos(turn), std::sin(turn)}, {0, -std::sin(turn), std::cos(turn)},
+                             {1, 0, 0});
+      const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50), 1},
+          roof{isDome ? static_cast<VekSurface*>(model.factory->CreateSphere(axis, 2))
+                      : model.factory->CreateCylinder(axis, 2, -40, 40, 0, Vek2PI),
+               -1};
+      for (const double radius : {1 - 1e-9, 1., 1 + 1e-9}) {
+        VekConstantFilletTool tool(model.newest, radius);
+        EXPECT_TRUE(model.Blend(floor, roof, tool).empty()) << radius;
+      }
+      VekConstantFilletTool tool(model.newest, 0.999);
+      const std::vector<BlendPiece> blends = model.Blend(floor, roof, tool);
+      EXPECT_FALSE(blends.empty());
+      for (const BlendPiece& blend : blends) ExpectRollingBall(blend, floor, roof, 0.999);
+    }
 }
 
 // Whoever asks again gets the borders that the contacts know, and new ones for other stretches.

@@ -148,7 +148,8 @@ TEST(Parallels, LieBesideLinesAndCirclesOfKnownShapes) {
   }
 }
 
-// Sizes as parts have them: the parallel runs on the border, or a distance reaches across and touches the other side.
+// Sizes as parts have them: the parallel runs on the border, or a distance reaches across and touches the other side,
+// where both parallels are one line.
 TEST(Parallels, MayJustFit) {
   for (const double scale : {1., 1000.}) {
     Model model(scale);
@@ -165,7 +166,7 @@ TEST(Parallels, MayJustFit) {
     } cases[] = {{line, plane, 50, 50},
                  {line, plane, 50.1, 0},
                  {ring, cylinder, 50, 120 * VekPI},
-                 {model.Circle(65 * scale), torus, 30, 0}};
+                 {model.Circle(65 * scale), torus, 30, 70 * VekPI}};
     for (const auto& c : cases) {
       VekParallelConnectTool& tool = model.Tool(0, c.distance * scale);
       EXPECT_NEAR(ExpectParallel(*model.Create(c.guide, c.surface, tool), c.guide, c.surface, tool) / scale, c.length,

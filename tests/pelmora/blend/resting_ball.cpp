@@ -11,6 +11,8 @@
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekNurbsSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/blend/VekChamferTool.h"
+#include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
@@ -49,7 +51,7 @@ TEST(RestingBall, ClosesAnUnevenPipe) {
     for (const bool hasUnitKnots : {true, false}) {
       SCOPED_TRACE(testing::Message() << "scale " << s << (hasUnitKnots ? ", knots from 0 to 1" : ""));
       BlendModel model(s);
-      const double radius = 5 * s;
+      const double radius = 20 * s;
       const auto pipe = [=](double u, double v) {
         return VekMathPoint(radius * std::cos(Vek2PI * u), radius * std::sin(Vek2PI * u), 4 * radius * (2 * v - 1));
       };
@@ -58,22 +60,38 @@ TEST(RestingBall, ClosesAnUnevenPipe) {
       VekSurface* const floor = model.Plane({0, 0, -radius}, {1, 0, -radius}, {0, 1, -radius}, -2 * radius, -2 * radius,
                                             2 * radius, 2 * radius);
       VekConstantFilletTool tool(model.newest, radius);
-      const std::vector<BlendPiece> blend = model.Blend({floor, 1}, {around, -1}, tool);
-      ASSERT_EQ(blend.size(), 1u);
-      EXPECT_LT(blend[0].piece->GetNumberOfPoints(), 100);
-      double low[2], high[2], area = 0;
-      const VekSurface& surface = *blend[0].surface;
-      surface.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
-      constexpr int kSamples = 20;
-      for (int i = 0; i < kSamples * kSamples; ++i) {
-        const VekSurParam at = surface.CreateParam(std::lerp(low[0], high[0], (i / kSamples + 0.5) / kSamples),
-                                                   std::lerp(low[1], high[1], (i % kSamples + 0.5) / kSamples));
-        VekMathVector du, dv;
-        surface.EvalFirstDeriv(at, du, dv);
-        area += (du ^ dv).Norm() * (high[0] - low[0]) * (high[1] - low[1]) / (kSamples * kSamples);
-        EXPECT_NEAR(surface.EvalPoint(at).DistanceTo({}), radius, 1e-4 * s);
+      VekChordalFilletTool chord(model.newest, std::sqrt(2) * radius);
+      // A cone that stands on the same place.
+      VekChamferTool chamfer(model.newest, radius, radius, VekChamferD1D2ToolType);
+      const std::vector<BlendPiece> cone = model.Blend({floor, 1}, {around, -1}, chamfer);
+      ASSERT_EQ(cone.size(), 1u);
+      EXPECT_LT(cone[0].piece->GetNumberOfPoints(), 100);
+      for (const double along : {0.05, 0.35, 0.75, 0.95}) {
+        VekSurParam middle;
+        middle.SetParam(along, 0.5, cone[0].surface->GetLimits());
+        const VekMathPoint point = cone[0].surface->EvalPoint(middle);
+        EXPECT_NEAR(std::hypot(point[0], point[1]), radius / 2, 1e-4 * s);
+        EXPECT_NEAR(point[2], -radius / 2, 1e-4 * s);
       }
-      EXPECT_NEAR(area / (Vek2PI * radius * radius), 1, 1e-3);
+      for (VekConnectTool* const fillet : std::initializer_list<VekConnectTool*>{&tool, &chord}) {
+        SCOPED_TRACE(fillet->GetType());
+        const std::vector<BlendPiece> blend = model.Blend({floor, 1}, {around, -1}, *fillet);
+        ASSERT_EQ(blend.size(), 1u);
+        EXPECT_LT(blend[0].piece->GetNumberOfPoints(), 100);
+        double low[2], high[2], area = 0;
+        const VekSurface& surface = *blend[0].surface;
+        surface.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+        constexpr int kSamples = 20;
+        for (int i = 0; i < kSamples * kSamples; ++i) {
+          const VekSurParam at = surface.CreateParam(std::lerp(low[0], high[0], (i / kSamples + 0.5) / kSamples),
+                                                     std::lerp(low[1], high[1], (i % kSamples + 0.5) / kSamples));
+          VekMathVector du, dv;
+          surface.EvalFirstDeriv(at, du, dv);
+          area += (du ^ dv).Norm() * (high[0] - low[0]) * (high[1] - low[1]) / (kSamples * kSamples);
+          EXPECT_NEAR(surface.EvalPoint(at).DistanceTo({}), radius, 1e-4 * s);
+        }
+        EXPECT_NEAR(area / (Vek2PI * radius * radius), 1, 1e-3);
+      }
 
       // Beside a wall in which it runs on, the pipe is the fillet already.
       VekSurface* const wall = model.Plane({-radius, 0, 0}, {-radius, 1, 0}, {-radius, 0, 1}, -2 * radius, -2 * radius,

@@ -89,6 +89,12 @@ void ExpectRollingOn(const BlendPiece& blend, VekEdgeCurve* edge, VekSurface* su
     const VekMathVector arm = contacts[1] + normal * radius - contacts[0], along = edge->EvalFirstDeriv(onEdge);
     EXPECT_NEAR(arm.Norm(), radius, resolution) << k;
     EXPECT_NEAR(arm * along / along.Norm(), 0, resolution) << k;
+    if (!tool) {
+      VekMathVector toSurface, toEdge;
+      EXPECT_EQ(blend.piece->GetContactDirection(0, onEdge, toEdge), 0);
+      EXPECT_EQ(blend.piece->GetContactDirection(1, onGuide, toSurface), 0);
+      EXPECT_LT((toSurface + normal).Norm() + (toEdge * radius + arm).Norm(), 2 * resolution) << k;
+    }
     for (const int i : {0, 1}) {
       VekSurParam onBlend;
       ASSERT_TRUE(blend.surface->InvertPoint(contacts[i], onBlend)) << i << " at " << k;
@@ -145,6 +151,12 @@ TEST(RollingEdge, EndsWhereTheBallRollsOntoAFace) {
     blend.piece->GetStartAndEndDiagnostic(codes[0], codes[1]);
     for (const int i : {0, 1}) {
       if (codes[i] == 32) ends.push_back(edge->EvalPoint(at[i]).GetY());
+      // There it touches the wall, and nowhere else; it never touches the top.
+      bool touchesTop, touchesWall;
+      EXPECT_EQ(blend.piece->IsTangentToEdgeFace(0, 0, at[i], 0, touchesTop), 0);
+      EXPECT_EQ(blend.piece->IsTangentToEdgeFace(1, 0, at[i], 0, touchesWall), 0);
+      EXPECT_FALSE(touchesTop);
+      EXPECT_EQ(touchesWall, codes[i] == 32);
     }
   }
   ASSERT_FALSE(ends.empty());
@@ -245,7 +257,15 @@ TEST(RollingEdge, MayVaryItsRadiusAlongASpine) {
     const VekVariableFilletTool& fillet = *tool;
     const std::vector<BlendPiece> blends = model.Blend(model.Roll(edge, hills, std::move(tool)));
     ASSERT_GE(blends.size(), 2u);
-    for (const BlendPiece& blend : blends) ExpectRollingOn(blend, edge, hills, 0, &fillet);
+    for (const BlendPiece& blend : blends) {
+      ExpectRollingOn(blend, edge, hills, 0, &fillet);
+      VekCrvParam onSpine[2], onEdge[2], expected[2];
+      int orientation;
+      blend.piece->GetSpineLimits(onSpine[0], onSpine[1]);
+      blend.piece->GetSupportCurveLimits(onEdge[0], onEdge[1], orientation, 0);
+      for (const int i : {0, 1}) blend.piece->Report(0, onEdge[orientation < 0 ? 1 - i : i], 2, expected[i]);
+      for (const int i : {0, 1}) EXPECT_NEAR(onSpine[i].GetParam(), expected[i].GetParam(), 1e-3) << i;
+    }
   }
 }
 
@@ -269,6 +289,39 @@ TEST(RollingEdge, VariesAsItsLawDoes) {
     for (const BlendPiece& blend : varying) ExpectCovered(blend, constant);
     for (const BlendPiece& blend : constant) ExpectCovered(blend, varying);
   }
+}
+
+// No ball reaches through the blend, and one touches each place of it. Above the floor their centres are known.
+TEST(RollingEdge, LiesInItsSmoothFormOnWhatTheBallsSweep) {
+  constexpr double kHeight = 8;
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -20, -100, 120, 100);
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  auto tool = std::make_unique<VekVariableFilletTool>(
+      model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 30),
+      model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  tool->SetContinuityMode(VekVariableFilletTool::G1);
+  const auto measure = [](const VekMathPoint& point, double x) {
+    const double radius = 10 + 0.2 * x, y = std::sqrt(2 * radius * kHeight - kHeight * kHeight);
+    return point.DistanceTo(VekMathPoint(x, point.GetY() < 0 ? -y : y, radius)) - radius;
+  };
+  const std::vector<BlendPiece> blends =
+      model.Blend(model.Roll(model.Segment({0, 0, kHeight}, {100, 0, kHeight}), floor, std::move(tool)));
+  ASSERT_EQ(blends.size(), 2u);
+  for (const BlendPiece& blend : blends)
+    for (const double u : {0.2, 0.35, 0.5, 0.65, 0.8})
+      for (const double v : {0.0, 0.2, 0.5, 0.8, 1.0}) {
+        VekSurParam place;
+        place.SetParam(u, v, blend.surface->GetLimits());
+        const VekMathPoint point = blend.surface->EvalPoint(place);
+        double low = 0, high = 100;  // the nearest ball stands between them
+        while (high - low > 1e-6) {
+          const double a = low + (high - low) / 3, b = high - (high - low) / 3;
+          (measure(point, a) < measure(point, b) ? high : low) = measure(point, a) < measure(point, b) ? b : a;
+        }
+        EXPECT_NEAR(measure(point, low), 0, 1e-4) << u << " " << v;
+      }
 }
 
 TEST(RollingEdge, CanBeReplayed) {

@@ -20,7 +20,8 @@ struct Task : VekMProcTaskContainerOzm {
   explicit Task(int taskNumber) : number(taskNumber) {}
   int Run() override {
     if (number == 3) (new VekMathInputError(0x20005u))->Throw(__FILE__, __LINE__);
-    VekMathInterruption::Ask([](int, int) -> unsigned char { return isInterrupted; }, 0, 1);
+    const VekMathInterruption interruptible([](int, int) -> unsigned char { return isInterrupted; });
+    VekMathInterruption::Ask(0, 1);
     result = 10 * number + (GetSoftwareConfiguration() ? 1 : 0);
     return S_OK;
   }

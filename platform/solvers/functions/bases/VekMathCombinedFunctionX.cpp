@@ -2,18 +2,18 @@
 
 double VekMathCombinedFunctionX::Eval(const double& t) const {
   double f;
-  Eval(t, 1, &f, nullptr, nullptr);
+  Eval(t, VekEvalValue, &f, nullptr, nullptr);
   return f;
 }
 
 double VekMathCombinedFunctionX::EvalFirstDeriv(const double& t) const {
   double df;
-  Eval(t, 2, nullptr, &df, nullptr);
+  Eval(t, VekEvalFirst, nullptr, &df, nullptr);
   return df;
 }
 
 double VekMathCombinedFunctionX::EvalSecondDeriv(const double& t) const {
   double d2f;
-  Eval(t, 4, nullptr, nullptr, &d2f);
+  Eval(t, VekEvalSecond, nullptr, nullptr, &d2f);
   return d2f;
 }

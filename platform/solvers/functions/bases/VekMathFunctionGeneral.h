@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VekEvalOptions.h"
 #include "VekOzmVirtual.h"
 
 class VekMathFunctionX;
@@ -18,8 +19,8 @@ enum VekMathFunctionKind {
 
 // Root of all functions, whatever their number of variables.
 //
-// Option words select the orders to evaluate: 1 value, 2 first, 4 second, 8 third derivatives; 16, 32, 64, 128 the same
-// as enclosures over an interval. Only the outputs asked for are written; one asked for with a null pointer is skipped.
+// Options select what to evaluate. Only the outputs asked for are written; one asked for with a null pointer is
+// skipped.
 class PELMORA_EXPORT VekMathFunctionGeneral : public VekOzmVirtual {
  public:
   virtual const char* IsA() const = 0;             // the name of the class

@@ -158,7 +158,7 @@ void VekMathFunctionXY::EvalAllThirdDerivs(const double& x, const double& y, dou
 void VekMathFunctionXY::EvalUpToThirdDeriv(const double& x, const double& y, double* f, double* fx, double* fy,
                                            double* fxx, double* fxy, double* fyy, double* fxxx, double* fxxy,
                                            double* fxyy, double* fyyy) const {
-  Eval(x, y, 7, f, fx, fy, fxx, fxy, fyy);
+  Eval(x, y, VekEvalUpToSecond, f, fx, fy, fxx, fxy, fyy);
   if (!fxxx && !fxxy && !fxyy && !fyyy) return;
   double third[4];
   EvalAllThirdDerivs(x, y, third[0], third[1], third[2], third[3]);

@@ -12,18 +12,22 @@ inline void Of(const VekMathFunctionX& f, double t, int order, double* jet) {
     jet[0] = f.Eval(t);
     return;
   }
-  f.Eval(t, order == 1 ? 3 : 7, jet, jet + 1, jet + 2);
+  f.Eval(t, order == 1 ? VekEvalUpToFirst : VekEvalUpToSecond, jet, jet + 1, jet + 2);
   if (order == 3) jet[3] = f.EvalThirdDeriv(t);
 }
 inline void Of(const VekMathFunctionX& f, const VekMathInterval& t, int order, VekMathInterval* jet) {
-  f.Eval(t, order == 0 ? 16 : order == 1 ? 48 : 112, jet, jet + 1, jet + 2);
+  f.Eval(t,
+         order == 0   ? VekEvalRange
+         : order == 1 ? VekEvalRange | VekEvalFirstRange
+                      : VekEvalRange | VekEvalFirstRange | VekEvalSecondRange,
+         jet, jet + 1, jet + 2);
   if (order == 3) jet[3] = f.EvalThirdDeriv(t);
 }
 inline void Of(const VekMathFunctionXY& f, double x, double y, int order, double* jet) {
   if (order == 0)
     jet[0] = f.Eval(x, y);
   else if (order < 3)
-    f.Eval(x, y, order == 1 ? 3 : 7, jet, jet + 1, jet + 2, jet + 3, jet + 4, jet + 5);
+    f.Eval(x, y, order == 1 ? VekEvalUpToFirst : VekEvalUpToSecond, jet, jet + 1, jet + 2, jet + 3, jet + 4, jet + 5);
   else
     f.EvalUpToThirdDeriv(x, y, jet, jet + 1, jet + 2, jet + 3, jet + 4, jet + 5, jet + 6, jet + 7, jet + 8, jet + 9);
 }

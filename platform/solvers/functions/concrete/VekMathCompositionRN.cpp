@@ -16,7 +16,11 @@ struct Outer {
   Outer(const VekMathFunctionRN& f, const double* x, int order)
       : gradient(order > 0 ? f.GetNumberOfVariables() : 0),
         hessian(order > 1 ? f.GetNumberOfVariables() * f.GetNumberOfVariables() : 0) {
-    f.Eval(x, order == 0 ? 1 : order == 1 ? 3 : 7, &value, gradient.Data(), hessian.Data());
+    f.Eval(x,
+           order == 0   ? VekEvalValue
+           : order == 1 ? VekEvalUpToFirst
+                        : VekEvalUpToSecond,
+           &value, gradient.Data(), hessian.Data());
   }
   double First(const double* d) const {
     double sum = 0.0;
@@ -81,7 +85,12 @@ void VekMathCompositionRNToX::Eval(const double& t, int options, double* f, doub
   if (!(options & 7)) return;
   const int n = inner_.Size();
   VekMathSmallArray<double, 8> x(n), d(n), s(n);
-  for (int i = 0; i < n; ++i) inner_[i].Eval(t, order == 0 ? 1 : order == 1 ? 3 : 7, &x[i], &d[i], &s[i]);
+  for (int i = 0; i < n; ++i)
+    inner_[i].Eval(t,
+                   order == 0   ? VekEvalValue
+                   : order == 1 ? VekEvalUpToFirst
+                                : VekEvalUpToSecond,
+                   &x[i], &d[i], &s[i]);
   const Outer outer(*outer_, x.Data(), order);
   if (options & 1 && f) *f = outer.value;
   if (options & 2 && df) *df = outer.First(d.Data());
@@ -91,14 +100,14 @@ void VekMathCompositionRNToX::Eval(const double& t, int options, double* f, doub
 double VekMathCompositionRNToX::EvalFirstDeriv(const double& t) const {
   if (!(native_ & 2)) return VekMathFunctionX::EvalFirstDeriv(t);
   double d;
-  Eval(t, 2, nullptr, &d, nullptr);
+  Eval(t, VekEvalFirst, nullptr, &d, nullptr);
   return d;
 }
 
 double VekMathCompositionRNToX::EvalSecondDeriv(const double& t) const {
   if (!(native_ & 4)) return VekMathFunctionX::EvalSecondDeriv(t);
   double s;
-  Eval(t, 4, nullptr, nullptr, &s);
+  Eval(t, VekEvalSecond, nullptr, nullptr, &s);
   return s;
 }
 
@@ -147,9 +156,9 @@ void VekMathCompositionRNToXY::Eval(const double& x, const double& y, int option
   double* const p = jets.Data();
   for (int i = 0; i < n; ++i)
     inner_[i].Eval(x, y,
-                   order == 0   ? 1
-                   : order == 1 ? 3
-                                : 7,
+                   order == 0   ? VekEvalValue
+                   : order == 1 ? VekEvalUpToFirst
+                                : VekEvalUpToSecond,
                    p + i, p + n + i, p + 2 * n + i, p + 3 * n + i, p + 4 * n + i, p + 5 * n + i);
   const Outer outer(*outer_, p, order);
   if (options & 1 && f) *f = outer.value;
@@ -167,35 +176,35 @@ void VekMathCompositionRNToXY::Eval(const double& x, const double& y, int option
 double VekMathCompositionRNToXY::EvalFirstDerivX(const double& x, const double& y) const {
   if (!(native_ & 2)) return VekMathFunctionXY::EvalFirstDerivX(x, y);
   double d;
-  Eval(x, y, 2, nullptr, &d, nullptr, nullptr, nullptr, nullptr);
+  Eval(x, y, VekEvalFirst, nullptr, &d, nullptr, nullptr, nullptr, nullptr);
   return d;
 }
 
 double VekMathCompositionRNToXY::EvalFirstDerivY(const double& x, const double& y) const {
   if (!(native_ & 2)) return VekMathFunctionXY::EvalFirstDerivY(x, y);
   double d;
-  Eval(x, y, 2, nullptr, nullptr, &d, nullptr, nullptr, nullptr);
+  Eval(x, y, VekEvalFirst, nullptr, nullptr, &d, nullptr, nullptr, nullptr);
   return d;
 }
 
 double VekMathCompositionRNToXY::EvalSecondDerivX2(const double& x, const double& y) const {
   if (!(native_ & 4)) return VekMathFunctionXY::EvalSecondDerivX2(x, y);
   double s;
-  Eval(x, y, 4, nullptr, nullptr, nullptr, &s, nullptr, nullptr);
+  Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, &s, nullptr, nullptr);
   return s;
 }
 
 double VekMathCompositionRNToXY::EvalSecondDerivXY(const double& x, const double& y) const {
   if (!(native_ & 4)) return VekMathFunctionXY::EvalSecondDerivXY(x, y);
   double s;
-  Eval(x, y, 4, nullptr, nullptr, nullptr, nullptr, &s, nullptr);
+  Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, nullptr, &s, nullptr);
   return s;
 }
 
 double VekMathCompositionRNToXY::EvalSecondDerivY2(const double& x, const double& y) const {
   if (!(native_ & 4)) return VekMathFunctionXY::EvalSecondDerivY2(x, y);
   double s;
-  Eval(x, y, 4, nullptr, nullptr, nullptr, nullptr, nullptr, &s);
+  Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, nullptr, nullptr, &s);
   return s;
 }
 

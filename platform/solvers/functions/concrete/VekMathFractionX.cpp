@@ -52,7 +52,7 @@ VekMathDiagnostic VekMathFractionX::Solve(const VekMathInterval& domain, VekMath
   for (int i = roots.GetNumberOfPoints() - 1; i >= 0; --i) {
     const double t = roots[i][0], margin = tolerance_->RelativeEpsilon();
     double den, slope;
-    parts_[1].Eval(t, 3, &den, &slope, nullptr);
+    parts_[1].Eval(t, VekEvalUpToFirst, &den, &slope, nullptr);
     // Both vanish together when the denominator does within the accuracy of the root.
     if (std::fabs(den) <= margin * (std::fabs(slope) * (1.0 + std::fabs(t)))) roots.RemovePoint(i);
   }

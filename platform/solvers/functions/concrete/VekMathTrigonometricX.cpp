@@ -61,7 +61,7 @@ VekMathDiagnostic VekMathTrigonometricX::Solve(const VekMathInterval& domain, Ve
       if (t > high + margin) break;
       if (!touching) {  // the last digits, on the function itself
         double f, df;
-        Eval(t, 3, &f, &df, nullptr);
+        Eval(t, VekEvalUpToFirst, &f, &df, nullptr);
         if (df != 0.0 && std::fabs(f / df) < 1e-6 * period) t -= f / df;
       }
       t = t <= low + margin ? low : t >= high - margin ? high : t;

@@ -90,31 +90,31 @@ void VekEquationDistancePtSur::Eval(const double& x, const double& y, int option
 
 double VekEquationDistancePtSur::EvalFirstDerivX(const double& x, const double& y) const {
   double value;
-  Eval(x, y, 2, nullptr, &value, nullptr, nullptr, nullptr, nullptr);
+  Eval(x, y, VekEvalFirst, nullptr, &value, nullptr, nullptr, nullptr, nullptr);
   return value;
 }
 
 double VekEquationDistancePtSur::EvalFirstDerivY(const double& x, const double& y) const {
   double value;
-  Eval(x, y, 2, nullptr, nullptr, &value, nullptr, nullptr, nullptr);
+  Eval(x, y, VekEvalFirst, nullptr, nullptr, &value, nullptr, nullptr, nullptr);
   return value;
 }
 
 double VekEquationDistancePtSur::EvalSecondDerivX2(const double& x, const double& y) const {
   double value;
-  Eval(x, y, 4, nullptr, nullptr, nullptr, &value, nullptr, nullptr);
+  Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, &value, nullptr, nullptr);
   return value;
 }
 
 double VekEquationDistancePtSur::EvalSecondDerivXY(const double& x, const double& y) const {
   double value;
-  Eval(x, y, 4, nullptr, nullptr, nullptr, nullptr, &value, nullptr);
+  Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, nullptr, &value, nullptr);
   return value;
 }
 
 double VekEquationDistancePtSur::EvalSecondDerivY2(const double& x, const double& y) const {
   double value;
-  Eval(x, y, 4, nullptr, nullptr, nullptr, nullptr, nullptr, &value);
+  Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, nullptr, nullptr, &value);
   return value;
 }
 

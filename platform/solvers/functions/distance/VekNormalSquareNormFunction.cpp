@@ -54,7 +54,7 @@ int VekNormalSquareNormFunction::GetDirectComponents(int n, const VekMathFunctio
 
 double VekNormalSquareNormFunction::Eval(const double& x, const double& y) const {
   double value;
-  Eval(x, y, 1, &value, nullptr, nullptr, nullptr, nullptr, nullptr);
+  Eval(x, y, VekEvalValue, &value, nullptr, nullptr, nullptr, nullptr, nullptr);
   return value;
 }
 
@@ -87,31 +87,31 @@ void VekNormalSquareNormFunction::Eval(const double& x, const double& y, int opt
 
 double VekNormalSquareNormFunction::EvalFirstDerivX(const double& x, const double& y) const {
   double value;
-  Eval(x, y, 2, nullptr, &value, nullptr, nullptr, nullptr, nullptr);
+  Eval(x, y, VekEvalFirst, nullptr, &value, nullptr, nullptr, nullptr, nullptr);
   return value;
 }
 
 double VekNormalSquareNormFunction::EvalFirstDerivY(const double& x, const double& y) const {
   double value;
-  Eval(x, y, 2, nullptr, nullptr, &value, nullptr, nullptr, nullptr);
+  Eval(x, y, VekEvalFirst, nullptr, nullptr, &value, nullptr, nullptr, nullptr);
   return value;
 }
 
 double VekNormalSquareNormFunction::EvalSecondDerivX2(const double& x, const double& y) const {
   double value;
-  Eval(x, y, 4, nullptr, nullptr, nullptr, &value, nullptr, nullptr);
+  Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, &value, nullptr, nullptr);
   return value;
 }
 
 double VekNormalSquareNormFunction::EvalSecondDerivXY(const double& x, const double& y) const {
   double value;
-  Eval(x, y, 4, nullptr, nullptr, nullptr, nullptr, &value, nullptr);
+  Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, nullptr, &value, nullptr);
   return value;
 }
 
 double VekNormalSquareNormFunction::EvalSecondDerivY2(const double& x, const double& y) const {
   double value;
-  Eval(x, y, 4, nullptr, nullptr, nullptr, nullptr, nullptr, &value);
+  Eval(x, y, VekEvalSecond, nullptr, nullptr, nullptr, nullptr, nullptr, &value);
   return value;
 }
 

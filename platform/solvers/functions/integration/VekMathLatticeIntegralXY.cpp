@@ -46,7 +46,7 @@ class Outer : public VekMathIntegration {
         evaluations_(evaluations) {}
   void Eval(const double& t, double* values) const override {
     double outer, speed;
-    mass_.GetOuter()->Eval(t, 3, &outer, &speed, nullptr);
+    mass_.GetOuter()->Eval(t, VekEvalUpToFirst, &outer, &speed, nullptr);
     double to = border_.Eval(t);
     if (limited_) to = std::clamp(to, std::min(from_, limit_), std::max(from_, limit_));
     std::fill_n(values, n, 0.0);

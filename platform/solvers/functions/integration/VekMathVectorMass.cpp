@@ -22,7 +22,7 @@ void VekMathVectorMass::DecompositionAlongV() { alongV_ = true; }
 void VekMathVectorMass::Eval(double inner, double outer, double values[kSize]) const {
   const double u = alongV_ ? outer : inner, v = alongV_ ? inner : outer;
   double p[3], du[3], dv[3], mean[3];
-  for (int i = 0; i < 3; ++i) S_[i]->Eval(u, v, 3, &p[i], &du[i], &dv[i], nullptr, nullptr, nullptr);
+  for (int i = 0; i < 3; ++i) S_[i]->Eval(u, v, VekEvalUpToFirst, &p[i], &du[i], &dv[i], nullptr, nullptr, nullptr);
   mean_.GetCoord(mean);
   const double x = p[0] - mean[0], y = p[1] - mean[1], z = p[2] - mean[2];
   const double nx = du[1] * dv[2] - du[2] * dv[1], ny = du[2] * dv[0] - du[0] * dv[2],

@@ -29,7 +29,7 @@ class Slopes {
   void operator()(double x, double& value, double& slope) const {
     slope = kUndefined;
     if (native_)
-      f_.Eval(x, 3, &value, &slope, nullptr);
+      f_.Eval(x, VekEvalUpToFirst, &value, &slope, nullptr);
     else
       value = f_.Eval(x);
     if (!VekMathUnits::IsDefined(value, valueUnit_)) value = kUndefined;

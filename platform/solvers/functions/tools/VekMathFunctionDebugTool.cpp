@@ -30,7 +30,7 @@ void VekMathFunctionDebugTool::SampleDumpAndDerivControl(VekOzmOutput& out, cons
   for (int i = 0; i < n; ++i) {
     const double t = Place(domain, i, n);
     double value, first, second;
-    f.Eval(t, 7, &value, &first, &second);
+    f.Eval(t, VekEvalUpToSecond, &value, &first, &second);
     const double h = 1e-4 * (domain.Length() != 0.0 ? domain.Length() : 1.0);
     const double above = f.Eval(t + h), below = f.Eval(t - h);
     out << t << " " << value << " " << first << " " << second << " " << first - (above - below) / (2.0 * h) << " "

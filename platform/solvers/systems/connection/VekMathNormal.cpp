@@ -80,7 +80,8 @@ bool VekMathNormal::EvalNormal(double* N, double u, double v, const double* Su, 
       Clear(N);
       return false;
     }
-    for (int i = 0; i < 3; ++i) xyz_[i]->Eval(u, v, 2, nullptr, &own[0][i], &own[1][i], nullptr, nullptr, nullptr);
+    for (int i = 0; i < 3; ++i)
+      xyz_[i]->Eval(u, v, VekEvalFirst, nullptr, &own[0][i], &own[1][i], nullptr, nullptr, nullptr);
     if (!Su) Su = own[0];
     if (!Sv) Sv = own[1];
   }

@@ -169,7 +169,7 @@ double VekMathInterpol::ClosestPointOnQuintic(const double* P, int first, const 
         continue;
       }
       double f = 0, fu = 0, fv = 0, fuu = 0, fuv = 0, fvv = 0;
-      xyz[i]->Eval(c[0][0], c[1][0], 7, &f, &fu, &fv, &fuu, &fuv, &fvv);
+      xyz[i]->Eval(c[0][0], c[1][0], VekEvalUpToSecond, &f, &fu, &fv, &fuu, &fuv, &fvv);
       Q[i] = f;
       dQ[i] = fu * c[0][1] + fv * c[1][1];
       d2Q[i] =

@@ -27,7 +27,7 @@ void VekMathVectorJet::MakeUnit() {
 
 void VekMathSurfaceJet::Evaluate(const VekMathFunctionXY* const* xyz, double u, double v) {
   for (int i = 0; i < 3; ++i)
-    xyz[i]->Eval(u, v, 7, &P[i], &Su[i], &Sv[i], &second_[0][i], &second_[1][i], &second_[2][i]);
+    xyz[i]->Eval(u, v, VekEvalUpToSecond, &P[i], &Su[i], &Sv[i], &second_[0][i], &second_[1][i], &second_[2][i]);
   double a[3], b[3];
   VekMathCross3(Su, Sv, normal.x);
   VekMathCross3(second_[0], Sv, a);

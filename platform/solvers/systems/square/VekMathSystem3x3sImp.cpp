@@ -54,7 +54,7 @@ VekMathInterval VekMathSystem3x3sImp::EvalEquationG(int i, const VekMathInterval
   return curve_[i]->Eval(w);
 }
 void VekMathSystem3x3sImp::EvalEquationG(int i, const VekMathInterval& w, int n, double* values, double* derivs) const {
-  curve_[i]->Eval(w, n, (values ? 1 : 0) | (derivs ? 2 : 0), values, derivs, nullptr);
+  curve_[i]->Eval(w, n, (values ? VekEvalValue : 0) | (derivs ? VekEvalFirst : 0), values, derivs, nullptr);
 }
 void VekMathSystem3x3sImp::EvalEquationG(int i, const VekMathInterval& w, int n, double* values) const {
   EvalEquationG(i, w, n, values, nullptr);

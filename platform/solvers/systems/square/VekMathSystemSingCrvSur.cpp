@@ -35,7 +35,7 @@ void VekMathSystemSingCrvSur::Eval(const double* x, double* f, VekMathNxNFullMat
   if (!complete_) return;
   double C[3];
   VekMathVectorJet tangent = {};  // its derivative lies in du
-  for (int i = 0; i < 3; ++i) curve_[i]->Eval(x[0], 7, &C[i], &tangent.x[i], &tangent.du[i]);
+  for (int i = 0; i < 3; ++i) curve_[i]->Eval(x[0], VekEvalUpToSecond, &C[i], &tangent.x[i], &tangent.du[i]);
   double speed[3];
   std::copy_n(tangent.x, 3, speed);
   tangent.MakeUnit();

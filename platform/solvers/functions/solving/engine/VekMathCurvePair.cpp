@@ -97,7 +97,7 @@ class Valley : public VekMathFunctionX {
   using VekMathFunctionX::Eval;
   double Eval(const double& s) const override {
     double value;
-    Eval(s, 1, &value, nullptr, nullptr);
+    Eval(s, VekEvalValue, &value, nullptr, nullptr);
     return value;
   }
   void Eval(const double& s, int options, double* f, double* df, double* d2f) const override {
@@ -459,7 +459,7 @@ class Search {
   bool Grow(const Point& from, bool untilEnds) {
     constexpr double kParallel = 0.01;
     double value, xx, xy, yy;
-    f_.Eval(from.x, from.y, 5, &value, nullptr, nullptr, &xx, &xy, &yy);
+    f_.Eval(from.x, from.y, VekEvalValue | VekEvalSecond, &value, nullptr, nullptr, &xx, &xy, &yy);
     if (!(xx > 0.0 && yy > 0.0) || xy * xy < (1.0 - kParallel) * xx * yy) return false;
     if (IsShared(from)) return true;
     const double limit = selection_.GetLimit(), distance = std::sqrt(value);
@@ -513,7 +513,7 @@ class Search {
   // How the nearest place on the second curve moves with the one on the first; 0 where that is not clear.
   double GetTurn(const Point& at) const {
     double xy, yy;
-    f_.Eval(at.x, at.y, 4, nullptr, nullptr, nullptr, nullptr, &xy, &yy);
+    f_.Eval(at.x, at.y, VekEvalSecond, nullptr, nullptr, nullptr, nullptr, &xy, &yy);
     return yy > 0.0 ? -xy / yy : 0.0;
   }
 
@@ -522,7 +522,7 @@ class Search {
     double& w = coordinate ? at.y : at.x;
     for (int i = 0; i < 30; ++i) {
       double slope[2], second[2];
-      f_.Eval(at.x, at.y, 6, nullptr, &slope[0], &slope[1], &second[0], nullptr, &second[1]);
+      f_.Eval(at.x, at.y, VekEvalFirst | VekEvalSecond, nullptr, &slope[0], &slope[1], &second[0], nullptr, &second[1]);
       if (!(second[coordinate] > 0.0)) return false;
       const double next = std::clamp(w - slope[coordinate] / second[coordinate], low_[coordinate], high_[coordinate]);
       const bool isDone = std::fabs(next - w) <= 1e-12 * (high_[coordinate] - low_[coordinate]);

@@ -33,15 +33,15 @@ VekFunctionDescentXY::VekFunctionDescentXY(const VekMathFunctionXY& f, const dou
 
 bool VekFunctionDescentXY::Evaluate(const double x[2], double& value, double g[2], double h[3]) {
   if (native_ & 4) {
-    f_.Eval(x[0], x[1], 7, &value, &g[0], &g[1], &h[0], &h[1], &h[2]);
+    f_.Eval(x[0], x[1], VekEvalUpToSecond, &value, &g[0], &g[1], &h[0], &h[1], &h[2]);
   } else if (native_ & 2) {
     // The Hessian from two gradients beside, on the side where there is room.
-    f_.Eval(x[0], x[1], 3, &value, &g[0], &g[1], nullptr, nullptr, nullptr);
+    f_.Eval(x[0], x[1], VekEvalUpToFirst, &value, &g[0], &g[1], nullptr, nullptr, nullptr);
     double beside[2][2];
     for (int i = 0; i < 2; ++i) {
       const double step = (x[i] + 1e-7 * unit_[i] <= high_[i] ? 1e-7 : -1e-7) * unit_[i];
-      f_.Eval(x[0] + (i == 0 ? step : 0.0), x[1] + (i == 1 ? step : 0.0), 2, nullptr, &beside[i][0], &beside[i][1],
-              nullptr, nullptr, nullptr);
+      f_.Eval(x[0] + (i == 0 ? step : 0.0), x[1] + (i == 1 ? step : 0.0), VekEvalFirst, nullptr, &beside[i][0],
+              &beside[i][1], nullptr, nullptr, nullptr);
       for (int k = 0; k < 2; ++k) beside[i][k] = (beside[i][k] - g[k]) / step;
     }
     h[0] = beside[0][0], h[1] = 0.5 * (beside[0][1] + beside[1][0]), h[2] = beside[1][1];

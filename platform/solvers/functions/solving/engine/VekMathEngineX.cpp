@@ -52,10 +52,10 @@ void VekEngineX::EvalTarget(double x, double& value, double& slope) const {
   value = slope = kUndefined;
   --polishBudget_;
   if (extrema_) {
-    f_.Eval(x, native_ & 4 ? 6 : 2, nullptr, &value, &slope);
+    f_.Eval(x, native_ & 4 ? VekEvalFirst | VekEvalSecond : VekEvalFirst, nullptr, &value, &slope);
     if (!(native_ & 4)) slope = kUndefined;
   } else if (native_ & 2) {
-    f_.Eval(x, 3, &value, &slope, nullptr);
+    f_.Eval(x, VekEvalUpToFirst, &value, &slope, nullptr);
   } else {
     value = f_.Eval(x);
   }
@@ -130,11 +130,11 @@ int VekEngineX::PolishExtremum(int i, double direction) {
     const auto slopeAt = [this](double t, double& value, double& second) {
       second = kUndefined;
       if (extrema_)
-        f_.Eval(t, 4, nullptr, nullptr, &value);
+        f_.Eval(t, VekEvalSecond, nullptr, nullptr, &value);
       else if (native_ & 4)
-        f_.Eval(t, 6, nullptr, &value, &second);
+        f_.Eval(t, VekEvalFirst | VekEvalSecond, nullptr, &value, &second);
       else
-        f_.Eval(t, 2, nullptr, &value, nullptr);
+        f_.Eval(t, VekEvalFirst, nullptr, &value, nullptr);
     };
     // From the node on towards the extremum, until the slope turns: between far ends there may be others.
     double value, second, low = a, high = b;

@@ -295,7 +295,7 @@ VekEngineX::Sample VekEngineX::Evaluate(double x) {
   Sample sample{x, kUndefined, kUndefined};
   --budget_;
   if (native_ & 2)
-    f_.Eval(x, 3, &sample.value, &sample.slope, nullptr);
+    f_.Eval(x, VekEvalUpToFirst, &sample.value, &sample.slope, nullptr);
   else
     sample.value = f_.Eval(x);
   if (!VekMathUnits::IsDefined(sample.value, accuracy_.ValueUnit()) || (native_ & 2 && !std::isfinite(sample.slope))) {

@@ -78,7 +78,7 @@ VekMathDiagnostic VekMinimizerRN::Descend(const VekMathFunctionRN& f, const VekM
   // All in units of the box.
   const auto evaluate = [&](const double* at, double& v, std::vector<double>& gradient, std::vector<double>& hessian) {
     if (native & 2) {
-      f.Eval(at, newton ? 7 : 3, &v, gradient.data(), newton ? hessian.data() : nullptr);
+      f.Eval(at, newton ? VekEvalUpToSecond : VekEvalUpToFirst, &v, gradient.data(), newton ? hessian.data() : nullptr);
     } else {
       v = f.Eval(at);
       std::vector<double> moved(at, at + n);

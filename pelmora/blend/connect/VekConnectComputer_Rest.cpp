@@ -1,20 +1,20 @@
-// Tracks of a ball that rests on a place of one support.
+// Tracks of blends that rest on a place of one support.
 
 #include <algorithm>
 #include <functional>
 
-#include "VekFilletComputer.h"
+#include "VekConnectComputer.h"
 #include "VekMathMarchingDiagnostic.h"
-#include "VekRestingBallEquation.h"
+#include "VekRestingEquation.h"
 
 // The march of such a track takes the unevenness of the supports for bends, and its steps are as short as these. The
 // sections need as many points as the contact that moves does.
-void VekFilletComputer::FinishTracks() {
+void VekConnectComputer::LetContactsRest() {
   constexpr double kTurn = 0.4;  // of the moving contact, from point to point
   for (size_t i = 0; i < tracks_.size(); ++i) {
     VekBlendTrack& track = tracks_[i];
     if (!SetRestEquation(track)) continue;
-    auto& equation = static_cast<VekRestingBallEquation&>(*track.equation);
+    auto& equation = static_cast<VekRestingEquation&>(*track.equation);
     MarchAtRest(i);
     if (IsRestKnown(i)) {
       tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i--));
@@ -50,9 +50,9 @@ void VekFilletComputer::FinishTracks() {
 
 // From end to end, with the resting contact where it stands. Where the unknowns tell more of its noise than of the way,
 // the first march has turned back. It is believed where the ball leaves its place.
-void VekFilletComputer::MarchAtRest(size_t index) {
+void VekConnectComputer::MarchAtRest(size_t index) {
   VekBlendTrack& track = tracks_[index];
-  auto& equation = static_cast<VekRestingBallEquation&>(*track.equation);
+  auto& equation = static_cast<VekRestingEquation&>(*track.equation);
   const bool hasInit = initTrack_ == static_cast<int>(index);
   double start[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
   track.points->GetPointWithVector(hasInit ? initIndex_ : 0, start, way);
@@ -87,7 +87,7 @@ void VekFilletComputer::MarchAtRest(size_t index) {
 }
 
 // Starts whose resting contacts differ by the noise lead along one way.
-bool VekFilletComputer::IsRestKnown(size_t index) {
+bool VekConnectComputer::IsRestKnown(size_t index) {
   const VekMathSetOfPointsND& track = *tracks_[index].points;
   const double *first = track[0], *last = track[track.GetNumberOfPoints() - 1];
   for (size_t i = 0; i < index; ++i) {
@@ -110,8 +110,11 @@ bool VekFilletComputer::IsRestKnown(size_t index) {
 }
 
 // The resting contact stands in the middle of where it has been.
-bool VekFilletComputer::SetRestEquation(VekBlendTrack& track) const {
-  if (track.configuration != VekBlendFirstRests && track.configuration != VekBlendSecondRests) return false;
+bool VekConnectComputer::SetRestEquation(VekBlendTrack& track) const {
+  constexpr int kUnknowns = 4;  // of blends between two surfaces whose sizes do not vary
+  if ((track.configuration != VekBlendFirstRests && track.configuration != VekBlendSecondRests) ||
+      dimension_ != kUnknowns || !sides_[0].GetSurface() || !sides_[1].GetSurface())
+    return false;
   const int resting = track.configuration == VekBlendFirstRests ? 0 : 1, count = track.points->GetNumberOfPoints();
   double x[VekMathImplicitSystem::kMaxUnknowns];
   track.points->GetPoint(count / 2, x);
@@ -120,6 +123,6 @@ bool VekFilletComputer::SetRestEquation(VekBlendTrack& track) const {
     for (int k = 0; k < count; ++k) sum += (*track.points)[k][column];
     x[column] = sum / count;
   }
-  track.equation = CreateRestEquation(resting, x);
-  return track.equation != nullptr;
+  track.equation = std::make_shared<VekRestingEquation>(CreateEquation(1), sides_, resting, x);
+  return true;
 }

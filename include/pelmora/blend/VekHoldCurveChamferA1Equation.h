@@ -1,0 +1,12 @@
+#pragma once
+
+#include "pelmora/blend/VekHoldCurveChamferEquation.h"
+
+// Its sections make an angle with the face of the curve, in radians.
+class PELMORA_EXPORT VekHoldCurveChamferA1Equation : public VekHoldCurveChamferEquation {
+ public:
+  VekHoldCurveChamferA1Equation(VekSoftwareConfiguration* configuration, const VekPCurve* held, int heldSide,
+                                VekSurface* surface, int side, double value,
+                                const VekMathAttrList* attributes = nullptr)
+      : VekHoldCurveChamferEquation(configuration, held, heldSide, surface, side, Kind::kAngle, value, attributes) {}
+};

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "pelmora/blend/VekHoldCurveChamferEquation.h"
+
+// Its sections end at a distance from the line where the tangent planes meet.
+class PELMORA_EXPORT VekHoldCurveChamferD2Equation : public VekHoldCurveChamferEquation {
+ public:
+  VekHoldCurveChamferD2Equation(VekSoftwareConfiguration* configuration, const VekPCurve* held, int heldSide,
+                                VekSurface* surface, int side, double value,
+                                const VekMathAttrList* attributes = nullptr)
+      : VekHoldCurveChamferEquation(configuration, held, heldSide, surface, side, Kind::kDistance, value, attributes) {}
+};

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <limits>
+
+#include "VekBlendConditions.h"
+
+// The last place of a curve that a formula needed: a search that looks for all else at one place of it asks for no
+// other. For formulas whose first unknown is that place; as they are, one thread at a time uses it.
+template <int kUnknowns>
+class VekPlaceMemory {
+ public:
+  const VekPlace<double>& Get(const VekBlendSide& curve, const double& t) const { return Get(curve, t, t, value_); }
+  const VekPlace<VekGradient<kUnknowns>>& Get(const VekBlendSide& curve, const VekGradient<kUnknowns>& t) const {
+    return Get(curve, t, t.value, gradient_);
+  }
+  VekPlace<VekBlendSeries> Get(const VekBlendSide& curve, const VekBlendSeries& t) const {
+    return VekPlaceOnCurve(curve, t);
+  }
+
+ private:
+  template <class Real>
+  struct Last {
+    double t = std::numeric_limits<double>::quiet_NaN();
+    VekPlace<Real> place;
+  };
+  template <class Real>
+  static const VekPlace<Real>& Get(const VekBlendSide& curve, const Real& t, double value, Last<Real>& last) {
+    if (last.t != value) last = {value, VekPlaceOnCurve(curve, t)};
+    return last.place;
+  }
+  mutable Last<double> value_;
+  mutable Last<VekGradient<kUnknowns>> gradient_;
+};

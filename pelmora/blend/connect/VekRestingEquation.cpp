@@ -1,0 +1,80 @@
+#include "VekRestingEquation.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekBlendSides.h"
+#include "VekMathIntervalND.h"
+#include "VekMathNxNFullMatrix.h"
+
+VekRestingEquation::VekRestingEquation(std::unique_ptr<VekConnectEquation> blend, const VekBlendSides& sides,
+                                       int resting, const double* x)
+    : VekConnectEquation(blend->GetSoftwareConfiguration(), blend->GetTolerance(), kUnknowns),
+      blend_(std::move(blend)),
+      rest_(2 * resting),
+      move_(2 - rest_),
+      place_{x[rest_], x[rest_ + 1]} {
+  VekBlendContact rest, moving;
+  sides[resting].Eval(x + rest_, false, rest), sides[1 - resting].Eval(x + move_, false, moving);
+  const double speeds[2] = {rest.Pu.Norm(), rest.Pv.Norm()}, own[2] = {moving.Pu.Norm(), moving.Pv.Norm()};
+  for (int k = 0; k < 2; ++k)
+    lengths_[k] = speeds[k] > nullLength_ ? speeds[k] : 1;  // at a pole one counts for nothing
+  // Of all steps of the moving contact one breaks the conditions most; the way leads across it.
+  VekMathNxNFullMatrix J(kUnknowns);
+  blend_->EvalJacobian(x, &J);
+  double steps[2][3], squares[2] = {0, 0}, product = 0;
+  for (int i = 0; i < 3; ++i) {
+    for (int k = 0; k < 2; ++k)
+      steps[k][i] = own[k] > 0 ? J.GetCoef(i, move_ + k) / own[k] : 0, squares[k] += steps[k][i] * steps[k][i];
+    product += steps[0][i] * steps[1][i];
+  }
+  const double angle = 0.5 * std::atan2(2 * product, squares[0] - squares[1]);
+  const double parts[2] = {std::cos(angle), std::sin(angle)};
+  along_ = std::fabs(parts[1]) > std::fabs(parts[0]) ? move_ : move_ + 1;
+  double length = 0;
+  for (int i = 0; i < 3; ++i) {
+    aside_[i] = parts[0] * steps[0][i] + parts[1] * steps[1][i];
+    length += aside_[i] * aside_[i];
+  }
+  for (double& part : aside_) part /= std::sqrt(length);
+}
+
+VekRestingEquation::~VekRestingEquation() = default;
+
+void VekRestingEquation::Eval(const double* x, double* f) {
+  double own[3];
+  blend_->Eval(x, own);
+  for (int k = 0; k < 2; ++k) f[k] = (x[rest_ + k] - place_[k]) * lengths_[k];
+  f[2] = own[0] * aside_[0] + own[1] * aside_[1] + own[2] * aside_[2];
+}
+
+void VekRestingEquation::EvalJacobian(const double* x, VekMathNxNFullMatrix* J) {
+  VekMathNxNFullMatrix own(kUnknowns);
+  blend_->EvalJacobian(x, &own);
+  for (int k = 0; k < kUnknowns; ++k) {
+    for (int i = 0; i < 2; ++i) J->SetCoef(i, k, k == rest_ + i ? lengths_[i] : 0);
+    J->SetCoef(2, k, own.GetCoef(0, k) * aside_[0] + own.GetCoef(1, k) * aside_[1] + own.GetCoef(2, k) * aside_[2]);
+  }
+}
+
+void VekRestingEquation::EvalCentre(const double* x, const double* d1, const double* d2, VekBlendMotion& centre) const {
+  blend_->EvalCentre(x, d1, d2, centre);
+}
+
+bool VekRestingEquation::Correct(const VekMathIntervalND& domain, double* x, double* tangent) {
+  double plane[kUnknowns] = {0, 0, 0, 0}, way[kUnknowns];
+  plane[along_] = 1;
+  std::copy_n(place_, 2, x + rest_);
+  if (SolveOnHyperPlane(domain, plane, -x[along_], x) != VekMathOK || EvalTangent(x, way) != VekMathOK) return false;
+  const double sense = way[along_] * tangent[along_] < 0 ? -1 : 1;
+  for (int k = 0; k < kUnknowns; ++k) tangent[k] = sense * way[k];
+  return true;
+}
+
+double VekRestingEquation::MeasureMove(const double* x) {
+  double own[3], place[kUnknowns];
+  std::copy_n(x, kUnknowns, place);
+  std::copy_n(place_, 2, place + rest_);
+  blend_->Eval(place, own);
+  return std::hypot(own[0], own[1], own[2]);
+}

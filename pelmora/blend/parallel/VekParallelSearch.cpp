@@ -1,0 +1,312 @@
+#include "VekParallelSearch.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekConnectEquation.h"
+#include "VekCurve.h"
+#include "VekFormulaBreaks.h"
+#include "VekMathBox.h"
+#include "VekMathFunctionX.h"
+#include "VekMathInterruption.h"
+#include "VekMathNxNFullMatrix.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr double kFlat = 0.25;     // a piece of the guide is straight when its directions stray by less
+constexpr double kUnseen = 1.1;    // samples see nearly all of a straight piece
+constexpr int kMostBreaks = 8;     // formulas in a piece that samples can judge
+constexpr int kMostPairs = 60000;  // a surface that lies at the distance everywhere is not worth more time
+constexpr int kBreath = 256;       // pairs between two looks at whether the search shall go on
+
+}  // namespace
+
+VekParallelSearch::VekParallelSearch(const VekBlendSide& guide, const VekBlendSide& surface,
+                                     const VekMathFunctionX& distance, VekConnectEquation& crossing,
+                                     VekConnectEquation& touching, const VekMathIntervalND& domain)
+    : guide_(guide),
+      surface_(surface),
+      distance_(distance),
+      crossing_(crossing),
+      touching_(touching),
+      domain_(domain),
+      resolution_(surface.GetSurface()->GetToleranceObject().Resolution()),
+      least_(surface.GetSurface()->GetToleranceObject().Epsg()) {
+  constexpr double kSharp = 1e-3;  // of the surface
+  const VekSurface& geometry = *surface.GetSurface();
+  Patch whole;
+  for (int k = 0; k < 2; ++k) whole.low[k] = domain.GetMin(k + 1), whole.high[k] = domain.GetMax(k + 1);
+  VekMathBox around;
+  geometry.GetBoundingBox(
+      VekSurLimits(whole.low[0], whole.low[1], whole.high[0], whole.high[1], geometry.GetParamReference()), around);
+  VekMathPoint corners[2];
+  around.GetLow(corners[0]), around.GetHigh(corners[1]);
+  isSmooth_ = geometry.GetContinuityAcrossPatches() > 0;
+  sharp_ = std::max(resolution_, kSharp * corners[0].DistanceTo(corners[1]));
+  MeasurePatch(whole);
+  patches_.push_back(whole);
+  const double scale = guide.GetParamScale();
+  VekAddFormulaBreaks(guide.GetCurve(), domain.GetMin(0) / scale, domain.GetMax(0) / scale, breaks_);
+  for (double& at : breaks_) at *= scale;
+  std::sort(breaks_.begin(), breaks_.end());
+  pieces_.push_back(MeasurePiece(domain.GetMin(0), domain.GetMax(0)));
+}
+
+// Three places for each formula see how it bends.
+VekParallelSearch::Piece VekParallelSearch::MeasurePiece(double low, double high) const {
+  Piece piece{low, high, {}, {}, 0, 0, 0, 0};
+  const auto first = std::upper_bound(breaks_.begin(), breaks_.end(), low),
+             last = std::lower_bound(first, breaks_.end(), high);
+  const int formulas = static_cast<int>(last - first) + 1, steps = 4 * formulas;
+  std::vector<VekMathVector> places(size_t(steps) + 1), ways(places.size());
+  double bulge = 0, spread = 0, former = 0;
+  for (int k = 0; k <= steps; ++k) {
+    const double t = std::lerp(low, high, double(k) / steps);
+    VekMathVector c[2];
+    guide_.EvalCurve(t, c, 1);
+    const double speed = c[1].Norm(), size = std::fabs(distance_.Eval(t / guide_.GetParamScale()));
+    places[size_t(k)] = c[0], ways[size_t(k)] = speed > 0 ? c[1] / speed : VekMathVector();
+    piece.along += ways[size_t(k)];
+    piece.least = k == 0 ? size : std::min(piece.least, size), piece.most = std::max(piece.most, size);
+    if (k > 0) {
+      spread = std::max(spread, std::fabs(size - former));
+      bulge = std::max(bulge, (places[size_t(k)] - places[size_t(k) - 1]).Norm() *
+                                  (ways[size_t(k)] - ways[size_t(k) - 1]).Norm() / 4);
+    }
+    former = size;
+  }
+  piece.least = std::max(0.0, piece.least - spread / 4), piece.most += spread / 4;
+  piece.middle = places[size_t(steps) / 2];
+  const double length = piece.along.Norm();
+  piece.along = length > 0 ? piece.along / length : ways[size_t(steps) / 2];
+  for (size_t k = 0; k < places.size(); ++k) {
+    piece.reach = std::max(piece.reach, (places[k] - piece.middle).Norm());
+    piece.turn = std::max(piece.turn, (ways[k] - piece.along).Norm());
+  }
+  piece.reach = kUnseen * piece.reach + bulge, piece.turn *= kUnseen;
+  if (formulas > kMostBreaks) piece.turn = 2;
+  if (piece.reach <= resolution_) piece.turn = 0;  // a corner
+  return piece;
+}
+
+// Between formulas first.
+int VekParallelSearch::CutPiece(int index) {
+  if (pieces_[size_t(index)].halves >= 0) return pieces_[size_t(index)].halves;
+  const double low = pieces_[size_t(index)].low, high = pieces_[size_t(index)].high, middle = 0.5 * (low + high);
+  double cut = middle;
+  for (const double at : breaks_)
+    if (at > low && at < high && (cut == middle || std::fabs(at - middle) < std::fabs(cut - middle))) cut = at;
+  const int halves = static_cast<int>(pieces_.size());
+  pieces_.push_back(MeasurePiece(low, cut)), pieces_.push_back(MeasurePiece(cut, high));
+  return pieces_[size_t(index)].halves = halves;
+}
+
+int VekParallelSearch::CutPatch(int index) {
+  if (patches_[size_t(index)].halves >= 0) return patches_[size_t(index)].halves;
+  const int halves = static_cast<int>(patches_.size());
+  for (const bool isSecond : {false, true}) {
+    Patch half = patches_[size_t(index)];
+    (isSecond ? half.low : half.high)[half.axis] = half.cut;
+    half.halves = -1;
+    MeasurePatch(half);
+    patches_.push_back(half);
+  }
+  return patches_[size_t(index)].halves = halves;
+}
+
+// No place of the patch lies in a normal plane of the piece, at the distance.
+bool VekParallelSearch::AreApart(const Piece& piece, const Patch& patch) {
+  const VekMathVector arm = (patch.hasBox ? patch.box : patch.middle) - piece.middle;
+  double nearest = 0, farthest = 0, extent = 0;
+  if (patch.hasBox) {
+    for (int k = 0; k < 3; ++k) {
+      const double at = std::fabs(arm * patch.axes[k]), inside = std::max(0.0, at - patch.half[k]);
+      nearest += inside * inside, farthest += (at + patch.half[k]) * (at + patch.half[k]);
+      extent += std::fabs(piece.along * patch.axes[k]) * patch.half[k];
+    }
+    nearest = std::sqrt(nearest), farthest = std::sqrt(farthest);
+  } else {
+    nearest = arm.Norm() - patch.reach, farthest = arm.Norm() + patch.reach, extent = patch.reach;
+  }
+  return nearest - piece.reach > piece.most || farthest + piece.reach < piece.least ||
+         std::fabs(arm * piece.along) > extent + piece.reach + piece.most * piece.turn;
+}
+
+// How the circles across a straight piece meet a flat patch. Twice: `aside` tells how far from the foot, either way.
+// Unclear: `cutsPatch` tells which of the two is the reason.
+VekParallelSearch::Meeting VekParallelSearch::Judge(const Piece& piece, const Patch& patch, double& aside,
+                                                    bool& cutsPatch) const {
+  const double slope = piece.along * patch.axes[0], sine = std::sqrt(std::max(0.0, 1 - slope * slope));
+  const double turn = piece.turn + patch.turn;
+  const double slacks[2] = {piece.reach * (std::fabs(slope) + piece.turn) + piece.most * turn * piece.turn,
+                            patch.half[0] + piece.most * turn * patch.turn};
+  cutsPatch = std::max(slacks[0], slacks[1]) > resolution_ ? slacks[1] > slacks[0] : patch.reach > piece.reach;
+  if (sine <= 2 * turn) return Meeting::Unclear;  // the guide may pierce the surface here
+  const double height = std::fabs((piece.middle - patch.box) * patch.axes[0]) / sine,
+               slack = (slacks[0] + slacks[1]) / sine + resolution_;
+  if (height - slack > piece.most) return Meeting::None;
+  const double steepest = std::min(1.0, turn / sine);
+  if (piece.most <= resolution_ || height + slack > piece.least * std::sqrt(1 - steepest * steepest))
+    return Meeting::Unclear;
+  const double size = 0.5 * (piece.least + piece.most);
+  aside = std::sqrt(std::max(0.0, size * size - height * height));
+  return Meeting::Twice;
+}
+
+void VekParallelSearch::Run() {
+  // Large pairs first: when time runs out, the search is coarser everywhere.
+  std::deque<Pair> pairs = {{0, 0}};
+  for (int count = 0; !pairs.empty(); ++count) {
+    if (count % kBreath == 0) VekMathInterruption::Check();
+    Pair pair = pairs.front();
+    pairs.pop_front();
+    const Piece& piece = pieces_[size_t(pair.piece)];
+    const Patch& patch = patches_[size_t(pair.patch)];
+    if (patch.isSharp || AreApart(piece, patch)) continue;
+    const bool isStraight = piece.turn <= kFlat;
+    bool cutsPatch = patch.reach > piece.reach;
+    if (isStraight && patch.isFlat && patch.hasBox) {
+      double aside = 0;
+      const Meeting meeting = Judge(piece, patch, aside, cutsPatch);
+      if (meeting == Meeting::None) continue;
+      if (meeting == Meeting::Twice) {
+        AddCrossing(piece, patch, aside), AddCrossing(piece, patch, -aside);
+        continue;
+      }
+      if (AddTouch(piece, patch)) continue;
+      if (piece.reach + patch.reach <= 0.5 * MeasureMoment(piece) || count > kMostPairs) {
+        AddCrossing(piece, patch, 0);
+        continue;
+      }
+    } else if (count > kMostPairs) {
+      continue;
+    } else {
+      cutsPatch = !patch.isFlat && (isStraight || cutsPatch);
+    }
+    const int halves = cutsPatch ? CutPatch(pair.patch) : CutPiece(pair.piece);
+    for (int k = 0; k < 2; ++k) {
+      (cutsPatch ? pair.patch : pair.piece) = halves + k;
+      pairs.push_back(pair);
+    }
+  }
+}
+
+// On this length a circle that touches a surface leaves it by the resolution: what is shorter says nothing.
+double VekParallelSearch::MeasureMoment(const Piece& piece) const {
+  return std::sqrt(8 * resolution_ * std::max(piece.most, resolution_));
+}
+
+double VekParallelSearch::MeasureGap(const double* x) const {
+  return std::fabs((surface_.EvalPoint(x + 1) - guide_.EvalPoint(x)).Norm() -
+                   std::fabs(distance_.Eval(x[0] / guide_.GetParamScale())));
+}
+
+// The place in the middle of the pair at which the circle meets the surface, `aside` of the guide's foot.
+void VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, double aside) {
+  constexpr double kSlack = 1;  // of a cell
+  const VekMathVector &normal = patch.axes[0], left = normal ^ piece.along;
+  VekMathVector way = piece.middle - patch.middle;
+  if (aside != 0) way += left * (aside / left.Norm());
+  way -= normal * (way * normal);
+  // In the patch's parameters.
+  const VekMathVector &u = patch.along[0], &v = patch.along[1];
+  const double uu = u * u, uv = u * v, vv = v * v, wu = way * u, wv = way * v, area = uu * vv - uv * uv;
+  double x[3] = {0.5 * (piece.low + piece.high), 0.5 * (patch.low[0] + patch.high[0]),
+                 0.5 * (patch.low[1] + patch.high[1])};
+  if (aside != 0 && area > 0) {
+    const double move[2] = {(wu * vv - wv * uv) / area, (wv * uu - wu * uv) / area};
+    // Farther away another pair is nearer to it.
+    for (int k = 0; k < 2; ++k) {
+      const double width = patch.high[k] - patch.low[k], along = (k == 0 ? u : v).Norm();
+      if (std::fabs(move[k]) > (0.5 + kSlack) * width + piece.reach / along) return;
+      x[k + 1] += std::clamp(move[k], -0.5 * width, 0.5 * width);
+    }
+  }
+  double tangent[3];
+  if (Converge(crossing_, piece, patch, x, tangent) != Newton::Found) return;
+  if (domain_.ContainsPoint(x, least_)) {
+    crossings_.AddPoint(x);
+    return;
+  }
+  // It left the domain: the curve may pass through a corner of it.
+  double from = -2, to = 2;
+  for (int k = 0; k < 3; ++k) {
+    const double ends[2] = {domain_.GetMin(k) - x[k], domain_.GetMax(k) - x[k]};
+    if (tangent[k] == 0) {
+      if (ends[0] > 0 || ends[1] < 0) return;
+      continue;
+    }
+    const double a = ends[0] / tangent[k], b = ends[1] / tangent[k];
+    from = std::max(from, std::min(a, b)), to = std::min(to, std::max(a, b));
+  }
+  if (!(from < to)) return;
+  for (int k = 0; k < 3; ++k) x[k] += 0.5 * (from + to) * tangent[k];
+  if (Converge(crossing_, piece, patch, x) == Newton::Found && domain_.ContainsPoint(x, least_)) crossings_.AddPoint(x);
+}
+
+// False when the nearest or farthest place of the pair is not at the distance: then it tells nothing. Nor does it where
+// that lasts for a moment only, as at the turn of a parallel.
+bool VekParallelSearch::AddTouch(const Piece& piece, const Patch& patch) {
+  constexpr double kLeastWay = 0.01;  // of the guide: else the place goes round one of it, or stays in a pole
+  double x[3] = {0.5 * (piece.low + piece.high), 0.5 * (patch.low[0] + patch.high[0]),
+                 0.5 * (patch.low[1] + patch.high[1])};
+  double tangent[3], beside[3];
+  const Newton found = Converge(touching_, piece, patch, x, tangent);
+  if (found == Newton::Lost || MeasureGap(x) > resolution_) return false;
+  const double lows[3] = {piece.low, patch.low[0], patch.low[1]}, highs[3] = {piece.high, patch.high[0], patch.high[1]};
+  for (int k = 0; k < 3; ++k)
+    if (x[k] < lows[k] - (highs[k] - lows[k]) || x[k] > highs[k] + (highs[k] - lows[k])) return false;
+  if (found == Newton::Singular) return true;
+  VekMathVector guide[2];
+  VekBlendContact contact;
+  guide_.EvalCurve(x[0], guide, 1), surface_.Eval(x + 1, false, contact);
+  const double onGuide = guide[1].Norm() * std::fabs(tangent[0]),
+               onSurface = (contact.Pu * tangent[1] + contact.Pv * tangent[2]).Norm();
+  if (onGuide <= kLeastWay * std::max(onSurface, piece.reach)) return true;
+  const double moment = MeasureMoment(piece) / std::max(onGuide, onSurface);
+  bool isLasting = false;
+  for (const double way : {moment, -moment}) {
+    for (int k = 0; k < 3; ++k) beside[k] = x[k] + way * tangent[k];
+    isLasting =
+        isLasting || (Converge(touching_, piece, patch, beside) == Newton::Found && MeasureGap(beside) <= resolution_);
+  }
+  if (isLasting && domain_.ContainsPoint(x, least_)) touches_.AddPoint(x);
+  return isLasting;
+}
+
+// Least steps, measured by the pair, to a solution; its tangent is as long as the pair.
+VekParallelSearch::Newton VekParallelSearch::Converge(VekConnectEquation& equation, const Piece& piece,
+                                                      const Patch& patch, double* x, double* tangent) const {
+  constexpr int kMostSteps = 12;
+  constexpr double kLeastSine = 1e-5, kLeastChange = 1e-6, kFar = 4;
+  const double units[3] = {piece.high - piece.low, patch.high[0] - patch.low[0], patch.high[1] - patch.low[1]};
+  const double start[3] = {x[0], x[1], x[2]};
+  const double least = kLeastChange * std::max(patch.reach, piece.reach);
+  VekMathNxNFullMatrix J(3);
+  for (int step = 0; step < kMostSteps; ++step) {
+    double f[2], a[3], b[3];
+    equation.Eval(x, f, &J);
+    for (int k = 0; k < 3; ++k) a[k] = J.GetCoef(0, k) * units[k], b[k] = J.GetCoef(1, k) * units[k];
+    const double aa = a[0] * a[0] + a[1] * a[1] + a[2] * a[2], ab = a[0] * b[0] + a[1] * b[1] + a[2] * b[2],
+                 bb = b[0] * b[0] + b[1] * b[1] + b[2] * b[2], area = aa * bb - ab * ab;
+    // All conditions are lengths: one that hardly changes over the whole pair is met everywhere.
+    const bool isSingular = !(area > kLeastSine * kLeastSine * aa * bb && std::min(aa, bb) > least * least);
+    if (std::fabs(f[0]) + std::fabs(f[1]) <= least_) {
+      if (tangent) {
+        const double cross[3] = {a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
+        const double length = std::sqrt(area);
+        for (int k = 0; k < 3; ++k) tangent[k] = cross[k] / length * units[k];
+      }
+      return isSingular ? Newton::Singular : Newton::Found;
+    }
+    if (isSingular) return Newton::Lost;
+    const double p = -(f[0] * bb - f[1] * ab) / area, q = -(f[1] * aa - f[0] * ab) / area;
+    for (int k = 0; k < 3; ++k) {
+      x[k] += (a[k] * p + b[k] * q) * units[k];
+      if (!(std::fabs(x[k] - start[k]) <= kFar * units[k])) return Newton::Lost;
+    }
+  }
+  return Newton::Lost;
+}

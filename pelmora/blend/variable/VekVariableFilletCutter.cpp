@@ -1,0 +1,24 @@
+#include "VekVariableFilletCutter.h"
+
+#include "G1DeformationBlendData.h"
+#include "G1DeformationVariableFilletHooks.h"
+#include "VekCurve.h"
+#include "VekGeoFactory.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
+
+void VekVariableFilletCutter::DeformTracks(const VekSmoothBoundaries& boundaries, VekTopologyCallBacks& callBacks) {
+  if (fillet_.GetSectionType() != 0 || computer_.GetConfiguration() != VekBlendRegular) return;
+  const VekBlendSides& sides = computer_.GetSides();
+  const int spine = computer_.GetLayout().spine;
+  // Rows have the spine's own parameter.
+  const double scale = sides[2].GetParamScale();
+  VekMathIntervalND needed = computer_.GetExactDomain();
+  needed.SetInterval(spine, VekMathInterval(needed.GetMin(spine) / scale, needed.GetMax(spine) / scale));
+  std::vector<VekBlendCrossing> crossings = computer_.GetResult().crossings;
+  for (VekBlendCrossing& crossing : crossings) sides.ToSupports(crossing.point.data());
+  const G1DeformationVariableFilletHooks hooks(configuration_, fillet_.GetSpine(), *fillet_.GetRadiusFunction(),
+                                               factory_->GetToleranceObject());
+  G1DeformationBlendData(factory_, configuration_, hooks, computer_.GetLayout(), sides.begin(), needed, boundaries,
+                         callBacks)
+      .Run(arcs_, crossings);
+}

@@ -1,0 +1,48 @@
+// Surfaces that touch their axis of revolution inside: there a pole divides them.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+#include "DenseIntersection.h"
+#include "MakeKnots.h"
+#include "SplineSurface.h"
+#include "TestModel.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekRevolutionSurface.h"
+#include "VekSphere.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
+
+TEST(SurfaceSurface, CurvesThroughAnInnerPoleAreWhole) {
+  const TestModel m;
+  VekMathSetOfPoints profile(3);
+  profile.Set(0, VekMathPoint(10, 0, 0)), profile.Set(1, VekMathPoint(0, 0, 10)),
+      profile.Set(2, VekMathPoint(10, 0, 20));
+  VekCurve* const meridian = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 1, 2}), 0, profile, nullptr);
+  VekSurface* const hourglass =
+      m.factory->CreateRevolutionSurface(meridian, meridian->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const VekMathAxis beside(VekMathPoint(6, 0, 10), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0),
+                           VekMathVector(0, 0, 1));
+  VekSurface* const others[] = {
+      m.factory->CreateSphere(beside, 6),
+      MakeSplineSurface(
+          m.factory, [](double u, double v) { return VekMathPoint(40 * u - 20, 2 * std::sin(2 * u - 1), 40 * v - 10); },
+          1, 1, 8, 8)};
+  for (VekSurface* const other : others)
+    for (const bool isSwapped : {false, true}) {
+      VekSurface* const surfaces[2] = {isSwapped ? other : hourglass, isSwapped ? hourglass : other};
+      const VekSurLimits limits[2] = {surfaces[0]->GetLimits(), surfaces[1]->GetLimits()};
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, surfaces[0], surfaces[1], VekSkillRunNow));
+      const IntersectionFaults faults = CheckIntersection(*op, surfaces, limits, 1e-3);
+      EXPECT_EQ(faults.missed, 0) << "of " << faults.places << ", first at " << faults.first;
+      EXPECT_GE(faults.places, 1000);
+      EXPECT_EQ(faults.broken + faults.doubled, 0);
+      EXPECT_LE(faults.gap, 1e-3);
+    }
+}
