@@ -226,9 +226,8 @@ void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pa
   std::vector<Pair> next;
   while (!pairs.empty()) {
     next.clear();
-    for (size_t n = 0; n < pairs.size(); ++n) {
-      if (operator_ && n % 256 == 0) operator_->CheckInterrupt();
-      const Pair pair = pairs[n];
+    for (const Pair& pair : pairs) {
+      VekMathInterruption::Check();
       const Cell &a = first[pair.a], &b = second[pair.b];
       double x[4];
       const Verdict verdict = JudgeApproach(first, second, pair, x);
