@@ -252,7 +252,8 @@ void VekBlendExtension::FollowContact(int support, double param, bool atHighEnd,
     VekSurParam place;
     VekMathVector2D first, second;
     for (int step = 0; step < kSteps; ++step) {
-      contact.EvalUV(contact.CreateParam(param + sense * at), VekCrvEvalCommand(7), &place, &first, &second);
+      contact.EvalUV(contact.CreateParam(param + sense * at), VekCrvEvalCommand::EvalUpToSecondDerivative, &place,
+                     &first, &second);
       first *= sense, square = first * first;
       const VekMathVector2D miss(arc.points[row][column] - place.GetParamU(),
                                  arc.points[row][column + 1] - place.GetParamV());
