@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "VekCommonNormal.h"
 #include "VekOverlapFollower.h"
 #include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
@@ -181,7 +182,12 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     });
     const bool isInRegion = std::any_of(state_->regions.begin(), state_->regions.end(),
                                         [&](const auto& region) { return IsPointInLoop(x, *region); });
-    if (isDouble || isOnCurve || isInRegion) point.SetStatus(VekSurSurResultPoint::Rejected);
+    // What crosses gives its curves alone, however near they pass.
+    const auto crosses = [&] {
+      return pair.system->IsInSingularNeighbourhood(x) &&
+             VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::CrossingBeside;
+    };
+    if (isDouble || isOnCurve || isInRegion || crosses()) point.SetStatus(VekSurSurResultPoint::Rejected);
   }
   std::erase_if(state_->points, [](const auto& point) { return point->HasAnyStatus(); });
 }
