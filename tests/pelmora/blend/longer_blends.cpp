@@ -32,6 +32,7 @@
 #include "pelmora/blend/VekSweepCircleTool.h"
 #include "pelmora/blend/VekSweepSegmentTool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
+#include "pelmora/blend/VekVariableCircleFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/blend/VekVariableSweepCircleTool.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
@@ -127,6 +128,8 @@ struct LongModel : BlendModel {
     return interfaces_.back().get();
   }
 
+  VekConnectTool& GetLastTool() const { return *tools_.back(); }
+
   const double bend, knot;  // a surface's parameter per length at scale 1
   VekSurface* const slopes[2] = {Slope(0.6, 8), Slope(-0.5, 5)};
   VekSurface* const ground = Slope(0, 3);
@@ -187,6 +190,17 @@ const std::vector<LongBlend>& GetBlends() {
        [](LongModel& m) {
          return BetweenSlopes(m, m.Tell<VekVariableFilletTool>(m.newest, m.radiusSpine, m.size, m.mapping));
        }},
+      {"smooth variable fillet",
+       [](LongModel& m) {
+         VekIPGMConnectTool* const tool = m.Tell<VekVariableFilletTool>(m.newest, m.radiusSpine, m.size, m.mapping);
+         static_cast<VekVariableFilletTool&>(m.GetLastTool()).SetContinuityMode(VekVariableFilletTool::G1);
+         return BetweenSlopes(m, tool);
+       }},
+      {"circles across a spine",
+       [](LongModel& m) {
+         return BetweenSlopes(m,
+                              m.Tell<VekVariableCircleFilletTool>(m.newest, m.spine, m.radiusSpine, m.size, m.mapping));
+       }},
       {"variable chordal fillet",
        [](LongModel& m) {
          return BetweenSlopes(m, m.Tell<VekVariableChordalFilletTool>(m.newest, m.radiusSpine, m.size, m.mapping));
@@ -200,6 +214,15 @@ const std::vector<LongBlend>& GetBlends() {
          return CreateConnect(m.factory, m.newest, m.edge, nullptr, 1, 0, nullptr, 1, 0, 1, m.ground,
                               LongModel::Side(m.ground, {0, 0, 1}), m.Tell<VekConstantFilletTool>(m.newest, 12 * m.s),
                               VekSkillUnrun);
+       }},
+      {"rolling edge of varying size",
+       [](LongModel& m) {
+         return CreateConnect(
+             m.factory, m.newest, m.edge, nullptr, 1, 0, nullptr, 1, 0, 1, m.ground,
+             LongModel::Side(m.ground, {0, 0, 1}),
+             m.Tell<VekVariableFilletTool>(m.newest, m.radiusSpine,
+                                           m.factory->CreateLinearLaw(0, 10 * m.s, 1, 15 * m.s), m.mapping),
+             VekSkillUnrun);
        }},
       {"held fillet", [](LongModel& m) { return FromAHeldCurve(m, m.Tell<VekHoldCurveFilletTool>(m.newest)); }},
       MakeHeldChamfer("held chamfer by angle", VekHoldCurveChamferA1ToolType, 0.7, true),
