@@ -219,7 +219,9 @@ std::unique_ptr<VekConnectEquation> VekDraftBothSidesComputer<Params>::CreateEqu
   Drafts<Params> drafts{sides_, {directions_[0], directions_[1]}, {}, false, 0, 0};
   drafts_.GetMinimumAngles(drafts.least[0], drafts.least[1]);
   drafts.isMaster = IsFirstGiven();
-  drafts.mean = std::max(drafts_.GetSmoothParameter(), tolerance_.Resolution());
+  // Without mixing it is a number that no caller chose.
+  const double smooth = drafts_.GetSmoothParameter() * (drafts.isMaster ? tolerance_.Scale() : 1);
+  drafts.mean = std::max(smooth, tolerance_.Resolution());
   drafts.softness =
       drafts.mean * drafts.mean / ((VekPIBY2 - std::fabs(drafts.least[0])) * (VekPIBY2 - std::fabs(drafts.least[1])));
   return std::make_unique<Equation<Params>>(configuration_, tolerance_, drafts, edges_);

@@ -295,6 +295,7 @@ bool VekSurSurSearch::FindArea(Sheet& first, const std::vector<Pair>& pairs, std
   constexpr size_t kSamples = 16, kMost = 12;
   std::vector<Find> places;
   for (size_t i = 0; i < kSamples; ++i) {
+    VekMathInterruption::Check();
     const Cell& a = first[pairs[i * pairs.size() / kSamples].a];
     bool isOn = true;
     Find find{{a.c[0], a.c[1], 0, 0}, true, {}};
