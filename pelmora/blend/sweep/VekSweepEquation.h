@@ -36,7 +36,8 @@ class VekSweepEquation : public VekFormulaEquation<Formula> {
       if (!contact.isRegular || (contact.N ^ spine[1]).Norm() <= kParallelSine * spine[1].Norm()) return 1;
     }
     const double chord = (sides.EvalPoint(1, x) - sides.EvalPoint(0, x)).Norm();
-    return chord > this->nullLength_ && std::fabs(EvalReach(x)) <= kParallelSine * chord;
+    if (chord > this->nullLength_ && std::fabs(EvalReach(x)) <= kParallelSine * chord) return 1;
+    return VekFormulaEquation<Formula>::IsSingularPoint(x);
   }
 
   using VekConnectEquation::EvalConstraint;
