@@ -87,19 +87,33 @@ void VekSweepComputer::GuessSectionsToCurve(const std::vector<VekSideSamples>& s
                                             std::vector<Unknowns>& guesses) const {
   VekMathVector spine[2];
   sides_[2].EvalCurve(places[size_t(sides_.GetParam(2))], spine, 1);
+  const VekMathVector end = sides_.EvalPoint(1, places.data());
+  const auto miss = [&](const double* uv) {
+    double f[VekMathImplicitSystem::kMaxUnknowns];
+    std::copy_n(uv, 2, places.begin());
+    system_->Eval(places.data(), f);
+    return f[0];
+  };
+  const double least = tolerance_.Resolution();  // a section may start on the border
+  const auto guess = [&](const double* from, const double* to) {
+    const double misses[2] = {miss(from), miss(to)};
+    if (std::max(misses[0], misses[1]) < -least || std::min(misses[0], misses[1]) > least) return;
+    const double part = misses[0] == misses[1] ? 0 : std::clamp(misses[0] / (misses[0] - misses[1]), 0., 1.);
+    for (size_t k = 0; k < 2; ++k) places[k] = std::lerp(from[k], to[k], part);
+    guesses.push_back(places);
+  };
   const std::vector<Place> onSurface = samples[0].Cross(spine[0], spine[1]);
   for (size_t i = 1; i < onSurface.size(); i += 2) {
-    double misses[2], f[VekMathImplicitSystem::kMaxUnknowns];
-    for (size_t k = 0; k < 2; ++k) {
-      std::copy_n(onSurface[i - 1 + k].param, 2, places.begin());
-      system_->Eval(places.data(), f);
-      misses[k] = f[0];
+    // Of a long step, as on a plane without end, only what lies about the curve counts.
+    const Place &a = onSurface[i - 1], &b = onSurface[i];
+    const VekMathVector step = b.P - a.P;
+    const double part = (end - a.P) * step / step.SquareNorm();
+    if (!(part > 0 && part < 1)) {
+      guess(a.param, b.param);
+      continue;
     }
-    const double least = tolerance_.Resolution();  // a section may start on the border
-    if (std::max(misses[0], misses[1]) < -least || std::min(misses[0], misses[1]) > least) continue;
-    const double part = misses[0] == misses[1] ? 0 : std::clamp(misses[0] / (misses[0] - misses[1]), 0., 1.);
-    for (size_t k = 0; k < 2; ++k) places[k] = std::lerp(onSurface[i - 1].param[k], onSurface[i].param[k], part);
-    guesses.push_back(places);
+    const double foot[2] = {std::lerp(a.param[0], b.param[0], part), std::lerp(a.param[1], b.param[1], part)};
+    guess(a.param, foot), guess(foot, b.param);
   }
 }
 
