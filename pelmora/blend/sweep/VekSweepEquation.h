@@ -39,7 +39,8 @@ class VekSweepEquation : public VekFormulaEquation<Formula> {
 
   using VekConnectEquation::EvalConstraint;
   void EvalConstraint(const double* x, double& g) override {
-    g = kept_ == 0 ? this->nullLength_ : kept_ * EvalReach(x);
+    constexpr double kHair = 0.1;  // in resolutions: a half turn itself has no angle to go on with
+    g = kept_ == 0 ? this->nullLength_ : kept_ * EvalReach(x) - kHair * this->nullLength_;
     // Where the plane touches a surface, sections on both sides of the place come together.
     constexpr double kLeastSine = 1e-4;
     g = std::min(g, (EvalSine(x) - kLeastSine) * this->tolerance_->Scale());
