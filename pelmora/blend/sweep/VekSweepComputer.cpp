@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "VekBlendStartSystem.h"
 #include "VekConnectEquation.h"
 #include "VekSideSamples.h"
+#include "VekSurface.h"
 #include "VekTolerance.h"
 
 using Place = VekSideSamples::Place;
@@ -61,6 +63,53 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
           !IsNearerElsewhere(sides_, samples[2], x.data(), kFar * tolerance_.Resolution()) &&
           !starts.IsContaining(x.data(), tolerance_.Epsg()))
         starts.AddPoint(x.data()), KeepStart(kBySystems, x.data());
+  }
+}
+
+void VekSweepComputer::FinishTracks() {
+  std::vector<bool> areUnwanted;
+  for (VekBlendTrack& track : tracks_) {
+    const VekMathSetOfPointsND& points = *track.points;
+    const int count = points.GetNumberOfPoints();
+    int k = 0;
+    while (k < count && LiesOnSurface(points[(count / 2 + k) % count])) ++k;
+    areUnwanted.push_back(k == count);
+    for (const bool atEnd : {false, true}) LeaveHalfTurn(track, atEnd);
+  }
+  RemoveTracks(areUnwanted);
+}
+
+// Judged by its middle: the contact lies there anyway.
+bool VekSweepComputer::LiesOnSurface(const double* x) const {
+  const VekMathVector contact = sides_.EvalPoint(0, x);
+  VekMathVector middle = (contact + sides_.EvalPoint(1, x)) * 0.5;
+  if (layout_.centre >= 0) {
+    const double still[VekMathImplicitSystem::kMaxUnknowns] = {};
+    VekBlendMotion centre;
+    system_->EvalCentre(x, still, still, centre);
+    const VekMathVector arm = middle - centre.value;
+    if (!(arm.Norm() > tolerance_.Resolution())) return false;  // half a turn
+    middle = centre.value + arm * ((contact - centre.value).Norm() / arm.Norm());
+  }
+  VekSurParam there;
+  return sides_[0].GetSurface()->InvertPoint(VekMathPoint() + middle, there) != 0;
+}
+
+// Solutions cross there, where a march may end before it is told to.
+void VekSweepComputer::LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const {
+  constexpr double kFirst = 1e-5, kMost = 0.1;  // parts of the last step
+  VekMathSetOfPointsNDWithVectors& points = *track.points;
+  const int end = atEnd ? points.GetNumberOfPoints() - 1 : 0, before = atEnd ? end - 1 : 1;
+  double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns], allowed;
+  if (!EvalBetween(points[before], points[end], 0.5, x, tangent)) return;
+  system_->KeepSides(x);
+  system_->EvalConstraint(points[end], allowed);
+  for (double part = kFirst; part < kMost && allowed < -tolerance_.Epsg(); part *= 2) {
+    if (!EvalBetween(points[before], points[end], 1 - part, x, tangent)) return;
+    system_->EvalConstraint(x, allowed);
+    if (allowed < 0) continue;
+    if (!atEnd) std::transform(tangent, tangent + dimension_, tangent, std::negate<>());
+    points.ReplacePoint(end, x), points.ReplaceVector(end, tangent);
   }
 }
 
