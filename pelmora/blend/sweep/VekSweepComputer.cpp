@@ -105,9 +105,9 @@ void VekSweepComputer::LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const {
   system_->KeepSides(x);
   system_->EvalConstraint(points[end], allowed);
   for (double part = kFirst; part < kMost && allowed < -tolerance_.Epsg(); part *= 2) {
-    if (!EvalBetween(points[before], points[end], 1 - part, x, tangent)) return;
+    if (!EvalBetween(points[before], points[end], 1 - part, x, tangent)) continue;
     system_->EvalConstraint(x, allowed);
-    if (allowed < 0) continue;
+    if (!(allowed >= 0)) continue;
     if (!atEnd) std::transform(tangent, tangent + dimension_, tangent, std::negate<>());
     points.ReplacePoint(end, x), points.ReplaceVector(end, tangent);
   }

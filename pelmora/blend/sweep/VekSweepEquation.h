@@ -39,11 +39,11 @@ class VekSweepEquation : public VekFormulaEquation<Formula> {
 
   using VekConnectEquation::EvalConstraint;
   void EvalConstraint(const double* x, double& g) override {
-    constexpr double kHair = 0.1;  // in resolutions: a half turn itself has no angle to go on with
-    g = kept_ == 0 ? this->nullLength_ : kept_ * EvalReach(x) - kHair * this->nullLength_;
-    // Where the plane touches a surface, sections on both sides of the place come together.
-    constexpr double kLeastSine = 1e-4;
-    g = std::min(g, (EvalSine(x) - kLeastSine) * this->tolerance_->Scale());
+    // Where the plane touches a surface, sections on both sides of the place come together. In resolutions: a half turn
+    // itself has no angle to go on with.
+    constexpr double kLeastSine = 1e-4, kHair = 0.1;
+    g = (EvalSine(x) - kLeastSine) * this->tolerance_->Scale();
+    if (g >= 0 && kept_ != 0) g = std::min(g, kept_ * EvalReach(x) - kHair * this->nullLength_);
   }
   void KeepSides(const double* x) override {
     const double reach = EvalReach(x);
