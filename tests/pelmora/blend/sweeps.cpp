@@ -173,6 +173,17 @@ TEST(SegmentSweep, TouchesTwoSurfaces) {
   itf->Release();
 }
 
+// A plane has a segment everywhere on a line that lies in it, and none elsewhere.
+TEST(SegmentSweep, LeavesPlanesAlone) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSweepSegmentTool tool;
+  for (const double height : {0., 5.}) {
+    VekCurve* const guide = model.Line({-50, 0, height}, {50, 0, height});
+    EXPECT_TRUE(model.Blend(model.Sweep(floor, 1, guide, guide, tool)).empty());
+  }
+}
+
 // A ring above a ball: the tangents that reach the ball beyond its axis run back there while the ring goes on.
 TEST(SegmentSweep, TwistsBeyondTheCentreOfItsSpine) {
   Model model;
