@@ -144,10 +144,11 @@ void VekSweepComputer::GuessSectionsToCurve(const std::vector<VekSideSamples>& s
     return f[0];
   };
   const double least = tolerance_.Resolution();  // a section may start on the border
-  const auto guess = [&](const double* from, const double* to) {
+  const auto guess = [&](const double* from, const double* to, bool isFromFoot) {
     const double misses[2] = {miss(from), miss(to)};
     if (std::max(misses[0], misses[1]) < -least || std::min(misses[0], misses[1]) > least) return;
-    const double part = misses[0] == misses[1] ? 0 : std::clamp(misses[0] / (misses[0] - misses[1]), 0., 1.);
+    double part = misses[0] == misses[1] ? 0 : std::clamp(misses[0] / (misses[0] - misses[1]), 0., 1.);
+    if (isFromFoot) part = std::sqrt(part);  // with the square of the distance from there
     for (size_t k = 0; k < 2; ++k) places[k] = std::lerp(from[k], to[k], part);
     guesses.push_back(places);
   };
@@ -158,11 +159,11 @@ void VekSweepComputer::GuessSectionsToCurve(const std::vector<VekSideSamples>& s
     const VekMathVector step = b.P - a.P;
     const double part = (end - a.P) * step / step.SquareNorm();
     if (!(part > 0 && part < 1)) {
-      guess(a.param, b.param);
+      guess(a.param, b.param, false);
       continue;
     }
     const double foot[2] = {std::lerp(a.param[0], b.param[0], part), std::lerp(a.param[1], b.param[1], part)};
-    guess(a.param, foot), guess(foot, b.param);
+    guess(foot, a.param, true), guess(foot, b.param, true);
   }
 }
 
