@@ -50,7 +50,8 @@ double VekConnectComputer::FindTurn(const double* from, const double* to, int un
   double atLow = tangent[unknown];
   if (!EvalBetween(from, to, 1, x, tangent)) return 1;
   double atHigh = tangent[unknown];
-  if (atLow * atHigh >= 0) return atLow == 0 ? 0 : 1;
+  if (atLow * atHigh >= 0)
+    return std::fabs(atLow) <= std::fabs(atHigh) ? 0 : 1;  // at one of the points, up to rounding
   for (int step = 0, last = 0; step < kSteps && high - low > kClose; ++step) {
     const double part = low + (high - low) * atLow / (atLow - atHigh);
     if (!EvalBetween(from, to, part, x, tangent)) break;

@@ -1,6 +1,8 @@
 #include "VekRollingEdgeComputer.h"
 
 #include "VekArcInterpol.h"
+#include "VekBlendTurnSystem.h"
+#include "VekFindNear.h"
 #include "VekRollingEquation.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
@@ -33,6 +35,18 @@ VekRollingEdgeComputer::VekRollingEdgeComputer(const VekBlendInput& input)
 std::unique_ptr<VekConnectEquation> VekRollingEdgeComputer::CreateEquation(double part) const {
   return std::make_unique<VekRollingEquation<BallOnEdge>>(configuration_, tolerance_,
                                                           BallOnEdge{{sides_[0], sides_[1]}, part * radius_}, edge_);
+}
+
+void VekRollingEdgeComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+  VekMathIntervalND near = domain;
+  if (VekFindNear(sides_[0], sides_[1], 2 * radius_, near)) VekConnectComputer::FindStarts(near, starts);
+}
+
+// On the edge a ball may rest: its places on the surface turn back.
+void VekRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
+  VekMathIntervalND near = domain;
+  if (VekFindNear(sides_[0], sides_[1], 2 * radius_, near))
+    VekBlendTurnSystem(configuration_, *system_, 1, tolerance_).FindTurns(near, CountSamples(near), places);
 }
 
 bool VekRollingEdgeComputer::CheckLength(const VekMathSetOfPointsND& track) const {

@@ -10,6 +10,8 @@ class VekRollingEdgeComputer : public VekConnectComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
+  void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
   // Nor is it one where the ball touches a face at the edge all along: that belongs to the blend of the face.
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
 
