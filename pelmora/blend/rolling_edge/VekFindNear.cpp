@@ -1,49 +1,67 @@
 #include "VekFindNear.h"
 
+#include <algorithm>
+
 #include "VekBlendSide.h"
-#include "VekCurve.h"
 #include "VekMathBox.h"
 #include "VekSurface.h"
 
+namespace {
+
+// Around what a curve does between samples, as long as it does not leave its chords by more than they are long.
+VekMathBox GetBox(const VekBlendSide& curve, const VekMathInterval& range) {
+  constexpr int kSamples = 32;
+  VekMathBox box;
+  VekMathPoint last;
+  double longest = 0;
+  for (int k = 0; k <= kSamples; ++k) {
+    const double t = std::lerp(range.GetMin(), range.GetMax(), double(k) / kSamples);
+    const VekMathPoint at = VekMathPoint() + curve.EvalPoint(&t);
+    if (k > 0) longest = std::max(longest, at.DistanceTo(last));
+    box.AddInside(at), last = at;
+  }
+  VekMathPoint low, high;
+  box.GetLow(low), box.GetHigh(high);
+  const VekMathVector around(longest, longest, longest);
+  return VekMathBox(low - around, high + around);
+}
+
+VekMathBox GetBox(const VekSurface& surface, const VekMathIntervalND& domain) {
+  VekMathBox box;
+  surface.GetBoundingBox(
+      VekSurLimits(domain.GetMin(1), domain.GetMin(2), domain.GetMax(1), domain.GetMax(2), surface.GetParamReference()),
+      box);
+  return box;
+}
+
+}  // namespace
+
 bool VekFindNear(const VekBlendSide& curve, const VekBlendSide& surface, double distance, VekMathIntervalND& domain) {
-  constexpr double kPart = 0.25;  // of what is left of an unknown that is cut off at once
-  constexpr double kLong =
-      50;  // a curve is cut when it is that many distances long: many boxes cost as much as a search
+  constexpr double kLargestPart = 0.25, kLeastPart = 0.05;  // of what is left of an unknown that is cut off at once
   constexpr int kMostRounds = 200;
-  const auto getBox = [&](const VekMathIntervalND& of, bool isCurve) {
-    VekMathBox box;
-    const double scale = curve.GetParamScale();
-    if (isCurve)
-      curve.GetCurve()->GetBoundingBox(VekCrvLimits(curve.GetCurve()->CreateParam(of.GetMin(0) / scale),
-                                                    curve.GetCurve()->CreateParam(of.GetMax(0) / scale)),
-                                       box);
-    else
-      surface.GetSurface()->GetBoundingBox(VekSurLimits(of.GetMin(1), of.GetMin(2), of.GetMax(1), of.GetMax(2),
-                                                        surface.GetSurface()->GetParamReference()),
-                                           box);
-    return box;
+  const auto getBox = [&](const VekMathIntervalND& of, int unknown) {
+    return unknown == 0 ? GetBox(curve, of.GetInterval(0)) : GetBox(*surface.GetSurface(), of);
   };
-  VekMathBox boxes[2] = {getBox(domain, true), getBox(domain, false)};
+  VekMathBox boxes[2] = {getBox(domain, 0), getBox(domain, 1)};
   const auto isFar = [&](const VekMathBox& a, const VekMathBox& b) {
     return a.SquareDistanceTo(b) > distance * distance;
   };
   if (isFar(boxes[0], boxes[1])) return false;
-  bool isNarrower = true;
-  for (int round = 0; isNarrower && round < kMostRounds; ++round) {
-    isNarrower = false;
-    VekMathPoint corners[2];
-    boxes[0].GetLow(corners[0]), boxes[0].GetHigh(corners[1]);
-    for (int k = corners[0].DistanceTo(corners[1]) > kLong * distance ? 0 : 1; k < 3; ++k)
+  double share = kLargestPart;
+  for (int round = 0; share > kLeastPart && round < kMostRounds; ++round) {
+    bool isNarrower = false;
+    for (int k = 0; k < 3; ++k)
       for (const bool atEnd : {false, true}) {
         const double low = domain.GetMin(k), high = domain.GetMax(k),
-                     cut = atEnd ? high - kPart * (high - low) : low + kPart * (high - low);
+                     cut = atEnd ? high - share * (high - low) : low + share * (high - low);
         VekMathIntervalND part = domain;
         part.SetInterval(k, atEnd ? VekMathInterval(cut, high) : VekMathInterval(low, cut));
-        if (!(low < high) || !isFar(getBox(part, k == 0), boxes[k == 0])) continue;
+        if (!(low < high) || !isFar(getBox(part, k), boxes[k == 0])) continue;
         domain.SetInterval(k, atEnd ? VekMathInterval(low, cut) : VekMathInterval(cut, high));
-        boxes[k != 0] = getBox(domain, k == 0);
+        boxes[k != 0] = getBox(domain, k);
         isNarrower = true;
       }
+    if (!isNarrower) share /= 2;
   }
   return true;
 }
