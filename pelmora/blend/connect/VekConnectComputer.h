@@ -239,7 +239,8 @@ class VekConnectComputer : public VekOzmVirtual {
   double MeasureLength(const VekMathSetOfPointsND& track) const;
   // Which contact stays where it is, within the resolution.
   VekBlendConfiguration FindConfiguration(const VekMathSetOfPointsND& track) const;
-  void RunUpwards(int unknown);  // turns tracks round in which it falls
+  void RemoveTracks(const std::function<bool(size_t track)>& isUnwanted);  // which may ask all others
+  void RunUpwards(int unknown);                                            // turns tracks round in which it falls
   // Cuts the tracks where a function of the unknowns changes its sign. It must be smooth along them.
   void CutWhere(const std::function<double(const double*)>& function);
   // The solution between two points of a track that lie close together, with its tangent.

@@ -108,7 +108,11 @@ void VekConnectComputer::CutAtTurns() {
         const int param = sides_.GetParam(i);
         VekMathVector c[4];
         sides_[i].EvalCurve(x[param], c);
-        if (track.configuration == (i == 0 ? VekBlendFirstRests : VekBlendSecondRests) ||
+        // A march that ends at a singular point has no sense there that is worth the name.
+        const bool isSingular =
+            (k == 0 && track.startDiagnostic == VekMathStopBySingularPoint) ||
+            (k + 1 == points.GetNumberOfPoints() && track.endDiagnostic == VekMathStopBySingularPoint);
+        if (track.configuration == (i == 0 ? VekBlendFirstRests : VekBlendSecondRests) || isSingular ||
             std::fabs(tangent[param]) * c[1].Norm() <= kRestingSpeed)
           continue;
         if (senses[i] * tangent[param] < 0) cuts.push_back(FindTurn(points[k - 1], x, param));
@@ -230,6 +234,17 @@ void VekConnectComputer::CutWhere(const std::function<double(const double*)>& fu
   std::erase_if(pieces, [this](const VekBlendTrack& piece) { return !CheckLength(*piece.points); });
   for (VekBlendTrack& piece : pieces) piece.configuration = FindConfiguration(*piece.points);
   tracks_ = std::move(pieces);
+}
+
+void VekConnectComputer::RemoveTracks(const std::function<bool(size_t)>& isUnwanted) {
+  std::vector<size_t> unwanted;
+  for (size_t i = tracks_.size(); i-- > 0;)
+    if (isUnwanted(i)) unwanted.push_back(i);
+  for (const size_t i : unwanted) {
+    tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
+    if (initTrack_ == static_cast<int>(i)) initTrack_ = initIndex_ = -1;
+    if (initTrack_ > static_cast<int>(i)) --initTrack_;
+  }
 }
 
 void VekConnectComputer::OrientTracks() {

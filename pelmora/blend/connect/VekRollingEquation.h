@@ -42,11 +42,7 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
       if (!side.GetSurface()) continue;
       side.Eval(x + i, true, contact);
       if (!contact.isRegular) return 1;
-      const double height = arms[i] * contact.N;
-      const VekMathVector area = contact.Pu ^ contact.Pv;
-      if (std::fabs(((contact.Pu + contact.Nu * height) ^ (contact.Pv + contact.Nv * height)) * area) <=
-          kLeastMove * area.SquareNorm())
-        return 1;
+      if (std::fabs(VekMeasureAreaAbove(contact, arms[i] * contact.N)) <= kLeastMove) return 1;
     }
     return (arms[0] ^ arms[1]).Norm() <= kParallelSine * arms[0].Norm() * arms[1].Norm();
   }

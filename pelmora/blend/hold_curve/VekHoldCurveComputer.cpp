@@ -162,13 +162,5 @@ bool VekHoldCurveComputer::IsOutdone(size_t track) const {
 }
 
 void VekHoldCurveComputer::FinishTracks() {
-  if (HasInputInit()) return;
-  std::vector<size_t> unwanted;
-  for (size_t i = tracks_.size(); i-- > 0;)
-    if (IsOutdone(i)) unwanted.push_back(i);
-  for (const size_t i : unwanted) {
-    tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
-    if (initTrack_ == static_cast<int>(i)) initTrack_ = initIndex_ = -1;
-    if (initTrack_ > static_cast<int>(i)) --initTrack_;
-  }
+  if (!HasInputInit()) RemoveTracks([this](size_t track) { return IsOutdone(track); });
 }
