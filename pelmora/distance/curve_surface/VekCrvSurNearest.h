@@ -54,6 +54,7 @@ class VekCrvSurNearest {
   const VekCurve& curve_;
   double low_[2], high_[2], size_;
   double resolution_, epsilon_;
+  bool goesOn_[2][2], isClosed_;  // smoothly beyond the ends of u and v, and over the closing point of the curve
   VekCurvePieces curvePieces_;
   mutable VekSurfacePieces surfacePieces_;
   const std::vector<double> kinks_;

@@ -40,7 +40,6 @@ class VekSurSurNearest {
     int pieces[2];
     bool operator<(const Pair& other) const { return bound > other.bound; }  // the cheapest comes first
   };
-  void FindWaysOn(int i);  // beyond the ends of a parameter
   double GetBound(const int pieces[2]) const;
   void Halve(const Pair& pair, double limit);
   void Push(int first, int second, double limit);
