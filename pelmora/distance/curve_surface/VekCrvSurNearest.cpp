@@ -8,6 +8,7 @@
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
 #include "VekMathInterruption.h"
+#include "VekPieceForm.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -61,7 +62,7 @@ VekPieceExtent VekCrvSurNearest::GetExtentOfSurface(int index, const VekMathVect
   return VekGetExtent(surfacePieces_, index, direction, size_);
 }
 
-double VekCrvSurNearest::GetBound(int curve, int surface) const {
+double VekCrvSurNearest::GetBound(int curve, int surface, double reach) const {
   double square = 0;
   VekMathVector between;
   for (int c = 0; c < 3; ++c) {
@@ -82,7 +83,9 @@ double VekCrvSurNearest::GetBound(int curve, int surface) const {
   };
   look(between);
   if (surface >= 0) look(surfacePieces_.GetCell(surface).a ^ surfacePieces_.GetCell(surface).b);
-  return bound;
+  if (bound > reach || curve < 0 || surface < 0) return bound;
+  return std::max(bound, VekGetLeastDistance(VekPieceForm(curvePieces_.GetCell(curve)),
+                                             VekPieceForm(surfacePieces_.GetCell(surface))));
 }
 
 bool VekCrvSurNearest::IsOutside(int surface) const {
@@ -95,7 +98,7 @@ bool VekCrvSurNearest::IsOutside(int surface) const {
 
 void VekCrvSurNearest::Push(int curve, int surface, double reach) {
   if (IsOutside(surface)) return;
-  const double bound = GetBound(curve, surface);
+  const double bound = GetBound(curve, surface, reach);
   if (bound > reach) return;
   waiting_.push_back({bound, curve, surface});
   std::push_heap(waiting_.begin(), waiting_.end());

@@ -43,7 +43,7 @@ class VekCrvSurNearest {
   };
   VekPieceExtent GetExtentOfCurve(int index, const VekMathVector& direction) const;
   VekPieceExtent GetExtentOfSurface(int index, const VekMathVector& direction) const;
-  double GetBound(int curve, int surface) const;
+  double GetBound(int curve, int surface, double reach) const;  // exact enough below the reach
   bool IsOutside(int surface) const;
   void Halve(const Pair& pair, double reach);
   void Push(int curve, int surface, double reach);

@@ -7,6 +7,7 @@
 
 #include "VekMathInterruption.h"
 #include "VekPieceExtent.h"
+#include "VekPieceForm.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -45,7 +46,7 @@ double VekSurSurNearest::GetCost(const VekSurSurPlaces& places) const {
   return sign_ * std::sqrt(places.squareDistance);
 }
 
-double VekSurSurNearest::GetBound(const int pieces[2]) const {
+double VekSurSurNearest::GetBound(const int pieces[2], double limit) const {
   const bool wantsFarthest = sign_ < 0;
   // How far apart the pieces are along a direction, and how far they can leave that.
   const auto getGap = [&](const VekMathVector& direction) {
@@ -77,12 +78,14 @@ double VekSurSurNearest::GetBound(const int pieces[2]) const {
   look(between);
   for (int s = 0; s < 2; ++s)
     if (pieces[s] >= 0) look(pieces_[s].GetCell(pieces[s]).a ^ pieces_[s].GetCell(pieces[s]).b);
-  return bound;
+  if (bound > limit || pieces[0] < 0 || pieces[1] < 0) return bound;
+  return std::max(bound, VekGetLeastDistance(VekPieceForm(pieces_[0].GetCell(pieces[0])),
+                                             VekPieceForm(pieces_[1].GetCell(pieces[1]))));
 }
 
 void VekSurSurNearest::Push(int first, int second, double limit) {
   const int pieces[2] = {first, second};
-  const double bound = GetBound(pieces);
+  const double bound = GetBound(pieces, limit);
   if (bound > limit) return;
   waiting_.push_back({bound, {first, second}});
   std::push_heap(waiting_.begin(), waiting_.end());
