@@ -119,7 +119,8 @@ void VekCrvSurNearest::Halve(const Pair& pair, double reach) {
   for (const bool curve : {splitsCurve, !splitsCurve}) {
     const int count = curve ? curvePieces_.Split(pair.curve, parts) : surfacePieces_.Split(pair.surface, parts);
     for (int k = 0; k < count; ++k) curve ? Push(parts[k], pair.surface, reach) : Push(pair.curve, parts[k], reach);
-    if (count > 0) return;
+    // Where the surface runs to infinity nothing is learnt by halving the curve.
+    if (count > 0 || (!curve && surfacePieces_.GetCell(pair.surface).GetRest() > size_)) return;
   }
 }
 

@@ -106,7 +106,9 @@ void VekSurSurNearest::Halve(const Pair& pair, double limit) {
     const int count = pieces_[s].Split(pair.pieces[s], parts);
     for (int k = 0; k < count; ++k)
       s == 0 ? Push(parts[k], pair.pieces[1], limit) : Push(pair.pieces[0], parts[k], limit);
-    if (count > 0) return;
+    // Where a surface runs to infinity nothing is learnt by halving the other one, and heights depend on the first
+    // alone.
+    if (count > 0 || only_.SquareNorm() > 0 || pieces_[s].GetCell(pair.pieces[s]).GetRest() > size_) return;
   }
 }
 
