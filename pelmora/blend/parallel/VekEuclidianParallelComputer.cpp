@@ -121,7 +121,7 @@ std::unique_ptr<VekConnectEquation> VekEuclidianParallelComputer::CreateEquation
 
 int VekEuclidianParallelComputer::Run() {
   const auto [low, high] = GetDistances();
-  found_.clear(), isSearched_ = false, crossings_.Reset(), touches_.Reset();
+  found_.clear(), chords_.clear(), isSearched_ = false, crossings_.Reset(), touches_.Reset(), branchings_.Reset();
   if (!PassesZero()) {
     RunFor(Kind::BothSides);
   } else if (std::max(-low, high) > tolerance_.Resolution()) {
@@ -153,7 +153,10 @@ void VekEuclidianParallelComputer::FindStarts(const VekMathIntervalND& domain, V
     VekParallelSearch search(sides_[0], sides_[1], *tool_.GetRadiusFunction(1), *crossing, *touching, domain);
     search.Run();
     crossings_.AddSet(search.GetCrossings(), 0), touches_.AddSet(search.GetTouches(), 0);
+    branchings_.AddSet(search.GetBranchings(), 0);
   }
+  // A march that comes near a crossing may turn off there.
+  if (kind_ != Kind::Touching) system_->SetEndPoints(branchings_, 0);
   const VekMathSetOfPointsND& found = kind_ == Kind::Touching ? touches_ : crossings_;
   for (int k = 0; k < found.GetNumberOfPoints(); ++k)
     if (domain.ContainsPoint(found[k], tolerance_.Epsg()) && IsSolution(found[k]) && IsGoodStart(found[k]) &&
@@ -185,10 +188,12 @@ double VekEuclidianParallelComputer::MeasureGap(const double* x) const {
 
 // How far the distance reaches through a bent surface there: nothing where the circle touches it.
 double VekEuclidianParallelComputer::MeasureReach(const double* x) const {
+  constexpr double kLeastSine = 1e-3;
   const VekPlace<double> guide = VekPlaceOnCurve(sides_[0], x[0]), place = VekPlaceOnSurface(sides_[1], x + 1);
   const VekTriple<double> arm = place.P - guide.P, section = place.N ^ guide.D;
   const double across = section * arm, square = section * section, length = arm.Norm();
-  return square * length > 0 ? across * across / (2 * square * length) : 0;
+  const bool isPierced = square <= kLeastSine * kLeastSine * (guide.D * guide.D);  // then it goes round that place
+  return isPierced || length == 0 ? 0 : across * across / (2 * square * length);
 }
 
 // A circle around one place of the guide is no parallel. Where the distance just reaches, both parallels are one, and
@@ -221,10 +226,11 @@ void VekEuclidianParallelComputer::KeepTouches() {
   std::erase_if(tracks_, [&](const VekBlendTrack& track) {
     const double* const middle = (*track.points)[track.points->GetNumberOfPoints() / 2];
     if (MeasureGap(middle) > resolution || MeasureGuide(*track.points) <= GetMoment()) return true;
-    return std::any_of(found_.begin(), found_.end(), [&](const VekBlendTrack& known) {
-      for (int k = 0; k < known.points->GetNumberOfPoints(); ++k)
-        if (MeasureMove((*known.points)[k], middle) <= GetMoment()) return true;
-      return false;
+    const VekMathVector place = sides_[1].EvalPoint(middle + 1);
+    return std::any_of(chords_.begin(), chords_.end(), [&](const Chord& chord) {
+      const VekMathVector way = place - chord.from, step = chord.to - chord.from;
+      const double part = step.SquareNorm() > 0 ? std::clamp(way * step / step.SquareNorm(), 0., 1.) : 0;
+      return (way - step * part).Norm() <= GetMoment();
     });
   });
 }
@@ -309,14 +315,41 @@ void VekEuclidianParallelComputer::LeaveWantedSide() {
   });
 }
 
+// Where a parallel crosses another branch, the tangent of a point that the march put there is noise.
+void VekEuclidianParallelComputer::LeaveCrossings() {
+  constexpr double kStraight = 0.99;
+  const auto getCosine = [this](const double* a, const double* b) {
+    double sums[3] = {0, 0, 0};
+    for (int k = 0; k < dimension_; ++k) sums[0] += a[k] * b[k], sums[1] += a[k] * a[k], sums[2] += b[k] * b[k];
+    return sums[0] / std::sqrt(sums[1] * sums[2]);
+  };
+  for (const VekBlendTrack& track : tracks_)
+    for (int k = track.points->GetNumberOfPoints() - 2; k > 0; --k) {
+      const VekMathSetOfPointsNDWithVectors& points = *track.points;
+      double before[3], behind[3], own[3];
+      points.GetVector(k, own);
+      for (int c = 0; c < 3; ++c)
+        before[c] = points[k][c] - points[k - 1][c], behind[c] = points[k + 1][c] - points[k][c];
+      if (getCosine(before, behind) > kStraight && getCosine(own, before) < kStraight &&
+          MeasureReach(points[k]) <= tolerance_.Resolution())
+        track.points->RemovePoint(k);
+    }
+}
+
 // Beyond the centre of curvature of its curve a parallel runs back.
 void VekEuclidianParallelComputer::CutAtTurns() {
+  if (kind_ == Kind::BothSides) LeaveCrossings();
   VekConnectComputer::CutAtTurns();
   RunUpwards(0);
-  if (kind_ == Kind::Touching)
+  if (kind_ == Kind::Touching) {
     KeepTouches();
-  else
+  } else {
+    for (const VekBlendTrack& track : tracks_)
+      for (int k = 1; k < track.points->GetNumberOfPoints(); ++k)
+        chords_.push_back(
+            {sides_[1].EvalPoint((*track.points)[k - 1] + 1), sides_[1].EvalPoint((*track.points)[k] + 1)});
     LeaveWantedSide();
+  }
   const auto evalRoom = [this](const double* x) {
     constexpr double kNone = 1e-6;  // of the distance: the parallel rests in the centre
     VekMathVector c[3];

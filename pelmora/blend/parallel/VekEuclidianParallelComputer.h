@@ -38,6 +38,7 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   double MeasureReach(const double* x) const;
   double MeasureGuide(const VekMathSetOfPointsND& track) const;
   double GetMoment() const;
+  void LeaveCrossings();
   void LeaveWantedSide();
   void KeepTouches();
   void AddRestsInPoles();
@@ -46,6 +47,10 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   Kind kind_ = Kind::BothSides;
   // What the search of the first kind found, for all.
   bool isSearched_ = false;
-  VekMathSetOfPointsND crossings_{3}, touches_{3};
+  VekMathSetOfPointsND crossings_{3}, touches_{3}, branchings_{3};
   std::vector<VekBlendTrack> found_;  // of the kinds that were run
+  struct Chord {
+    VekMathVector from, to;
+  };
+  std::vector<Chord> chords_;  // of all that was marched at the distance, also on the other side
 };

@@ -6,6 +6,7 @@
 
 #include "SolveFunctionX.h"
 #include "VekMathFunctionX.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmnull.h"
@@ -257,6 +258,7 @@ double VekLoopParts::GetArea() const {
     std::vector<Step> waiting = {{part.from, part.to, integrate(part, part.from, part.to), 0}};
     double sum = 0;
     while (!waiting.empty()) {
+      VekMathInterruption::Check();
       const Step step = waiting.back();
       waiting.pop_back();
       const double middle = 0.5 * (step.from + step.to), a = integrate(part, step.from, middle),

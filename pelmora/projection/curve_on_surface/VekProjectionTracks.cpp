@@ -9,6 +9,7 @@
 #include "VekMathAttrList.h"
 #include "VekMathAttrRepartition.h"
 #include "VekMathAttrString.h"
+#include "VekMathInterruption.h"
 
 namespace {
 
@@ -677,6 +678,7 @@ std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
   for (size_t s = 0; s + 1 < stations.size(); ++s)
     for (int k = 0; k < kSamples; ++k) {
       const double w = std::lerp(stations[s], stations[s + 1], (k + 0.5) / kSamples);
+      VekMathInterruption::Check();
       size_t nearest = getNearest(w);
       // Where branches cross, rounding decides which is nearer: the one at hand goes on.
       if (nearest != current && nearest != kNone && current != kNone &&
