@@ -491,6 +491,58 @@ TEST(Parallels, BeginWhereTheCallerSays) {
   EXPECT_THROW(piece->CreateSurface(none, status, {}, {}, 1, 0, nullptr), VekError::ThrowSmartPtr);
 }
 
+// What a neighbour's parallel may gape by is bridged, smoothly; more is not.
+TEST(Parallels, EndInAPointNearby) {
+  for (const double scale : {1., 0.001}) {
+    Model model(scale);
+    const double s = scale, resolution = model.factory->GetResolution();
+    VekSurface* const plane = model.Plane({0, 0, 0}, {s, 0, 0}, {0, s, 0}, -100 * s, -100 * s, 100 * s, 100 * s);
+    const VekMathPoint poles[] = {{-50 * s, 3 * s, 0}, {0, 23 * s, 0}, {50 * s, 3 * s, 0}};
+    VekNurbsCurve* const guide =
+        model.factory->CreateNurbsCurve(MakeKnots(2, {0, 1}), 0, VekMathSetOfPoints(poles, 3), nullptr);
+    VekParallelConnectTool& tool = model.Tool(1, 7 * s);
+    const std::unique_ptr<VekConnect> whole = model.Create(guide, plane, tool);
+    whole->Run();
+    ASSERT_EQ(whole->GetNumberOfResults(), 1);
+    whole->Beginning(), whole->Next();
+    const VekConnectPieceCx2& known = *whole->GetPiece();
+    std::vector<double> ends[2] = {std::vector<double>(size_t(known.GetDimension())),
+                                   std::vector<double>(size_t(known.GetDimension()))};
+    known.GetEndPoints(ends[0].data(), ends[1].data());
+    for (const double gap : {0.3, 30.}) {
+      SCOPED_TRACE(testing::Message() << scale << " " << gap);
+      const double point[3] = {ends[1][0], ends[1][1], ends[1][2] + gap * s};
+      const std::unique_ptr<VekConnect> blend = model.Create(guide, plane, tool);
+      blend->SetPointingPoint(point);
+      blend->Run();
+      ASSERT_EQ(blend->GetNumberOfResults(), 1);
+      blend->Beginning(), blend->Next();
+      std::vector<double> first(ends[0]), last(first);
+      blend->GetPiece()->GetEndPoints(first.data(), last.data());
+      EXPECT_EQ(blend->HasPointingDeformation(), gap < 1);
+      EXPECT_NEAR(last[1], ends[1][1], resolution);
+      EXPECT_NEAR(last[2], ends[1][2] + (gap < 1 ? gap * s : 0), resolution);
+      EXPECT_NEAR(first[2], ends[0][2], resolution);
+    }
+
+    // Both ends, the first one along the guide of the neighbour.
+    VekConnectPieceCx2& piece = *whole->GetPiece();
+    VekCrvParam places[2];
+    int orientation;
+    piece.GetSupportCurveLimits(places[0], places[1], orientation, 1);
+    const VekSurParam targets[2] = {plane->CreateParam(ends[0][1], ends[0][2] - 0.1 * s),
+                                    plane->CreateParam(ends[1][1], ends[1][2] + 0.1 * s)};
+    const VekMathVector along = piece.GetGuide(1)->EvalFirstDeriv(places[0]);
+    const double turned[2] = {along.GetX(), along.GetY() + 0.01};
+    EXPECT_EQ(piece.DeformTracks(&places[0], nullptr, nullptr, nullptr, 0, 0, nullptr, nullptr), 1);
+    ASSERT_EQ(piece.DeformTracks(&places[0], &targets[0], &places[1], &targets[1], 0, 0, turned, nullptr), 1);
+    const VekCurve& contact = *piece.GetGuide(1);
+    for (const size_t k : {0, 1})
+      EXPECT_LE(contact.EvalPoint(places[k]).DistanceTo(plane->EvalPoint(targets[k])), resolution);
+    EXPECT_NEAR(contact.EvalFirstDeriv(places[0]).GetY(), turned[1], 1e-6);
+  }
+}
+
 TEST(Parallels, CanBeReplayed) {
   CheckReplay("VekConnectCrvSur", [](bool isFirst) {
     Model model;
