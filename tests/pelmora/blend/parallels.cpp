@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "AlignedModels.h"
 #include "BlendModel.h"
 #include "MakeKnots.h"
 #include "PlaceFunction.h"
@@ -42,6 +43,17 @@
 
 namespace {
 
+std::unique_ptr<VekConnect> CreateParallel(const TestModel& model, VekCurve* guide, VekSurface* surface,
+                                           VekParallelConnectTool& tool, int orientation = 1,
+                                           int surfaceOrientation = 1) {
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  std::unique_ptr<VekConnect> blend(
+      CreateConnect(model.factory, model.newest, guide, orientation, surface, surfaceOrientation, itf, VekSkillUnrun));
+  itf->Release();
+  return blend;
+}
+
 struct Model : BlendModel {
   using BlendModel::BlendModel;
   VekParallelConnectTool& Tool(int side, VekLaw* distance, VekLaw* mapping = nullptr) {
@@ -53,12 +65,7 @@ struct Model : BlendModel {
   }
   std::unique_ptr<VekConnect> Create(VekCurve* guide, VekSurface* surface, VekParallelConnectTool& tool,
                                      int orientation = 1, int surfaceOrientation = 1) {
-    auto* const itf = static_cast<VekIPGMConnectTool*>(
-        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-    std::unique_ptr<VekConnect> blend(
-        CreateConnect(factory, newest, guide, orientation, surface, surfaceOrientation, itf, VekSkillUnrun));
-    itf->Release();
-    return blend;
+    return CreateParallel(*this, guide, surface, tool, orientation, surfaceOrientation);
   }
   VekCircle* Circle(double radius, const VekMathPoint& centre = {}, double from = 0, double to = Vek2PI) {
     return factory->CreateCircle(radius, VekMathPlane(centre, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), from,
@@ -68,6 +75,19 @@ struct Model : BlendModel {
  private:
   std::vector<std::unique_ptr<VekParallelConnectTool>> tools_;  // blends borrow theirs
 };
+
+double MeasureLength(const VekCurve& curve) {
+  constexpr int kParts = 100;
+  double length = 0;
+  VekCrvParam at;
+  for (int k = 0; k < kParts; ++k) {
+    at.SetParam(double(k) / kParts, curve.GetLimits());
+    const VekMathPoint from = curve.EvalPoint(at);
+    at.SetParam(double(k + 1) / kParts, curve.GetLimits());
+    length += from.DistanceTo(curve.EvalPoint(at));
+  }
+  return length;
+}
 
 // Runs the parallel and answers the length of its pieces. Each place lies across the guide, at the distance and on the
 // wanted side.
@@ -445,6 +465,50 @@ TEST(Parallels, MayBePoints) {
 }
 
 // The parallel of one edge of a box runs over the next one: on both faces it lies on the same side, and they meet.
+// The circle stands on a cylinder, in a plane through its axis: its centre is at the distance from all of it. Four
+// others end there.
+TEST(Parallels, MeetWhereOneRests) {
+  Model model;
+  VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 10, 0, 30, 0, Vek2PI);
+  const VekMathPoint centre(10, 0, 10);
+  VekCurve* const circle =
+      model.factory->CreateCircle(5, VekMathPlane(centre, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)), 0, Vek2PI);
+  const std::unique_ptr<VekConnect> blend = model.Create(circle, cylinder, model.Tool(0, 5));
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 5);
+  int resting = 0, ending = 0;
+  for (blend->Beginning(); blend->Next();) {
+    const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+    resting += !contact;
+    if (!contact) continue;
+    const VekCrvLimits limits = contact->GetLimits();
+    for (const VekCrvParam& end : {limits.GetLow(), limits.GetHigh()})
+      ending += contact->EvalPoint(end).DistanceTo(centre) <= 1e-3;
+  }
+  EXPECT_EQ(resting, 1);
+  EXPECT_EQ(ending, 4);
+}
+
+// Ordinary parts stand in special places: along axes, through centres, on borders.
+TEST(Parallels, AreTheSameOnAlignedParts) {
+  const AlignedModels models;
+  VekLaw* const distance = models.factory->CreateConstantLaw(0, 1, 5);
+  VekParallelConnectTool tool(models.newest, 0, distance, nullptr, 1, 0);
+  tool.SetCheckTwist(VekParallelConnectTool::kMarkTwists);
+  constexpr double kTouch = 0.3;  // of parallels that another branch just touches
+  EXPECT_EQ(models.Compare(&AlignedPart::curves, &AlignedPart::surfaces, kTouch,
+                           [&](const AlignedPart&, VekCurve* curve, VekSurface* surface) {
+                             const std::unique_ptr<VekConnect> blend = CreateParallel(models, curve, surface, tool);
+                             blend->Run();
+                             double length = 0;
+                             for (blend->Beginning(); blend->Next();)
+                               if (const VekCurve* const contact = blend->GetPiece()->GetGuide(1))
+                                 length += MeasureLength(*contact);
+                             return std::vector{length};
+                           }),
+            std::vector<std::string>());
+}
+
 TEST(Parallels, KeepTheirSideOnOtherFaces) {
   Model model;
   VekSurface* const top = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, 50, 50);
