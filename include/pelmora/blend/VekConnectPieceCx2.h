@@ -252,7 +252,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
 
   std::vector<double> EvalRow(double track) const;
   void CreateGuideCurves();  // lines and circles where the contacts are such, else splines through the rows
-  virtual void OrientContacts();
+  void OrientContacts();
   VekBlendSides GetSides() const;                      // of the supports
   VekGeometry* GetSupportGeometry(int support) const;  // what the blend leaves: of a curve that holds it, the face
   // -1 where the surface that these rows made turns its back to the side of a support on which the blend lies, else 1.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numeric>
 
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
@@ -326,6 +327,43 @@ void VekConnectComputer::RemoveDegenerateExtremities() {
     Shorten(track, first, last);
     if (initTrack_ == static_cast<int>(i)) initIndex_ = std::clamp(initIndex_ - first, 0, last - first);
   }
+}
+
+void VekConnectComputer::RemoveTracks(const std::vector<bool>& areUnwanted) {
+  for (size_t i = tracks_.size(); i-- > 0;) {
+    if (!areUnwanted[i]) continue;
+    tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
+    if (initTrack_ == static_cast<int>(i)) initTrack_ = initIndex_ = -1;
+    if (initTrack_ > static_cast<int>(i)) --initTrack_;
+  }
+}
+
+void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(const double*)>& measure) {
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  const auto isOutdoneAt = [&](size_t track, const double* x) {
+    const double least = measure(x) - tolerance_.Resolution();
+    double y[kRoom];
+    for (size_t i = 0; i < tracks_.size(); ++i) {
+      const VekMathSetOfPointsND& other = *tracks_[i].points;
+      for (int k = 1; k < other.GetNumberOfPoints() && i != track; ++k) {
+        const double before = x[unknown] - other[k - 1][unknown], behind = x[unknown] - other[k][unknown];
+        if (before * behind > 0 || before == behind) continue;
+        for (int c = 0; c < dimension_; ++c) y[c] = std::lerp(other[k - 1][c], other[k][c], before / (before - behind));
+        if (measure(y) < least) return true;
+      }
+    }
+    return false;
+  };
+  std::vector<bool> areOutdone(tracks_.size(), true);
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    const VekMathSetOfPointsND& own = *tracks_[i].points;
+    double x[kRoom];
+    for (int k = 1; k < own.GetNumberOfPoints() && areOutdone[i]; ++k) {
+      for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(own[k - 1][c], own[k][c]);
+      areOutdone[i] = isOutdoneAt(i, x);
+    }
+  }
+  RemoveTracks(areOutdone);
 }
 
 // The start of a closed guide is no end of the blend: two tracks that meet there are one.

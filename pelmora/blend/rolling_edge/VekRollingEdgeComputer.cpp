@@ -1,6 +1,7 @@
 #include "VekRollingEdgeComputer.h"
 
 #include "VekArcInterpol.h"
+#include "VekPlaceMemory.h"
 #include "VekRollingEquation.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
@@ -11,9 +12,10 @@ struct BallOnEdge {
   static constexpr int kUnknowns = 3;
   VekBlendSide sides[2];
   double radius;
+  VekPlaceMemory<kUnknowns> memory = {};
   template <class Real>
   void operator()(const Real* x, Real* f) const {
-    VekTouches(LocateCentre(x), Real(radius), VekPlaceOnCurve(sides[0], x[0]), f);
+    VekTouches(LocateCentre(x), Real(radius), memory.Get(sides[0], x[0]), f);
   }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {

@@ -327,6 +327,7 @@ bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move) {
   for (int k = 0; k < 2; ++k) {
     const size_t n = places_[k].size();
     for (size_t i = 0; i < n; ++i) {
+      VekMathInterruption::Check();
       const size_t at = (speaker_[k] + (i % 2 ? n - (i + 1) / 2 : i / 2)) % n;
       if (!isStillInside(k, places_[k][at])) continue;
       speaker_[k] = at;

@@ -67,7 +67,9 @@ int VekIntersectionSurSurGen::RunOperator() {
 
 void VekIntersectionSurSurGen::Run2() {
   if (!IsIntersecting()) return;
-  if (state_->searchesRegions && state_->searchBox.IsEmpty() && ComputeSharedSheet()) return;
+  if (state_->searchesRegions && state_->searchesLoops && state_->searchBox.IsEmpty() && !state_->reaches[0] &&
+      !state_->reaches[1] && (ComputeSharedSheet() || ComputeCoaxialSections()))
+    return;
   ComputeBorderPoints();
   if (state_->searchesRegions) {
     ComputeInnerBorders();
