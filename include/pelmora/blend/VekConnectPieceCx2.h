@@ -139,8 +139,28 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // Tells what is different.
   bool ComparePointingDeformation(const VekPointingDeformationInfo& recorded, VekOzmOutput& out) const;
 
+  // Bends a parallel by up to 1000 resolutions to pass through places of its surface, at two places of its contact, in
+  // given directions (the derivatives of u and v by the track) where they are not null. The contact becomes another
+  // curve, on which `start` and `end` stand afterwards. 1 also when one of these is null: then nothing changes. 0, and
+  // nothing changes, when the parallel had to move too far or off its surface; and for other blends.
+  virtual int DeformTracks(VekCrvParam* /*start*/, const VekSurParam* /*startTarget*/, VekCrvParam* /*end*/,
+                           const VekSurParam* /*endTarget*/, int, int, const double* /*startDirection*/,
+                           const double* /*endDirection*/) {
+    return 0;
+  }
+
   // --- The sections. An internal error where they are no arcs, unless a kind knows better.
   virtual void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const;
+  // Of balls: the way from the centre to the contact on `support`, of length 1. 0, or E_FAIL where there is none.
+  int GetContactDirection(int support, const VekCrvParam& param, VekMathVector& direction) const;
+  // Whether a ball that rolls along an edge touches a face beside it there, the first one (0) or the second. 0, or
+  // E_FAIL and false without such a face, and for modes other than 0.
+  int IsTangentToEdgeFace(int face, int support, const VekCrvParam& param, int mode, bool& answer) const;
+  int IsCentreOnFaceNormal(int face, int support, const VekCrvParam& param, int mode, bool& answer) const {
+    return IsTangentToEdgeFace(face, support, param, mode, answer);
+  }
+  // The places on the spine along which sizes vary, at both ends of the piece. An internal error without a spine.
+  void GetSpineLimits(VekCrvParam& start, VekCrvParam& end) const;
   // The section at a place on the contact of `support`, from support `first` to `second`, with its limits. Null where
   // it is closed.
   virtual void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support,
@@ -160,6 +180,10 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   int GetDimension() const;
   void GetEndPoints(double* first, double* last) const;  // the first and the last row
   int GetConfiguration() const { return configuration_; }
+  // Whether a blend without a surface stays at one place of its curve.
+  virtual bool IsDegenerate() const { return false; }
+  // Of drafts from two edges: by how much the largest angle of each exceeds its least one. False for other blends.
+  virtual bool GetStartAndEndCompleteness(double* /*margins*/) const { return false; }
   // Whether a blend without a surface runs against its curve, or rests while that runs on.
   virtual bool IsTurnedBack() const { return false; }
   // Whether a blend between surfaces closes: its last section is the first one again. False for other supports.
@@ -228,7 +252,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
 
   std::vector<double> EvalRow(double track) const;
   void CreateGuideCurves();  // lines and circles where the contacts are such, else splines through the rows
-  virtual void OrientContacts();
+  void OrientContacts();
   VekBlendSides GetSides() const;                      // of the supports
   VekGeometry* GetSupportGeometry(int support) const;  // what the blend leaves: of a curve that holds it, the face
   // -1 where the surface that these rows made turns its back to the side of a support on which the blend lies, else 1.

@@ -57,6 +57,16 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   void BuildSingularSystem(VekIntSurSurSingularSystemType type, const double* value, const double* axis);
   void GetEquations(const VekMathFunctionXY* equations[6]) const;
 
+  // What the surfaces do around a place at which they have a common normal and are as far apart as they are there. What
+  // lies within the distance that makes two places one can't be told from it.
+  enum VekSurSurMeeting {
+    Apart,
+    Touching,      // they come that near, in a point or along a curve, and don't cross
+    CrossingHere,  // branches cross in the place
+    CrossingBeside
+  };
+  VekSurSurMeeting JudgeMeeting(const double* x);
+
   // Where the surfaces touch: whether two branches cross there. With a tangent of one of them, also gives the second
   // derivatives of its parameters by its length in space.
   bool IsASaddlePoint(const double* x, const double* tangent = nullptr, double* curvature = nullptr);
@@ -91,6 +101,7 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
 
  private:
   struct Contact;
+  struct Parting;
   double ComputeSine(const double* x, double* cosine = nullptr) const;  // between the normals; 0 where one vanishes
   bool ComputeIntersectionCurvature(const Contact& contact, const double* tangent, double* second) const;
   VekMathDiagnostic EvalContactTangents(const double* x, double* tangents, int& n);

@@ -81,13 +81,13 @@ VekPlace<Real> VekPlaceOnCurve(const VekBlendSide& side, const Real& t) {
 
 // A function of the parameter of a spine, at the unknown t there.
 inline double VekEvalLaw(const VekMathFunctionX& law, const VekBlendSide& spine, const double& t) {
-  return law.Eval(t / spine.GetParamScale());
+  return law.Eval(spine.GetOwnParam(t));
 }
 template <class Real>
 Real VekEvalLaw(const VekMathFunctionX& law, const VekBlendSide& spine, const Real& t) {
   const double scale = spine.GetParamScale();
   double value, slope, bend;
-  law.Eval(t.value / scale, VekEvalUpToSecond, &value, &slope, &bend);
+  law.Eval(spine.GetOwnParam(t.value), VekEvalUpToSecond, &value, &slope, &bend);
   return t.Apply(value, slope / scale, bend / (scale * scale));
 }
 

@@ -43,6 +43,9 @@ struct VekBlendLayout {
   // False: a blend is nothing but its contacts, which may lie on each other.
   constexpr bool HasSurface() const { return faces[0].first >= 0; }
 
+  // Whether the blend touches a support. Others, and spines, only tell where sections stand, or how large they are.
+  constexpr bool IsTouched(int support) const { return support < 3 && contacts[support].point >= 0; }
+
   constexpr int GetNumberOfContacts() const {
     int count = 0;
     while (count < 3 && contacts[count].point >= 0) ++count;

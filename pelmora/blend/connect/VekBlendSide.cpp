@@ -11,6 +11,7 @@
 #include "VekPoint.h"
 #include "VekProcOffsetSurface.h"
 #include "VekSurface.h"
+#include "VekTolerance.h"
 
 namespace {
 
@@ -120,7 +121,7 @@ VekBlendSide VekBlendSide::WithLengths() const {
     sum += curve_->EvalFirstDeriv(at).Norm();
   }
   const double speed = sum / kSamples;
-  other.last_ = {};
+  other.goesRound_ = false;
   other.scale_ = speed > 1 / kAlike && speed < kAlike ? 1 : speed;
   return other;
 }
@@ -131,17 +132,23 @@ VekBlendSide VekBlendSide::OnFace(const VekPCurve* onFace, int side) const {
   return other;
 }
 
+double VekBlendSide::GetOwnParam(double t) const {
+  double low, high, own = t / scale_;
+  if (!goesRound_) return own;
+  const double slack = curve_->GetToleranceObject().Epsg();
+  curve_->GetMaxLimits().GetExtremities(low, high);
+  if ((own >= low - slack && own <= high + slack) || !curve_->IsClosed()) return own;
+  const double turn = high - low;
+  return own - turn * std::floor((own - low) / turn);
+}
+
 void VekBlendSide::EvalCurve(double t, VekMathVector* derivatives, int order) const {
-  if (last_.order < order || last_.t != t) {
-    int arc;
-    double local, rows[12];
-    curve_->GetParamReference()->Locate(t / scale_, arc, local);
-    curve_->EvalLocal(arc, local, (2 << order) - 1, rows);
-    double factor = 1;
-    last_.order = order, last_.t = t;
-    for (int k = 0; k <= order; ++k, factor /= scale_) last_.derivatives[k] = VekMathVector(rows + 3 * k) * factor;
-  }
-  std::copy_n(last_.derivatives, order + 1, derivatives);
+  int arc;
+  double local, rows[12];
+  curve_->GetParamReference()->Locate(GetOwnParam(t), arc, local);
+  curve_->EvalLocal(arc, local, (2 << order) - 1, rows);
+  double factor = 1;
+  for (int k = 0; k <= order; ++k, factor /= scale_) derivatives[k] = VekMathVector(rows + 3 * k) * factor;
 }
 
 bool VekBlendSide::MayFold() const {

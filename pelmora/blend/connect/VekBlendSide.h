@@ -43,6 +43,11 @@ class VekBlendSide {
   VekMathVector EvalPoint(const double* uv) const;
   VekMathVector EvalNormal(const double* uv) const;  // a unit vector whatever the side; null where there is none
   double GetParamScale() const { return scale_; }    // a parameter is the curve's own times this
+  // Of a curve: its own parameter there. Blends may go round a closed spine and on beyond its end: there it starts
+  // anew.
+  double GetOwnParam(double t) const;
+  // While a blend is marched, a curve ends where it ends, unless this says otherwise.
+  void GoRound() { goesRound_ = true; }
   // Of a curve: its point and up to three derivatives.
   void EvalCurve(double t, VekMathVector* derivatives, int order = 3) const;
   // Of a curve on a face, which runs through `point`: how the normal there moves, with up to two derivatives.
@@ -66,14 +71,8 @@ class VekBlendSide {
   const VekPCurve* onFace_ = nullptr;
   int side_ = 1;
   double scale_ = 1;
+  bool goesRound_ = true;
   VekMathVector point_;
-  // Searches ask for one place of a curve with many places of a surface: the last one is kept.
-  struct Place {
-    int order = -1;
-    double t;
-    VekMathVector derivatives[4];
-  };
-  mutable Place last_;
 };
 
 // The area that what stands at this height above a contact passes over, as a part of that below: 0 where the surface is

@@ -15,6 +15,7 @@ class VekBlendSides {
   // Curves get parameters that are as good as lengths. The two below carry unknowns from the supports' own parameters
   // to those of the sides, and back.
   void UseLengths();
+  void GoRound(int side) { sides_[side].GoRound(); }
   void ToSides(double* x) const;
   void ToSupports(double* x) const;
 

@@ -93,6 +93,7 @@ int VekConnectComputer::Run() {
   if (!pointingPoint_ && layout_.HasSurface()) RemoveDegenerateExtremities();
   LetContactsRest();
   FinishTracks();
+  JoinRings();
   InsertBoundaryCrossings();
   ExtendTracks();
   LeaveLostEnds();

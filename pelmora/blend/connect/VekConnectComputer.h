@@ -186,6 +186,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // Appends at least one place on every blend inside the domain that has no track yet.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool IsGoodStart(const double* x) const;
+  // Whether a blend leads through a start in one direction, for kinds whose solutions may fill a region.
+  bool HasDirection(const double* x) const;
   // Parameters of a side that is a curve at which the blend leaps or has a corner: each stretch between them is marched
   // apart. By default where the curve has a corner itself, or a size that varies along it.
   virtual std::vector<double> FindKinks(int side) const;
@@ -199,7 +201,7 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual void CutAtTurns();
   virtual void FinishTracks() {}  // when they run as wanted and their ends are clean
   // How marched points spread. The switch VekConnectPrecision adds digits to all three.
-  virtual void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
+  void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
 
   // For constructors: a spine, whose parameter is the unknown behind those of the supports. An input error when the
   // tool has none.
@@ -239,8 +241,11 @@ class VekConnectComputer : public VekOzmVirtual {
   double MeasureLength(const VekMathSetOfPointsND& track) const;
   // Which contact stays where it is, within the resolution.
   VekBlendConfiguration FindConfiguration(const VekMathSetOfPointsND& track) const;
-  void RemoveTracks(const std::function<bool(size_t track)>& isUnwanted);  // which may ask all others
-  void RunUpwards(int unknown);                                            // turns tracks round in which it falls
+  // Both for FinishTracks. Of several blends at one value of an unknown that with the least measure is wanted: a track
+  // goes when others are below it all along, by more than the resolution.
+  void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure);
+  void RemoveTracks(const std::vector<bool>& areUnwanted);
+  void RunUpwards(int unknown);  // turns tracks round in which it falls
   // Cuts the tracks where a function of the unknowns changes its sign. It must be smooth along them.
   void CutWhere(const std::function<double(const double*)>& function);
   // The solution between two points of a track that lie close together, with its tangent.
@@ -321,6 +326,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchAtRest(size_t track);
   bool IsRestKnown(size_t track);  // the way of one before, which then takes the start over
 
+  void JoinRings();
+  bool JoinAcrossEnd(int side, size_t track, size_t next);
   size_t JoinTracks(size_t track);
   void TurnClosedTrack(size_t track);
   bool MayExtend(size_t track, bool atEnd) const;

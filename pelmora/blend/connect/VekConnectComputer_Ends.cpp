@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numeric>
 
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
+#include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekOzmVersionLevels.h"
@@ -236,17 +238,6 @@ void VekConnectComputer::CutWhere(const std::function<double(const double*)>& fu
   tracks_ = std::move(pieces);
 }
 
-void VekConnectComputer::RemoveTracks(const std::function<bool(size_t)>& isUnwanted) {
-  std::vector<size_t> unwanted;
-  for (size_t i = tracks_.size(); i-- > 0;)
-    if (isUnwanted(i)) unwanted.push_back(i);
-  for (const size_t i : unwanted) {
-    tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
-    if (initTrack_ == static_cast<int>(i)) initTrack_ = initIndex_ = -1;
-    if (initTrack_ > static_cast<int>(i)) --initTrack_;
-  }
-}
-
 void VekConnectComputer::OrientTracks() {
   for (VekBlendTrack& track : tracks_) {
     // In the middle: ends may be singular.
@@ -341,6 +332,110 @@ void VekConnectComputer::RemoveDegenerateExtremities() {
     Shorten(track, first, last);
     if (initTrack_ == static_cast<int>(i)) initIndex_ = std::clamp(initIndex_ - first, 0, last - first);
   }
+}
+
+void VekConnectComputer::RemoveTracks(const std::vector<bool>& areUnwanted) {
+  for (size_t i = tracks_.size(); i-- > 0;) {
+    if (!areUnwanted[i]) continue;
+    tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
+    if (initTrack_ == static_cast<int>(i)) initTrack_ = initIndex_ = -1;
+    if (initTrack_ > static_cast<int>(i)) --initTrack_;
+  }
+}
+
+void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(const double*)>& measure) {
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  const auto isOutdoneAt = [&](size_t track, const double* x) {
+    const double least = measure(x) - tolerance_.Resolution();
+    double y[kRoom];
+    for (size_t i = 0; i < tracks_.size(); ++i) {
+      const VekMathSetOfPointsND& other = *tracks_[i].points;
+      for (int k = 1; k < other.GetNumberOfPoints() && i != track; ++k) {
+        const double before = x[unknown] - other[k - 1][unknown], behind = x[unknown] - other[k][unknown];
+        if (before * behind > 0 || before == behind) continue;
+        for (int c = 0; c < dimension_; ++c) y[c] = std::lerp(other[k - 1][c], other[k][c], before / (before - behind));
+        if (measure(y) < least) return true;
+      }
+    }
+    return false;
+  };
+  std::vector<bool> areOutdone(tracks_.size(), true);
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    const VekMathSetOfPointsND& own = *tracks_[i].points;
+    double x[kRoom];
+    for (int k = 1; k < own.GetNumberOfPoints() && areOutdone[i]; ++k) {
+      for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(own[k - 1][c], own[k][c]);
+      areOutdone[i] = isOutdoneAt(i, x);
+    }
+  }
+  RemoveTracks(areOutdone);
+}
+
+// The start of a closed guide is no end of the blend: two tracks that meet there are one.
+void VekConnectComputer::JoinRings() {
+  for (int side = 0; side < sides_.GetNumber(); ++side) {
+    if (!sides_[side].GetCurve() || layout_.IsTouched(side) || !sides_[side].GetCurve()->IsClosed()) continue;
+    const size_t count = tracks_.size();
+    for (size_t i = 0; i < tracks_.size(); ++i)
+      for (size_t next = 0; next < tracks_.size(); ++next)
+        if (next != i && JoinAcrossEnd(side, i, next)) i = next = 0;
+    if (tracks_.size() == count) continue;
+    sides_.GoRound(side);
+    system_ = CreateEquation(1);
+    system_->KeepSides((*tracks_[0].points)[tracks_[0].points->GetNumberOfPoints() / 2]);
+  }
+}
+
+// From then on the parameter on the guide runs on beyond its end. Where nobody asked for a sense, either track may have
+// the other one's.
+bool VekConnectComputer::JoinAcrossEnd(int side, size_t index, size_t next) {
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  constexpr double kSameWay = 1e-3;  // between both directions
+  VekBlendTrack &track = tracks_[index], &other = tracks_[next];
+  if (track.configuration != other.configuration || track.equation != other.equation) return false;
+  const int column = sides_.GetParam(side), last = track.points->GetNumberOfPoints() - 1;
+  double low, high, shift = 0;
+  sides_[side].GetCurve()->GetMaxLimits().GetExtremities(low, high);
+  const double turn = (high - low) * sides_[side].GetParamScale();
+  // `atStart`, `atEnd`: of the first one, of the other one.
+  const auto doMeet = [&](bool atStart, bool atEnd) {
+    double x[kRoom], way[kRoom], y[kRoom], onward[kRoom], apart = 0, length = 0;
+    track.points->GetPointWithVector(atStart ? 0 : last, x, way);
+    other.points->GetPointWithVector(atEnd ? other.points->GetNumberOfPoints() - 1 : 0, y, onward);
+    shift = turn * std::round((x[column] - y[column]) / turn);
+    y[column] += shift;
+    const double sense = atStart == atEnd ? 1 : -1;
+    for (int k = 0; k < dimension_; ++k) {
+      if (std::fabs(x[k] - y[k]) > tolerance_.Resolution()) return false;
+      apart += std::pow(way[k] - sense * onward[k], 2), length += way[k] * way[k];
+    }
+    return shift != 0 && apart <= kSameWay * kSameWay * length;
+  };
+  const auto turnRound = [this](size_t i) {
+    const int behind = tracks_[i].points->GetNumberOfPoints() - 1;
+    Reverse(tracks_[i]);
+    for (int& kept : tracks_[i].pointsToKeep) kept = behind - kept;
+    if (initTrack_ == static_cast<int>(i)) initIndex_ = behind - initIndex_;
+  };
+  if (doMeet(false, true))
+    turnRound(next);
+  else if (doMeet(true, false))
+    turnRound(index);
+  else if (!doMeet(false, false))
+    return false;
+  VekMathSetOfPointsNDWithVectors moved = *other.points;
+  for (int k = 0; k < moved.GetNumberOfPoints(); ++k) {
+    moved.SetCoordAtPoint(k, column, moved[k][column] + shift);
+    WidenDomains(moved[k]);
+  }
+  track.points->AddSet(moved, 1);
+  track.pointsToKeep.push_back(last);
+  for (const int kept : other.pointsToKeep) track.pointsToKeep.push_back(kept + last);
+  track.endDiagnostic = other.endDiagnostic, track.endCode = other.endCode;
+  if (initTrack_ == static_cast<int>(next)) initTrack_ = static_cast<int>(index), initIndex_ += last;
+  if (initTrack_ > static_cast<int>(next)) --initTrack_;
+  tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(next));
+  return true;
 }
 
 // Where a march could not go on, as at a fold of a support, nothing but rounding tells how it arrived: such an end

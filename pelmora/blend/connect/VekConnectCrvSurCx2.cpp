@@ -7,8 +7,6 @@
 #include "VekConnectReportInit.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
-#include "VekLockCurve.h"
-#include "VekLockSurface.h"
 #include "VekOzmnull.h"
 #include "VekString.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -18,15 +16,13 @@ VekConnectCrvSurCx2::VekConnectCrvSurCx2(VekGeoFactory* factory, VekSoftwareConf
                                          VekSurface* surface, int side, VekIPGMConnectTool* tool)
     : VekConnectCx2(factory, configuration, tool, VekBlendSupports::CurveSurface), edge_(edge) {
   supports_[0].kind = VekConnectSupport::kCurve, supports_[0].curve = curve, supports_[0].orientation = orientation;
+  supports_[0].SetFaces(edge);
   supports_[1].SetSurface(surface, side);
   HoldOnFace(edge);
-  VekLockCurve(curve, this), VekLockSurface(surface, this);
+  LockSupports();
 }
 
-VekConnectCrvSurCx2::~VekConnectCrvSurCx2() {
-  ForgetResults();
-  VekUnlockCurve(supports_[0].curve, this), VekUnlockSurface(supports_[1].surface, this);
-}
+VekConnectCrvSurCx2::~VekConnectCrvSurCx2() { ForgetResults(); }
 
 const VekString* VekConnectCrvSurCx2::GetOperatorId() {
   static const VekString id("VekConnectCrvSur");

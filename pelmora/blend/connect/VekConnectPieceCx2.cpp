@@ -213,8 +213,9 @@ void VekConnectPieceCx2::ExtendTrackRange(const VekCrvParam& start, const VekCrv
 int VekConnectPieceCx2::FindOrientation(const VekSurface& surface, int support, const VekBlendArc& rows) const {
   std::vector<double> x(static_cast<size_t>(layout_.size));
   rows.Eval(0.5 * (rows.GetParam(0) + rows.GetLength()), x.data());
-  const VekConnectSupport& given = *supports_[support];
-  const VekBlendSide own(given), side = given.besideFace ? own.OnFace(given.besideFace, given.besideSide) : own;
+  const VekConnectSupport::Face& face = supports_[support]->faces[0];
+  const VekBlendSide own(*supports_[support]);
+  const VekBlendSide side = own.HasNormal() || !face.curve ? own : own.OnFace(face.curve, face.sense);
   const VekBlendLayout::Contact& contact = layout_.contacts[support];
   VekSurParam place;
   VekMathVector normal;

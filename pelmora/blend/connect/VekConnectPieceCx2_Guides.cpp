@@ -265,7 +265,7 @@ double VekConnectPieceCx2::ProjectOnGuide(int support, double t) const {
   for (int step = 0; step < kSteps; ++step) {
     VekSurParam place;
     VekMathVector2D d;
-    guide->EvalUV(guide->CreateParam(x), VekCrvEvalCommand(3), &place, &d);
+    guide->EvalUV(guide->CreateParam(x), VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &d);
     const double correction = ((u - place.GetParamU()) * d.GetX() + (v - place.GetParamV()) * d.GetY()) /
                               (d.GetX() * d.GetX() + d.GetY() * d.GetY());
     x += correction;
@@ -277,15 +277,28 @@ double VekConnectPieceCx2::ProjectOnGuide(int support, double t) const {
 
 void VekConnectPieceCx2::ReportOnTrack(double track, int support, VekCrvParam& param) const {
   CheckContact(support, "VekConnectPieceCx2::ReportOnTrack");
-  param =
-      contacts_[support]->GetContact()->CreateParam(ProjectOnGuide(support, std::clamp(track, 0.0, arc_->GetLength())));
+  double on = ProjectOnGuide(support, std::clamp(track, 0.0, arc_->GetLength()));
+  if (const VekCurve* const curve = supports_[support]->curve; curve && !layout_.IsTouched(support))
+    on = VekBlendSide(curve).GetOwnParam(on);
+  param = contacts_[support]->GetContact()->CreateParam(on);
 }
 
 void VekConnectPieceCx2::ReportCI(int support, const VekCrvParam& param, double& track) const {
   CheckContact(support, "VekConnectPieceCx2::ReportCI");
   const std::vector<double>& params = contacts_[support]->GetParams();
   const int sense = contacts_[support]->GetSense();
-  const double x = sense * param.GetParam(), slack = factory_->GetToleranceObject().Epsg();
+  const double slack = factory_->GetToleranceObject().Epsg();
+  double x = sense * param.GetParam();
+  // A blend may go round a closed spine, and on beyond its end.
+  if (const VekCurve* const curve = supports_[support]->curve;
+      x < params.front() - slack || x > params.back() + slack) {
+    double low, high;
+    if (curve) curve->GetMaxLimits().GetExtremities(low, high);
+    for (const int turn : {-1, 1})
+      if (const double there = curve ? x + turn * (high - low) : x;
+          there >= params.front() - slack && there <= params.back() + slack && curve->IsClosed())
+        x = there;
+  }
   if (x < params.front() - slack || x > params.back() + slack) {
     if (AreCurves())
       VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation,

@@ -4,11 +4,16 @@
 
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
+#include "VekBlendSide.h"
 #include "VekCircle.h"
+#include "VekConnectSupport.h"
+#include "VekCurve.h"
+#include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekTolerance.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
@@ -32,6 +37,48 @@ void VekConnectPieceCx2::GetFilletRadius(int support, const VekCrvParam& param, 
   ReportCI(support, param, track);
   const std::vector<double> row = EvalRow(track);
   radius = (ReadVector(row, layout_.contacts[0].point) - ReadVector(row, layout_.centre)).Norm();
+}
+
+int VekConnectPieceCx2::GetContactDirection(int support, const VekCrvParam& param, VekMathVector& direction) const {
+  if (layout_.centre < 0 || support < 0 || support > 1) return E_FAIL;
+  double track;
+  ReportCI(support, param, track);
+  const std::vector<double> row = EvalRow(track);
+  const VekMathVector arm = ReadVector(row, layout_.contacts[support].point) - ReadVector(row, layout_.centre);
+  const double radius = arm.Norm();
+  if (radius < factory_->GetResolution()) return E_FAIL;
+  direction = arm / radius;
+  return S_OK;
+}
+
+int VekConnectPieceCx2::IsTangentToEdgeFace(int face, int support, const VekCrvParam& param, int mode,
+                                            bool& answer) const {
+  answer = false;
+  const VekConnectSupport& edge = *supports_[0];
+  const VekConnectSupport::Face& beside = edge.faces[face == 0 ? 0 : 1];
+  if (mode != 0 || layout_.centre < 0 || !beside.curve || !dynamic_cast<const VekEdgeCurve*>(edge.curve)) return E_FAIL;
+  double track;
+  ReportCI(support, param, track);
+  const std::vector<double> row = EvalRow(track);
+  VekMathVector arm = ReadVector(row, layout_.contacts[0].point) - ReadVector(row, layout_.centre);
+  const double radius = arm.Norm();
+  if (radius >= factory_->GetResolution()) {
+    const VekMathVector normal =
+        VekBlendSide(edge).OnFace(beside.curve, 1).EvalNormal(&row[size_t(layout_.contacts[0].param)]);
+    const double sine = (arm ^ normal).Norm() / radius;
+    answer = std::asin(std::min(sine, 1.0)) <= factory_->GetToleranceObject().AngularTolerance();
+  } else {
+    answer = true;
+  }
+  return S_OK;
+}
+
+void VekConnectPieceCx2::GetSpineLimits(VekCrvParam& start, VekCrvParam& end) const {
+  const VekCurve* const spine = GetSpine();
+  if (!spine || layout_.spine < 0)
+    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::GetSpineLimits");
+  start = spine->CreateParam(arc_->points[0][layout_.spine]);
+  end = spine->CreateParam(arc_->points[arc_->GetNumberOfRows() - 1][layout_.spine]);
 }
 
 void VekConnectPieceCx2::CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support,

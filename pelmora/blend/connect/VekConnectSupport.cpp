@@ -1,5 +1,6 @@
 #include "VekConnectSupport.h"
 
+#include "VekConnectEdge.h"
 #include "VekConnectView.h"
 #include "VekCurve.h"
 #include "VekOzmOutput.h"
@@ -22,11 +23,17 @@ VekGeometry* VekConnectSupport::GetGeometry() const {
 
 // --- Records
 
-// Added to the kind of a support that names the face beside it.
-static constexpr int kBesideFace = 16, kTurnedFace = 32;
+void VekConnectSupport::SetFaces(const VekConnectEdge& edge) {
+  for (int i = 0; i < 2; ++i) faces[i] = {edge.faces[i].curve, edge.faces[i].orientation < 0 ? -1 : 1};
+}
+
+// Added to the kind of a support for each face beside it.
+static constexpr int kFace[2] = {16, 64}, kTurnedFace[2] = {32, 128};
 
 void VekConnectSupport::WriteHeader(VekOzmStream& stream) const {
-  const int beside = besideFace ? kBesideFace + (besideSide < 0 ? kTurnedFace : 0) : 0;
+  int beside = 0;
+  for (int i = 0; i < 2; ++i)
+    if (faces[i].curve) beside += kFace[i] + (faces[i].sense < 0 ? kTurnedFace[i] : 0);
   for (const int value : {static_cast<int>(kind) + beside, orientation, marked, hasLimits, hasMaxLimits})
     stream.WriteLong(value);
 }
@@ -34,8 +41,11 @@ void VekConnectSupport::WriteHeader(VekOzmStream& stream) const {
 bool VekConnectSupport::ReadHeader(VekOzmStream& stream) {
   int recorded;
   for (int* const value : {&recorded, &orientation, &marked, &hasLimits, &hasMaxLimits}) stream.ReadLong(*value);
-  isFaceBeside_ = recorded & kBesideFace, besideSide = recorded & kTurnedFace ? -1 : 1;
-  kind = static_cast<unsigned>(recorded & ~(kBesideFace | kTurnedFace));
+  for (int i = 0; i < 2; ++i) {
+    hasFace_[i] = recorded & kFace[i], faces[i].sense = recorded & kTurnedFace[i] ? -1 : 1;
+    recorded &= ~(kFace[i] | kTurnedFace[i]);
+  }
+  kind = static_cast<unsigned>(recorded);
   return kind <= kSurface;
 }
 
@@ -43,7 +53,8 @@ void VekConnectSupport::AddToGeometryPack(VekGeometryPack& pack) const {
   if (surface) pack.AddSurface(surface, GetSurLimits());
   if (curve) pack.AddCurve(curve, GetCrvLimits());
   if (onFace) pack.AddCurve(onFace);
-  if (besideFace) pack.AddCurve(besideFace);
+  for (const Face& face : faces)
+    if (face.curve) pack.AddCurve(face.curve);
   if (point) pack.AddPoint(point);
 }
 
@@ -51,9 +62,10 @@ bool VekConnectSupport::ReadFromGeometryPack(VekGeometryPack& pack, bool isHeld)
   if (kind == kSurface) surface = pack.GetSurface(surLimits);
   if (kind == kCurve) curve = pack.GetCurve(crvLimits);
   if (isHeld) onFace = dynamic_cast<VekPCurve*>(pack.GetCurve());
-  if (isFaceBeside_) besideFace = dynamic_cast<VekPCurve*>(pack.GetCurve());
+  for (int i = 0; i < 2; ++i)
+    if (hasFace_[i] && !(faces[i].curve = dynamic_cast<VekPCurve*>(pack.GetCurve()))) return false;
   if (kind == kPoint) point = pack.GetPoint();
-  return GetGeometry() && (onFace || !isHeld) && (besideFace || !isFaceBeside_);
+  return GetGeometry() && (onFace || !isHeld);
 }
 
 void VekConnectSupport::WriteLimits(VekOzmStream& stream) const {

@@ -6,6 +6,7 @@
 #include "VekSurLimits.h"
 
 class VekConnectCx2;
+struct VekConnectEdge;
 class VekCurve;
 class VekGeoQBRScaleManager;
 class VekGeometry;
@@ -29,9 +30,12 @@ class VekConnectSupport : public VekOzmVirtual {
   // Of a curve that holds the blend, which leaves a face smoothly there: the curve on that face, whose side
   // `orientation` tells.
   VekPCurve* onFace = nullptr;
-  // Of an edge that the blend leaves at an angle: the curve on the face whose sense the surface takes, and that sense.
-  VekPCurve* besideFace = nullptr;
-  int besideSide = 1;
+  // Of an edge: the curves on the faces beside it, with the senses of these. Null where there is no face.
+  struct Face {
+    VekPCurve* curve = nullptr;
+    int sense = 1;
+  } faces[2];
+  void SetFaces(const VekConnectEdge& edge);
   int orientation = 1;
   // Not 0: the blend may run on beyond the limits; but not where a curve has such an end.
   enum Mark { kMarked = 1, kFixedStart = 2, kFixedEnd = 4 };
@@ -68,5 +72,5 @@ class VekConnectSupport : public VekOzmVirtual {
   void Dump(VekOzmOutput& out) const;
 
  private:
-  bool isFaceBeside_ = false;  // as the header told that was read last
+  bool hasFace_[2] = {false, false};  // as the header told that was read last
 };

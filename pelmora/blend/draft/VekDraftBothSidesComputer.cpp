@@ -219,7 +219,9 @@ std::unique_ptr<VekConnectEquation> VekDraftBothSidesComputer<Params>::CreateEqu
   Drafts<Params> drafts{sides_, {directions_[0], directions_[1]}, {}, false, 0, 0};
   drafts_.GetMinimumAngles(drafts.least[0], drafts.least[1]);
   drafts.isMaster = IsFirstGiven();
-  drafts.mean = std::max(drafts_.GetSmoothParameter(), tolerance_.Resolution());
+  // Without mixing it is a number that no caller chose.
+  const double smooth = drafts_.GetSmoothParameter() * (drafts.isMaster ? tolerance_.Scale() : 1);
+  drafts.mean = std::max(smooth, tolerance_.Resolution());
   drafts.softness =
       drafts.mean * drafts.mean / ((VekPIBY2 - std::fabs(drafts.least[0])) * (VekPIBY2 - std::fabs(drafts.least[1])));
   return std::make_unique<Equation<Params>>(configuration_, tolerance_, drafts, edges_);
@@ -305,10 +307,12 @@ void VekDraftBothSidesComputer<Params>::AddSections(int fixed, int sheet, const 
   for (int k = 0; k < 3; ++k)
     square += std::pow(std::max(std::fabs(bounds[2 * k] - from[k]), std::fabs(bounds[2 * k + 1] - from[k])), 2);
   VekGeoFactory* const aside = factory_->GetImplicitFactory();
-  VekLine* const line = aside->CreateLine(from, from + way * std::sqrt(square));  // as far as the surface can be
+  const auto remove = [aside](VekLine* line) { aside->Remove(line); };
+  const std::unique_ptr<VekLine, decltype(remove)> line(aside->CreateLine(from, from + way * std::sqrt(square)),
+                                                        remove);  // as far as the surface can be
   if (!line) return;
   const std::unique_ptr<VekIntersectionCrvSur> meeting(
-      VekCreateIntersection(factory_, configuration_, line, supports_[2].surface, VekSkillRunNow));
+      VekCreateIntersection(factory_, configuration_, line.get(), supports_[2].surface, VekSkillRunNow));
   for (meeting->BeginningPoint(); meeting->NextPoint();) {
     Section section{sheet, {}, 0};
     double* const x = section.x;
@@ -320,7 +324,6 @@ void VekDraftBothSidesComputer<Params>::AddSections(int fixed, int sheet, const 
       found.push_back(section);
     }
   }
-  aside->Remove(line);
 }
 
 template <int Params>

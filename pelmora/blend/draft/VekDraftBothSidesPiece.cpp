@@ -18,6 +18,19 @@ VekDraftBothSidesPiece::VekDraftBothSidesPiece(VekGeoFactory* factory, VekSoftwa
     : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)),
       drafts_(tool) {}
 
+bool VekDraftBothSidesPiece::GetStartAndEndCompleteness(double* margins) const {
+  if (!margins || !supports_[0]->curve) return false;
+  double least[2];
+  drafts_.GetMinimumAngles(least[0], least[1]);
+  for (int i = 0; i < 2; ++i) {
+    double largest = 0;
+    for (int row = 0; row < arc_->GetNumberOfRows(); ++row)
+      largest = std::max(largest, std::fabs(arc_->points[row][layout_.unknowns - 2 + i]));
+    margins[i] = largest - std::fabs(least[i]);
+  }
+  return true;
+}
+
 // On which side of the curve the draft lies, seen along its direction: 1 on the left of the curve's own sense.
 int VekDraftBothSidesPiece::FindSideOfCurve(int support, const VekMathVector& direction) const {
   const VekBlendArc& arc = *arc_;

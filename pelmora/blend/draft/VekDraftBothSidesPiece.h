@@ -11,6 +11,8 @@ class VekDraftBothSidesPiece : public VekConnectPieceCx2 {
                          const VekBlendKind& kind, const VekConnectSupport* supports, const VekDraftBothSidesTool& tool,
                          int configuration, VekBlendArc arc);
 
+  bool GetStartAndEndCompleteness(double* margins) const override;
+
  protected:
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
 

@@ -25,3 +25,15 @@ bool VekConstantFilletEquation::EvalBend(const double* x, const double* t, doubl
       .GetCoord(bend);
   return true;
 }
+
+void VekConstantFilletEquation::EvalCentre(const double* x, const double* d1, const double* d2,
+                                           VekBlendMotion& centre) const {
+  centre = {};
+  for (int i = 0; i < 2; ++i) {
+    VekBlendMotion point, normal;
+    sides_[i].EvalAlong(x + 2 * i, d1 + 2 * i, d2 + 2 * i, point, normal);
+    centre.value += (point.value + normal.value * distances_[i]) * 0.5;
+    centre.first += (point.first + normal.first * distances_[i]) * 0.5;
+    centre.second += (point.second + normal.second * distances_[i]) * 0.5;
+  }
+}

@@ -29,6 +29,8 @@ class VekConstantFilletEquation : public VekConnectEquation {
     return VekOrientAlong(sides_, sense, x, t);
   }
 
+  void EvalCentre(const double* x, const double* d1, const double* d2, VekBlendMotion& centre) const override;
+
   const VekBlendSide* GetSides() const { return sides_; }
 
  protected:

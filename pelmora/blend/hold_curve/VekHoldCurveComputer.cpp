@@ -135,32 +135,7 @@ std::vector<VekMathInterval> VekHoldCurveComputer::FindOnSpine(VekConnectEquatio
   return stretches;
 }
 
-double VekHoldCurveComputer::MeasureWidth(const double* x) const {
-  return (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm();
-}
-
-// Whether others are narrower at every place that the track has.
-bool VekHoldCurveComputer::IsOutdone(size_t track) const {
-  const VekMathSetOfPointsND& own = *tracks_[track].points;
-  double x[VekMathImplicitSystem::kMaxUnknowns], y[VekMathImplicitSystem::kMaxUnknowns];
-  for (int k = 1; k < own.GetNumberOfPoints(); ++k) {
-    for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(own[k - 1][c], own[k][c]);
-    const double width = MeasureWidth(x) - tolerance_.Resolution();
-    bool isOutdone = false;
-    for (size_t i = 0; i < tracks_.size() && !isOutdone; ++i) {
-      const VekMathSetOfPointsND& other = *tracks_[i].points;
-      for (int n = 1; n < other.GetNumberOfPoints() && i != track && !isOutdone; ++n) {
-        const double before = x[0] - other[n - 1][0], behind = x[0] - other[n][0];
-        if (before * behind > 0 || before == behind) continue;
-        for (int c = 0; c < dimension_; ++c) y[c] = std::lerp(other[n - 1][c], other[n][c], before / (before - behind));
-        isOutdone = MeasureWidth(y) < width;
-      }
-    }
-    if (!isOutdone) return false;
-  }
-  return true;
-}
-
 void VekHoldCurveComputer::FinishTracks() {
-  if (!HasInputInit()) RemoveTracks([this](size_t track) { return IsOutdone(track); });
+  if (HasInputInit()) return;
+  RemoveOutdone(0, [this](const double* x) { return (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm(); });
 }

@@ -26,8 +26,6 @@ class VekHoldCurveComputer : public VekConnectComputer {
   const VekUnknownRadius radius_;
 
  private:
-  bool IsOutdone(size_t track) const;
-  double MeasureWidth(const double* x) const;
   bool HasRadius() const { return dimension_ > sides_.GetNumberOfParams(); }
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;
   // Appends the places in the domain where an unknown has this value.

@@ -5,6 +5,7 @@
 #include "VekArcInterpol.h"
 #include "VekBlendTurnSystem.h"
 #include "VekFindNear.h"
+#include "VekPlaceMemory.h"
 #include "VekRollingEquation.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
@@ -15,9 +16,10 @@ struct BallOnEdge {
   static constexpr int kUnknowns = 3;
   VekBlendSide sides[2];
   double radius;
+  VekPlaceMemory<kUnknowns> memory = {};
   template <class Real>
   void operator()(const Real* x, Real* f) const {
-    VekTouches(LocateCentre(x), Real(radius), VekPlaceOnCurve(sides[0], x[0]), f);
+    VekTouches(LocateCentre(x), Real(radius), memory.Get(sides[0], x[0]), f);
   }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
@@ -75,12 +77,14 @@ bool VekRollingEdgeComputer::CheckLength(const VekMathSetOfPointsND& track) cons
 void VekRollingEdgeComputer::FinishTracks() {
   // Narrower sections stray from the surface by less than the resolution.
   const double width = std::sqrt(8 * radius_ * tolerance_.Resolution());
-  RemoveTracks([&](size_t track) {
-    const VekMathSetOfPointsND& points = *tracks_[track].points;
-    for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
-      const Contacts contacts = GetContacts(points[k]);
-      if (contacts[0].DistanceTo(contacts[1]) > width) return false;
+  std::vector<bool> areUnwanted;
+  for (const VekBlendTrack& track : tracks_) {
+    bool isNarrow = track.startCode == 0 && track.endCode == 0;  // else another piece goes on there
+    for (int k = 0; k < track.points->GetNumberOfPoints() && isNarrow; ++k) {
+      const Contacts contacts = GetContacts((*track.points)[k]);
+      isNarrow = contacts[0].DistanceTo(contacts[1]) <= width;
     }
-    return tracks_[track].startCode == 0 && tracks_[track].endCode == 0;  // else another piece goes on there
-  });
+    areUnwanted.push_back(isNarrow);
+  }
+  RemoveTracks(areUnwanted);
 }

@@ -4,6 +4,7 @@
 
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
+#include "VekBlendSide.h"
 #include "VekConicalFilletConnect.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
@@ -29,7 +30,7 @@ void VekTwoDistancesPiece::GetFilletRadius(int support, const VekCrvParam& param
   double track;
   ReportCI(support, param, track);
   radius = (support == 0 ? fillet_.GetDistanceFunction1() : fillet_.GetDistanceFunction2())
-               ->Eval(arc_->Eval(track, layout_.spine));
+               ->Eval(VekBlendSide(GetSpine()).GetOwnParam(arc_->Eval(track, layout_.spine)));
 }
 
 void VekTwoDistancesPiece::CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support,

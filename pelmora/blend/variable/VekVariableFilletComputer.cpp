@@ -76,6 +76,7 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
     AddLaw(fillet.GetRadius(), fillet.GetMapping());
   }
   reach_ = VekFindLargest(*size_, spineLimits_);
+  isSmooth_ = IsSmooth(*input.tool) && !VekIsSizeConstant(*size_, spineLimits_, tolerance_.Epsg());
   CheckBall(reach_);
 }
 
@@ -87,19 +88,18 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBallEquatio
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
-  if (IsSmooth(*tool_))
+  if (isSmooth_)
     return std::make_unique<VekEnvelopeEquation<VekSpineEquation<BallAlongSpine>>>(
         configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, false, true});
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(
-      configuration_, tolerance_,
-      BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, IsSmooth(*tool_)});
+      configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, false});
 }
 
 // The place of the spine that the section's plane holds, near its contacts.
 void VekVariableFilletComputer::FindOnSpines(double* x) const {
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
   const double near = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_, middle);
-  if (IsSmooth(*tool_)) {
+  if (isSmooth_) {
     const double radius = size_->Eval(near / sides_[2].GetParamScale());
     const VekMathVector centre =
         middle + (sides_[0].EvalNormal(x) * sides_[0].GetSide() + sides_[1].EvalNormal(x + 2) * sides_[1].GetSide()) *

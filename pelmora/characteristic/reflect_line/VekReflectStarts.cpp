@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr double kRidge = 1e-12;   // from a cosine of 1: normals run along the light, where the angle has a ridge
+constexpr double kSquare = 1e-15;  // cosine of a right angle, but for rounding
 constexpr long kMaxVisits = 400000;
 constexpr double kMargin = 1e-4;   // of a patch: lines along its borders shall cross its pieces
 constexpr double kTiny = 0.5;      // resolutions: no line is that short
@@ -101,10 +103,10 @@ struct VekReflectStarts::Bounds {
 };
 
 VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite)
-    : isRidge(1 - std::fabs(std::cos(plane.light.angle)) <= 1e-12),
+    : isRidge(1 - std::fabs(std::cos(plane.light.angle)) <= kRidge),
       plane_(plane),
-      cosine_(std::fabs(std::cos(plane.light.angle)) < 1e-15 ? 0
-                                                             : (isOpposite ? -1 : 1) * std::cos(plane.light.angle)) {
+      cosine_(std::fabs(std::cos(plane.light.angle)) < kSquare ? 0
+                                                               : (isOpposite ? -1 : 1) * std::cos(plane.light.angle)) {
   patches_ = plane.GetPatches();
   for (const VekSmoothCell& patch : patches_) {
     Cell cell{&patch, {patch.low[0], patch.low[1]}, {patch.high[0], patch.high[1]}};

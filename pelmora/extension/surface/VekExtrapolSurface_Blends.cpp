@@ -17,7 +17,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "pelmora/blend/VekDraftSurfaceTool.h"
-#include "pelmora/extension/VekExtendBlendSurface.h"
+#include "pelmora/blend/VekExtrapolConnectDriver.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 
 // A blend that runs out in a point has no width there and does not go on beyond it. Where a whole border is a point,
@@ -74,8 +74,9 @@ void VekExtrapolSurface::GrowAlongSpine(VekSurface& surface, const Growth& growt
   const double* const amounts = column ? growth.v : growth.u;
   for (int end = 0; end < 2; ++end)
     if (amounts[end] > 0)
-      VekExtendBlendSurface(GetFactory(), configuration_.Get(), &surface, ends[2 * end + column],
-                            end == 0 ? -amounts[end] : amounts[end]);
+      VekExtrapolConnectDriver(GetFactory(), configuration_.Get(), &surface, ends[2 * end + column],
+                               end == 0 ? -amounts[end] : amounts[end])
+          .Run();
 }
 
 void VekExtrapolSurface::GrowGenericFillet(VekGenericFillet& surface, const Growth& growth) {

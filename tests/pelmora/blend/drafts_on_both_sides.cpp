@@ -149,6 +149,9 @@ TEST(DraftsOnBothSides, BetweenLinesHaveAClosedForm) {
       for (blend->Beginning(); blend->Next();) {
         const std::vector<Section> sections = Measure(*blend->GetPiece(), edges, floor, up);
         EXPECT_GT(sections.front().common.DistanceTo(sections.back().common), 39.9 * scale);
+        double margins[2];
+        EXPECT_TRUE(blend->GetPiece()->GetStartAndEndCompleteness(margins));
+        for (const int i : {0, 1}) EXPECT_NEAR(margins[i], sections[0].angles[i] - least[i], 1e-6);
         for (const Section& s : sections) {
           const double way = (s.common - at(0, 0, 0)) * side / scale;
           EXPECT_NEAR(std::tan(s.angles[0]), std::fabs(way) / kHeights[0], 1e-6);

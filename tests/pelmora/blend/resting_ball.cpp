@@ -51,7 +51,7 @@ TEST(RestingBall, ClosesAnUnevenPipe) {
     for (const bool hasUnitKnots : {true, false}) {
       SCOPED_TRACE(testing::Message() << "scale " << s << (hasUnitKnots ? ", knots from 0 to 1" : ""));
       BlendModel model(s);
-      const double radius = 5 * s;
+      const double radius = 20 * s;
       const auto pipe = [=](double u, double v) {
         return VekMathPoint(radius * std::cos(Vek2PI * u), radius * std::sin(Vek2PI * u), 4 * radius * (2 * v - 1));
       };

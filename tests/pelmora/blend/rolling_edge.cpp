@@ -89,6 +89,12 @@ void ExpectRollingOn(const BlendPiece& blend, VekEdgeCurve* edge, VekSurface* su
     const VekMathVector arm = contacts[1] + normal * radius - contacts[0], along = edge->EvalFirstDeriv(onEdge);
     EXPECT_NEAR(arm.Norm(), radius, resolution) << k;
     EXPECT_NEAR(arm * along / along.Norm(), 0, resolution) << k;
+    if (!tool) {
+      VekMathVector toSurface, toEdge;
+      EXPECT_EQ(blend.piece->GetContactDirection(0, onEdge, toEdge), 0);
+      EXPECT_EQ(blend.piece->GetContactDirection(1, onGuide, toSurface), 0);
+      EXPECT_LT((toSurface + normal).Norm() + (toEdge * radius + arm).Norm(), 2 * resolution) << k;
+    }
     for (const int i : {0, 1}) {
       VekSurParam onBlend;
       ASSERT_TRUE(blend.surface->InvertPoint(contacts[i], onBlend)) << i << " at " << k;
@@ -145,6 +151,12 @@ TEST(RollingEdge, EndsWhereTheBallRollsOntoAFace) {
     blend.piece->GetStartAndEndDiagnostic(codes[0], codes[1]);
     for (const int i : {0, 1}) {
       if (codes[i] == 32) ends.push_back(edge->EvalPoint(at[i]).GetY());
+      // There it touches the wall, and nowhere else; it never touches the top.
+      bool touchesTop, touchesWall;
+      EXPECT_EQ(blend.piece->IsTangentToEdgeFace(0, 0, at[i], 0, touchesTop), 0);
+      EXPECT_EQ(blend.piece->IsTangentToEdgeFace(1, 0, at[i], 0, touchesWall), 0);
+      EXPECT_FALSE(touchesTop);
+      EXPECT_EQ(touchesWall, codes[i] == 32);
     }
   }
   ASSERT_FALSE(ends.empty());
@@ -245,7 +257,15 @@ TEST(RollingEdge, MayVaryItsRadiusAlongASpine) {
     const VekVariableFilletTool& fillet = *tool;
     const std::vector<BlendPiece> blends = model.Blend(model.Roll(edge, hills, std::move(tool)));
     ASSERT_GE(blends.size(), 2u);
-    for (const BlendPiece& blend : blends) ExpectRollingOn(blend, edge, hills, 0, &fillet);
+    for (const BlendPiece& blend : blends) {
+      ExpectRollingOn(blend, edge, hills, 0, &fillet);
+      VekCrvParam onSpine[2], onEdge[2], expected[2];
+      int orientation;
+      blend.piece->GetSpineLimits(onSpine[0], onSpine[1]);
+      blend.piece->GetSupportCurveLimits(onEdge[0], onEdge[1], orientation, 0);
+      for (const int i : {0, 1}) blend.piece->Report(0, onEdge[orientation < 0 ? 1 - i : i], 2, expected[i]);
+      for (const int i : {0, 1}) EXPECT_NEAR(onSpine[i].GetParam(), expected[i].GetParam(), 1e-3) << i;
+    }
   }
 }
 

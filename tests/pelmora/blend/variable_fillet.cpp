@@ -152,6 +152,37 @@ TEST(VariableFillet, GoesRoundABoss) {
   });
 }
 
+// The start of a ring tells nothing about the blend beside it.
+TEST(VariableFillet, GoesRoundInOnePieceWhereverItsSpineBegins) {
+  for (const double turn : {0., 1., 4.}) {
+    VariableModel model;
+    const BlendSupport ground{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100), 1},
+        boss{model.factory->CreateCylinder(VekMathAxis(), 20, 0, 60, 0, Vek2PI), 1};
+    VekCurve* const ring =
+        model.factory->CreateCircle(20,
+                                    VekMathPlane(VekMathPoint(), VekMathVector(std::cos(turn), std::sin(turn), 0),
+                                                 VekMathVector(-std::sin(turn), std::cos(turn), 0)),
+                                    0, Vek2PI);
+    const VekCrvLimits on = ring->GetLimits();
+    VekVariableFilletTool tool(model.newest, ring, model.factory->CreateConstantLaw(0, 1, 7),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    const std::vector<BlendPiece> blends = model.Blend(ground, boss, tool);
+    ASSERT_EQ(blends.size(), 1u) << turn;
+    ExpectRollingBall(blends[0], ground, boss, 7);
+    // Each place of the blend has its own on the ring.
+    const VekCurve* const contact = blends[0].piece->GetGuide(0);
+    for (int k = 0; k <= 20; ++k) {
+      VekCrvParam at, onRing;
+      at.SetParam(k / 20., contact->GetLimits());
+      blends[0].piece->Report(0, at, 2, onRing);
+      const VekMathPoint a = contact->EvalPoint(at), b = ring->EvalPoint(onRing);
+      EXPECT_GE(onRing.GetParam(), on.GetLowParam() - 1e-6);
+      EXPECT_LE(onRing.GetParam(), on.GetHighParam() + 1e-6);
+      EXPECT_NEAR(a.DistanceTo(b), 7, 1e-3) << k;
+    }
+  }
+}
+
 // Between planes at a right angle contacts stand as far from the edge as the law says, up to where that has a corner,
 // or where no blend is left.
 TEST(VariableFillet, FollowsLawsWithCornersAndLawsThatReachZero) {
@@ -252,6 +283,34 @@ TEST(VariableFillet, GoesOnceRoundAPillar) {
     const std::vector<BlendPiece> blends = model.Blend({plate, 1}, {pillar, 1}, *tool);
     ASSERT_EQ(blends.size(), 1u);
     EXPECT_TRUE(blends[0].piece->HasCoincidentPoints());
+  }
+}
+
+// A ball as wide as its hole rests on the floor; places all around hold it, as far as spines are concerned.
+TEST(VariableFillet, ClosesAHoleOfItsOwnRadius) {
+  VariableModel model;
+  VekSurface* const plate = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60);
+  VekSurface* const hole = model.factory->CreateCylinder(VekMathAxis(), 20, -30, 30, 0, Vek2PI);
+  VekCurve* const ring = model.factory->CreateCircle(20, VekMathPlane(), 0, Vek2PI);
+  const VekCrvLimits on = ring->GetLimits();
+  VekLaw* const mapping = model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1);
+  VekLaw *const size = model.factory->CreateLinearLaw(0, 20, 1, 20), *const width = model.factory->CreateLinearLaw(
+                                                                         0, 20 * std::sqrt(2), 1, 20 * std::sqrt(2));
+  VekVariableFilletTool radius(model.newest, ring, size, mapping), smooth(model.newest, ring, size, mapping);
+  smooth.SetContinuityMode(VekVariableFilletTool::G1);
+  VekVariableChordalFilletTool chord(model.newest, ring, width, mapping);
+  VekVariableCircleFilletTool circle(model.newest, ring, ring, size, mapping);
+  for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&radius, &smooth, &chord, &circle}) {
+    const std::vector<BlendPiece> blends = model.Blend({plate, 1}, {hole, -1}, *tool);
+    ASSERT_EQ(blends.size(), 1u) << tool->GetType();
+    EXPECT_EQ(blends[0].piece->GetConfiguration(), 2);
+    for (const double along : {0.1, 0.4, 0.8})
+      for (const double across : {0.2, 0.6}) {
+        VekSurParam place;
+        place.SetParam(along, across, blends[0].surface->GetLimits());
+        EXPECT_NEAR(blends[0].surface->EvalPoint(place).DistanceTo(VekMathPoint(0, 0, 20)), 20, 1e-4)
+            << tool->GetType();
+      }
   }
 }
 

@@ -25,13 +25,16 @@
 #include "VekMathGridOfPoints.h"
 #include "VekMathNormal.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekRevolutionSurface.h"
 #include "VekSimCurve.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
@@ -312,6 +315,25 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
     EXPECT_NEAR(length, c.length, 0.01);
     EXPECT_EQ(op->NextSurface(), c.surfaces);
   }
+}
+
+// Two cones tip to tip, as one surface: each of the four lines ends in the tip, which is a pole inside.
+TEST(ReflectLines, EndInInnerPoles) {
+  TestModel model;
+  VekMathSetOfPoints profile(3);
+  profile.Set(0, VekMathPoint(10, 0, 0)), profile.Set(1, VekMathPoint(0, 0, 10)),
+      profile.Set(2, VekMathPoint(10, 0, 20));
+  VekCurve* const meridian = model.factory->CreateNurbsCurve(MakeKnots(1, {0, 1, 2}), 0, profile, nullptr);
+  VekSurface* const hourglass =
+      model.factory->CreateRevolutionSurface(meridian, meridian->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const Light light{nullptr, VekMathDirection(VekMathVector(1, 0.2, 0.5)), VekPIBY2};
+  const std::unique_ptr<VekReflectCurve> op = light.Run(model, hourglass);
+  int count = 0;
+  for (; op->NextCurve(); ++count) {
+    ASSERT_TRUE(op->GetPCurve());
+    EXPECT_NEAR(GetLength(op->GetPCurve()), 10 * VekSQRT2, 2e-3);
+  }
+  EXPECT_EQ(count, 4);
 }
 
 // Seen from a point, the lines of a plane are circles, or arcs of them where the limits cut them.

@@ -1,4 +1,4 @@
-#include "VekBlendExtension.h"
+#include "VekExtrapolConnect.h"
 
 #include <algorithm>
 #include <cmath>
@@ -20,12 +20,11 @@
 #include "VekTolerance.h"
 #include "VekWrappingSurface.h"
 #include "pelmora/blend/VekConnectTool.h"
-#include "pelmora/extension/VekExtendBlendSurface.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 
-VekBlendExtension::VekBlendExtension(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                     VekWrappingSurface& blend)
+VekExtrapolConnect::VekExtrapolConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                       VekWrappingSurface& blend)
     : factory_(factory),
       configuration_(configuration),
       blend_(blend),
@@ -33,11 +32,11 @@ VekBlendExtension::VekBlendExtension(VekGeoFactory* factory, VekSoftwareConfigur
       kind_(recipe_.tool ? &VekBlendKind::Find(FindBlendSupports(recipe_.supports, recipe_.count), *recipe_.tool)
                          : nullptr) {}
 
-bool VekBlendExtension::RunsAlongV(const VekSurface& blend) {
+bool VekExtrapolConnect::RunsAlongV(const VekSurface& blend) {
   return blend.GetBasicSurface()->IsATypeOf(VekCylinder::kType);
 }
 
-bool VekBlendExtension::Run(bool atHighEnd, double length) {
+bool VekExtrapolConnect::Run(bool atHighEnd, double length) {
   constexpr int kMostParts = 20;
   constexpr double kFartherAlong = 1.1;  // parameters of two tracks differ by less
   if (!kind_) return false;
@@ -64,8 +63,8 @@ bool VekBlendExtension::Run(bool atHighEnd, double length) {
   return hasGrown;
 }
 
-std::unique_ptr<VekConnectComputer> VekBlendExtension::MakeComputer(const VekConnectSupport* supports,
-                                                                    const VekMathSetOfPointsND* start) const {
+std::unique_ptr<VekConnectComputer> VekExtrapolConnect::MakeComputer(const VekConnectSupport* supports,
+                                                                     const VekMathSetOfPointsND* start) const {
   VekBlendInput input{factory_, configuration_, supports, recipe_.tool.get()};
   input.inits = start, input.edges = edges_;
   if (recipe_.spine) input.spineLimits = recipe_.spine->GetMaxLimits();
@@ -74,13 +73,13 @@ std::unique_ptr<VekConnectComputer> VekBlendExtension::MakeComputer(const VekCon
 
 // --- The sections that are there
 
-int VekBlendExtension::GetContact(int border) const {
+int VekExtrapolConnect::GetContact(int border) const {
   const VekBlendLayout::Face& face = kind_->layout->faces[recipe_.face];
   return border == 0 ? face.first : face.second;
 }
 
 // Across the blend, where its contacts are.
-void VekBlendExtension::GetBorders(double* borders) const {
+void VekExtrapolConnect::GetBorders(double* borders) const {
   if (const auto* const sections = dynamic_cast<const VekSectionSurface*>(blend_.GetBasicSurface())) {
     sections->GetSectionRange(borders[0], borders[1]);
     if (kind_->layout->middle >= 0) borders[1] += borders[1] - borders[0];
@@ -102,7 +101,7 @@ void VekBlendExtension::GetBorders(double* borders) const {
 }
 
 // False where the supports and the tool know no such section.
-bool VekBlendExtension::ReadSection(double param, bool leadsUp, Section& section) const {
+bool VekExtrapolConnect::ReadSection(double param, bool leadsUp, Section& section) const {
   const bool alongV = RunsAlongV(blend_);
   const VekBlendSides sides(recipe_.supports, recipe_.count);
   double borders[2];
@@ -163,8 +162,8 @@ bool VekBlendExtension::ReadSection(double param, bool leadsUp, Section& section
 
 // The place on a support, by the contact that the surface knows, else the nearest one. `isExact`: the support holds the
 // point.
-bool VekBlendExtension::FindPlace(int support, double param, const VekMathVector& point, bool isExact,
-                                  double* place) const {
+bool VekExtrapolConnect::FindPlace(int support, double param, const VekMathVector& point, bool isExact,
+                                   double* place) const {
   const auto findNearest = [&](const VekCurve* curve) {
     return VekFindNearest(factory_, configuration_, VekBlendSide(curve), curve->GetMaxLimits(), point);
   };
@@ -186,7 +185,7 @@ bool VekBlendExtension::FindPlace(int support, double param, const VekMathVector
 }
 
 // Whether a contact has the parameters of the sections, and reaches as far.
-bool VekBlendExtension::IsOnTrack(const VekPCurve* contact, double param) const {
+bool VekExtrapolConnect::IsOnTrack(const VekPCurve* contact, double param) const {
   if (!dynamic_cast<const VekSectionSurface*>(blend_.GetBasicSurface()) || !dynamic_cast<const VekPSpline*>(contact))
     return false;
   const VekCrvLimits limits = contact->GetMaxLimits();
@@ -197,7 +196,7 @@ bool VekBlendExtension::IsOnTrack(const VekPCurve* contact, double param) const 
 // --- Carriers
 
 // A cylinder, torus or plane goes on as it is, as long as the supports do.
-bool VekBlendExtension::GrowCarrier(bool atHighEnd, double length) {
+bool VekExtrapolConnect::GrowCarrier(bool atHighEnd, double length) {
   constexpr int kSamples = 8;
   VekSurface* const basic = blend_.GetBasicSurface();
   const VekSurLimits former = blend_.GetMaxLimits();
@@ -228,7 +227,7 @@ bool VekBlendExtension::GrowCarrier(bool atHighEnd, double length) {
 
 // The contact that goes on beyond a section by itself, as those of blends do of which only a part was made; -1: none
 // does. `room`, at most what it was: how far. There contacts get no rows.
-int VekBlendExtension::FindContactAhead(double param, bool atHighEnd, double& room) const {
+int VekExtrapolConnect::FindContactAhead(double param, bool atHighEnd, double& room) const {
   int ahead = -1;
   for (int i = 0; i < recipe_.count; ++i) {
     const auto* const spline = dynamic_cast<const VekPSpline*>(recipe_.contacts[i]);
@@ -241,7 +240,7 @@ int VekBlendExtension::FindContactAhead(double param, bool atHighEnd, double& ro
 }
 
 // The sections of a surface have the parameters of its contacts. Those of a new march are close.
-void VekBlendExtension::FollowContact(int support, double param, bool atHighEnd, VekBlendArc& arc) const {
+void VekExtrapolConnect::FollowContact(int support, double param, bool atHighEnd, VekBlendArc& arc) const {
   constexpr int kSteps = 10;
   const auto& contact = static_cast<const VekPCurve&>(*recipe_.contacts[support]);
   const int column = kind_->layout->contacts[support].param;
@@ -252,7 +251,8 @@ void VekBlendExtension::FollowContact(int support, double param, bool atHighEnd,
     VekSurParam place;
     VekMathVector2D first, second;
     for (int step = 0; step < kSteps; ++step) {
-      contact.EvalUV(contact.CreateParam(param + sense * at), VekCrvEvalCommand(7), &place, &first, &second);
+      contact.EvalUV(contact.CreateParam(param + sense * at), VekCrvEvalCommand::EvalUpToSecondDerivative, &place,
+                     &first, &second);
       first *= sense, square = first * first;
       const VekMathVector2D miss(arc.points[row][column] - place.GetParamU(),
                                  arc.points[row][column + 1] - place.GetParamV());
@@ -268,7 +268,7 @@ void VekBlendExtension::FollowContact(int support, double param, bool atHighEnd,
 
 // The parameter of a track is its length in the unknowns: farther than that none of them can get. Behind the start
 // there is no room.
-bool VekBlendExtension::RollOn(const Section& from, double length, VekBlendArc& arc) const {
+bool VekExtrapolConnect::RollOn(const Section& from, double length, VekBlendArc& arc) const {
   VekConnectSupport supports[3];
   std::copy_n(recipe_.supports, 3, supports);
   VekBlendSides sides(supports, recipe_.count);
@@ -324,7 +324,7 @@ bool VekBlendExtension::RollOn(const Section& from, double length, VekBlendArc& 
 }
 
 // By what is missing of a support or a spine that ends here.
-bool VekBlendExtension::GrowSupports(const Section& from, double length) const {
+bool VekExtrapolConnect::GrowSupports(const Section& from, double length) const {
   const std::unique_ptr<VekConnectComputer> computer = MakeComputer(recipe_.supports, nullptr);
   const VekBlendSides& sides = computer->GetSides();
   bool hasGrown = false;
@@ -355,7 +355,7 @@ bool VekBlendExtension::GrowSupports(const Section& from, double length) const {
   return hasGrown;
 }
 
-void VekBlendExtension::Append(VekBlendArc arc, const Section& from, bool atHighEnd) {
+void VekExtrapolConnect::Append(VekBlendArc arc, const Section& from, bool atHighEnd) {
   const VekBlendLayout& layout = *kind_->layout;
   const int first = layout.contacts[GetContact(0)].point,
             second = layout.middle >= 0 ? layout.middle : layout.contacts[GetContact(1)].point;
@@ -397,16 +397,4 @@ void VekBlendExtension::Append(VekBlendArc arc, const Section& from, bool atHigh
   else
     static_cast<VekGenericRuledSurface*>(basic)->AppendData(arc.params, arc.points, arc.d1, arc.d2, first, second);
   blend_.Update();
-}
-
-int VekExtendBlendSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
-                          double from, double length) {
-  auto* const blend = dynamic_cast<VekWrappingSurface*>(surface);
-  if (!blend) return 0;
-  double ends[4];
-  blend->GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
-  const bool atHighEnd = length > 0;
-  const int along = VekBlendExtension::RunsAlongV(*blend);
-  const double missing = atHighEnd ? from + length - ends[2 + along] : ends[along] - from - length;
-  return missing > 0 && VekBlendExtension(factory, configuration, *blend).Run(atHighEnd, missing);
 }

@@ -15,9 +15,9 @@ struct VekBlendKind;
 // Lengthens a blend along its track: blends its supports anew from its last section on, which any kind can, and adds
 // the rows to the surface and to its contacts. Supports and spines that end too early grow first. A blend that cannot
 // go on stays as it was.
-class VekBlendExtension {
+class VekExtrapolConnect {
  public:
-  VekBlendExtension(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekWrappingSurface& blend);
+  VekExtrapolConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekWrappingSurface& blend);
   // Beyond one end, in the parameter that runs along the blend. Answers whether the surface has grown.
   bool Run(bool atHighEnd, double length);
   // Which parameter of a blend that is: v on cylinders, which run along their axis, else u.
