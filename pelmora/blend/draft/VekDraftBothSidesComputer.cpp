@@ -307,10 +307,12 @@ void VekDraftBothSidesComputer<Params>::AddSections(int fixed, int sheet, const 
   for (int k = 0; k < 3; ++k)
     square += std::pow(std::max(std::fabs(bounds[2 * k] - from[k]), std::fabs(bounds[2 * k + 1] - from[k])), 2);
   VekGeoFactory* const aside = factory_->GetImplicitFactory();
-  VekLine* const line = aside->CreateLine(from, from + way * std::sqrt(square));  // as far as the surface can be
+  const auto remove = [aside](VekLine* line) { aside->Remove(line); };
+  const std::unique_ptr<VekLine, decltype(remove)> line(aside->CreateLine(from, from + way * std::sqrt(square)),
+                                                        remove);  // as far as the surface can be
   if (!line) return;
   const std::unique_ptr<VekIntersectionCrvSur> meeting(
-      VekCreateIntersection(factory_, configuration_, line, supports_[2].surface, VekSkillRunNow));
+      VekCreateIntersection(factory_, configuration_, line.get(), supports_[2].surface, VekSkillRunNow));
   for (meeting->BeginningPoint(); meeting->NextPoint();) {
     Section section{sheet, {}, 0};
     double* const x = section.x;
@@ -322,7 +324,6 @@ void VekDraftBothSidesComputer<Params>::AddSections(int fixed, int sheet, const 
       found.push_back(section);
     }
   }
-  aside->Remove(line);
 }
 
 template <int Params>
