@@ -40,6 +40,7 @@
 #include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/blend/VekParallelUtilities.h"
 #include "pelmora/factories/BlendFactories.h"
+#include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
 
@@ -273,6 +274,57 @@ TEST(Parallels, LieWhereHostsPutThem) {
   EXPECT_EQ(run(bend, plane, inside, VekParallelConnectTool::kRefuseTwists).size(), 1u);
   EXPECT_EQ(run(bend, plane, beyond, VekParallelConnectTool::kMarkTwists).size(), 3u);
   EXPECT_THROW(run(bend, plane, beyond, VekParallelConnectTool::kRefuseTwists), VekError::ThrowSmartPtr);
+}
+
+namespace {
+
+// Puts the parallel 5 above a line along x, up to x = 10: there it gives up.
+class GivingUp : public VekDistanceTool {
+ public:
+  GivingUp(VekLaw* law, bool throws) : VekDistanceTool(nullptr, law), throws_(throws) {}
+  short GetType() const override { return 2; }
+  VekParallelComputer* GetParallelComputer(VekCurve* curve, VekCrvLimits& onCurve, int side, uchar isCurveMarked,
+                                           VekSurface* surface, VekSurLimits& onSurface, int surfaceSide,
+                                           uchar isSurfaceMarked, VekParallelConnectTool* tool,
+                                           VekMathSetOfPointsND* inits, uchar flag) override {
+    const auto places = [curve, throws = throws_](double t, double uv[2], double duv[2]) {
+      const double x = curve->EvalPoint(curve->CreateParam(t)).GetX();
+      if (x > 10 && throws) VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "x");
+      uv[0] = x, uv[1] = x > 10 ? std::nan("") : 5, duv[0] = 1, duv[1] = 0;
+    };
+    return new VekGeodesicParallelComputer(nullptr, nullptr, curve, onCurve, side, isCurveMarked, surface, onSurface,
+                                           surfaceSide, isSurfaceMarked, tool, inits, new PlaceFunction(places), flag);
+  }
+
+ private:
+  const bool throws_;
+};
+
+}  // namespace
+
+// What their hosts say of a place beyond the end is nonsense, or an error: then nothing is left.
+TEST(Parallels, EndWhereHostsGiveUp) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-50, 0, 0), VekMathPoint(50, 0, 0));
+  VekLaw* const law = model.factory->CreateConstantLaw(0, 1, 5);
+  for (const bool throws : {false, true}) {
+    GivingUp distance(law, throws);
+    VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+    const std::unique_ptr<VekConnect> blend = model.Create(line, plane, tool);
+    const int before = model.factory->GetNumberOfObjects();
+    if (throws) {
+      EXPECT_THROW(blend->Run(), VekError::ThrowSmartPtr);
+      EXPECT_EQ(blend->GetNumberOfResults(), 0);
+      EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
+      continue;
+    }
+    blend->Run();
+    ASSERT_EQ(blend->GetNumberOfResults(), 1);
+    blend->Beginning(), blend->Next();
+    const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+    EXPECT_NEAR(contact->EvalPoint(contact->GetLimits().GetHigh()).GetX(), 10, 0.01);
+  }
 }
 
 namespace {
