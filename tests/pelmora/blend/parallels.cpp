@@ -19,6 +19,7 @@
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
@@ -517,6 +518,25 @@ TEST(Parallels, MayBePoints) {
 }
 
 // The parallel of one edge of a box runs over the next one: on both faces it lies on the same side, and they meet.
+// Over the ridge of a roof, whose parameters are no lengths. There the guide has a corner, too, and the parallels on
+// both sides of it don't meet.
+TEST(Parallels, TurnAtCreases) {
+  for (const double scale : {1., 1000.}) {
+    Model model(scale);
+    VekMathGridOfPoints poles(3, 2);
+    for (int i = 0; i < 3; ++i)
+      for (int j = 0; j < 2; ++j)
+        poles(i, j) = VekMathPoint(50 * (i - 1) * scale, 100 * j * scale, i == 1 ? 20 * scale : 0);
+    VekSurface* const roof =
+        model.factory->CreateNurbsSurface(MakeKnots(1, {0, 1, 2}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+    VekPLine* const guide = model.factory->CreatePLine(roof->CreateParam(0.2, 0.3), roof->CreateParam(1.8, 0.6), roof);
+    VekParallelConnectTool& tool = model.Tool(1, 5 * scale);
+    const std::unique_ptr<VekConnect> blend = model.Create(guide, roof, tool);
+    EXPECT_GT(ExpectParallel(*blend, guide, roof, tool), 90 * scale);
+    EXPECT_EQ(blend->GetNumberOfResults(), 3);
+  }
+}
+
 // The circle stands on a cylinder, in a plane through its axis: its centre is at the distance from all of it. Four
 // others end there.
 TEST(Parallels, MeetWhereOneRests) {
