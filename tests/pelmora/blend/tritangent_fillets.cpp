@@ -173,7 +173,18 @@ TEST(TriTangentFillets, HaveABorderOnEachSupport) {
     piece.GetSupportCurveLimits(start, end, orientation, 1);
     VekSurface* other = nullptr;
     std::array<VekGeometry*, 4> borders;
-    piece.CreateSurface(other, status, start, end, 1, 15, borders.data(), 1, 2);
+    VekCrvLimits limits[4];
+    piece.CreateSurfaceWithLimits(other, status, start, end, 1, 15, borders.data(), limits, 1, 2);
+    // The sections at both ends count from the second support to the third.
+    for (const size_t i : {2, 3}) {
+      const auto& section = dynamic_cast<const VekCurve&>(*borders[i]);
+      const VekMathPoint ends[2] = {section.EvalPoint(limits[i].GetLow()), section.EvalPoint(limits[i].GetHigh())};
+      VekSurParam at;
+      for (const int support : {1, 2})
+        EXPECT_NE(on[size_t(support)].surface->InvertPoint(ends[0], at) != 0,
+                  on[size_t(support)].surface->InvertPoint(ends[1], at) != 0)
+            << i;
+    }
     EXPECT_EQ(other == blends[0].surface, !byBall);
     const VekGeometry* const onSupports[] = {blends[0].borders[0], blends[0].borders[1], borders[0], borders[1]};
     EXPECT_EQ(onSupports[1] == onSupports[2], !byBall);
