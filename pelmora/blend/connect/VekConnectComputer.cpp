@@ -194,7 +194,8 @@ bool VekConnectComputer::IsKnown(const VekMathSetOfPointsND& track) const {
   constexpr double kBeside = 30, kLeap = 0.01;  // as far as a march leaves its chords, in resolutions; of the track
   const int last = track.GetNumberOfPoints() - 1;
   std::vector<double> inside(static_cast<size_t>(dimension_));
-  for (int k = 0; k < dimension_; ++k) inside[size_t(k)] = std::midpoint(track[last / 2][k], track[(last + 1) / 2][k]);
+  const double *const a = track[last / 2], *const b = last == 1 ? track[1] : a;  // off the ends
+  for (int k = 0; k < dimension_; ++k) inside[size_t(k)] = std::midpoint(a[k], b[k]);
   const Contacts middle = GetContacts(inside.data());
   const double near = tolerance_.Resolution(),
                beside = std::max(kBeside * near, kLeap * MeasureMove(track[0], track[last]));
