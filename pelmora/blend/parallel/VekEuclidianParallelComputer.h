@@ -48,7 +48,7 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   // A place that the whole guide has straight across at the distance: a pole, or the centre of a circle. Or a place of
   // the guide that has a whole circle of a ball there.
   struct Rest {
-    enum Kind { InPole, InCentre, OfBall } kind;
+    enum Kind { InPole, InCentre, OfBall, AtCrossing } kind;
     double uv[2];                // on the surface
     bool isOnBothSides = false;  // of the guide
     double at = 0;               // on the guide

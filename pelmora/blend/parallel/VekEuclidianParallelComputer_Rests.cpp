@@ -72,6 +72,22 @@ void VekEuclidianParallelComputer::FindRests() {
       pole.uv[k] = isHigh ? domain_.GetMax(k + 1) : domain_.GetMin(k + 1);
       if (IsResting(pole.uv)) rests_.push_back(pole);
     }
+  // Crossings are single. Where the distance just reaches, a whole line is singular.
+  constexpr double kSingle = 5;  // moments
+  const VekMathSetOfPointsND found = branchings_;
+  branchings_.Reset();
+  for (int k = 0; k < found.GetNumberOfPoints(); ++k) {
+    const double* const x = found[k];
+    const Rest crossing{Rest::AtCrossing, {x[1], x[2]}, true, x[0]};
+    bool isSingle = IsSolution(x);
+    for (int i = 0; i < found.GetNumberOfPoints() && isSingle; ++i) {
+      const double way = MeasureWay(crossing, found[i]);
+      isSingle = way <= tolerance_.Resolution() || way > kSingle * GetMoment();
+    }
+    if (!isSingle) continue;
+    rests_.push_back(crossing);
+    AddCrossings(features, x[0], crossing.uv);
+  }
   FindCentre(features);
   FindBall(features);
 }
@@ -134,7 +150,7 @@ bool VekEuclidianParallelComputer::FindFoot(const VekMathVector& place, double* 
   return true;
 }
 
-// On both sides of a seam.
+// On both sides of a seam, and at both ends of a closed guide.
 void VekEuclidianParallelComputer::AddCrossings(const VekSurfaceFeatures& features, double t, const double* uv) {
   std::vector<std::array<double, 2>> images = {{uv[0], uv[1]}};
   for (const int k : {0, 1})
@@ -144,7 +160,14 @@ void VekEuclidianParallelComputer::AddCrossings(const VekSurfaceFeatures& featur
       image[size_t(k)] = image[size_t(k)] - low < high - image[size_t(k)] ? high : low;
       if (features.IsSamePoint(image.data(), images[i].data())) images.push_back(image);
     }
-  for (const std::array<double, 2>& image : images) branchings_.AddPoint(std::array{t, image[0], image[1]}.data());
+  std::vector<double> places = {t};
+  for (const double end : {domain_.GetMin(0), domain_.GetMax(0)})
+    if (std::fabs(end - t) > GetMoment() &&
+        (sides_[0].EvalPoint(&end) - sides_[0].EvalPoint(&t)).Norm() <= tolerance_.Resolution())
+      places.push_back(end);
+  for (const double place : places)
+    for (const std::array<double, 2>& image : images)
+      branchings_.AddPoint(std::array{place, image[0], image[1]}.data());
 }
 
 double VekEuclidianParallelComputer::MeasureToChord(const VekMathVector& place, const VekMathVector& from,
@@ -156,8 +179,10 @@ double VekEuclidianParallelComputer::MeasureToChord(const VekMathVector& place, 
 
 // How far from it a parallel is there.
 double VekEuclidianParallelComputer::MeasureWay(const Rest& rest, const double* x) const {
-  return rest.kind == Rest::OfBall ? (sides_[0].EvalPoint(x) - sides_[0].EvalPoint(&rest.at)).Norm()
-                                   : (sides_[1].EvalPoint(x + 1) - sides_[1].EvalPoint(rest.uv)).Norm();
+  const double onGuide = (sides_[0].EvalPoint(x) - sides_[0].EvalPoint(&rest.at)).Norm();
+  if (rest.kind == Rest::OfBall) return onGuide;
+  const double onSurface = (sides_[1].EvalPoint(x + 1) - sides_[1].EvalPoint(rest.uv)).Norm();
+  return rest.kind == Rest::AtCrossing ? std::hypot(onGuide, onSurface) : onSurface;
 }
 
 namespace {
@@ -245,7 +270,7 @@ void VekEuclidianParallelComputer::RemoveTwins() {
 
 void VekEuclidianParallelComputer::AddRests() {
   for (const Rest& rest : rests_) {
-    if (rest.kind == Rest::OfBall) continue;
+    if (rest.kind == Rest::OfBall || rest.kind == Rest::AtCrossing) continue;
     constexpr double kWay[3] = {1, 0, 0};
     double x[3] = {domain_.GetInterval(0).Middle(), rest.uv[0], rest.uv[1]};
     if (!rest.isOnBothSides && !IsOnWantedSide(x)) continue;
