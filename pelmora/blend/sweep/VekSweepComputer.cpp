@@ -71,9 +71,12 @@ void VekSweepComputer::FinishTracks() {
   for (VekBlendTrack& track : tracks_) {
     const VekMathSetOfPointsND& points = *track.points;
     const int count = points.GetNumberOfPoints();
+    double way = 0;
+    for (int k = 1; k < count; ++k)
+      way = std::max(way, (sides_.EvalPoint(2, points[k]) - sides_.EvalPoint(2, points[0])).Norm());
     int k = 0;
     while (k < count && LiesOnSurface(points[(count / 2 + k) % count])) ++k;
-    areUnwanted.push_back(k == count);
+    areUnwanted.push_back(way <= tolerance_.Resolution() || k == count);
     for (const bool atEnd : {false, true}) LeaveHalfTurn(track, atEnd);
   }
   RemoveTracks(areUnwanted);
