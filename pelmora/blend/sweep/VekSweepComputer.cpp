@@ -79,6 +79,12 @@ void VekSweepComputer::FinishTracks() {
     areUnwanted.push_back(way <= tolerance_.Resolution() || k == count);
     for (const bool atEnd : {false, true}) LeaveHalfTurn(track, atEnd);
   }
+  // Marches that end where solutions meet may do so at different places, and be one all the same.
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    for (size_t j = 0; j < tracks_.size() && !areUnwanted[i]; ++j)
+      if (j != i && !areUnwanted[j] && MeasureLength(*tracks_[i].points) <= MeasureLength(*tracks_[j].points) &&
+          IsPart(extendedDomain_, *tracks_[i].points, *tracks_[j].points))
+        areUnwanted[i] = true;
   RemoveTracks(areUnwanted);
 }
 
