@@ -201,6 +201,7 @@ bool VekConnectComputer::UseExactTrack() {
 void VekConnectComputer::MarchAll(VekMathSetOfPointsND& starts) {
   bool isBlocked = false;
   InParts([&] {
+    if (MarchSections(starts)) return;
     VekMathSetOfPointsND found(dimension_);
     FindStarts(domain_, found);
     isBlocked = MarchBlocked(found, true);
@@ -215,7 +216,9 @@ void VekConnectComputer::MarchAll(VekMathSetOfPointsND& starts) {
     for (int k = 0; sides_[i].GetSurface() && k < 2; ++k)
       everywhere.SetInterval(sides_.GetParam(i) + k, GetLimits(sides_[i].GetSurface()->GetLimits(), k));
   VekMathSetOfPointsND all(dimension_);
-  if (!commonEdge_ || !ComputeInitOnCommonEdge(everywhere, all)) FindStarts(everywhere, all);
+  const auto collect = [&](const double* x, VekSectionSearch&) { return IsGoodStart(x) && (all.AddPoint(x), true); };
+  if ((!commonEdge_ || !ComputeInitOnCommonEdge(everywhere, all)) && !VisitSections(everywhere, collect))
+    FindStarts(everywhere, all);
   if (all.GetNumberOfPoints() == 0) FindInnerStarts(everywhere, all);
   if (all.GetNumberOfPoints() == 0) return;
   int best = 0;

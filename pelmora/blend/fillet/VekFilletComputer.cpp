@@ -113,49 +113,6 @@ bool VekFilletComputer::IsGoodStart(const double* x) const {
   return VekConnectComputer::IsGoodStart(x) && HasDirection(x);
 }
 
-// False where the ball can go anywhere, as between a wall and a rounding of its own radius, and where it cannot be told
-// from one with a single contact, as between a wall and a rounding that are tangent to each other. What the march calls
-// singular depends on rounding there: here the equations are measured against the ways of the contacts.
-bool VekFilletComputer::HasDirection(const double* x) const {
-  constexpr double kLeast = 1e-7;
-  constexpr double kClear = 10;  // times what the place may be off
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  VekMathNxNFullMatrix J(dimension_);
-  system_->EvalJacobian(x, &J);
-  double speeds[kRoom], rows[kRoom * kRoom], values[kRoom], directions[kRoom * kRoom];
-  std::fill_n(speeds, kRoom, 1.0);
-  VekBlendContact contacts[2];
-  for (int i = 0; i < 2; ++i) {
-    sides_[i].Eval(x + 2 * i, false, contacts[i]);
-    speeds[2 * i] = contacts[i].Pu.Norm(), speeds[2 * i + 1] = contacts[i].Pv.Norm();
-  }
-  for (int row = 0; row + 1 < dimension_; ++row)
-    for (int k = 0; k < dimension_; ++k) rows[row * dimension_ + k] = J.GetCoef(row, k) / speeds[k];
-  VekMathSmallSvd(dimension_ - 1, dimension_, rows, values, directions);
-  const double least = values[dimension_ - 2];
-  if (!(least > kLeast * values[0] && least * (contacts[0].P - contacts[1].P).Norm() > kClear * tolerance_.Epsg()))
-    return false;
-  // A ball that just fits touches along a line on which the equation has a double root. Beside it, rounding makes two
-  // roots of one: what the equation does within a resolution bends more than it climbs.
-  const double step = tolerance_.Resolution();
-  double bend = 0;
-  for (const double part : {0., 1., -1.}) {
-    double f[2][kRoom], square = 0;
-    for (const int side : {0, 1}) {
-      double y[kRoom];
-      for (int k = 0; k < dimension_; ++k) {
-        const double own = directions[k * dimension_ + dimension_ - 2],
-                     along = directions[k * dimension_ + dimension_ - 1];
-        y[k] = x[k] + (side ? -step : step) * (own + part * along) / (std::hypot(1, part) * speeds[k]);
-      }
-      system_->Eval(y, f[side]);
-    }
-    for (int k = 0; k + 1 < dimension_; ++k) square += 0.25 * std::pow(f[0][k] + f[1][k], 2);
-    bend = std::max(bend, std::sqrt(square));
-  }
-  return least * step > 2 * bend;
-}
-
 // A ball that stands on the edge between the supports belongs to a blend that comes from elsewhere.
 bool VekFilletComputer::IsOnCommonEdge(const double* x) const {
   if (!commonEdge_ || GetOzmLevel(configuration_, "VekFilletComputer::CreateInitPoints") <

@@ -41,6 +41,5 @@ class VekFilletComputer : public VekConnectComputer {
   VekSurface* const surfaces_[2];
 
  private:
-  bool HasDirection(const double* x) const;
   bool IsOnCommonEdge(const double* x) const;
 };

@@ -32,6 +32,7 @@
 #include "pelmora/blend/VekSweepCircleTool.h"
 #include "pelmora/blend/VekSweepSegmentTool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
+#include "pelmora/blend/VekVariableCircleFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/blend/VekVariableSweepCircleTool.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
@@ -178,6 +179,22 @@ const std::vector<LongBlend>& GetBlends() {
       {"chordal fillet", BetweenSlopes<VekChordalFilletTool>(6.)},
       {"variable fillet", AlongASpine<VekVariableFilletTool>()},
       {"variable chordal fillet", AlongASpine<VekVariableChordalFilletTool>()},
+      {"variable fillet in its smooth form",
+       [](LongModel& m) {
+         struct Smooth : VekVariableFilletTool {
+           Smooth(VekSoftwareConfiguration* configuration, VekCurve* spine, VekLaw* size, VekLaw* mapping)
+               : VekVariableFilletTool(configuration, spine, size, mapping) {
+             SetContinuityMode(G1);
+           }
+         };
+         return AlongASpine<Smooth>()(m);
+       }},
+      {"variable circles across a spine",
+       [](LongModel& m) {
+         VekIPGMConnectTool* const tool =
+             m.Tell<VekVariableCircleFilletTool>(m.newest, m.radiusSpine, m.radiusSpine, m.size, m.mapping);
+         return CreateConnect(m.factory, m.newest, m.slopes[0], 1, m.slopes[1], 1, tool, VekSkillUnrun, false);
+       }},
       {"chamfer by distances", BetweenSlopes<VekChamferTool>(6., 4., int(VekChamferD1D2ToolType))},
       {"chamfer by distance and angle", BetweenSlopes<VekChamferTool>(6., 0.4, int(VekChamferD1A1ToolType))},
       {"chamfer by width and angle", BetweenSlopes<VekChamferTool>(6., 0.4, int(VekChamferDA1ToolType))},
