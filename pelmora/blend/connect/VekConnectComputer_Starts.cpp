@@ -12,6 +12,7 @@
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
+#include "VekMathConstants.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
 #include "VekOzmVersionLevels.h"
@@ -291,10 +292,10 @@ std::vector<double> VekConnectComputer::FindKinks(int side) const {
 
 // How many samples a search needs in each unknown: it knows formulas by these, and every stretch with one of its own
 // must get some. With each unknown more the search has a dimension more: all together count.
-std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domain) const {
+std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domain, int most) const {
   constexpr int kLeast = 8, kMost = 48, kPerStretch = 4, kForSizes = 3;
   constexpr double kMostCells = 14000;  // a cell takes two samples
-  const int most = std::clamp(2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))), kLeast, kMost);
+  if (most == 0) most = std::clamp(2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))), kLeast, kMost);
   std::vector<int> stretches(static_cast<size_t>(dimension_), 1);
   for (int i = 0; i < sides_.GetNumber(); ++i) {
     const size_t param = static_cast<size_t>(sides_.GetParam(i));
@@ -303,6 +304,17 @@ std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domai
       std::vector<double> breaks;
       VekAddFormulaBreaks(curve, domain.GetMin(int(param)) / scale, domain.GetMax(int(param)) / scale, breaks);
       stretches[param] += static_cast<int>(breaks.size());
+      // Each half turn of the curve is a stretch of its own.
+      constexpr int kPlaces = 32;
+      double turned = 0;
+      VekMathVector last;
+      for (int k = 0; k <= kPlaces; ++k) {
+        VekMathVector c[2];
+        sides_[i].EvalCurve(std::lerp(domain.GetMin(int(param)), domain.GetMax(int(param)), double(k) / kPlaces), c, 1);
+        if (k > 0) turned += last.GetAngleTo(c[1]);
+        last = c[1];
+      }
+      stretches[param] = std::max(stretches[param], static_cast<int>(std::ceil(turned / VekPI - 0.5)));
     } else if (const VekSurface* const surface = sides_[i].GetSurface()) {
       std::vector<VekSurLine> lines;
       surface->FindLines(lines);

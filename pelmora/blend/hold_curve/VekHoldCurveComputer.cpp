@@ -14,7 +14,7 @@
 
 static double MeasureSize(const VekConnectSupport& support) {
   VekMathBox box;
-  support.curve->GetBoundingBox(support.GetCrvLimits(), box);
+  support.curve->GetBoundingBox(support.curve->GetLimits(), box);
   VekMathPoint low, high;
   box.GetLow(low), box.GetHigh(high);
   return std::max(low.DistanceTo(high), support.curve->GetToleranceObject().Resolution());
@@ -133,6 +133,10 @@ std::vector<VekMathInterval> VekHoldCurveComputer::FindOnSpine(VekConnectEquatio
     last = now;
   }
   return stretches;
+}
+
+bool VekHoldCurveComputer::CheckLength(const VekMathSetOfPointsND& track) const {
+  return VekConnectComputer::CheckLength(track) && (HasInputInit() || FindConfiguration(track) != VekBlendFirstRests);
 }
 
 void VekHoldCurveComputer::FinishTracks() {

@@ -19,6 +19,7 @@
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
@@ -40,6 +41,7 @@
 #include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/blend/VekParallelUtilities.h"
 #include "pelmora/factories/BlendFactories.h"
+#include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
 
@@ -277,6 +279,57 @@ TEST(Parallels, LieWhereHostsPutThem) {
 
 namespace {
 
+// Puts the parallel 5 above a line along x, up to x = 10: there it gives up.
+class GivingUp : public VekDistanceTool {
+ public:
+  GivingUp(VekLaw* law, bool throws) : VekDistanceTool(nullptr, law), throws_(throws) {}
+  short GetType() const override { return 2; }
+  VekParallelComputer* GetParallelComputer(VekCurve* curve, VekCrvLimits& onCurve, int side, uchar isCurveMarked,
+                                           VekSurface* surface, VekSurLimits& onSurface, int surfaceSide,
+                                           uchar isSurfaceMarked, VekParallelConnectTool* tool,
+                                           VekMathSetOfPointsND* inits, uchar flag) override {
+    const auto places = [curve, throws = throws_](double t, double uv[2], double duv[2]) {
+      const double x = curve->EvalPoint(curve->CreateParam(t)).GetX();
+      if (x > 10 && throws) VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "x");
+      uv[0] = x, uv[1] = x > 10 ? std::nan("") : 5, duv[0] = 1, duv[1] = 0;
+    };
+    return new VekGeodesicParallelComputer(nullptr, nullptr, curve, onCurve, side, isCurveMarked, surface, onSurface,
+                                           surfaceSide, isSurfaceMarked, tool, inits, new PlaceFunction(places), flag);
+  }
+
+ private:
+  const bool throws_;
+};
+
+}  // namespace
+
+// What their hosts say of a place beyond the end is nonsense, or an error: then nothing is left.
+TEST(Parallels, EndWhereHostsGiveUp) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-50, 0, 0), VekMathPoint(50, 0, 0));
+  VekLaw* const law = model.factory->CreateConstantLaw(0, 1, 5);
+  for (const bool throws : {false, true}) {
+    GivingUp distance(law, throws);
+    VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+    const std::unique_ptr<VekConnect> blend = model.Create(line, plane, tool);
+    const int before = model.factory->GetNumberOfObjects();
+    if (throws) {
+      EXPECT_THROW(blend->Run(), VekError::ThrowSmartPtr);
+      EXPECT_EQ(blend->GetNumberOfResults(), 0);
+      EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
+      continue;
+    }
+    blend->Run();
+    ASSERT_EQ(blend->GetNumberOfResults(), 1);
+    blend->Beginning(), blend->Next();
+    const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+    EXPECT_NEAR(contact->EvalPoint(contact->GetLimits().GetHigh()).GetX(), 10, 0.01);
+  }
+}
+
+namespace {
+
 // Knows the wanted side of a line on the floor: where y is above 3.
 class KnowingSides : public VekEnhancedDistanceTool {
  public:
@@ -465,6 +518,25 @@ TEST(Parallels, MayBePoints) {
 }
 
 // The parallel of one edge of a box runs over the next one: on both faces it lies on the same side, and they meet.
+// Over the ridge of a roof, whose parameters are no lengths. There the guide has a corner, too, and the parallels on
+// both sides of it don't meet.
+TEST(Parallels, TurnAtCreases) {
+  for (const double scale : {1., 1000.}) {
+    Model model(scale);
+    VekMathGridOfPoints poles(3, 2);
+    for (int i = 0; i < 3; ++i)
+      for (int j = 0; j < 2; ++j)
+        poles(i, j) = VekMathPoint(50 * (i - 1) * scale, 100 * j * scale, i == 1 ? 20 * scale : 0);
+    VekSurface* const roof =
+        model.factory->CreateNurbsSurface(MakeKnots(1, {0, 1, 2}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+    VekPLine* const guide = model.factory->CreatePLine(roof->CreateParam(0.2, 0.3), roof->CreateParam(1.8, 0.6), roof);
+    VekParallelConnectTool& tool = model.Tool(1, 5 * scale);
+    const std::unique_ptr<VekConnect> blend = model.Create(guide, roof, tool);
+    EXPECT_GT(ExpectParallel(*blend, guide, roof, tool), 90 * scale);
+    EXPECT_EQ(blend->GetNumberOfResults(), 3);
+  }
+}
+
 // The circle stands on a cylinder, in a plane through its axis: its centre is at the distance from all of it. Four
 // others end there.
 TEST(Parallels, MeetWhereOneRests) {

@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "AlignedModels.h"
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
@@ -276,6 +277,40 @@ TEST(TriTangentFillets, RunOnBeyondMarkedSupports) {
       EXPECT_EQ(blends[0].surface->InvertPoint(VekMathPoint(x, 0, 0), at) != 0, isMarked || x == 45) << x;
     }
   }
+}
+
+// Between faces of a part they are as in a turned copy, and with the outer supports exchanged.
+TEST(TriTangentFillets, DoNotDependOnTheirPosition) {
+  const AlignedModels model;
+  std::vector<size_t> chosen;
+  for (const char* const name : {"plate", "wall", "side of the rib", "other side of the rib", "boss"})
+    for (size_t i = 0; i < model.drawn.surfaces.size(); ++i)
+      if (model.drawn.surfaces[i].name == name) chosen.push_back(i);
+  int found = 0;
+  for (const size_t middle : chosen)
+    for (const size_t a : chosen)
+      for (const size_t b : chosen)
+        for (const int sides : {0, 3, 5, 6}) {
+          if (a >= b || a == middle || b == middle) continue;
+          std::vector<double> expected;
+          for (const AlignedPart* const part : {&model.drawn, &model.turned})
+            for (const bool isSwapped : {false, true}) {
+              const size_t order[3] = {isSwapped ? b : a, middle, isSwapped ? a : b};
+              const int first = isSwapped ? 2 : 0;
+              const auto side = [&](int i) { return (sides >> i) & 1 ? 1 : -1; };
+              const std::unique_ptr<VekConnect> fillet(CreateConnect(
+                  model.factory, model.newest, part->surfaces[order[0]].is, side(first), part->surfaces[middle].is,
+                  side(1), part->surfaces[order[2]].is, side(2 - first), VekSkillUnrun));
+              std::vector<double> answer = RunAndMeasure(*fillet, 3);
+              if (isSwapped) std::swap(answer[1], answer[3]);
+              if (expected.empty()) expected = answer, found += answer[0] > 0;
+              for (size_t k = 0; k < answer.size(); ++k)
+                EXPECT_NEAR(answer[k], expected[k], 0.01)
+                    << model.drawn.surfaces[a].name << ", " << model.drawn.surfaces[middle].name << ", "
+                    << model.drawn.surfaces[b].name << ", sides " << sides << ", swapped " << isSwapped;
+            }
+        }
+  EXPECT_GT(found, 10);
 }
 
 TEST(TriTangentFillets, CanBeReplayed) {
