@@ -117,8 +117,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // The same without a record of it.
   virtual bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
                                  VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const;
-  // The kind of the first zone, 0 when there is none. The answer tells the same of blends from a point alone; else it
-  // is true between curves, false between surfaces.
+  // The kind of the first zone, 0 when there is none. The answer tells the same of blends from a point, and of those
+  // between a curve and a surface; else it is true between curves, false between surfaces.
   bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, int& kind) const;
   // False for kinds of sections that no ball belongs to: their twists are not due to a radius.
   virtual bool IsTwistDetectionPertinent() const { return true; }

@@ -560,7 +560,8 @@ bool VekConnectPieceCx2::TwistedSurface(const VekCrvParam& start, const VekCrvPa
   VekMathSetOfLongs kinds;
   VekMathSetOfPointsND zones(2);
   kind = TwistedSurface(start, end, support, kinds, zones) ? kinds.GetFirst() : 0;
-  return supports_[0]->point ? kind != 0 : AreCurves();
+  const bool isAboutCurve = supports_[0]->curve && !AreCurves();
+  return supports_[0]->point || isAboutCurve ? kind != 0 : AreCurves();
 }
 
 // --- Contacts and rows
