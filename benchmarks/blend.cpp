@@ -1,7 +1,7 @@
 // Blending two surfaces, as a multiple of one evaluation of both: the whole run, and the march alone, whose start is
 // given. Blends that are known in closed form are also searched, to compare. The march may grow with the length of the
 // fillet only: compare 1, 2 and 4 times the length. The search for starts follows the borders of both supports, and
-// looks for blends that are closed inside.
+// looks for blends that are closed inside. A parallel is searched on the whole surface.
 #include <benchmark/benchmark.h>
 
 #include <chrono>
@@ -12,15 +12,18 @@
 #include "TestModel.h"
 #include "VekCylinder.h"
 #include "VekIPGMConnectTool.h"
+#include "VekLaw.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
+#include "VekPLine.h"
 #include "VekPlane.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/factories/BlendFactories.h"
 
 namespace {
@@ -119,12 +122,37 @@ void TwoPlanes(benchmark::State& state) {
   Fillet(state, m, planes[0], planes[1], false, state.range(0) != 0);
 }
 
+// On a slope, beside a line along its middle.
+void Parallel(benchmark::State& state) {
+  const TestModel m;
+  const int length = static_cast<int>(state.range(0));
+  VekSurface* const slope = Slope(m, length, 0.8);
+  VekCurve* const guide =
+      m.factory->CreatePLine(slope->CreateParam(5, 30), slope->CreateParam(100 * length - 5, 30), slope);
+  VekParallelConnectTool tool(m.newest, 0, m.factory->CreateConstantLaw(0, 1, 7), nullptr, 1, 0);
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  double busy = 0;
+  int pieces = 0;
+  for (auto _ : state) {
+    const double start = Now();
+    const std::unique_ptr<VekConnect> blend(
+        CreateConnect(m.factory, m.newest, guide, 1, slope, 1, itf, VekSkillRunNow));
+    pieces = blend->GetNumberOfResults();
+    busy += Now() - start;
+  }
+  itf->Release();
+  state.counters["pieces"] = pieces;
+  state.counters["evaluations"] = busy / static_cast<double>(state.iterations()) / TimeEvaluation(slope);
+}
+
 void Lengths(benchmark::internal::Benchmark* b) {
   b->ArgNames({"length", "marchOnly"})->ArgsProduct({{1, 2, 4}, {0, 1}})->Unit(benchmark::kMicrosecond);
 }
 BENCHMARK(PlaneAndSlope)->Apply(Lengths);
 BENCHMARK(TwoSlopes)->Apply(Lengths);
 BENCHMARK(TwoPlanes)->ArgName("search")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
+BENCHMARK(Parallel)->ArgName("length")->Arg(1)->Arg(2)->Arg(4)->Unit(benchmark::kMicrosecond);
 BENCHMARK(PlaneAndPipe)->ArgName("search")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

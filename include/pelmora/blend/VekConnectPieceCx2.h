@@ -139,6 +139,16 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // Tells what is different.
   bool ComparePointingDeformation(const VekPointingDeformationInfo& recorded, VekOzmOutput& out) const;
 
+  // Bends a parallel by up to 1000 resolutions to pass through places of its surface, at two places of its contact, in
+  // given directions (the derivatives of u and v by the track) where they are not null. The contact becomes another
+  // curve, on which `start` and `end` stand afterwards. 1 also when one of these is null: then nothing changes. 0, and
+  // nothing changes, when the parallel had to move too far or off its surface; and for other blends.
+  virtual int DeformTracks(VekCrvParam* /*start*/, const VekSurParam* /*startTarget*/, VekCrvParam* /*end*/,
+                           const VekSurParam* /*endTarget*/, int, int, const double* /*startDirection*/,
+                           const double* /*endDirection*/) {
+    return 0;
+  }
+
   // --- The sections. An internal error where they are no arcs, unless a kind knows better.
   virtual void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const;
   // Of balls: the way from the centre to the contact on `support`, of length 1. 0, or E_FAIL where there is none.

@@ -262,6 +262,11 @@ void VekBlendSide::EvalFaceNormal(double t, const VekBlendMotion& point, int ord
   face.EvalAlong(uv, d1, d2, on, normal);
 }
 
+double VekMeasureAreaAbove(const VekBlendContact& contact, double height) {
+  const VekMathVector area = contact.Pu ^ contact.Pv;
+  return ((contact.Pu + contact.Nu * height) ^ (contact.Pv + contact.Nv * height)) * area / area.SquareNorm();
+}
+
 bool VekAreParallel(const VekBlendSide* surfaces, const double* x) {
   constexpr double kParallelSine = 1e-3;
   VekBlendContact contacts[2];

@@ -75,6 +75,10 @@ class VekBlendSide {
   VekMathVector point_;
 };
 
+// The area that what stands at this height above a contact passes over, as a part of that below: 0 where the surface is
+// as round as a ball of that size, which touches it all around.
+double VekMeasureAreaAbove(const VekBlendContact& contact, double height);
+
 // Two surfaces at (u1, v1, u2, v2): whether their normals are parallel there, or one does not exist. A section between
 // them is closed then, or a half turn.
 bool VekAreParallel(const VekBlendSide* surfaces, const double* x);

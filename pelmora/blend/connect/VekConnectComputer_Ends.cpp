@@ -52,7 +52,8 @@ double VekConnectComputer::FindTurn(const double* from, const double* to, int un
   double atLow = tangent[unknown];
   if (!EvalBetween(from, to, 1, x, tangent)) return 1;
   double atHigh = tangent[unknown];
-  if (atLow * atHigh >= 0) return atLow == 0 ? 0 : 1;
+  if (atLow * atHigh >= 0)
+    return std::fabs(atLow) <= std::fabs(atHigh) ? 0 : 1;  // at one of the points, up to rounding
   for (int step = 0, last = 0; step < kSteps && high - low > kClose; ++step) {
     const double part = low + (high - low) * atLow / (atLow - atHigh);
     if (!EvalBetween(from, to, part, x, tangent)) break;
@@ -109,7 +110,11 @@ void VekConnectComputer::CutAtTurns() {
         const int param = sides_.GetParam(i);
         VekMathVector c[4];
         sides_[i].EvalCurve(x[param], c);
-        if (track.configuration == (i == 0 ? VekBlendFirstRests : VekBlendSecondRests) ||
+        // A march that ends at a singular point has no sense there that is worth the name.
+        const bool isSingular =
+            (k == 0 && track.startDiagnostic == VekMathStopBySingularPoint) ||
+            (k + 1 == points.GetNumberOfPoints() && track.endDiagnostic == VekMathStopBySingularPoint);
+        if (track.configuration == (i == 0 ? VekBlendFirstRests : VekBlendSecondRests) || isSingular ||
             std::fabs(tangent[param]) * c[1].Norm() <= kRestingSpeed)
           continue;
         if (senses[i] * tangent[param] < 0) cuts.push_back(FindTurn(points[k - 1], x, param));

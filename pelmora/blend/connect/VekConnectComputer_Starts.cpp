@@ -12,6 +12,7 @@
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
+#include "VekMathConstants.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
 #include "VekOzmVersionLevels.h"
@@ -303,6 +304,17 @@ std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domai
       std::vector<double> breaks;
       VekAddFormulaBreaks(curve, domain.GetMin(int(param)) / scale, domain.GetMax(int(param)) / scale, breaks);
       stretches[param] += static_cast<int>(breaks.size());
+      // Each half turn of the curve is a stretch of its own.
+      constexpr int kPlaces = 32;
+      double turned = 0;
+      VekMathVector last;
+      for (int k = 0; k <= kPlaces; ++k) {
+        VekMathVector c[2];
+        sides_[i].EvalCurve(std::lerp(domain.GetMin(int(param)), domain.GetMax(int(param)), double(k) / kPlaces), c, 1);
+        if (k > 0) turned += last.GetAngleTo(c[1]);
+        last = c[1];
+      }
+      stretches[param] = std::max(stretches[param], static_cast<int>(std::ceil(turned / VekPI - 0.5)));
     } else if (const VekSurface* const surface = sides_[i].GetSurface()) {
       std::vector<VekSurLine> lines;
       surface->FindLines(lines);

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
+#include <utility>
+#include <vector>
 
 #include "VekBlendArc.h"
 #include "VekBlendKind.h"
@@ -49,12 +50,12 @@ bool VekExtrapolConnect::Run(bool atHighEnd, double length) {
     VekBlendArc arc(1);
     if (blend_.IsClosedU() || !ReadSection(end, atHighEnd, last)) break;
     double room = length;
-    const int ahead = FindContactAhead(end, atHighEnd, room);
-    if (!RollOn(last, ahead < 0 ? room : kFartherAlong * room, arc)) {
+    const std::vector<int> ahead = FindContactsAhead(end, atHighEnd, room);
+    if (!RollOn(last, ahead.empty() ? room : kFartherAlong * room, arc)) {
       if (!GrowSupports(last, length)) break;
       continue;
     }
-    if (ahead >= 0) FollowContact(ahead, end, atHighEnd, arc);
+    if (!ahead.empty()) FollowContacts(ahead, end, room, atHighEnd, arc);
     if (arc.GetLength() > room) arc = arc.GetRange(0, room, factory_->GetToleranceObject().Epsg());
     length -= arc.GetLength();
     Append(std::move(arc), last, atHighEnd);
@@ -225,44 +226,79 @@ bool VekExtrapolConnect::GrowCarrier(bool atHighEnd, double length) {
 
 // --- New sections
 
-// The contact that goes on beyond a section by itself, as those of blends do of which only a part was made; -1: none
-// does. `room`, at most what it was: how far. There contacts get no rows.
-int VekExtrapolConnect::FindContactAhead(double param, bool atHighEnd, double& room) const {
-  int ahead = -1;
+// The contacts that go on beyond a section by themselves, as those of blends do of which only a part was made. `room`,
+// at most what it was: how far. There contacts get no rows.
+std::vector<int> VekExtrapolConnect::FindContactsAhead(double param, bool atHighEnd, double& room) const {
+  std::vector<int> ahead;
   for (int i = 0; i < recipe_.count; ++i) {
     const auto* const spline = dynamic_cast<const VekPSpline*>(recipe_.contacts[i]);
     if (!spline || !recipe_.supports[i].surface) continue;
     const VekCrvLimits limits = spline->GetMaxLimits();
     const double length = atHighEnd ? limits.GetHighParam() - param : param - limits.GetLowParam();
-    if (length > factory_->GetResolution()) room = std::min(room, length), ahead = i;
+    if (length > factory_->GetResolution()) room = std::min(room, length), ahead.push_back(i);
   }
   return ahead;
 }
 
-// The sections of a surface have the parameters of its contacts. Those of a new march are close.
-void VekExtrapolConnect::FollowContact(int support, double param, bool atHighEnd, VekBlendArc& arc) const {
+// The sections of a surface have the parameters of its contacts. Those of a new march are close, but may run at another
+// pace from node to node. It ends with the contacts, which are not defined beyond.
+void VekExtrapolConnect::FollowContacts(const std::vector<int>& ahead, double param, double room, bool atHighEnd,
+                                        VekBlendArc& arc) const {
   constexpr int kSteps = 10;
-  const auto& contact = static_cast<const VekPCurve&>(*recipe_.contacts[support]);
-  const int column = kind_->layout->contacts[support].param;
+  const VekBlendLayout& layout = *kind_->layout;
   const double sense = atHighEnd ? 1 : -1, least = factory_->GetToleranceObject().Epsg();
-  for (int row = 0; row < arc.GetNumberOfRows(); ++row) {
-    const double *const d1 = arc.d1[row] + column, *const d2 = arc.d2[row] + column;
-    double at = arc.GetParam(row), square = 1;
-    VekSurParam place;
-    VekMathVector2D first, second;
-    for (int step = 0; step < kSteps; ++step) {
-      contact.EvalUV(contact.CreateParam(param + sense * at), VekCrvEvalCommand::EvalUpToSecondDerivative, &place,
-                     &first, &second);
-      first *= sense, square = first * first;
-      const VekMathVector2D miss(arc.points[row][column] - place.GetParamU(),
-                                 arc.points[row][column + 1] - place.GetParamV());
-      at += miss * first / square;
-      if (std::fabs(miss * first) <= least * square) break;
+  // Places are compared on all contacts together: one of them may rest.
+  struct Distance {
+    double onContacts, onTrack;  // from a section of the track to a place of the contacts
+    double first, second;        // how fast the contacts' parameter grows along the track there
+  };
+  const auto compare = [&](double at, const double* row, const double* d1, const double* d2) {
+    double miss[2] = {}, square[2] = {}, bent = 0, first = 0, second = 0;
+    for (const int i : ahead) {
+      const auto& contact = static_cast<const VekCurve&>(*recipe_.contacts[i]);
+      const int column = layout.contacts[i].point;
+      VekMathPoint there;
+      VekMathVector way, bend;
+      contact.Eval(contact.CreateParam(param + sense * at), VekCrvEvalCommand::EvalUpToSecondDerivative, &there, &way,
+                   &bend);
+      way *= sense;
+      const VekMathVector onTrack(d1 + column), away = VekMathPoint(row + column) - there;
+      miss[0] += away * way, square[0] += way * way, miss[1] -= away * onTrack, square[1] += onTrack * onTrack;
+      bent += bend * way, first += onTrack * way, second += VekMathVector(d2 + column) * way;
     }
-    const double speed = (d1[0] * first[0] + d1[1] * first[1]) / square;
-    const double bend =
-        ((d2[0] - second[0] * speed * speed) * first[0] + (d2[1] - second[1] * speed * speed) * first[1]) / square;
-    arc.ChangeParam(row, row == 0 ? 0 : at, speed, bend);
+    first /= square[0];
+    return Distance{miss[0] / square[0], miss[1] / square[1], first, (second - bent * first * first) / square[0]};
+  };
+
+  std::vector<double> nodes, row(static_cast<size_t>(layout.size)), d1(row), d2(row);
+  const auto& contact = static_cast<const VekPSpline&>(*recipe_.contacts[ahead.front()]);
+  for (int i = 1; i <= contact.GetNumberOfPoints(); ++i)
+    if (const double at = sense * (contact.GetOneParam(i) - param); at > least && at < room - least)
+      nodes.push_back(at);
+  std::sort(nodes.begin(), nodes.end());
+  nodes.push_back(room);
+  double t = 0;
+  for (size_t i = 0; i < nodes.size(); ++i) {
+    t = std::min(t + nodes[i] - (i == 0 ? 0 : nodes[i - 1]), arc.GetLength());
+    for (int step = 0; step < kSteps; ++step) {
+      arc.Eval(t, row.data(), d1.data(), d2.data());
+      const double former = t;
+      t = std::clamp(t + compare(nodes[i], row.data(), d1.data(), d2.data()).onTrack, 0., arc.GetLength());
+      if (std::fabs(t - former) <= least) break;
+    }
+    if (t >= arc.GetLength() - least) break;
+    arc.InsertRow(t, least);
+  }
+  arc = arc.GetRange(0, t, least);
+  for (int i = 0; i < arc.GetNumberOfRows(); ++i) {
+    double at = std::min(room, arc.GetParam(i));
+    Distance last{};
+    for (int step = 0; step < kSteps; ++step) {
+      last = compare(at, arc.points[i], arc.d1[i], arc.d2[i]);
+      const double former = std::exchange(at, std::clamp(at + last.onContacts, 0., room));
+      if (std::fabs(at - former) <= least) break;
+    }
+    arc.ChangeParam(i, i == 0 ? 0 : at, last.first, last.second);
   }
 }
 
@@ -367,15 +403,7 @@ void VekExtrapolConnect::Append(VekBlendArc arc, const Section& from, bool atHig
   for (int i = 0; i < 2; ++i)
     jump = std::max(jump, (VekMathVector(arc.d2[0] + layout.contacts[GetContact(i)].point) - from.bends[i]).Norm());
   const double reach = std::sqrt(kLengthPart * factory_->GetResolution() / (kShare * jump));
-  if (reach < arc.GetParam(1)) {
-    std::vector<double> row(static_cast<size_t>(layout.size)), d1(row), d2(row);
-    arc.Eval(reach, row.data(), d1.data(), d2.data());
-    VekBlendArc longer(layout.size, arc.GetNumberOfRows() + 1);
-    longer.AddRow(0, arc.points[0], arc.d1[0], arc.d2[0]);
-    longer.AddRow(reach, row.data(), d1.data(), d2.data());
-    for (int i = 1; i < arc.GetNumberOfRows(); ++i) longer.AddRow(arc.GetParam(i), arc.points[i], arc.d1[i], arc.d2[i]);
-    arc = std::move(longer);
-  }
+  if (reach < arc.GetParam(1)) arc.InsertRow(reach, 0);
   if (!atHighEnd) arc.Reverse();
   const double shift = atHighEnd ? from.param : from.param - arc.GetLength();
   for (int i = 0; i < arc.GetNumberOfRows(); ++i) arc.params.SetCoordAtPoint(i, 0, arc.GetParam(i) + shift);

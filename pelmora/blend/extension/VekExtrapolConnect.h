@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "VekBlendRecipe.h"
 #include "VekConnectEdge.h"
 #include "VekMathImplicitSystem.h"
@@ -34,8 +36,8 @@ class VekExtrapolConnect {
   bool ReadSection(double param, bool leadsUp, Section& section) const;
   bool FindPlace(int support, double param, const VekMathVector& point, bool isExact, double* place) const;
   bool IsOnTrack(const VekPCurve* contact, double param) const;
-  int FindContactAhead(double param, bool atHighEnd, double& room) const;
-  void FollowContact(int support, double param, bool atHighEnd, VekBlendArc& arc) const;
+  std::vector<int> FindContactsAhead(double param, bool atHighEnd, double& room) const;
+  void FollowContacts(const std::vector<int>& ahead, double param, double room, bool atHighEnd, VekBlendArc& arc) const;
   bool RollOn(const Section& from, double length, VekBlendArc& arc) const;
   bool GrowSupports(const Section& from, double length) const;
   void Append(VekBlendArc arc, const Section& from, bool atHighEnd);

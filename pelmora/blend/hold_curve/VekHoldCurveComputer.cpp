@@ -14,7 +14,7 @@
 
 static double MeasureSize(const VekConnectSupport& support) {
   VekMathBox box;
-  support.curve->GetBoundingBox(support.GetCrvLimits(), box);
+  support.curve->GetBoundingBox(support.curve->GetLimits(), box);
   VekMathPoint low, high;
   box.GetLow(low), box.GetHigh(high);
   return std::max(low.DistanceTo(high), support.curve->GetToleranceObject().Resolution());

@@ -41,7 +41,21 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   void LeaveCrossings();
   void LeaveWantedSide();
   void KeepTouches();
-  void AddRestsInPoles();
+  int FindWantedSide() const;
+  bool IsOnWantedSide(const double* x) const;
+  double MeasureAsideOf(const double* x) const;
+  // A place that the whole guide has straight across at the distance: the centre of a circle, or a pole.
+  struct Rest {
+    double uv[2];
+    bool isPole;
+    bool isOnBothSides;  // of the guide
+  };
+  bool IsResting(const double* uv) const;
+  std::vector<double> FindCrossings(const Rest& rest) const;
+  void FindRests();
+  void LeaveRests();
+  void ReachRests();
+  void AddRests();
 
   const VekParallelConnectTool& tool_;
   Kind kind_ = Kind::BothSides;
@@ -53,4 +67,5 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
     VekMathVector from, to;
   };
   std::vector<Chord> chords_;  // of all that was marched at the distance, also on the other side
+  std::vector<Rest> rests_;
 };

@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "BlendModel.h"
+#include "RandomSurfaces.h"
 #include "SplineSurface.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
@@ -360,6 +361,30 @@ TEST(LongerBlends, AreThoseOfLongerSupports) {
       model.Widen();
       ExpectCovered(part, model.Blend(std::unique_ptr<VekConnect>(kind.make(model)), kind.first, kind.second));
     }
+}
+
+// As far as the contacts go, and where one of them almost rests.
+TEST(LongerBlends, AreTheWholeOfWhichTheyWereAPart) {
+  for (const unsigned seed : {122, 138, 500, 715}) {
+    SCOPED_TRACE(seed);
+    BlendModel model;
+    RandomSurfaces random(model.factory, seed);
+    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+    VekSurface* const surfaces[2] = {random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))]),
+                                     random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))])};
+    const double size = random.Number(1, 12);
+    VekConstantFilletTool fillet(model.newest, size);
+    VekChamferTool chamfer(model.newest, size, 0.6, VekChamferD1A1ToolType);
+    for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&fillet, &chamfer}) {
+      const std::unique_ptr<VekConnect> blend = model.Create({surfaces[0], 1}, {surfaces[1], 1}, *tool);
+      const BlendPiece part = MakePart({"", nullptr}, *blend);
+      if (!part.surface) continue;
+      const std::vector<BlendPiece> whole = model.Blend({surfaces[0], 1}, {surfaces[1], 1}, *tool);
+      Grow(model.newest, part.surface, 1.99 * GetLength(*part.surface));
+      part.surface->SetLimits(part.surface->GetMaxLimits());
+      ExpectCovered(part, whole);
+    }
+  }
 }
 
 // What was saved and loaded grows as what stayed.
