@@ -213,8 +213,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void SetupRun();
   // The values of an unknown at which blends may begin: the ends of its domain, and creases of its support.
   std::vector<double> FindEnds(int unknown, const VekMathIntervalND& domain) const;
-  // How many samples a search needs in each unknown.
-  std::vector<int> CountSamples(const VekMathIntervalND& domain) const;
+  // How many samples a search needs in each unknown. `most`: 0 for one that looks in all unknowns at once.
+  std::vector<int> CountSamples(const VekMathIntervalND& domain, int most = 0) const;
   // An input error when no ball can have the radius, an internal one for sections that continue the curvature of their
   // supports, unless these are surfaces.
   void CheckBall(double radius) const;
@@ -242,8 +242,10 @@ class VekConnectComputer : public VekOzmVirtual {
   // Which contact stays where it is, within the resolution.
   VekBlendConfiguration FindConfiguration(const VekMathSetOfPointsND& track) const;
   // Both for FinishTracks. Of several blends at one value of an unknown that with the least measure is wanted: a track
-  // goes when others are below it all along, by more than the resolution.
-  void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure);
+  // goes when others are below it all along, by more than the resolution. `areRivals`: whether two places compete at
+  // all; null: always.
+  void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
+                     const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);
   void RunUpwards(int unknown);  // turns tracks round in which it falls
   // Cuts the tracks where a function of the unknowns changes its sign. It must be smooth along them.

@@ -343,7 +343,8 @@ void VekConnectComputer::RemoveTracks(const std::vector<bool>& areUnwanted) {
   }
 }
 
-void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(const double*)>& measure) {
+void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
+                                       const std::function<bool(const double*, const double*)>& areRivals) {
   constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
   const auto isOutdoneAt = [&](size_t track, const double* x) {
     const double least = measure(x) - tolerance_.Resolution();
@@ -354,7 +355,7 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
         const double before = x[unknown] - other[k - 1][unknown], behind = x[unknown] - other[k][unknown];
         if (before * behind > 0 || before == behind) continue;
         for (int c = 0; c < dimension_; ++c) y[c] = std::lerp(other[k - 1][c], other[k][c], before / (before - behind));
-        if (measure(y) < least) return true;
+        if (measure(y) < least && (!areRivals || areRivals(x, y))) return true;
       }
     }
     return false;

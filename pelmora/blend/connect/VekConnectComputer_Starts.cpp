@@ -292,10 +292,10 @@ std::vector<double> VekConnectComputer::FindKinks(int side) const {
 
 // How many samples a search needs in each unknown: it knows formulas by these, and every stretch with one of its own
 // must get some. With each unknown more the search has a dimension more: all together count.
-std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domain) const {
+std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domain, int most) const {
   constexpr int kLeast = 8, kMost = 48, kPerStretch = 4, kForSizes = 3;
   constexpr double kMostCells = 14000;  // a cell takes two samples
-  const int most = std::clamp(2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))), kLeast, kMost);
+  if (most == 0) most = std::clamp(2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))), kLeast, kMost);
   std::vector<int> stretches(static_cast<size_t>(dimension_), 1);
   for (int i = 0; i < sides_.GetNumber(); ++i) {
     const size_t param = static_cast<size_t>(sides_.GetParam(i));

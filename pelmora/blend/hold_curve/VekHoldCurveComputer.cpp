@@ -135,6 +135,10 @@ std::vector<VekMathInterval> VekHoldCurveComputer::FindOnSpine(VekConnectEquatio
   return stretches;
 }
 
+bool VekHoldCurveComputer::CheckLength(const VekMathSetOfPointsND& track) const {
+  return VekConnectComputer::CheckLength(track) && (HasInputInit() || FindConfiguration(track) != VekBlendFirstRests);
+}
+
 void VekHoldCurveComputer::FinishTracks() {
   if (HasInputInit()) return;
   RemoveOutdone(0, [this](const double* x) { return (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm(); });

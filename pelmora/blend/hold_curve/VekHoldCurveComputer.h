@@ -16,6 +16,8 @@ class VekHoldCurveComputer : public VekConnectComputer {
   // Also at places of the curve between its ends: a blend that is closed inside and passes none of these is too short.
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
+  // Where a place of the curve has sections all around, these are no blend that it holds.
+  bool CheckLength(const VekMathSetOfPointsND& track) const override;
   // Where several stand at one place of the curve, the narrowest is wanted.
   void FinishTracks() override;
 

@@ -3,7 +3,9 @@
 
 #include <cmath>
 #include <functional>
+#include <set>
 
+#include "AlignedModels.h"
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
@@ -171,6 +173,17 @@ TEST(SegmentSweep, TouchesTwoSurfaces) {
                                                        1, model.Line({10, 0, 9}, {70, 0, 9}), itf, VekSkillRunNow));
   EXPECT_EQ(none->GetNumberOfResults(), 0);
   itf->Release();
+}
+
+// A plane has a segment everywhere on a line that lies in it, and none elsewhere.
+TEST(SegmentSweep, LeavesPlanesAlone) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSweepSegmentTool tool;
+  for (const double height : {0., 5.}) {
+    VekCurve* const guide = model.Line({-50, 0, height}, {50, 0, height});
+    EXPECT_TRUE(model.Blend(model.Sweep(floor, 1, guide, guide, tool)).empty());
+  }
 }
 
 // A ring above a ball: the tangents that reach the ball beyond its axis run back there while the ring goes on.
@@ -407,6 +420,43 @@ TEST(CircleSweep, FollowsLawsWithCornersAndLawsThatReachZero) {
     ASSERT_EQ(found.size(), 2 * ends.size());
     for (size_t k = 0; k < found.size(); ++k) EXPECT_NEAR(found[k], ends[k / 2], 1e-3);
   }
+}
+
+// On whole numbers, along axes and through centres they are as in a turned copy; also above planes without end.
+TEST(Sweeps, DoNotDependOnTheirPosition) {
+  const AlignedModels model;
+  const std::set<std::string> surfaces = {"endless middle plane", "boss", "cross bore", "dome"},
+                              curves = {"axis",          "middle of the plate", "edge of the plate", "edge of the boss",
+                                        "quarter of it", "circle of holes",     "line over the pole"};
+  const auto isMeant = [](const auto& named, const std::set<std::string>& wanted, const void* object) {
+    return std::any_of(named.begin(), named.end(),
+                       [&](const auto& it) { return it.is == object && wanted.count(it.name) > 0; });
+  };
+  int found = 0;
+  for (const double radius : {3., 0.}) {  // 0: segments
+    VekSweepCircleTool circle(radius);
+    VekSweepSegmentTool segment;
+    VekConnectTool& tool = radius > 0 ? static_cast<VekConnectTool&>(circle) : segment;
+    const std::vector<std::string> faults =
+        model.Compare(&AlignedPart::surfaces, &AlignedPart::curves, 0.01,
+                      [&](const AlignedPart& part, VekSurface* surface, VekCurve* curve) {
+                        std::vector<double> answer;
+                        if (!isMeant(part.surfaces, surfaces, surface) || !isMeant(part.curves, curves, curve))
+                          return answer;
+                        for (const int side : {1, -1}) {
+                          auto* const itf = static_cast<VekIPGMConnectTool*>(
+                              VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+                          const std::unique_ptr<VekConnect> sweep(CreateConnect(
+                              model.factory, model.newest, surface, side, curve, curve, itf, VekSkillUnrun));
+                          itf->Release();
+                          const std::vector<double> own = RunAndMeasure(*sweep, 2);
+                          answer.insert(answer.end(), own.begin(), own.end()), found += own[0] > 0;
+                        }
+                        return answer;
+                      });
+    for (const std::string& fault : faults) ADD_FAILURE() << radius << ": " << fault;
+  }
+  EXPECT_GT(found, 40);
 }
 
 TEST(CircleSweep, CanBeReplayed) {
