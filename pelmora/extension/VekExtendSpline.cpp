@@ -88,10 +88,11 @@ VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRation
     isStraight = false;
     if (slope > 1e-3 * speed) fade = std::min(fade, slope / (2 * bend));  // points that hardly move may turn
   }
+  constexpr double kSameWeight = 1e-9;  // relative: weights that change by less on the way stay the same
   if (isRational)
     for (int at = coordinates; at < width; at += stride)
-      isStraight &= std::fabs(end.weighted[1][at]) * length <= 1e-9 * end.weighted[0][at] &&
-                    std::fabs(end.weighted[2][at]) * length * length <= 1e-9 * end.weighted[0][at];
+      isStraight &= std::fabs(end.weighted[1][at]) * length <= kSameWeight * end.weighted[0][at] &&
+                    std::fabs(end.weighted[2][at]) * length * length <= kSameWeight * end.weighted[0][at];
   fade = std::max(fade, closest);
   if (length - fade < closest) fade = length;
   const int degree = std::max(spline.degree, isStraight ? 1 : isRational ? 5 : 3);

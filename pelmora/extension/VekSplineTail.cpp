@@ -12,7 +12,8 @@ VekSplineTail::VekSplineTail(const VekSplineData& data, bool atHighEnd, double l
   double slope = 0, bend = 0;
   for (int c = 0; c < coordinates_; ++c) slope += d1_[c] * d1_[c], bend += d2_[c] * d2_[c];
   slope = std::sqrt(slope), bend = std::sqrt(bend);
-  if (bend * length <= 1e-9 * slope) return;
+  constexpr double kStraight = 1e-9;  // of the slope: what the bend changes it by on the way is rounding
+  if (bend * length <= kStraight * slope) return;
   fade_ = std::max(std::min(length, slope / (2 * bend)), closest);
   if (length - fade_ < closest) fade_ = length;
 }

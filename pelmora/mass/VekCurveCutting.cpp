@@ -52,10 +52,11 @@ void VekCurveCutting::Set(const VekCurve* curve, double low, double high) {
   if (params.size() < 2) return params.clear();
 
   // Ends of segments are evaluated from inside, so that each side of a knot shows its own speed.
+  constexpr double kInside = 1e-9;
   double speedBefore = 0, stop;
   const size_t most = 3 * params.size();
   for (size_t i = 0; i + 1 < params.size();) {
-    const double a = params[i], b = params[i + 1], margin = 1e-9 * (b - a);
+    const double a = params[i], b = params[i + 1], margin = kInside * (b - a);
     VekMathPoint start, end;
     VekMathVector atStart, atMiddle, atEnd;
     curve->Eval(curve->CreateParam(a + margin), VekCrvEvalCommand::EvalUpToFirstDerivative, &start, &atStart);

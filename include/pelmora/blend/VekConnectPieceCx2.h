@@ -67,7 +67,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // On a support that is a point nothing is made, and nothing written.
   virtual void CreateSurface(VekSurface*& surface, int& status, const VekCrvParam& start, const VekCrvParam& end,
                              int support, int flags, VekGeometry** borders /*4*/, int first = 0, int second = 1);
-  // The same, with the limits of each border that is a curve.
+  // The same, with the limits of each border that is a curve. Of sections that go on to a third support, these are the
+  // part between the two that are asked for, when the borders on both are.
   void CreateSurfaceWithLimits(VekSurface*& surface, int& status, const VekCrvParam& start, const VekCrvParam& end,
                                int support, int flags, VekGeometry** borders /*4*/, VekCrvLimits* limits /*4*/,
                                int first = 0, int second = 1);
@@ -117,8 +118,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // The same without a record of it.
   virtual bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
                                  VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const;
-  // The kind of the first zone, 0 when there is none. The answer tells the same of blends from a point alone; else it
-  // is true between curves, false between surfaces.
+  // The kind of the first zone, 0 when there is none. The answer tells the same of blends from a point, and of those
+  // between a curve and a surface; else it is true between curves, false between surfaces.
   bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, int& kind) const;
   // False for kinds of sections that no ball belongs to: their twists are not due to a radius.
   virtual bool IsTwistDetectionPertinent() const { return true; }
@@ -138,6 +139,16 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   static VekPointingDeformationInfo ReadPointingDeformation(VekOzmStream& stream, const VekGeoQBRScaleManager* scale);
   // Tells what is different.
   bool ComparePointingDeformation(const VekPointingDeformationInfo& recorded, VekOzmOutput& out) const;
+
+  // Bends a parallel by up to 1000 resolutions to pass through places of its surface, at two places of its contact, in
+  // given directions (the derivatives of u and v by the track) where they are not null. The contact becomes another
+  // curve, on which `start` and `end` stand afterwards. 1 also when one of these is null: then nothing changes. 0, and
+  // nothing changes, when the parallel had to move too far or off its surface; and for other blends.
+  virtual int DeformTracks(VekCrvParam* /*start*/, const VekSurParam* /*startTarget*/, VekCrvParam* /*end*/,
+                           const VekSurParam* /*endTarget*/, int, int, const double* /*startDirection*/,
+                           const double* /*endDirection*/) {
+    return 0;
+  }
 
   // --- The sections. An internal error where they are no arcs, unless a kind knows better.
   virtual void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const;
@@ -186,8 +197,10 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void GetExtremityNumbers(unsigned& start, unsigned& end) const { start = extremities_[0], end = extremities_[1]; }
   // Why a blend between curves ends early: 8 where a contact turns back on its curve, and the blend goes on in another
   // piece; 16, 32 where the ball rolls over the first curve onto its first or second face, 64, 128 over the second one;
-  // sums of these; else 0. Drafts on both sides: 4 where a support reaches the common surface, 5 where a draft that
-  // leaves a curve has become upright. They are set in the sense of the march, which the piece may run against.
+  // sums of these; else 0. Drafts on both sides: 1 where a support ends, 4 where one reaches the common surface, 5
+  // where a draft has become upright, 7 where drafts get too long, 12 and 13 where the first or the second one turns
+  // back on its support (6 for the first one, when it touches a surface under a given angle). They are set in the sense
+  // of the march, which the piece may run against.
   void SetStartAndEndDiagnostic(int start, int end);
   void GetStartAndEndDiagnostic(int& start, int& end) const { start = diagnostics_[0], end = diagnostics_[1]; }
 
@@ -242,7 +255,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
 
   std::vector<double> EvalRow(double track) const;
   void CreateGuideCurves();  // lines and circles where the contacts are such, else splines through the rows
-  virtual void OrientContacts();
+  void OrientContacts();
   VekBlendSides GetSides() const;                      // of the supports
   VekGeometry* GetSupportGeometry(int support) const;  // what the blend leaves: of a curve that holds it, the face
   // -1 where the surface that these rows made turns its back to the side of a support on which the blend lies, else 1.

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "VekLocked.h"
 #include "VekOzmVirtual.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
@@ -40,7 +41,7 @@ class PELMORA_EXPORT VekConnectSmooth : public VekOzmVirtual {
   bool hasData_ = false;
   VekSurface* surfaces_[2] = {nullptr, nullptr};
   int sides_[2] = {0, 0};
-  VekPCurve* curves_[2] = {nullptr, nullptr};
+  VekLocked<VekPCurve> curves_[2];
   const VekMathFunctionX* curveFunctions_[2][2] = {};  // u and v of each curve
   const VekMathFunctionX* functions_[2] = {nullptr, nullptr};
   std::unique_ptr<VekMathSetOfPointsND> points_;

@@ -54,8 +54,9 @@ class PELMORA_EXPORT VekConnectStartHomotopy : public VekOzmVirtual {
   bool SetHoldCurve(VekPCurve* curve, const VekCrvLimits& limits);
   void Run();
 
-  // What a run found: nothing, also where the supports are tangent or fold back on each other; a start; or only a place
-  // near which one would be between planes.
+  // What a run found: nothing, also where the supports are tangent or fold back on each other; a start; or only an
+  // estimate: the section that there would be between the planes that touch the supports at the edge, and as unknowns
+  // the places of the supports next to its ends.
   enum Diagnostic { kNothing = 0, kFound = 1, kOnlyNear = 2 };
   int GetDiagnostic() const { return diagnostic_; }
   // (u1, v1, u2, v2); then the parameters of the spines, for sizes that vary along them; then the centre of the ball,
@@ -84,12 +85,12 @@ class PELMORA_EXPORT VekConnectStartHomotopy : public VekOzmVirtual {
   VekConnectStartHomotopy(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                           std::array<Support, 2> supports, const VekConnectTool* tool, const double* directions,
                           int vectorMode);
-  bool FindBesideEdge(double& reach);
+  VekCrvLimits GetSpineLimits() const;  // empty: those of the curve
+  bool FindBesideEdge();
   bool FindOnHoldCurve();
   void KeepStart(const VekConnectComputer& computer, const double* x);
   void SetContacts();
-  void FindNear(double reach);
-  bool FindFlatContacts(double radius, VekMathPoint* contacts) const;
+  void FindNear();
 
   VekGeoFactory* factory_;
   VekConfigurationRef configuration_;

@@ -2,8 +2,10 @@
 
 #include <vector>
 
+#include "VekCrvLimits.h"
 #include "VekCrvParam.h"
 #include "VekMathPoint.h"
+#include "VekMathVector.h"
 #include "VekSurLimits.h"
 #include "VekSurParam.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -37,8 +39,12 @@ class PELMORA_EXPORT VekConnectStartInPlaneBase : public VekGeoOperator {
   ~VekConnectStartInPlaneBase() override;
   // Null: as they are.
   void SetLimits(const VekSurLimits* limits1, const VekSurLimits* limits2, const VekSurLimits* limits3 = nullptr);
+  // What counts of the curve along which a size varies.
+  void SetSpineLimits(const VekCrvLimits& limits) { spineLimits_ = limits; }
 
-  enum Diagnostic { kNothing = 0, kFound = 1, kOnlyNear = 2 };  // the last: near a place where planes would have one
+  // kOnlyNear: beside an edge there is none, but between the planes that touch the supports there, there would be the
+  // one that all answers tell of; on the supports they are those of the edge.
+  enum Diagnostic { kNothing = 0, kFound = 1, kOnlyNear = 2 };
   int GetDiagnostic() const { return diagnostic_; }
   const VekConnectTool* GetTool() const { return tool_; }
   double GetRadius() const { return radius_; }  // -1 before there is a section
@@ -74,15 +80,19 @@ class PELMORA_EXPORT VekConnectStartInPlaneBase : public VekGeoOperator {
   void FindBesideEdge();
   void FindThroughPlace();
   void SetSection(const double* unknowns);
+  void SetContacts(const double* unknowns);
+  void SetCentre();
   double MeasureDistance() const;
 
   const VekConfigurationRef configuration_;
   std::vector<Support> supports_;
   const VekMathPoint place_;
+  VekCrvLimits spineLimits_;  // empty: those of the curve
   const VekConnectTool* const tool_;
   VekIPGMConnectTool* const owned_;
   int diagnostic_ = kNothing;
   double radius_ = -1;
   VekSurParam params_[3];
   VekMathPoint contacts_[3], centre_;
+  VekMathVector normals_[3];  // there, on the blend's sides
 };

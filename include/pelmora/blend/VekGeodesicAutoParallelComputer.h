@@ -37,6 +37,10 @@ class PELMORA_EXPORT VekGeodesicAutoParallelComputer {
                                   VekRawColldouble& samples, double referenceStep, VekListPtrVekFace& faces);
   ~VekGeodesicAutoParallelComputer();
 
+  // What the caller casts the rays for. It does not count here.
+  void SetListOfOffsets(VekRawColldouble&) {}
+  void SetAutoParallelLevel(short&) {}
+
   void Run();
   // In the order of the samples, each with its place on the curve in front; null for a ray that failed. The caller's
   // from then on.

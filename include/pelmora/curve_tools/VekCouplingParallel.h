@@ -58,16 +58,18 @@ class PELMORA_EXPORT VekCouplingParallel : public VekCouplingRibbon {
   bool Follow(const Guide& guide, double low, double high);
   void PlaceBothEnds();
   double GetParam(const VekPointOnEdgeCurve& point) const;  // on the edge
+  double GetLength() const;                                 // of the edge, from p3 to p4
   double MeasureGap(const VekPointOnEdgeCurve& point) const;
 
-  const uchar endByParameter_;
+  uchar endByParameter_;
   VekDistanceTool* tool_ = nullptr;
   VekParallelConnectTool* parallelTool_ = nullptr;
   VekSurface* surface_ = nullptr;
   int orientations_[2] = {1, 1};
   VekSurLimits surfaceLimits_;
-  double distance_ = 0, shellGap_ = 0, endParam_ = 0;
+  double distance_ = 0, spread_ = 0;  // of the law: its middle value, and how far it gets from that
+  double shellGap_ = 0, endParam_ = 0;
   Limits ends_[2];  // of the guide, on each edge
   VekCrvParam startParam_;
-  std::unique_ptr<VekParallelComputer> host_;  // null for straight distances
+  std::shared_ptr<VekParallelComputer> host_;  // null for straight distances; made anew for each use
 };

@@ -57,11 +57,12 @@ class VekSurfacePieces {
   }
   // How many parts a piece has: two halves, one for a block of a single patch, none when it is too small.
   int Split(int index, int parts[2]);
-  bool IsCrease(int direction, int patch) const;                // whether there may be one between it and the next
   long GetNumberOfEvaluations() const { return evaluations_; }  // of the surface at a place, since the beginning
   unsigned GetGeneration() const { return generation_; }        // changes when all pieces are made anew
 
  private:
+  // Whether knots allow a crease between a patch and the next one; it is not looked for.
+  bool MayHaveCrease(int direction, int patch) const;
   Cell& GetOwnCell(int index) { return const_cast<Cell&>(GetCell(index)); }
   int AddBlock(const int first[2], const int last[2]);
   int AddCellOfPatch(const int patch[2]);

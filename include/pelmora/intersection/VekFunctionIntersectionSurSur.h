@@ -38,6 +38,7 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   void EvalHessian(const double* x, double* H) override;
   bool IsNull(const double* x, double& norm) override;
   bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
+  double GetRounding() const override;
   bool EqualPoints(const double* x, const double* y) override;
   int IsSingularPoint(const double* x) override;
   // The same by the products of the surfaces' derivatives; one of nearly no length has lost its direction.
@@ -56,6 +57,16 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   // Lets marches find singular points. A cone's apex needs parameter units per radian and the direction of its axis.
   void BuildSingularSystem(VekIntSurSurSingularSystemType type, const double* value, const double* axis);
   void GetEquations(const VekMathFunctionXY* equations[6]) const;
+
+  // What the surfaces do around a place at which they have a common normal and are as far apart as they are there. What
+  // lies within the distance that makes two places one can't be told from it.
+  enum VekSurSurMeeting {
+    Apart,
+    Touching,      // they come that near, in a point or along a curve, and don't cross
+    CrossingHere,  // branches cross in the place
+    CrossingBeside
+  };
+  VekSurSurMeeting JudgeMeeting(const double* x);
 
   // Where the surfaces touch: whether two branches cross there. With a tangent of one of them, also gives the second
   // derivatives of its parameters by its length in space.
@@ -91,6 +102,7 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
 
  private:
   struct Contact;
+  struct Parting;
   double ComputeSine(const double* x, double* cosine = nullptr) const;  // between the normals; 0 where one vanishes
   bool ComputeIntersectionCurvature(const Contact& contact, const double* tangent, double* second) const;
   VekMathDiagnostic EvalContactTangents(const double* x, double* tangents, int& n);
@@ -98,5 +110,6 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   const VekMathFunctionXY* equations_[2][3];
   double squareEpsSol_, squareEqualPoints_;
   double singularSine_;
+  double farthest_ = 0;  // coordinate seen
   int classification_ = Unclassified;
 };

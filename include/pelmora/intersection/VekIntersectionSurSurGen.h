@@ -17,6 +17,7 @@ class VekSurSurResultLoop;
 class VekSurSurResultPoint;
 class VekSurSurSearch;
 class VekUnicodeString;
+struct VekRing;
 struct VekSurSurState;
 
 // The intersection of any two surfaces.
@@ -157,6 +158,8 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   virtual int IsIntersecting();  // 0: the surfaces are surely apart
   // The whole answer when both are parts of one canonical surface around one axis; false when they are not.
   virtual bool ComputeSharedSheet();
+  // The same for two canonical surfaces around one axis.
+  virtual bool ComputeCoaxialSections();
   virtual void ComputeBorderPoints();
   virtual void ComputeInnerBorders();  // of areas that both surfaces share and that end inside them
   virtual void ComputeReturningPoints();
@@ -243,7 +246,9 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   // region lies on its left in either parameter plane.
   void StoreRegion(const std::vector<VekSurSurResultCurve*>& edges, const std::vector<short>& senses,
                    const std::array<bool, 2>& isLeftInside);
-  VekSurSurResultCurve* StoreLine(const double* from, const double* to);  // straight in both parameter planes
+  // A curve that is straight in both parameter planes.
+  VekSurSurResultCurve* StoreLine(const double* from, const double* to, VekSurSurResultCurveType type);
+  bool StoreRing(const VekRing& ring);  // as far as both surfaces hold it; false when one doesn't know it
   // The place of the second surface at a place of the first one that lies inside a closed border; false when there is
   // none.
   virtual bool FindPartner(const VekSurSurResultCurve& border, double* uvrs) const;

@@ -20,6 +20,8 @@ class PELMORA_EXPORT VekSurSurInterpol : public VekMathCleverInterpol {
 
   // Fewer arcs: they may leave the surfaces by half the resolution instead of a hundredth.
   void SetQualityMode(unsigned char on);
+  // Along a contact the surfaces may be this far from each other, whatever the arcs are.
+  void SetOwnGap(double gap) { ownGap_ = gap; }
   void SetSupports(VekSurface*, VekSurface*) {}  // their equations are known already
 
   int Run(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params, VekMathSetOfPointsND& values,
@@ -42,5 +44,6 @@ class PELMORA_EXPORT VekSurSurInterpol : public VekMathCleverInterpol {
   double GetSquareGap(const double* X) const;
 
   const VekMathFunctionXY* equations_[6];
+  double ownGap_ = 0;
   bool isGood_ = true;
 };

@@ -52,7 +52,7 @@ void VekCheckCurve::CheckBoxes() {
   const double resolution = GetFactory()->GetResolution(), epsilon = curve_->GetToleranceObject().Epsg();
   const VekPCurve* const pcurve = curve_->IsATypeOf(VekPCurve::kType) ? static_cast<const VekPCurve*>(curve_) : nullptr;
   // One sample outside the box tells enough: an error when there is any. `where` names the range, `kind` the box.
-  const auto check = [&](const VekCrvLimits& limits, const char* where, int arc, const char* kind,
+  const auto check = [&](const VekCrvLimits& limits, const char* where, std::optional<int> arc, const char* kind,
                          const auto& isInside) {
     for (const bool isError : {true, false})
       for (int i = 0; i < 10; ++i) {
@@ -62,8 +62,8 @@ void VekCheckCurve::CheckBoxes() {
         found_.hasBadGeometry |= isError;
         if (!out_) return;
         const char* const limit = isError ? "Resolution" : "VekEpsg";
-        if (arc != 0)
-          *out_ << (isError ? "ERROR : Arc number =" : "WARNING : Arc number ") << arc << " BoundingBox" << kind
+        if (arc)
+          *out_ << (isError ? "ERROR : Arc number =" : "WARNING : Arc number ") << *arc << " BoundingBox" << kind
                 << "TooSmall at " << limit << "\n";
         else
           *out_ << (isError ? "\nERROR : + " : "\nWARNING: + ") << where << " INVALID > BoundingBox" << kind
@@ -72,14 +72,14 @@ void VekCheckCurve::CheckBoxes() {
         return;
       }
   };
-  const auto checkSpace = [&](const VekCrvLimits& limits, int arc, const VekMathBox& box) {
+  const auto checkSpace = [&](const VekCrvLimits& limits, std::optional<int> arc, const VekMathBox& box) {
     const double reach = 1.4142135623730951 * GetFactory()->GetModelSize() * GetFactory()->GetModelSize();
     check(limits, "CURVE", arc, "3D", [&](const VekCrvParam& param, double tolerance) {
       const VekMathPoint point = curve_->EvalPoint(param);
       return point.SquareDistanceTo(VekMathPoint()) >= reach || box.IsContaining(point, tolerance);
     });
   };
-  const auto checkPlane = [&](const VekCrvLimits& limits, int arc, const VekSurLimits& box) {
+  const auto checkPlane = [&](const VekCrvLimits& limits, std::optional<int> arc, const VekSurLimits& box) {
     check(limits, "PCURVE", arc, "UV", [&](const VekCrvParam& param, double tolerance) {
       VekSurParam place;
       pcurve->GetSurParam(param, place);
@@ -88,11 +88,11 @@ void VekCheckCurve::CheckBoxes() {
   };
   VekMathBox box;
   curve_->GetBoundingBox(limits_, box);
-  checkSpace(limits_, 0, box);
+  checkSpace(limits_, {}, box);
   VekSurLimits boxUV;
   if (pcurve) {
     pcurve->GetBoxUV(limits_, boxUV);
-    checkPlane(limits_, 0, boxUV);
+    checkPlane(limits_, {}, boxUV);
   }
   double low, high;
   int first, last;

@@ -112,11 +112,7 @@ void VekChamferComputer::FinishTracks() {
     }
     return true;
   };
-  if (std::all_of(tracks_.begin(), tracks_.end(), isFar)) return;
-  for (size_t i = tracks_.size(); i-- > 0;) {
-    if (!isFar(tracks_[i])) continue;
-    tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
-    if (initTrack_ == static_cast<int>(i)) initTrack_ = initIndex_ = -1;
-    if (initTrack_ > static_cast<int>(i)) --initTrack_;
-  }
+  std::vector<bool> areFar;
+  for (const VekBlendTrack& track : tracks_) areFar.push_back(isFar(track));
+  if (std::find(areFar.begin(), areFar.end(), false) != areFar.end()) RemoveTracks(areFar);
 }

@@ -75,6 +75,17 @@ void VekBlendArc::AddRow(double t, const double* row, const double* derivative, 
   params.AddPoint(&t), points.AddPoint(row), d1.AddPoint(derivative), d2.AddPoint(second);
 }
 
+void VekBlendArc::InsertRow(double t, double slack) {
+  const int next = GetInterval(t) + 1;
+  if (t <= GetParam(next - 1) + slack || t >= GetParam(next) - slack) return;
+  std::vector<double> rows[3];
+  for (std::vector<double>& row : rows) row.resize(static_cast<size_t>(points.GetDimension()));
+  Eval(t, rows[0].data(), rows[1].data(), rows[2].data());
+  params.InsertPoint(&t, next), points.InsertPoint(rows[0].data(), next);
+  d1.InsertPoint(rows[1].data(), next), d2.InsertPoint(rows[2].data(), next);
+  initRow += initRow >= next;
+}
+
 void VekBlendArc::CutBehind(int row) {
   for (VekMathSetOfPointsND* set : {&params, &points, &d1, &d2})
     while (set->GetNumberOfPoints() > row + 1) set->RemovePoint(set->GetNumberOfPoints() - 1);

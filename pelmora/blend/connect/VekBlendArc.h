@@ -20,7 +20,8 @@ struct VekBlendArc {
   VekBlendArc GetRange(double t0, double t1, double slack) const;
   void Reverse();  // the parameter runs the other way, from 0 again
   void AddRow(double t, const double* row, const double* derivative, const double* second);  // behind the last one
-  void CutBehind(int row);                                                                   // the last one that stays
+  void InsertRow(double t, double slack);  // where the arc already runs, unless a row is nearer than `slack`
+  void CutBehind(int row);                 // the last one that stays
   void RemoveRow(int row);
   void MultiplyColumn(int column, double factor);
   // Gives a row another parameter, of which the first and second derivative by the old one are known.

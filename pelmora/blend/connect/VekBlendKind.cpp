@@ -37,6 +37,7 @@
 #include "VekHostParallelComputer.h"
 #include "VekOzmOutput.h"
 #include "VekParallelCutter.h"
+#include "VekParallelPiece.h"
 #include "VekRollingEdgeComputer.h"
 #include "VekSweepCircle.h"
 #include "VekSweepSegment.h"
@@ -229,9 +230,12 @@ constexpr VekBlendKind MakeContacts(VekBlendSupports supports, int toolType, con
 
 // The distance tool decides which computer.
 constexpr VekBlendKind MakeParallel() {
-  VekBlendKind kind = MakeContacts<VekParallelConnectTool, VekEuclidianParallelComputer, VekParallelCutter>(
-      kCrvSur, VekParallelConnectToolType, "VekParallelComputer", "Parallel Connect (CrvSur).",
-      VekContactPiece::kCrvSur);
+  VekBlendKind kind = Make<VekParallelConnectTool, VekEuclidianParallelComputer, VekParallelCutter, VekParallelPiece>(
+      {.supports = kCrvSur,
+       .toolType = VekParallelConnectToolType,
+       .name = "VekParallelComputer",
+       .title = "Parallel Connect (CrvSur).",
+       .layout = &VekContactPiece::kCrvSur});
   kind.createComputer = CreateParallelComputer;
   return kind;
 }

@@ -121,7 +121,7 @@ VekBlendSide VekBlendSide::WithLengths() const {
     sum += curve_->EvalFirstDeriv(at).Norm();
   }
   const double speed = sum / kSamples;
-  other.last_ = {}, other.goesRound_ = false;
+  other.goesRound_ = false;
   other.scale_ = speed > 1 / kAlike && speed < kAlike ? 1 : speed;
   return other;
 }
@@ -143,16 +143,12 @@ double VekBlendSide::GetOwnParam(double t) const {
 }
 
 void VekBlendSide::EvalCurve(double t, VekMathVector* derivatives, int order) const {
-  if (last_.order < order || last_.t != t) {
-    int arc;
-    double local, rows[12];
-    curve_->GetParamReference()->Locate(GetOwnParam(t), arc, local);
-    curve_->EvalLocal(arc, local, (2 << order) - 1, rows);
-    double factor = 1;
-    last_.order = order, last_.t = t;
-    for (int k = 0; k <= order; ++k, factor /= scale_) last_.derivatives[k] = VekMathVector(rows + 3 * k) * factor;
-  }
-  std::copy_n(last_.derivatives, order + 1, derivatives);
+  int arc;
+  double local, rows[12];
+  curve_->GetParamReference()->Locate(GetOwnParam(t), arc, local);
+  curve_->EvalLocal(arc, local, (2 << order) - 1, rows);
+  double factor = 1;
+  for (int k = 0; k <= order; ++k, factor /= scale_) derivatives[k] = VekMathVector(rows + 3 * k) * factor;
 }
 
 bool VekBlendSide::MayFold() const {
@@ -264,6 +260,11 @@ void VekBlendSide::EvalFaceNormal(double t, const VekBlendMotion& point, int ord
     project(point.second - on.second, d2);
   }
   face.EvalAlong(uv, d1, d2, on, normal);
+}
+
+double VekMeasureAreaAbove(const VekBlendContact& contact, double height) {
+  const VekMathVector area = contact.Pu ^ contact.Pv;
+  return ((contact.Pu + contact.Nu * height) ^ (contact.Pv + contact.Nv * height)) * area / area.SquareNorm();
 }
 
 bool VekAreParallel(const VekBlendSide* surfaces, const double* x) {

@@ -47,7 +47,7 @@ class VekBlendSide {
   // anew.
   double GetOwnParam(double t) const;
   // While a blend is marched, a curve ends where it ends, unless this says otherwise.
-  void GoRound() { goesRound_ = true, last_ = {}; }
+  void GoRound() { goesRound_ = true; }
   // Of a curve: its point and up to three derivatives.
   void EvalCurve(double t, VekMathVector* derivatives, int order = 3) const;
   // Of a curve on a face, which runs through `point`: how the normal there moves, with up to two derivatives.
@@ -73,14 +73,11 @@ class VekBlendSide {
   double scale_ = 1;
   bool goesRound_ = true;
   VekMathVector point_;
-  // Searches ask for one place of a curve with many places of a surface: the last one is kept.
-  struct Place {
-    int order = -1;
-    double t;
-    VekMathVector derivatives[4];
-  };
-  mutable Place last_;
 };
+
+// The area that what stands at this height above a contact passes over, as a part of that below: 0 where the surface is
+// as round as a ball of that size, which touches it all around.
+double VekMeasureAreaAbove(const VekBlendContact& contact, double height);
 
 // Two surfaces at (u1, v1, u2, v2): whether their normals are parallel there, or one does not exist. A section between
 // them is closed then, or a half turn.

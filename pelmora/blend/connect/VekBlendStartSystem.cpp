@@ -1,11 +1,14 @@
 #include "VekBlendStartSystem.h"
 
+#include <cmath>
+
 #include "VekConnectEquation.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrPointerValue.h"
 #include "VekMathFunctionX.h"
 #include "VekMathIntervalND.h"
 #include "VekMathNxNFullMatrix.h"
+#include "VekTolerance.h"
 
 constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 
@@ -40,6 +43,7 @@ VekMathIntervalND VekBlendStartSystem::GetBox(const VekMathIntervalND& domain) c
 
 void VekBlendStartSystem::FindStarts(const VekMathIntervalND& domain, const std::vector<int>& samples,
                                      VekMathSetOfPointsND& starts) {
+  if (IsMetEverywhere(domain)) return;
   int counts[kRoom];
   for (int k = 0; k < dimension_; ++k) counts[k] = samples[size_t(GetUnknown(k))];
   VekMathAttrPointerValue wish("SamplingPoints", counts);
@@ -49,6 +53,22 @@ void VekBlendStartSystem::FindStarts(const VekMathIntervalND& domain, const std:
   Solve(GetBox(domain), roots, &attributes);
   double x[kRoom];
   for (int k = 0; k < roots.GetNumberOfPoints(); ++k) Complete(roots[k], x), starts.AddPoint(x);
+}
+
+// Where supports lie in each other all places are as good: none is a start.
+bool VekBlendStartSystem::IsMetEverywhere(const VekMathIntervalND& domain) {
+  constexpr int kPlaces = 4;
+  constexpr double kSpread = 0.381966011250105;  // the golden section: no place repeats another one in any unknown
+  const VekMathIntervalND box = GetBox(domain);
+  for (int place = 0; place < kPlaces; ++place) {
+    double y[kRoom], f[kRoom], square = 0;
+    for (int k = 0; k < dimension_; ++k)
+      y[k] = std::lerp(box.GetMin(k), box.GetMax(k), std::fmod(kSpread * (place * dimension_ + k + 1), 1));
+    Eval(y, f);
+    for (int k = 0; k < dimension_; ++k) square += f[k] * f[k];
+    if (!(square <= GetTolerance().SquareEpsg())) return false;
+  }
+  return true;
 }
 
 bool VekBlendStartSystem::Reconverge(const VekMathIntervalND& domain, double* x, double* onLine) {

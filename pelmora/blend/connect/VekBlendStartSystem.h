@@ -30,6 +30,7 @@ class VekBlendStartSystem : public VekMathSystem {
   void EvalJacobian(const double* y, VekMathNxNFullMatrix* J) override { Eval(y, nullptr, J); }
 
  private:
+  bool IsMetEverywhere(const VekMathIntervalND& domain);
   VekMathIntervalND GetBox(const VekMathIntervalND& domain) const;
   void Complete(const double* y, double* x) const;                // from the roots to the equation's unknowns
   int GetUnknown(int k) const { return k < given_ ? k : k + 1; }  // of root k, unless it is the line's parameter

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
+#include <numeric>
 #include <optional>
 
 #include "VekConnectEquation.h"
@@ -191,7 +193,10 @@ VekBlendConfiguration VekConnectComputer::FindConfiguration(const VekMathSetOfPo
 bool VekConnectComputer::IsKnown(const VekMathSetOfPointsND& track) const {
   constexpr double kBeside = 30, kLeap = 0.01;  // as far as a march leaves its chords, in resolutions; of the track
   const int last = track.GetNumberOfPoints() - 1;
-  const Contacts middle = GetContacts(track[last / 2]);
+  std::vector<double> inside(static_cast<size_t>(dimension_));
+  const double *const a = track[last / 2], *const b = last == 1 ? track[1] : a;  // off the ends
+  for (int k = 0; k < dimension_; ++k) inside[size_t(k)] = std::midpoint(a[k], b[k]);
+  const Contacts middle = GetContacts(inside.data());
   const double near = tolerance_.Resolution(),
                beside = std::max(kBeside * near, kLeap * MeasureMove(track[0], track[last]));
   return std::any_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& known) {
@@ -213,12 +218,17 @@ bool VekConnectComputer::IsKnown(const VekMathSetOfPointsND& track) const {
       double farthest = 0, longest = 0, part = 0;
       for (size_t i = 0; i < next.size(); ++i) {
         const VekMathVector step = next[i] - before[i], way = middle[i] - before[i];
-        const double own = step.SquareNorm() > 0 ? std::clamp(way * step / step.SquareNorm(), 0., 1.) : 0;
+        const double along = step.SquareNorm() > 0 ? way * step / step.SquareNorm() : 0;
+        // Beyond its ends a track goes on elsewhere, as in the rest of a ring.
+        if (((k == 1 && along < 0) || (k == end && along > 1)) &&
+            MeasureMove(inside.data(), points[k == 1 ? 0 : end]) > near)
+          farthest = std::numeric_limits<double>::infinity();
+        const double own = std::clamp(along, 0., 1.);
         farthest = std::max(farthest, (way - step * own).Norm());
         if (step.Norm() > longest) longest = step.Norm(), part = own;
       }
       before = next;
-      if (farthest <= beside && isBesideRest(track[last / 2], points[k - 1], points[k], part, beside)) return true;
+      if (farthest <= beside && isBesideRest(inside.data(), points[k - 1], points[k], part, beside)) return true;
     }
     return false;
   });

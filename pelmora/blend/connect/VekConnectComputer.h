@@ -190,7 +190,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // Appends at least one place on every blend inside the domain that has no track yet.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool IsGoodStart(const double* x) const;
-  // Whether a solution leads through x in one direction.
+  // Whether a blend leads through a start in one direction, for kinds whose solutions may fill a region.
   bool HasDirection(const double* x) const;
   // Parameters of a side that is a curve at which the blend leaps or has a corner: each stretch between them is marched
   // apart. By default where the curve has a corner itself, or a size that varies along it.
@@ -205,7 +205,7 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual void CutAtTurns();
   virtual void FinishTracks() {}  // when they run as wanted and their ends are clean
   // How marched points spread. The switch VekConnectPrecision adds digits to all three.
-  virtual void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
+  void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
 
   // For constructors: a spine, whose parameter is the unknown behind those of the supports. An input error when the
   // tool has none.
@@ -217,8 +217,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void SetupRun();
   // The values of an unknown at which blends may begin: the ends of its domain, and creases of its support.
   std::vector<double> FindEnds(int unknown, const VekMathIntervalND& domain) const;
-  // How many samples a search needs in each unknown.
-  std::vector<int> CountSamples(const VekMathIntervalND& domain) const;
+  // How many samples a search needs in each unknown. `most`: 0 for one that looks in all unknowns at once.
+  std::vector<int> CountSamples(const VekMathIntervalND& domain, int most = 0) const;
   // An input error when no ball can have the radius, an internal one for sections that continue the curvature of their
   // supports, unless these are surfaces.
   void CheckBall(double radius) const;
@@ -245,6 +245,12 @@ class VekConnectComputer : public VekOzmVirtual {
   double MeasureLength(const VekMathSetOfPointsND& track) const;
   // Which contact stays where it is, within the resolution.
   VekBlendConfiguration FindConfiguration(const VekMathSetOfPointsND& track) const;
+  // Both for FinishTracks. Of several blends at one value of an unknown that with the least measure is wanted: a track
+  // goes when others are below it all along, by more than the resolution. `areRivals`: whether two places compete at
+  // all; null: always.
+  void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
+                     const std::function<bool(const double*, const double*)>& areRivals = nullptr);
+  void RemoveTracks(const std::vector<bool>& areUnwanted);
   void RunUpwards(int unknown);  // turns tracks round in which it falls
   // Cuts the tracks where a function of the unknowns changes its sign. It must be smooth along them.
   void CutWhere(const std::function<double(const double*)>& function);
@@ -309,7 +315,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchTogether(const VekMathSetOfPointsND& starts);
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
-  bool FindSpeeds(const double* x, double* speeds) const;
+  void FindSpeeds(const double* x, double* speeds) const;
   bool Converge(const VekMathIntervalND& domain, double* x) const;
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;
   bool VisitSections(const VekMathIntervalND& domain,

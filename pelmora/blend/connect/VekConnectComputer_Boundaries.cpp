@@ -17,6 +17,7 @@
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/framework/VekTemporary.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
 // A blend that grazes the line may miss it by less than anybody measures: one that is as much smaller or larger crosses
@@ -92,18 +93,17 @@ void VekConnectComputer::CrossingPCurveAnalysis(int index, int boundaryIndex) {
     VekSurLimits step(from, from);
     step.AddInside(to);
     if (from.DistanceTo(to) <= epsilon || !step.IsIntersecting(box, epsilon)) continue;
-    VekPLine* const chord = factory_->CreatePLine(from, to, surface);
+    const VekTemporary<VekPLine> chord(factory_->CreatePLine(from, to, surface));
     const std::unique_ptr<VekIntersectionPCrvPCrv> meeting(VekCreateIntersection(
-        factory_, configuration_, chord, chord->GetLimits(), boundary.boundary, limits, VekSkillRunNow));
+        factory_, configuration_, chord.get(), chord->GetLimits(), boundary.boundary, limits, VekSkillRunNow));
     std::vector<std::pair<double, double>> crossings;  // part of the step, and place on the boundary
     for (meeting->BeginningPoint(); meeting->NextPoint();) {
       VekCrvParam onChord, onBoundary;
-      meeting->GetCurveParam(chord, onChord, 1);
+      meeting->GetCurveParam(chord.get(), onChord, 1);
       meeting->GetCurveParam(boundary.boundary, onBoundary, 2);
       crossings.emplace_back((onChord.GetParam() - chord->GetStartLimit().GetParam()) / from.DistanceTo(to),
                              onBoundary.GetParam());
     }
-    factory_->Remove(chord);
 
     const std::vector<double> start(points[k], points[k] + dimension_), end(points[k + 1], points[k + 1] + dimension_);
     for (auto& [part, onBoundary] : crossings) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numeric>
 
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
@@ -51,7 +52,8 @@ double VekConnectComputer::FindTurn(const double* from, const double* to, int un
   double atLow = tangent[unknown];
   if (!EvalBetween(from, to, 1, x, tangent)) return 1;
   double atHigh = tangent[unknown];
-  if (atLow * atHigh >= 0) return atLow == 0 ? 0 : 1;
+  if (atLow * atHigh >= 0)
+    return std::fabs(atLow) <= std::fabs(atHigh) ? 0 : 1;  // at one of the points, up to rounding
   for (int step = 0, last = 0; step < kSteps && high - low > kClose; ++step) {
     const double part = low + (high - low) * atLow / (atLow - atHigh);
     if (!EvalBetween(from, to, part, x, tangent)) break;
@@ -108,7 +110,11 @@ void VekConnectComputer::CutAtTurns() {
         const int param = sides_.GetParam(i);
         VekMathVector c[4];
         sides_[i].EvalCurve(x[param], c);
-        if (track.configuration == (i == 0 ? VekBlendFirstRests : VekBlendSecondRests) ||
+        // A march that ends at a singular point has no sense there that is worth the name.
+        const bool isSingular =
+            (k == 0 && track.startDiagnostic == VekMathStopBySingularPoint) ||
+            (k + 1 == points.GetNumberOfPoints() && track.endDiagnostic == VekMathStopBySingularPoint);
+        if (track.configuration == (i == 0 ? VekBlendFirstRests : VekBlendSecondRests) || isSingular ||
             std::fabs(tangent[param]) * c[1].Norm() <= kRestingSpeed)
           continue;
         if (senses[i] * tangent[param] < 0) cuts.push_back(FindTurn(points[k - 1], x, param));
@@ -326,6 +332,44 @@ void VekConnectComputer::RemoveDegenerateExtremities() {
     Shorten(track, first, last);
     if (initTrack_ == static_cast<int>(i)) initIndex_ = std::clamp(initIndex_ - first, 0, last - first);
   }
+}
+
+void VekConnectComputer::RemoveTracks(const std::vector<bool>& areUnwanted) {
+  for (size_t i = tracks_.size(); i-- > 0;) {
+    if (!areUnwanted[i]) continue;
+    tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
+    if (initTrack_ == static_cast<int>(i)) initTrack_ = initIndex_ = -1;
+    if (initTrack_ > static_cast<int>(i)) --initTrack_;
+  }
+}
+
+void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
+                                       const std::function<bool(const double*, const double*)>& areRivals) {
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  const auto isOutdoneAt = [&](size_t track, const double* x) {
+    const double least = measure(x) - tolerance_.Resolution();
+    double y[kRoom];
+    for (size_t i = 0; i < tracks_.size(); ++i) {
+      const VekMathSetOfPointsND& other = *tracks_[i].points;
+      for (int k = 1; k < other.GetNumberOfPoints() && i != track; ++k) {
+        const double before = x[unknown] - other[k - 1][unknown], behind = x[unknown] - other[k][unknown];
+        if (before * behind > 0 || before == behind) continue;
+        for (int c = 0; c < dimension_; ++c) y[c] = std::lerp(other[k - 1][c], other[k][c], before / (before - behind));
+        if (measure(y) < least && (!areRivals || areRivals(x, y))) return true;
+      }
+    }
+    return false;
+  };
+  std::vector<bool> areOutdone(tracks_.size(), true);
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    const VekMathSetOfPointsND& own = *tracks_[i].points;
+    double x[kRoom];
+    for (int k = 1; k < own.GetNumberOfPoints() && areOutdone[i]; ++k) {
+      for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(own[k - 1][c], own[k][c]);
+      areOutdone[i] = isOutdoneAt(i, x);
+    }
+  }
+  RemoveTracks(areOutdone);
 }
 
 // The start of a closed guide is no end of the blend: two tracks that meet there are one.

@@ -17,31 +17,12 @@
 
 constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 
-// By which the places on supports and spines move with each unknown. False at a pole.
-bool VekConnectComputer::FindSpeeds(const double* x, double* speeds) const {
-  std::fill_n(speeds, dimension_, 1.0);
-  for (int i = 0; i < sides_.GetNumber(); ++i) {
-    const int param = sides_.GetParam(i);
-    if (sides_[i].GetSurface()) {
-      VekBlendContact contact;
-      sides_[i].Eval(x + param, false, contact);
-      if (!contact.isRegular) return false;
-      speeds[param] = contact.Pu.Norm(), speeds[param + 1] = contact.Pv.Norm();
-    } else if (sides_[i].GetCurve()) {
-      VekMathVector way[2];
-      sides_[i].EvalCurve(x[param], way, 1);
-      speeds[param] = way[1].Norm();
-    }
-  }
-  return true;
-}
-
 // Least steps onto a solution near x.
 bool VekConnectComputer::Converge(const VekMathIntervalND& domain, double* x) const {
   constexpr int kMostSteps = 15;
   constexpr double kLeastPart = 1e-7, kFarthest = 1;  // of the domain
   double lengths[kRoom], f[kRoom], columns[kRoom * kRoom], right[kRoom], move[kRoom];
-  if (!FindSpeeds(x, lengths)) return false;
+  FindSpeeds(x, lengths);
   VekMathNxNFullMatrix J(dimension_);
   for (int step = 0; step < kMostSteps; ++step) {
     system_->Eval(x, f, &J);
@@ -63,44 +44,6 @@ bool VekConnectComputer::Converge(const VekMathIntervalND& domain, double* x) co
     }
   }
   return false;
-}
-
-// False where the ball can go anywhere, as between a wall and a rounding of its own radius, and where it cannot be told
-// from one with a single contact, as between a wall and a rounding that are tangent to each other. What the march calls
-// singular depends on rounding there: here the equations are measured against the ways of the contacts.
-bool VekConnectComputer::HasDirection(const double* x) const {
-  constexpr double kLeast = 1e-7;
-  constexpr double kClear = 10;  // times what the place may be off
-  VekMathNxNFullMatrix J(dimension_);
-  system_->EvalJacobian(x, &J);
-  double speeds[kRoom], rows[kRoom * kRoom], values[kRoom], directions[kRoom * kRoom];
-  if (!FindSpeeds(x, speeds)) return false;
-  for (int row = 0; row + 1 < dimension_; ++row)
-    for (int k = 0; k < dimension_; ++k) rows[row * dimension_ + k] = J.GetCoef(row, k) / speeds[k];
-  VekMathSmallSvd(dimension_ - 1, dimension_, rows, values, directions);
-  const double least = values[dimension_ - 2];
-  if (!(least > kLeast * values[0] &&
-        least * (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm() > kClear * tolerance_.Epsg()))
-    return false;
-  // A ball that just fits touches along a line on which the equation has a double root. Beside it, rounding makes two
-  // roots of one: what the equation does within a resolution bends more than it climbs.
-  const double step = tolerance_.Resolution();
-  double bend = 0;
-  for (const double part : {0., 1., -1.}) {
-    double f[2][kRoom], square = 0;
-    for (const int side : {0, 1}) {
-      double y[kRoom];
-      for (int k = 0; k < dimension_; ++k) {
-        const double own = directions[k * dimension_ + dimension_ - 2],
-                     along = directions[k * dimension_ + dimension_ - 1];
-        y[k] = x[k] + (side ? -step : step) * (own + part * along) / (std::hypot(1, part) * speeds[k]);
-      }
-      system_->Eval(y, f[side]);
-    }
-    for (int k = 0; k + 1 < dimension_; ++k) square += 0.25 * std::pow(f[0][k] + f[1][k], 2);
-    bend = std::max(bend, std::sqrt(square));
-  }
-  return least * step > 2 * bend;
 }
 
 // A solution beyond a border may belong to a blend that enters there. False: it stays as it is.

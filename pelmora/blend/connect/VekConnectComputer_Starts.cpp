@@ -12,6 +12,9 @@
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
+#include "VekMathConstants.h"
+#include "VekMathNxNFullMatrix.h"
+#include "VekMathSmallLinear.h"
 #include "VekOzmVersionLevels.h"
 #include "VekSectionPlane.h"
 #include "VekSoftwareConfiguration.h"
@@ -292,10 +295,10 @@ std::vector<double> VekConnectComputer::FindKinks(int side) const {
 
 // How many samples a search needs in each unknown: it knows formulas by these, and every stretch with one of its own
 // must get some. With each unknown more the search has a dimension more: all together count.
-std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domain) const {
+std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domain, int most) const {
   constexpr int kLeast = 8, kMost = 48, kPerStretch = 4, kForSizes = 3;
   constexpr double kMostCells = 14000;  // a cell takes two samples
-  const int most = std::clamp(2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))), kLeast, kMost);
+  if (most == 0) most = std::clamp(2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))), kLeast, kMost);
   std::vector<int> stretches(static_cast<size_t>(dimension_), 1);
   for (int i = 0; i < sides_.GetNumber(); ++i) {
     const size_t param = static_cast<size_t>(sides_.GetParam(i));
@@ -304,6 +307,17 @@ std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domai
       std::vector<double> breaks;
       VekAddFormulaBreaks(curve, domain.GetMin(int(param)) / scale, domain.GetMax(int(param)) / scale, breaks);
       stretches[param] += static_cast<int>(breaks.size());
+      // Each half turn of the curve is a stretch of its own.
+      constexpr int kPlaces = 32;
+      double turned = 0;
+      VekMathVector last;
+      for (int k = 0; k <= kPlaces; ++k) {
+        VekMathVector c[2];
+        sides_[i].EvalCurve(std::lerp(domain.GetMin(int(param)), domain.GetMax(int(param)), double(k) / kPlaces), c, 1);
+        if (k > 0) turned += last.GetAngleTo(c[1]);
+        last = c[1];
+      }
+      stretches[param] = std::max(stretches[param], static_cast<int>(std::ceil(turned / VekPI - 0.5)));
     } else if (const VekSurface* const surface = sides_[i].GetSurface()) {
       std::vector<VekSurLine> lines;
       surface->FindLines(lines);
@@ -414,6 +428,65 @@ bool VekConnectComputer::IsGoodStart(const double* x) const {
   system_->KeepSides(x);
   system_->EvalConstraint(x, allowed);
   return allowed >= 0 && !system_->IsSingularPoint(x) && HasRegularNormals(x) && system_->IsOnWantedSide(x);
+}
+
+// By which the places on supports and spines move with each unknown; 1 for others, and where these stand still.
+void VekConnectComputer::FindSpeeds(const double* x, double* speeds) const {
+  std::fill_n(speeds, dimension_, 1.0);
+  for (int i = 0; i < sides_.GetNumber(); ++i) {
+    const int param = sides_.GetParam(i);
+    VekMathVector tangents[2];
+    if (sides_[i].GetSurface()) {
+      VekBlendContact contact;
+      sides_[i].Eval(x + param, false, contact);
+      tangents[0] = contact.Pu, tangents[1] = contact.Pv;
+    } else if (sides_[i].GetCurve()) {
+      VekMathVector curve[2];
+      sides_[i].EvalCurve(x[param], curve, 1);
+      tangents[0] = curve[1];
+    }
+    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k)
+      if (const double speed = tangents[k].Norm(); speed > 0) speeds[param + k] = speed;
+  }
+}
+
+// False where a ball can go anywhere, as between a wall and a rounding of its own radius, and where it cannot be told
+// from one with a single contact, as between a wall and a rounding that are tangent to each other. What the march calls
+// singular depends on rounding there: here the equations are measured against the ways of the contacts.
+bool VekConnectComputer::HasDirection(const double* x) const {
+  constexpr double kLeast = 1e-7;
+  constexpr double kClear = 10;  // times what the place may be off
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  VekMathNxNFullMatrix J(dimension_);
+  system_->EvalJacobian(x, &J);
+  double speeds[kRoom], rows[kRoom * kRoom], values[kRoom], directions[kRoom * kRoom];
+  FindSpeeds(x, speeds);
+  for (int row = 0; row + 1 < dimension_; ++row)
+    for (int k = 0; k < dimension_; ++k) rows[row * dimension_ + k] = J.GetCoef(row, k) / speeds[k];
+  VekMathSmallSvd(dimension_ - 1, dimension_, rows, values, directions);
+  const double least = values[dimension_ - 2];
+  if (!(least > kLeast * values[0] &&
+        least * (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm() > kClear * tolerance_.Epsg()))
+    return false;
+  // A ball that just fits touches along a line on which the equation has a double root. Beside it, rounding makes two
+  // roots of one: what the equation does within a resolution bends more than it climbs.
+  const double step = tolerance_.Resolution();
+  double bend = 0;
+  for (const double part : {0., 1., -1.}) {
+    double f[2][kRoom], square = 0;
+    for (const int side : {0, 1}) {
+      double y[kRoom];
+      for (int k = 0; k < dimension_; ++k) {
+        const double own = directions[k * dimension_ + dimension_ - 2],
+                     along = directions[k * dimension_ + dimension_ - 1];
+        y[k] = x[k] + (side ? -step : step) * (own + part * along) / (std::hypot(1, part) * speeds[k]);
+      }
+      system_->Eval(y, f[side]);
+    }
+    for (int k = 0; k + 1 < dimension_; ++k) square += 0.25 * std::pow(f[0][k] + f[1][k], 2);
+    bend = std::max(bend, std::sqrt(square));
+  }
+  return least * step > 2 * bend;
 }
 
 bool VekConnectComputer::HasRegularNormals(const double* x) const {

@@ -4,7 +4,6 @@
 #include "VekConnectComputer.h"
 #include "VekConnectInput.h"
 #include "VekEdgeCurve.h"
-#include "VekLockCurve.h"
 #include "VekOzmOutput.h"
 #include "VekPCurve.h"
 #include "VekString.h"
@@ -19,13 +18,10 @@ VekConnectCrvCrvCx2::VekConnectCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConf
     supports_[i].kind = VekConnectSupport::kCurve, supports_[i].curve = edges_[i].curve, supports_[i].orientation = 0;
   for (int i = 0; i < 2; ++i) supports_[i].SetFaces(edges_[i]);
   HoldOnFace(first);
-  for (const VekConnectEdge& edge : edges_) VekLockCurve(edge.curve, this);
+  LockSupports();
 }
 
-VekConnectCrvCrvCx2::~VekConnectCrvCrvCx2() {
-  ForgetResults();
-  for (const VekConnectEdge& edge : edges_) VekUnlockCurve(edge.curve, this);
-}
+VekConnectCrvCrvCx2::~VekConnectCrvCrvCx2() { ForgetResults(); }
 
 const VekString* VekConnectCrvCrvCx2::GetOperatorId() {
   static const VekString id("VekConnectCrvCrv");

@@ -7,8 +7,6 @@
 #include "VekConnectReportInit.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
-#include "VekLockCurve.h"
-#include "VekLockSurface.h"
 #include "VekOzmnull.h"
 #include "VekString.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -21,13 +19,10 @@ VekConnectCrvSurCx2::VekConnectCrvSurCx2(VekGeoFactory* factory, VekSoftwareConf
   supports_[0].SetFaces(edge);
   supports_[1].SetSurface(surface, side);
   HoldOnFace(edge);
-  VekLockCurve(curve, this), VekLockSurface(surface, this);
+  LockSupports();
 }
 
-VekConnectCrvSurCx2::~VekConnectCrvSurCx2() {
-  ForgetResults();
-  VekUnlockCurve(supports_[0].curve, this), VekUnlockSurface(supports_[1].surface, this);
-}
+VekConnectCrvSurCx2::~VekConnectCrvSurCx2() { ForgetResults(); }
 
 const VekString* VekConnectCrvSurCx2::GetOperatorId() {
   static const VekString id("VekConnectCrvSur");

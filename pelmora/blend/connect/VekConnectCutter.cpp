@@ -47,6 +47,7 @@ void VekConnectCutter::Run() {
   if (boundaries_ && callBacks_) DeformTracks(*boundaries_, *callBacks_);
   if (arcs_.empty()) return;
   const bool canPoint = computer_.GetLayout().angle >= 0;  // the deformation works on circular sections
+  if (!canPoint && !pointing_.objective.empty()) BendToPoint();
   if (canPoint && !pointing_.objective.empty() && computer_.GetConfiguration() == VekBlendBallRests)
     isBallBlocked_ = GetOzmLevel(configuration_, "VekConstantFilletCutterSurSur::Run") >=
                      VekOzmVersionLevel_Fillet_PointingBlockedSphere;
@@ -429,15 +430,21 @@ bool VekConnectCutter::FindBreak(const VekMathSetOfPointsNDWithVectors& track, i
       !EvalBeside(line, column, x, sense, sense, after, tangents + unknowns))
     return false;
   if (FindLeap(line, column, h0, x, before, after, tangents)) return true;
-  // Parameters of curves count as the lengths that they stand for.
+  // Parameters count as the lengths that they stand for.
   double weights[VekMathImplicitSystem::kMaxUnknowns];
   std::fill_n(weights, unknowns, 1.0);
   const VekBlendSides& sides = computer_.GetSides();
   for (int i = 0; i < sides.GetNumber(); ++i) {
-    if (!sides[i].GetCurve()) continue;
-    VekMathVector derivatives[4];
-    sides[i].EvalCurve(x[sides.GetParam(i)], derivatives);
-    weights[sides.GetParam(i)] = derivatives[1].SquareNorm();
+    const int param = sides.GetParam(i);
+    if (sides[i].GetCurve()) {
+      VekMathVector derivatives[4];
+      sides[i].EvalCurve(x[param], derivatives);
+      weights[param] = derivatives[1].SquareNorm();
+    } else if (sides[i].GetSurface()) {
+      VekBlendContact contact;
+      sides[i].Eval(x + param, false, contact);
+      weights[param] = contact.Pu.SquareNorm(), weights[param + 1] = contact.Pv.SquareNorm();
+    }
   }
   double product = 0, squares[2] = {0, 0};
   for (int c = 0; c < unknowns; ++c) {

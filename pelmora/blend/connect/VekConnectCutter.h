@@ -58,12 +58,16 @@ class VekConnectCutter {
   virtual double GetSectionSize() const;
   virtual void FinishArcs() {}  // when the rows are there
   virtual void DeformTracks(const VekSmoothBoundaries&, VekTopologyCallBacks&) {}
+  virtual void BendToPoint() {}  // of sections that are no arcs, when there is a point to reach
+  // The arc whose contacts pass nearest to those of the given unknowns, and where.
+  double FindNearest(const double* unknowns, size_t& arc) const;
 
   VekGeoFactory* const factory_;
   VekSoftwareConfiguration* const configuration_;
   const VekConnectComputer& computer_;
   bool keepInit_ = true;
   std::vector<VekBlendArc> arcs_;
+  VekPointingInput pointing_;
 
  private:
   // A part of the track without breaks, with the place of the start in it or -1, and the points that must stay.
@@ -94,9 +98,7 @@ class VekConnectCutter {
   void InsertBlockedSection(VekBlendArc& arc, VekConnectInterpol& sections, double start) const;
   void RunInternalPointingPointDeformation();
   void SimplifySingularEnd(int end);
-  double FindNearest(const double* unknowns, size_t& arc) const;
 
-  VekPointingInput pointing_;
   bool isSingular_[2] = {false, false}, isBallBlocked_ = false;
   const VekSmoothBoundaries* boundaries_ = nullptr;
   VekTopologyCallBacks* callBacks_ = nullptr;

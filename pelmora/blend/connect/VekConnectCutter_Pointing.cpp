@@ -18,11 +18,12 @@
 // A ball whose contacts lie nearer to one place, or to opposite ones, is blocked: the cosine of ten degrees.
 constexpr double kBlocked = 0.98481;
 
-// The arc whose contacts pass nearest to those of the given unknowns, and where.
 double VekConnectCutter::FindNearest(const double* unknowns, size_t& arc) const {
   constexpr int kPerInterval = 16;
   const VekBlendLayout& layout = computer_.GetLayout();
-  const VekConnectComputer::Contacts contacts = computer_.GetContacts(unknowns);
+  std::vector<double> onSides(unknowns, unknowns + layout.unknowns);
+  computer_.GetSides().ToSides(onSides.data());
+  const VekConnectComputer::Contacts contacts = computer_.GetContacts(onSides.data());
   double best = 0, least = -1;
   std::vector<double> row(static_cast<size_t>(layout.size));
   for (size_t k = 0; k < arcs_.size(); ++k)

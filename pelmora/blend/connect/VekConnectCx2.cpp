@@ -55,6 +55,10 @@ void VekConnectCx2::HoldOnFace(const VekConnectEdge& edge) {
     VekRaiseInput(VekGeoOpeInputError::InvalidObject, "VekPCurve", "CreateConnect", "VekConnect");
 }
 
+void VekConnectCx2::LockSupports() {
+  for (int i = 0; i < 3; ++i) lockedCurves_[i] = supports_[i].curve, lockedSurfaces_[i] = supports_[i].surface;
+}
+
 void VekConnectCx2::ForgetResults() {
   pieces_.clear();
   computer_.reset();

@@ -6,6 +6,7 @@
 
 #include "VekConnectSupport.h"
 #include "VekIPGMConnectTool.h"
+#include "VekLocked.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmItfProtectedServices.h"
 #include "pelmora/blend/VekConnect.h"
@@ -114,6 +115,7 @@ class VekConnectCx2 : public VekConnect {
   // without one.
   void HoldOnFace(const VekConnectEdge& edge);
   VekConnectSupport& Support(int index) { return supports_[index >= 1 && index <= 3 ? index : 0]; }
+  void LockSupports();   // for constructors: until the driver goes
   void ForgetResults();  // pieces and computer
   // Gives the ends of the pieces from `first` on their numbers: ends at one place share one. Only where the chain comes
   // back to its own start, it ends with a new number.
@@ -142,4 +144,6 @@ class VekConnectCx2 : public VekConnect {
   void DumpSurface(VekOzmOutput& out, int rank) const;
   std::array<int, 3> CountInits() const;
   unsigned nextExtremity_ = 1;
+  VekLocked<const VekCurve> lockedCurves_[3];
+  VekLocked<const VekSurface> lockedSurfaces_[3];
 };

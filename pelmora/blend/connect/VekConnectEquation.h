@@ -33,5 +33,11 @@ class VekConnectEquation : public VekMathImplicitSystem {
  protected:
   // The second derivatives of the equations along the straight line x + s t, at s = 0.
   virtual bool EvalBend(const double* x, const double* t, double* bend) const;
+  // Conditions are lengths, and unknowns nearly so. Where all slopes of one are as good as none, it is met all around:
+  // what is left of them is rounding, and no tangent.
+  void ComputePseudoNorm(double&, double& norm) override { norm = norm < kLeastSlope ? kLeastSlope : norm; }
   double nullLength_;
+
+ private:
+  static constexpr double kLeastSlope = 1e-4;
 };

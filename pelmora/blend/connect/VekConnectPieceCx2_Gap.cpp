@@ -52,7 +52,7 @@ bool VekConnectPieceCx2::ComputeMaxGap(int support, const VekCrvParam& param, co
     if (const auto* const guide = static_cast<const VekPCurve*>(contacts_[i]->GetGuide())) {
       VekCrvParam onGuide = param;
       if (i != support && contacts_[support]->GetGuide()) Report(support, param, i, onGuide);
-      guide->EvalUV(guide->CreateParam(onGuide.GetParam()), VekCrvEvalCommand(3), &place, &along);
+      guide->EvalUV(guide->CreateParam(onGuide.GetParam()), VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &along);
     }
     const double uv[2] = {place.GetParamU(), place.GetParamV()};
     VekBlendContact contact;

@@ -265,7 +265,7 @@ double VekConnectPieceCx2::ProjectOnGuide(int support, double t) const {
   for (int step = 0; step < kSteps; ++step) {
     VekSurParam place;
     VekMathVector2D d;
-    guide->EvalUV(guide->CreateParam(x), VekCrvEvalCommand(3), &place, &d);
+    guide->EvalUV(guide->CreateParam(x), VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &d);
     const double correction = ((u - place.GetParamU()) * d.GetX() + (v - place.GetParamV()) * d.GetY()) /
                               (d.GetX() * d.GetX() + d.GetY() * d.GetY());
     x += correction;

@@ -2,7 +2,6 @@
 
 #include "VekBlendKind.h"
 #include "VekConnectInput.h"
-#include "VekLockSurface.h"
 #include "VekString.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -11,13 +10,10 @@ VekConnectPtSurCx2::VekConnectPtSurCx2(VekGeoFactory* factory, VekSoftwareConfig
     : VekConnectCx2(factory, configuration, tool, VekBlendSupports::PointSurface) {
   supports_[0].point = point;
   supports_[1].SetSurface(surface, side);
-  VekLockSurface(surface, this);
+  LockSupports();
 }
 
-VekConnectPtSurCx2::~VekConnectPtSurCx2() {
-  ForgetResults();
-  VekUnlockSurface(supports_[1].surface, this);
-}
+VekConnectPtSurCx2::~VekConnectPtSurCx2() { ForgetResults(); }
 
 const VekString* VekConnectPtSurCx2::GetOperatorId() {
   static const VekString id("VekConnectPtSur");

@@ -14,10 +14,7 @@ VekConnectSmooth::VekConnectSmooth(VekGeoFactory* factory, VekSoftwareConfigurat
       tolerance_(factory ? factory->GetToleranceObject() : VekGetDefaultTolerance()),
       tolerances_{kDefaultTolerance * tolerance_.Scale(), kDefaultTolerance * tolerance_.Scale()} {}
 
-VekConnectSmooth::~VekConnectSmooth() {
-  for (const VekPCurve* curve : curves_)
-    if (curve) curve->Unlock();
-}
+VekConnectSmooth::~VekConnectSmooth() = default;
 
 void VekConnectSmooth::SetData(VekSurface* surface1, const int& side1, VekSurface* surface2, const int& side2,
                                const VekMathFunctionX* function1, VekPCurve* curve1, VekPCurve* curve2,
@@ -27,10 +24,7 @@ void VekConnectSmooth::SetData(VekSurface* surface1, const int& side1, VekSurfac
   sides_[0] = side1, sides_[1] = side2;
   functions_[0] = function1, functions_[1] = function2;
   curves_[0] = curve1, curves_[1] = curve2;
-  for (int i = 0; i < 2; ++i) {
-    curves_[i]->Lock();
-    curves_[i]->GetEquationUV(curveFunctions_[i][0], curveFunctions_[i][1]);
-  }
+  for (int i = 0; i < 2; ++i) curves_[i]->GetEquationUV(curveFunctions_[i][0], curveFunctions_[i][1]);
   points_ = points ? std::make_unique<VekMathSetOfPointsND>(*points) : std::make_unique<VekMathSetOfPointsND>(1);
   lastPoint_ = points_->GetNumberOfPoints() - 1;
   hasData_ = true;

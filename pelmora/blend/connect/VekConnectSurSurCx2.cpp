@@ -7,7 +7,6 @@
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekG1DeformationFlags.h"
-#include "VekLockSurface.h"
 #include "VekMathTransformation.h"
 #include "VekMathTransformation2D.h"
 #include "VekPCurve.h"
@@ -25,16 +24,12 @@ VekConnectSurSurCx2::VekConnectSurSurCx2(VekGeoFactory* factory, VekSoftwareConf
     : VekConnectCx2(factory, configuration, tool, VekBlendSupports::SurfaceSurface) {
   supports_[0].SetSurface(surface1, side1);
   supports_[1].SetSurface(surface2, side2);
-  for (int i = 0; i < 2; ++i) {
-    VekLockSurface(supports_[i].surface, this);
+  LockSupports();
+  for (int i = 0; i < 2; ++i)
     if (supports_[i].surface) given_[i] = supports_[i].surface->GetLimits();
-  }
 }
 
-VekConnectSurSurCx2::~VekConnectSurSurCx2() {
-  ForgetResults();
-  for (int i = 0; i < 2; ++i) VekUnlockSurface(supports_[i].surface, this);
-}
+VekConnectSurSurCx2::~VekConnectSurSurCx2() { ForgetResults(); }
 
 bool VekConnectSurSurCx2::IsExtrapolated(int support) const {
   return !given_[support].IsContaining(supports_[support].surface->GetLimits(), GetModelTolerance().Epsg());

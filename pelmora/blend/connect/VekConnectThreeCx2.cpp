@@ -4,8 +4,6 @@
 #include "VekConnectComputer.h"
 #include "VekConnectInput.h"
 #include "VekEdgeCurve.h"
-#include "VekLockCurve.h"
-#include "VekLockSurface.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
 #include "VekString.h"
@@ -22,17 +20,12 @@ VekConnectThreeCx2::VekConnectThreeCx2(VekGeoFactory* factory, VekSoftwareConfig
                                        VekIPGMConnectTool* tool)
     : VekConnectCx2(factory, configuration, tool, FindBlendSupports(supports, 3)),
       edges_{edges ? edges[0] : VekConnectEdge(), edges ? edges[1] : VekConnectEdge()} {
-  for (int i = 0; i < 3; ++i) {
-    supports_[i] = supports[i];
-    VekLockCurve(supports[i].curve, this), VekLockSurface(supports[i].surface, this);
-  }
+  for (int i = 0; i < 3; ++i) supports_[i] = supports[i];
+  LockSupports();
   for (int i = 0; i < 2; ++i) supports_[i].SetFaces(edges_[i]);
 }
 
-VekConnectThreeCx2::~VekConnectThreeCx2() {
-  ForgetResults();
-  for (int i = 0; i < 3; ++i) VekUnlockCurve(supports_[i].curve, this), VekUnlockSurface(supports_[i].surface, this);
-}
+VekConnectThreeCx2::~VekConnectThreeCx2() { ForgetResults(); }
 
 const VekString* VekConnectThreeCx2::GetOperatorId() {
   static const VekString surfaces("VekConnectTriTangent"), curve("VekConnectCrvSurSur"), curves("VekConnectCrvCrvSur"),
@@ -43,6 +36,7 @@ const VekString* VekConnectThreeCx2::GetOperatorId() {
 
 bool VekConnectThreeCx2::CompleteInput(VekBlendInput& input) const {
   if (edges_[0].curve) input.edges = edges_;
+  if (supports_[3].hasLimits) input.spineLimits = supports_[3].crvLimits;
   return true;
 }
 
@@ -117,6 +111,7 @@ void VekConnectThreeCx2::WriteInputData(VekOzmStream& stream) const {
     stream.WriteLong(static_cast<int>(edges.size()));
     for (const Edge& edge : edges) stream.WriteCrvParam(edge.place, edge.curve);
   }
+  WriteSpineLimits(stream);
 }
 
 bool VekConnectThreeCx2::ReadCommonEdges(VekOzmStream& stream, VekConnectInput& input) {
@@ -133,7 +128,7 @@ bool VekConnectThreeCx2::ReadCommonEdges(VekOzmStream& stream, VekConnectInput& 
   return true;
 }
 
-VekOzmOperator* VekConnectThreeCx2::Load(VekOzmStream& stream) {
+VekOzmOperator* VekConnectThreeCx2::Load(VekOzmStream& stream, short version) {
   VekConnectInput input;
   if (!input.Read(stream) || input.count != 3) return nullptr;
   VekConnectEdge edges[2];
@@ -145,20 +140,22 @@ VekOzmOperator* VekConnectThreeCx2::Load(VekOzmStream& stream) {
   auto driver = std::make_unique<VekConnectThreeCx2>(input.factory, input.configuration, input.supports,
                                                      hasEdges ? edges : nullptr, input.tool);
   driver->TakeInput(input);
-  return driver->ReadCommonEdges(stream, input) ? driver.release() : nullptr;
+  if (!driver->ReadCommonEdges(stream, input)) return nullptr;
+  if (version >= 12) driver->ReadSpineLimits(stream, input.scale);
+  return driver.release();
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectTriTangent(VekOzmStream& stream, short, short) {
-  return VekConnectThreeCx2::Load(stream);
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectTriTangent(VekOzmStream& stream, short, short version) {
+  return VekConnectThreeCx2::Load(stream, version);
 }
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvSurSur(VekOzmStream& stream, short, short) {
-  return VekConnectThreeCx2::Load(stream);
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvSurSur(VekOzmStream& stream, short, short version) {
+  return VekConnectThreeCx2::Load(stream, version);
 }
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvCrvSur(VekOzmStream& stream, short, short) {
-  return VekConnectThreeCx2::Load(stream);
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvCrvSur(VekOzmStream& stream, short, short version) {
+  return VekConnectThreeCx2::Load(stream, version);
 }
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectDraftBothSides(VekOzmStream& stream, short, short) {
-  return VekConnectThreeCx2::Load(stream);
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectDraftBothSides(VekOzmStream& stream, short, short version) {
+  return VekConnectThreeCx2::Load(stream, version);
 }
 static const VekReplayLoader loaders[] = {{"VekConnectTriTangent", &VekLoadVekConnectTriTangent},
                                           {"VekConnectCrvSurSur", &VekLoadVekConnectCrvSurSur},

@@ -16,7 +16,7 @@ class VekConnectThreeCx2 : public VekConnectCx2 {
   // middles of one of each are made, when there are some; else all. Null limits: those of the edge.
   void SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
                        const VekCrvLimits* limits12, const VekCrvLimits* limits23) override;
-  static VekOzmOperator* Load(VekOzmStream& stream);
+  static VekOzmOperator* Load(VekOzmStream& stream, short version);
 
  protected:
   int RunOperator() override;

@@ -25,6 +25,7 @@
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekTemporary.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekTangentSurSurSingular.h"
 
@@ -142,12 +143,11 @@ void VekConnectUtilities::ComputeSpineParamAtPointingPoint(const VekConnectTool*
     if (foot->GetDistance() < resolution) w = foot->GetParam().GetParam();
     return;
   }
-  VekPlane* const section = factory_->CreatePlane(VekMathPlane(points[0], direction));
+  const VekTemporary<VekPlane> section(factory_->CreatePlane(VekMathPlane(points[0], direction)));
   if (!section) return VekOzmnull();
   VekRawColldouble crossings;
   short confused;
-  ComputeCurveSurfaceCrossings(spine->GetMaxLimits(), spine, section, crossings, confused);
-  factory_->Remove(section);
+  ComputeCurveSurfaceCrossings(spine->GetMaxLimits(), spine, section.get(), crossings, confused);
   if (crossings.Size() == 0) return;
   double nearest = crossings[1];
   for (int i = 2; i <= crossings.Size(); ++i)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "VekEdgeFaces.h"
@@ -22,17 +23,26 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
       if (side.GetCurve()) faces_.emplace_back(edges[faces_.size()], side);
   }
 
-  // Where the section is closed or a half turn, and at poles.
+  // Where the section is closed or a half turn, at poles, and where an edge or a surface is as round as the ball: in a
+  // hole or a socket of its own size it touches all around, and cannot roll.
   int IsSingularPoint(const double* x) override {
     constexpr double kParallelSine = 1e-3;  // smaller sines of the section's angle count as none
+    constexpr double kLeastMove = 1e-6;     // of the centre, as a part of that of the contact
     const VekMathVector centre = LocateCentre(x);
     VekMathVector arms[2];
     for (int i = 0; i < 2; ++i) {
       VekBlendContact contact;
       const VekBlendSide& side = this->formula_.sides[i];
-      if (side.GetSurface()) side.Eval(x + i, false, contact);
-      if (!contact.isRegular) return 1;
       arms[i] = centre - side.EvalPoint(x + i);
+      if (side.GetCurve()) {
+        VekMathVector c[3];
+        side.EvalCurve(x[i], c, 2);
+        if (std::fabs(c[1].SquareNorm() - arms[i] * c[2]) <= kLeastMove * c[1].SquareNorm()) return 1;
+      }
+      if (!side.GetSurface()) continue;
+      side.Eval(x + i, true, contact);
+      if (!contact.isRegular) return 1;
+      if (std::fabs(VekMeasureAreaAbove(contact, arms[i] * contact.N)) <= kLeastMove) return 1;
     }
     return (arms[0] ^ arms[1]).Norm() <= kParallelSine * arms[0].Norm() * arms[1].Norm();
   }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VekConnectComputer.h"
+#include "VekDraftBothSidesEquation.h"
 
 class VekDraftBothSidesTool;
 
@@ -22,24 +23,20 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
   bool IsGoodStart(const double* x) const override;
+  bool CheckLength(const VekMathSetOfPointsND& track) const override;
+  void CutAtTurns() override;
+  void FinishTracks() override;
 
  private:
   bool IsFirstGiven() const;  // the first angle is the least one; else both share what is needed
-  static constexpr int kPlace = 2 * Params, kAngles = kPlace + 2, kUnknowns = kAngles + 2;
-  struct Section {
-    int sheet;  // on which side of a curve the line lies
-    double x[kUnknowns], rest;
-  };
-  using Sections = std::vector<Section>;
-  // All sections through a place of one support, but for the last condition. Those of a curve have a given angle.
-  Sections FindSections(int fixed, const double* place, double angle, const VekMathIntervalND& domain) const;
-  void AddSections(int fixed, int sheet, const double* place, const VekMathVector& way, const VekMathIntervalND& domain,
-                   Sections& found) const;
-  std::vector<std::array<double, 2>> FindPartners(int side, const VekMathVector& point,
-                                                  const VekMathIntervalND& domain) const;
-  // Along a line of places, or all angles at one place, the last condition changes its sign.
-  void FindStartsAlong(int fixed, int held, double value, const VekMathIntervalND& domain,
-                       VekMathSetOfPointsND& starts);
+  static constexpr int kAngles = 2 * Params + 2, kUnknowns = kAngles + 2;
+  VekDraftBothSidesFormula<Params> MakeFormula() const;
+  void CheckSlopes() const;  // of surfaces
+  double EvalTurn(int support, const double* x, const double* way) const;
+  void RemoveFarEnds();
+  void KeepLeastAngles();
+  void RemoveExchanged();
+  int ExplainEnd(const VekBlendTrack& track, bool atEnd) const;
 
   const VekDraftBothSidesTool& drafts_;
   const VekConnectEdge* const edges_;

@@ -9,8 +9,6 @@
 #include "VekConnectSupport.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
-#include "VekMathNxNFullMatrix.h"
-#include "VekMathSmallLinear.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekSoftwareConfiguration.h"

@@ -14,7 +14,7 @@
 
 static double MeasureSize(const VekConnectSupport& support) {
   VekMathBox box;
-  support.curve->GetBoundingBox(support.GetCrvLimits(), box);
+  support.curve->GetBoundingBox(support.curve->GetLimits(), box);
   VekMathPoint low, high;
   box.GetLow(low), box.GetHigh(high);
   return std::max(low.DistanceTo(high), support.curve->GetToleranceObject().Resolution());
@@ -135,40 +135,11 @@ std::vector<VekMathInterval> VekHoldCurveComputer::FindOnSpine(VekConnectEquatio
   return stretches;
 }
 
-double VekHoldCurveComputer::MeasureWidth(const double* x) const {
-  return (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm();
-}
-
-// Whether others are narrower at every place that the track has.
-bool VekHoldCurveComputer::IsOutdone(size_t track) const {
-  const VekMathSetOfPointsND& own = *tracks_[track].points;
-  double x[VekMathImplicitSystem::kMaxUnknowns], y[VekMathImplicitSystem::kMaxUnknowns];
-  for (int k = 1; k < own.GetNumberOfPoints(); ++k) {
-    for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(own[k - 1][c], own[k][c]);
-    const double width = MeasureWidth(x) - tolerance_.Resolution();
-    bool isOutdone = false;
-    for (size_t i = 0; i < tracks_.size() && !isOutdone; ++i) {
-      const VekMathSetOfPointsND& other = *tracks_[i].points;
-      for (int n = 1; n < other.GetNumberOfPoints() && i != track && !isOutdone; ++n) {
-        const double before = x[0] - other[n - 1][0], behind = x[0] - other[n][0];
-        if (before * behind > 0 || before == behind) continue;
-        for (int c = 0; c < dimension_; ++c) y[c] = std::lerp(other[n - 1][c], other[n][c], before / (before - behind));
-        isOutdone = MeasureWidth(y) < width;
-      }
-    }
-    if (!isOutdone) return false;
-  }
-  return true;
+bool VekHoldCurveComputer::CheckLength(const VekMathSetOfPointsND& track) const {
+  return VekConnectComputer::CheckLength(track) && (HasInputInit() || FindConfiguration(track) != VekBlendFirstRests);
 }
 
 void VekHoldCurveComputer::FinishTracks() {
   if (HasInputInit()) return;
-  std::vector<size_t> unwanted;
-  for (size_t i = tracks_.size(); i-- > 0;)
-    if (IsOutdone(i)) unwanted.push_back(i);
-  for (const size_t i : unwanted) {
-    tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
-    if (initTrack_ == static_cast<int>(i)) initTrack_ = initIndex_ = -1;
-    if (initTrack_ > static_cast<int>(i)) --initTrack_;
-  }
+  RemoveOutdone(0, [this](const double* x) { return (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm(); });
 }

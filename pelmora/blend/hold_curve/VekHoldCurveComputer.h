@@ -16,6 +16,8 @@ class VekHoldCurveComputer : public VekConnectComputer {
   // Also at places of the curve between its ends: a blend that is closed inside and passes none of these is too short.
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
+  // Where a place of the curve has sections all around, these are no blend that it holds.
+  bool CheckLength(const VekMathSetOfPointsND& track) const override;
   // Where several stand at one place of the curve, the narrowest is wanted.
   void FinishTracks() override;
 
@@ -26,8 +28,6 @@ class VekHoldCurveComputer : public VekConnectComputer {
   const VekUnknownRadius radius_;
 
  private:
-  bool IsOutdone(size_t track) const;
-  double MeasureWidth(const double* x) const;
   bool HasRadius() const { return dimension_ > sides_.GetNumberOfParams(); }
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;
   // Appends the places in the domain where an unknown has this value.

@@ -17,7 +17,7 @@ static VekExplicitComputer::Places CarryCurve(const VekBlendInput& input) {
   return [&tool, curve](double t, double* uv, double* duv) {
     VekSurParam place;
     VekMathVector2D along;
-    curve->EvalUV(curve->CreateParam(t), VekCrvEvalCommand(3), &place, &along);
+    curve->EvalUV(curve->CreateParam(t), VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &along);
     const double from[2] = {place.GetParamU(), place.GetParamV()}, way[2] = {along.GetX(), along.GetY()};
     return tool.Carry(from, way, uv, duv);
   };

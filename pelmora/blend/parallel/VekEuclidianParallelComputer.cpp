@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "VekConnectSupport.h"
 #include "VekContactPiece.h"
@@ -121,7 +122,8 @@ std::unique_ptr<VekConnectEquation> VekEuclidianParallelComputer::CreateEquation
 
 int VekEuclidianParallelComputer::Run() {
   const auto [low, high] = GetDistances();
-  found_.clear(), isSearched_ = false, crossings_.Reset(), touches_.Reset();
+  found_.clear(), chords_.clear(), rests_.clear(), isSearched_ = false, crossings_.Reset(), touches_.Reset(),
+                                                   branchings_.Reset();
   if (!PassesZero()) {
     RunFor(Kind::BothSides);
   } else if (std::max(-low, high) > tolerance_.Resolution()) {
@@ -130,7 +132,7 @@ int VekEuclidianParallelComputer::Run() {
   }
   if (!isSearched_ || touches_.GetNumberOfPoints() > 0) RunFor(Kind::Touching);
   tracks_ = std::move(found_);
-  AddRestsInPoles();
+  AddRests();
   return 0;
 }
 
@@ -153,11 +155,20 @@ void VekEuclidianParallelComputer::FindStarts(const VekMathIntervalND& domain, V
     VekParallelSearch search(sides_[0], sides_[1], *tool_.GetRadiusFunction(1), *crossing, *touching, domain);
     search.Run();
     crossings_.AddSet(search.GetCrossings(), 0), touches_.AddSet(search.GetTouches(), 0);
+    branchings_.AddSet(search.GetBranchings(), 0);
+    FindRests();
   }
+  const auto isAtRest = [this](const double* x) {
+    return std::any_of(rests_.begin(), rests_.end(), [&](const Rest& rest) {
+      return rest.kind != Rest::InPole && MeasureWay(rest, x) <= GetMoment();
+    });
+  };
+  // A march that comes near a crossing may turn off there.
+  if (kind_ != Kind::Touching) system_->SetEndPoints(branchings_, 0);
   const VekMathSetOfPointsND& found = kind_ == Kind::Touching ? touches_ : crossings_;
   for (int k = 0; k < found.GetNumberOfPoints(); ++k)
-    if (domain.ContainsPoint(found[k], tolerance_.Epsg()) && IsSolution(found[k]) && IsGoodStart(found[k]) &&
-        (kind_ != Kind::BothSides || MeasureReach(found[k]) > tolerance_.Resolution()))
+    if (domain.ContainsPoint(found[k], tolerance_.Epsg()) && !isAtRest(found[k]) && IsSolution(found[k]) &&
+        IsGoodStart(found[k]) && (kind_ != Kind::BothSides || MeasureReach(found[k]) > tolerance_.Resolution()))
       starts.AddPoint(found[k]), KeepStart(kBySystems, found[k]);
 }
 
@@ -185,10 +196,12 @@ double VekEuclidianParallelComputer::MeasureGap(const double* x) const {
 
 // How far the distance reaches through a bent surface there: nothing where the circle touches it.
 double VekEuclidianParallelComputer::MeasureReach(const double* x) const {
+  constexpr double kLeastSine = 1e-3;
   const VekPlace<double> guide = VekPlaceOnCurve(sides_[0], x[0]), place = VekPlaceOnSurface(sides_[1], x + 1);
   const VekTriple<double> arm = place.P - guide.P, section = place.N ^ guide.D;
   const double across = section * arm, square = section * section, length = arm.Norm();
-  return square * length > 0 ? across * across / (2 * square * length) : 0;
+  const bool isPierced = square <= kLeastSine * kLeastSine * (guide.D * guide.D);  // then it goes round that place
+  return isPierced || length == 0 ? 0 : across * across / (2 * square * length);
 }
 
 // A circle around one place of the guide is no parallel. Where the distance just reaches, both parallels are one, and
@@ -221,54 +234,10 @@ void VekEuclidianParallelComputer::KeepTouches() {
   std::erase_if(tracks_, [&](const VekBlendTrack& track) {
     const double* const middle = (*track.points)[track.points->GetNumberOfPoints() / 2];
     if (MeasureGap(middle) > resolution || MeasureGuide(*track.points) <= GetMoment()) return true;
-    return std::any_of(found_.begin(), found_.end(), [&](const VekBlendTrack& known) {
-      for (int k = 0; k < known.points->GetNumberOfPoints(); ++k)
-        if (MeasureMove((*known.points)[k], middle) <= GetMoment()) return true;
-      return false;
-    });
+    const VekMathVector place = sides_[1].EvalPoint(middle + 1);
+    return std::any_of(chords_.begin(), chords_.end(),
+                       [&](const Chord& chord) { return MeasureToChord(place, chord.from, chord.to) <= GetMoment(); });
   });
-}
-
-namespace {
-
-// (t, u, v): the place rests.
-struct Rest {
-  static constexpr int kUnknowns = 3;
-  double u, v;
-  template <class Real>
-  void operator()(const Real* x, Real* f) const {
-    f[0] = x[1] - Real(u), f[1] = x[2] - Real(v);
-  }
-};
-
-}  // namespace
-
-// A parallel may shrink to a point. In a pole of the surface no march leads there.
-void VekEuclidianParallelComputer::AddRestsInPoles() {
-  constexpr int kSamples = 16;
-  const VekSurfaceFeatures features(*supports_[1].surface, supports_[1].GetSurLimits());
-  for (const int k : {0, 1})
-    for (const bool isHigh : {false, true}) {
-      if (!features.IsPole(k, isHigh)) continue;
-      double x[3] = {0, domain_.GetInterval(1).Middle(), domain_.GetInterval(2).Middle()};
-      x[k + 1] = isHigh ? domain_.GetMax(k + 1) : domain_.GetMin(k + 1);
-      const VekMathVector pole = sides_[1].EvalPoint(x + 1);
-      bool isResting = true;
-      for (int i = 0; i <= kSamples && isResting; ++i) {
-        VekMathVector c[2];
-        x[0] = std::lerp(domain_.GetMin(0), domain_.GetMax(0), double(i) / kSamples);
-        sides_[0].EvalCurve(x[0], c, 1);
-        isResting = MeasureGap(x) <= tolerance_.Resolution() &&
-                    std::fabs((pole - c[0]) * c[1]) <= tolerance_.Resolution() * c[1].Norm();
-      }
-      if (!isResting) continue;
-      constexpr double kWay[3] = {1, 0, 0};
-      VekBlendTrack& track = tracks_.emplace_back();
-      track.configuration = VekBlendSecondRests;
-      track.points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
-      for (const double t : {domain_.GetMin(0), domain_.GetMax(0)}) x[0] = t, track.points->AddPointWithVector(x, kWay);
-      track.equation = std::make_shared<VekFormulaEquation<Rest>>(configuration_, tolerance_, Rest{x[1], x[2]});
-    }
 }
 
 // Whether a place lies on the wanted side: 1 or 0, when the host's distance tool knows, or the face that the guide came
@@ -288,6 +257,20 @@ int VekEuclidianParallelComputer::AskSide(const double* x) const {
   return -1;
 }
 
+// Of distances that are not 0 anywhere.
+int VekEuclidianParallelComputer::FindWantedSide() const { return GetSide() * (GetDistances()[1] < 0 ? -1 : 1); }
+
+// How far a place lies on the left of the guide.
+double VekEuclidianParallelComputer::MeasureAsideOf(const double* x) const {
+  const VekBlendSide guide = FindGuide();
+  return MeasureAside(guide, VekPlaceOnCurve(guide, x[0]), VekPlaceOnSurface(sides_[1], x + 1), 0);
+}
+
+bool VekEuclidianParallelComputer::IsOnWantedSide(const double* x) const {
+  const int answer = AskSide(x);
+  return answer >= 0 ? answer != 0 : FindWantedSide() * MeasureAsideOf(x) >= 0;
+}
+
 // Under a guide that does not lie on the surface a parallel passes to the other side.
 void VekEuclidianParallelComputer::LeaveWantedSide() {
   bool isTold = false;
@@ -297,26 +280,50 @@ void VekEuclidianParallelComputer::LeaveWantedSide() {
     return answer == 0;
   });
   if (isTold) return;
-  const int side = GetSide() * (GetDistances()[1] < 0 ? -1 : 1);
+  const int side = FindWantedSide();
   if (side == 0 || kind_ != Kind::BothSides) return;
-  const VekBlendSide guide = FindGuide();
-  const auto evalAside = [&](const double* x) {
-    return side * MeasureAside(guide, VekPlaceOnCurve(guide, x[0]), VekPlaceOnSurface(sides_[1], x + 1), 0);
-  };
+  const auto evalAside = [&](const double* x) { return side * MeasureAsideOf(x); };
   CutWhere(evalAside);
   std::erase_if(tracks_, [&](const VekBlendTrack& track) {
     return evalAside((*track.points)[track.points->GetNumberOfPoints() / 2]) < 0;
   });
 }
 
+// Where a parallel crosses another branch, the tangent of a point that the march put there is noise.
+void VekEuclidianParallelComputer::LeaveCrossings() {
+  constexpr double kStraight = 0.99;
+  const auto getCosine = [this](const double* a, const double* b) {
+    double sums[3] = {0, 0, 0};
+    for (int k = 0; k < dimension_; ++k) sums[0] += a[k] * b[k], sums[1] += a[k] * a[k], sums[2] += b[k] * b[k];
+    return sums[0] / std::sqrt(sums[1] * sums[2]);
+  };
+  for (const VekBlendTrack& track : tracks_)
+    for (int k = track.points->GetNumberOfPoints() - 2; k > 0; --k) {
+      const VekMathSetOfPointsNDWithVectors& points = *track.points;
+      double before[3], behind[3], own[3];
+      points.GetVector(k, own);
+      for (int c = 0; c < 3; ++c)
+        before[c] = points[k][c] - points[k - 1][c], behind[c] = points[k + 1][c] - points[k][c];
+      if (getCosine(before, behind) > kStraight && getCosine(own, before) < kStraight &&
+          MeasureReach(points[k]) <= tolerance_.Resolution())
+        track.points->RemovePoint(k);
+    }
+}
+
 // Beyond the centre of curvature of its curve a parallel runs back.
 void VekEuclidianParallelComputer::CutAtTurns() {
+  if (kind_ == Kind::BothSides) LeaveRests(), LeaveCrossings();
   VekConnectComputer::CutAtTurns();
   RunUpwards(0);
-  if (kind_ == Kind::Touching)
+  if (kind_ == Kind::Touching) {
     KeepTouches();
-  else
+  } else {
+    for (const VekBlendTrack& track : tracks_)
+      for (int k = 1; k < track.points->GetNumberOfPoints(); ++k)
+        chords_.push_back(
+            {sides_[1].EvalPoint((*track.points)[k - 1] + 1), sides_[1].EvalPoint((*track.points)[k] + 1)});
     LeaveWantedSide();
+  }
   const auto evalRoom = [this](const double* x) {
     constexpr double kNone = 1e-6;  // of the distance: the parallel rests in the centre
     VekMathVector c[3];
@@ -326,6 +333,7 @@ void VekEuclidianParallelComputer::CutAtTurns() {
   };
   const size_t whole = tracks_.size();
   CutWhere(evalRoom);
+  ReachRests();
   if (tool_.GetCheckTwist() != VekParallelConnectTool::kRefuseTwists) return;
   const auto isTwisted = [&](const VekBlendTrack& track) {
     return track.configuration == VekBlendRegular &&

@@ -1,7 +1,9 @@
 #include "VekParallelCutter.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "VekArcBend.h"
 #include "VekGeoFactory.h"
 #include "VekMathPiecewiseX.h"
 #include "VekMathQuinticX.h"
@@ -49,4 +51,48 @@ void VekParallelCutter::FinishArcs() {
     cut.back().ShiftToZero();
   }
   arcs_ = std::move(cut);
+}
+
+// As blends do, a parallel ends in the point that it shall reach, if this lies beside it by no more than two models may
+// gape.
+void VekParallelCutter::BendToPoint() {
+  const VekBlendLayout::Contact& contact = computer_.GetLayout().contacts[1];
+  const VekBlendSide surface = computer_.GetSides()[1];
+  const double slack = factory_->GetToleranceObject().Epsg();
+  size_t from = 0, bent = 0;
+  double start = FindNearest(pointing_.start.data(), from);
+  const double end = FindNearest(pointing_.objective.data(), bent);
+  VekBlendArc& arc = arcs_[bent];
+  if (from != bent) start = from < bent ? 0 : arc.GetLength();
+  // From a row on, so that what lies behind the start stays.
+  const int interval = arc.GetInterval(start);
+  start = arc.GetParam(end > start ? interval : interval + 1);
+
+  std::vector<double> row(static_cast<size_t>(arc.points.GetDimension()));
+  arc.Eval(start, row.data());
+  const double still[2] = {row[size_t(contact.param)], row[size_t(contact.param) + 1]};
+  VekBendTarget targets[2] = {{start, still}, {end, &pointing_.objective[size_t(contact.param)]}};
+  arc.Eval(end, row.data());
+  const VekMathVector gap = surface.EvalPoint(targets[1].uv) - VekMathVector(&row[size_t(contact.point)]);
+  arc.pointing.isRequested = true;
+  if (gap.Norm() <= factory_->GetResolution()) {
+    arc.pointing.diagnostic = VekPointingNotPertinent, arc.pointing.status = VekPointingUndeformed;
+    return;
+  }
+  if (!VekBendArc(arc, contact, surface, kFarthestBend * factory_->GetResolution(), slack, targets)) {
+    arc.pointing.diagnostic = VekPointingFailedQuality, arc.pointing.status = VekPointingUndeformed;
+    return;
+  }
+  const bool atEnd = targets[1].at > targets[0].at;
+  VekBlendArc part =
+      atEnd ? arc.GetRange(0, targets[1].at, slack) : arc.GetRange(targets[1].at, arc.GetLength(), slack);
+  part.ShiftToZero();
+  part.isReversed = arc.isReversed;
+  VekPointingRecord& record = part.pointing;
+  record.isRequested = record.isBent[atEnd] = true;
+  record.diagnostic = VekPointingSucceeded, record.status = VekPointingByRows;
+  record.reach[atEnd] = std::fabs(targets[1].at - targets[0].at);
+  arc = std::move(part);
+  const std::ptrdiff_t at = static_cast<std::ptrdiff_t>(bent);
+  atEnd ? arcs_.erase(arcs_.begin() + at + 1, arcs_.end()) : arcs_.erase(arcs_.begin(), arcs_.begin() + at);
 }

@@ -9,6 +9,7 @@ class VekParallelCutter : public VekConnectCutter {
 
  protected:
   void FinishArcs() override;
+  void BendToPoint() override;
 
  private:
   std::vector<double> FindLoops(const VekBlendArc& arc) const;  // the middle of each, in its parameter

@@ -10,6 +10,7 @@
 #include "VekMathFunctionX.h"
 #include "VekMathInterruption.h"
 #include "VekMathNxNFullMatrix.h"
+#include "VekMathSmallLinear.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 
@@ -138,20 +139,24 @@ bool VekParallelSearch::AreApart(const Piece& piece, const Patch& patch) {
 // Unclear: `cutsPatch` tells which of the two is the reason.
 VekParallelSearch::Meeting VekParallelSearch::Judge(const Piece& piece, const Patch& patch, double& aside,
                                                     bool& cutsPatch) const {
+  constexpr double kSmall = 0.25;  // of the distance: a circle is nearly straight on that length
   const double slope = piece.along * patch.axes[0], sine = std::sqrt(std::max(0.0, 1 - slope * slope));
-  const double turn = piece.turn + patch.turn;
-  const double slacks[2] = {piece.reach * (std::fabs(slope) + piece.turn) + piece.most * turn * piece.turn,
-                            patch.half[0] + piece.most * turn * patch.turn};
+  const double turn = piece.turn + patch.turn, height = std::fabs((piece.middle - patch.box) * patch.axes[0]);
+  // How far the height above the patch may be off, because of either: places stray, and so does the normal plane.
+  const double perTurn = piece.most * turn + height * std::fabs(slope) / std::max(sine, turn);
+  const double slacks[2] = {piece.reach * (std::fabs(slope) + piece.turn) + perTurn * piece.turn,
+                            patch.half[0] + perTurn * patch.turn};
   cutsPatch = std::max(slacks[0], slacks[1]) > resolution_ ? slacks[1] > slacks[0] : patch.reach > piece.reach;
-  if (sine <= 2 * turn) return Meeting::Unclear;  // the guide may pierce the surface here
-  const double height = std::fabs((piece.middle - patch.box) * patch.axes[0]) / sine,
-               slack = (slacks[0] + slacks[1]) / sine + resolution_;
+  const double slack = slacks[0] + slacks[1] + resolution_;
   if (height - slack > piece.most) return Meeting::None;
-  const double steepest = std::min(1.0, turn / sine);
-  if (piece.most <= resolution_ || height + slack > piece.least * std::sqrt(1 - steepest * steepest))
-    return Meeting::Unclear;
+  const double steepest = std::min(1.0, turn / std::max(sine, turn)), most = piece.least * std::sqrt(1 - turn * turn);
+  if (piece.most <= resolution_) return Meeting::Unclear;
+  if (patch.reach + piece.reach <= kSmall * piece.least && height + slack <= most) return Meeting::Once;
+  if (sine <= 2 * turn) return Meeting::Unclear;  // the guide may pierce the surface here
+  if ((height - slack) / sine > piece.most) return Meeting::None;
+  if ((height + slack) / sine > piece.least * std::sqrt(1 - steepest * steepest)) return Meeting::Unclear;
   const double size = 0.5 * (piece.least + piece.most);
-  aside = std::sqrt(std::max(0.0, size * size - height * height));
+  aside = std::sqrt(std::max(0.0, size * size - height * height / (sine * sine)));
   return Meeting::Twice;
 }
 
@@ -171,13 +176,17 @@ void VekParallelSearch::Run() {
       double aside = 0;
       const Meeting meeting = Judge(piece, patch, aside, cutsPatch);
       if (meeting == Meeting::None) continue;
+      if (meeting == Meeting::Once) {
+        AddCrossing(piece, patch, 0);
+        continue;
+      }
       if (meeting == Meeting::Twice) {
         AddCrossing(piece, patch, aside), AddCrossing(piece, patch, -aside);
         continue;
       }
       if (AddTouch(piece, patch)) continue;
       if (piece.reach + patch.reach <= 0.5 * MeasureMoment(piece) || count > kMostPairs) {
-        AddCrossing(piece, patch, 0);
+        AddCrossing(piece, patch, 0), AddBranching(piece, patch);
         continue;
       }
     } else if (count > kMostPairs) {
@@ -216,11 +225,12 @@ void VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, doub
   double x[3] = {0.5 * (piece.low + piece.high), 0.5 * (patch.low[0] + patch.high[0]),
                  0.5 * (patch.low[1] + patch.high[1])};
   if (aside != 0 && area > 0) {
+    const double strays = piece.reach + piece.most * (piece.turn + patch.turn);
     const double move[2] = {(wu * vv - wv * uv) / area, (wv * uu - wu * uv) / area};
     // Farther away another pair is nearer to it.
     for (int k = 0; k < 2; ++k) {
       const double width = patch.high[k] - patch.low[k], along = (k == 0 ? u : v).Norm();
-      if (std::fabs(move[k]) > (0.5 + kSlack) * width + piece.reach / along) return;
+      if (std::fabs(move[k]) > (0.5 + kSlack) * width + strays / along) return;
       x[k + 1] += std::clamp(move[k], -0.5 * width, 0.5 * width);
     }
   }
@@ -274,6 +284,31 @@ bool VekParallelSearch::AddTouch(const Piece& piece, const Patch& patch) {
   }
   if (isLasting && domain_.ContainsPoint(x, least_)) touches_.AddPoint(x);
   return isLasting;
+}
+
+// Where two curves of places cross, and the two conditions nearly are one.
+void VekParallelSearch::AddBranching(const Piece& piece, const Patch& patch) {
+  constexpr double kBeside = 4;  // pairs
+  constexpr double kLeastSine = 0.1;
+  const double lows[3] = {piece.low, patch.low[0], patch.low[1]}, highs[3] = {piece.high, patch.high[0], patch.high[1]};
+  double x[3], f[2], rows[2][3];
+  VekMathIntervalND around(3);
+  for (int k = 0; k < 3; ++k) {
+    const double beside = kBeside * (highs[k] - lows[k]);
+    x[k] = 0.5 * (lows[k] + highs[k]), around.SetInterval(k, {lows[k] - beside, highs[k] + beside});
+  }
+  VekMathNxNFullMatrix J(3);
+  crossing_.Eval(x, f, &J);
+  for (int i = 0; i < 2; ++i)
+    for (int k = 0; k < 3; ++k) rows[i][k] = J.GetCoef(i, k) * (highs[k] - lows[k]);
+  // Parallel rows, or one that vanishes.
+  const double product = VekMathDot(3, rows[0], rows[1]), first = VekMathDot(3, rows[0], rows[0]),
+               second = VekMathDot(3, rows[1], rows[1]), most = std::max(first, second);
+  if (first * second - product * product > kLeastSine * kLeastSine * most * most) return;
+  for (int i = 0; i < branchings_.GetNumberOfPoints(); ++i)
+    if (around.ContainsPoint(branchings_[i], 0)) return;
+  if (crossing_.SolveOnBifurcation(around, x, nullptr, 0) == VekMathOK && domain_.ContainsPoint(x, least_))
+    branchings_.AddPoint(x);
 }
 
 // Least steps, measured by the pair, to a solution; its tangent is as long as the pair.

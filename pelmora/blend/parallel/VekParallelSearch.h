@@ -27,7 +27,8 @@ class VekParallelSearch {
                     VekConnectEquation& crossing, VekConnectEquation& touching, const VekMathIntervalND& domain);
   void Run();
   const VekMathSetOfPointsND& GetCrossings() const { return crossings_; }
-  const VekMathSetOfPointsND& GetTouches() const { return touches_; }  // where the circle touches the surface
+  const VekMathSetOfPointsND& GetTouches() const { return touches_; }        // where the circle touches the surface
+  const VekMathSetOfPointsND& GetBranchings() const { return branchings_; }  // where two curves of places cross
 
  private:
   using Patch = VekBallCell;
@@ -41,7 +42,7 @@ class VekParallelSearch {
   struct Pair {
     int piece, patch;
   };
-  enum class Meeting { None, Twice, Unclear };
+  enum class Meeting { None, Once, Twice, Unclear };
 
   Piece MeasurePiece(double low, double high) const;
   int CutPiece(int piece);
@@ -51,6 +52,7 @@ class VekParallelSearch {
   Meeting Judge(const Piece& piece, const Patch& patch, double& aside, bool& cutsPatch) const;
   void AddCrossing(const Piece& piece, const Patch& patch, double aside);
   bool AddTouch(const Piece& piece, const Patch& patch);
+  void AddBranching(const Piece& piece, const Patch& patch);
   double MeasureMoment(const Piece& piece) const;
   double MeasureGap(const double* x) const;
   enum class Newton { Lost, Found, Singular };
@@ -67,5 +69,5 @@ class VekParallelSearch {
   std::vector<double> breaks_;  // where the guide changes its formula
   std::deque<Piece> pieces_;
   std::deque<Patch> patches_;
-  VekMathSetOfPointsND crossings_{3}, touches_{3};
+  VekMathSetOfPointsND crossings_{3}, touches_{3}, branchings_{3};
 };

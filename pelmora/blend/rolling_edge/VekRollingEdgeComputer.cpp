@@ -1,6 +1,11 @@
 #include "VekRollingEdgeComputer.h"
 
+#include <cmath>
+
 #include "VekArcInterpol.h"
+#include "VekBlendTurnSystem.h"
+#include "VekFindNear.h"
+#include "VekPlaceMemory.h"
 #include "VekRollingEquation.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
@@ -11,9 +16,10 @@ struct BallOnEdge {
   static constexpr int kUnknowns = 3;
   VekBlendSide sides[2];
   double radius;
+  VekPlaceMemory<kUnknowns> memory = {};
   template <class Real>
   void operator()(const Real* x, Real* f) const {
-    VekTouches(LocateCentre(x), Real(radius), VekPlaceOnCurve(sides[0], x[0]), f);
+    VekTouches(LocateCentre(x), Real(radius), memory.Get(sides[0], x[0]), f);
   }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
@@ -35,8 +41,50 @@ std::unique_ptr<VekConnectEquation> VekRollingEdgeComputer::CreateEquation(doubl
                                                           BallOnEdge{{sides_[0], sides_[1]}, part * radius_}, edge_);
 }
 
+bool VekRollingEdgeComputer::IsSearchAllowed() const {
+  constexpr int kPlaces = 5;
+  constexpr double kLeastMove = 1e-6;
+  for (int i = 1; i < kPlaces; ++i)
+    for (int j = 1; j < kPlaces; ++j) {
+      const double uv[] = {std::lerp(domain_.GetMin(1), domain_.GetMax(1), double(i) / kPlaces),
+                           std::lerp(domain_.GetMin(2), domain_.GetMax(2), double(j) / kPlaces)};
+      VekBlendContact contact;
+      sides_[1].Eval(uv, true, contact);
+      if (!contact.isRegular || std::fabs(VekMeasureAreaAbove(contact, radius_ * sides_[1].GetSide())) > kLeastMove)
+        return true;
+    }
+  return false;
+}
+
+void VekRollingEdgeComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+  VekMathIntervalND near = domain;
+  if (VekFindNear(sides_[0], sides_[1], 2 * radius_, near)) VekConnectComputer::FindStarts(near, starts);
+}
+
+// On the edge a ball may rest: its places on the surface turn back.
+void VekRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
+  VekMathIntervalND near = domain;
+  if (VekFindNear(sides_[0], sides_[1], 2 * radius_, near))
+    VekBlendTurnSystem(configuration_, *system_, 1, tolerance_).FindTurns(near, CountSamples(near), places);
+}
+
 bool VekRollingEdgeComputer::CheckLength(const VekMathSetOfPointsND& track) const {
   int touched = ~0;
   for (int k = 0; k < track.GetNumberOfPoints(); ++k) touched &= system_->GetEndCode(track[k]);
   return touched == 0 && VekConnectComputer::CheckLength(track);
+}
+
+void VekRollingEdgeComputer::FinishTracks() {
+  // Narrower sections stray from the surface by less than the resolution.
+  const double width = std::sqrt(8 * radius_ * tolerance_.Resolution());
+  std::vector<bool> areUnwanted;
+  for (const VekBlendTrack& track : tracks_) {
+    bool isNarrow = track.startCode == 0 && track.endCode == 0;  // else another piece goes on there
+    for (int k = 0; k < track.points->GetNumberOfPoints() && isNarrow; ++k) {
+      const Contacts contacts = GetContacts((*track.points)[k]);
+      isNarrow = contacts[0].DistanceTo(contacts[1]) <= width;
+    }
+    areUnwanted.push_back(isNarrow);
+  }
+  RemoveTracks(areUnwanted);
 }

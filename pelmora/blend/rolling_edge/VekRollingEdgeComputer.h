@@ -10,8 +10,13 @@ class VekRollingEdgeComputer : public VekConnectComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  bool IsSearchAllowed() const override;  // not where no ball can roll
+  void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
+  void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
   // Nor is it one where the ball touches a face at the edge all along: that belongs to the blend of the face.
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
+  // An edge on the surface has no blend with it, though balls touch both there.
+  void FinishTracks() override;
 
  private:
   const VekConnectEdge* const edge_;

@@ -2,12 +2,10 @@
 
 #include "VekBlendStartSystem.h"
 #include "VekEnvelopeEquation.h"
-#include "VekMathBox.h"
+#include "VekFindNear.h"
 #include "VekPlaceMemory.h"
 #include "VekRollingEquation.h"
 #include "VekSpinePlaces.h"
-#include "VekSurface.h"
-#include "VekSurfaceFeatures.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
@@ -70,32 +68,24 @@ std::unique_ptr<VekConnectEquation> VekVariableRollingEdgeComputer::CreateEquati
   return std::make_unique<Equation>(configuration_, tolerance_, ball, edge_);
 }
 
+void VekVariableRollingEdgeComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+  VekMathIntervalND near = domain;
+  if (VekFindNear(sides_[0], sides_[1], 2 * reach_, near)) VekConnectComputer::FindStarts(near, starts);
+}
+
 void VekVariableRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& domain,
                                                      VekMathSetOfPointsND& places) const {
   constexpr int kPlaces = 16;
-  const VekMathInterval edge = domain.GetInterval(0);
-  // Only what a ball reaches from there counts of the surface.
-  const VekSurface& surface = *sides_[1].GetSurface();
-  const auto limit = [&](const double* low, const double* high) {
-    return VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference());
-  };
-  const double lowest[] = {domain.GetMin(1), domain.GetMin(2)}, highest[] = {domain.GetMax(1), domain.GetMax(2)};
-  const std::vector<VekSmoothCell> cells = VekFindSmoothCells(surface, limit(lowest, highest));
-  std::vector<VekMathBox> boxes(cells.size());
-  for (size_t i = 0; i < cells.size(); ++i) surface.GetBoundingBox(limit(cells[i].low, cells[i].high), boxes[i]);
-  for (int place = 0; place < kPlaces; ++place) {
-    const double t = edge.GetMin() + (place + 0.5) / kPlaces * edge.Length();
-    const VekMathPoint at = VekMathPoint() + sides_[0].EvalPoint(&t);
-    double low[] = {highest[0], highest[1]}, high[] = {lowest[0], lowest[1]};
-    for (size_t i = 0; i < cells.size(); ++i)
-      if (boxes[i].SquareDistanceTo(at) <= 4 * reach_ * reach_)
-        for (const int k : {0, 1})
-          low[k] = std::min(low[k], cells[i].low[k]), high[k] = std::max(high[k], cells[i].high[k]);
-    if (!(low[0] < high[0] && low[1] < high[1])) continue;
-    VekMathIntervalND near = domain;
-    for (const int k : {0, 1}) near.SetInterval(1 + k, {low[k], high[k]});
+  VekMathIntervalND near = domain;
+  if (!VekFindNear(sides_[0], sides_[1], 2 * reach_, near)) return;
+  const VekMathInterval edge = near.GetInterval(0);
+  for (int k = 0; k < kPlaces; ++k) {
+    const double t = edge.GetMin() + (k + 0.5) / kPlaces * edge.Length();
+    VekMathIntervalND there = near;
+    there.SetInterval(0, {t, t});
+    if (!VekFindNear(sides_[0], sides_[1], 2 * reach_, there)) continue;
     VekBlendStartSystem system(configuration_, *system_, 0, t, tolerance_);
     system.SetEasySolver(1);  // what is lost at one place is found at the next
-    system.FindStarts(near, CountSamples(near), places);
+    system.FindStarts(there, CountSamples(there), places);
   }
 }

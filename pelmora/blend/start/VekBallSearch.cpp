@@ -19,8 +19,6 @@ constexpr int kMostParallelCuts = 20;
 // Supports whose centres lie on each other over a whole area have no blend; nor is it worth more time.
 constexpr int kMostPairs = 100000;
 
-constexpr int kBreath = 256;  // pairs between two looks at whether the search shall go on
-
 }  // namespace
 
 VekBallSearch::VekBallSearch(const VekBlendSide& first, const VekBlendSide& second, double radius1, double radius2,
@@ -66,7 +64,7 @@ void VekBallSearch::Run(VekMathSetOfPointsND& places) {
   // Large pairs first: when time runs out, the search is coarser everywhere.
   std::deque<Pair> pairs = {{{0, 0}, 0}};
   for (int count = 0; !pairs.empty(); ++count) {
-    if (count % kBreath == 0) VekMathInterruption::Check();
+    VekMathInterruption::Check();
     const Pair pair = pairs.front();
     pairs.pop_front();
     const Cell &a = trees_[0].cells[size_t(pair.cells[0])], &b = trees_[1].cells[size_t(pair.cells[1])];

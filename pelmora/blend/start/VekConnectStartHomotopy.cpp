@@ -9,6 +9,7 @@
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
 #include "VekFactoryTools.h"
+#include "VekFlatSection.h"
 #include "VekGeoFactory.h"
 #include "VekIPGMConnectTool.h"
 #include "VekOzmItfProtectedServices.h"
@@ -17,7 +18,6 @@
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
-#include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
@@ -108,16 +108,19 @@ void Start::Run() {
     place.GetParams(start_[2 * i], start_[2 * i + 1]);
   }
   SetContacts();
-  double reach = 0;  // of a blend that the frame does not know
-  if (IsHeldChamfer(*tool_) ? FindOnHoldCurve() : FindBesideEdge(reach))
+  if (IsHeldChamfer(*tool_) ? FindOnHoldCurve() : FindBesideEdge())
     diagnostic_ = kFound;
   else
-    FindNear(reach);
+    FindNear();
   // A blend without width is none.
   if (supports_[0].contact.DistanceTo(supports_[1].contact) <= factory_->GetResolution()) diagnostic_ = kNothing;
 }
 
-bool Start::FindBesideEdge(double& reach) {
+VekCrvLimits Start::GetSpineLimits() const {
+  return spineLimits_[0] && spineLimits_[1] ? VekCrvLimits(*spineLimits_[0], *spineLimits_[1]) : VekCrvLimits();
+}
+
+bool Start::FindBesideEdge() {
   const VekBlendKind* const kind = VekBlendKind::FindIfBuilt(VekBlendSupports::SurfaceSurface, *tool_);
   if (!kind) return false;
   VekConnectSupport records[2];
@@ -130,9 +133,8 @@ bool Start::FindBesideEdge(double& reach) {
     edges[i] = support.edge, places[i] = support.place;
   }
   VekBlendInput input = {factory_, configuration_.Get(), records, tool_};
-  if (spineLimits_[0] && spineLimits_[1]) input.spineLimits = VekCrvLimits(*spineLimits_[0], *spineLimits_[1]);
+  input.spineLimits = GetSpineLimits();
   const std::unique_ptr<VekConnectComputer> computer = kind->createComputer(input);
-  reach = computer->GetReach();
   double x[VekMathImplicitSystem::kMaxUnknowns];
   if (!computer->FindStartBesideEdge(edges, places, directions_ ? directions_->data() : nullptr, x)) return false;
   if (spineLimits_[2] && spineLimits_[3] && computer->GetSides().GetNumberOfParams() > 5 &&
@@ -198,53 +200,21 @@ void Start::SetContacts() {
   }
 }
 
-// Where the contacts would lie if the supports were planes. False where no such place is known.
-bool Start::FindFlatContacts(double radius, VekMathPoint* contacts) const {
-  const VekMathVector normals[2] = {supports_[0].normal, supports_[1].normal};
-  const VekMathPoint edge = supports_[0].contact;
-  const VekTolerance& tolerance = factory_->GetToleranceObject();
-  double distances[2];
-  const auto* const chamfer = static_cast<const VekChamferTool*>(tool_);
-  switch (tool_->GetType()) {
-    case VekChamferD1D2ToolType:
-    case VekChamferApproxD1D2ToolType:
-      distances[0] = chamfer->GetFirstValue(), distances[1] = chamfer->GetSecondValue();
-      break;
-    case VekChamferD1A1ToolType:
-      distances[0] = chamfer->GetFirstValue(),
-      distances[1] = chamfer->GetFirstValue() * std::tan(chamfer->GetSecondValue());
-      break;
-    case VekChamferDA1ToolType:
-      distances[0] = chamfer->GetFirstValue() * std::cos(chamfer->GetSecondValue()),
-      distances[1] = chamfer->GetFirstValue() * std::sin(chamfer->GetSecondValue());
-      break;
-    default: {
-      const VekMathVector sum = normals[0] + normals[1];
-      if (sum.SquareNorm() <= tolerance.SquareAngleEpsilon()) return false;
-      const VekMathPoint centre = edge + sum * (2 * radius / sum.SquareNorm());
-      for (int i = 0; i < 2; ++i) contacts[i] = centre - normals[i] * radius;
-      return true;
-    }
-  }
-  const VekMathVector along = normals[0] ^ normals[1];
-  if (along.SquareNorm() <= tolerance.SquareAngleEpsilon()) return false;
-  const VekMathVector unit = along / along.Norm();
-  contacts[0] = edge + (unit ^ normals[0]) * distances[0], contacts[1] = edge - (unit ^ normals[1]) * distances[1];
-  return true;
-}
-
-void Start::FindNear(double reach) {
+void Start::FindNear() {
   VekMathPoint flat[2];
-  if (!FindFlatContacts(reach, flat)) return;
+  const VekMathVector normals[2] = {supports_[0].normal, supports_[1].normal};
+  if (!VekFindFlatSection(factory_, configuration_.Get(), *tool_, supports_[0].contact, normals, GetSpineLimits(),
+                          flat))
+    return;
   for (int i = 0; i < 2; ++i) {
     const std::unique_ptr<VekDistanceMinPtSur> search(
-        VekCreateDistanceMin(factory_, configuration_.Get(), flat[i], supports_[i].surface, 0, VekSkillUnrun));
+        VekCreateDistanceMin(factory_, configuration_.Get(), flat[i], supports_[i].surface, 1, VekSkillUnrun));
     search->SetLimits(supports_[i].limits);
     search->Run();
     search->BeginningPoint();
     if (search->NextPoint()) search->GetSurParam().GetParams(start_[2 * i], start_[2 * i + 1]);
+    supports_[i].contact = flat[i];
   }
-  SetContacts();
   diagnostic_ = kOnlyNear;
 }
 
@@ -282,13 +252,13 @@ VekCurve* VekConnectStartHomotopy::GetCurve() const {
 }
 
 VekConnectStartHomotopy* CreateConnectStart(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                            VekPCurve* edge1, const VekCrvParam& place1, int side1,
-                                            const VekSurLimits& limits1, VekPCurve* edge2, const VekCrvParam& place2,
-                                            int side2, const VekSurLimits& limits2, const VekConnectTool* tool,
-                                            VekSkillValue skill, const double* directions) {
-  auto start =
-      std::make_unique<VekConnectStartHomotopy>(factory, configuration, VekGivenOrNull(edge1), place1, side1, limits1,
-                                                VekGivenOrNull(edge2), place2, side2, limits2, tool, directions);
+                                            const VekPCurve* edge1, const VekCrvParam& place1, int side1,
+                                            const VekSurLimits& limits1, const VekPCurve* edge2,
+                                            const VekCrvParam& place2, int side2, const VekSurLimits& limits2,
+                                            const VekConnectTool* tool, VekSkillValue skill, const double* directions) {
+  auto start = std::make_unique<VekConnectStartHomotopy>(
+      factory, configuration, const_cast<VekPCurve*>(VekGivenOrNull(edge1)), place1, side1, limits1,
+      const_cast<VekPCurve*>(VekGivenOrNull(edge2)), place2, side2, limits2, tool, directions);
   if (skill == VekSkillRunNow) start->Run();
   return start.release();
 }

@@ -7,12 +7,15 @@
 #include "VekCircle.h"
 #include "VekConnectComputer.h"
 #include "VekConnectSupport.h"
+#include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekIPGMConnectTool.h"
 #include "VekMathPlane.h"
 #include "VekOzmItfProtectedServices.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "VekTriTangentComputer.h"
@@ -63,11 +66,29 @@ void Start::FindBesideEdge() {
   const Support &a = supports_[0], &b = supports_[1];
   VekConnectStartHomotopy start(GetFactory(), configuration_.Get(), a.edge, a.place, a.side, a.limits, b.edge, b.place,
                                 b.side, b.limits, tool_);
+  const VekCrvParam ends[2] = {spineLimits_.GetLow(), spineLimits_.GetHigh()};
+  if (!spineLimits_.IsEmpty()) start.SetSpineLimits(&ends[0], &ends[1]);
   start.Run();
-  double unknowns[8];
-  start.GetStartPoint(unknowns);
   diagnostic_ = start.GetDiagnostic();
-  if (diagnostic_ != kNothing) SetSection(unknowns);
+  const bool estimates = GetOzmLevel(configuration_.Get(), "VekConnectStartInPlane::ComputeDefaultResult") >=
+                         VekOzmVersionLevel_Fillet_R17SP5;
+  if (diagnostic_ == kOnlyNear && !estimates) diagnostic_ = kNothing;
+  double unknowns[8];
+  if (diagnostic_ == kFound) {
+    start.GetStartPoint(unknowns);
+    SetSection(unknowns);
+  } else if (diagnostic_ == kOnlyNear) {
+    for (size_t i = 0; i < 2; ++i) {
+      VekSurParam place;
+      supports_[i].edge->GetSurParam(supports_[i].place, place);
+      place.GetParams(unknowns[2 * i], unknowns[2 * i + 1]);
+    }
+    SetContacts(unknowns);
+    VekMathPoint edge;
+    double distance;
+    start.GetParamCircleSurface(edge, contacts_[0], contacts_[1], distance);
+    SetCentre();
+  }
 }
 
 void Start::FindThroughPlace() {
@@ -79,8 +100,9 @@ void Start::FindThroughPlace() {
   const VekBlendSupports combination = FindBlendSupports(records.data(), static_cast<int>(records.size()));
   const VekBlendKind* const kind = VekBlendKind::FindIfBuilt(combination, *tool_);
   if (!kind) return;
-  const std::unique_ptr<VekConnectComputer> computer =
-      kind->createComputer({GetFactory(), configuration_.Get(), records.data(), tool_});
+  VekBlendInput input = {GetFactory(), configuration_.Get(), records.data(), tool_};
+  input.spineLimits = spineLimits_;
+  const std::unique_ptr<VekConnectComputer> computer = kind->createComputer(input);
   computer->Run();
   VekMathSetOfPointsND sections(computer->GetLayout().unknowns);
   computer->FindSectionsThrough(place_ - VekMathPoint(), sections);
@@ -97,21 +119,29 @@ void Start::FindThroughPlace() {
   diagnostic_ = kFound;
 }
 
-// The centre stands on the normals of all contacts, or on that of the second of three.
 void Start::SetSection(const double* unknowns) {
-  VekMathVector normals[3];
+  SetContacts(unknowns);
+  SetCentre();
+  if (supports_.size() < 3) return;
+  radius_ = unknowns[VekTriTangentComputer::kRadius];
+  centre_ = contacts_[1] + normals_[1] * radius_;
+}
+
+void Start::SetContacts(const double* unknowns) {
   for (size_t i = 0; i < supports_.size(); ++i) {
     const Support& support = supports_[i];
     params_[i] = support.surface->CreateParam(unknowns[2 * i], unknowns[2 * i + 1]);
     contacts_[i] = support.surface->EvalPoint(params_[i]);
-    support.surface->EvalNormal(params_[i], normals[i]);
-    if (support.side < 0) normals[i] = -normals[i];
+    support.surface->EvalNormal(params_[i], normals_[i]);
+    if (support.side < 0) normals_[i] = -normals_[i];
   }
-  const VekMathVector turn = normals[1] - normals[0];
-  radius_ = supports_.size() == 3   ? unknowns[VekTriTangentComputer::kRadius]
-            : turn.SquareNorm() > 0 ? (contacts_[0] - contacts_[1]) * turn / turn.SquareNorm()
-                                    : 0;
-  centre_ = contacts_[1] + normals[1] * radius_;
+}
+
+// It stands on the normals of both contacts.
+void Start::SetCentre() {
+  const VekMathVector turn = normals_[1] - normals_[0];
+  radius_ = turn.SquareNorm() > 0 ? (contacts_[0] - contacts_[1]) * turn / turn.SquareNorm() : 0;
+  centre_ = contacts_[1] + normals_[1] * radius_;
 }
 
 // --- Answers
@@ -186,12 +216,7 @@ VekCurve* Start::GetCurve() const {
     const VekMathVector arms[3] = {contacts_[0] - centre_, contacts_[1] - centre_, contacts_[2] - centre_};
     return GetFactory()->CreateCircle(radius_, *plane, 0, arms[0].GetAngleTo(arms[1]) + arms[1].GetAngleTo(arms[2]));
   }
-  VekMathVector normals[2];
-  for (int i = 0; i < 2; ++i) {
-    supports_[size_t(i)].surface->EvalNormal(params_[i], normals[i]);
-    if (supports_[size_t(i)].side < 0) normals[i] = -normals[i];
-  }
-  return VekCreateBlendSection(GetFactory(), *tool_, contacts_, normals);
+  return VekCreateBlendSection(GetFactory(), *tool_, contacts_, normals_);
 }
 
 // --- Who makes them
@@ -208,6 +233,12 @@ static Start* Create(VekGeoFactory* factory, VekSoftwareConfiguration* configura
                      const Start::Support& second, const VekConnectTool* tool, VekIPGMConnectTool* owned = nullptr,
                      const VekMathPoint& place = VekMathPoint()) {
   return new Start(factory, configuration, {first, second}, place, tool, owned);
+}
+
+// A spine that is given beside the tool tells how much of it counts.
+static Start* Along(const VekCurve* spine, Start* start) {
+  if (spine) start->SetSpineLimits(spine->GetLimits());
+  return start;
 }
 
 Start* CreateConnectStartInPlane(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPCurve* edge1,
@@ -269,9 +300,10 @@ Start* CreateChordalConnectStartInPlane3D(VekGeoFactory* factory, VekSoftwareCon
 
 Start* CreateVariableConnectStartInPlane3D(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            VekSurface* surface1, int side1, VekSurface* surface2, int side2,
-                                           const VekMathPoint& place, const VekVariableFilletTool* tool, VekCurve*) {
-  return Create(factory, configuration, MakeSupport(surface1, side1), MakeSupport(surface2, side2), tool, nullptr,
-                place);
+                                           const VekMathPoint& place, const VekVariableFilletTool* tool,
+                                           VekCurve* spine) {
+  return Along(spine, Create(factory, configuration, MakeSupport(surface1, side1), MakeSupport(surface2, side2), tool,
+                             nullptr, place));
 }
 
 Start* CreateTritangentConnectStartInPlane3D(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

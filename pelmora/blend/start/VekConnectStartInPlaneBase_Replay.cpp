@@ -27,7 +27,7 @@ const VekString* Start::GetOperatorId() {
 }
 
 VekExtOzmReplay* Start::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
 }
 
 void Start::WriteInput(VekOzmStream& stream) {
@@ -52,9 +52,12 @@ void Start::WriteInput(VekOzmStream& stream) {
     if (support.edge) stream.WriteCrvParam(support.place, support.edge);
   }
   stream.WritePoint(place_);
+  stream.WriteBoolean(!spineLimits_.IsEmpty());
+  if (spineLimits_.IsEmpty()) return;
+  stream.WriteDouble(spineLimits_.GetLowParam()), stream.WriteDouble(spineLimits_.GetHighParam());
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectStartInPlane(VekOzmStream& stream, short, short) {
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectStartInPlane(VekOzmStream& stream, short, short version) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   VekConnectToolSetCreationConfig(configuration);
@@ -87,6 +90,12 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectStartInPlane(VekOzmSt
   ScaleManager::ReadPoint(scale, stream, place);
   auto* const start = new Start(factory, configuration, std::move(supports), place, tool);
   ScaleManager::SetScaleManager(start, scale);
+  uchar hasSpineLimits = 0;
+  if (version >= 2) stream.ReadBoolean(hasSpineLimits);
+  if (!hasSpineLimits) return start;
+  double ends[2];
+  for (double& end : ends) ScaleManager::ReadDouble(scale, stream, 1, end);
+  start->SetSpineLimits(VekCrvLimits(ends[0], ends[1], nullptr));
   return start;
 }
 static const VekReplayLoader loader("VekConnectStartInPlane", &VekLoadVekConnectStartInPlane);

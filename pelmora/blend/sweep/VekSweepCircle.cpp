@@ -6,6 +6,7 @@
 #include "VekFilletSurface.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathFunctionX.h"
+#include "VekSpinePlaces.h"
 #include "VekSweepEquation.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
 #include "pelmora/blend/VekVariableSweepCircleTool.h"
@@ -59,15 +60,13 @@ std::unique_ptr<VekConnectEquation> VekSweepCircleComputer::CreateEquation(doubl
 VekVariableSweepCircleComputer::VekVariableSweepCircleComputer(const VekBlendInput& input)
     : VekSweepComputer(VekSweepCircleComputer::kVariableLayout, input),
       law_(static_cast<const VekVariableSweepCircleTool*>(input.tool)->GetRadiusFunction()) {
-  const VekCurve* const spine = static_cast<const VekVariableSweepCircleTool*>(input.tool)->GetRadiusSpine();
-  if (!law_ || !spine)
+  const auto& tool = static_cast<const VekVariableSweepCircleTool&>(*input.tool);
+  if (!law_ || !tool.GetRadiusSpine())
     VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekVariableSweepCircleTool", "CreateConnect", "VekConnect");
-  AddSpine(spine);
-}
-
-double VekVariableSweepCircleComputer::GetReach() const {
-  const VekBlendSide& spine = sides_[3];
-  return VekEvalLaw(*law_, spine, domain_.GetInterval(4).Middle());
+  AddSpine(tool.GetRadiusSpine());
+  AddLaw(tool.GetRadius(), tool.GetMapping());
+  reach_ = VekFindLargest(*law_, spineLimits_);
+  CheckBall(reach_);
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableSweepCircleComputer::CreateEquation(double part) const {

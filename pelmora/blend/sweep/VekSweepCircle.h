@@ -25,13 +25,14 @@ class VekSweepCircleComputer : public VekSweepComputer {
 class VekVariableSweepCircleComputer : public VekSweepComputer {
  public:
   explicit VekVariableSweepCircleComputer(const VekBlendInput& input);
-  double GetReach() const override;
+  double GetReach() const override { return reach_; }
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
 
  private:
   const VekMathFunctionX* const law_;
+  double reach_;
 };
 
 class VekSweepCirclePiece : public VekSweepPiece {

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "VekBlendStartSystem.h"
 #include "VekConnectEquation.h"
 #include "VekSideSamples.h"
+#include "VekSurface.h"
 #include "VekTolerance.h"
 
 using Place = VekSideSamples::Place;
@@ -64,6 +66,53 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
   }
 }
 
+void VekSweepComputer::FinishTracks() {
+  std::vector<bool> areUnwanted;
+  for (VekBlendTrack& track : tracks_) {
+    const VekMathSetOfPointsND& points = *track.points;
+    const int count = points.GetNumberOfPoints();
+    int k = 0;
+    while (k < count && LiesOnSurface(points[(count / 2 + k) % count])) ++k;
+    areUnwanted.push_back(k == count);
+    for (const bool atEnd : {false, true}) LeaveHalfTurn(track, atEnd);
+  }
+  RemoveTracks(areUnwanted);
+}
+
+// Judged by its middle: the contact lies there anyway.
+bool VekSweepComputer::LiesOnSurface(const double* x) const {
+  const VekMathVector contact = sides_.EvalPoint(0, x);
+  VekMathVector middle = (contact + sides_.EvalPoint(1, x)) * 0.5;
+  if (layout_.centre >= 0) {
+    const double still[VekMathImplicitSystem::kMaxUnknowns] = {};
+    VekBlendMotion centre;
+    system_->EvalCentre(x, still, still, centre);
+    const VekMathVector arm = middle - centre.value;
+    if (!(arm.Norm() > tolerance_.Resolution())) return false;  // half a turn
+    middle = centre.value + arm * ((contact - centre.value).Norm() / arm.Norm());
+  }
+  VekSurParam there;
+  return sides_[0].GetSurface()->InvertPoint(VekMathPoint() + middle, there) != 0;
+}
+
+// Solutions cross there, where a march may end before it is told to.
+void VekSweepComputer::LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const {
+  constexpr double kFirst = 1e-5, kMost = 0.1;  // parts of the last step
+  VekMathSetOfPointsNDWithVectors& points = *track.points;
+  const int end = atEnd ? points.GetNumberOfPoints() - 1 : 0, before = atEnd ? end - 1 : 1;
+  double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns], allowed;
+  if (!EvalBetween(points[before], points[end], 0.5, x, tangent)) return;
+  system_->KeepSides(x);
+  system_->EvalConstraint(points[end], allowed);
+  for (double part = kFirst; part < kMost && allowed < -tolerance_.Epsg(); part *= 2) {
+    if (!EvalBetween(points[before], points[end], 1 - part, x, tangent)) continue;
+    system_->EvalConstraint(x, allowed);
+    if (!(allowed >= 0)) continue;
+    if (!atEnd) std::transform(tangent, tangent + dimension_, tangent, std::negate<>());
+    points.ReplacePoint(end, x), points.ReplaceVector(end, tangent);
+  }
+}
+
 std::vector<VekSweepComputer::Unknowns> VekSweepComputer::FindPlacesOnCurves(const std::vector<VekSideSamples>& samples,
                                                                              double plane) const {
   VekMathVector spine[2];
@@ -87,19 +136,34 @@ void VekSweepComputer::GuessSectionsToCurve(const std::vector<VekSideSamples>& s
                                             std::vector<Unknowns>& guesses) const {
   VekMathVector spine[2];
   sides_[2].EvalCurve(places[size_t(sides_.GetParam(2))], spine, 1);
+  const VekMathVector end = sides_.EvalPoint(1, places.data());
+  const auto miss = [&](const double* uv) {
+    double f[VekMathImplicitSystem::kMaxUnknowns];
+    std::copy_n(uv, 2, places.begin());
+    system_->Eval(places.data(), f);
+    return f[0];
+  };
+  const double least = tolerance_.Resolution();  // a section may start on the border
+  const auto guess = [&](const double* from, const double* to, bool isFromFoot) {
+    const double misses[2] = {miss(from), miss(to)};
+    if (std::max(misses[0], misses[1]) < -least || std::min(misses[0], misses[1]) > least) return;
+    double part = misses[0] == misses[1] ? 0 : std::clamp(misses[0] / (misses[0] - misses[1]), 0., 1.);
+    if (isFromFoot) part = std::sqrt(part);  // with the square of the distance from there
+    for (size_t k = 0; k < 2; ++k) places[k] = std::lerp(from[k], to[k], part);
+    guesses.push_back(places);
+  };
   const std::vector<Place> onSurface = samples[0].Cross(spine[0], spine[1]);
   for (size_t i = 1; i < onSurface.size(); i += 2) {
-    double misses[2], f[VekMathImplicitSystem::kMaxUnknowns];
-    for (size_t k = 0; k < 2; ++k) {
-      std::copy_n(onSurface[i - 1 + k].param, 2, places.begin());
-      system_->Eval(places.data(), f);
-      misses[k] = f[0];
+    // Of a long step, as on a plane without end, only what lies about the curve counts.
+    const Place &a = onSurface[i - 1], &b = onSurface[i];
+    const VekMathVector step = b.P - a.P;
+    const double part = (end - a.P) * step / step.SquareNorm();
+    if (!(part > 0 && part < 1)) {
+      guess(a.param, b.param, false);
+      continue;
     }
-    const double least = tolerance_.Resolution();  // a section may start on the border
-    if (std::max(misses[0], misses[1]) < -least || std::min(misses[0], misses[1]) > least) continue;
-    const double part = misses[0] == misses[1] ? 0 : std::clamp(misses[0] / (misses[0] - misses[1]), 0., 1.);
-    for (size_t k = 0; k < 2; ++k) places[k] = std::lerp(onSurface[i - 1].param[k], onSurface[i].param[k], part);
-    guesses.push_back(places);
+    const double foot[2] = {std::lerp(a.param[0], b.param[0], part), std::lerp(a.param[1], b.param[1], part)};
+    guess(foot, a.param, true), guess(foot, b.param, true);
   }
 }
 

@@ -14,8 +14,12 @@ class VekSweepComputer : public VekConnectComputer {
   // sections turn over.
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
+  // Drops what lies in its surface, as beside a guide that does, and leaves ends that are exactly half a turn.
+  void FinishTracks() override;
 
  private:
+  bool LiesOnSurface(const double* x) const;
+  void LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const;
   using Unknowns = std::vector<double>;
   // All ways to take one place on each curve in the plane across a place of the spine; surfaces are left at 0.
   std::vector<Unknowns> FindPlacesOnCurves(const std::vector<VekSideSamples>& samples, double plane) const;

@@ -1,7 +1,11 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
+
 #include "VekBlendSides.h"
 #include "VekFormulaEquation.h"
+#include "VekTolerance.h"
 
 // The place on a curve, one of the sides, lies in the plane across the third side, the spine. Curves that stand for
 // several sides have one place.
@@ -27,21 +31,19 @@ class VekSweepEquation : public VekFormulaEquation<Formula> {
   int IsSingularPoint(const double* x) override {
     constexpr double kParallelSine = 1e-3;
     const VekBlendSides& sides = this->formula_.sides;
-    VekMathVector spine[2];
-    sides[2].EvalCurve(x[sides.GetParam(2)], spine, 1);
-    for (int i = 0; i < 2; ++i) {
-      if (!sides[i].GetSurface()) continue;
-      VekBlendContact contact;
-      sides[i].Eval(x + sides.GetParam(i), false, contact);
-      if (!contact.isRegular || (contact.N ^ spine[1]).Norm() <= kParallelSine * spine[1].Norm()) return 1;
-    }
+    if (EvalSine(x) <= kParallelSine) return 1;
     const double chord = (sides.EvalPoint(1, x) - sides.EvalPoint(0, x)).Norm();
-    return chord > this->nullLength_ && std::fabs(EvalReach(x)) <= kParallelSine * chord;
+    if (chord > this->nullLength_ && std::fabs(EvalReach(x)) <= kParallelSine * chord) return 1;
+    return VekFormulaEquation<Formula>::IsSingularPoint(x);
   }
 
   using VekConnectEquation::EvalConstraint;
   void EvalConstraint(const double* x, double& g) override {
-    g = kept_ == 0 ? this->nullLength_ : kept_ * EvalReach(x);
+    // Where the plane touches a surface, sections on both sides of the place come together. In resolutions: a half turn
+    // itself has no angle to go on with.
+    constexpr double kLeastSine = 1e-4, kHair = 0.1;
+    g = (EvalSine(x) - kLeastSine) * this->tolerance_->Scale();
+    if (g >= 0 && kept_ != 0) g = std::min(g, kept_ * EvalReach(x) - kHair * this->nullLength_);
   }
   void KeepSides(const double* x) override {
     const double reach = EvalReach(x);
@@ -50,6 +52,20 @@ class VekSweepEquation : public VekFormulaEquation<Formula> {
   bool IsOnKeptSides(const double* x) const override { return kept_ * EvalReach(x) >= 0; }
 
  private:
+  // Of the angle between the plane and a surface, the least one; 0 at poles.
+  double EvalSine(const double* x) const {
+    const VekBlendSides& sides = this->formula_.sides;
+    VekMathVector spine[2];
+    sides[2].EvalCurve(x[sides.GetParam(2)], spine, 1);
+    double sine = 1;
+    for (int i = 0; i < 2; ++i) {
+      if (!sides[i].GetSurface()) continue;
+      VekBlendContact contact;
+      sides[i].Eval(x + sides.GetParam(i), false, contact);
+      sine = std::min(sine, contact.isRegular ? (contact.N ^ spine[1]).Norm() / spine[1].Norm() : 0);
+    }
+    return sine;
+  }
   // How far a section gets along the surface, on one side of its start or on the other.
   double EvalReach(const double* x) const {
     const VekBlendSides& sides = this->formula_.sides;

@@ -45,17 +45,20 @@ struct SegmentBetweenSurfaces {
   }
 };
 
-// How far the first two supports are apart, about.
-double MeasureGap(const VekBlendSides& sides, const VekMathIntervalND& domain, double least) {
-  double middle[VekMathImplicitSystem::kMaxUnknowns];
-  for (int k = 0; k < sides.GetNumberOfParams(); ++k) middle[k] = domain.GetInterval(k).Middle();
-  return std::max(least, (sides.EvalPoint(0, middle) - sides.EvalPoint(1, middle)).Norm());
-}
-
 }  // namespace
 
-double VekSweepSegmentCrvSurComputer::GetReach() const { return MeasureGap(sides_, domain_, tolerance_.Scale()); }
-double VekSweepSegmentSurSurComputer::GetReach() const { return MeasureGap(sides_, domain_, tolerance_.Scale()); }
+int VekSweepSegmentComputer::Run() {
+  const bool isPlane = std::any_of(supports_, supports_ + 2, [](const VekConnectSupport& support) {
+    return support.surface && support.surface->GetBasicSurface()->IsATypeOf(VekPlane::kType);
+  });
+  return isPlane ? 0 : VekSweepComputer::Run();
+}
+
+double VekSweepSegmentComputer::GetReach() const {
+  double middle[VekMathImplicitSystem::kMaxUnknowns];
+  for (int k = 0; k < sides_.GetNumberOfParams(); ++k) middle[k] = domain_.GetInterval(k).Middle();
+  return std::max(tolerance_.Scale(), (sides_.EvalPoint(0, middle) - sides_.EvalPoint(1, middle)).Norm());
+}
 
 std::unique_ptr<VekConnectEquation> VekSweepSegmentCrvSurComputer::CreateEquation(double) const {
   return std::make_unique<VekSweepEquation<SegmentToCurve>>(configuration_, tolerance_, SegmentToCurve{sides_});
@@ -64,12 +67,6 @@ std::unique_ptr<VekConnectEquation> VekSweepSegmentCrvSurComputer::CreateEquatio
 std::unique_ptr<VekConnectEquation> VekSweepSegmentSurSurComputer::CreateEquation(double) const {
   return std::make_unique<VekSweepEquation<SegmentBetweenSurfaces>>(configuration_, tolerance_,
                                                                     SegmentBetweenSurfaces{sides_, GetReach()});
-}
-
-bool VekSweepSegmentSurSurComputer::IsSearchAllowed() const {
-  return std::none_of(supports_, supports_ + 2, [](const VekConnectSupport& support) {
-    return support.surface->GetBasicSurface()->IsATypeOf(VekPlane::kType);
-  });
 }
 
 // --- Pieces

@@ -45,14 +45,31 @@ static double GrowBall(const VekSideSamples::Place& place, const VekSideSamples&
   return least;
 }
 
+// Whether the section's circle, turned to a ball, stays clear of what the samples know of each support. Where a support
+// leans across the section, the ball reaches as far below it as the angle says.
+bool VekTriTangentComputer::IsClear(const std::vector<VekSideSamples>& samples, const double* x) const {
+  constexpr double kHair = 1e-3;
+  const double radius = x[kRadius];
+  const VekMathVector centre = sides_.EvalPoint(1, x) + sides_[1].EvalNormal(x + 2) * (sides_[1].GetSide() * radius);
+  for (int i = 0; i < 3; ++i) {
+    const double height =
+        (centre - sides_.EvalPoint(i, x)) * sides_[i].EvalNormal(x + 2 * i) * sides_[i].GetSide() - kHair * radius;
+    for (const VekSideSamples::Place& place : samples[size_t(i)].places)
+      if (height > 0 && (place.P - centre).SquareNorm() < height * height) return false;
+  }
+  return true;
+}
+
 void VekTriTangentComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  constexpr int kLines = 3, kSteps = 48, kSamples = 24;
+  constexpr int kSteps = 48, kSamples = 24;
+  // Both borders, and lines inside that lie on no symmetry of a part, where supports often touch.
+  constexpr double kLines[] = {0, 0.29, 0.53, 0.83, 1};
   std::vector<VekSideSamples> samples;
   for (int i = 0; i < 3; ++i) samples.emplace_back(sides_, i, domain, std::vector<int>(size_t(dimension_), kSamples));
   for (int given = 0; given < kRadius; ++given)
-    for (int line = 0; line < kLines; ++line) {
+    for (const double line : kLines) {
       const int own = given / 2, others[2] = {(own + 1) % 3, (own + 2) % 3}, along = given ^ 1;
-      const double value = std::lerp(domain.GetMin(given), domain.GetMax(given), double(line) / (kLines - 1));
+      const double value = std::lerp(domain.GetMin(given), domain.GetMax(given), line);
       VekBlendStartSystem system(configuration_, *system_, given, value, tolerance_);
       double last = 0;
       for (int step = 0; step <= kSteps; ++step) {
@@ -71,7 +88,8 @@ void VekTriTangentComputer::FindStarts(const VekMathIntervalND& domain, VekMathS
         const bool isBoth = isTouched && (gap == 0 || gap * last < 0);
         last = gap;
         x[kRadius] = 0.5 * (radii[0] + radii[1]);
-        if (!isBoth || !system.Reconverge(domain, x) || !IsGoodStart(x) || starts.IsContaining(x, tolerance_.Epsg()))
+        if (!isBoth || !system.Reconverge(domain, x) || !IsGoodStart(x) || !IsClear(samples, x) ||
+            starts.IsContaining(x, tolerance_.Epsg()))
           continue;
         starts.AddPoint(x), KeepStart(kBySystems, x);
       }

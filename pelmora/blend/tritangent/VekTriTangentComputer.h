@@ -2,6 +2,8 @@
 
 #include "VekConnectComputer.h"
 
+struct VekSideSamples;
+
 // Marches fillets that touch three surfaces. Their radius is the last unknown.
 class VekTriTangentComputer : public VekConnectComputer {
  public:
@@ -16,4 +18,7 @@ class VekTriTangentComputer : public VekConnectComputer {
   // Where a ball that grows on a line of one support meets both others at once.
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
+
+ private:
+  bool IsClear(const std::vector<VekSideSamples>& samples, const double* x) const;
 };

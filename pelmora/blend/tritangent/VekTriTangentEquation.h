@@ -8,6 +8,15 @@ template <class Formula>
 class VekTriTangentEquation : public VekFormulaEquation<Formula> {
  public:
   using VekFormulaEquation<Formula>::VekFormulaEquation;
+  // Where the normals of the outer supports differ along that of the middle one: any plane that holds this would do.
+  int IsSingularPoint(const double* x) override {
+    constexpr double kParallelSine = 1e-3;
+    const VekBlendSides& sides = this->formula_.sides;
+    VekMathVector normals[3];
+    for (int i = 0; i < 3; ++i) normals[i] = sides[i].EvalNormal(x + 2 * i) * sides[i].GetSide();
+    return (normals[1] ^ (normals[0] - normals[2])).Norm() <= kParallelSine ||
+           VekFormulaEquation<Formula>::IsSingularPoint(x);
+  }
   // Seen along the track the first support stands on the same side of the second, whatever the sense of the march.
   int GetTangentOrientation(int sense, const double* x, const double* t) const override {
     const VekBlendSides& sides = this->formula_.sides;

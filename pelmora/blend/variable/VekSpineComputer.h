@@ -9,9 +9,4 @@ class VekSpineComputer : public VekConnectComputer {
   VekSpineComputer(const VekBlendLayout& layout, const VekBlendInput& input, const VekCurve* spine);
   bool IsGoodStart(const double* x) const override;
   void FinishTracks() override;
-
- private:
-  double MeasureDistance(const double* x) const;
-  bool IsOutdone(size_t track) const;
-  bool IsOutdoneAt(size_t track, const double* x) const;
 };

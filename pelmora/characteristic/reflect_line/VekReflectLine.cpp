@@ -129,6 +129,7 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
   std::vector<Group> groups;
   for (const auto& place : places) {
     const VekMathIntervalND part = plane.GetSmoothPart(place.data());
+    if (!plane.innerPoles.empty() && !part.ContainsPoint(place.data())) continue;  // as good as in one
     auto group = std::find_if(groups.begin(), groups.end(), [&](const Group& g) { return IsSamePart(g.part, part); });
     if (group == groups.end()) group = groups.insert(group, Group{part, {}});
     group->starts.push_back(place.data());

@@ -38,6 +38,18 @@ VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration
     }
     domain.SetMin(k, low[k]), domain.SetMax(k, high[k]);
   }
+  for (const VekCrease& crease : creases) {
+    if (!features.IsPoleAt(crease.k, crease.value)) continue;
+    InnerPole pole{crease, {}};
+    for (const bool isBehind : {false, true}) {
+      double ends[2][2] = {{low[0], low[1]}, {high[0], high[1]}};
+      ends[isBehind ? 0 : 1][crease.k] = crease.value;
+      const VekSurLimits part(ends[0][0], ends[0][1], ends[1][0], ends[1][1], surface->GetParamReference());
+      pole.beside[isBehind] =
+          VekSurfaceFeatures(*surface, part).GetBesidePole(crease.k, !isBehind, resolution, kMostOfWidth);
+    }
+    innerPoles.push_back(pole);
+  }
   FindShape();
   FindCircle();
   const VekMathFunctionXY* xyz[3];
@@ -165,6 +177,16 @@ double VekReflectPlane::GetAngleError(const double* x) const {
 
 double VekReflectPlane::GetLength(const double* a, const double* b) const {
   return std::hypot((b[0] - a[0]) * speed[0], (b[1] - a[1]) * speed[1]);
+}
+
+VekMathIntervalND VekReflectPlane::GetSmoothPart(const double* x) const {
+  VekMathIntervalND part = VekGetSmoothPart(domain, creases, x);
+  for (const auto& [crease, beside] : innerPoles)
+    if (x[crease.k] >= crease.value)
+      part.SetMin(crease.k, std::max(part.GetMin(crease.k), beside[1]));
+    else
+      part.SetMax(crease.k, std::min(part.GetMax(crease.k), beside[0]));
+  return part;
 }
 
 bool VekReflectPlane::IsOnCrease(const double* x) const {

@@ -49,7 +49,8 @@ class VekReflectPlane {
   bool IsOnCrease(const double* x) const;
   bool IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, const double* x) const;
   // The part of the domain around a place that no crease divides. A crease belongs to what begins there.
-  VekMathIntervalND GetSmoothPart(const double* x) const { return VekGetSmoothPart(domain, creases, x); }
+  // It ends a little before poles.
+  VekMathIntervalND GetSmoothPart(const double* x) const;
   bool SolveBetween(const double* a, const double* b, double share, double* x) const;
   // The unit tangent of the line at a place, in the sense from a to b.
   bool GetTangent(const double* x, const double* a, const double* b, double* tangent) const;
@@ -76,6 +77,11 @@ class VekReflectPlane {
   double speed[2];              // length in space of one unit of each unknown
   const VekSurfaceFeatures features;
   const std::vector<VekCrease> creases;  // also of curvature: lines turn there
+  struct InnerPole {
+    VekCrease crease;
+    double beside[2];  // where the parts before and behind it end
+  };
+  std::vector<InnerPole> innerPoles;  // creases that are one point
   struct Circle {
     VekMathPoint2D centre;
     double radius;

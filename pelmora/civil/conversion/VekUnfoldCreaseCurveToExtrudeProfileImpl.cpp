@@ -14,6 +14,7 @@
 #include "pelmora/factories/CivilFactories.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekTemporary.h"
 
 const VekOzmVirtualMetaClass& VekUnfoldCreaseCurveToExtrudeProfile::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekUnfoldCreaseCurveToExtrudeProfile",
@@ -179,9 +180,9 @@ Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::Compute() {
   const SpeedAlongX speed(tolerance, crease, fold, tooSteep);
   const VekMathFunctionXPrimitive X(tolerance, speed, 0, {low, high});
   const ProfileY Y(tolerance, crease, X, fold);
-  VekPlane* const support = GetFactory()->CreatePlane(VekMathPlane(frame.origin, frame.u, frame.v));
+  VekTemporary<VekPlane> support(GetFactory()->CreatePlane(VekMathPlane(frame.origin, frame.u, frame.v)));
   const std::unique_ptr<VekFrFApproxCurve> op(VekCreateFrFApproxCurve(GetFactory(), GetSoftwareConfiguration(), &X, &Y,
-                                                                      VekMathInterval(low, high), support,
+                                                                      VekMathInterval(low, high), support.get(),
                                                                       0.1 * tolerance.Resolution(), VekSkillUnrun));
   // Who sets this wants the profile cut beside its start, or where the crease point lies.
   static const bool hasCut = VekGetEnv("UnfoldCreaseCurve_ActivateMandatoryCut") != nullptr;
@@ -195,7 +196,7 @@ Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::Compute() {
   op->SetMinDegree(5);
   if (op->Run() == 0) SetResult(op->GetCurve());
   if (!std::isnan(tooSteep)) SetResult(nullptr);
-  if (!GetMade()) GetFactory()->Remove(support);
+  if (GetMade()) support.release();  // the profile stands on it
   if (!std::isnan(tooSteep)) return refuse(tooSteep);
   return GetMade() ? Def::OK : Def::ComputationIssue;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsND.h"
 
@@ -53,6 +54,7 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
   VekGeodesicChart::Patch patch = chart_.FindPatch(Y, way);
   if (!chart_.Eval(Y, patch, jet)) return false;
   for (int i = 0; i < kMostPatches && s < length && !IsLeaving(Y, jet); ++i) {
+    VekMathInterruption::Check();
     double low[2], high[2];
     chart_.GetDomain(patch, low, high);
     // What runs along a border may come over it by rounding.

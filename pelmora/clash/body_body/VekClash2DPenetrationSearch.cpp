@@ -58,9 +58,10 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   if (pieces_[0].empty() || pieces_[1].empty()) ProjectCrossingsOnLineBorders();
   leastDepth_ = GetLeastDepth();
   for (const Piece& first : pieces_[0]) {
-    VekMathInterruption::Check();
-    for (const Piece& second : pieces_[1])
+    for (const Piece& second : pieces_[1]) {
+      VekMathInterruption::Check();
       if (first.edge != second.edge) ComputeBorderPairCandidates(first, second);
+    }
   }
   // The shortest comes first, and few are looked at.
   const auto isLater = [](const Candidate& a, const Candidate& b) { return a.depth > b.depth; };
@@ -326,6 +327,7 @@ bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move) {
   for (int k = 0; k < 2; ++k) {
     const size_t n = places_[k].size();
     for (size_t i = 0; i < n; ++i) {
+      VekMathInterruption::Check();
       const size_t at = (speaker_[k] + (i % 2 ? n - (i + 1) / 2 : i / 2)) % n;
       if (!isStillInside(k, places_[k][at])) continue;
       speaker_[k] = at;

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <memory>
 
+#include "VekConnectCheckerBounds.h"
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekMathConstants.h"
@@ -43,7 +44,8 @@ Checker::VekConnectCheckerInterfaceOfCurveSurface(VekGeoFactory* factory, VekSof
       at_(at),
       surface_(surface),
       limits_(limits),
-      curvatureTolerances_{1e-7 / VekToleranceOf(factory).Scale(), 1e7 / VekToleranceOf(factory).Scale()} {}
+      curvatureTolerances_{kLeastCurvature / VekToleranceOf(factory).Scale(),
+                           kMostCurvature / VekToleranceOf(factory).Scale()} {}
 
 // The container of a scaled replay goes with it.
 Checker::~VekConnectCheckerInterfaceOfCurveSurface() { ScaleManager::DeleteScaleManager(this); }
@@ -255,8 +257,9 @@ uchar Checker::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
                        : " *** Warning ! : Curve1 is not considered yet as a LINE.");
   const auto agree = [](double a, double b, double tolerance) { return std::fabs(a - b) <= tolerance; };
   return (!(evaluation_ & 1) || agree(old.gap, now.gap, GetFactory()->GetResolution())) &&
-         (!(evaluation_ & 2) || agree(old.angle, now.angle, 8.72664626e-5)) &&
-         (!(evaluation_ & 4) || (agree(old.curvature, now.curvature, 1e-4) && !old.isOpposite == !now.isOpposite));
+         (!(evaluation_ & 2) || agree(old.angle, now.angle, kSameAngle)) &&
+         (!(evaluation_ & 4) ||
+          (agree(old.curvature, now.curvature, kSameCurvature) && !old.isOpposite == !now.isOpposite));
 }
 
 VekOzmOperator::VekCheckDiagnostic Checker::CheckOutput(VekOzmOutput&) { return VekCheckOK; }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "VekConnectCheckerBounds.h"
 #include "VekEdgeCurve.h"
 #include "VekLocked.h"
 #include "VekMathConstants.h"
@@ -45,7 +46,8 @@ VekConnectCheckerInterfaceOfCurves::VekConnectCheckerInterfaceOfCurves(
       configuration_(configuration),
       isGeometric_(true),
       newSpecs_(StartsWithNewSpecs()),
-      curvatureTolerances_{1e-7 / VekToleranceOf(factory).Scale(), 1e7 / VekToleranceOf(factory).Scale()} {
+      curvatureTolerances_{kLeastCurvature / VekToleranceOf(factory).Scale(),
+                           kMostCurvature / VekToleranceOf(factory).Scale()} {
   sides_[0].curve = curve1, sides_[0].limits = limits1, sides_[0].param = param1;
   sides_[1].curve = curve2, sides_[1].limits = limits2, sides_[1].param = param2;
   sides_[0].orientation = orientation1, sides_[1].orientation = orientation2;
@@ -60,7 +62,8 @@ VekConnectCheckerInterfaceOfCurves::VekConnectCheckerInterfaceOfCurves(
       configuration_(configuration),
       isGeometric_(false),
       newSpecs_(StartsWithNewSpecs()),
-      curvatureTolerances_{1e-7 / VekToleranceOf(factory).Scale(), 1e7 / VekToleranceOf(factory).Scale()} {
+      curvatureTolerances_{kLeastCurvature / VekToleranceOf(factory).Scale(),
+                           kMostCurvature / VekToleranceOf(factory).Scale()} {
   sides_[0].curve = edge1, sides_[0].start = start1, sides_[0].end = end1, sides_[0].at = at1;
   sides_[1].curve = edge2, sides_[1].start = start2, sides_[1].end = end2, sides_[1].at = at2;
   sides_[0].orientation = orientation1, sides_[1].orientation = orientation2;

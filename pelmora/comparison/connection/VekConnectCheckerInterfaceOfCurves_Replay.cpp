@@ -3,6 +3,7 @@
 #include <cmath>
 #include <memory>
 
+#include "VekConnectCheckerBounds.h"
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekMathConstants.h"
@@ -153,7 +154,7 @@ VekConnectCheckerInterfaceOfCurves::Results VekConnectCheckerInterfaceOfCurves::
 uchar VekConnectCheckerInterfaceOfCurves::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   const Results old = ReadResults(stream, version), &now = results_;
   const VekTolerance& model = GetModelTolerance();
-  const double angle = version < 4 ? model.AngleEpsilon() : 8.72664626e-5, curvature = version < 4 ? 1e-5 : 1e-4;
+  const double angle = version < 4 ? model.AngleEpsilon() : kSameAngle, curvature = version < 4 ? 1e-5 : kSameCurvature;
   const auto differ = [](double a, double b, double tolerance) { return !(std::fabs(a - b) <= tolerance); };
   bool agrees =
       !differ(old.gap, now.gap, model.Epsg()) && !differ(old.angle, now.angle, angle) && !old.overlaps == !now.overlaps;

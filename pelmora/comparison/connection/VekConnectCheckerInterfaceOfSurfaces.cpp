@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "VekConnectCheckerBounds.h"
 #include "VekEdgeCurve.h"
 #include "VekLocked.h"
 #include "VekMathConstants.h"
@@ -53,7 +54,8 @@ Checker::VekConnectCheckerInterfaceOfSurfaces(VekGeoFactory* factory, VekSoftwar
       ends_{start, end},
       extra_{extra1, extra2},
       newSpecs_(StartsWithNewSpecs()),
-      curvatureTolerances_{1e-7 / VekToleranceOf(factory).Scale(), 1e7 / VekToleranceOf(factory).Scale()} {}
+      curvatureTolerances_{kLeastCurvature / VekToleranceOf(factory).Scale(),
+                           kMostCurvature / VekToleranceOf(factory).Scale()} {}
 
 Checker::VekConnectCheckerInterfaceOfSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                               const VekEdgeCurve* edge, const VekSurface* surface1,

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "VekConnectCheckerBounds.h"
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoOpTimer.h"
@@ -197,7 +198,7 @@ Checker::Results Checker::ReadResults(VekOzmStream& stream, int version) const {
 uchar Checker::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int version) {
   const Results old = ReadResults(stream, version);
   const double length = GetModelTolerance().Epsg() * (version < 6 ? 10 : 1);
-  const double angle = version < 6 ? 0.01 : 8.72664626e-5, curvature = version < 6 ? 0.01 : 1e-4;
+  const double angle = version < 6 ? 0.01 : kSameAngle, curvature = version < 6 ? 0.01 : kSameCurvature;
   const auto agree = [](double a, double b, double tolerance) { return std::fabs(a - b) <= tolerance; };
   std::vector<Sample> samples = samples_;
   samples.resize(count_);

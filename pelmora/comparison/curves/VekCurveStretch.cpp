@@ -57,13 +57,17 @@ double VekCurveStretch::GetParam(double place) const { return place >= length_ ?
 void VekCurveStretch::Eval(int piece, double place, VekMathPoint& point, VekMathVector* d1, VekMathVector* d2) const {
   const auto i = static_cast<size_t>(piece);
   const Piece& on = pieces_[i];
-  // The arc does not tell on which side of a patch border a place lies: it must lie there clearly.
-  const double aside = 1e-12 * length_;
+  constexpr double kAside = 1e-12;  // the arc does not tell on which side of a patch border a place lies
+  const double aside = kAside * length_;
   if (i > 0 && pieces_[i - 1].arc == on.arc) place = std::max(place, pieces_[i - 1].end + aside);
   if (i + 1 < pieces_.size() && pieces_[i + 1].arc == on.arc) place = std::min(place, on.end - aside);
   const double local = GetParam(place) - on.origin;
   double rows[9];
-  curve_.EvalArc(on.arc, &local, 1, VekCrvEvalCommand(d2 ? 7 : d1 ? 3 : 1), rows);
+  curve_.EvalArc(on.arc, &local, 1,
+                 VekCrvEvalCommand(d2   ? VekEvalUpToSecond
+                                   : d1 ? VekEvalUpToFirst
+                                        : VekEvalValue),
+                 rows);
   point.SetCoord(rows[0], rows[1], rows[2]);
   if (d1) d1->SetCoord(sense_ * rows[3], sense_ * rows[4], sense_ * rows[5]);
   if (d2) d2->SetCoord(rows[6], rows[7], rows[8]);

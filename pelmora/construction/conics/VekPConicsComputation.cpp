@@ -186,8 +186,8 @@ bool VekPConicsComputation::GetCoefficients(const Unit& unit, Coefficients& coni
     set(points + i, {2 * q[0] * t[0], q[1] * t[0] + q[0] * t[1], 2 * q[1] * t[1], t[0], t[1], 0});
   }
   double values[5];
-  // Conditions that depend on each other leave a choice.
-  if (conditions.SVD(u, values, v) != VekMathOK || !(values[4] > 1e-12 * values[0])) return false;
+  constexpr double kDependent = 1e-12;  // conditions that depend on each other leave a choice
+  if (conditions.SVD(u, values, v) != VekMathOK || !(values[4] > kDependent * values[0])) return false;
   for (int k = 0; k < 6; ++k) conic[size_t(k)] = v.GetCoef(k, 5);
   return true;
 }

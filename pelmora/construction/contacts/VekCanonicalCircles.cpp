@@ -13,6 +13,7 @@
 namespace {
 
 constexpr double kDependent = 1e-12;  // equations of unit size that are closer than this are one
+constexpr double kNoSquare = 1e-14;   // of unit size: the quadratic equation is a linear one
 
 // A circle with its centre on the left of a line, at a signed radius r: normal * centre = level + r. One on the left of
 // a circle that runs counter-clockwise: |centre - middle| = |size - r|; a point is a circle without size.
@@ -151,8 +152,8 @@ void Solver::Run(const int* senses) {
   const double a = way[0] * way[0] + way[1] * way[1] - way[2] * way[2];
   const double b = way[0] * dx + way[1] * dy - way[2] * dr, c = dx * dx + dy * dy - dr * dr;
   const auto add = [&](double t) { Add(at[0] + t * way[0], at[1] + t * way[1], at[2] + t * way[2]); };
-  if (std::fabs(a) < 1e-14) {
-    if (std::fabs(b) > 1e-14 * (std::fabs(dx) + std::fabs(dy) + std::fabs(dr)))
+  if (std::fabs(a) < kNoSquare) {
+    if (std::fabs(b) > kNoSquare * (std::fabs(dx) + std::fabs(dy) + std::fabs(dr)))
       add(-0.5 * c / b);
     else if (std::fabs(c) < tolerance_.SquareEpsg())
       found_.hasContinuum = true;

@@ -15,6 +15,10 @@
 
 namespace {
 
+constexpr double kSlack = 1e-9;         // relative: bounds are wider by it than they need be, for rounding
+constexpr double kSolved = 1e-9;        // angles by which solved conditions may miss
+constexpr double kStill = 1e-9;         // half cells: Newton's method has arrived when it moves by less
+constexpr double kNoInfluence = 1e-9;   // of the largest singular value: smaller ones are rounding
 constexpr double kFirstSwing = 0.5;     // pieces turn by less than this at the start
 constexpr int kMostHalvings = 12;       // to come there; a curve that stands still never does
 constexpr double kNoise = 1e-11;        // of angles: differences below it are none
@@ -163,7 +167,7 @@ bool VekContactSearch::EvalRange(int index, const Cell& cell, const State* state
     const double dx = b.x - a.x, dy = b.y - a.y, length = std::hypot(dx, dy), angle = std::atan2(dy, dx);
     const double reach =
         (chord.from < n ? Get(cell, chord.from).reach : 0) + (chord.to < n ? Get(cell, chord.to).reach : 0);
-    if (!(length > reach * (1 + 1e-9))) return false;
+    if (!(length > reach * (1 + kSlack))) return false;
     const double swing = std::asin(reach / length);
     const VekMathInterval inverse(1 / (length + reach), 1 / (length - reach));
     for (const int k : {chord.from, chord.to}) {
@@ -254,13 +258,13 @@ bool VekContactSearch::SolveApproach(const Cell& cell, double* x) const {
       const double f[2] = {along, std::sin(between)}, cosine = std::cos(between);
       const double J[4] = {centres[0].speed + across * at[0].turn, -centres[1].speed * cosine, -at[0].turn * cosine,
                            at[1].turn * cosine};
-      VekMathLeastNorm(2, 2, J, f, move, 1e-9);
+      VekMathLeastNorm(2, 2, J, f, move, kNoInfluence);
     }
     double largest = 0;
     for (int k = 0; k < n; ++k) largest = std::max(largest, std::fabs(move[k]) / Get(cell, k).half);
     const double part = largest > 2 ? 2 / largest : 1;
     for (int k = 0; k < n; ++k) x[k] -= part * move[k];
-    if (largest > 1e-9) continue;
+    if (largest > kStill) continue;
 
     // How far the paths of the centres are from each other, and how fast they part: against each other, they cross
     // twice nearby.
@@ -293,7 +297,7 @@ bool VekContactSearch::Solve(const Cell& cell, double* x, double& flatness) {
       size = std::max(size, std::fabs(f[i]));
       for (int k = 0; k < n; ++k) J[i * n + k] *= units[k];
     }
-    if (!(size < 0.9 * former) && ++stuck > 3) return former < 1e-9;
+    if (!(size < 0.9 * former) && ++stuck > 3) return former < kSolved;
     former = std::min(former, size);
     double w[kRoom], v[kRoom * kRoom], columns[kRoom * kRoom];
     // Each unknown by what it changes at most.
@@ -315,14 +319,14 @@ bool VekContactSearch::Solve(const Cell& cell, double* x, double& flatness) {
     }
     VekMathSmallSvd(n, n, columns, w, v);
     flatness = w[n - 1];
-    VekMathLeastNorm(n, n, columns, f, move, 1e-9);
+    VekMathLeastNorm(n, n, columns, f, move, kNoInfluence);
     double largest = 0;
     for (int k = 0; k < n; ++k) largest = std::max(largest, std::fabs(move[k] / strength[k]));
     const double part = largest > 2 ? 2 / largest : 1;  // in halves of the cell
     for (int k = 0; k < n; ++k) x[k] -= part * move[k] / strength[k] * units[k];
     if (size < 1e-15) return true;
   }
-  return former < 1e-9;
+  return former < kSolved;
 }
 
 void VekContactSearch::Take(const Cell& cell, const double* x, bool isSingular) {
@@ -475,7 +479,7 @@ VekContactSearch::Verdict VekContactSearch::Treat(const Cell& cell, int& widest)
           }
         }
         // The solution lies where the middle's derivatives lead, but for what they change on the way.
-        if (std::fabs(step[i]) > Get(cell, i).half * (1 + 1e-9) + row + noise) return Verdict::Done;
+        if (std::fabs(step[i]) > Get(cell, i).half * (1 + kSlack) + row + noise) return Verdict::Done;
         spread = std::max(spread, row / Get(cell, i).half);
       }
       if (spread < kUnique) {
@@ -534,7 +538,7 @@ void VekContactSearch::Search() {
       gaveUp_ = true;
       break;
     }
-    if (treated % 256 == 0) VekMathInterruption::Check();
+    VekMathInterruption::Check();
     const Cell cell = cells.back();
     cells.pop_back();
     int widest = 0;

@@ -90,7 +90,8 @@ bool VekBendPath::Find(const VekMathVector& chord, const VekMathVector& start, c
     const Arc first(start, search.w), last(end, search.w);
     if (first.IsHalfTurn() || last.IsHalfTurn()) continue;
     const double whole = first.Angle() + last.Angle() + search.length;
-    if (whole >= shortest - 1e-9) continue;
+    constexpr double kSameLength = 1e-9;  // radii: of two ways as short as each other the first is kept
+    if (whole >= shortest - kSameLength) continue;
     shortest = whole;
     angle0 = first.Angle(), angle1 = last.Angle();
     side0 = Beside(start, search.w), side1 = -Beside(end, search.w);

@@ -6,6 +6,7 @@
 #include "VekCompositeLaw.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekOzmOutput.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
@@ -13,6 +14,8 @@
 #include "pelmora/blend/VekDistanceTool.h"
 #include "pelmora/blend/VekParallelComputer.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/mass/VekMassProperties1D.h"
 
 VekCouplingParallel::VekCouplingParallel(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          VekEdgeCurve* e1, const VekPointOnEdgeCurve* p1, VekEdgeCurve* e2,
@@ -34,7 +37,7 @@ void VekCouplingParallel::SetParallelInfo(VekDistanceTool* tool, VekSurface*, Ve
   if (!tool || !tool->GetLaw()) return VekOzmnull();
   double low, high;
   tool->GetLaw()->GetValueRange(low, high);
-  distance_ = std::fabs(0.5 * (low + high));
+  distance_ = std::fabs(0.5 * (low + high)), spread_ = 0.5 * (high - low);
 }
 
 void VekCouplingParallel::SetInputLimitsInfo(VekPointOnEdgeCurve*& first, VekPointOnEdgeCurve*& second, int orientation,
@@ -78,19 +81,29 @@ void VekCouplingParallel::EndAtSecondPoint(Guide& guide) const {
       if (end->GetMathPoint().DistanceTo(junction) <= resolution_) guide = {e1_, start, GetParamOn(*end, e1_)};
 }
 
+// A tool that has no computer after all measures straight.
 bool VekCouplingParallel::AskHost(const Guide& guide) {
   host_.reset();
   if (tool_->GetType() % 2 != 0) return true;
   VekCrvLimits limits(guide.edge->CreateParam(std::min(guide.start, guide.end)),
                       guide.edge->CreateParam(std::max(guide.start, guide.end)));
-  host_.reset(tool_->GetParallelComputer(guide.edge, limits, orientations_[0], 0, surface_, surfaceLimits_,
-                                         orientations_[1], 0, parallelTool_, nullptr, 0));
-  return host_ && host_->GetExplicitSystem();
+  try {
+    host_.reset(tool_->GetParallelComputer(guide.edge, limits, orientations_[0], 0, surface_, surfaceLimits_,
+                                           orientations_[1], 0, parallelTool_, nullptr, 0));
+  } catch (VekGeoOpeInputError::ThrowSmartPtr& error) {
+    if (error->GetId() != VekGeoOpeInputError::FailingCreation) throw;
+  }
+  return !host_ || host_->GetExplicitSystem();
 }
 
 // --- Along the edge
 
 double VekCouplingParallel::GetParam(const VekPointOnEdgeCurve& point) const { return GetParamOn(point, e3_); }
+
+double VekCouplingParallel::GetLength() const {
+  VekMassProperties1D edge(configuration_.Get(), e3_);
+  return std::fabs(edge.GetLengthFromParams(e3_->CreateParam(GetParam(*p3_)), e3_->CreateParam(GetParam(*p4_))));
+}
 
 double VekCouplingParallel::Measure(const Guide& guide, double t, double& x) const {
   constexpr int kSteps = 30;
@@ -118,7 +131,7 @@ double VekCouplingParallel::Measure(const Guide& guide, double t, double& x) con
     x = next;
   }
   const double length = (e3_->EvalPoint(e3_->CreateParam(x)) - from).Norm();
-  return std::max(std::fabs(off), std::fabs(length - (host_ ? 0 : distance_)));
+  return std::max(std::fabs(off), host_ ? length : std::fabs(length - distance_) + spread_);
 }
 
 // As far as the parallel stays on the edge, between the two parameters of that.
@@ -182,7 +195,13 @@ bool VekCouplingParallel::DecideGoodPOEC(VekPointOnEdgeCurve* first, VekPointOnE
   }
   if (!p3_ || !p4_) return false;
   gap = shellGap_ = std::max(shellGap_, 0.5 * (MeasureGap(*p3_) + MeasureGap(*p4_)));
-  return p3_->GetMathPoint().DistanceTo(p4_->GetMathPoint()) > resolution_;
+  const double length = GetLength();
+  const bool isLong = length > resolution_;
+  if (isLong)
+    VekOzmOutput::GetOut() << "VOP:Length of JE (" << length << ") :: Shell Gap (" << gap << ")\n";
+  else
+    VekOzmOutput::GetOut() << "VOP:Length of JE (" << length << ") is less than resolution\n";
+  return isLong;
 }
 
 // --- The test
@@ -192,8 +211,10 @@ uchar VekCouplingParallel::TestCouplingFromTwoSurfaces() {
   if (!factory_ || !tool_ || !e1_ || !e2_ || !e3_ || !p1_ || !p3_ || !p4_ || (!p2_ && !endByParameter_))
     return VekOzmnull(), uchar(0);
   const double ends[2] = {GetParam(*p3_), GetParam(*p4_)};
-  const double length = p3_->GetMathPoint().DistanceTo(p4_->GetMathPoint());
-  if (length >= resolution_ && length < shellGap_) return isEdge_ = 1;  // too short to judge
+  if (const double length = GetLength(); length >= resolution_ && length < shellGap_) {  // too short to judge
+    VekOzmOutput::GetOut() << "VOP: Offset Distance Check is Skipped\n";
+    return isEdge_ = 1;
+  }
   if (posageMode_) return 0;
   Guide guide = FindGuide();
   if (endByParameter_)
@@ -201,9 +222,18 @@ uchar VekCouplingParallel::TestCouplingFromTwoSurfaces() {
   else if (guide.edge != e1_)
     EndAtSecondPoint(guide);
   if (!AskHost(guide)) return VekOzmnull(), uchar(0);
-  for (int k = 0; k <= kSamples; ++k) {
-    double x = std::lerp(ends[0], ends[1], double(k) / kSamples);
-    if (!(Measure(guide, std::lerp(guide.start, guide.end, double(k) / kSamples), x) <= shellGap_)) return 0;
+  isEdge_ = 1;
+  const double slack = shellGap_ + std::sqrt(2 * distance_ * shellGap_);  // changes the distance by the gap
+  for (int k = 0; k <= kSamples && isEdge_; ++k) {
+    // The parameters of guide and edge need not keep pace, but their ends belong together.
+    const double near = std::lerp(ends[0], ends[1], double(k) / kSamples);
+    double x = near;
+    isEdge_ = Measure(guide, std::lerp(guide.start, guide.end, double(k) / kSamples), x) <= shellGap_ &&
+              ((k > 0 && k < kSamples) ||
+               e3_->EvalPoint(e3_->CreateParam(x)).DistanceTo(e3_->EvalPoint(e3_->CreateParam(near))) <= slack);
   }
-  return isEdge_ = 1;
+  const char* const kind = host_ ? "Geodesic" : "Euclidian";
+  VekOzmOutput::GetOut() << "VOP:Coupling Curve is " << (isEdge_ ? "valid" : "NOT valid") << " for " << kind
+                         << " Distance\n";
+  return isEdge_;
 }

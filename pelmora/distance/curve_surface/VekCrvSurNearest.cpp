@@ -2,14 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <utility>
 
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
 #include "VekMathInterruption.h"
+#include "VekPieceForm.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "VekWaysOn.h"
 
 namespace {
 
@@ -36,6 +39,8 @@ VekCrvSurNearest::VekCrvSurNearest(const VekCurve& curve, const VekCrvLimits& li
   curvePieces_.Set(curve, limits);
   surfacePieces_.Prepare();
   size_ = surface.GetToleranceObject().ModelSize();
+  VekFindWaysOn(surface, low_, high_, goesOn_);
+  isClosed_ = VekGoesOnOverEnds(curve, limits);
 }
 
 VekPieceExtent VekCrvSurNearest::GetExtentOfCurve(int index, const VekMathVector& direction) const {
@@ -57,7 +62,7 @@ VekPieceExtent VekCrvSurNearest::GetExtentOfSurface(int index, const VekMathVect
   return VekGetExtent(surfacePieces_, index, direction, size_);
 }
 
-double VekCrvSurNearest::GetBound(int curve, int surface) const {
+double VekCrvSurNearest::GetBound(int curve, int surface, double reach) const {
   double square = 0;
   VekMathVector between;
   for (int c = 0; c < 3; ++c) {
@@ -78,7 +83,9 @@ double VekCrvSurNearest::GetBound(int curve, int surface) const {
   };
   look(between);
   if (surface >= 0) look(surfacePieces_.GetCell(surface).a ^ surfacePieces_.GetCell(surface).b);
-  return bound;
+  if (bound > reach || curve < 0 || surface < 0) return bound;
+  return std::max(bound, VekGetLeastDistance(VekPieceForm(curvePieces_.GetCell(curve)),
+                                             VekPieceForm(surfacePieces_.GetCell(surface))));
 }
 
 bool VekCrvSurNearest::IsOutside(int surface) const {
@@ -91,7 +98,7 @@ bool VekCrvSurNearest::IsOutside(int surface) const {
 
 void VekCrvSurNearest::Push(int curve, int surface, double reach) {
   if (IsOutside(surface)) return;
-  const double bound = GetBound(curve, surface);
+  const double bound = GetBound(curve, surface, reach);
   if (bound > reach) return;
   waiting_.push_back({bound, curve, surface});
   std::push_heap(waiting_.begin(), waiting_.end());
@@ -112,7 +119,8 @@ void VekCrvSurNearest::Halve(const Pair& pair, double reach) {
   for (const bool curve : {splitsCurve, !splitsCurve}) {
     const int count = curve ? curvePieces_.Split(pair.curve, parts) : surfacePieces_.Split(pair.surface, parts);
     for (int k = 0; k < count; ++k) curve ? Push(parts[k], pair.surface, reach) : Push(pair.curve, parts[k], reach);
-    if (count > 0) return;
+    // Where the surface runs to infinity nothing is learnt by halving the curve.
+    if (count > 0 || (!curve && surfacePieces_.GetCell(pair.surface).GetRest() > size_)) return;
   }
 }
 
@@ -174,13 +182,16 @@ bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, bool& isFlat) const {
                            on2.f.Norm() + 2 * on2.g.Norm() + 3 * cubic + on2.GetRestOfSlope(1)};
   const double moves = on1.a.Norm() + on2.a.Norm() + on2.b.Norm() + bends[0] + bends[1] + bends[2];
   isFlat = true;
-  using Pieces = VekSurfacePieces;
-  const bool isLow[3] = {on1.isFirst || IsAtKink(on1.arc, on1.low),
-                         on2.low[0] <= low_[0] || (on2.edges & Pieces::kLowU),
-                         on2.low[1] <= low_[1] || (on2.edges & Pieces::kLowV)};
-  const bool isHigh[3] = {on1.isLast || IsAtKink(on1.arc, on1.high),
-                          on2.high[0] >= high_[0] || (on2.edges & Pieces::kHighU),
-                          on2.high[1] >= high_[1] || (on2.edges & Pieces::kHighV)};
+  bool isLow[3] = {(on1.isFirst && !isClosed_) || IsAtKink(on1.arc, on1.low)};
+  bool isHigh[3] = {(on1.isLast && !isClosed_) || IsAtKink(on1.arc, on1.high)};
+  for (int k = 0; k < 2; ++k) {
+    isLow[1 + k] = VekIsBorder(on2, k, false, low_, high_, goesOn_);
+    isHigh[1 + k] = VekIsBorder(on2, k, true, low_, high_, goesOn_);
+  }
+  if (on2.points != 0 && !std::any_of(isLow + 1, isLow + 3, std::identity()) &&
+      !std::any_of(isHigh + 1, isHigh + 3, std::identity()) &&
+      !VekMayHoldFootAtPole(on2, gap, on1.a.Norm() + on1.b.Norm() + on1.rest, goesOn_))
+    return false;
   for (int i = 0; i < 3; ++i) {
     const double slope = gap * tangents[i];
     double reach = bends[i] * (gap.Norm() + moves);
@@ -188,6 +199,15 @@ bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, bool& isFlat) const {
     for (const double bend : bends) reach += tangents[i].Norm() * bend;
     if (slope > reach && !isLow[i]) return false;
     if (slope < -reach && !isHigh[i]) return false;
+    // Between its borders the distance has no least place along a parameter in which it bends the other way.
+    if (!isLow[i] && !isHigh[i]) {
+      const VekMathVector second = i == 0 ? 2 * on1.b : -2 * (i == 1 ? on2.e : on2.g);
+      const double change = i == 0 ? 6 * on1.d.Norm() + 6 * on1.rest
+                                   : 6 * on2.cubic[i == 1 ? 0 : 3].Norm() + 2 * on2.cubic[i == 1 ? 1 : 2].Norm() +
+                                         on2.bend[2 * (i - 1)][1];
+      const double norm = tangents[i].Norm() + bends[i];
+      if (norm * norm + gap * second + gap.Norm() * change + moves * (second.Norm() + change) < 0) return false;
+    }
     isFlat = isFlat && bends[i] <= kFlat * std::max(tangents[i].Norm(), 1e-3 * moves);
   }
   return true;

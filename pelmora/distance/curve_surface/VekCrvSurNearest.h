@@ -43,7 +43,7 @@ class VekCrvSurNearest {
   };
   VekPieceExtent GetExtentOfCurve(int index, const VekMathVector& direction) const;
   VekPieceExtent GetExtentOfSurface(int index, const VekMathVector& direction) const;
-  double GetBound(int curve, int surface) const;
+  double GetBound(int curve, int surface, double reach) const;  // exact enough below the reach
   bool IsOutside(int surface) const;
   void Halve(const Pair& pair, double reach);
   void Push(int curve, int surface, double reach);
@@ -54,6 +54,7 @@ class VekCrvSurNearest {
   const VekCurve& curve_;
   double low_[2], high_[2], size_;
   double resolution_, epsilon_;
+  bool goesOn_[2][2], isClosed_;  // smoothly beyond the ends of u and v, and over the closing point of the curve
   VekCurvePieces curvePieces_;
   mutable VekSurfacePieces surfacePieces_;
   const std::vector<double> kinks_;

@@ -11,6 +11,7 @@
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekKeepOneOfEach.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekLocked.h"
@@ -30,6 +31,7 @@
 #include "VekSearchAttributes.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "VekWaysOn.h"
 #include "pelmora/distance/VekDistanceMinPtSurImp.h"
 #include "pelmora/distance/VekEquationDistanceCrvPln.h"
 #include "pelmora/distance/VekEquationDistanceCrvSur.h"
@@ -177,15 +179,9 @@ void VekDistanceCrvSurCx2::Search() {
     VekCrvSurNearest search(*curve_, crvLimits_, *surface_->GetBasicSurface(), searched_, variables_[0].stretches,
                             [this](VekCrvSurPair& pair) { Descend(pair); });
     if (WantsAll()) {
-      // Along a crease very many lead to the same place.
-      const double same = GetModelTolerance().Resolution();
-      for (const VekCrvSurPair& pair : search.FindAll(reach))
-        if (std::none_of(found.begin(), found.end(), [&](const VekCrvSurPair& known) {
-              return std::equal(pair.wuv, pair.wuv + 3, known.wuv,
-                                [&](double a, double b) { return std::fabs(a - b) <= same; });
-            }))
-          found.push_back(pair);
+      found = KeepOneOfEach(search.FindAll(reach), false);  // along a crease very many lead to one place
       for (VekCrvSurPair& pair : found) Project(foot, pair);
+      found = KeepOneOfEach(found, true);
     } else if (VekCrvSurPair nearest; search.FindNearest(reach, nearest)) {
       found.push_back(nearest);
     }
@@ -202,6 +198,34 @@ void VekDistanceCrvSurCx2::Search() {
   for (const Solution& solution : solutions_) bestSquare_ = std::min(bestSquare_, solution.squareDistance);
   std::stable_sort(solutions_.begin(), solutions_.end(),
                    [](const Solution& a, const Solution& b) { return a.w < b.w; });
+}
+
+std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::KeepOneOfEach(const std::vector<VekCrvSurPair>& found,
+                                                               bool joinsLines) {
+  const auto fill = [&](VekBestPlaces& places, const VekCrvSurPair& pair) {
+    places.x.assign(pair.wuv, pair.wuv + 3);
+    places.distance = std::sqrt(pair.squareDistance);
+    places.on[0] = curve_->EvalPoint(curve_->CreateParam(pair.wuv[0]));
+    places.on[1] = surface_->EvalPoint(surface_->CreateParam(pair.wuv[1], pair.wuv[2]));
+  };
+  const auto getPair = [](const VekBestPlaces& places) {
+    return VekCrvSurPair{{places.x[0], places.x[1], places.x[2]}, places.distance * places.distance};
+  };
+  std::vector<VekBestPlaces> all(found.size());
+  for (size_t i = 0; i < found.size(); ++i) fill(all[i], found[i]);
+  const std::vector<VekCreasedDescent::Variable> variables = variables_;
+  const VekMovePlaces move = [&](VekBestPlaces& places, VekMoves moves) {
+    VekCrvSurPair pair = getPair(places);
+    if (moves == VekMoves::kSecondShape) variables_[0].stretches = {pair.wuv[0], pair.wuv[0]};
+    if (moves != VekMoves::kNone) Descend(pair);
+    variables_[0] = variables[0];
+    fill(places, pair);
+    if (moves == VekMoves::kNone) places.distance = places.on[0].DistanceTo(places.on[1]);
+  };
+  all = VekKeepOneOfEach(std::move(all), variables, GetModelTolerance().Resolution(), joinsLines ? move : nullptr);
+  std::vector<VekCrvSurPair> kept;
+  for (const VekBestPlaces& places : all) kept.push_back(getPair(places));
+  return kept;
 }
 
 // Descends again from the nearest place of the whole surface as long as that is nearer: past seams and poles, where the
@@ -241,6 +265,7 @@ void VekDistanceCrvSurCx2::FindCreases() {
   }
   kinks.push_back(ends[1]);
   variables_.assign(1, {std::move(kinks)});
+  variables_[0].isClosed = VekGoesOnOverEnds(*curve_, crvLimits_);
   VekAddVariables(*surface_->GetBasicSurface(), searched_, WantsAll(), variables_);
 }
 
@@ -389,17 +414,8 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindHighest(const VekPlane& pla
 bool VekDistanceCrvSurCx2::IsSame(const Solution& a, const Solution& b) const {
   // Seen in space: seams, poles and closing points have several parameters.
   const double resolution = GetFactory()->GetResolution();
-  if (curve_->EvalPoint(a.w).DistanceTo(curve_->EvalPoint(b.w)) <= resolution &&
-      surface_->EvalPoint(a.uv).DistanceTo(surface_->EvalPoint(b.uv)) <= resolution)
-    return true;
-  // Where the curve runs alongside, one place stands for all.
-  if (std::fabs(std::sqrt(a.squareDistance) - std::sqrt(b.squareDistance)) > GetModelTolerance().Epsg()) return false;
-  VekCrvSurPair between{{0.5 * (a.w.GetParam() + b.w.GetParam()), 0.5 * (a.uv.GetParamU() + b.uv.GetParamU()),
-                         0.5 * (a.uv.GetParamV() + b.uv.GetParamV())},
-                        0};
-  const VekMathPoint on = curve_->EvalPoint(curve_->CreateParam(between.wuv[0])),
-                     at = surface_->EvalPoint(surface_->CreateParam(between.wuv[1], between.wuv[2]));
-  return std::fabs(on.DistanceTo(at) - std::sqrt(a.squareDistance)) <= GetModelTolerance().Epsg();
+  return curve_->EvalPoint(a.w).DistanceTo(curve_->EvalPoint(b.w)) <= resolution &&
+         surface_->EvalPoint(a.uv).DistanceTo(surface_->EvalPoint(b.uv)) <= resolution;
 }
 
 void VekDistanceCrvSurCx2::AddSolution(const VekCrvSurPair& pair) {

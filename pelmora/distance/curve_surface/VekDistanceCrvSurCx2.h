@@ -73,6 +73,8 @@ class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
   void Search();
   bool Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& pair);
   void Descend(VekCrvSurPair& pair);
+  // What is one pair comes once, and of each line of pairs that are as near, if asked to, one.
+  std::vector<VekCrvSurPair> KeepOneOfEach(const std::vector<VekCrvSurPair>& found, bool joinsLines);
   void FindCreases();
   std::vector<VekCrvSurPair> FindFarthest();
   const VekPlane* GetPlane() const;  // null for other surfaces

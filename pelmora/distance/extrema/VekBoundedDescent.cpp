@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 #include "VekMathAttrList.h"
@@ -110,18 +111,32 @@ bool VekBoundedDescent::IsSaddle(const double* x) const {
     const double slope = sign_ * gradient[i], level = kLevel * std::fabs(h[(n + 1) * i]) * (high_[i] - low_[i]);
     if (!(x[i] <= low_[i] && slope > level) && !(x[i] >= high_[i] && slope < -level)) free.push_back(i);
   }
-  // Eliminates one variable after the other: a pivot below 0 is a direction downwards.
+  // Eliminates one variable after the other, the steepest first. What is left bends nowhere upwards: with any other
+  // bend it holds a direction downwards.
   constexpr double kFlat = 1e-7;
   const size_t m = free.size();
-  std::vector<double> a(m * m);
+  std::vector<double> a(m * m), units(m, 0);
   for (size_t i = 0; i < m; ++i)
-    for (size_t k = 0; k < m; ++k) a[m * i + k] = sign_ * h[n * free[i] + free[k]];
-  for (size_t k = 0; k < m; ++k) {
-    const double size = std::fabs(h[(n + 1) * free[k]]), pivot = a[(m + 1) * k];
-    if (pivot < -kFlat * size) return true;
-    if (pivot <= kFlat * size) continue;
-    for (size_t i = k + 1; i < m; ++i)
-      for (size_t j = k + 1; j < m; ++j) a[m * i + j] -= a[m * i + k] * a[m * k + j] / pivot;
+    for (size_t k = 0; k < m; ++k) units[i] = std::max(units[i], std::sqrt(std::fabs(h[n * free[i] + free[k]])));
+  for (size_t i = 0; i < m; ++i)
+    for (size_t k = 0; k < m; ++k)
+      a[m * i + k] = units[i] * units[k] > 0 ? sign_ * h[n * free[i] + free[k]] / (units[i] * units[k]) : 0;
+  std::vector<size_t> left(m);
+  std::iota(left.begin(), left.end(), size_t(0));
+  while (!left.empty()) {
+    const auto steepest =
+        std::max_element(left.begin(), left.end(), [&](size_t i, size_t k) { return a[(m + 1) * i] < a[(m + 1) * k]; });
+    const size_t k = *steepest;
+    const double pivot = a[(m + 1) * k];
+    if (pivot <= kFlat)
+      return std::any_of(left.begin(), left.end(), [&](size_t i) {
+        return a[(m + 1) * i] < -kFlat || std::any_of(left.begin(), left.end(), [&](size_t j) {
+                 return i != j && std::fabs(a[m * i + j]) > kFlat;
+               });
+      });
+    left.erase(steepest);
+    for (const size_t i : left)
+      for (const size_t j : left) a[m * i + j] -= a[m * i + k] * a[m * k + j] / pivot;
   }
   return false;
 }

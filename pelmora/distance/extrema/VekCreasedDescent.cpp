@@ -102,8 +102,11 @@ void VekAddVariables(const VekSurface& surface, const VekSurLimits& limits, bool
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   const size_t first = variables.size();
   for (int k = 0; k < 2; ++k) variables.push_back({{low[k]}, static_cast<int>(first) + 1 - k});
-  if (cuts)
-    for (const VekCrease& crease : VekSurfaceFeatures(surface, limits).FindCreases())
+  if (cuts) {
+    const VekSurfaceFeatures features(surface, limits);
+    for (const VekCrease& crease : features.FindCreases())
       variables[first + static_cast<size_t>(crease.k)].stretches.push_back(crease.value);
+    for (int k = 0; k < 2; ++k) variables[first + static_cast<size_t>(k)].isClosed = features.IsClosed(k);
+  }
   for (size_t k = 0; k < 2; ++k) variables[first + k].stretches.push_back(high[k]);
 }

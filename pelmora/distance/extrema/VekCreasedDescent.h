@@ -18,6 +18,7 @@ class VekCreasedDescent {
   struct Variable {
     std::vector<double> stretches;  // its limits, and the creases between them
     int partner = -1;               // the other parameter of the same surface
+    bool isClosed = false;          // both limits are one place
   };
   // Whether two places stand for the same points.
   using Comparison = std::function<bool(const double*, const double*)>;

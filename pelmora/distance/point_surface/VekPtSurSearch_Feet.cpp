@@ -4,6 +4,7 @@
 #include <cmath>
 #include <tuple>
 
+#include "VekMathInterruption.h"
 #include "VekPtSurSearch.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
@@ -117,6 +118,7 @@ void VekPtSurSearch::AddFlatFeet(std::vector<Flat>& flats) {
     reached.assign(1, first);
     const size_t before = places_.size();
     while (!reached.empty()) {
+      VekMathInterruption::Check();
       const Flat from = flats[reached.back()];
       reached.pop_back();
       VekPtSurPlace place = from.place;

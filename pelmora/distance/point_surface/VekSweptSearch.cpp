@@ -14,6 +14,7 @@
 #include "VekMathAttrString.h"
 #include "VekMathAttributeNames.h"
 #include "VekMathConstants.h"
+#include "VekMathInterruption.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmVersionLevels.h"
 #include "VekProfileCoordinateX.h"
@@ -239,6 +240,7 @@ bool VekSweptSearch::FindNearest(double reach, Place& nearest) {
     }
   };
   while (!candidates_.empty()) {
+    VekMathInterruption::Check();
     std::pop_heap(candidates_.begin(), candidates_.end());
     const Candidate next = candidates_.back();
     candidates_.pop_back();

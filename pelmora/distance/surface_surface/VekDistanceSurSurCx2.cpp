@@ -9,6 +9,7 @@
 #include "VekCreasedDescent.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekKeepOneOfEach.h"
 #include "VekLocked.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
@@ -257,8 +258,38 @@ void VekDistanceSurSurCx2::Search() {
   const double reach = 4 * GetModelTolerance().ModelSize();
   std::vector<VekSurSurPlaces> found;
   if (VekSurSurPlaces best; search.FindBest(reach, best)) found.push_back(best);
-  if (WantsAll()) found = search.FindAll(reach, found);
+  if (WantsAll()) found = KeepOneOfEach(search.FindAll(reach, found), VekMathVector());
   for (const VekSurSurPlaces& places : found) AddSolution(places, 2);
+}
+
+std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::KeepOneOfEach(const std::vector<VekSurSurPlaces>& found,
+                                                                 const VekMathVector& only) {
+  const auto fill = [&](VekBestPlaces& places, const VekSurSurPlaces& pair) {
+    places.x.assign(pair.x, pair.x + 4);
+    places.distance = std::sqrt(pair.squareDistance);
+    for (int s = 0; s < 2; ++s) places.on[s] = EvalPoint(s, pair.x + 2 * s);
+  };
+  const auto getPair = [](const VekBestPlaces& places) {
+    return VekSurSurPlaces{{places.x[0], places.x[1], places.x[2], places.x[3]}, places.distance * places.distance};
+  };
+  std::vector<VekBestPlaces> all(found.size());
+  for (size_t i = 0; i < found.size(); ++i) fill(all[i], found[i]);
+  const std::vector<VekCreasedDescent::Variable> variables = variables_;
+  all = VekKeepOneOfEach(std::move(all), variables, GetModelTolerance().Resolution(),
+                         [&](VekBestPlaces& places, VekMoves moves) {
+                           VekSurSurPlaces pair = getPair(places);
+                           if (moves == VekMoves::kSecondShape)
+                             for (size_t k = 0; k < 2; ++k) variables_[k].stretches = {pair.x[k], pair.x[k]};
+                           if (moves != VekMoves::kNone) Descend(pair, only);
+                           variables_ = variables;
+                           fill(places, pair);
+                           const VekMathVector gap = places.on[0] - places.on[1];
+                           if (moves == VekMoves::kNone)
+                             places.distance = only.SquareNorm() > 0 ? std::fabs(gap * only) : gap.Norm();
+                         });
+  std::vector<VekSurSurPlaces> kept;
+  for (const VekBestPlaces& places : all) kept.push_back(getPair(places));
+  return kept;
 }
 
 void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
@@ -296,7 +327,7 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
   VekSurSurNearest search = MakeSearch(frame.GetNormal());
   std::vector<VekSurSurPlaces> found(1);
   if (WantsAll())
-    found = search.FindAll(reach);
+    found = KeepOneOfEach(search.FindAll(reach), frame.GetNormal());
   else if (!search.FindBest(reach, found[0]))
     return;
   double low[2], high[2];
@@ -371,7 +402,8 @@ bool VekDistanceSurSurCx2::FacesPlane(const VekPlane& plane) const {
     bool isApart = false, isOver = true;
     for (int k = 0; k < 2; ++k) {
       const VekPieceExtent extent = VekGetExtent(pieces, piece, axes[k], GetModelTolerance().ModelSize());
-      const double gap = std::fabs(extent.middle - middle[k]) - half[k];
+      // What only touches the border of the plane is over it.
+      const double gap = std::fabs(extent.middle - middle[k]) - half[k] - GetModelTolerance().Resolution();
       isApart = isApart || gap > extent.reach;
       isOver = isOver && (gap <= -extent.reach || extent.reach < GetModelTolerance().Resolution());
     }

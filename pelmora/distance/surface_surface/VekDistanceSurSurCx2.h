@@ -86,6 +86,8 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   void Search();
   void FindCreases();
   void RunPlaneSurface(const VekPlane& plane);
+  // One pair for each line or area of places that are as near; of each of those that the search has left.
+  std::vector<VekSurSurPlaces> KeepOneOfEach(const std::vector<VekSurSurPlaces>& found, const VekMathVector& only);
   void Descend(VekSurSurPlaces& places, const VekMathVector& only) const;
   bool IsRightAbove(const VekPlane& plane, const VekSurSurPlaces& places) const;
   bool FacesPlane(const VekPlane& plane) const;

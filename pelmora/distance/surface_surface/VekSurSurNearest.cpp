@@ -7,9 +7,11 @@
 
 #include "VekMathInterruption.h"
 #include "VekPieceExtent.h"
+#include "VekPieceForm.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "VekWaysOn.h"
 
 namespace {
 
@@ -37,43 +39,14 @@ VekSurSurNearest::VekSurSurNearest(const VekSurface& first, const VekSurLimits& 
   onFirst.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
   onSecond.GetExtremities(low_[2], low_[3], high_[2], high_[3]);
   for (VekSurfacePieces& pieces : pieces_) pieces.Prepare();
-  for (int i = 0; i < 4; ++i) FindWaysOn(i);
-}
-
-// A surface goes on smoothly over a seam, and over a pole to its opposite side.
-void VekSurSurNearest::FindWaysOn(int i) {
-  const VekSurface& surface = *surfaces_[i / 2];
-  const int k = i % 2, along = i ^ 1;
-  constexpr int kSamples = 8;
-  VekMathPoint points[2][kSamples];
-  VekMathVector across[2][kSamples];
-  for (int end = 0; end < 2; ++end)
-    for (int j = 0; j < kSamples; ++j) {
-      double uv[2];
-      uv[k] = end ? high_[i] : low_[i], uv[1 - k] = low_[along] + j * (high_[along] - low_[along]) / kSamples;
-      const VekSurParam at = surface.CreateParam(uv[0], uv[1]);
-      VekMathVector tangents[2];
-      surface.EvalFirstDeriv(at, tangents[0], tangents[1]);
-      points[end][j] = surface.EvalPoint(at), across[end][j] = tangents[k];
-    }
-  const auto isOneWay = [](const VekMathVector& a, const VekMathVector& b) {
-    return a * b > 0 && (a ^ b).Norm() <= 1e-9 * (a * b);
-  };
-  bool isSeam = true, isPole[2] = {true, true};
-  for (int j = 0; j < kSamples; ++j) {
-    isSeam = isSeam && points[0][j].DistanceTo(points[1][j]) <= epsilon_ && isOneWay(across[0][j], across[1][j]);
-    for (int end = 0; end < 2; ++end)
-      isPole[end] = isPole[end] && points[end][j].DistanceTo(points[end][0]) <= epsilon_ &&
-                    isOneWay(across[end][j], -across[end][(j + kSamples / 2) % kSamples]);
-  }
-  for (int end = 0; end < 2; ++end) goesOn_[i][end] = isSeam || isPole[end];
+  for (int s = 0; s < 2; ++s) VekFindWaysOn(*surfaces_[s], low_ + 2 * s, high_ + 2 * s, goesOn_ + 2 * s);
 }
 
 double VekSurSurNearest::GetCost(const VekSurSurPlaces& places) const {
   return sign_ * std::sqrt(places.squareDistance);
 }
 
-double VekSurSurNearest::GetBound(const int pieces[2]) const {
+double VekSurSurNearest::GetBound(const int pieces[2], double limit) const {
   const bool wantsFarthest = sign_ < 0;
   // How far apart the pieces are along a direction, and how far they can leave that.
   const auto getGap = [&](const VekMathVector& direction) {
@@ -105,12 +78,14 @@ double VekSurSurNearest::GetBound(const int pieces[2]) const {
   look(between);
   for (int s = 0; s < 2; ++s)
     if (pieces[s] >= 0) look(pieces_[s].GetCell(pieces[s]).a ^ pieces_[s].GetCell(pieces[s]).b);
-  return bound;
+  if (bound > limit || pieces[0] < 0 || pieces[1] < 0) return bound;
+  return std::max(bound, VekGetLeastDistance(VekPieceForm(pieces_[0].GetCell(pieces[0])),
+                                             VekPieceForm(pieces_[1].GetCell(pieces[1]))));
 }
 
 void VekSurSurNearest::Push(int first, int second, double limit) {
   const int pieces[2] = {first, second};
-  const double bound = GetBound(pieces);
+  const double bound = GetBound(pieces, limit);
   if (bound > limit) return;
   waiting_.push_back({bound, {first, second}});
   std::push_heap(waiting_.begin(), waiting_.end());
@@ -131,7 +106,9 @@ void VekSurSurNearest::Halve(const Pair& pair, double limit) {
     const int count = pieces_[s].Split(pair.pieces[s], parts);
     for (int k = 0; k < count; ++k)
       s == 0 ? Push(parts[k], pair.pieces[1], limit) : Push(pair.pieces[0], parts[k], limit);
-    if (count > 0) return;
+    // Where a surface runs to infinity nothing is learnt by halving the other one, and heights depend on the first
+    // alone.
+    if (count > 0 || only_.SquareNorm() > 0 || pieces_[s].GetCell(pair.pieces[s]).GetRest() > size_) return;
   }
 }
 
@@ -202,21 +179,30 @@ bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool& isFlat) const {
     moves += tangents[i].Norm() + bends[i];
   }
   isFlat = true;
+  bool isLow[4], isHigh[4];
+  for (int i = 0; i < 4; ++i) {
+    const int side = 2 * (i / 2);
+    isLow[i] = VekIsBorder(*cells[i / 2], i % 2, false, low_ + side, high_ + side, goesOn_ + side);
+    isHigh[i] = VekIsBorder(*cells[i / 2], i % 2, true, low_ + side, high_ + side, goesOn_ + side);
+  }
+  for (int s = 0; s < 2 && only_.SquareNorm() == 0; ++s) {
+    const VekSurfacePieces::Cell &cell = *cells[s], &other = *cells[1 - s];
+    const double reach =
+        other.a.Norm() + other.b.Norm() + other.e.Norm() + other.f.Norm() + other.g.Norm() + other.GetRest();
+    const bool hasBorder = isLow[2 * s] || isLow[2 * s + 1] || isHigh[2 * s] || isHigh[2 * s + 1];
+    if (cell.points != 0 && !hasBorder && !VekMayHoldFootAtPole(cell, gap, reach, goesOn_ + 2 * s)) return false;
+  }
   for (int i = 0; i < 4; ++i) {
     const VekSurfacePieces::Cell& cell = *cells[i / 2];
     const int k = i % 2;
-    const bool isLow =
-        (cell.low[k] <= low_[i] && !goesOn_[i][0]) || (cell.edges & (VekSurfacePieces::kLowU << (2 * k)));
-    const bool isHigh =
-        (cell.high[k] >= high_[i] && !goesOn_[i][1]) || (cell.edges & (VekSurfacePieces::kHighU << (2 * k)));
     const double slope = sign_ * (gap * tangents[i]);
     double reach = bends[i] * (gap.Norm() + moves);
     for (const VekMathVector& other : tangents) reach += std::fabs(tangents[i] * other);
     for (const double bend : bends) reach += tangents[i].Norm() * bend;
-    if (slope > reach && !isLow) return false;
-    if (slope < -reach && !isHigh) return false;
+    if (slope > reach && !isLow[i]) return false;
+    if (slope < -reach && !isHigh[i]) return false;
     // Between its borders the distance has no best place along a parameter in which it bends the other way.
-    if (only_.SquareNorm() == 0 && !isLow && !isHigh) {
+    if (only_.SquareNorm() == 0 && !isLow[i] && !isHigh[i]) {
       const VekMathVector second = (i < 2 ? 2.0 : -2.0) * (k ? cell.g : cell.e);
       const double change = 6 * cell.cubic[k ? 3 : 0].Norm() + 2 * cell.cubic[k ? 2 : 1].Norm() + cell.bend[2 * k][1];
       const double norm = sign_ > 0 ? tangents[i].Norm() + bends[i] : std::max(0.0, tangents[i].Norm() - bends[i]);

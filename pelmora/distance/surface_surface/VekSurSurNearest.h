@@ -40,8 +40,7 @@ class VekSurSurNearest {
     int pieces[2];
     bool operator<(const Pair& other) const { return bound > other.bound; }  // the cheapest comes first
   };
-  void FindWaysOn(int i);  // beyond the ends of a parameter
-  double GetBound(const int pieces[2]) const;
+  double GetBound(const int pieces[2], double limit) const;  // exact enough below the limit
   void Halve(const Pair& pair, double limit);
   void Push(int first, int second, double limit);
   VekSurSurPlaces GetMiddle(const Pair& pair) const;

@@ -147,7 +147,8 @@ double VekExtrapolCurve::GetParamLength() const {
   const double speed = d1.Norm();
   if (speed < GetModelTolerance().RelativeEpsilon()) return missing_;
   const double straight = missing_ / speed;
-  return d2.Norm() * straight <= 1e-9 * speed ? straight : straight * 4 / 3;
+  constexpr double kBent = 1e-9;  // of the speed: what the way changes it by on a straight end is rounding
+  return d2.Norm() * straight <= kBent * speed ? straight : straight * 4 / 3;
 }
 
 void VekExtrapolCurve::RunOnNurbsCurve() {

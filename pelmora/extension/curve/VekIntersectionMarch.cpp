@@ -11,6 +11,10 @@
 
 namespace {
 
+constexpr double kOnBoth = 1e-6;     // tolerances: a point that misses the surfaces by less is on both
+constexpr double kRest = 1e-9;       // of the way: nothing is left to go
+constexpr double kLeastStep = 1e-4;  // of the way: shorter steps lead nowhere
+
 VekMathVector ToVector(const double* v) { return {v[0], v[1], v[2]}; }
 
 }  // namespace
@@ -41,7 +45,7 @@ bool VekIntersectionMarch::Converge(Node& node, const double point[3], const dou
     if (!lu.Factor(4, matrix)) return false;
     lu.Solve(right, move);
     for (int k = 0; k < 4; ++k) node.uv[k] += move[k];
-    if (miss < 1e-6 * tolerance) return true;
+    if (miss < kOnBoth * tolerance) return true;
   }
   return false;
 }
@@ -101,7 +105,7 @@ std::vector<VekIntersectionMarch::Node> VekIntersectionMarch::Run(const Node& st
   if (!(speed > 0)) return nodes;
   double done = 0, step = length;
   constexpr size_t kMostNodes = 1000;
-  while (length - done > 1e-9 * length && nodes.size() < kMostNodes) {
+  while (length - done > kRest * length && nodes.size() < kMostNodes) {
     VekMathInterruption::Check();
     step = std::min(step, length - done);
     const VekMathVector along = tangent * (sign / speed);
@@ -128,7 +132,7 @@ std::vector<VekIntersectionMarch::Node> VekIntersectionMarch::Run(const Node& st
       }
     }
     step /= 2;
-    if (step < 1e-4 * length) break;
+    if (step < kLeastStep * length) break;
   }
   return nodes;
 }

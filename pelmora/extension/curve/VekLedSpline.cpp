@@ -10,6 +10,16 @@
 #include "VekQuinticMiddle.h"
 #include "VekSurface.h"
 
+namespace {
+
+constexpr double kNoPlane = 1e-12;   // squared sine between the derivatives: there is no tangent plane
+constexpr double kFoot = 1e-6;       // tolerances: the foot is found when it moves by less
+constexpr double kSameRate = 1e-6;   // curves that share their parameter run as fast as each other, but for this
+constexpr double kRest = 1e-9;       // of the way: nothing is left to go
+constexpr double kLeastStep = 1e-4;  // of the way: shorter steps lead nowhere
+
+}  // namespace
+
 // The foot of the leader's point, from a place near it, and how it moves.
 bool VekLedSpline::Project(double t, Place& place) const {
   const VekSurface& surface = *spline.GetSurface();
@@ -22,7 +32,7 @@ bool VekLedSpline::Project(double t, Place& place) const {
     VekMathVector u, v, uu, uv, vv;
     surface.EvalFirstDeriv(at, u, v);
     const double a = u * u, b = u * v, c = v * v, determinant = a * c - b * b;
-    if (!(determinant > 1e-12 * a * c)) return false;
+    if (!(determinant > kNoPlane * a * c)) return false;
     const auto split = [&](const VekMathVector& w, double* out) {  // its part in the tangent plane
       out[0] = ((u * w) * c - (v * w) * b) / determinant, out[1] = ((v * w) * a - (u * w) * b) / determinant;
     };
@@ -30,7 +40,7 @@ bool VekLedSpline::Project(double t, Place& place) const {
     double move[2];
     split(miss, move);
     for (int k = 0; k < 2; ++k) place.uv[k] += move[k];
-    if ((u * move[0] + v * move[1]).Norm() > 1e-6 * tolerance) continue;
+    if ((u * move[0] + v * move[1]).Norm() > kFoot * tolerance) continue;
     surface.EvalSecondDeriv(at, uu, uv, vv);
     split(along, place.d1);
     const double* d = place.d1;
@@ -53,14 +63,14 @@ std::vector<VekLedSpline::Node> VekLedSpline::Find(bool atHighEnd, double near, 
   if (VekFindFoot(leader, spline.EvalPoint(endParam), t) > gap || (target - t) * (target - near) <= 0) return nodes;
   // Both parameters run in proportion, as they do at the end.
   const VekMathVector slope = leader.EvalFirstDeriv(leader.CreateParam(t));
-  double rate = spline.EvalFirstDeriv(endParam) * slope / (slope * slope);    // of the leader's
-  if (std::fabs(std::fabs(rate) - 1) < 1e-6) rate = std::copysign(1., rate);  // they share their parameter
+  double rate = spline.EvalFirstDeriv(endParam) * slope / (slope * slope);  // of the leader's
+  if (std::fabs(std::fabs(rate) - 1) < kSameRate) rate = std::copysign(1., rate);
   if (rate == 0 || !std::isfinite(rate) || (rate * (target - t) > 0) != atHighEnd) return nodes;
 
   const double whole = target - t, start = t, origin = last.param;
   double step = whole / 2;
   constexpr size_t kMostNodes = 1000;
-  while ((target - t) / whole > 1e-9 && nodes.size() < kMostNodes) {
+  while ((target - t) / whole > kRest && nodes.size() < kMostNodes) {
     VekMathInterruption::Check();
     if (std::fabs(step) > std::fabs(target - t)) step = target - t;
     const auto find = [&](double share, Place& place) {
@@ -88,7 +98,7 @@ std::vector<VekLedSpline::Node> VekLedSpline::Find(bool atHighEnd, double near, 
       last = node, t += step, step *= 2;
     } else {
       step /= 2;
-      if (step / whole < 1e-4) break;
+      if (step / whole < kLeastStep) break;
     }
   }
   return nodes;

@@ -237,7 +237,8 @@ VekSurface* VekPCurvesOffset::FindSimpler() const {
     VekMathVector x, y;
     circle->GetDirections(x, y);
     const double side = (x ^ y) * first.direction;
-    if (std::fabs(side) > 1 - 1e-12) {  // a turn about the rules: the third axis runs along them
+    constexpr double kParallel = 1e-12;     // of the cosine to 1
+    if (std::fabs(side) > 1 - kParallel) {  // a turn about the rules: the third axis runs along them
       const double a0 = circle->ConvertParamToAngle(low), a1 = circle->ConvertParamToAngle(high);
       return GetFactory()->CreateCylinder(VekMathAxis(circle->GetCenter(), x, side > 0 ? y : y * -1.0, first.direction),
                                           circle->GetRadius(), start_, end_, side > 0 ? a0 : -a1, side > 0 ? a1 : -a0);

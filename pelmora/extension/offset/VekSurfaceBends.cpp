@@ -100,7 +100,8 @@ class Climb : public VekDescentXY {
     const Jet mean = (E * N - F * M * 2.0 + G * L) * inverse * 0.5, gauss = (L * N - M * M) * inverse;
     const Jet difference = mean * mean - gauss;
     Jet bend = mean * side_;
-    if (difference.c[0] > 1e-12 * mean.c[0] * mean.c[0]) bend = bend + difference * difference.InverseRoot();
+    constexpr double kUmbilic = 1e-12;  // of the squares: it bends alike in all directions, and the root has no slope
+    if (difference.c[0] > kUmbilic * mean.c[0] * mean.c[0]) bend = bend + difference * difference.InverseRoot();
     bend = bend * -sign_;
     value = bend.c[0];
     gradient[0] = bend.c[1] * unit_[0], gradient[1] = bend.c[2] * unit_[1];
@@ -118,6 +119,7 @@ class Climb : public VekDescentXY {
 }  // namespace
 
 VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
+  if (cells_.empty()) return {0, 0, 0, true};  // limits without width hold nothing that bends
   struct Start {
     double value, x[2];
     const VekSmoothCell* cell;
@@ -185,8 +187,9 @@ VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
   const auto better = [](const Start& a, const Start& b) { return a.value > b.value; };
   std::partial_sort(starts.begin(), starts.begin() + std::min(kStarts, starts.size()), starts.end(), better);
   if (starts.size() > kStarts) starts.resize(kStarts);
+  constexpr double kConstant = 1e-9;  // relative: the bends differ by rounding
   Place best{sign * starts.front().value, starts.front().x[0], starts.front().x[1],
-             high - low <= 1e-9 * std::max(std::fabs(low), std::fabs(high))};
+             high - low <= kConstant * std::max(std::fabs(low), std::fabs(high))};
   if (best.isConstant || !std::isfinite(best.value) || std::fabs(best.value) >= VekMathInfinite) return best;
   for (Start& start : starts) {
     VekMathInterruption::Check();

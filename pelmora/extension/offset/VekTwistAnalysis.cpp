@@ -151,7 +151,8 @@ void VekTwistAnalysis::FindFolds(const VekSurface& shape, const VekSurLimits& in
   const int n = cells.size() == 1 ? 12 : cells.size() < 26 ? 7 : 5;
   double u0, v0, u1, v1;
   inner.GetExtremities(u0, v0, u1, v1);
-  const double marginU = 1e-9 * (u1 - u0), marginV = 1e-9 * (v1 - v0);
+  constexpr double kOnBorder = 1e-9, kOnePlace = 1e-3;  // of the range of parameters
+  const double marginU = kOnBorder * (u1 - u0), marginV = kOnBorder * (v1 - v0);
   std::vector<VekMathVector> normals(static_cast<size_t>(n + 1) * (n + 1));
   std::vector<double> lengths(normals.size());
   for (const VekSmoothCell& cell : cells) {
@@ -179,7 +180,7 @@ void VekTwistAnalysis::FindFolds(const VekSurface& shape, const VekSurLimits& in
                    isOnV = x[1] < v0 + marginV || x[1] > v1 - marginV;
         if ((isOnU && isOnV) || !Derivatives(shape, cell, x[0], x[1]).HaveNoNormal()) continue;
         const bool isKnown = std::any_of(twists_.begin(), twists_.end(), [&](const Place& known) {
-          return std::hypot(known.u - x[0], known.v - x[1]) < 1e-3 * std::hypot(u1 - u0, v1 - v0);
+          return std::hypot(known.u - x[0], known.v - x[1]) < kOnePlace * std::hypot(u1 - u0, v1 - v0);
         });
         if (!isKnown) twists_.push_back({x[0], x[1]});
         if (!searchesAll_) return;

@@ -17,7 +17,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "pelmora/blend/VekDraftSurfaceTool.h"
-#include "pelmora/extension/VekExtendBlendSurface.h"
+#include "pelmora/blend/VekExtrapolConnectDriver.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 
 // A blend that runs out in a point has no width there and does not go on beyond it. Where a whole border is a point,
@@ -32,9 +32,12 @@ void VekExtrapolSurface::Growth::StopAtPoints(const VekSurface& surface) {
     for (int j = 0; j < 2; ++j) {
       VekMathVector Su, Sv;
       surface.EvalFirstDeriv(surface.CreateParam(ends[2 * i], ends[2 * j + 1]), Su, Sv);
-      isPoint[i][j] = (Su ^ Sv).SquareNorm() < kNull;
-      isStillU[j] |= isPoint[i][j] && Su.SquareNorm() < kNull;
-      isStillV[i] |= isPoint[i][j] && Sv.SquareNorm() < kNull;
+      const double along = Su.SquareNorm(), across = Sv.SquareNorm();
+      // Where a contact is slow, but moves, there is one.
+      const double usual = along < kNull || across < kNull ? 1 : std::min(1., along * across);
+      isPoint[i][j] = (Su ^ Sv).SquareNorm() < kNull * usual;
+      isStillU[j] |= isPoint[i][j] && along < kNull;
+      isStillV[i] |= isPoint[i][j] && across < kNull;
     }
   for (int end = 0; end < 2; ++end)
     for (int other = 0; other < 2; ++other) {
@@ -74,8 +77,9 @@ void VekExtrapolSurface::GrowAlongSpine(VekSurface& surface, const Growth& growt
   const double* const amounts = column ? growth.v : growth.u;
   for (int end = 0; end < 2; ++end)
     if (amounts[end] > 0)
-      VekExtendBlendSurface(GetFactory(), configuration_.Get(), &surface, ends[2 * end + column],
-                            end == 0 ? -amounts[end] : amounts[end]);
+      VekExtrapolConnectDriver(GetFactory(), configuration_.Get(), &surface, ends[2 * end + column],
+                               end == 0 ? -amounts[end] : amounts[end])
+          .Run();
 }
 
 void VekExtrapolSurface::GrowGenericFillet(VekGenericFillet& surface, const Growth& growth) {

@@ -202,7 +202,7 @@ bool VekSurfaceFeatures::IsPoint(int k, double value) const {
   return AreAll(1 - k, [&](double other) { return EvalOn(k, value, other).DistanceTo(first) <= resolution_; });
 }
 
-bool VekSurfaceFeatures::IsPole(int k, double value) const {
+bool VekSurfaceFeatures::IsPoleAt(int k, double value) const {
   return value == low_[k] ? isPole_[k][0] : value == high_[k] ? isPole_[k][1] : MeasurePole(k, value);
 }
 

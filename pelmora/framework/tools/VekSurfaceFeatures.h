@@ -45,14 +45,14 @@ class VekSurfaceFeatures {
   // surface the places are that the caller looks for, if they are on its normals: the farther, the more a jump turns
   // their feet.
   std::vector<VekCrease> FindCreasesOfCurvature(double reach = 0) const;
-  // At which the normal turns so much that its end, at a distance from the surface, leaps by more than the resolution.
+  // At which points on the normals, at a distance from the surface, lie more than the resolution apart on both sides.
   std::vector<VekCrease> FindCreasesOfNormal(double distance) const;
-  // At which the surface itself leaps by more than the resolution, as offsets do at creases.
+  // At which the surface itself is torn by more than the resolution, as offsets are at creases.
   std::vector<VekCrease> FindGaps() const;
 
   // --- Poles: lines of constant k that are one point. Of a surface that is narrow everywhere no line is a pole.
   bool IsPole(int k, bool isHigh) const { return isPole_[k][isHigh]; }  // a border
-  bool IsPole(int k, double value) const;                               // any line
+  bool IsPoleAt(int k, double value) const;                             // any line
   // The value of k on the line beside the pole at a border whose farthest place has this distance from the pole; no
   // farther than the given part of the width. Between both everything is as near.
   double GetBesidePole(int k, bool isHigh, double distance, double mostOfWidth) const;

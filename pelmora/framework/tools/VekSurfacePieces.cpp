@@ -94,7 +94,7 @@ int VekSurfacePieces::AddBlock(const int first[2], const int last[2]) {
   return static_cast<int>(blocks_.size()) - 1;
 }
 
-bool VekSurfacePieces::IsCrease(int direction, int patch) const {
+bool VekSurfacePieces::MayHaveCrease(int direction, int patch) const {
   const VekKnotVector* const knots = direction == 0 ? surface_.GetKnotVectorU() : surface_.GetKnotVectorV();
   // The normal, and with it an offset, is one order less smooth than the surface.
   const int order = surface_.IsATypeOf(VekProcOffsetSurfaceType) ? 2 : 1;
@@ -127,8 +127,8 @@ int VekSurfacePieces::AddCellOfPatch(const int patch[2]) {
     isFirst[k] = patch[k] == blocks_[0].first[k], isLast[k] = patch[k] == blocks_[0].last[k];
     low[k] = isFirst[k] ? low_[k] : axes[k]->GetLow(patch[k]);
     high[k] = isLast[k] ? high_[k] : axes[k]->GetLow(patch[k] + 1);
-    if (!isFirst[k] && IsCrease(k, patch[k] - 1)) edges |= kLowU << (2 * k);
-    if (!isLast[k] && IsCrease(k, patch[k])) edges |= kHighU << (2 * k);
+    if (!isFirst[k] && MayHaveCrease(k, patch[k] - 1)) edges |= kLowU << (2 * k);
+    if (!isLast[k] && MayHaveCrease(k, patch[k])) edges |= kHighU << (2 * k);
   }
   for (int k = 0; k < 2; ++k) {
     if (isFirst[k] && IsPoint(patch, low, high, k, low[k])) points |= kLowU << (2 * k);

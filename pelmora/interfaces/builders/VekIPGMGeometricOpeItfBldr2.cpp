@@ -309,8 +309,8 @@ class VekIPGMGeometricOpeItfBldr2Impl
   VekPGMEdgeCurveQuality* CreateEdgeCurveQuality(Factory factory, Rules rules, VekEdgeCurve* edgeCurve,
                                                  const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end,
                                                  int count, VekCurve** curves) override {
-    return VekReportMissing(factory) ? nullptr
-                                     : new VekEdgeCurveQuality(factory, rules, edgeCurve, start, end, count, curves);
+    if (VekReportMissing(factory) || VekReportMissingItems(count, curves)) return nullptr;
+    return new VekEdgeCurveQuality(factory, rules, edgeCurve, start, end, count, curves);
   }
   VekPGMEdgeCurveQuality* CreateEdgeCurveQuality(Factory factory, VekEdgeCurve* edgeCurve,
                                                  const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end,
@@ -321,7 +321,8 @@ class VekIPGMGeometricOpeItfBldr2Impl
   VekPGMEdgeCurveQuality* CreateEdgeCurveQuality(Factory factory, VekEdgeCurve* edgeCurve,
                                                  const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end,
                                                  int count, VekCurve** curves) override {
-    return VekReportMissing(factory) ? nullptr : new VekEdgeCurveQuality(factory, edgeCurve, start, end, count, curves);
+    if (VekReportMissing(factory) || VekReportMissingItems(count, curves)) return nullptr;
+    return new VekEdgeCurveQuality(factory, edgeCurve, start, end, count, curves);
   }
   VekIPGMExtrapolCurve* CreateExtrapolCurve(Factory factory, VekCurve* curve, const VekCrvParam& from, double length,
                                             short direction, Rules rules) override {
@@ -522,10 +523,10 @@ class VekIPGMGeometricOpeItfBldr2Impl
   }
   void RadiusOfCurvatureVector(const double* a, const double* b, double* result,
                                const VekTolerance& tolerance) override {
-    ::VekRadiusOfCurvatureVector(a, b, result, tolerance);
+    if (!VekReportMissingItems(3, a, b, result)) ::VekRadiusOfCurvatureVector(a, b, result, tolerance);
   }
   void RescaleSecondVector(const double* a, const double* b, double* result, const VekTolerance& tolerance) override {
-    ::VekRescaleSecondVector(a, b, result, tolerance);
+    if (!VekReportMissingItems(3, a, b, result)) ::VekRescaleSecondVector(a, b, result, tolerance);
   }
   void Remove(VekOzmOperator*& op) override { ::Remove(op); }
   VekQuinticInterpolation* OldDeprecatedVekCreateCrvQuinticInterpolation(const VekMathSetOfPointsND* points,

@@ -106,21 +106,25 @@ class VekIPGMGeometricOpeItfBldr3Impl
   VekSimplifEdgeCrvOnSupport* CreateSimplifEdgeCrvOnSupport(Factory factory, int n, VekEdgeCurve** edges,
                                                             VekPCurve** curves, VekPointOnEdgeCurve** starts,
                                                             VekPointOnEdgeCurve** ends, VekSurface* surface) override {
+    if (VekReportMissingItems(n, curves, starts, ends)) return nullptr;
     return new VekSimplifEdgeCrvOnSupport(factory, n, edges, curves, starts, ends, surface);
   }
   VekSimplifEdgeCrvOnSupport* CreateSimplifEdgeCrvOnSupport(Factory factory, int n, VekPCurve** curves,
                                                             VekCrvParam* starts, VekCrvParam* ends,
                                                             VekSurface* surface) override {
+    if (VekReportMissingItems(n, curves, starts, ends)) return nullptr;
     return new VekSimplifEdgeCrvOnSupport(factory, n, curves, starts, ends, surface);
   }
   VekSimplifEdgeCrvOnSupport* CreateSimplifEdgeCrvOnSupport(Factory factory, Rules rules, int n, VekEdgeCurve** edges,
                                                             VekPCurve** curves, VekPointOnEdgeCurve** starts,
                                                             VekPointOnEdgeCurve** ends, VekSurface* surface) override {
+    if (VekReportMissingItems(n, curves, starts, ends)) return nullptr;
     return new VekSimplifEdgeCrvOnSupport(factory, rules, n, edges, curves, starts, ends, surface);
   }
   VekSimplifEdgeCrvOnSupport* CreateSimplifEdgeCrvOnSupport(Factory factory, Rules rules, int n, VekPCurve** curves,
                                                             VekCrvParam* starts, VekCrvParam* ends,
                                                             VekSurface* surface) override {
+    if (VekReportMissingItems(n, curves, starts, ends)) return nullptr;
     return new VekSimplifEdgeCrvOnSupport(factory, rules, n, curves, starts, ends, surface);
   }
   VekPGMSurfaceCurvatureFunction* CreateSurfaceCurvatureFunction(const VekMathFunctionXY* x, const VekMathFunctionXY* y,
@@ -150,6 +154,9 @@ class VekIPGMGeometricOpeItfBldr3Impl
                                                                 const int* invertV, const double* startU,
                                                                 const double* endU, const double* startV,
                                                                 const double* endV) override {
+    if (VekReportMissing(factory) ||
+        VekReportMissingItems(nU * nV, surfaces, exchange, invertU, invertV, startU, endU, startV, endV))
+      return nullptr;
     return Wrap<VekIPGMSurfacesGridConcatenateImpl>(new VekSurfacesGridConcatenate(
         factory, rules, surfaces, nU, nV, exchange, invertU, invertV, startU, endU, startV, endV));
   }
@@ -422,11 +429,15 @@ class VekIPGMGeometricOpeItfBldr3Impl
   }
   int NormalCurvatureAlongDirection(Rules rules, const VekSurface* surface, const double uv[2],
                                     const double direction[2], double& curvature) override {
-    return ::VekNormalCurvatureAlongDirection(rules, surface, uv, direction, curvature);
+    curvature = 0;
+    return VekReportMissingItems(2, uv, direction)
+               ? 0
+               : ::VekNormalCurvatureAlongDirection(rules, surface, uv, direction, curvature);
   }
   bool HaveSameNormalCurvature(Rules rules, const VekSurface* first, const VekSurface* second, const double uvrs[4],
                                const double directions[4]) override {
-    return ::VekHaveSameNormalCurvature(rules, first, second, uvrs, directions);
+    return !VekReportMissingItems(4, uvrs, directions) &&
+           ::VekHaveSameNormalCurvature(rules, first, second, uvrs, directions);
   }
   int IsFilletSurfaceIntersecting(Rules rules, const VekSurface* first, const VekSurface* firstBasic,
                                   const VekSurLimits* onFirst, const VekSurface* second, const VekSurface* secondBasic,
@@ -730,7 +741,8 @@ class VekIPGMGeometricOpeItfBldr3Impl
                                const VekCrvLimits* onCurves, VekSurface* const surfaces[2],
                                const VekSurLimits* onSurfaces, VekIntersectionSign signs[2],
                                VekIntersectionCrossing crossings[2], int* isInterior) override {
-    ::GetCrossingAndSignature(rules, edge, pCurves, onCurves, surfaces, onSurfaces, signs, crossings, isInterior);
+    if (!VekReportMissingItems(2, pCurves, surfaces, signs, crossings))
+      ::GetCrossingAndSignature(rules, edge, pCurves, onCurves, surfaces, onSurfaces, signs, crossings, isInterior);
   }
   bool TransformAngleToWithinConeRange(Rules rules, const VekTolerance& tolerance, VekCone* cone,
                                        double& angle) override {

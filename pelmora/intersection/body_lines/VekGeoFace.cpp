@@ -8,6 +8,7 @@
 #include "VekFace.h"
 #include "VekGeoFactory.h"
 #include "VekLineLattice.h"
+#include "VekMathInterruption.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
@@ -84,6 +85,7 @@ bool VekGeoFace::IntersectsBox(const VekMathBox& box) {
   std::vector<int> stack;
   for (int i = 0; i < cells_->GetTree().GetSize(); ++i) stack.push_back(i);
   while (!stack.empty()) {
+    VekMathInterruption::Check();
     const int at = stack.back();
     stack.pop_back();
     const VekSurfaceCell& cell = (*cells_)[at];

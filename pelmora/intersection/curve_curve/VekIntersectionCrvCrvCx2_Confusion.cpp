@@ -142,10 +142,19 @@ bool VekIntersectionCrvCrvCx2::Covers(const VekConfusionStretch& confusion, cons
   confusion.record.GetFirstConfusionParam(ends[0][0], ends[0][1]);
   confusion.record.GetSecondConfusionParam(ends[1][0], ends[1][1]);
   for (int i = 0; i < 2; ++i) {
-    const double a = ends[0][i].GetParam(), b = ends[1][i].GetParam(), w = point.w[i];
-    if (w >= std::min(a, b) && w <= std::max(a, b)) continue;
-    const double gap = std::min(std::fabs(w - a), std::fabs(w - b));
-    if (gap * curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(w)).Norm() > 2 * tolerance_) return false;
+    const double a = ends[0][i].GetParam(), b = ends[1][i].GetParam();
+    const auto holds = [&](double w) {
+      if (w >= std::min(a, b) && w <= std::max(a, b)) return true;
+      const double gap = std::min(std::fabs(w - a), std::fabs(w - b));
+      return gap * curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(w)).Norm() <= 2 * tolerance_;
+    };
+    // The closing point of a curve stands at both of its ends.
+    const VekCrvLimits limits = GetLimits(i);
+    const double low = limits.GetLowParam(), high = limits.GetHighParam(), w = point.w[i];
+    const bool isClosing =
+        (w == low || w == high) &&
+        curve_[i]->EvalPoint(limits.GetLow()).DistanceTo(curve_[i]->EvalPoint(limits.GetHigh())) <= tolerance_;
+    if (!holds(w) && !(isClosing && holds(w == low ? high : low))) return false;
   }
   return true;
 }

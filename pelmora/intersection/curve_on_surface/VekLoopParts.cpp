@@ -6,6 +6,7 @@
 
 #include "SolveFunctionX.h"
 #include "VekMathFunctionX.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmnull.h"
@@ -105,7 +106,7 @@ void VekLoopParts::Join() {
     const bool isGap = std::hypot(target[0] - start[0], target[1] - start[1]) > same;
     if (!isGap) start[0] = target[0], start[1] = target[1];
     joined.push_back(part);
-    if (isGap) joined.push_back({part.piece, 0, 0, 1, {{target[0], target[1]}, {start[0], start[1]}}, {}, {}, 1});
+    if (isGap) joined.push_back({part.piece, 0, 0, 1, {{target[0], target[1]}, {start[0], start[1]}}, {}, {}, 1, true});
   }
   // The first part was joined with the last one after it had been copied.
   joined.front() = parts_.front();
@@ -155,7 +156,7 @@ std::vector<int> VekLoopParts::FindNear(const double uv[2], const double reach[2
 }
 
 void VekLoopParts::Eval(const Part& part, double t, double uv[2], double* slope) const {
-  if (part.arc == 0) {
+  if (part.isGap) {
     for (int k = 0; k < 2; ++k) {
       const double way = part.ends[1][k] - part.ends[0][k];
       uv[k] = part.ends[0][k] + t * way;
@@ -173,7 +174,7 @@ void VekLoopParts::Eval(const Part& part, double t, double uv[2], double* slope)
 
 VekCrvParam VekLoopParts::GetParam(const Part& part, double t) const {
   const VekLoopPiece& piece = GetPiece(part.piece);
-  return part.arc == 0 ? piece.end : piece.curve->CreateParam(t, part.arc);
+  return part.isGap ? piece.end : piece.curve->CreateParam(t, part.arc);
 }
 
 // How many parts the line from a place towards growing values of the other coordinate crosses. A low end belongs to its
@@ -245,7 +246,7 @@ double VekLoopParts::GetArea() const {
   };
   double area = 0;
   for (const Part& part : parts_) {
-    if (part.arc == 0) {
+    if (part.isGap) {
       area += 0.5 * ((part.ends[0][0] - origin[0]) * (part.ends[1][1] - origin[1]) -
                      (part.ends[0][1] - origin[1]) * (part.ends[1][0] - origin[0]));
       continue;
@@ -257,6 +258,7 @@ double VekLoopParts::GetArea() const {
     std::vector<Step> waiting = {{part.from, part.to, integrate(part, part.from, part.to), 0}};
     double sum = 0;
     while (!waiting.empty()) {
+      VekMathInterruption::Check();
       const Step step = waiting.back();
       waiting.pop_back();
       const double middle = 0.5 * (step.from + step.to), a = integrate(part, step.from, middle),

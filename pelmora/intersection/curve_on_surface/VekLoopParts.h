@@ -28,11 +28,12 @@ class VekLoopParts {
  public:
   struct Part {
     int piece;               // from 0; of a gap: the piece before it
-    int arc;                 // 0: a gap
+    int arc;                 // of a gap: none
     double from, to;         // local values of the arc, in the sense of the curve
     double ends[2][2];       // (u, v) there
     double low[2], high[2];  // box
     int sense;               // in which the loop runs through it, 1 or -1
+    bool isGap = false;
   };
 
   void Prepare(VekSoftwareConfiguration* configuration, const std::vector<VekLoopPiece>& pieces);

@@ -175,7 +175,7 @@ bool VekPositionPtLoop::LookAtBorder(const double uv[2]) {
   if (near.empty()) return false;
   std::stable_sort(near.begin(), near.end(), [](const Near& a, const Near& b) { return a.square < b.square; });
   // A gap counts where no piece is near: pieces of real loops always leave a little room between them.
-  const auto nearest = std::find_if(near.begin(), near.end(), [](const Near& one) { return one.part->arc != 0; });
+  const auto nearest = std::find_if(near.begin(), near.end(), [](const Near& one) { return !one.part->isGap; });
   isInGap_ = nearest == near.end();
   const Near& one = isInGap_ ? near.front() : *nearest;
   indexes_[0] = one.part->piece;

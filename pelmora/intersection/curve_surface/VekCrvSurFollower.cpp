@@ -347,6 +347,11 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
     const bool isFound = Evaluate(next);
     const bool isShort = length * last.speed <= 0.01 * tolerance_;
     if (!isFound && isShort) return ReachTip(nodes) ? VekCrvSurExit::kTip : VekCrvSurExit::kApart;
+    // Over a pole the foot leaps to the other side.
+    constexpr double kLeap = 0.1;  // of the width
+    for (int k = 0; k < 2; ++k)
+      if (isShort && std::fabs(next.uv[k] - last.uv[k]) > kLeap * (high[k] - low[k]) && ReachTip(nodes))
+        return VekCrvSurExit::kTip;
     const bool isOut = isFound && next.beside > tolerance_;
     if (!isFound || !IsGoodStep(last, next) ||
         (!isShort && next.distance > kFarEnough * tolerance_ && last.distance < kNeighbourhood * tolerance_)) {

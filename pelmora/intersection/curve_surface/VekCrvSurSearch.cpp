@@ -510,8 +510,14 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
           if (i == from || items[i].node.w > stretch.nodes.back().w) stretch.nodes.push_back(items[i].node);
         for (const bool end : {false, true}) {
           const size_t at = end ? to : from;
-          const bool isEndOfCurve = exits[end] == VekCrvSurExit::kEnd && at == (end ? last : first);
-          stretch.hasCrossing[end] = items[at].kind == kCrossing && !isEndOfCurve;
+          const bool isExit = at == (end ? last : first), isEndOfCurve = isExit && exits[end] == VekCrvSurExit::kEnd;
+          // Of a curve that has been on the surface up to its border rounding alone makes the last heights.
+          size_t inside = at;
+          while (inside != (end ? from : to) && items[inside].kind != kFlat &&
+                 std::fabs(items[inside].node.height) <= flat)
+            end ? --inside : ++inside;
+          const bool isOnSurface = isExit && exits[end] == VekCrvSurExit::kBorder && items[inside].kind == kFlat;
+          stretch.hasCrossing[end] = items[at].kind == kCrossing && !isEndOfCurve && !isOnSurface;
         }
         // Two walks may have come by here, each from a place that the other did not know: where sheets of the surface
         // meet, one walk joins the other.

@@ -13,6 +13,7 @@
 #include "VekLocked.h"
 #include "VekMathCircle.h"
 #include "VekMathConstants.h"
+#include "VekMathInterruption.h"
 #include "VekMathPlane.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -127,6 +128,7 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
   constexpr double kDeviation = 0.02;  // parts of the tolerance by which the spline may leave the foot of the curve
   constexpr double kLeast = 1e-3;      // parts of the tolerance between two knots
   while (!waiting.empty()) {
+    VekMathInterruption::Check();
     const Knot a = knots.back(), b = waiting.back();
     double worst = 0;
     Knot middle;

@@ -231,7 +231,7 @@ void VekIntersectionCrvSurCx2::TwinSeamSolutions() {
       double uv[2];
       points_[i].uv.GetParams(uv[0], uv[1]);
       if (std::fabs(uv[k] - low[k]) > model.Epsg() && std::fabs(uv[k] - high[k]) > model.Epsg()) continue;
-      if (features.IsPole(1 - k, uv[1 - k])) continue;  // it has no sides
+      if (features.IsPoleAt(1 - k, uv[1 - k])) continue;  // it has no sides
       uv[k] = low[k] + high[k] - uv[k];
       const Point twin{points_[i].w, baseSurface_->CreateParam(uv[0], uv[1])};
       const double speed = curve_->EvalFirstDeriv(twin.w).Norm();

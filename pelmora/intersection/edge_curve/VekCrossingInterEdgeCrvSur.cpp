@@ -74,7 +74,14 @@ int VekCrossingInterEdgeCrvSur::RunOperator() {
   if (treatsMixed_) meeting->SetMixedSolutionsTreatment();
   meeting->Run();
   isMixed_ = meeting->IsMixedSolution();
-  for (meeting->BeginningPoint(); meeting->NextPoint();) AddCrossing(*meeting, tolerance);
+  try {
+    for (meeting->BeginningPoint(); meeting->NextPoint();) AddCrossing(*meeting, tolerance);
+  } catch (...) {  // some crossings would look like all of them
+    for (const Crossing& crossing : crossings_)
+      if (crossing.point != ends_[0] && crossing.point != ends_[1]) GetFactory()->Remove(crossing.point);
+    crossings_.clear();
+    throw;
+  }
   for (meeting->BeginningCurve(); meeting->NextCurve();) AddStretch(*meeting);
   return 1;
 }

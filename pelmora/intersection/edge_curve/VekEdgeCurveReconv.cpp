@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <utility>
 
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
@@ -119,7 +120,16 @@ bool VekEdgeCurveReconv::FindEnd(int end, End& found) const {
 
 void VekEdgeCurveReconv::MakeLine(const End ends[2], int side) {
   const int other = 1 - side;
-  Result made;
+  struct Unfinished {  // a part of the result, also when the run is interrupted, goes again
+    ~Unfinished() {
+      for (VekGeometry* const object : std::initializer_list<VekGeometry*>{made.ends[0], made.ends[1], made.edgeCurve,
+                                                                           made.curves[0], made.curves[1]})
+        if (object) factory->Remove(object);
+    }
+    VekGeoFactory* const factory;
+    Result made;
+  } unfinished{GetFactory(), {}};
+  Result& made = unfinished.made;
   VekPLine* const line =
       GetFactory()->CreatePLine(ends[0].place[side], ends[1].place[side], curves_[side]->GetSurface());
   made.curves[side] = line;
@@ -148,13 +158,7 @@ void VekEdgeCurveReconv::MakeLine(const End ends[2], int side) {
     confusion.Run();
     if (confusion.NextConfusion()) made.edgeCurve = confusion.GetEdgeCurve(made.ends[0], made.ends[1]);
   }
-  if (made.edgeCurve && made.ends[0] && made.ends[1] && StaysInBox(made)) {
-    result_ = made;
-    return;
-  }
-  for (VekGeometry* const object :
-       std::initializer_list<VekGeometry*>{made.ends[0], made.ends[1], made.edgeCurve, made.curves[other], line})
-    if (object) GetFactory()->Remove(object);
+  if (made.edgeCurve && made.ends[0] && made.ends[1] && StaysInBox(made)) result_ = std::exchange(made, Result());
 }
 
 bool VekEdgeCurveReconv::StaysInBox(const Result& made) const {

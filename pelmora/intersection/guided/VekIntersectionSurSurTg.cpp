@@ -8,8 +8,6 @@
 #include "VekContactLine.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
-#include "VekLockCurve.h"
-#include "VekLockSurface.h"
 #include "VekMathVector.h"
 #include "VekMoveAcross.h"
 #include "VekOzmVersionLevels.h"
@@ -77,7 +75,7 @@ VekIntersectionSurSurTg::VekIntersectionSurSurTg(VekGeoFactory* factory, VekSoft
   state.mayTryAgain = GetOzmLevel(configuration, "VekIntersectionSurSurTg::VekIntersectionSurSurTg") >=
                       VekOzmVersionLevel_IntersectionSurSurTg_MultiSolution;
   for (int i = 0; i < 2; ++i) {
-    VekLockSurface(state.surfaces[i], this), VekLockCurve(state.guides[i], this);
+    state.locked[i] = state.surfaces[i], state.locked[2 + i] = state.guides[i];
     if (state.limits[i].GetState()) state.limits[i] = state.surfaces[i]->GetLimits();
     // Limits may exceed a guide by less than can be seen.
     const VekCrvLimits own = state.guides[i]->GetLimits();
@@ -94,10 +92,7 @@ VekIntersectionSurSurTg::VekIntersectionSurSurTg(VekGeoFactory* factory, VekSoft
 }
 
 VekIntersectionSurSurTg::~VekIntersectionSurSurTg() {
-  const VekSurface* const surfaces[2] = {state_->surfaces[0], state_->surfaces[1]};
-  const VekPCurve* const guides[2] = {state_->guides[0], state_->guides[1]};
-  state_.reset();  // curves remove the geometry that nobody kept
-  for (int i = 0; i < 2; ++i) VekUnlockCurve(guides[i], this), VekUnlockSurface(surfaces[i], this);
+  state_.reset();                                   // curves remove the geometry that nobody kept
   VekGeoQBRScaleManager::DeleteScaleManager(this);  // closes the container of the surfaces
 }
 

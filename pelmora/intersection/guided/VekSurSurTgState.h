@@ -5,6 +5,7 @@
 
 #include "VekCrvLimits.h"
 #include "VekGuidePair.h"
+#include "VekLocked.h"
 #include "VekSurSurCurveRef.h"
 #include "VekSurSurPair.h"
 #include "VekSurSurTgResultCurve.h"
@@ -28,7 +29,8 @@ struct VekSurSurTgInit {
 struct VekSurSurTgState {
   // --- The question
   VekConfigurationRef configuration;
-  VekSurface* surfaces[2] = {nullptr, nullptr};  // locked by the operator, as the guides are
+  VekLocked<const VekGeometry> locked[4];  // surfaces and guides; let go after all that is below
+  VekSurface* surfaces[2] = {nullptr, nullptr};
   VekSurLimits limits[2];
   const VekPCurve* guides[2] = {nullptr, nullptr};
   VekCrvLimits guideLimits[2];

@@ -11,6 +11,7 @@
 #include "VekEllipse.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekPlane.h"
 #include "VekProfileSection.h"
@@ -436,6 +437,7 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> VekClosedSections::MakeTrack(co
     samples.push_back(sample(i == kFirst ? stretch.end : stretch.start + (stretch.end - stretch.start) * i / kFirst));
   auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
   while (!samples.empty()) {
+    VekMathInterruption::Check();
     const Sample here = samples.back();
     if (track->GetNumberOfPoints() + static_cast<int>(samples.size()) > most) return nullptr;
     if (samples.size() > 1) {

@@ -9,7 +9,6 @@
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
-#include "VekLockSurface.h"
 #include "VekMathPlane.h"
 #include "VekOzmOutput.h"
 #include "VekOzmnull.h"
@@ -62,10 +61,8 @@ void VekIntersectionPlnSurCx2::SetSurface(VekSurface* plane) {
   }
   if (!plane->GetBasicSurface()->IsATypeOf(VekPlane::kType))
     VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekSurface", "SetSurface", "VekIntersectionPlnSur");
-  VekLockSurface(plane, this);
   Reset();
-  VekUnlockSurface(GetPlane(), this);
-  state_->surfaces[planeSide_] = plane;
+  state_->surfaces[planeSide_] = plane, state_->locked[planeSide_] = plane;
   VekSurLimits& limits = state_->limits[planeSide_];
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);

@@ -5,6 +5,7 @@
 
 #include "VekMathBox.h"
 #include "VekMathFunctionRN.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathIntervalND.h"
 #include "VekOzmnull.h"
@@ -34,6 +35,7 @@ int IsSurfaceIntersecting(VekSoftwareConfiguration*, const VekSurface* first, co
   for (int round = 0; round < kMostRounds && pairs.size() <= kMostPairs; ++round) {
     next.clear();
     for (const VekBoxTree::Pair& pair : pairs) {
+      VekMathInterruption::Check();
       const VekSurfaceCell &a = cells[0][pair.first], &b = cells[1][pair.second];
       if (!isInBox(a) || !isInBox(b) || AreApart(a, b, tolerance)) continue;
       if (std::max(a.size[0], a.size[1]) >= std::max(b.size[0], b.size[1])) {

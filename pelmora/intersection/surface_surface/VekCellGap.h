@@ -24,6 +24,11 @@ class VekCellGap {
   // The range of the derivatives of the gap by t.
   VekRange GetSlope(int p) const { return {slope_[p], slopeRadius_[p]}; }
 
+  // How that derivative changes with t.
+  VekRange GetBend(int p, int q) const { return bend_[p][q]; }
+  // The slope at the centre of the rectangle.
+  VekRange GetSlopeAtCentre(int p) const { return {slope_[p], slopeError_[p]}; }
+
   // Where both lie: a rectangle of the plane, empty when one half width is negative.
   const double* GetHalfWidths() const { return half_; }
   VekRange GetGapAtCentre() const { return {gap_, gapError_}; }

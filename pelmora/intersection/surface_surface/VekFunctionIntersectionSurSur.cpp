@@ -1,6 +1,7 @@
 #include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <vector>
 
@@ -22,6 +23,9 @@ constexpr double kSingularSine = 1e-4;
 constexpr double kNearSingularSine = 1e-3;
 // A normal shorter than this part of the product of its tangents' squares has lost all digits.
 constexpr double kLostNormal = 1e-10;
+
+// Curvatures of located contacts are exact to about this part of the larger one.
+constexpr double kAgree = 1e-4;
 
 // Point and first derivatives of one surface.
 struct Tangents {
@@ -95,6 +99,7 @@ void VekFunctionIntersectionSurSur::Eval(const double* x, double* f, VekMathNxNF
     equations_[0][i]->Eval(x[0], x[1], VekEvalUpToFirst, &p, &pu, &pv, nullptr, nullptr, nullptr);
     equations_[1][i]->Eval(x[2], x[3], VekEvalUpToFirst, &q, &qu, &qv, nullptr, nullptr, nullptr);
     f[i] = p - q;
+    farthest_ = std::max(farthest_, std::fabs(p));
     if (!J) continue;
     J->SetCoef(i, 0, pu), J->SetCoef(i, 1, pv), J->SetCoef(i, 2, -qu), J->SetCoef(i, 3, -qv);
   }
@@ -129,6 +134,11 @@ bool VekFunctionIntersectionSurSur::IsNull(const double*, const double* f, doubl
     return true;
   }
   return norm <= squareEpsSol_;
+}
+
+double VekFunctionIntersectionSurSur::GetRounding() const {
+  constexpr double kOperations = 8;  // of each coordinate, on both surfaces
+  return kOperations * DBL_EPSILON * farthest_;
 }
 
 bool VekFunctionIntersectionSurSur::EqualPoints(const double* x, const double* y) {
@@ -268,30 +278,55 @@ VekMathDiagnostic VekFunctionIntersectionSurSur::EvalSingularTangents(const doub
   return EvalContactTangents(x, tangents, n);
 }
 
+// How the height of the first surface over the second one changes around a place where they have a common normal, by
+// the derivatives along four directions: these give the forms of second and third order.
+struct VekFunctionIntersectionSurSur::Parting {
+  static constexpr double kHalf = 0.70710678118654752440;
+  double h2[4], h3[4], bend = 0, twist = 0;
+  double mean, spread, phase;  // the second derivatives reach from mean - spread to mean + spread, which lies at phase
+  double flat;                 // smaller ones are none
+
+  Parting(const Contact& contact, const VekTolerance& tolerance) {
+    static constexpr double directions[4][2] = {{1, 0}, {0, 1}, {kHalf, kHalf}, {kHalf, -kHalf}};
+    for (int i = 0; i < 4; ++i) {
+      const VekMathVector d = contact.GetDirection(directions[i][0], directions[i][1]);
+      double a2, a3, b2, b3;
+      contact.EvalHeights(0, d, a2, a3), contact.EvalHeights(1, d, b2, b3);
+      h2[i] = a2 - b2, h3[i] = a3 - b3;
+      bend = std::max({bend, std::fabs(a2), std::fabs(b2)}), twist = std::max({twist, std::fabs(a3), std::fabs(b3)});
+    }
+    flat = std::max(kAgree * bend, tolerance.AngleEpsilon() / tolerance.Scale() * 1e-3);
+    const double A = h2[0], C = h2[1], B = 0.5 * (h2[2] - h2[3]);  // A a^2 + 2 B a b + C b^2
+    mean = 0.5 * (A + C), spread = std::hypot(0.5 * (A - C), B), phase = 0.5 * std::atan2(B, 0.5 * (A - C));
+  }
+};
+
+VekFunctionIntersectionSurSur::VekSurSurMeeting VekFunctionIntersectionSurSur::JudgeMeeting(const double* x) {
+  Contact contact;
+  double f[3];
+  if (!contact.Fill(equations_, x)) return Apart;
+  Eval(x, f);
+  const Parting parting(contact, *tolerance_);
+  const double gap = contact.normal * VekMathVector(f[0], f[1], f[2]),
+               bends[2] = {parting.mean - parting.spread, parting.mean + parting.spread};
+  const double least = std::max(parting.flat, kAgree * (std::fabs(parting.mean) + parting.spread));
+  bool isBeside = false;
+  for (const double bend : bends)  // they cross where the gap is closed again
+    isBeside |= gap * bend < 0 && std::fabs(bend) > least && 2 * std::fabs(gap / bend) > squareEqualPoints_;
+  if (isBeside) return CrossingBeside;
+  if (bends[0] < -least && bends[1] > least) return CrossingHere;
+  return gap * gap <= squareEqualPoints_ ? Touching : Apart;
+}
+
 VekMathDiagnostic VekFunctionIntersectionSurSur::EvalContactTangents(const double* x, double* tangents, int& n) {
-  // Curvatures of located contacts are exact to about this part of the larger one.
-  constexpr double kAgree = 1e-4;
   Contact contact;
   if (!contact.Fill(equations_, x)) return VekMathNullVector;
-  // Differences of the heights along four directions give both forms.
-  static constexpr double kHalf = 0.70710678118654752440;
-  static constexpr double directions[4][2] = {{1, 0}, {0, 1}, {kHalf, kHalf}, {kHalf, -kHalf}};
-  double h2[4], h3[4], bend = 0, twist = 0;
-  for (int i = 0; i < 4; ++i) {
-    const VekMathVector d = contact.GetDirection(directions[i][0], directions[i][1]);
-    double a2, a3, b2, b3;
-    contact.EvalHeights(0, d, a2, a3), contact.EvalHeights(1, d, b2, b3);
-    h2[i] = a2 - b2, h3[i] = a3 - b3;
-    bend = std::max({bend, std::fabs(a2), std::fabs(b2)}), twist = std::max({twist, std::fabs(a3), std::fabs(b3)});
-  }
-  const double flat = std::max(kAgree * bend, tolerance_->AngleEpsilon() / tolerance_->Scale() * 1e-3);
+  const Parting parting(contact, *tolerance_);
+  const double mean = parting.mean, spread = parting.spread, phase = parting.phase, flat = parting.flat;
   std::vector<VekMathVector> found;
-  const double A = h2[0], C = h2[1], B = 0.5 * (h2[2] - h2[3]);  // A a^2 + 2 B a b + C b^2
-  const double mean = 0.5 * (A + C), spread = std::hypot(0.5 * (A - C), B);
   const double most = std::fabs(mean) + spread;
   if (most > flat) {
     // The eigenvalues are mean +- spread: of equal signs the surfaces touch in a point alone.
-    const double phase = 0.5 * std::atan2(B, 0.5 * (A - C));  // direction of mean + spread
     const double low = std::fabs(std::fabs(mean) - spread);
     if (low <= kAgree * most) {
       const double angle = mean > 0 ? phase + 1.57079632679489661923 : phase;
@@ -305,12 +340,12 @@ VekMathDiagnostic VekFunctionIntersectionSurSur::EvalContactTangents(const doubl
     classification_ = kinds[found.size()];
   } else {
     // a^3, a^2 b, a b^2, b^3
-    const double c0 = h3[0], c3 = h3[1], plus = h3[2] / (kHalf * kHalf * kHalf),
-                 minus = h3[3] / (kHalf * kHalf * kHalf);
+    constexpr double kCube = Parting::kHalf * Parting::kHalf * Parting::kHalf;
+    const double c0 = parting.h3[0], c3 = parting.h3[1], plus = parting.h3[2] / kCube, minus = parting.h3[3] / kCube;
     const double c1 = 0.5 * (plus - minus) - c3, c2 = 0.5 * (plus + minus) - c0;
     const double size = std::max({std::fabs(c0), std::fabs(c1), std::fabs(c2), std::fabs(c3)});
     classification_ = HigherOrder;
-    if (!(size > std::max(kAgree * twist, flat * flat))) return VekMathOK;
+    if (!(size > std::max(kAgree * parting.twist, flat * flat))) return VekMathOK;
     const auto form = [&](double angle) {
       const double a = std::cos(angle), b = std::sin(angle);
       return a * a * (c0 * a + c1 * b) + b * b * (c2 * a + c3 * b);

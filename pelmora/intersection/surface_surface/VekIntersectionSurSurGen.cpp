@@ -6,7 +6,6 @@
 
 #include "VekCanonicalSurface.h"
 #include "VekGeoFactory.h"
-#include "VekLockSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmIsUnderQBR.h"
 #include "VekOzmVersionLevels.h"
@@ -32,16 +31,13 @@ VekIntersectionSurSurGen::VekIntersectionSurSurGen(VekGeoFactory* factory, VekSo
       VekOzmnull();
       continue;
     }
-    VekLockSurface(surfaces[i], this);
-    state_->surfaces[i] = surfaces[i];
+    state_->surfaces[i] = surfaces[i], state_->locked[i] = surfaces[i];
     state_->limits[i] = surfaces[i]->GetLimits();
   }
 }
 
 VekIntersectionSurSurGen::~VekIntersectionSurSurGen() {
-  const VekSurface* const surfaces[2] = {state_->surfaces[0], state_->surfaces[1]};
-  state_.reset();  // curves remove the geometry that nobody kept
-  for (const VekSurface* surface : surfaces) VekUnlockSurface(surface, this);
+  state_.reset();                                   // curves remove the geometry that nobody kept
   VekGeoQBRScaleManager::DeleteScaleManager(this);  // closes the container of the surfaces
 }
 
@@ -71,7 +67,9 @@ int VekIntersectionSurSurGen::RunOperator() {
 
 void VekIntersectionSurSurGen::Run2() {
   if (!IsIntersecting()) return;
-  if (state_->searchesRegions && state_->searchBox.IsEmpty() && ComputeSharedSheet()) return;
+  if (state_->searchesRegions && state_->searchesLoops && state_->searchBox.IsEmpty() && !state_->reaches[0] &&
+      !state_->reaches[1] && (ComputeSharedSheet() || ComputeCoaxialSections()))
+    return;
   ComputeBorderPoints();
   if (state_->searchesRegions) {
     ComputeInnerBorders();
@@ -187,10 +185,8 @@ void VekIntersectionSurSurGen::SetSurface(VekSurface* second) {
     VekOzmnull();
     return;
   }
-  VekLockSurface(second, this);
   Reset();
-  VekUnlockSurface(state_->surfaces[1], this);
-  state_->surfaces[1] = second;
+  state_->surfaces[1] = second, state_->locked[1] = second;
   state_->limits[1] = second->GetLimits();
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "VekCommonNormal.h"
 #include "VekOverlapFollower.h"
 #include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
@@ -47,6 +48,24 @@ bool PassesThrough(VekSurSurResultCurve& curve, const double* x) {
     if (curve.IsContaining(y)) return true;
   }
   return false;
+}
+
+// From the chords of a curve, which leave it by no more than the march allows.
+double GetDistance(VekSurSurResultCurve& curve, const double* x) {
+  const VekSurSurPair& pair = curve.GetPair();
+  const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
+  double least = 1e300;
+  for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i) {
+    double along = 0, square = 0, away[4];
+    for (int k = 0; k < 4; ++k) {
+      const double chord = (track[i + 1][k] - track[i][k]) * pair.speed[k];
+      along += chord * (x[k] - track[i][k]) * pair.speed[k], square += chord * chord;
+    }
+    const double ratio = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
+    for (int k = 0; k < 4; ++k) away[k] = x[k] - std::lerp(track[i][k], track[i + 1][k], ratio);
+    least = std::min(least, pair.ComputeLength(away));
+  }
+  return least;
 }
 
 // Whether a curve runs on another one wherever it is looked at: where branches cross, a longer one may share its ends
@@ -170,18 +189,24 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
         [&](const auto& other) { return !other->HasAnyStatus() && pair.IsSamePoint(other->GetUVRSPtr(), x); });
     // In space at the ends: at a seam a place has other parameters than the curve that begins there.
     const VekMathPoint place = pair.EvalPoint(x);
-    // Where a border only touches, or crosses at a small angle, the place along it is less certain.
+    // Where a border only touches, or crosses at a small angle, the place along it is less certain. Around a contact
+    // the surfaces keep near each other.
     constexpr double kUncertain = 30;  // in resolutions
     const bool isTouch = point._Type == PtPlain && point._InitType == InitBorderSurface;
-    const double near = (isTouch ? kUncertain : 1) * pair.resolution;
+    const bool isContact = pair.system->IsInSingularNeighbourhood(x);
+    const double near = (isTouch || isContact ? kUncertain : 1) * pair.resolution;
     const bool isOnCurve = std::any_of(state_->curves.begin(), state_->curves.end(), [&](VekSurSurCurveRef& curve) {
       VekMathPoint start, end;
       curve->GetExtremityPoints3D(start, end);
-      return std::min(place.DistanceTo(start), place.DistanceTo(end)) <= near || PassesThrough(*curve.Get(), x);
+      return std::min(place.DistanceTo(start), place.DistanceTo(end)) <= near || PassesThrough(*curve.Get(), x) ||
+             (isContact && GetDistance(*curve.Get(), x) <= 2 * near);
     });
     const bool isInRegion = std::any_of(state_->regions.begin(), state_->regions.end(),
                                         [&](const auto& region) { return IsPointInLoop(x, *region); });
-    if (isDouble || isOnCurve || isInRegion) point.SetStatus(VekSurSurResultPoint::Rejected);
+    // What crosses gives its curves alone, however near they pass.
+    if (isDouble || isOnCurve || isInRegion ||
+        (isContact && VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::CrossingBeside))
+      point.SetStatus(VekSurSurResultPoint::Rejected);
   }
   std::erase_if(state_->points, [](const auto& point) { return point->HasAnyStatus(); });
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCommonNormal.h"
 #include "VekFunctionContactSurSur.h"
 #include "VekMathAttrDecomposition.h"
 #include "VekMathAttrDoubleArray.h"
@@ -206,6 +207,11 @@ void VekIntersectionSurSurGen::MultiMarching() {
     start->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
     if (start->IsSingular() != 1) {
       if (n > 0) ReverseTangent(start, x, tangents);
+      continue;
+    }
+    // Curves that pass beside the place have starts of their own.
+    if (VekJudgeMeeting(RequirePair(), x) == VekFunctionIntersectionSurSur::CrossingBeside) {
+      start->SetStatus(VekSurSurResultPoint::Rejected);
       continue;
     }
     if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::OneTangent) {

@@ -299,6 +299,10 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
   const VekSurSurPair& pair = RequirePair();
   ChainFinder finder(pair, state_->curves);
   for (std::vector<Link> chain; finder.Next(chain);) {
+    // A loop that is crossed may be so flat inside that all of it lies within the resolution.
+    if (std::any_of(chain.begin(), chain.end(),
+                    [&](const Link& link) { return state_->curves[link.curve]->GetCreatorFlag() == CurveMarched; }))
+      continue;
     const Polygon polygons[2] = {MakePolygon(state_->curves, chain, 0), MakePolygon(state_->curves, chain, 1)};
     Polygon inner = polygons[0];
     double x[4];
@@ -333,7 +337,8 @@ void VekIntersectionSurSurGen::StoreRegion(const std::vector<VekSurSurResultCurv
   for (VekSurSurResultCurve* edge : edges) edge->_RemovalMark = 0;
 }
 
-VekSurSurResultCurve* VekIntersectionSurSurGen::StoreLine(const double* from, const double* to) {
+VekSurSurResultCurve* VekIntersectionSurSurGen::StoreLine(const double* from, const double* to,
+                                                          VekSurSurResultCurveType type) {
   constexpr int kPieces = 8;  // it may be closed in space
   auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
   double unit[4], length = 0;
@@ -344,7 +349,7 @@ VekSurSurResultCurve* VekIntersectionSurSurGen::StoreLine(const double* from, co
     for (int k = 0; k < 4; ++k) x[k] = std::lerp(from[k], to[k], static_cast<double>(i) / kPieces);
     track->AddPointWithVector(x, unit);
   }
-  auto* const curve = new VekSurSurResultCurve(state_->pair, std::move(track), CurveOnBorder);
+  auto* const curve = new VekSurSurResultCurve(state_->pair, std::move(track), type);
   StoreCurveSolution(curve);
   curve->SetPLineFromDefinitionPoints();
   return curve;
@@ -370,7 +375,8 @@ bool VekIntersectionSurSurGen::ComputeSharedSheet() {
       const bool isRegion = u.hasWidth && v.hasWidth;
       std::vector<VekSurSurResultCurve*> edges;
       for (int i = 0; i < (isRegion ? 4 : 2); ++i)
-        if (!isPoint(corners[i], corners[i + 1])) edges.push_back(StoreLine(corners[i].data(), corners[i + 1].data()));
+        if (!isPoint(corners[i], corners[i + 1]))
+          edges.push_back(StoreLine(corners[i].data(), corners[i + 1].data(), CurveOnBorder));
       if (edges.empty()) StorePointSolution(corners[0].data(), PtPlain, InitBorderBorder);
       if (!isRegion) continue;
       ComputeIndexes();

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "VekCommonNormal.h"
 #include "VekCrvLimits.h"
 #include "VekFoldTest.h"
 #include "VekGeoFactory.h"
@@ -120,6 +121,7 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
 void VekIntersectionSurSurGen::ComputeReturningPoints() {
   VekSurSurSearch& search = RequireSearch();
   for (const VekSurSurSearch::Find& find : search.FindTurns()) StorePointSolution(find.x, PtBothWays, InitLoop);
+  for (const VekSurSurSearch::Find& find : search.GetApproaches()) StorePointSolution(find.x, PtBothWays, InitLoop);
 }
 
 void VekIntersectionSurSurGen::ComputePolePolePoints() {}
@@ -187,7 +189,16 @@ void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double valu
     x[unknown] = value;
     StorePointSolution(x, PtBothWays, InitBorderSurface);
   }
-  while (op->NextCurve()) StoreConfusion(*op, *border.line, side);
+  while (op->NextCurve()) {
+    StoreConfusion(*op, *border.line, side);
+    // Where the surfaces cross on both sides of the border, as they do beside a seam, that is all.
+    double middle[4];
+    VekSurSurResultCurve& curve = *state_->curves.back().Get();
+    curve.GetMiddlePoint(middle);
+    if (pair.system->IsInSingularNeighbourhood(middle) &&
+        VekJudgeMeeting(pair, middle) == VekFunctionIntersectionSurSur::CrossingBeside)
+      state_->curves.pop_back();
+  }
 }
 
 bool VekIntersectionSurSurGen::ComputePlineSurface(int side, const double* from, const double* to) {

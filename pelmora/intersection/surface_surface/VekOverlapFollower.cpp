@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekMathInterruption.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathVector.h"
 #include "VekSurSurPair.h"
@@ -109,6 +110,7 @@ void VekOverlapFollower::Refine(int k, std::vector<Node>& nodes) const {
   constexpr size_t kMostNodes = 2000;
   const int along = k ^ 1;
   for (size_t i = 0; i + 1 < nodes.size() && nodes.size() < kMostNodes;) {
+    VekMathInterruption::Check();
     const Node &a = nodes[i], &b = nodes[i + 1];
     const double h = b.x[along] - a.x[along];
     double middle[4], away[4];

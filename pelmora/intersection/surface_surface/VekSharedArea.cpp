@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekMathInterruption.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
@@ -53,6 +54,7 @@ bool VekSharedArea::Travel(const Place& from, int unknown, int sense, Place& end
   // A long step may lead beyond a line at which the surfaces part: shorter ones come closer to it.
   double step = (goal - start) / kSteps;
   while (last.x[unknown] != goal) {
+    VekMathInterruption::Check();
     Place here = last;
     here.x[unknown] = std::fabs(goal - last.x[unknown]) <= 1.001 * std::fabs(step) ? goal : last.x[unknown] + step;
     const bool isReached = follower_.Project(side, here.x);

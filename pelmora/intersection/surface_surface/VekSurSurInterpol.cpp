@@ -1,6 +1,7 @@
 #include "pelmora/intersection/VekSurSurInterpol.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekMathFunctionXY.h"
 #include "VekMathPoint.h"
@@ -66,7 +67,10 @@ double VekSurSurInterpol::GetSquareGap(const double* X) const {
 }
 
 // In space, so that knots from 0 to 1 are as good as lengths.
-double VekSurSurInterpol::Quality(const double* X) { return std::max(GetSquareGap(X), GetSquareSpaceError(X)); }
+double VekSurSurInterpol::Quality(const double* X) {
+  const double gap = std::max(std::sqrt(GetSquareGap(X)) - ownGap_, 0.);
+  return std::max(gap * gap, GetSquareSpaceError(X));
+}
 
 void VekSurSurInterpol::Get3DPosition(const double* X, VekMathPoint& point) {
   for (int i = 0; i < 3; ++i) point[i] = equations_[i]->Eval(X[0], X[1]);

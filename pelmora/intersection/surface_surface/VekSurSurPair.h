@@ -30,7 +30,7 @@ class VekSurSurPair {
   double ComputeGap(const double* x) const;
   VekSurParam CreateParam(int side, const double* x) const;
   // Whether the line on which unknown k has the value is one point.
-  bool IsPole(int k, double value) const { return features[k / 2].IsPole(k % 2, value); }
+  bool IsPole(int k, double value) const { return features[k / 2].IsPoleAt(k % 2, value); }
   // Inside a border that is one point: the value of a line so near that whatever leaves the point crosses it.
   double GetLineBesidePole(int k, double border) const;
   // The length in space of a step in the unknowns, by the speeds of the parameters; the larger of both surfaces.

@@ -241,12 +241,16 @@ bool VekSurSurResultCurve::ComputeConstructionData() {
   VekMathImplicitSystem* const system = contactSystem_ ? contactSystem_.get() : pair_->system.get();
   std::unique_ptr<VekMathSetOfPointsND> sets[4];
   bool isGood = false;
+  double ownGap = 0;
+  for (int i = 0; i < track->GetNumberOfPoints() && contactSystem_; ++i)
+    ownGap = std::max(ownGap, pair_->ComputeGap((*track)[i]));
   // First as few arcs as possible; where that leaves the surfaces, one between any two marched points.
   for (const bool isSparse : {true, false}) {
     VekSurSurInterpol interpol(pair_->configuration.Get(), system, &pair_->equations[0][0],
                                smoothPart_ ? *smoothPart_ : pair_->domain, kArcTolerance * kArcTolerance * r * r, r * r,
                                pair_->tolerance);
     interpol.SetInternalMinLength(r);
+    interpol.SetOwnGap(ownGap);
     interpol.SetSkipAll(isSparse);
     interpol.SetPointsRemoval(isSparse);
     if (takesFewArcs_) interpol.SetQualityMode(1);

@@ -4,12 +4,12 @@
 #include <cmath>
 
 #include "VekCellGap.h"
+#include "VekCommonNormal.h"
 #include "VekFoldTest.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
-#include "VekMathSystemSpecialPoints.h"
 #include "VekOzmOperator.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
@@ -23,15 +23,9 @@ constexpr double kSmallest = 4;
 // who asks for it can do without this search.
 constexpr size_t kMostSmallPairs = 1000, kMostSmallPairsOnLine = 200;
 
-// Where surfaces that touch bend alike along the contact, a row of their system is made of rounding errors. It says
-// nothing, and the solver, which scales rows, would follow it. The first two rows are ratios, the others curvatures.
-void DropNoise(double matrix[16], double scale) {
-  constexpr double kNoise = 1e-9;
-  double largest[4] = {};
-  for (int i = 0; i < 16; ++i) largest[i / 4] = std::max(largest[i / 4], std::fabs(matrix[i]));
-  const double least = kNoise * *std::max_element(largest, largest + 4);
-  for (int i = 0; i < 4; ++i)
-    if (largest[i] * (i < 2 ? 1 : scale) < least) std::fill_n(matrix + 4 * i, 4, 0.);
+bool MayHaveOneNormal(const VekSurfaceCell& a, const VekSurfaceCell& b) {
+  const VekRange3 across = Cross(Cross(a.first[0], a.first[1]), Cross(b.first[0], b.first[1]));
+  return std::all_of(across.c, across.c + 3, [](const VekRange& c) { return std::fabs(c.m) <= c.r; });
 }
 
 }  // namespace
@@ -123,7 +117,8 @@ bool VekSurSurSearch::RunsAlong(int k, double value) {
 
 std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindTurns() {
   std::vector<Pair> pairs;
-  for (const VekBoxTree::Pair& near : VekBoxTree::FindNear(sheets_[0]->GetTree(), sheets_[1]->GetTree(), margin_))
+  for (const VekBoxTree::Pair& near :
+       VekBoxTree::FindNear(sheets_[0]->GetTree(), sheets_[1]->GetTree(), pair_.resolution))
     pairs.push_back({near.first, near.second});
   return Search(*sheets_[0], *sheets_[1], pairs, {});
 }
@@ -131,9 +126,10 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindTurns() {
 std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& second, std::vector<Pair> pairs,
                                                            const Condition& condition) {
   std::vector<Find> finds;
-  touches_.clear();
+  touches_.clear(), approaches_.clear();
   hasContinuum_ = hasArea_ = false;
-  std::vector<Pair> next;
+  std::vector<Pair> next, close;  // the latter come near each other and don't meet
+  const bool seesApproaches = condition.fixed < 0 && !foldTest_;
   // For lines "small" is a part of the whole, so that a border along the other surface is noticed at once.
   double smallSize = 100 * smallest_;
   for (const Pair& pair : pairs)
@@ -147,7 +143,11 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       VekMathInterruption::Check();
       const Pair pair = pairs[n];
       const Cell &a = first[pair.a], &b = second[pair.b];
-      if (AreApart(a, b, margin_)) continue;
+      if (AreApart(a, b, seesApproaches ? pair_.resolution : margin_)) continue;
+      if (seesApproaches && AreApart(a, b, margin_)) {
+        if (MayHaveOneNormal(a, b)) close.push_back(pair);
+        continue;
+      }
       const Kinship kinship = Compare(a, b);
       if (kinship == kSame) continue;
       const double sizeA = std::max(a.size[0], a.size[1]), sizeB = std::max(b.size[0], b.size[1]);
@@ -159,6 +159,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       Verdict verdict = Judge(a, b, condition, x);
       if (verdict == kOpen && VekCellGap::MayTell(a, b)) verdict = JudgeGap(first, second, pair, condition, x);
       if (verdict == kOne) Add(finds, x, false);
+      if (verdict == kNone && seesApproaches && MayHaveOneNormal(a, b)) close.push_back(pair);
       if (verdict != kOpen) continue;
       if (std::max(sizeA, sizeB) < smallest_) {
         if (FindContact(a, b, condition, 100 * smallest_, x))  // what lies farther off is found from there
@@ -194,6 +195,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       std::vector<Find> places;
       size_t hits = 0;
       for (size_t i = 0; i < samples; ++i) {
+        VekMathInterruption::Check();
         const Pair pair = candidates[i * candidates.size() / samples];
         double x[4];
         const Cell &a = first[pair.a], &b = second[pair.b];
@@ -213,7 +215,78 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
     }
     pairs.swap(next);
   }
+  if (!close.empty()) FindApproaches(first, second, std::move(close));
   return finds;
+}
+
+// Goes on from parts that do not meet to the places where they are nearest.
+void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pair> pairs) {
+  // More parts than these hold a curve of such places. A few on it are enough.
+  constexpr size_t kMostPairs = 64;
+  std::vector<Pair> next;
+  while (!pairs.empty()) {
+    next.clear();
+    for (const Pair& pair : pairs) {
+      VekMathInterruption::Check();
+      const Cell &a = first[pair.a], &b = second[pair.b];
+      double x[4];
+      const Verdict verdict = JudgeApproach(first, second, pair, x);
+      if (verdict == kOne) Add(approaches_, x, true);
+      if (verdict != kOpen || std::max({a.size[0], a.size[1], b.size[0], b.size[1]}) < smallest_) continue;
+      if (std::max(a.need[0], a.need[1]) >= std::max(b.need[0], b.need[1])) {
+        const int child = first.GetChildren(pair.a);
+        next.push_back({child, pair.b}), next.push_back({child + 1, pair.b});
+      } else {
+        const int child = second.GetChildren(pair.b);
+        next.push_back({pair.a, child}), next.push_back({pair.a, child + 1});
+      }
+    }
+    pairs.swap(next);
+    if (pairs.size() <= kMostPairs) continue;
+    for (const Pair& pair : pairs) {
+      const Cell &a = first[pair.a], &b = second[pair.b];
+      double x[4] = {a.c[0], a.c[1], b.c[0], b.c[1]}, away[4];
+      VekMoveToCommonNormal(pair_, x);
+      for (int k = 0; k < 4; ++k) away[k] = x[k] - (k < 2 ? a.c[k] : b.c[k - 2]);
+      const double reach = 2 * std::max({a.size[0], a.size[1], b.size[0], b.size[1]});
+      if (pair_.ComputeLength(away) <= reach && pair_.ComputeGap(x) <= pair_.resolution &&
+          pair_.system->JudgeMeeting(x) == VekFunctionIntersectionSurSur::Touching)
+        Add(approaches_, x, true);
+    }
+    break;
+  }
+}
+
+// Whether the pair holds no place where the surfaces are nearest within the resolution, exactly one, or perhaps more.
+VekSurSurSearch::Verdict VekSurSurSearch::JudgeApproach(Sheet& first, Sheet& second, const Pair& pair,
+                                                        double* x) const {
+  const Cell &a = first[pair.a], &b = second[pair.b];
+  if (AreApart(a, b, pair_.resolution) || !MayHaveOneNormal(a, b)) return kNone;
+  VekCellGap gap;
+  if (!VekCellGap::MayTell(a, b) || !gap.Set(a, first.GetBend(pair.a), b, second.GetBend(pair.b))) return kOpen;
+  if (gap.IsApart(pair_.resolution)) return kNone;
+  for (int p = 0; p < 2; ++p)
+    if (std::fabs(gap.GetSlope(p).m) > gap.GetSlope(p).r) return kNone;
+  const VekRange J[2][2] = {{gap.GetBend(0, 0), gap.GetBend(0, 1)}, {gap.GetBend(1, 0), gap.GetBend(1, 1)}};
+  const double determinant = J[0][0].m * J[1][1].m - J[0][1].m * J[1][0].m;
+  if (determinant == 0) return kOpen;
+  const double inverse[2][2] = {{J[1][1].m / determinant, -J[0][1].m / determinant},
+                                {-J[1][0].m / determinant, J[0][0].m / determinant}};
+  const double* const half = gap.GetHalfWidths();
+  double t[2] = {};
+  for (int i = 0; i < 2; ++i) {
+    double error = 0, spread = 0;
+    for (int k = 0; k < 2; ++k) {
+      const VekRange slope = gap.GetSlopeAtCentre(k);
+      t[i] -= inverse[i][k] * slope.m, error += std::fabs(inverse[i][k]) * slope.r;
+      spread += std::fabs(inverse[i][k]) * (J[k][0].r * half[0] + J[k][1].r * half[1]);
+    }
+    if (std::fabs(t[i]) > half[i] + error + spread + margin_) return kNone;
+    if (spread > 0.5 * half[i]) return kOpen;
+  }
+  gap.Locate(0, t, x), gap.Locate(1, t, x + 2);
+  VekMoveToCommonNormal(pair_, x);
+  return pair_.system->JudgeMeeting(x) == VekFunctionIntersectionSurSur::Touching ? kOne : kNone;
 }
 
 // Whether most parts of the first surface lie on the second one with all their corners. Along a curve of contact they
@@ -222,6 +295,7 @@ bool VekSurSurSearch::FindArea(Sheet& first, const std::vector<Pair>& pairs, std
   constexpr size_t kSamples = 16, kMost = 12;
   std::vector<Find> places;
   for (size_t i = 0; i < kSamples; ++i) {
+    VekMathInterruption::Check();
     const Cell& a = first[pairs[i * pairs.size() / kSamples].a];
     bool isOn = true;
     Find find{{a.c[0], a.c[1], 0, 0}, true, {}};
@@ -470,28 +544,12 @@ bool VekSurSurSearch::TouchesLine(const Cell& a, const Cell& b, const Condition&
   return pair_.ComputeGap(x) <= pair_.resolution;
 }
 
-// The place nearest to both parts where the surfaces touch. Steps of least length keep it near where it lies on a whole
-// curve of contact.
+// The place nearest to both parts where the surfaces touch.
 bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, const Condition& condition, double reach,
                                   double* x) const {
   const double c[4] = {a.c[0], a.c[1], b.c[0], b.c[1]};
-  VekMathSystemSpecialPoints system(pair_.configuration.Get(), pair_.tolerance, pair_.equations[0], pair_.equations[1]);
   std::copy_n(c, 4, x);
-  constexpr int kSteps = 12;
-  constexpr double kLostRank = 1e-5;
-  const int rows = condition.fixed >= 0 ? 5 : 4;
-  for (int n = 0; n < kSteps; ++n) {
-    VekMathNxNFullMatrix J(4);
-    double f[5], matrix[20] = {}, step[4];
-    system.Eval(x, f, &J);
-    std::copy_n(J.GetData(), 16, matrix);
-    if (rows == 5) matrix[16 + condition.fixed] = 1, f[4] = x[condition.fixed] - condition.value;
-    for (double& value : f) value = -value;
-    DropNoise(matrix, pair_.tolerance.Scale());
-    VekMathLeastNorm(rows, 4, matrix, f, step, kLostRank);
-    for (int i = 0; i < 4; ++i) x[i] = std::clamp(x[i] + step[i], pair_.domain.GetMin(i), pair_.domain.GetMax(i));
-    if (pair_.ComputeLength(step) < 1e-3 * margin_) break;
-  }
+  VekMoveToCommonNormal(pair_, x, condition.fixed, condition.value);
   double away[4];
   for (int i = 0; i < 4; ++i) away[i] = x[i] - c[i];
   return pair_.ComputeGap(x) <= pair_.resolution && pair_.ComputeLength(away) <= reach &&

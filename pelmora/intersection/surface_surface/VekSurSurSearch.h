@@ -48,6 +48,9 @@ class VekSurSurSearch {
   // Where the intersection runs along one slanted direction of the first parameter plane. A loop does so at least
   // twice.
   std::vector<Find> FindTurns();
+  // Where FindTurns saw the surfaces come within the resolution of each other without meeting. Of a curve of such
+  // places it holds some.
+  const std::vector<Find>& GetApproaches() const { return approaches_; }
   // Whether FindTurns gave up at once because the surfaces lie on each other over an area, of which it found places.
   // When `isThorough`, it never does.
   bool HasArea() const { return hasArea_; }
@@ -81,6 +84,8 @@ class VekSurSurSearch {
   bool MeetsLine(const Cell& a, const Cell& b, const Condition& condition, double* x, int steps = 6) const;
   bool TouchesLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool FindContact(const Cell& a, const Cell& b, const Condition& condition, double reach, double* x) const;
+  void FindApproaches(Sheet& first, Sheet& second, std::vector<Pair> pairs);
+  Verdict JudgeApproach(Sheet& first, Sheet& second, const Pair& pair, double* x) const;
   void Add(std::vector<Find>& finds, const double* x, bool isContact) const;
 
   const VekSurSurPair& pair_;
@@ -91,6 +96,6 @@ class VekSurSurSearch {
   double lineValue_ = 0;
   double slant_[2];  // the direction of turns, in the first parameter plane
   double smallest_, margin_;
-  std::vector<Find> touches_;
+  std::vector<Find> touches_, approaches_;
   bool hasContinuum_ = false, hasArea_ = false, isThorough_ = false;
 };

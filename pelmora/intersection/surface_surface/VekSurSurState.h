@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "VekLocked.h"
 #include "VekMathBox.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekSurSurCurveRef.h"
@@ -32,7 +33,8 @@ class VekSurSurSearch;
 struct VekSurSurState {
   // --- The question; `pair` is made of it by RequirePair and dropped by Reset.
   VekConfigurationRef configuration;
-  VekSurface* surfaces[2] = {nullptr, nullptr};  // locked by the operator
+  VekSurface* surfaces[2] = {nullptr, nullptr};
+  VekLocked<const VekSurface> locked[2];  // the same surfaces; let go after all that is below
   VekSurLimits limits[2];
   VekMathBox searchBox;  // empty: everywhere
   bool searchesLoops = true, searchesRegions = true, numbersEnds = true;

@@ -6,6 +6,7 @@
 #include "VekCurve.h"
 #include "VekCurveCutting.h"
 #include "VekMathIntegration.h"
+#include "VekMathInterruption.h"
 #include "VekMathPoint.h"
 #include "VekTolerance.h"
 
@@ -113,6 +114,7 @@ void VekMeasureTable::AddArcs(Rate& rate, double from, double to, double measure
                            6 * L - 3 * d0 - e0 - 3 * d1 + e1};
   std::copy_n(coefs, 6, arc.coefs);
 
+  VekMathInterruption::Check();
   // Against the truth at the quarters, where a polynomial of degree 5 shows all that it misses.
   double truth = 0, half = 0, before = from;
   bool isGood = true;

@@ -230,6 +230,18 @@ void VekProjectionCrvSurGen::MarchRest(const VekProjectionPair& whole, double be
             nullptr);
 }
 
+namespace {
+
+// Whether a piece does no more than run over the many feet of one place of the curve.
+bool IsSweep(const VekProjectionPair& pair, const double* from, const double* to) {
+  constexpr double kShort = 10;  // resolutions
+  constexpr double kFast = 10;   // times the speed of the curve
+  const double way = pair.GetLengthOnCurve(from, to);
+  return way <= kShort * pair.resolution && pair.GetLengthOnSurface(from, to) > kFast * way;
+}
+
+}  // namespace
+
 // Of a given place (u, v, w) only the branch through it is wanted; null: all there is.
 void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pair, const double* given) {
   std::vector<VekProjectionPlace> places, beside;
@@ -254,6 +266,7 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     std::vector<VekProjectionTrack> found = VekMarchProjection(*pair, start);
     if (found.empty() && pair->IsFoot(start.x)) lonely.push_back(start);
     for (VekProjectionTrack& track : found) {
+      VekReachEnds(*pair, *track);
       VekProjectionPlace next;
       for (const bool isEnd : {false, true})
         if (places.size() < mostPlaces &&
@@ -273,7 +286,7 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
       if (!isNear || !pair->IsFoot((*piece)[n / 2])) continue;
       if (isPoint)
         AddPoint(*pair, from, to);
-      else if (to[2] - from[2] > pair->GetLeastOnCurve())  // else one place of the curve has many feet
+      else if (!IsSweep(*pair, from, to))
         tracks.push_back(std::move(piece));
     }
   };
@@ -304,13 +317,26 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     for (const int i : {0, 1}) std::copy_n(stretch.place, 2, ends[i]), ends[i][2] = i ? stretch.high : stretch.low;
     AddPoint(*pair, ends[0], ends[1]);
   }
-  // Beside a pole what is but a place may be one of an image that passes there.
-  constexpr double kShort = 3;  // resolutions
+  // Beside a pole, or where a march broke off, what is but a place may be one of an image that passes there.
+  const double near = 5 * pair->resolution;
   std::erase_if(points_, [&](const Point& point) {
-    return (point.high - point.low) * pair->speed[2] <= kShort * pair->resolution &&
-           VekIsOnTracks(*pair, tracks, point.x, kShort * pair->resolution);
+    const double last[3] = {point.x[0], point.x[1], point.high};
+    return VekIsOnTracks(*pair, tracks, point.x, near, near) && VekIsOnTracks(*pair, tracks, last, near, near);
   });
-  if (options_.closest) tracks = VekKeepClosest(*pair, tracks);
+  if (options_.closest) {
+    tracks = VekKeepClosest(*pair, tracks);
+    std::erase_if(points_, [&](const Point& point) {
+      return std::any_of(tracks.begin(), tracks.end(), [&](const VekProjectionTrack& track) {
+        const auto isNearerAt = [&](double w) {
+          const double own[3] = {point.x[0], point.x[1], w};
+          double x[3];
+          return w >= (*track)[0][2] && w <= (*track)[track->GetNumberOfPoints() - 1][2] &&
+                 VekEvalTrack(*pair, *track, w, x) && pair->GetDistance(x) < pair->GetDistance(own) - pair->resolution;
+        };
+        return isNearerAt(point.low) && isNearerAt(point.high);
+      });
+    });
+  }
   // A closed image that turns back is cut there in any case: it would run over itself.
   const bool cutsClosed = GetOzmLevel(configuration_.Get(), "VekProjectionCrvSurGen::CutCurveAtSingularities") >=
                           VekOzmVersionLevel_ProjectionCrvSur_ClosureCupsPoint;
@@ -345,6 +371,8 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
 // --- Points
 
 void VekProjectionCrvSurGen::AddPoint(const VekProjectionPair& pair, const double* from, const double* to) {
+  constexpr double kShort = 3;  // resolutions
+  if (pair.GetLengthOnCurve(from, to) <= kShort * pair.resolution && pair.HasManyFeet(from)) return;
   points_.push_back(
       {{from[0], from[1], from[2]}, from[2], to[2], std::max(pair.GetDistance(from), pair.GetDistance(to))});
 }
@@ -362,8 +390,9 @@ void VekProjectionCrvSurGen::MergeSamePoints(const VekProjectionPair& pair) {
         isShort && std::any_of(curves_.begin(), curves_.end(), [&](const Curve& curve) {
           double ends[2][3];
           curve->GetUVWExtremities(ends[0], ends[1]);
-          return std::any_of(ends, ends + 2, [&](const double* end) {
-            return std::fabs(end[2] - point.low) <= slack && pair.EvalFoot(end).DistanceTo(place) <= near;
+          return std::any_of(ends, ends + 2, [&](const double* end) {  // also over the closing point of the curve
+            return pair.EvalCurve(end).DistanceTo(pair.EvalCurve(point.x)) <= near &&
+                   pair.EvalFoot(end).DistanceTo(place) <= near;
           });
         });
     if (isOnCurve) continue;

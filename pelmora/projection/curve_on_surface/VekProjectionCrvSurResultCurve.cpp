@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "VekCurve.h"
 #include "VekFollowEdgeCurves.h"
@@ -439,6 +440,7 @@ double VekProjectionCrvSurResultCurve::GetParamOnImage(double w) {
 // The parameter strictly between two others at which the image passes a place of the surface: the one nearest to
 // `at`, as an image that turns sharply passes by twice.
 bool VekProjectionCrvSurResultCurve::FindOnImage(const double* x, double low, double high, double& at) const {
+  if (low > high) std::swap(low, high);  // an exact image may run the other way
   double from = low, to = high;
   // Lengths on the surface there. Beside a pole one parameter may have next to none.
   constexpr double kLeast = 1e-6;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <numeric>
 
 #include "VekCurve.h"
@@ -236,6 +237,24 @@ double VekProjectionPair::GetMiss(const double* x) const {
   else if (!surface->EvalNormal(surface->CreateParam(x[0], x[1]), normal))
     return gap.Norm();
   return (gap ^ normal).Norm();
+}
+
+bool VekProjectionPair::HasManyFeet(const double* x) const {
+  constexpr double kAround = 0.02;  // of the surface: so far a place that is no more than flat there has other feet
+  constexpr int kDirections = 8;    // and their opposites
+  const double size =
+      kAround * std::max(domain.GetInterval(0).Length() * speed[0], domain.GetInterval(1).Length() * speed[1]);
+  for (int i = 0; i < kDirections; ++i) {
+    const double angle = i * std::numbers::pi / kDirections;
+    for (const double step : {size, -size}) {
+      const double beside[3] = {x[0] + std::cos(angle) * step / speed[0], x[1] + std::sin(angle) * step / speed[1],
+                                x[2]};
+      if (domain.GetInterval(0).Contains(beside[0]) && domain.GetInterval(1).Contains(beside[1]) && IsFoot(beside) &&
+          EvalFoot(beside).DistanceTo(EvalFoot(x)) > 0.5 * size)  // not at a pole
+        return true;
+    }
+  }
+  return false;
 }
 
 double VekProjectionPair::GetLengthOnSurface(const double* a, const double* b) const {

@@ -38,6 +38,8 @@ class VekProjectionPair {
   double GetDistance(const double* x) const { return EvalFoot(x).DistanceTo(EvalCurve(x)); }
   // Whether the place is a foot indeed: at a pole the equations have more solutions.
   bool IsFoot(const double* x) const { return GetMiss(x) <= resolution; }
+  // Whether the places around a foot are feet of the same point, too, as round a centre of curvature.
+  bool HasManyFeet(const double* x) const;
   double GetMiss(const double* x) const;  // of the curve by the perpendicular on the surface, or along the direction
   // The length in space of a step on the surface, and of one on the curve, by the speeds of the parameters.
   double GetLengthOnSurface(const double* a, const double* b) const;

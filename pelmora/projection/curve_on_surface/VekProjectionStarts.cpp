@@ -5,21 +5,24 @@
 #include <cmath>
 
 #include "VekCurve.h"
+#include "VekCylinder.h"
 #include "VekMathInterruption.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekOffsetSurface.h"
+#include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 
 namespace {
 
 constexpr long kMaxVisits = 4000000;
-constexpr double kLinear = 0.25;     // of a piece: by how much a line of solutions may bend
-constexpr double kFine = 200;        // resolutions: smaller pieces come last, as there may be very many beside a pole
-constexpr double kSmallPiece = 0.5;  // resolutions: a piece of this size is one place
+constexpr double kLinear = 0.25;  // of a piece: by how much a line of solutions may bend
+constexpr double kFine = 200;     // resolutions: smaller pieces come last, as there may be very many beside a pole
 constexpr double kSmallBesidePole = 0.01;  // of the distance from the pole: coarser pieces miss short branches
 constexpr double kBeside = 10;             // resolutions: places so close to a region of solutions belong to it
-constexpr double kNull = 1e-3;             // resolutions: feet that miss by less are feet
+constexpr double kNull = 0.25;             // resolutions: feet that miss by less are feet
 
 double GetExtent(const VekMathVector& direction, const VekSurfacePieces::Block& block, double& middle) {
   double reach = middle = 0;
@@ -53,12 +56,18 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
     across_[1] = d ^ across_[0];
     across_[1].Normalize();
   }
+  curvePieces_.Set(*pair.curve, pair.onCurve);
+  if (curvePieces_.IsEmpty()) return;
+  const VekSurface& basic = *pair.footSurface->GetBasicSurface();
+  if (pair.direction ? RunsAlongDirection(basic) : VekClosedFeet::Has(basic)) {
+    if (!pair.direction) SearchAlongCurve(VekClosedFeet(basic));
+    return;
+  }
+  if (basic.IsATypeOf(VekRevolutionSurface::kType)) turned_ = static_cast<const VekRevolutionSurface*>(&basic);
   double low[2], high[2];
   pair.onSurface.GetExtremities(low[0], low[1], high[0], high[1]);
   surfacePieces_.Cover(low, high);
   surfacePieces_.Prepare();
-  curvePieces_.Set(*pair.curve, pair.onCurve);
-  if (curvePieces_.IsEmpty()) return;
   waiting_.push_back({VekCurvePieces::kAll, VekSurfacePieces::kAll});
   for (long visits = 1; !waiting_.empty() || !late_.empty(); ++visits) {
     if (waiting_.empty()) waiting_.assign(late_.rbegin(), late_.rend()), late_.clear(), isLate_ = true;
@@ -83,6 +92,41 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
       std::copy_n(place.x, 3, x);
       return FindManifold(place.x, beside, x);
     });
+}
+
+// Whether the surface turns about the line on which a piece of the curve lies: then every foot is one of a whole
+// circle.
+bool VekProjectionStarts::IsOnAxis(const VekCurvePieces::Cell& piece) const {
+  if (pair_.direction || !turned_) return false;
+  VekMathAxis axis;
+  turned_->GetAxis(axis);
+  const VekMathVector along = axis.GetThirdDirection();
+  const auto getAway = [&](const VekMathVector& from) { return (from ^ along).Norm(); };
+  return getAway(piece.c - axis.GetOrigin()) + getAway(piece.a) + getAway(piece.b) + getAway(piece.d) + piece.rest <=
+         kOnAxis * pair_.resolution;
+}
+
+// Whether the direction lies in all tangent planes: then every foot is one of a whole line.
+bool VekProjectionStarts::RunsAlongDirection(const VekSurface& basic) const {
+  const double same = pair_.tolerance.RelativeEpsilon();
+  const auto isAlong = [&](const VekMathVector& lines) {
+    return (lines ^ *pair_.direction).Norm() <= same * lines.Norm();
+  };
+  if (basic.IsATypeOf(VekPlane::kType)) {
+    VekMathPoint origin;
+    VekMathVector axes[2];
+    static_cast<const VekPlane&>(basic).GetAxis(origin, axes[0], axes[1]);
+    return std::fabs((axes[0] ^ axes[1]) * *pair_.direction) <= same;
+  }
+  if (basic.IsATypeOf(VekCylinder::kType)) {
+    VekMathAxis axis;
+    static_cast<const VekCylinder&>(basic).GetAxis(axis);
+    return isAlong(axis.GetThirdDirection());
+  }
+  if (!basic.IsATypeOf(VekTabulatedCylinder::kType)) return false;
+  VekMathVector lines;
+  static_cast<const VekTabulatedCylinder&>(basic).GetDirection(lines);
+  return isAlong(lines);
 }
 
 // One try for each pair that is left.
@@ -154,16 +198,17 @@ void VekProjectionStarts::Treat(const Pair& pair) {
     // As if the curve could be anywhere in a ball: most of it has no feet on this piece.
     const VekCurvePieces::Hull& hull = curvePieces_.GetBlock(pair.curve).hull;
     VekCurvePieces::Cell ball{};
-    double unused[3];
+    double unused[5];
     ball.c = VekMathPoint(hull.middle[0], hull.middle[1], hull.middle[2]);
     ball.rest = std::hypot(hull.half[0], hull.half[1], hull.half[2]);
-    if (Judge(ball, surfacePieces_.GetCell(pair.surface), unused) != Verdict::kNone) Halve(pair, true);
+    if (Judge(ball, surfacePieces_.GetCell(pair.surface), unused, unused + 3) != Verdict::kNone) Halve(pair, true);
     return;
   }
   const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
   const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
-  double start[3];
-  switch (Judge(on1, on2, start)) {
+  if (IsOnAxis(on1)) return;
+  double start[3], influence[2];
+  switch (Judge(on1, on2, start, influence)) {
     case Verdict::kNone:
     case Verdict::kNull:
       return;
@@ -173,23 +218,27 @@ void VekProjectionStarts::Treat(const Pair& pair) {
       if (mayBeFilled_ && IsFilled(on1, on2)) return;
       break;
   }
-  double sizes[2] = {on1.a.Norm() + on1.b.Norm() + on1.rest,
-                     std::max(on2.a.Norm(), on2.b.Norm()) + on2.f.Norm() + on2.GetRest()};
+  const double sizes[2] = {on1.a.Norm() + on1.b.Norm() + on1.rest,
+                           std::max(on2.a.Norm(), on2.b.Norm()) + on2.f.Norm() + on2.GetRest()};
   // Close to a pole the surface looks alike on every scale: a piece is small when it is so against its distance from
   // there, and one of the curve against that from the surface.
-  double small = kSmallPiece * pair_.resolution;
+  double small[2] = {kSmall * pair_.resolution, kSmall * pair_.resolution};
   for (const VekProjectionPair::Pole& pole : pair_.poles) {
     const double beside = on2.c.DistanceTo(pole.point), away = on1.c.DistanceTo(on2.c);
     if (beside >= away) continue;
-    small = std::max(small, kSmallBesidePole * beside);
-    sizes[0] *= beside / away;
+    small[0] = std::max(small[0], kSmallBesidePole * away), small[1] = std::max(small[1], kSmallBesidePole * beside);
   }
-  if (std::max(sizes[0], sizes[1]) <= small) {
+  const bool isSmall[2] = {sizes[0] <= small[0], sizes[1] <= small[1]};
+  if (isSmall[0] && isSmall[1]) {
     std::fill_n(start, 3, 0.);
     return AddPlace(on1, on2, start);
   }
   if (!isLate_ && std::max(sizes[0], sizes[1]) <= kFine * pair_.resolution) return late_.push_back(pair);
-  Halve(pair, sizes[0] > sizes[1]);
+  // Halves what keeps the equations open. Around a centre of curvature that is the curve, however short it is.
+  constexpr double kClearly = 8;
+  const bool isCurveLarger =
+      influence[0] > kClearly * influence[1] || (sizes[0] > sizes[1] && kClearly * influence[0] > influence[1]);
+  Halve(pair, isSmall[1] || (!isSmall[0] && isCurveLarger));
 }
 
 // Both equations as lengths, with unknowns that are lengths, too. False where the surface has no tangents.
@@ -213,8 +262,7 @@ bool VekProjectionStarts::EvalEquations(const double* x, double f[2], VekMathVec
 
 namespace {
 
-constexpr double kOne = 1e-4;    // sine between gradients that are one
-constexpr double kAlmost = 0.2;  // resolutions: a curve so close to an axis lies on it
+constexpr double kOne = 1e-4;  // sine between gradients that are one
 
 // Of two gradients, what the smaller one has across the larger one, whose index is given.
 VekMathVector GetRest(const VekMathVector gradients[2], int& main) {
@@ -248,7 +296,7 @@ bool VekProjectionStarts::FindManifold(const double* middle, const double* half,
     int main;
     const VekMathVector rest = GetRest(gradients, main), &slope = gradients[main];
     const double square = slope.SquareNorm();
-    if (rest.SquareNorm() <= kOne * kOne * square && std::hypot(f[0], f[1]) <= kAlmost * pair_.resolution) return true;
+    if (rest.SquareNorm() <= kOne * kOne * square && std::hypot(f[0], f[1]) <= kOnAxis * pair_.resolution) return true;
     if (!(square > 0)) return false;
     const VekMathVector step = -f[main] / square * slope;
     VekMathVector whole = step;
@@ -300,8 +348,12 @@ bool VekProjectionStarts::IsAtBorder(const VekSurfacePieces::Cell& cell, int k) 
 }
 
 // Both equations over a pair, in the units in which each piece is [-1, 1]: constant + linear part in (s, t, w) + rest.
+// `influence`: how much of that comes from the curve and from the surface, as lengths.
 VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Cell& on1,
-                                                        const VekSurfacePieces::Cell& on2, double start[3]) const {
+                                                        const VekSurfacePieces::Cell& on2, double start[3],
+                                                        double influence[2]) const {
+  influence[0] = on1.a.Norm() + on1.b.Norm() + on1.rest;
+  influence[1] = std::max(on2.a.Norm(), on2.b.Norm()) + on2.f.Norm() + on2.GetRest();
   // Of a large piece nothing is known but where it can be.
   if (!(on2.a.SquareNorm() > 0) || !(on2.b.SquareNorm() > 0)) return Verdict::kOpen;
   const VekMathVector gap = on1.c - on2.c;
@@ -321,10 +373,17 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
     const VekMathVector& m = pair_.direction ? across_[r] : r == 0 ? on2.a : on2.b;
     rows[r][0] = gap * m, rows[r][1] = -(on2.a * m), rows[r][2] = -(on2.b * m), rows[r][3] = on1.a * m;
     unit[r] = m.Norm();
-    rest[r] =
-        sum(m, {&on1.b, &on1.d, &on2.e, &on2.f, &on2.g, &on2.cubic[0], &on2.cubic[1], &on2.cubic[2], &on2.cubic[3]}) +
-        (on1.rest + on2.GetRest()) * unit[r];
-    if (pair_.direction) continue;
+    const double own[2] = {
+        sum(m, {&on1.b, &on1.d}) + on1.rest * unit[r],
+        sum(m, {&on2.e, &on2.f, &on2.g, &on2.cubic[0], &on2.cubic[1], &on2.cubic[2], &on2.cubic[3]}) +
+            on2.GetRest() * unit[r]};
+    rest[r] = own[0] + own[1];
+    if (r == 0) influence[0] = influence[1] = 0;
+    influence[0] += (std::fabs(rows[r][3]) + own[0]) / unit[r];
+    if (pair_.direction) {
+      influence[1] += (std::fabs(rows[r][1]) + std::fabs(rows[r][2]) + own[1]) / unit[r];
+      continue;
+    }
     // The tangent turns over the piece.
     const VekMathVector turns[2] = {r == 0 ? 2 * on2.e : on2.f, r == 0 ? on2.f : 2 * on2.g};
     rows[r][1] += gap * turns[0], rows[r][2] += gap * turns[1];
@@ -333,8 +392,12 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
     const VekMathVector twists[3] = {r == 0 ? 3 * c[0] : c[1], r == 0 ? 2 * c[1] : 2 * c[2], r == 0 ? c[2] : 3 * c[3]};
     const double turn =
         turns[0].Norm() + turns[1].Norm() + twists[0].Norm() + twists[1].Norm() + twists[2].Norm() + slope;
-    rest[r] += sum(gap, {&twists[0], &twists[1], &twists[2]}) + gap.Norm() * slope +
-               (on1.a.Norm() + on2.a.Norm() + on2.b.Norm() + bent) * turn;
+    const double more = sum(gap, {&twists[0], &twists[1], &twists[2]}) + gap.Norm() * slope +
+                        (on2.a.Norm() + on2.b.Norm() + bent) * turn;
+    const double shared = on1.a.Norm() * turn;  // less by halving either: the curve where it is as long as it is far
+    rest[r] += more + shared;
+    influence[on1.a.Norm() > gap.Norm() ? 0 : 1] += shared / unit[r];
+    influence[1] += (std::fabs(rows[r][1]) + std::fabs(rows[r][2]) + own[1] + more) / unit[r];
   }
   // A piece may go on beyond the limits: [-1, 1] is then the part within them. What runs close beside a border belongs
   // to the pieces there.
@@ -391,7 +454,7 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
     for (int q = 0; q < 2; ++q) {
       const int k = (q == 0 ? i : j) - 1;
       if (k > 1 || std::fabs(slope[q]) >= kBack * error[q] ||
-          error[q] * on2.half[k] * half[k] * pair_.speed[k] <= kSmallPiece * pair_.resolution)
+          error[q] * on2.half[k] * half[k] * pair_.speed[k] <= kSmall * pair_.resolution)
         continue;
       const double away = std::fabs(slope[q]) + error[q];
       mayReturn = mayReturn || (on2.low[k] <= pair_.domain.GetMin(k) && at[q] - away < -1) ||

@@ -2,9 +2,12 @@
 
 #include <vector>
 
+#include "VekClosedFeet.h"
 #include "VekProjectionPair.h"
 #include "pelmora/framework/VekCurvePieces.h"
 #include "pelmora/framework/VekSurfacePieces.h"
+
+class VekRevolutionSurface;
 
 // Finds places on every branch of a projection.
 //
@@ -14,6 +17,8 @@
 //
 // Solutions may fill a region: each point of an axis has a whole circle of feet, and a direction that runs along the
 // surface a whole line. They are no image of the curve, and left out.
+//
+// On planes, cylinders, cones, spheres and tori feet are known in closed form. There the curve alone is searched.
 class VekProjectionStarts {
  public:
   VekProjectionStarts(const VekProjectionPair& pair, double maxDistance);
@@ -23,6 +28,8 @@ class VekProjectionStarts {
   bool isComplete = true;                  // false: the work allowed ended before
 
  private:
+  static constexpr double kSmall = 0.5;   // resolutions: a piece of this size is one place
+  static constexpr double kOnAxis = 0.2;  // resolutions: a curve so close to an axis lies on it
   struct Pair {
     int curve, surface;
   };
@@ -30,18 +37,24 @@ class VekProjectionStarts {
   bool AreApart(const Pair& pair) const;
   bool IsOnPole(const Pair& pair) const;
   bool IsAtBorder(const VekSurfacePieces::Cell& cell, int k) const;
-  Verdict Judge(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, double start[3]) const;
+  Verdict Judge(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, double start[3],
+                double influence[2]) const;
   bool IsFilled(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2);
   bool FindManifold(const double* middle, const double* half, double* x) const;
   bool EvalEquations(const double* x, double f[2], VekMathVector gradients[2]) const;
+  bool IsOnAxis(const VekCurvePieces::Cell& piece) const;
+  bool RunsAlongDirection(const VekSurface& basic) const;
+  void SearchAlongCurve(const VekClosedFeet& feet);
+  void AddKnownPlace(const VekProjectionPlace& place, const VekClosedFeet& feet);
   void TakeRest();
   void Treat(const Pair& pair);
   void Halve(const Pair& pair, bool curve);
   void AddPlace(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
 
   const VekProjectionPair& pair_;
-  const double maxDistance_;  // negative: none
-  VekMathVector across_[2];   // orthogonal to the direction
+  const double maxDistance_;                      // negative: none
+  VekMathVector across_[2];                       // orthogonal to the direction
+  const VekRevolutionSurface* turned_ = nullptr;  // null: the surface turns about no axis that it knows
   VekCurvePieces curvePieces_;
   VekSurfacePieces surfacePieces_;
   std::vector<Pair> waiting_, late_;

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekMathAttrDecomposition.h"
 #include "VekMathAttrDoubleArray.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrRepartition.h"
 #include "VekMathAttrString.h"
+#include "VekMathInterruption.h"
 
 namespace {
 
@@ -67,17 +69,45 @@ std::vector<VekProjectionTrack> CutAtChanges(const VekProjectionPair& pair, cons
   return pieces;
 }
 
-// At an end on a crease, rounding tells whose tangent is found: that of the track is the one a little inside.
+// The end of a track where a place of the curve has many feet: the one to which the branch leads.
+bool SetEndFromInside(const VekProjectionPair& pair, Track& track, bool isEnd) {
+  constexpr double kInside = 5;  // resolutions
+  const int last = track.GetNumberOfPoints() - 1, at = isEnd ? last : 0;
+  double end[3], x[3], tangent[3];
+  track.GetPoint(at, end), track.GetPoint(isEnd ? last - 1 : 1, x);
+  const double way = pair.GetLengthOnCurve(end, x);
+  if (way <= 2 * kInside * pair.resolution) return false;
+  const double inner[3] = {x[0], x[1], x[2]}, w = std::lerp(end[2], x[2], kInside * pair.resolution / way);
+  if (!pair.SolveAt(w, x) || !pair.GetTangent(x, isEnd ? inner : end, isEnd ? end : inner, tangent) || tangent[2] == 0)
+    return false;
+  const double step = (end[2] - x[2]) / tangent[2];
+  for (int k = 0; k < 2; ++k)
+    end[k] = std::clamp(x[k] + step * tangent[k], pair.domain.GetMin(k), pair.domain.GetMax(k));
+  if (!pair.IsFoot(end)) return false;
+  track.ReplacePoint(at, end);
+  track.ReplaceVector(at, tangent);
+  return true;
+}
+
+// At an end on a crease, rounding tells whose tangent is found, and where a place of the curve has a whole line of feet
+// it tells anything. That of the track is the one towards which its tangents go.
 void SetEndTangents(const VekProjectionPair& pair, Track& track) {
-  constexpr double kInside = 0.01;  // resolutions
+  constexpr double kInside = 0.5;  // resolutions
   const int last = track.GetNumberOfPoints() - 1;
   for (const bool isEnd : {false, true}) {
     const double *end = track[isEnd ? last : 0], *inner = track[isEnd ? last - 1 : 1];
+    if (pair.HasManyFeet(end) && SetEndFromInside(pair, track, isEnd)) continue;
     const double way = std::max(pair.GetLengthOnSurface(end, inner), pair.GetLengthOnCurve(end, inner));
-    double x[3], tangent[3];
-    if (way > 10 * kInside * pair.resolution && pair.SolveBetween(end, inner, kInside * pair.resolution / way, x) &&
-        pair.GetTangent(x, isEnd ? inner : end, isEnd ? end : inner, tangent))
-      track.ReplaceVector(isEnd ? last : 0, tangent);
+    double x[3], near[3], far[3];
+    const auto getTangent = [&](double inside, double* tangent) {
+      return pair.SolveBetween(end, inner, inside * pair.resolution / way, x) &&
+             pair.GetTangent(x, isEnd ? inner : end, isEnd ? end : inner, tangent);
+    };
+    if (way <= 10 * kInside * pair.resolution || !getTangent(kInside, near) || !getTangent(2 * kInside, far)) continue;
+    for (int k = 0; k < 3; ++k) near[k] = 2 * near[k] - far[k];
+    const double size = std::hypot(near[0], near[1], near[2]);
+    for (double& value : near) value /= size;
+    track.ReplaceVector(isEnd ? last : 0, near);
   }
 }
 
@@ -240,6 +270,29 @@ std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair
   return pieces;
 }
 
+void VekReachEnds(const VekProjectionPair& pair, Track& track) {
+  constexpr double kNear = 5;  // resolutions
+  for (const bool isEnd : {false, true}) {
+    double x[3], tangent[3];
+    track.GetPointWithVector(isEnd ? track.GetNumberOfPoints() - 1 : 0, x, tangent);
+    if (tangent[2] == 0) continue;
+    const bool isUp = (tangent[2] > 0) == isEnd;
+    const double end = isUp ? pair.domain.GetMax(2) : pair.domain.GetMin(2), step = end - x[2];
+    if (step == 0 || std::fabs(step) * pair.speed[2] > kNear * pair.resolution) continue;
+    for (int k = 0; k < 2; ++k) x[k] += step / tangent[2] * tangent[k];
+    x[2] = end;
+    if (!pair.domain.ContainsPoint(x) || !pair.IsFoot(x)) continue;
+    if (isEnd) {
+      track.AddPointWithVector(x, tangent);
+    } else {
+      Track longer(3);
+      longer.AddPointWithVector(x, tangent);
+      longer.AddSet(track, 0);
+      track = std::move(longer);
+    }
+  }
+}
+
 bool VekLeaveTrack(const VekProjectionPair& pair, const Track& track, bool isEnd, VekProjectionPlace& next) {
   track.GetPoint(isEnd ? track.GetNumberOfPoints() - 1 : 0, next.x);
   next.x[2] += (isEnd ? 1 : -1) * pair.resolution / pair.speed[2];
@@ -286,11 +339,12 @@ bool VekGoOnInside(const VekProjectionPair& pair, const Track& track, bool isEnd
 }
 
 bool VekIsOnTracks(const VekProjectionPair& pair, const std::vector<VekProjectionTrack>& tracks, const double* x,
-                   double near) {
+                   double near, double beyond) {
   return std::any_of(tracks.begin(), tracks.end(), [&](const VekProjectionTrack& track) {
     double y[3];
-    return x[2] >= (*track)[0][2] && x[2] <= (*track)[track->GetNumberOfPoints() - 1][2] &&
-           VekEvalTrack(pair, *track, x[2], y) && pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) <= near;
+    const double w = std::clamp(x[2], (*track)[0][2], (*track)[track->GetNumberOfPoints() - 1][2]);
+    return std::fabs(x[2] - w) * pair.speed[2] <= beyond && VekEvalTrack(pair, *track, w, y) &&
+           pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) <= near;
   });
 }
 
@@ -389,11 +443,12 @@ std::vector<VekProjectionTrack> VekCutAtFolds(const VekProjectionPair& pair, con
 
 void VekJoinTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
   constexpr double kCorner = 1e-3;  // sine that arcs can smooth out
+  constexpr double kGap = 0.1;      // resolutions: beside an axis or a centre feet are no more exact than that
   const auto goesOn = [&](const Track& a, const Track& b) {
     const int last = a.GetNumberOfPoints() - 1;
     double before[3], after[3], products[3] = {};
     for (int k = 0; k < 3; ++k)
-      if (std::fabs(a[last][k] - b[0][k]) * pair.speed[k] > 1e-3 * pair.resolution) return false;
+      if (std::fabs(a[last][k] - b[0][k]) * pair.speed[k] > kGap * pair.resolution) return false;
     a.GetVector(last, before), b.GetVector(0, after);
     for (int k = 0; k < 3; ++k) {
       const double s = pair.speed[k] * pair.speed[k];
@@ -427,16 +482,32 @@ std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, con
     if (piece->GetNumberOfPoints() > 1) pieces.push_back(std::move(piece));
     piece = std::make_unique<Track>(3);
   };
+  const auto standsStill = [&](const double* t) {
+    return std::hypot(t[0] * pair.speed[0], t[1] * pair.speed[1]) < 1e-3 * std::fabs(t[2]) * pair.speed[2];
+  };
   double former[3] = {};
+  int still = -1;  // a place that may be a cusp itself, after the former one
   for (int i = 0; i < track->GetNumberOfPoints(); ++i) {
     double vector[3], x[3], tangent[3];
     track->GetVector(i, vector);
+    if (standsStill(vector) && i > 0 && i + 1 < track->GetNumberOfPoints()) {
+      if (still < 0) still = i;
+      continue;
+    }
     const auto along = [&](const double*, const double* t) {
       return t[0] * former[0] * pair.speed[0] * pair.speed[0] + t[1] * former[1] * pair.speed[1] * pair.speed[1];
     };
-    if (i > 0 && along(nullptr, vector) < 0 && FindChange(pair, (*track)[i - 1], (*track)[i], along, 1, x, tangent) &&
-        std::hypot(tangent[0] * pair.speed[0], tangent[1] * pair.speed[1]) <
-            1e-3 * std::fabs(tangent[2]) * pair.speed[2]) {
+    const bool turns = i > 0 && along(nullptr, vector) < 0;
+    if (still >= 0) {
+      for (; still < i; ++still) {
+        track->GetPointWithVector(still, x, tangent);
+        add(x, tangent);
+        if (!turns || still + 1 < i) continue;
+        end();
+        add(x, tangent);
+      }
+      still = -1;
+    } else if (turns && FindChange(pair, (*track)[i - 1], (*track)[i], along, 1, x, tangent) && standsStill(tangent)) {
       add(x, tangent);
       end();
       add(x, tangent);
@@ -505,6 +576,20 @@ bool VekEvalTrack(const VekProjectionPair& pair, const Track& track, double w, d
   // It may end on another branch: this one stays close to its chords.
   const double near = 2 * kSag * pair.resolution;
   if (pair.SolveAt(w, x) && pair.GetGapToChord(a, b, x).square <= near * near) return true;
+  // Where branches cross there is no solving; the one at hand leads straight over.
+  const double beside = pair.resolution / pair.speed[2];
+  double sides[2][3];
+  const auto solveBeside = [&](int side) {
+    const double at = w + (side ? beside : -beside);
+    if (at < a[2] - beside || at > b[2] + beside || !pair.domain.GetInterval(2).Contains(at)) return false;
+    for (int k = 0; k < 3; ++k) sides[side][k] = std::lerp(a[k], b[k], share);
+    return pair.SolveAt(at, sides[side]) && pair.GetGapToChord(a, b, sides[side]).square <= near * near;
+  };
+  if (solveBeside(0) && solveBeside(1)) {
+    for (int k = 0; k < 2; ++k) x[k] = std::midpoint(sides[0][k], sides[1][k]);
+    x[2] = w;
+    if (pair.IsFoot(x)) return true;
+  }
   // Beside a fold the way along the chord is the safe one.
   double low = 0, high = 1;
   for (int k = 0; k < kHalvings; ++k) {
@@ -521,21 +606,24 @@ VekProjectionTrack VekCutTrack(const VekProjectionPair& pair, const VekProjectio
   auto piece = std::make_unique<Track>(3);
   const auto addCut = [&](double w) {
     double x[3], tangent[3];
-    if (VekEvalTrack(pair, *track, w, x) && pair.GetTangent(x, (*track)[0], (*track)[n - 1], tangent)) {
-      if (tangent[2] < 0)
-        for (double& value : tangent) value = -value;
-      piece->AddPointWithVector(x, tangent);
-    }
+    if (!VekEvalTrack(pair, *track, w, x)) return;
+    // Where the branch crosses others it has none of its own: then that of the place before will do.
+    if (!pair.GetTangent(x, (*track)[0], (*track)[n - 1], tangent)) track->GetVector(FindBefore(*track, w), tangent);
+    if (tangent[2] < 0)
+      for (double& value : tangent) value = -value;
+    piece->AddPointWithVector(x, tangent);
   };
   if (low > (*track)[0][2]) addCut(low);
   for (int i = 0; i < n; ++i) {
-    const double w = (*track)[i][2];
-    if (w < low || w > high || (w == low && low > (*track)[0][2]) || (w == high && high < (*track)[n - 1][2])) continue;
+    const double w = (*track)[i][2], beside = pair.resolution / pair.speed[2];  // of a cut
+    if (w < (low > (*track)[0][2] ? low + beside : low) || w > (high < (*track)[n - 1][2] ? high - beside : high))
+      continue;
     double vector[3];
     track->GetVector(i, vector);
     piece->AddPointWithVector((*track)[i], vector);
   }
   if (high < (*track)[n - 1][2]) addCut(high);
+  if (piece->GetNumberOfPoints() > 1) SetEndTangents(pair, *piece);
   return piece->GetNumberOfPoints() > 1 ? std::move(piece) : nullptr;
 }
 
@@ -584,12 +672,13 @@ std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
   size_t current = kNone;
   double from = 0, at = 0;
   const auto close = [&](double to) {
-    if (current == kNone || to <= from) return;
+    if (current == kNone || (to - from) * pair.speed[2] <= pair.resolution) return;
     if (VekProjectionTrack piece = VekCutTrack(pair, tracks[current], from, to)) kept.push_back(std::move(piece));
   };
   for (size_t s = 0; s + 1 < stations.size(); ++s)
     for (int k = 0; k < kSamples; ++k) {
       const double w = std::lerp(stations[s], stations[s + 1], (k + 0.5) / kSamples);
+      VekMathInterruption::Check();
       size_t nearest = getNearest(w);
       // Where branches cross, rounding decides which is nearer: the one at hand goes on.
       if (nearest != current && nearest != kNone && current != kNone &&

@@ -29,6 +29,9 @@ class VekMarchedTrack {
 // Both ways from a place on a branch, as far as the branch is smooth.
 std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair, const VekProjectionPlace& start);
 
+// Adds the ends of the curve to a track that stops just before them, as it does where they have a whole line of feet.
+void VekReachEnds(const VekProjectionPair& pair, VekMathSetOfPointsNDWithVectors& track);
+
 // The place a resolution of the curve beyond an end of a track, if it lies close beside a border.
 bool VekLeaveTrack(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& track, bool isEnd,
                    VekProjectionPlace& next);
@@ -41,9 +44,10 @@ bool VekCrossCrease(const VekProjectionPair& pair, const VekMathSetOfPointsNDWit
 bool VekGoOnInside(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& track, bool isEnd,
                    VekProjectionPlace& next);
 
-// Whether one of some increasing tracks has a foot near that of x, for the same parameter of the curve.
+// Whether one of some increasing tracks has a foot near that of x, for the same parameter of the curve. A place so far
+// beyond an end of a track is compared with that end.
 bool VekIsOnTracks(const VekProjectionPair& pair, const std::vector<VekProjectionTrack>& tracks, const double* x,
-                   double near);
+                   double near, double beyond = 0);
 
 // Leaves out increasing tracks whose feet others have, too: an image along a seam, or a branch that was marched twice.
 void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks);

@@ -158,7 +158,8 @@ class ChamferSearch {
     const VekMathVector chord = b.place - a.place, cross = a.normal ^ b.normal;
     const double sine = cross.Norm(), cosine = a.normal * b.normal;
     sizes.width = chord.Norm();
-    if (sine < 1e-3 || (LimitsWidth() && !IsInRange(sizes.width))) return false;
+    constexpr double kParallel = 1e-3;  // sine: the supports have no edge that the face could stand for
+    if (sine < kParallel || (LimitsWidth() && !IsInRange(sizes.width))) return false;
     const VekMathVector edge = cross / sine, alongFirst = edge ^ a.normal, alongSecond = b.normal ^ edge;
     // Both supports, prolonged, meet at a + p alongFirst = b + q alongSecond.
     const double c = alongFirst * alongSecond, determinant = 1 - c * c;

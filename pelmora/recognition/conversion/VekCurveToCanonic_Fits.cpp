@@ -112,7 +112,8 @@ bool VekCurveToCanonic::FitCircle(const Samples& s, double centre[2], double& ra
     uu += u * u, uv += u * v, vv += v * v, ur += u * r, vr += v * r;
   }
   const double determinant = uu * vv - uv * uv;
-  if (determinant <= 1e-24 * uu * vv) return false;
+  constexpr double kOneLine = 1e-24;  // of the squares: the samples are on one line
+  if (determinant <= kOneLine * uu * vv) return false;
   centre[0] = mean[0] + (ur * vv - vr * uv) / determinant, centre[1] = mean[1] + (vr * uu - ur * uv) / determinant;
   double square = 0;
   for (size_t i = 0; i < n; ++i)

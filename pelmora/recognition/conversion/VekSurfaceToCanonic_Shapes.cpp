@@ -91,7 +91,8 @@ static bool FitMap(const std::vector<std::array<double, 4>>& rows, bool isStraig
     for (const int k : {0, 1}) ux[k] += u * (row[2 + k] - mean[2 + k]), vx[k] += v * (row[2 + k] - mean[2 + k]);
   }
   const double determinant = uu * vv - uv * uv;
-  if (!(determinant > 1e-20 * uu * vv)) return false;
+  constexpr double kOneLine = 1e-20;  // of the squares: the samples are on one line of the parameters
+  if (!(determinant > kOneLine * uu * vv)) return false;
   for (const int k : {0, 1}) {
     double &ofU = coefs[k], &ofV = coefs[2 + k];
     ofU = (ux[k] * vv - vx[k] * uv) / determinant;
@@ -338,7 +339,8 @@ bool VekSurfaceToCanonic::TryShape(const Input& input, const Samples& coarse, in
   ownsResult_ = true;
   // Older levels tell no mapping to a plane under a slanting net.
   const VekMathVector2D alongU = map * VekMathVector2D(1, 0), alongV = map * VekMathVector2D(0, 1);
-  const bool isSlanting = std::fabs(alongU * alongV) > 1e-6 * alongU.Norm() * alongV.Norm();
+  constexpr double kSquare = 1e-6;  // cosine between the lines of the net
+  const bool isSlanting = std::fabs(alongU * alongV) > kSquare * alongU.Norm() * alongV.Norm();
   isMapped_ = mapError <= tolerance_ &&
               !(kind == VekCanonicShape::kPlane && isSlanting &&
                 GetOzmLevel(configuration_.Get(), "") < VekOzmVersionLevel_SurfToCanonic_NonRectangularPlane);

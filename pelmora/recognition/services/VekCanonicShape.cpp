@@ -23,7 +23,8 @@ Matrix<N> GetEigenvectors(Matrix<N> a, std::array<double, N>& values) {
     double off = 0, size = 0;
     for (int i = 0; i < N; ++i)
       for (int j = 0; j < N; ++j) (i == j ? size : off) += a[i][j] * a[i][j];
-    if (off <= 1e-32 * size) break;
+    constexpr double kDiagonal = 1e-32;  // of the squares: what is left beside the diagonal is rounding
+    if (off <= kDiagonal * size) break;
     for (int p = 0; p < N; ++p)
       for (int q = p + 1; q < N; ++q) {
         if (a[p][q] == 0) continue;
@@ -103,7 +104,8 @@ bool FitCircle(const std::vector<std::array<double, 2>>& points, double centre[2
     uu += u * u, uv += u * v, vv += v * v, ur += u * r, vr += v * r;
   }
   const double determinant = uu * vv - uv * uv;
-  if (!(determinant > 1e-20 * (uu + vv) * (uu + vv))) return false;
+  constexpr double kOneLine = 1e-20;  // of the squares: the points are on one line
+  if (!(determinant > kOneLine * (uu + vv) * (uu + vv))) return false;
   const double a = (ur * vv - vr * uv) / determinant, b = (vr * uu - ur * uv) / determinant;
   centre[0] = mean[0] + a, centre[1] = mean[1] + b;
   radius = std::sqrt(a * a + b * b + (uu + vv) / n);
@@ -228,7 +230,8 @@ bool GuessTorus(const Points& points, VekCanonicShape& shape) {
   bool isFound = false;
   for (const int i : {0, 1}) {
     const double length = directions[i].Norm();
-    if (length < 1e-9) continue;
+    constexpr double kNoDirection = 1e-9;  // of an eigenvector of length 1: all moment, no axis
+    if (length < kNoDirection) continue;
     VekCanonicShape guess = shape;
     guess.axis = directions[i] / length;
     guess.origin = mean + (directions[i] ^ moments[i]) * (size / length / length);
@@ -333,7 +336,10 @@ void VekCanonicShape::Improve(const std::vector<VekShapePoint>& points, double t
       }
       damping *= 10;
     }
-    if (!isBetter || gain <= 1e-10 * squares || squares <= 1e-28 * size * size * static_cast<double>(points.size()))
+    constexpr double kLeastGain = 1e-10;  // of the sum of squares: it has settled
+    constexpr double kExact = 1e-28;      // mean square distance to that of the size: only rounding is left
+    if (!isBetter || gain <= kLeastGain * squares ||
+        squares <= kExact * size * size * static_cast<double>(points.size()))
       break;
     if (squares > squaresTooFar && gain < 2 * squares) break;
   }
@@ -389,7 +395,8 @@ VekCanonicShape VekCanonicShape::Fit(Kind kind, const Points& points, double wor
       for (const VekShapePoint& point : points) offsets.emplace_back(shape.origin, point.place);
       std::array<double, 3> values;
       shape.axis = GetSpread(offsets, false, values)[0];
-      isFound = values[1] > 1e-24 * values[2];  // not on one line
+      constexpr double kOneLine = 1e-24;  // of the squares: the points are on one line
+      isFound = values[1] > kOneLine * values[2];
       break;
     }
     case kSphere:

@@ -90,7 +90,8 @@ VekContactBall::VekContactBall(const std::vector<VekShapePoint>& section) {
     const VekMathVector p = point.place - from - place, v = point.normal - normal;
     turned = std::max(turned, v.Norm()), spread += v.SquareNorm(), product += p * v;
   }
-  if (turned < 1e-4) return;  // the centre would be far off
+  constexpr double kStraight = 1e-4;  // normals that turn by less have their centre far off
+  if (turned < kStraight) return;
   isBent = true;
   radius = -product / spread;
   centre = from + place + radius * normal;
@@ -112,7 +113,8 @@ VekContactBall::VekContactBall(const std::vector<VekShapePoint>& section) {
     xx += x * x, xy += x * y, yy += y * y, xr += x * q, yr += y * q, r += 2 * q / n;
   }
   const double determinant = xx * yy - xy * xy;
-  if (!(determinant > 1e-20 * (xx + yy) * (xx + yy))) {
+  constexpr double kOneLine = 1e-20;  // of the squares: the points are on one line
+  if (!(determinant > kOneLine * (xx + yy) * (xx + yy))) {
     isBent = false;
     return;
   }

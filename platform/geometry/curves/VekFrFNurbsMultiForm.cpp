@@ -34,8 +34,8 @@ void VekFrFNurbsMultiForm::FromSpline(const VekBSpline& spline) {
   int newLeft = left, newRight = right;
   if (left >= 0 && right >= 0 && left + right <= arcs && arcs > 0) {
     const double first = old[left], last = old[arcs - right];
-    newLeft = static_cast<int>(std::count_if(knots.begin(), knots.end(), [&](double k) { return k < first; }));
-    newRight = static_cast<int>(std::count_if(knots.begin(), knots.end(), [&](double k) { return k > last; }));
+    newLeft = static_cast<int>(std::count_if(knots.begin() + 1, knots.end(), [&](double k) { return k <= first; }));
+    newRight = static_cast<int>(std::count_if(knots.begin(), knots.end() - 1, [&](double k) { return k >= last; }));
     for (int i = left; i < arcs - right; ++i)
       newLeft -= old[i + 1] <= knots.front(), newRight -= old[i] >= knots.back();
   }

@@ -105,8 +105,8 @@ void VekHelix::EvalInterval(int, double low, double high, int orders, VekMathInt
       const double turn = phase - order * VekPIBY2;
       return VekCosineImage(size * std::pow(w, order), low * w - turn, high * w - turn);
     };
-    if (orders & 1) images[c] = r * wave(0) + (d[c] * advance) * t + o[c];
-    if (orders & 2) images[3 + c] = growth * wave(0) + r * wave(1) + d[c] * advance;
+    if (orders & VekEvalValue) images[c] = r * wave(0) + (d[c] * advance) * t + o[c];
+    if (orders & VekEvalFirst) images[3 + c] = growth * wave(0) + r * wave(1) + d[c] * advance;
     for (int o = 2; o < 6; ++o)
       if (orders & 1 << o) images[3 * o + c] = (o * growth) * wave(o - 1) + r * wave(o);
   }

@@ -50,9 +50,9 @@ void VekLine::GetMaxLimits(VekCrvLimits& limits) const {
 void VekLine::EvalLocal(int, double local, int orders, double* rows) const {
   const double s = local * scale_;
   const double d[3] = {direction_.GetX(), direction_.GetY(), direction_.GetZ()};
-  if (orders & 1)
+  if (orders & VekEvalValue)
     rows[0] = origin_.GetX() + s * d[0], rows[1] = origin_.GetY() + s * d[1], rows[2] = origin_.GetZ() + s * d[2];
-  if (orders & 2)
+  if (orders & VekEvalFirst)
     for (int c = 0; c < 3; ++c) rows[3 + c] = scale_ * d[c];
   for (int o = 2; o < 6; ++o)
     if (orders & 1 << o) std::fill(rows + 3 * o, rows + 3 * o + 3, 0.0);
@@ -63,8 +63,8 @@ void VekLine::EvalInterval(int, double low, double high, int orders, VekMathInte
   const double o[3] = {origin_.GetX(), origin_.GetY(), origin_.GetZ()};
   const double d[3] = {direction_.GetX(), direction_.GetY(), direction_.GetZ()};
   for (int c = 0; c < 3; ++c) {
-    if (orders & 1) images[c] = d[c] * (scale_ * t) + o[c];
-    if (orders & 2) images[3 + c] = VekMathInterval::Outward(scale_ * d[c], scale_ * d[c]);
+    if (orders & VekEvalValue) images[c] = d[c] * (scale_ * t) + o[c];
+    if (orders & VekEvalFirst) images[3 + c] = VekMathInterval::Outward(scale_ * d[c], scale_ * d[c]);
     for (int o = 2; o < 6; ++o)
       if (orders & 1 << o) images[3 * o + c] = VekMathInterval();
   }

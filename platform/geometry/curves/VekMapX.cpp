@@ -129,7 +129,7 @@ double VekMapX::Eval(const double& t) const { return inverted_ ? MapBack(t) : Ma
 double VekMapX::EvalInverse(double w) const { return inverted_ ? Map(w, 0).w : MapBack(w); }
 
 void VekMapX::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
-  const int order = options & 4 ? 2 : options & 2 ? 1 : 0;
+  const int order = options & VekEvalSecond ? 2 : options & VekEvalFirst ? 1 : 0;
   Value v;
   if (!inverted_) {
     v = Map(t, order);
@@ -142,9 +142,9 @@ void VekMapX::Eval(const double& t, int options, double* f, double* df, double* 
       v.d2w = -forth.d2w * v.dw * v.dw * v.dw;
     }
   }
-  if (options & 1 && f) *f = v.w;
-  if (options & 2 && df) *df = v.dw;
-  if (options & 4 && d2f) *d2f = v.d2w;
+  if (options & VekEvalValue && f) *f = v.w;
+  if (options & VekEvalFirst && df) *df = v.dw;
+  if (options & VekEvalSecond && d2f) *d2f = v.d2w;
 }
 
 double VekMapX::EvalFirstDeriv(const double& t) const {

@@ -224,12 +224,12 @@ void VekPCurve::EvalLocal(int arc, double local, int orders, double* rows) const
   const double u1 = p[2], v1 = p[3];
   const double *x = s.values, *xu = x + 3, *xv = x + 6, *xuu = x + 9, *xuv = x + 12, *xvv = x + 15, *xuuu = x + 18,
                *xuuv = x + 21, *xuvv = x + 24, *xvvv = x + 27;
-  if (orders & 1) std::copy(x, x + 3, rows);
-  if (orders & 2)
+  if (orders & VekEvalValue) std::copy(x, x + 3, rows);
+  if (orders & VekEvalFirst)
     for (int c = 0; c < 3; ++c) rows[3 + c] = xu[c] * u1 + xv[c] * v1;
   if (order < 2) return;
   const double u2 = p[4], v2 = p[5];
-  if (orders & 4)
+  if (orders & VekEvalSecond)
     for (int c = 0; c < 3; ++c)
       rows[6 + c] = (xuu[c] * u1 + 2 * xuv[c] * v1) * u1 + xvv[c] * v1 * v1 + xu[c] * u2 + xv[c] * v2;
   if (order < 3) return;

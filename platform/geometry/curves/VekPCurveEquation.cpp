@@ -45,8 +45,8 @@ void VekPCurveEquation::GetArcEquationUV(int, const VekMathFunctionX*& u, const 
 void VekPCurveEquation::EvalLocalUV(int, double local, int orders, double* rows) const {
   const VekMathFunctionX* const f[2] = {u_.get(), v_.get()};
   for (int c = 0; c < 2; ++c) {
-    f[c]->Eval(local, orders & 7, rows + c, rows + 2 + c, rows + 4 + c);
-    if (orders & 8) rows[6 + c] = f[c]->EvalThirdDeriv(local);
+    f[c]->Eval(local, orders & VekEvalUpToSecond, rows + c, rows + 2 + c, rows + 4 + c);
+    if (orders & VekEvalThird) rows[6 + c] = f[c]->EvalThirdDeriv(local);
     if (orders < 16) continue;
     // Functions end with the third derivative: central differences of it, exact for polynomials up to degree 7.
     const double step = 0.01 * std::min(high_ - low_, 100 * (std::fabs(local) + GetToleranceObject().Scale()));
@@ -62,8 +62,8 @@ void VekPCurveEquation::EvalIntervalUV(int, double low, double high, int orders,
   const VekMathFunctionX* const f[2] = {u_.get(), v_.get()};
   const VekMathInterval t(low, high);
   for (int c = 0; c < 2; ++c) {
-    f[c]->Eval(t, (orders & 7) << 4, images + c, images + 2 + c, images + 4 + c);
-    if (orders & 8) images[6 + c] = f[c]->EvalThirdDeriv(t);
+    f[c]->Eval(t, (orders & VekEvalUpToSecond) << 4, images + c, images + 2 + c, images + 4 + c);
+    if (orders & VekEvalThird) images[6 + c] = f[c]->EvalThirdDeriv(t);
     for (int o = 4; o < 6; ++o)  // nobody knows
       if (orders & 1 << o) images[2 * o + c] = VekMathInterval(-VekMathInfinite, VekMathInfinite);
   }

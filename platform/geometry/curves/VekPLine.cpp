@@ -78,7 +78,7 @@ void VekPLine::GetMaxLimits(VekCrvLimits& limits) const {
 }
 
 void VekPLine::EvalLocalUV(int, double local, int orders, double* rows) const {
-  if (orders & 1) {
+  if (orders & VekEvalValue) {
     if (local == low_)
       rows[0] = start_.GetParamU(), rows[1] = start_.GetParamV();
     else if (local == high_)
@@ -86,7 +86,7 @@ void VekPLine::EvalLocalUV(int, double local, int orders, double* rows) const {
     else
       rows[0] = u0_ + local * du_, rows[1] = v0_ + local * dv_;
   }
-  if (orders & 2) rows[2] = du_, rows[3] = dv_;
+  if (orders & VekEvalFirst) rows[2] = du_, rows[3] = dv_;
   for (int o = 2; o < 6; ++o)
     if (orders & 1 << o) rows[2 * o] = rows[2 * o + 1] = 0;
 }
@@ -94,10 +94,10 @@ void VekPLine::EvalLocalUV(int, double local, int orders, double* rows) const {
 void VekPLine::EvalIntervalUV(int, double low, double high, int orders, VekMathInterval* images) const {
   const double origin[2] = {u0_, v0_}, direction[2] = {du_, dv_};
   for (int c = 0; c < 2; ++c) {
-    if (orders & 1)
+    if (orders & VekEvalValue)
       images[c] = direction[c] == 0 ? VekMathInterval(origin[c], origin[c])
                                     : direction[c] * VekMathInterval(low, high) + origin[c];
-    if (orders & 2) images[2 + c] = VekMathInterval(direction[c], direction[c]);
+    if (orders & VekEvalFirst) images[2 + c] = VekMathInterval(direction[c], direction[c]);
     for (int o = 2; o < 6; ++o)
       if (orders & 1 << o) images[2 * o + c] = VekMathInterval();
   }

@@ -61,7 +61,7 @@ void VekCanonicalImplicitEquation::Eval(const double* x, int options, double* f,
   ToLocal(x, p);
   if (major_ == 0) {
     const double height = p[2] + z0_;
-    if (options & 1 && f) *f = a_ * (p[0] * p[0] + p[1] * p[1]) + b_ * height * height + c_;
+    if (options & VekEvalValue && f) *f = a_ * (p[0] * p[0] + p[1] * p[1]) + b_ * height * height + c_;
     g[0] = 2 * a_ * p[0], g[1] = 2 * a_ * p[1], g[2] = 2 * b_ * height;
     h[0][0] = h[1][1] = 2 * a_, h[2][2] = 2 * b_;
   } else {
@@ -71,15 +71,15 @@ void VekCanonicalImplicitEquation::Eval(const double* x, int options, double* f,
     // As a product of the two circles' equations: exact near the surface, where the polynomial form cancels.
     const double near = (rho - major_ - minor_) * (rho - major_ + minor_) + p[2] * p[2];
     const double far = (rho + major_ - minor_) * (rho + major_ + minor_) + p[2] * p[2];
-    if (options & 1 && f) *f = near * far * scale;
+    if (options & VekEvalValue && f) *f = near * far * scale;
     for (int k = 0; k < 3; ++k) g[k] = scale * p[k] * (4 * q - (k < 2 ? 2 * square : 0));
     for (int k = 0; k < 3; ++k)
       for (int l = 0; l < 3; ++l) h[k][l] = scale * (8 * p[k] * p[l] + (k == l ? 4 * q - (k < 2 ? 2 * square : 0) : 0));
   }
-  if (options & 2 && gradient)
+  if (options & VekEvalFirst && gradient)
     for (int k = 0; k < 3; ++k)
       gradient[k] = g[0] * directions_[0][k] + g[1] * directions_[1][k] + g[2] * directions_[2][k];
-  if (options & 4 && hessian)
+  if (options & VekEvalSecond && hessian)
     for (int k = 0; k < 3; ++k)
       for (int l = 0; l < 3; ++l) {
         double sum = 0;

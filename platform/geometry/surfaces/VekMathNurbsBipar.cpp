@@ -202,8 +202,11 @@ void VekMathNurbsBipar::SetRows(const VekBSpline& rows, int direction) {
                high = knots.GetKnots()[std::clamp(arcs - right, 0, arcs)];
   data_->SetRows(rows, direction);
   const double *const first = knots.GetKnots(), *const last = first + knots.GetNumberOfKnots();
-  if (left > 0) knots.SetIndexOffset(static_cast<int>(std::lower_bound(first, last, low) - first));
-  if (right > 0) knots.SetRightIndexOffset(static_cast<int>(last - std::upper_bound(first, last, high)));
+  const auto atMostAll = [&](std::ptrdiff_t count) {
+    return std::min(static_cast<int>(count), knots.GetNumberOfArcs());
+  };
+  if (left > 0) knots.SetIndexOffset(atMostAll(std::lower_bound(first, last, low) - first));
+  if (right > 0) knots.SetRightIndexOffset(atMostAll(last - std::upper_bound(first, last, high)));
   patches_.Take();
 }
 

@@ -138,8 +138,8 @@ void VekSurfaceFunctionXY::EvalJet(const VekMathInterval& x, const VekMathInterv
 
 void VekSurfaceFunctionXY::EvalGrid(int nx, const double* x, int ny, const double* y, int options, double* f,
                                     double* fx, double* fy, double* fxx, double* fxy, double* fyy) const {
-  const int order = options & 4 ? 2 : options & 2 ? 1 : 0, size = VekJetSize(order);
-  if (nx > Grid::kSide || ny > Grid::kSide || 3 * size * nx * ny > Grid::kNumbers || !(options & 7)) {
+  const int order = options & VekEvalSecond ? 2 : options & VekEvalFirst ? 1 : 0, size = VekJetSize(order);
+  if (nx > Grid::kSide || ny > Grid::kSide || 3 * size * nx * ny > Grid::kNumbers || !(options & VekEvalUpToSecond)) {
     VekMathFunctionXY::EvalGrid(nx, x, ny, y, options, f, fx, fy, fxx, fxy, fyy);
     return;
   }
@@ -163,8 +163,9 @@ void VekSurfaceFunctionXY::EvalGrid(int nx, const double* x, int ny, const doubl
     grid.i = patchU, grid.j = patchV, grid.order = order, grid.nx = nx, grid.ny = ny;
     grid.lowU = lowU_, grid.lowV = lowV_;
   }
-  double* const out[6] = {options & 1 ? f : nullptr,   options & 2 ? fx : nullptr,  options & 2 ? fy : nullptr,
-                          options & 4 ? fxx : nullptr, options & 4 ? fxy : nullptr, options & 4 ? fyy : nullptr};
+  double* const out[6] = {options & VekEvalValue ? f : nullptr,    options & VekEvalFirst ? fx : nullptr,
+                          options & VekEvalFirst ? fy : nullptr,   options & VekEvalSecond ? fxx : nullptr,
+                          options & VekEvalSecond ? fxy : nullptr, options & VekEvalSecond ? fyy : nullptr};
   for (int k = 0; k < size; ++k)
     if (out[k])
       for (int n = 0; n < nx * ny; ++n) out[k][n] = kVekJetFactor[k] * grid.jets[3 * (size * n + k) + coordinate_];

@@ -8,6 +8,7 @@
 #include "SolveFromRandomPlaces.h"
 #include "VekBasicTypes.h"
 #include "VekConnectComputer.h"
+#include "VekCurve.h"
 #include "VekIPGMConnectTool.h"
 #include "VekMProcSlaveOperatorConnect.h"
 #include "VekMathConstants.h"
@@ -67,6 +68,27 @@ VekSurface* BlendModel::Plane(const VekMathPoint& origin, const VekMathPoint& to
   VekPlane* const plane = factory->CreatePlane(origin, towardsU, towardsV);
   plane->SetLimits(VekSurLimits(u0, v0, u1, v1, plane->GetParamReference()));
   return plane;
+}
+
+std::vector<double> RunAndMeasure(VekConnect& blend, int supports) {
+  constexpr int kSteps = 64;
+  EXPECT_EQ(blend.Run(), 0);
+  std::vector<double> answer(size_t(supports) + 1);
+  answer[0] = blend.GetNumberOfResults();
+  for (blend.Beginning(); blend.Next();)
+    for (int i = 0; i < supports; ++i) {
+      const VekCurve* const contact = blend.GetPiece()->GetGuide(i);
+      VekCrvParam start, end;
+      int orientation;
+      if (!contact) continue;
+      blend.GetPiece()->GetSupportCurveLimits(start, end, orientation, i);
+      const auto at = [&](int k) {
+        return contact->EvalPoint(
+            contact->CreateParam(std::lerp(start.GetParam(), end.GetParam(), double(k) / kSteps)));
+      };
+      for (int k = 1; k <= kSteps; ++k) answer[size_t(i) + 1] += at(k).DistanceTo(at(k - 1));
+    }
+  return answer;
 }
 
 extern "C" int ExecuteConnectComputer(char*& data, size_t& capacity, size_t& length);

@@ -53,6 +53,10 @@ struct BlendModel : TestModel {
   std::vector<std::unique_ptr<VekConnect>> blends_;
 };
 
+// Runs a blend and answers what no motion of the model changes: the number of its pieces, and how long their contacts
+// are together, on each support.
+std::vector<double> RunAndMeasure(VekConnect& blend, int supports);
+
 // Runs a blend as a caller does that has its march done by another process.
 void RunWithWorker(VekConnect& blend);
 

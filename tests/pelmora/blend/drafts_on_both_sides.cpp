@@ -3,6 +3,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <random>
 #include <type_traits>
 
 #include "BlendModel.h"
@@ -10,6 +12,7 @@
 #include "SplineSurface.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
+#include "VekError.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
 #include "VekLine.h"
@@ -35,11 +38,11 @@ struct Model : BlendModel {
   VekEdgeCurve* Edge(VekCurve* curve) {
     return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(curve);
   }
-  // `faces`: may be null. The first direction is up, the second one down.
+  // `faces`: may be null. The first direction is up, the second one down, or up as well (`second` = 1).
   std::unique_ptr<VekConnect> Draft(VekEdgeCurve* const* edges, VekPCurve* const* faces, VekSurface* common,
                                     const double* least, double smooth, const VekMathVector& up = {0, 0, 1},
-                                    short side = 1) {
-    VekIPGMConnectTool* const itf = MakeTool(least, smooth, up);
+                                    short side = 1, int second = -1) {
+    VekIPGMConnectTool* const itf = MakeTool(least, smooth, up, second);
     std::unique_ptr<VekConnect> blend(CreateConnect(factory, newest, edges[0], faces[0], side, 0, nullptr, 0, 0, 1,
                                                     edges[1], faces[1], side, 0, nullptr, 0, 0, 1, common, itf,
                                                     VekSkillUnrun));
@@ -57,9 +60,10 @@ struct Model : BlendModel {
   }
 
  private:
-  VekIPGMConnectTool* MakeTool(const double* least, double smooth, const VekMathVector& up) {
+  VekIPGMConnectTool* MakeTool(const double* least, double smooth, const VekMathVector& up, int second = -1) {
     const auto type = smooth > 0 ? VekDraftBothSidesTool::Ideal : VekDraftBothSidesTool::MasterSlave1;
-    tools_.push_back(std::make_unique<VekDraftBothSidesTool>(newest, up, up * -1., least[0], least[1], type, smooth));
+    tools_.push_back(
+        std::make_unique<VekDraftBothSidesTool>(newest, up, up * second, least[0], least[1], type, smooth));
     return static_cast<VekIPGMConnectTool*>(
         VekOzmItfProtectedServices::QueryInterface(tools_.back().get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
   }
@@ -243,13 +247,208 @@ TEST(DraftsOnBothSides, TellWhyTheyEnd) {
       int codes[2];
       blend->GetPiece()->GetStartAndEndDiagnostic(codes[0], codes[1]);
       for (const int k : {0, 1}) {
-        if (codes[k] != c.code) continue;
+        if (codes[k] != c.code) {
+          EXPECT_EQ(codes[k], 1);  // an edge ends there
+          continue;
+        }
         ++ends;
         EXPECT_NEAR(std::fabs((k ? sections.back() : sections.front()).common.GetX()), c.x, 0.3);
       }
     }
     EXPECT_GT(ends, 0);
   }
+}
+
+// Whatever is shortest: drafts are found on all of it, and on each side of the edges.
+TEST(DraftsOnBothSides, ReachOverAllThatTheirSupportsShare) {
+  const auto line = [](double from, double to, double aside, double height) {
+    return [=](Model& m) { return m.Edge(m.factory->CreateLine({from, aside, height}, {to, aside, height})); };
+  };
+  const auto ring = [](double radius, double height, double begin) {
+    return [=](Model& m) {
+      const VekMathPlane plane(VekMathPoint(0, 0, height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+      return m.Edge(m.factory->CreateCircle(radius, plane, begin, begin + Vek2PI));
+    };
+  };
+  const struct {
+    const char* name;
+    std::function<VekEdgeCurve*(Model&)> edges[2];
+    double floor[2];
+    double length;  // of both sides together
+  } cases[] = {
+      {"short second edge", {line(-50, 50, 0, 10), line(11, 13, 0.3, -10)}, {-60, 60}, 4},
+      {"short first edge", {line(11, 13, 0.3, 10), line(-50, 50, 0, -10)}, {-60, 60}, 4},
+      {"small face between long edges", {line(-50, 50, 0, 10), line(-50, 50, 0, -10)}, {11, 13}, 4},
+      {"ring that begins elsewhere", {ring(20, 10, 0), ring(20, -10, 1)}, {-60, 60}, 4 * 20 * VekPI},
+      {"ring that begins just beside", {ring(20, 10, 0), ring(20, -10, -1e-3)}, {-60, 60}, 4 * 20 * VekPI},
+  };
+  for (const auto& c : cases)
+    for (const double smooth : {0.1, 0.}) {
+      SCOPED_TRACE(testing::Message() << c.name << ", smoothing " << smooth);
+      Model model;
+      VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, c.floor[0], -60, c.floor[1], 60);
+      VekEdgeCurve* const edges[] = {c.edges[0](model), c.edges[1](model)};
+      VekPCurve* const none[2] = {};
+      const double least[] = {3 * kDegree, 3 * kDegree};
+      const auto blend = model.Draft(edges, none, floor, least, smooth);
+      ASSERT_EQ(blend->Run(), 0);
+      double length = 0;
+      for (blend->Beginning(); blend->Next();) {
+        const std::vector<Section> sections = Measure(*blend->GetPiece(), edges, floor, {0, 0, 1});
+        for (size_t k = 1; k < sections.size(); ++k) length += sections[k].common.DistanceTo(sections[k - 1].common);
+      }
+      EXPECT_NEAR(length, c.length, 2e-3 * c.length);
+    }
+}
+
+// Both drafts may leave one edge, as the sides of a groove do. Then they are never the same draft.
+TEST(DraftsOnBothSides, LeaveOneEdgeTwice) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekMathSetOfPointsND points(3);
+  for (int k = 0; k <= 40; ++k) {
+    const double turn = k * Vek2PI / 40, row[] = {30 * std::cos(turn), 6 * std::sin(turn), 10};
+    points.AddPoint(row);
+  }
+  VekEdgeCurve* const edge = model.Edge(model.factory->CreateSpline(points));
+  VekEdgeCurve* const edges[] = {edge, edge};
+  VekPCurve* const none[2] = {};
+  const double least[] = {3 * kDegree, 3 * kDegree};
+  for (const double smooth : {0.1, 0.}) {
+    SCOPED_TRACE(smooth);
+    const auto blend = model.Draft(edges, none, floor, least, smooth, {0, 0, 1}, 1, 1);
+    ASSERT_EQ(blend->Run(), 0);
+    double length = 0;
+    for (blend->Beginning(); blend->Next();) {
+      const std::vector<Section> sections = Measure(*blend->GetPiece(), edges, floor, {0, 0, 1});
+      length += sections.front().common.DistanceTo(sections.back().common);
+      for (const Section& s : sections) {
+        EXPECT_GT(s.ends[0].DistanceTo(s.ends[1]), 1);
+        EXPECT_NEAR(std::min(s.angles[0], s.angles[1]), least[0], smooth > 0 ? 2e-3 : 1e-4);
+      }
+    }
+    EXPECT_GT(length, 100);
+  }
+}
+
+TEST(DraftsOnBothSides, RefuseToTouchPlanes) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  VekSurface* const walls[] = {model.Plane({0, 0, 5}, {1, 0, 5}, {0, 0.2, 6}, -10, 0, 10, 10),
+                               model.Plane({0, 0, -5}, {1, 0, -5}, {0, 0.2, -6}, -10, 0, 10, 10)};
+  const int sides[] = {1, 1};
+  const double least[] = {3 * kDegree, 3 * kDegree};
+  for (const double smooth : {0.1, 0.})
+    EXPECT_THROW(model.Draft(walls, sides, floor, least, smooth)->Run(), VekError::ThrowSmartPtr);
+}
+
+namespace {
+
+// Two wavy edges above and below a level floor, and all drafts of a given angle from the first one.
+struct Waves : Model {
+  static constexpr int kSteps = 1500;
+  explicit Waves(int run) {
+    std::mt19937 random(run);
+    std::uniform_real_distribution<double> number(-1, 1);
+    const bool isFloorSmall = run % 4 == 3;
+    if (isFloorSmall) ends[0] = 10 * number(random), ends[1] = ends[0] + 2.5;
+    floor = Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, ends[0], -50, ends[1], 50);
+    for (const int i : {0, 1}) {
+      const bool isShort = run % 4 == 1 + i;
+      const double size = isShort ? 0.06 : 1, from = isShort ? 15 * number(random) : -20;
+      VekMathSetOfPointsND points(3);
+      for (int k = 0; k <= 8; ++k) {
+        const double row[] = {from + 5 * size * k, 3 * size * number(random),
+                              (i ? -1 : 1) * (10 + 2 * size * number(random))};
+        points.AddPoint(row);
+      }
+      curves[i] = factory->CreateSpline(points), edges[i] = Edge(curves[i]);
+      for (int k = 0; k <= kSteps; ++k) {
+        VekCrvParam t;
+        t.SetParam(double(k) / kSteps, curves[i]->GetLimits());
+        places[i].push_back(curves[i]->EvalPoint(t) - VekMathPoint());
+        tangents[i].push_back(curves[i]->EvalFirstDeriv(t));
+      }
+    }
+  }
+  // Turns the draft's normal about the first edge until it makes the angle with the vertical.
+  bool Meet(int k, double angle, VekMathVector& onFloor) const {
+    const VekMathVector up(0, 0, 1), T = tangents[0][k] / tangents[0][k].Norm();
+    const VekMathVector level = (T ^ up) / (T ^ up).Norm(), steep = level ^ T;
+    const double turn = std::sin(angle) / (steep * up);
+    if (!(std::fabs(turn) < 1)) return false;
+    const VekMathVector N = level * std::sqrt(1 - turn * turn) + steep * turn, way = (N ^ up) ^ N;
+    onFloor = places[0][k] - way * (places[0][k][2] / way[2]);
+    return onFloor[0] > ends[0] + 0.01 && onFloor[0] < ends[1] - 0.01;
+  }
+  // Where drafts from the second edge reach that point: their angle changes neither way along it.
+  std::vector<int> FindPartners(const VekMathVector& onFloor) const {
+    std::vector<int> found;
+    double before = 0;
+    for (int k = 0; k <= kSteps; ++k) {
+      const VekMathVector way = onFloor - places[1][k], &T = tangents[1][k];
+      const double now = way[2] * (way * T) - way.SquareNorm() * T[2], steep = std::fabs(way[2]) / way.Norm();
+      if (k > 0 && now * before < 0 && steep > std::cos(80 * kDegree) && steep < std::cos(0.2 * kDegree))
+        found.push_back(k);
+      before = now;
+    }
+    return found;
+  }
+  VekSurface* floor;
+  VekCurve* curves[2];
+  VekEdgeCurve* edges[2];
+  std::vector<VekMathVector> places[2], tangents[2];
+  double ends[2] = {-50, 50};
+};
+
+}  // namespace
+
+TEST(DraftsOnBothSides, MissNoStretchOfWavyEdges) {
+  int found = 0;
+  for (int run = 0; run < 24; ++run) {
+    SCOPED_TRACE(run);
+    Waves model(run);
+    VekPCurve* const none[2] = {};
+    const double least[] = {(2 + 0.2 * run) * kDegree, 2 * kDegree};
+    const auto blend = model.Draft(model.edges, none, model.floor, least, 0);
+    ASSERT_EQ(blend->Run(), 0);
+    std::vector<std::vector<VekMathPoint>> lines;
+    for (blend->Beginning(); blend->Next();) {
+      lines.emplace_back();
+      for (const Section& section : Measure(*blend->GetPiece(), model.edges, model.floor, {0, 0, 1}))
+        lines.back().push_back(section.common);
+    }
+    const auto isOnLine = [&](const VekMathVector& point) {
+      for (const auto& line : lines)
+        for (size_t k = 1; k < line.size(); ++k) {
+          const VekMathVector step = line[k] - line[k - 1], way = point - (line[k - 1] - VekMathPoint());
+          if ((way - step * std::clamp(way * step / step.SquareNorm(), 0., 1.)).Norm() < 0.05) return true;
+        }
+      return false;
+    };
+    for (const int side : {1, -1}) {
+      int missed = 0;  // in a row: where two drafts part, a few may be on the wrong side
+      for (int k = 5; k < Waves::kSteps; k += 5) {
+        VekMathVector here, next;
+        bool isMissed = false;
+        if (model.Meet(k, side * least[0], here) && model.Meet(k - 1, side * least[0], next)) {
+          const std::vector<int> partners = model.FindPartners(here), before = model.FindPartners(next);
+          for (size_t i = 0; i < partners.size() && partners.size() == before.size(); ++i) {
+            // Both drafts run on to the same side of their section.
+            const VekMathVector across = (model.places[0][k] - here) ^ (model.places[1][partners[i]] - here);
+            if ((model.tangents[0][k] * across) * (model.tangents[1][partners[i]] * across) *
+                    (partners[i] - before[i]) <=
+                0)
+              continue;
+            isMissed = isMissed || !isOnLine(here), ++found;
+          }
+        }
+        missed = isMissed ? missed + 1 : 0;
+        EXPECT_LT(missed, 5) << "side " << side << " at " << k;
+      }
+    }
+  }
+  EXPECT_GT(found, 1000);
 }
 
 namespace {
@@ -367,12 +566,19 @@ TEST(DraftsOnBothSides, DependOnNoOrderAndNoSearch) {
   }
 }
 
-// Two bars above and below a floor: the angle of a draft tells how far aside it meets the floor.
+// Two bars above and below a floor: the angle of a draft tells how far aside it meets the floor. Below 0 drafts touch
+// the undercut halves, and the floor closer to the middle.
 TEST(DraftsOnBothSides, TouchBars) {
   constexpr double kRadii[] = {5, 5.2}, kHeights[] = {10, 9}, kSmooth = 0.2;
-  const double least[] = {3 * kDegree, 2 * kDegree};
+  const double sizes[] = {3 * kDegree, 2 * kDegree};
   const VekMathVector up(0, 0, 1);
-  for (const double scale : {1., 100.}) {
+  const struct {
+    double scale;
+    int sign;
+  } cases[] = {{1, 1}, {100, 1}, {1, -1}};
+  for (const auto& [scale, sign] : cases) {
+    SCOPED_TRACE(testing::Message() << "scale " << scale << ", sign " << sign);
+    const double least[] = {sign * sizes[0], sign * sizes[1]};
     Model model(scale);
     VekSurface* const floor =
         model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50 * scale, -50 * scale, 50 * scale, 50 * scale);
@@ -391,8 +597,8 @@ TEST(DraftsOnBothSides, TouchBars) {
       for (const Section& s : sections) {
         for (int i = 0; i < 2; ++i)
           EXPECT_NEAR(std::fabs(s.common.GetY()) / scale,
-                      (kRadii[i] + kHeights[i] * std::sin(s.angles[i])) / std::cos(s.angles[i]), 1e-5);
-        EXPECT_NEAR(EvalMixing(s, least, kSmooth * scale), kSmooth * scale, 1e-3 * scale);
+                      (kRadii[i] + sign * kHeights[i] * std::sin(s.angles[i])) / std::cos(s.angles[i]), 1e-5);
+        EXPECT_NEAR(EvalMixing(s, sizes, kSmooth * scale), kSmooth * scale, 1e-3 * scale);
       }
     }
   }

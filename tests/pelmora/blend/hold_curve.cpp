@@ -3,8 +3,11 @@
 
 #include <cmath>
 
+#include "AlignedModels.h"
 #include "BlendModel.h"
+#include "RandomSurfaces.h"
 #include "ReplayChecks.h"
+#include "SolveFromRandomPlaces.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
@@ -448,6 +451,113 @@ TEST(HeldFillet, ReachesAnEdgeAslant) {
     EXPECT_NEAR(end.GetY(), foot.GetY(), 1e-3);
     EXPECT_NEAR(end.DistanceTo(foot + VekMathVector(0, 0, radius)), radius, 1e-3);
   }
+}
+
+// At every place of the curve where a search from random places finds a section, there is one that is as narrow: of
+// several the narrowest is wanted.
+TEST(HeldFillet, MissesNoSection) {
+  int found = 0;
+  for (unsigned seed = 0; seed < 40; ++seed) {
+    Model model;
+    RandomSurfaces random(model.factory, seed);
+    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+    const auto make = [&] { return random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]); };
+    VekSurface *const face = make(), *const surface = make();
+    double u[2], v[2], low[2], high[2];
+    face->GetLimits().GetExtremities(u[0], v[0], u[1], v[1]);
+    surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    const auto pick = [&](const double* range) { return random.Number(range[0], range[1]); };
+    const double ends[4] = {pick(u), pick(v), pick(u), pick(v)};
+    const Held held = model.Hold(face, ends[0], ends[1], ends[2], ends[3], random.Integer(0, 1) ? 1 : -1);
+    const int side = random.Integer(0, 1) ? 1 : -1;
+    for (const double setback : {0., 15.}) {  // none: a ball
+      const std::unique_ptr<VekConnect> blend =
+          setback > 0 ? model.Chamfer(held, surface, side, VekHoldCurveChamferGenericD2ToolType, setback)
+                      : model.Fill(held, surface, side);
+      blend->Run();
+      VekMathPoint contacts[2];
+      VekMathVector normals[2];
+      const auto eval = [&](const double* x) {
+        const VekCrvParam on = held.edge->CreateParam(x[0]);
+        const VekSurParam at = surface->CreateParam(x[1], x[2]);
+        contacts[0] = held.edge->EvalPoint(on), contacts[1] = surface->EvalPoint(at);
+        normals[0] = held.EvalNormal(on);
+        if (!surface->EvalNormal(at, normals[1])) return false;
+        normals[1] = normals[1] * side;
+        return (normals[0] ^ normals[1]).Norm() > 0.02;
+      };
+      const auto isSection = [&](const double* x, double* f) {
+        if (!eval(x)) return false;
+        const VekMathVector way = contacts[1] - contacts[0], line = normals[0] ^ normals[1];
+        f[0] = setback > 0 ? way * normals[0] - setback * line.Norm() : way * (normals[0] + normals[1]);
+        f[1] = way * line / line.Norm();
+        return true;
+      };
+      const VekCrvLimits on = held.edge->GetLimits();
+      const std::vector<std::array<double, 2>> box = {
+          {on.GetLowParam(), on.GetHighParam()}, {low[0], high[0]}, {low[1], high[1]}};
+      for (const std::vector<double>& x : SolveFromRandomPlaces(box, 100, isSection)) {
+        eval(x.data());
+        const VekMathVector way = contacts[1] - contacts[0];
+        VekMathVector along = held.edge->EvalFirstDeriv(held.edge->CreateParam(x[0]));
+        along.Normalize();
+        // On the other side of a support; or along the curve instead of across.
+        if (way * normals[0] < 0.05 || way * normals[1] > -0.05 || std::fabs((normals[0] ^ normals[1]) * along) < 0.02)
+          continue;
+        ++found;
+        bool isThere = false;
+        for (blend->Beginning(); blend->Next() && !isThere;) {
+          const VekConnectPieceCx2& piece = *blend->GetPiece();
+          VekCrvParam range[2], onGuide;
+          int orientation;
+          piece.GetSupportCurveLimits(range[0], range[1], orientation, 0);
+          if (x[0] < range[0].GetParam() || x[0] > range[1].GetParam()) continue;
+          piece.Report(0, held.edge->CreateParam(x[0]), 1, onGuide);
+          isThere =
+              !piece.GetGuide(1) || piece.GetGuide(1)->EvalPoint(onGuide).DistanceTo(contacts[0]) <= way.Norm() + 1e-2;
+        }
+        EXPECT_TRUE(isThere) << seed << ", setback " << setback << ": " << x[0] << ", " << x[1] << ", " << x[2];
+      }
+    }
+  }
+  EXPECT_GT(found, 50);
+}
+
+// Curves on surfaces that touch, coincide or stand upright on each other hold the same blends wherever the part stands.
+TEST(HeldFillet, IsTheSameInAnAlignedPart) {
+  const AlignedModels models;
+  VekHoldCurveFilletTool tool(models.newest);
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  const std::vector<std::string> faults = models.Compare(
+      &AlignedPart::curves, &AlignedPart::surfaces, 1e-2,
+      [&](const AlignedPart& part, VekCurve* curve, VekSurface* surface) {
+        std::vector<double> answers;
+        if (std::none_of(part.curves.begin(), part.curves.end(), [&](const auto& named) {
+              return named.is == curve &&
+                     (named.name == "middle line of the plate" || named.name == "border of the ring");
+            }))
+          return answers;
+        auto* const line = dynamic_cast<VekPCurve*>(curve);
+        VekEdgeCurve* const edge =
+            VekGeoFactoryProtected::GetFactoryProtectedInterface(models.factory)->CreateMergedCurve(line);
+        for (const int side : {1, -1}) {
+          const std::unique_ptr<VekConnect> blend(
+              CreateConnect(models.factory, models.newest, edge, line, 1, surface, side, itf, VekSkillUnrun));
+          blend->Run();
+          double length = 0;
+          for (blend->Beginning(); blend->Next();) {
+            VekCrvParam on[2];
+            int orientation;
+            blend->GetPiece()->GetSupportCurveLimits(on[0], on[1], orientation, 0);
+            length += edge->EvalPoint(on[0]).DistanceTo(edge->EvalPoint(on[1]));
+          }
+          answers.push_back(blend->GetNumberOfResults()), answers.push_back(length);
+        }
+        return answers;
+      });
+  itf->Release();
+  for (const std::string& fault : faults) ADD_FAILURE() << fault;
 }
 
 TEST(HeldFillet, CanBeReplayed) {

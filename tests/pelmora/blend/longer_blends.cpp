@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "BlendModel.h"
+#include "RandomSurfaces.h"
 #include "SplineSurface.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
@@ -41,57 +42,64 @@
 namespace {
 
 // Two slopes that meet in a valley along the x axis, a gentle ground with ridges and walls on it, and lines above. All
-// bend, or all are planes, upright cylinders and parallel lines.
+// bend, or all are planes, upright cylinders and parallel lines. Parameters of surfaces are lengths, or from 0 to 1.
 struct LongModel : BlendModel {
-  explicit LongModel(bool bends = true) : bend(bends) {
+  explicit LongModel(bool bends = true, double scale = 1, bool hasUnitKnots = false)
+      : BlendModel(scale), bend(bends), knot(hasUnitKnots ? 0.01 : scale) {
     const VekLine* const line = static_cast<const VekLine*>(radiusSpine);
     const VekCrvLimits on = line->GetLimits();
-    size = factory->CreateLinearLaw(0, 4, 1, 9);
+    size = factory->CreateLinearLaw(0, 4 * s, 1, 9 * s);
     mapping = factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1);
   }
+  VekMathPoint At(double x, double y, double z) const { return {x * s, y * s, z * s}; }
   VekSurface* Slope(double slope, double height) {
-    if (bend == 0) return Plane({0, 0, 0}, {1, 0, 0}, {0, 1, slope}, 0, -60, 100, 60);
+    if (bend == 0) return Plane({0, 0, 0}, {1, 0, 0}, {0, 1, slope}, 0, -60 * s, 100 * s, 60 * s);
     return MakeSplineSurface(
         factory,
-        [=](double u, double v) {
+        [=, this](double u, double v) {
           const double x = 100 * u, y = 120 * v - 60;
-          return VekMathPoint(x, y, slope * y + height * std::sin(0.05 * x + 0.02 * y) + 0.002 * y * y);
+          return At(x, y, slope * y + height * std::sin(0.05 * x + 0.02 * y) + 0.002 * y * y);
         },
-        100, 120);
+        100 * knot, 120 * knot);
   }
   VekSurface* Ridge(double y, double z, int up) {
     if (bend == 0)
-      return factory->CreateCylinder(VekMathAxis({0, y, z}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 5, 0, 100, 0, Vek2PI);
+      return factory->CreateCylinder(VekMathAxis(At(0, y, z), {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 5 * s, 0, 100 * s, 0,
+                                     Vek2PI);
     return MakeSplineSurface(
         factory,
-        [=](double u, double v) {
+        [=, this](double u, double v) {
           const double turn = VekPI * (1.2 * v - 0.1), radius = 5 + 0.6 * std::sin(4 * u + up);
-          return VekMathPoint(100 * u, y + 3 * std::sin(3 * u) + radius * std::cos(turn),
-                              z + up * radius * std::sin(turn));
+          return At(100 * u, y + 3 * std::sin(3 * u) + radius * std::cos(turn), z + up * radius * std::sin(turn));
         },
-        100, 18);
+        100 * knot, 18 * knot);
   }
   VekSurface* Wall(double side) {
-    if (bend == 0) return Plane({0, side * 8, 0}, {1, side * 8, 0}, {0, side * 8, 1}, 0, -5, 100, 35);
+    if (bend == 0) {
+      const VekMathPoint at = At(0, side * 8, 0);
+      return Plane(at, at + VekMathVector(1, 0, 0), at + VekMathVector(0, 0, 1), 0, -5 * s, 100 * s, 35 * s);
+    }
     return MakeSplineSurface(
         factory,
-        [=](double u, double v) {
-          return VekMathPoint(100 * u, side * (8 + 6 * v + 3 * std::sin(5 * u + side + 2 * v)), 40 * v - 5);
+        [=, this](double u, double v) {
+          return At(100 * u, side * (8 + 6 * v + 3 * std::sin(5 * u + side + 2 * v)), 40 * v - 5);
         },
-        100, 40);
+        100 * knot, 40 * knot);
   }
   VekEdgeCurve* Edge(VekCurve* curve) {
     return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(curve);
   }
-  VekCurve* Line(const VekMathPoint& from, const VekMathPoint& to) { return factory->CreateLine(from, to); }
+  VekCurve* Line(const VekMathPoint& from, const VekMathPoint& to) {
+    return factory->CreateLine(At(from[0], from[1], from[2]), At(to[0], to[1], to[2]));
+  }
   // All that there is of the supports counts from now on, as far as anybody wants.
   void Widen() const {
-    constexpr double kMore = 100;
+    const double more = 100 * s;
     for (VekCurve* const curve : {spine, static_cast<VekCurve*>(edge), static_cast<VekCurve*>(heldEdge),
                                   static_cast<VekCurve*>(rims[0]), static_cast<VekCurve*>(rims[1])}) {
       const VekCrvLimits now = curve->GetLimits(), most = curve->GetMaxLimits();
-      curve->SetLimits(VekCrvLimits(std::max(most.GetLowParam(), now.GetLowParam() - kMore),
-                                    std::min(most.GetHighParam(), now.GetHighParam() + kMore),
+      curve->SetLimits(VekCrvLimits(std::max(most.GetLowParam(), now.GetLowParam() - more),
+                                    std::min(most.GetHighParam(), now.GetHighParam() + more),
                                     curve->GetParamReference()));
     }
     for (VekSurface* const surface : {slopes[0], slopes[1], ground, ridges[0], ridges[1], beside, walls[0], walls[1]}) {
@@ -99,7 +107,7 @@ struct LongModel : BlendModel {
       if (bend != 0) continue;
       surface->GetLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
       const int along = surface->IsATypeOf(VekCylinder::kType);
-      ends[along] -= kMore, ends[2 + along] += kMore;
+      ends[along] -= more, ends[2 + along] += more;
       surface->SetLimits(VekSurLimits(ends[0], ends[1], ends[2], ends[3], surface->GetParamReference()));
     }
   }
@@ -121,7 +129,9 @@ struct LongModel : BlendModel {
     return interfaces_.back().get();
   }
 
-  const double bend;
+  VekConnectTool& GetLastTool() const { return *tools_.back(); }
+
+  const double bend, knot;  // a surface's parameter per length at scale 1
   VekSurface* const slopes[2] = {Slope(0.6, 8), Slope(-0.5, 5)};
   VekSurface* const ground = Slope(0, 3);
   VekSurface* const ridges[2] = {Ridge(0, 12, 1), Ridge(0, -12, -1)};
@@ -130,8 +140,8 @@ struct LongModel : BlendModel {
   VekCurve* const radiusSpine = Line({-60, 0, 0}, {160, 0, 0});
   VekCurve* const spine = Line({2, 0, 10}, {98, 6 * bend, 10 - 2 * bend});
   VekEdgeCurve* const edge = Edge(Line({4, 3, 13}, {96, 3 - 5 * bend, 13 - 2 * bend}));
-  VekPCurve* const held =
-      factory->CreatePLine(ground->CreateParam(5, bend ? 80 : 20), ground->CreateParam(95, bend ? 84 : 20), ground);
+  VekPCurve* const held = factory->CreatePLine(ground->CreateParam(5 * knot, (bend ? 80 : 20) * knot),
+                                               ground->CreateParam(95 * knot, (bend ? 84 : 20) * knot), ground);
   VekEdgeCurve* const heldEdge = Edge(held);
   VekEdgeCurve* const rims[2] = {Edge(Line({4, 1, 13}, {96, 1 - 3 * bend, 13 - 2 * bend})),
                                  Edge(Line({3, 0.9, -12}, {97, 0.9 - 2.7 * bend, -12 - 2 * bend}))};
@@ -152,69 +162,75 @@ struct LongBlend {
   int first = 0, second = 1;  // the supports between which the surface lies
 };
 
-template <class Tool, class... Arguments>
-auto BetweenSlopes(Arguments... arguments) {
-  return [=](LongModel& m) {
-    VekIPGMConnectTool* const tool = m.Tell<Tool>(m.newest, arguments...);
-    return CreateConnect(m.factory, m.newest, m.slopes[0], 1, m.slopes[1], 1, tool, VekSkillUnrun, false);
-  };
+VekConnect* BetweenSlopes(LongModel& m, VekIPGMConnectTool* tool) {
+  return CreateConnect(m.factory, m.newest, m.slopes[0], 1, m.slopes[1], 1, tool, VekSkillUnrun, false);
 }
-template <class Tool>
-auto AlongASpine() {
-  return [](LongModel& m) {
-    VekIPGMConnectTool* const tool = m.Tell<Tool>(m.newest, m.radiusSpine, m.size, m.mapping);
-    return CreateConnect(m.factory, m.newest, m.slopes[0], 1, m.slopes[1], 1, tool, VekSkillUnrun, false);
-  };
+VekConnect* FromAHeldCurve(LongModel& m, VekIPGMConnectTool* tool) {
+  return CreateConnect(m.factory, m.newest, m.heldEdge, m.held, LongModel::Side(m.ground, {0, 0, 1}), m.walls[1],
+                       LongModel::Side(m.walls[1], {0, 1, 0}), tool, VekSkillUnrun);
 }
-template <class Tool, class... Arguments>
-auto FromAHeldCurve(Arguments... arguments) {
-  return [=](LongModel& m) {
-    return CreateConnect(m.factory, m.newest, m.heldEdge, m.held, LongModel::Side(m.ground, {0, 0, 1}), m.walls[1],
-                         LongModel::Side(m.walls[1], {0, 1, 0}), m.Tell<Tool>(m.newest, arguments...), VekSkillUnrun);
-  };
+// `second`: a length, or an angle.
+LongBlend MakeChamfer(const char* name, int type, double second, bool isAngle) {
+  return {name, [=](LongModel& m) {
+            return BetweenSlopes(m, m.Tell<VekChamferTool>(m.newest, 6 * m.s, isAngle ? second : second * m.s, type));
+          }};
 }
+LongBlend MakeHeldChamfer(const char* name, int type, double value, bool isAngle) {
+  return {name, [=](LongModel& m) {
+            return FromAHeldCurve(m, m.Tell<VekChamferTool>(m.newest, isAngle ? value : value * m.s, 0., type));
+          }};
+}
+
 const std::vector<LongBlend>& GetBlends() {
   static const std::vector<LongBlend> blends = {
-      {"constant fillet", BetweenSlopes<VekConstantFilletTool>(6.)},
-      {"chordal fillet", BetweenSlopes<VekChordalFilletTool>(6.)},
-      {"variable fillet", AlongASpine<VekVariableFilletTool>()},
-      {"variable chordal fillet", AlongASpine<VekVariableChordalFilletTool>()},
-      {"variable fillet in its smooth form",
+      {"constant fillet",
+       [](LongModel& m) { return BetweenSlopes(m, m.Tell<VekConstantFilletTool>(m.newest, 6 * m.s)); }},
+      {"chordal fillet",
+       [](LongModel& m) { return BetweenSlopes(m, m.Tell<VekChordalFilletTool>(m.newest, 6 * m.s)); }},
+      {"variable fillet",
        [](LongModel& m) {
-         struct Smooth : VekVariableFilletTool {
-           Smooth(VekSoftwareConfiguration* configuration, VekCurve* spine, VekLaw* size, VekLaw* mapping)
-               : VekVariableFilletTool(configuration, spine, size, mapping) {
-             SetContinuityMode(G1);
-           }
-         };
-         return AlongASpine<Smooth>()(m);
+         return BetweenSlopes(m, m.Tell<VekVariableFilletTool>(m.newest, m.radiusSpine, m.size, m.mapping));
        }},
-      {"variable circles across a spine",
+      {"smooth variable fillet",
        [](LongModel& m) {
-         VekIPGMConnectTool* const tool =
-             m.Tell<VekVariableCircleFilletTool>(m.newest, m.radiusSpine, m.radiusSpine, m.size, m.mapping);
-         return CreateConnect(m.factory, m.newest, m.slopes[0], 1, m.slopes[1], 1, tool, VekSkillUnrun, false);
+         VekIPGMConnectTool* const tool = m.Tell<VekVariableFilletTool>(m.newest, m.radiusSpine, m.size, m.mapping);
+         static_cast<VekVariableFilletTool&>(m.GetLastTool()).SetContinuityMode(VekVariableFilletTool::G1);
+         return BetweenSlopes(m, tool);
        }},
-      {"chamfer by distances", BetweenSlopes<VekChamferTool>(6., 4., int(VekChamferD1D2ToolType))},
-      {"chamfer by distance and angle", BetweenSlopes<VekChamferTool>(6., 0.4, int(VekChamferD1A1ToolType))},
-      {"chamfer by width and angle", BetweenSlopes<VekChamferTool>(6., 0.4, int(VekChamferDA1ToolType))},
-      {"approximated chamfer", BetweenSlopes<VekChamferTool>(6., 5.5, int(VekChamferApproxD1D2ToolType))},
+      {"circles across a spine",
+       [](LongModel& m) {
+         return BetweenSlopes(m,
+                              m.Tell<VekVariableCircleFilletTool>(m.newest, m.spine, m.radiusSpine, m.size, m.mapping));
+       }},
+      {"variable chordal fillet",
+       [](LongModel& m) {
+         return BetweenSlopes(m, m.Tell<VekVariableChordalFilletTool>(m.newest, m.radiusSpine, m.size, m.mapping));
+       }},
+      MakeChamfer("chamfer by distances", VekChamferD1D2ToolType, 4, false),
+      MakeChamfer("chamfer by distance and angle", VekChamferD1A1ToolType, 0.4, true),
+      MakeChamfer("chamfer by width and angle", VekChamferDA1ToolType, 0.4, true),
+      MakeChamfer("approximated chamfer", VekChamferApproxD1D2ToolType, 5.5, false),
       {"rolling edge",
        [](LongModel& m) {
          return CreateConnect(m.factory, m.newest, m.edge, nullptr, 1, 0, nullptr, 1, 0, 1, m.ground,
-                              LongModel::Side(m.ground, {0, 0, 1}), m.Tell<VekConstantFilletTool>(m.newest, 12.),
+                              LongModel::Side(m.ground, {0, 0, 1}), m.Tell<VekConstantFilletTool>(m.newest, 12 * m.s),
                               VekSkillUnrun);
        }},
-      {"held fillet", FromAHeldCurve<VekHoldCurveFilletTool>()},
-      {"held chamfer by angle", FromAHeldCurve<VekChamferTool>(0.7, 0., int(VekHoldCurveChamferA1ToolType))},
-      {"held chamfer by distance", FromAHeldCurve<VekChamferTool>(6., 0., int(VekHoldCurveChamferGenericD2ToolType))},
-      {"approximated held chamfer", FromAHeldCurve<VekChamferTool>(6., 0., int(VekHoldCurveChamferApproxD2ToolType))},
-      {"held circles",
+      {"rolling edge of varying size",
        [](LongModel& m) {
-         return CreateConnect(m.factory, m.newest, m.heldEdge, m.held, LongModel::Side(m.ground, {0, 0, 1}), m.walls[1],
-                              LongModel::Side(m.walls[1], {0, 1, 0}),
-                              m.Tell<VekHoldCurveCircleFilletTool>(m.newest, m.spine), VekSkillUnrun);
+         return CreateConnect(
+             m.factory, m.newest, m.edge, nullptr, 1, 0, nullptr, 1, 0, 1, m.ground,
+             LongModel::Side(m.ground, {0, 0, 1}),
+             m.Tell<VekVariableFilletTool>(m.newest, m.radiusSpine,
+                                           m.factory->CreateLinearLaw(0, 10 * m.s, 1, 15 * m.s), m.mapping),
+             VekSkillUnrun);
        }},
+      {"held fillet", [](LongModel& m) { return FromAHeldCurve(m, m.Tell<VekHoldCurveFilletTool>(m.newest)); }},
+      MakeHeldChamfer("held chamfer by angle", VekHoldCurveChamferA1ToolType, 0.7, true),
+      MakeHeldChamfer("held chamfer by distance", VekHoldCurveChamferGenericD2ToolType, 6, false),
+      MakeHeldChamfer("approximated held chamfer", VekHoldCurveChamferApproxD2ToolType, 6, false),
+      {"held circles",
+       [](LongModel& m) { return FromAHeldCurve(m, m.Tell<VekHoldCurveCircleFilletTool>(m.newest, m.spine)); }},
       {"held circles up to an edge",
        [](LongModel& m) {
          return CreateConnect(m.factory, m.newest, m.heldEdge, m.held, LongModel::Side(m.ground, {0, 0, 1}), m.edge,
@@ -224,14 +240,15 @@ const std::vector<LongBlend>& GetBlends() {
       {"swept circle",
        [](LongModel& m) {
          return CreateConnect(m.factory, m.newest, m.ground, LongModel::Side(m.ground, {0, 0, 1}), m.edge, m.spine,
-                              m.Tell<VekSweepCircleTool>(12.), VekSkillUnrun);
+                              m.Tell<VekSweepCircleTool>(12 * m.s), VekSkillUnrun);
        }},
       {"swept circle of varying size",
        [](LongModel& m) {
-         return CreateConnect(m.factory, m.newest, m.ground, LongModel::Side(m.ground, {0, 0, 1}), m.edge, m.spine,
-                              m.Tell<VekVariableSweepCircleTool>(m.newest, m.radiusSpine,
-                                                                 m.factory->CreateLinearLaw(0, 10, 1, 15), m.mapping),
-                              VekSkillUnrun);
+         return CreateConnect(
+             m.factory, m.newest, m.ground, LongModel::Side(m.ground, {0, 0, 1}), m.edge, m.spine,
+             m.Tell<VekVariableSweepCircleTool>(m.newest, m.radiusSpine,
+                                                m.factory->CreateLinearLaw(0, 10 * m.s, 1, 15 * m.s), m.mapping),
+             VekSkillUnrun);
        }},
       {"swept segment",
        [](LongModel& m) {
@@ -261,7 +278,7 @@ const std::vector<LongBlend>& GetBlends() {
         constexpr double kDegree = VekPI / 180;
         return m.Tell<VekDraftBothSidesTool>(
             m.newest, VekMathVector(0, 0, 1), VekMathVector(0, 0, -1), 8 * kDegree, 6 * kDegree,
-            smooth > 0 ? VekDraftBothSidesTool::Ideal : VekDraftBothSidesTool::MasterSlave1, smooth);
+            smooth > 0 ? VekDraftBothSidesTool::Ideal : VekDraftBothSidesTool::MasterSlave1, smooth * m.s);
       };
       all.push_back({"drafts on both sides between curves",
                      [=](LongModel& m) {
@@ -321,19 +338,53 @@ BlendPiece MakePart(const LongBlend& kind, VekConnect& blend) {
 
 // A part of a blend, grown beyond the supports, which grow with it, is the blend of the longer supports.
 TEST(LongerBlends, AreThoseOfLongerSupports) {
-  for (const bool bends : {true, false})
+  const struct {
+    const char* name;
+    bool bends;
+    double scale;
+    bool hasUnitKnots;
+  } models[] = {{"bent", true, 1, false},
+                {"straight", false, 1, false},
+                {"small", true, 0.01, false},
+                {"large", true, 1000, false},
+                {"knots from 0 to 1", true, 1, true}};
+  for (const auto& m : models)
     for (const LongBlend& kind : GetBlends()) {
-      SCOPED_TRACE(testing::Message() << kind.name << (bends ? "" : ", straight"));
-      LongModel model(bends);
+      SCOPED_TRACE(testing::Message() << kind.name << ", " << m.name);
+      LongModel model(m.bends, m.scale, m.hasUnitKnots);
       const std::unique_ptr<VekConnect> blend(kind.make(model));
       const BlendPiece part = MakePart(kind, *blend);
       ASSERT_NE(part.surface, nullptr);
-      const double before = GetLength(*part.surface), more = 2 * before + 20;
+      const double before = GetLength(*part.surface), more = 2.5 * before;
       Grow(model.newest, part.surface, more);
-      EXPECT_NEAR(GetLength(*part.surface), before + 2 * more, 1e-6);
+      EXPECT_NEAR(GetLength(*part.surface), before + 2 * more, 1e-6 * m.scale);
       model.Widen();
       ExpectCovered(part, model.Blend(std::unique_ptr<VekConnect>(kind.make(model)), kind.first, kind.second));
     }
+}
+
+// As far as the contacts go, and where one of them almost rests.
+TEST(LongerBlends, AreTheWholeOfWhichTheyWereAPart) {
+  for (const unsigned seed : {122, 138, 500, 715}) {
+    SCOPED_TRACE(seed);
+    BlendModel model;
+    RandomSurfaces random(model.factory, seed);
+    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+    VekSurface* const surfaces[2] = {random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))]),
+                                     random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))])};
+    const double size = random.Number(1, 12);
+    VekConstantFilletTool fillet(model.newest, size);
+    VekChamferTool chamfer(model.newest, size, 0.6, VekChamferD1A1ToolType);
+    for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&fillet, &chamfer}) {
+      const std::unique_ptr<VekConnect> blend = model.Create({surfaces[0], 1}, {surfaces[1], 1}, *tool);
+      const BlendPiece part = MakePart({"", nullptr}, *blend);
+      if (!part.surface) continue;
+      const std::vector<BlendPiece> whole = model.Blend({surfaces[0], 1}, {surfaces[1], 1}, *tool);
+      Grow(model.newest, part.surface, 1.99 * GetLength(*part.surface));
+      part.surface->SetLimits(part.surface->GetMaxLimits());
+      ExpectCovered(part, whole);
+    }
+  }
 }
 
 // What was saved and loaded grows as what stayed.

@@ -84,6 +84,62 @@ TEST(MappedCurves, GoAlongADirectionFromPlaneToPlane) {
   EXPECT_EQ(above, nullptr);
 }
 
+namespace {
+
+// X = 2x + 1, Y = y, from the coordinates of a plane. It knows the way back up to X = `end`.
+class Stretched : public VekSurTo2DMapping {
+ public:
+  Stretched(VekGeoFactory* factory, const VekSurface* plane, double end)
+      : VekSurTo2DMapping(factory, plane, nullptr, VekMappingValidity{}), end_(end) {}
+  unsigned char Eval(double u, double v, double& x, double& y, double& xu, double& xv, double& yu,
+                     double& yv) const override {
+    x = 2 * u + 1, y = v, xu = 2, xv = yu = 0, yv = 1;
+    return 0;
+  }
+  unsigned char InvEval(double x, double y, double& u, double& v, double& ux, double& uy, double& vx,
+                        double& vy) const override {
+    if (x > end_) return 1;
+    u = x, v = y, ux = vy = 1, uy = vx = 0;
+    return 0;
+  }
+
+ private:
+  const double end_;
+};
+
+}  // namespace
+
+// A circle becomes an ellipse, as far as the mapping goes.
+TEST(MappedCurves, EndWhereTheirFunctionsDo) {
+  BlendModel model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  VekPCircle* const circle = model.factory->CreatePCircle(10, floor->CreateParam(0, 0), 0, Vek2PI, floor);
+  for (const double end : {100., 11., -100.}) {
+    SCOPED_TRACE(end);
+    const Stretched mapping(model.factory, floor, end);
+    VekCurveMappingOpeTool tool(model.newest, &mapping, &mapping);
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    const std::unique_ptr<VekConnect> blend(
+        CreateConnect(model.factory, model.newest, static_cast<VekCurve*>(circle), 1, floor, 1, itf, VekSkillUnrun));
+    itf->Release();
+    blend->Run();
+    ASSERT_EQ(blend->GetNumberOfResults(), end > 0);
+    if (end < 0) continue;
+    blend->Beginning(), blend->Next();
+    const VekCurve* const image = blend->GetPiece()->GetGuide(1);
+    double most = -100;
+    for (int k = 0; k <= 100; ++k) {
+      VekCrvParam on;
+      on.SetParam(k / 100., image->GetLimits());
+      const VekMathPoint place = image->EvalPoint(on);
+      EXPECT_NEAR(std::hypot((place.GetX() - 1) / 2, place.GetY()), 10, 1e-3) << k;
+      most = std::max(most, place.GetX());
+    }
+    EXPECT_NEAR(most, std::min(21., end), 0.01);
+  }
+}
+
 TEST(MappedCurves, MayBeDeformed) {
   BlendModel model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);

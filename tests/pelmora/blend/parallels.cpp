@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "AlignedModels.h"
 #include "BlendModel.h"
 #include "MakeKnots.h"
 #include "PlaceFunction.h"
@@ -18,6 +19,7 @@
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
@@ -39,8 +41,20 @@
 #include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/blend/VekParallelUtilities.h"
 #include "pelmora/factories/BlendFactories.h"
+#include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
+
+std::unique_ptr<VekConnect> CreateParallel(const TestModel& model, VekCurve* guide, VekSurface* surface,
+                                           VekParallelConnectTool& tool, int orientation = 1,
+                                           int surfaceOrientation = 1) {
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  std::unique_ptr<VekConnect> blend(
+      CreateConnect(model.factory, model.newest, guide, orientation, surface, surfaceOrientation, itf, VekSkillUnrun));
+  itf->Release();
+  return blend;
+}
 
 struct Model : BlendModel {
   using BlendModel::BlendModel;
@@ -53,12 +67,7 @@ struct Model : BlendModel {
   }
   std::unique_ptr<VekConnect> Create(VekCurve* guide, VekSurface* surface, VekParallelConnectTool& tool,
                                      int orientation = 1, int surfaceOrientation = 1) {
-    auto* const itf = static_cast<VekIPGMConnectTool*>(
-        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-    std::unique_ptr<VekConnect> blend(
-        CreateConnect(factory, newest, guide, orientation, surface, surfaceOrientation, itf, VekSkillUnrun));
-    itf->Release();
-    return blend;
+    return CreateParallel(*this, guide, surface, tool, orientation, surfaceOrientation);
   }
   VekCircle* Circle(double radius, const VekMathPoint& centre = {}, double from = 0, double to = Vek2PI) {
     return factory->CreateCircle(radius, VekMathPlane(centre, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), from,
@@ -68,6 +77,19 @@ struct Model : BlendModel {
  private:
   std::vector<std::unique_ptr<VekParallelConnectTool>> tools_;  // blends borrow theirs
 };
+
+double MeasureLength(const VekCurve& curve) {
+  constexpr int kParts = 100;
+  double length = 0;
+  VekCrvParam at;
+  for (int k = 0; k < kParts; ++k) {
+    at.SetParam(double(k) / kParts, curve.GetLimits());
+    const VekMathPoint from = curve.EvalPoint(at);
+    at.SetParam(double(k + 1) / kParts, curve.GetLimits());
+    length += from.DistanceTo(curve.EvalPoint(at));
+  }
+  return length;
+}
 
 // Runs the parallel and answers the length of its pieces. Each place lies across the guide, at the distance and on the
 // wanted side.
@@ -253,6 +275,57 @@ TEST(Parallels, LieWhereHostsPutThem) {
   EXPECT_EQ(run(bend, plane, inside, VekParallelConnectTool::kRefuseTwists).size(), 1u);
   EXPECT_EQ(run(bend, plane, beyond, VekParallelConnectTool::kMarkTwists).size(), 3u);
   EXPECT_THROW(run(bend, plane, beyond, VekParallelConnectTool::kRefuseTwists), VekError::ThrowSmartPtr);
+}
+
+namespace {
+
+// Puts the parallel 5 above a line along x, up to x = 10: there it gives up.
+class GivingUp : public VekDistanceTool {
+ public:
+  GivingUp(VekLaw* law, bool throws) : VekDistanceTool(nullptr, law), throws_(throws) {}
+  short GetType() const override { return 2; }
+  VekParallelComputer* GetParallelComputer(VekCurve* curve, VekCrvLimits& onCurve, int side, uchar isCurveMarked,
+                                           VekSurface* surface, VekSurLimits& onSurface, int surfaceSide,
+                                           uchar isSurfaceMarked, VekParallelConnectTool* tool,
+                                           VekMathSetOfPointsND* inits, uchar flag) override {
+    const auto places = [curve, throws = throws_](double t, double uv[2], double duv[2]) {
+      const double x = curve->EvalPoint(curve->CreateParam(t)).GetX();
+      if (x > 10 && throws) VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "x");
+      uv[0] = x, uv[1] = x > 10 ? std::nan("") : 5, duv[0] = 1, duv[1] = 0;
+    };
+    return new VekGeodesicParallelComputer(nullptr, nullptr, curve, onCurve, side, isCurveMarked, surface, onSurface,
+                                           surfaceSide, isSurfaceMarked, tool, inits, new PlaceFunction(places), flag);
+  }
+
+ private:
+  const bool throws_;
+};
+
+}  // namespace
+
+// What their hosts say of a place beyond the end is nonsense, or an error: then nothing is left.
+TEST(Parallels, EndWhereHostsGiveUp) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-50, 0, 0), VekMathPoint(50, 0, 0));
+  VekLaw* const law = model.factory->CreateConstantLaw(0, 1, 5);
+  for (const bool throws : {false, true}) {
+    GivingUp distance(law, throws);
+    VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+    const std::unique_ptr<VekConnect> blend = model.Create(line, plane, tool);
+    const int before = model.factory->GetNumberOfObjects();
+    if (throws) {
+      EXPECT_THROW(blend->Run(), VekError::ThrowSmartPtr);
+      EXPECT_EQ(blend->GetNumberOfResults(), 0);
+      EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
+      continue;
+    }
+    blend->Run();
+    ASSERT_EQ(blend->GetNumberOfResults(), 1);
+    blend->Beginning(), blend->Next();
+    const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+    EXPECT_NEAR(contact->EvalPoint(contact->GetLimits().GetHigh()).GetX(), 10, 0.01);
+  }
 }
 
 namespace {
@@ -445,6 +518,69 @@ TEST(Parallels, MayBePoints) {
 }
 
 // The parallel of one edge of a box runs over the next one: on both faces it lies on the same side, and they meet.
+// Over the ridge of a roof, whose parameters are no lengths. There the guide has a corner, too, and the parallels on
+// both sides of it don't meet.
+TEST(Parallels, TurnAtCreases) {
+  for (const double scale : {1., 1000.}) {
+    Model model(scale);
+    VekMathGridOfPoints poles(3, 2);
+    for (int i = 0; i < 3; ++i)
+      for (int j = 0; j < 2; ++j)
+        poles(i, j) = VekMathPoint(50 * (i - 1) * scale, 100 * j * scale, i == 1 ? 20 * scale : 0);
+    VekSurface* const roof =
+        model.factory->CreateNurbsSurface(MakeKnots(1, {0, 1, 2}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+    VekPLine* const guide = model.factory->CreatePLine(roof->CreateParam(0.2, 0.3), roof->CreateParam(1.8, 0.6), roof);
+    VekParallelConnectTool& tool = model.Tool(1, 5 * scale);
+    const std::unique_ptr<VekConnect> blend = model.Create(guide, roof, tool);
+    EXPECT_GT(ExpectParallel(*blend, guide, roof, tool), 90 * scale);
+    EXPECT_EQ(blend->GetNumberOfResults(), 3);
+  }
+}
+
+// The circle stands on a cylinder, in a plane through its axis: its centre is at the distance from all of it. Four
+// others end there.
+TEST(Parallels, MeetWhereOneRests) {
+  Model model;
+  VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 10, 0, 30, 0, Vek2PI);
+  const VekMathPoint centre(10, 0, 10);
+  VekCurve* const circle =
+      model.factory->CreateCircle(5, VekMathPlane(centre, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)), 0, Vek2PI);
+  const std::unique_ptr<VekConnect> blend = model.Create(circle, cylinder, model.Tool(0, 5));
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 5);
+  int resting = 0, ending = 0;
+  for (blend->Beginning(); blend->Next();) {
+    const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+    resting += !contact;
+    if (!contact) continue;
+    const VekCrvLimits limits = contact->GetLimits();
+    for (const VekCrvParam& end : {limits.GetLow(), limits.GetHigh()})
+      ending += contact->EvalPoint(end).DistanceTo(centre) <= 1e-3;
+  }
+  EXPECT_EQ(resting, 1);
+  EXPECT_EQ(ending, 4);
+}
+
+// Ordinary parts stand in special places: along axes, through centres, on borders.
+TEST(Parallels, AreTheSameOnAlignedParts) {
+  const AlignedModels models;
+  VekLaw* const distance = models.factory->CreateConstantLaw(0, 1, 5);
+  VekParallelConnectTool tool(models.newest, 0, distance, nullptr, 1, 0);
+  tool.SetCheckTwist(VekParallelConnectTool::kMarkTwists);
+  constexpr double kTouch = 0.3;  // of parallels that another branch just touches
+  EXPECT_EQ(models.Compare(&AlignedPart::curves, &AlignedPart::surfaces, kTouch,
+                           [&](const AlignedPart&, VekCurve* curve, VekSurface* surface) {
+                             const std::unique_ptr<VekConnect> blend = CreateParallel(models, curve, surface, tool);
+                             blend->Run();
+                             double length = 0;
+                             for (blend->Beginning(); blend->Next();)
+                               if (const VekCurve* const contact = blend->GetPiece()->GetGuide(1))
+                                 length += MeasureLength(*contact);
+                             return std::vector{length};
+                           }),
+            std::vector<std::string>());
+}
+
 TEST(Parallels, KeepTheirSideOnOtherFaces) {
   Model model;
   VekSurface* const top = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, 50, 50);
@@ -489,6 +625,58 @@ TEST(Parallels, BeginWhereTheCallerSays) {
   VekSurface* none = nullptr;
   int status = 0;
   EXPECT_THROW(piece->CreateSurface(none, status, {}, {}, 1, 0, nullptr), VekError::ThrowSmartPtr);
+}
+
+// What a neighbour's parallel may gape by is bridged, smoothly; more is not.
+TEST(Parallels, EndInAPointNearby) {
+  for (const double scale : {1., 0.001}) {
+    Model model(scale);
+    const double s = scale, resolution = model.factory->GetResolution();
+    VekSurface* const plane = model.Plane({0, 0, 0}, {s, 0, 0}, {0, s, 0}, -100 * s, -100 * s, 100 * s, 100 * s);
+    const VekMathPoint poles[] = {{-50 * s, 3 * s, 0}, {0, 23 * s, 0}, {50 * s, 3 * s, 0}};
+    VekNurbsCurve* const guide =
+        model.factory->CreateNurbsCurve(MakeKnots(2, {0, 1}), 0, VekMathSetOfPoints(poles, 3), nullptr);
+    VekParallelConnectTool& tool = model.Tool(1, 7 * s);
+    const std::unique_ptr<VekConnect> whole = model.Create(guide, plane, tool);
+    whole->Run();
+    ASSERT_EQ(whole->GetNumberOfResults(), 1);
+    whole->Beginning(), whole->Next();
+    const VekConnectPieceCx2& known = *whole->GetPiece();
+    std::vector<double> ends[2] = {std::vector<double>(size_t(known.GetDimension())),
+                                   std::vector<double>(size_t(known.GetDimension()))};
+    known.GetEndPoints(ends[0].data(), ends[1].data());
+    for (const double gap : {0.3, 30.}) {
+      SCOPED_TRACE(testing::Message() << scale << " " << gap);
+      const double point[3] = {ends[1][0], ends[1][1], ends[1][2] + gap * s};
+      const std::unique_ptr<VekConnect> blend = model.Create(guide, plane, tool);
+      blend->SetPointingPoint(point);
+      blend->Run();
+      ASSERT_EQ(blend->GetNumberOfResults(), 1);
+      blend->Beginning(), blend->Next();
+      std::vector<double> first(ends[0]), last(first);
+      blend->GetPiece()->GetEndPoints(first.data(), last.data());
+      EXPECT_EQ(blend->HasPointingDeformation(), gap < 1);
+      EXPECT_NEAR(last[1], ends[1][1], resolution);
+      EXPECT_NEAR(last[2], ends[1][2] + (gap < 1 ? gap * s : 0), resolution);
+      EXPECT_NEAR(first[2], ends[0][2], resolution);
+    }
+
+    // Both ends, the first one along the guide of the neighbour.
+    VekConnectPieceCx2& piece = *whole->GetPiece();
+    VekCrvParam places[2];
+    int orientation;
+    piece.GetSupportCurveLimits(places[0], places[1], orientation, 1);
+    const VekSurParam targets[2] = {plane->CreateParam(ends[0][1], ends[0][2] - 0.1 * s),
+                                    plane->CreateParam(ends[1][1], ends[1][2] + 0.1 * s)};
+    const VekMathVector along = piece.GetGuide(1)->EvalFirstDeriv(places[0]);
+    const double turned[2] = {along.GetX(), along.GetY() + 0.01};
+    EXPECT_EQ(piece.DeformTracks(&places[0], nullptr, nullptr, nullptr, 0, 0, nullptr, nullptr), 1);
+    ASSERT_EQ(piece.DeformTracks(&places[0], &targets[0], &places[1], &targets[1], 0, 0, turned, nullptr), 1);
+    const VekCurve& contact = *piece.GetGuide(1);
+    for (const size_t k : {0, 1})
+      EXPECT_LE(contact.EvalPoint(places[k]).DistanceTo(plane->EvalPoint(targets[k])), resolution);
+    EXPECT_NEAR(contact.EvalFirstDeriv(places[0]).GetY(), turned[1], 1e-6);
+  }
 }
 
 TEST(Parallels, CanBeReplayed) {

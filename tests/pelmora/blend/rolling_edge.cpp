@@ -1,10 +1,17 @@
 // Fillets of constant radius between an edge and a surface: the ball rolls on the surface and along the edge.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <set>
 
+#include "AlignedModels.h"
 #include "BlendModel.h"
+#include "GapEdge.h"
+#include "MakeKnots.h"
+#include "RandomSurfaces.h"
 #include "ReplayChecks.h"
+#include "SolveFromRandomPlaces.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
 #include "VekGeoFactoryProtected.h"
@@ -14,13 +21,17 @@
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
+#include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekFilletR1R2Tool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
 
@@ -322,6 +333,240 @@ TEST(RollingEdge, LiesInItsSmoothFormOnWhatTheBallsSweep) {
         }
         EXPECT_NEAR(measure(point, low), 0, 1e-4) << u << " " << v;
       }
+}
+
+// The wall below the edge is lower in its middle than the ball's contact on it: there the ball rolls along the edge.
+TEST(RollingEdge, GoesOnWhereAFilletLeavesItsWall) {
+  constexpr double kRadius = 10;
+  Model model;
+  const auto height = [](double u) { return 16 - 10 * std::sin(VekPI * u); };
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -10, -50, 110, 50);
+  VekSurface* const wall = MakeSplineSurface(
+      model.factory, [&](double u, double v) { return VekMathPoint(100 * u, 0, height(u) * v); }, 100, 10);
+  VekSurface* const top = MakeSplineSurface(
+      model.factory, [&](double u, double v) { return VekMathPoint(100 * u, -30 * v, height(u)); }, 100, 30);
+  VekPLine* const onWall = model.factory->CreatePLine(wall->CreateParam(0, 10), wall->CreateParam(100, 10), wall);
+  VekPLine* const onTop = model.factory->CreatePLine(top->CreateParam(0, 0), top->CreateParam(100, 0), top);
+  VekEdgeCurve* const edge = model.Edge(onWall);
+  static_cast<VekMergedCurve*>(edge)->MergeCurve(onWall, onWall->GetLimits(), onTop, onTop->GetLimits(), nullptr, 1e-3);
+  VekMathVector normal;
+  VekSurParam middle;
+  middle.SetParam(0.5, 0.5, wall->GetLimits());
+  wall->EvalNormal(middle, normal);
+  const int side = normal.GetY() > 0 ? 1 : -1;
+
+  VekConstantFilletTool tool(model.newest, kRadius);
+  const std::vector<BlendPiece> fillets = model.Blend({floor, 1}, {wall, side}, tool);
+  ASSERT_EQ(fillets.size(), 2u);
+  const auto getEnds = [](const BlendPiece& blend, int end) {
+    const auto& section = *static_cast<const VekCurve*>(blend.borders[size_t(2 + end)]);
+    return std::array{section.EvalPoint(section.GetLimits().GetLow()),
+                      section.EvalPoint(section.GetLimits().GetHigh())};
+  };
+  int meetings = 0;
+  for (const BlendPiece& blend : model.Blend(model.Roll(edge, floor, kRadius, {onWall, onTop}))) {
+    int codes[2];
+    blend.piece->GetStartAndEndDiagnostic(codes[0], codes[1]);
+    for (const int i : {0, 1})
+      for (const BlendPiece& fillet : fillets)
+        for (const int k : {0, 1}) {
+          const auto own = getEnds(blend, i), other = getEnds(fillet, k);
+          const double apart = std::min(std::max(own[0].DistanceTo(other[0]), own[1].DistanceTo(other[1])),
+                                        std::max(own[0].DistanceTo(other[1]), own[1].DistanceTo(other[0])));
+          if (apart > 2e-3) continue;
+          ++meetings;
+          EXPECT_EQ(codes[i], 16);
+          EXPECT_NEAR(std::max(own[0].GetZ(), own[1].GetZ()), kRadius, 1e-3);
+        }
+  }
+  EXPECT_EQ(meetings, 2);
+}
+
+// In the wedge between edge and floor both sides meet: there the ball stands above the edge.
+TEST(RollingEdge, EndsBeforeTheEdgeMeetsTheSurface) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  for (const double end : {30., 60.}) {  // at the floor, and below
+    VekEdgeCurve* const edge = model.Segment({-50, 0, 8}, {end, 0, 0.1 * (30 - end)});
+    const std::vector<BlendPiece> blends = model.Blend(model.Roll(edge, floor, 10));
+    ASSERT_EQ(blends.size(), 2u) << end;
+    for (const BlendPiece& blend : blends) {
+      ExpectRollingOn(blend, edge, floor, 10);
+      VekCrvParam ends[2];
+      int orientation;
+      blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      EXPECT_NEAR(edge->EvalPoint(ends[1]).DistanceTo(VekMathPoint(30, 0, 0)), 10 * std::tan(std::atan(0.1) / 2), 1e-5);
+    }
+  }
+}
+
+// Round a hole that is too small for the ball its sections cross each other.
+TEST(RollingEdge, TellsWhereItFolds) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekEdgeCurve* const ring = model.Edge(model.factory->CreateCircle(
+      6, VekMathPlane(VekMathPoint(0, 0, 8), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, Vek2PI));
+  int twisted = 0;
+  for (const BlendPiece& blend : model.Blend(model.Roll(ring, floor, 10))) {
+    VekCrvParam ends[2];
+    int orientation, twist = 0;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    const bool isTwisted = blend.piece->TwistedSurface(ends[0], ends[1], 0, twist);
+    EXPECT_EQ(isTwisted, twist != 0);
+    twisted += twist != 0;
+  }
+  EXPECT_EQ(twisted, 1);
+}
+
+// At a corner of the edge the ball leaps: there is a blend on each side of it. Faces of which one is missing, or that
+// lie a little apart, change nothing.
+TEST(RollingEdge, FollowsEdgesAsTheyAre) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekMathSetOfPoints corners(3);
+  corners.Set(0, VekMathPoint(-50, -20, 8)), corners.Set(1, VekMathPoint(0, 0, 8)),
+      corners.Set(2, VekMathPoint(50, -20, 8));
+  VekEdgeCurve* const bent =
+      model.Edge(model.factory->CreateNurbsCurve(MakeKnots(1, {0, 50, 100}), 0, corners, nullptr));
+  const std::vector<BlendPiece> blends = model.Blend(model.Roll(bent, floor, 10));
+  EXPECT_EQ(blends.size(), 4u);
+  for (const BlendPiece& blend : blends) ExpectRollingOn(blend, bent, floor, 10);
+
+  for (const unsigned seed : {1u, 2u, 3u, 4u}) {
+    const double gap = seed % 2 * 5e-4;
+    GapEdge gapped(model.factory, seed, gap);
+    const VekCrvLimits on = gapped.edge->GetLimits();
+    VekCrvParam middle;
+    middle.SetParam(0.5, on);
+    VekMathVector along = gapped.edge->EvalFirstDeriv(middle), away(0.3, 0.5, 0.7);
+    along.Normalize();
+    away = away - along * (away * along);
+    away.Normalize();
+    VekSurface* const beside = gapped.MakeSurface(gapped.edge->EvalPoint(middle) - away * 6, away);
+    for (const int missing : {-1, 0, 1}) {
+      std::array<VekPCurve*, 2> faces = {gapped.curves[0], gapped.curves[1]};
+      if (missing >= 0) faces[size_t(missing)] = nullptr;
+      const std::vector<BlendPiece> some = model.Blend(model.Roll(gapped.edge, beside, 8, faces));
+      EXPECT_FALSE(some.empty()) << seed << " " << missing;
+      for (const BlendPiece& blend : some) ExpectRollingOn(blend, gapped.edge, beside, 8);
+    }
+  }
+}
+
+// Every ball that a search from random places finds belongs to a blend, on surfaces of all kinds.
+TEST(RollingEdge, MissesNoBall) {
+  int found = 0;
+  for (unsigned seed = 0; seed < 60; ++seed) {
+    Model model;
+    RandomSurfaces random(model.factory, seed);
+    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+    const auto make = [&] { return random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]); };
+    VekSurface *const face = make(), *const surface = make();
+    VekSurParam ends[2];
+    for (VekSurParam& end : ends) end.SetParam(random.Number(0, 1), random.Number(0, 1), face->GetLimits());
+    VekEdgeCurve* const edge = model.Edge(model.factory->CreatePLine(ends[0], ends[1], face));
+    const double radius = random.Number(8, 40), resolution = model.factory->GetResolution();
+    const std::unique_ptr<VekConnect> blend = model.Roll(edge, surface, radius);
+    blend->Run();
+
+    const auto eval = [&](const double* x, VekMathPoint* contacts, VekMathVector& centre, VekMathVector& along) {
+      const VekSurParam at = surface->CreateParam(x[1], x[2]);
+      VekMathVector normal;
+      if (!surface->EvalNormal(at, normal)) return false;
+      contacts[0] = edge->EvalPoint(edge->CreateParam(x[0])), contacts[1] = surface->EvalPoint(at);
+      along = edge->EvalFirstDeriv(edge->CreateParam(x[0]));
+      along.Normalize();
+      centre = contacts[1] + normal * radius - contacts[0];
+      return true;
+    };
+    double low[2], high[2];
+    surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    VekMathPoint contacts[2];
+    VekMathVector centre, along;
+    const auto touches = [&](const double* y, double* f) {
+      if (!eval(y, contacts, centre, along)) return false;
+      f[0] = centre.Norm() - radius, f[1] = centre * along;
+      return true;
+    };
+    const VekCrvLimits on = edge->GetLimits();
+    const std::vector<std::array<double, 2>> box = {
+        {on.GetLowParam(), on.GetHighParam()}, {low[0], high[0]}, {low[1], high[1]}};
+    for (const std::vector<double>& x : SolveFromRandomPlaces(box, 200, touches)) {
+      eval(x.data(), contacts, centre, along);
+      // A ball that is wider than a hollow touches its sides elsewhere.
+      constexpr double kBeside = 1e-4;
+      const auto move = [&](int k) {
+        double y[3] = {x[0], x[1], x[2]};
+        y[k] += kBeside;
+        VekMathPoint there[2];
+        VekMathVector other, unused;
+        eval(y, there, other, unused);
+        return std::pair(there[1] - contacts[1], other - centre);
+      };
+      const auto u = move(1), v = move(2);
+      const VekMathVector area = u.first ^ v.first;
+      if ((u.second ^ v.second) * area < 1e-3 * area.SquareNorm() ||
+          ((u.second ^ v.first) + (u.first ^ v.second)) * area < 0 ||
+          contacts[0].DistanceTo(contacts[1]) < 0.05 * radius)
+        continue;
+      ++found;
+      bool isThere = false;
+      for (blend->Beginning(); blend->Next() && !isThere;) {
+        const VekConnectPieceCx2& piece = *blend->GetPiece();
+        VekCrvParam range[2], onGuide;
+        int orientation;
+        piece.GetSupportCurveLimits(range[0], range[1], orientation, 0);
+        if (x[0] < range[0].GetParam() || x[0] > range[1].GetParam() || !piece.GetGuide(1)) continue;
+        piece.Report(0, edge->CreateParam(x[0]), 1, onGuide);
+        isThere = piece.GetGuide(1)->EvalPoint(onGuide).DistanceTo(contacts[1]) <= 10 * resolution;
+      }
+      EXPECT_TRUE(isThere) << seed << ": " << x[0] << ", " << x[1] << ", " << x[2];
+    }
+  }
+  EXPECT_GT(found, 30);
+}
+
+// Edges and surfaces that touch, coincide or are as round as the ball have the same blends wherever the part stands.
+TEST(RollingEdge, IsTheSameInAnAlignedPart) {
+  const AlignedModels models;
+  const std::set<std::string> wanted = {"seam of the boss", "edge of the plate", "quarter of it", "axis"};
+  VekConstantFilletTool tool(models.newest, 5);
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  const std::vector<std::string> faults = models.Compare(
+      &AlignedPart::curves, &AlignedPart::surfaces, 1e-2,
+      [&](const AlignedPart& part, VekCurve* curve, VekSurface* surface) {
+        std::vector<double> answers;
+        if (std::none_of(part.curves.begin(), part.curves.end(),
+                         [&](const auto& named) { return named.is == curve && wanted.count(named.name) > 0; }))
+          return answers;
+        VekEdgeCurve* const edge =
+            VekGeoFactoryProtected::GetFactoryProtectedInterface(models.factory)->CreateMergedCurve(curve);
+        for (const int side : {1, -1}) {
+          const std::unique_ptr<VekConnect> blend(CreateConnect(models.factory, models.newest, edge, nullptr, 1, 0,
+                                                                nullptr, 1, 0, 1, surface, side, itf, VekSkillUnrun));
+          blend->Run();
+          double length = 0;
+          for (blend->Beginning(); blend->Next();) {
+            VekCrvParam ends[2];
+            int orientation;
+            blend->GetPiece()->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+            length += edge->EvalPoint(ends[0]).DistanceTo(edge->EvalPoint(ends[1]));
+          }
+          answers.push_back(blend->GetNumberOfResults()), answers.push_back(length);
+        }
+        return answers;
+      });
+  itf->Release();
+  for (const std::string& fault : faults) ADD_FAILURE() << fault;
+}
+
+TEST(RollingEdge, RefusesToolsOfOtherBlends) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekEdgeCurve* const edge = model.Segment({-50, 0, 8}, {50, 0, 8});
+  EXPECT_ANY_THROW(model.Roll(edge, floor, std::make_unique<VekChordalFilletTool>(model.newest, 10))->Run());
+  EXPECT_ANY_THROW(model.Roll(edge, floor, std::make_unique<VekFilletR1R2Tool>(model.newest, 10, 5))->Run());
 }
 
 TEST(RollingEdge, CanBeReplayed) {

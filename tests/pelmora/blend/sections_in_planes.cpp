@@ -14,6 +14,7 @@
 #include "VekNurbsSurface.h"
 #include "VekPLine.h"
 #include "VekSurface.h"
+#include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectStartInPlaneBase.h"
@@ -169,13 +170,34 @@ TEST(SectionsInPlanes, LieBesideTwoEdges) {
   for (int k = 0; k < 7; ++k) EXPECT_NEAR(found[k], expected[k], 1e-6) << k;
 }
 
+// The floor is too narrow: beside the edge there is an estimate, as if it went on.
 TEST(SectionsInPlanes, MayBeMissing) {
   Room room;
-  // The floor is too narrow.
+  VekCurve* const spine = room.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const VekCrvLimits along = spine->GetLimits();
   const VekConstantFilletTool wide(room.newest, 25);
-  const std::unique_ptr<Start> estimate = room.BesideEdge(30, wide), none = room.Through({30, 1, 1}, wide);
-  estimate->Run(), none->Run();
-  EXPECT_EQ(estimate->GetDiagnostic(), Start::kOnlyNear);
+  const VekChordalFilletTool chordal(room.newest, 25 * std::sqrt(2.));
+  const VekVariableFilletTool variable(room.newest, spine, room.factory->CreateLinearLaw(0, 22, 1, 32),
+                                       room.factory->CreateLinearLaw(along.GetLowParam(), 0, along.GetHighParam(), 1));
+  const VekChamferTool chamfer(room.newest, 25, 60, VekChamferD1D2ToolType);
+  for (const VekConnectTool* const tool :
+       std::initializer_list<const VekConnectTool*>{&wide, &chordal, &variable, &chamfer}) {
+    SCOPED_TRACE(tool->GetType());
+    const std::unique_ptr<Start> estimate = room.BesideEdge(30, *tool);
+    estimate->Run();
+    EXPECT_EQ(estimate->GetDiagnostic(), Start::kOnlyNear);
+    VekMathPoint place, contacts[2], centre;
+    double distance;
+    ASSERT_TRUE(estimate->GetPoints(place, contacts[0], contacts[1], centre, distance));
+    EXPECT_LE(contacts[0].DistanceTo({30, 25, 0}), 1e-6);
+    EXPECT_LE(contacts[1].DistanceTo({30, 0, tool == &chamfer ? 60. : 25.}), 1e-6);
+    EXPECT_TRUE(tool == &chamfer || centre.DistanceTo({30, 25, 25}) < 1e-6);
+    VekSurParam onEdge[2];
+    ASSERT_TRUE(estimate->GetPoints(onEdge[0], onEdge[1]));
+    EXPECT_LE(room.floor->EvalPoint(onEdge[0]).DistanceTo({30, 0, 0}), 1e-6);
+  }
+  const std::unique_ptr<Start> none = room.Through({30, 1, 1}, wide);
+  none->Run();
   EXPECT_EQ(none->GetDiagnostic(), Start::kNothing);
   EXPECT_EQ(none->GetCurve(), nullptr);
   EXPECT_EQ(none->GetMathPlane(), nullptr);
@@ -190,4 +212,18 @@ TEST(SectionsInPlanes, CanBeReplayed) {
       const VekConstantFilletTool tool(room.newest, isFirst ? 5 : 6);
       (besideEdge ? room.BesideEdge(30, tool) : room.Through({30, 1, 1}, tool))->Run();
     });
+  // Sizes that end before the place have no section there.
+  CheckReplay("VekConnectStartInPlane", [=](bool isFirst) {
+    Room room;
+    VekCurve *const spine = room.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0)),
+                    *const part =
+                        room.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(isFirst ? 60 : 40, 0, 0));
+    const VekCrvLimits on = spine->GetLimits();
+    const VekVariableFilletTool tool(room.newest, spine, room.factory->CreateLinearLaw(0, 4, 1, 8),
+                                     room.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    const std::unique_ptr<Start> start(CreateVariableConnectStartInPlane3D(room.factory, room.newest, room.floor, 1,
+                                                                           room.left, -1, {50, 0, 0}, &tool, part));
+    start->Run();
+    EXPECT_EQ(start->GetDiagnostic(), isFirst ? Start::kFound : Start::kNothing);
+  });
 }

@@ -3,11 +3,14 @@
 
 #include <cmath>
 #include <functional>
+#include <set>
 
+#include "AlignedModels.h"
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
+#include "VekCompositeLaw.h"
 #include "VekCylinder.h"
 #include "VekError.h"
 #include "VekIPGMConnectTool.h"
@@ -15,6 +18,7 @@
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
@@ -169,6 +173,17 @@ TEST(SegmentSweep, TouchesTwoSurfaces) {
                                                        1, model.Line({10, 0, 9}, {70, 0, 9}), itf, VekSkillRunNow));
   EXPECT_EQ(none->GetNumberOfResults(), 0);
   itf->Release();
+}
+
+// A plane has a segment everywhere on a line that lies in it, and none elsewhere.
+TEST(SegmentSweep, LeavesPlanesAlone) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSweepSegmentTool tool;
+  for (const double height : {0., 5.}) {
+    VekCurve* const guide = model.Line({-50, 0, height}, {50, 0, height});
+    EXPECT_TRUE(model.Blend(model.Sweep(floor, 1, guide, guide, tool)).empty());
+  }
 }
 
 // A ring above a ball: the tangents that reach the ball beyond its axis run back there while the ring goes on.
@@ -352,11 +367,116 @@ TEST(CircleSweep, MayHaveARadiusThatVaries) {
   }
 }
 
+// Above a floor the contact stands as far from the guide as its height and the radius say: up to where the law has a
+// corner, where the circle is just as high as the guide, and where the sizes end for the caller.
+TEST(CircleSweep, FollowsLawsWithCornersAndLawsThatReachZero) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const guide = model.Line({0, 0, 4}, {60, 0, 4});
+  const VekCrvLimits on = guide->GetLimits();
+  const double low = on.GetLowParam();
+  VekLaw* const mapping = model.factory->CreateLinearLaw(low, 0, on.GetHighParam(), 60);
+  const struct {
+    std::vector<double> sizes;  // at equal distances
+    double from, to;            // what the caller allows of the sizes
+    std::vector<double> ends;   // of the blends on either side of the guide
+  } cases[] = {{{5, 11, 5}, 0, 60, {0, 30, 30, 60}},
+               {{6, 0}, 0, 60, {0, 40}},
+               {{6, 0, 6}, 0, 60, {0, 20, 40, 60}},
+               {{5, 11}, 10, 50, {10, 50}},
+               {{5, 11, 5}, 30, 55, {30, 55}}};
+  for (const auto& [sizes, from, to, ends] : cases) {
+    std::vector<VekMathPolynomX> parts;
+    std::vector<VekMathFunctionX*> functions;
+    std::vector<double> places = {0};
+    const double step = 60 / double(sizes.size() - 1);
+    for (size_t k = 1; k < sizes.size(); ++k) {
+      const double line[2] = {sizes[k - 1], (sizes[k] - sizes[k - 1]) / step};
+      parts.emplace_back(1, line), places.push_back(step * double(k));
+    }
+    for (VekMathPolynomX& part : parts) functions.push_back(&part);
+    VekVariableSweepCircleTool tool(
+        model.newest, guide,
+        model.factory->CreateCompositeLaw(static_cast<int>(parts.size()), places.data(), functions.data()), mapping);
+    std::unique_ptr<VekConnect> sweep = model.Sweep(floor, 1, guide, guide, tool);
+    if (from > 0) sweep->SetSupportLimits(3, VekCrvLimits(low + from, low + to, guide->GetParamReference()));
+    std::vector<double> found;
+    for (const BlendPiece& blend : model.Blend(std::move(sweep))) {
+      VekCrvParam range[2];
+      int orientation;
+      blend.piece->GetSupportCurveLimits(range[0], range[1], orientation, 1);
+      for (int k = 0; k <= 20; ++k) {
+        VekCrvParam onGuide, onFloor;
+        onGuide.SetParam(std::lerp(range[0].GetParam(), range[1].GetParam(), k / 20.), guide->GetParamReference());
+        blend.piece->Report(1, onGuide, 0, onFloor);
+        const VekMathPoint at = guide->EvalPoint(onGuide), contact = blend.piece->GetGuide(0)->EvalPoint(onFloor);
+        if (k == 0 || k == 20) found.push_back(at[0]);
+        const size_t part = std::min(size_t(at[0] / step), parts.size() - 1);
+        const double size = parts[part].Eval(at[0] - places[part]);
+        EXPECT_NEAR(contact[1] * contact[1], 8 * size - 16, 1e-2) << at[0];
+      }
+    }
+    std::sort(found.begin(), found.end());
+    ASSERT_EQ(found.size(), 2 * ends.size());
+    for (size_t k = 0; k < found.size(); ++k) EXPECT_NEAR(found[k], ends[k / 2], 1e-3);
+  }
+}
+
+// On whole numbers, along axes and through centres they are as in a turned copy; also above planes without end.
+TEST(Sweeps, DoNotDependOnTheirPosition) {
+  const AlignedModels model;
+  const std::set<std::string> surfaces = {"endless middle plane", "boss", "cross bore", "dome"},
+                              curves = {"axis",          "middle of the plate", "edge of the plate", "edge of the boss",
+                                        "quarter of it", "circle of holes",     "line over the pole"};
+  const auto isMeant = [](const auto& named, const std::set<std::string>& wanted, const void* object) {
+    return std::any_of(named.begin(), named.end(),
+                       [&](const auto& it) { return it.is == object && wanted.count(it.name) > 0; });
+  };
+  int found = 0;
+  for (const double radius : {3., 0.}) {  // 0: segments
+    VekSweepCircleTool circle(radius);
+    VekSweepSegmentTool segment;
+    VekConnectTool& tool = radius > 0 ? static_cast<VekConnectTool&>(circle) : segment;
+    const std::vector<std::string> faults =
+        model.Compare(&AlignedPart::surfaces, &AlignedPart::curves, 0.01,
+                      [&](const AlignedPart& part, VekSurface* surface, VekCurve* curve) {
+                        std::vector<double> answer;
+                        if (!isMeant(part.surfaces, surfaces, surface) || !isMeant(part.curves, curves, curve))
+                          return answer;
+                        for (const int side : {1, -1}) {
+                          auto* const itf = static_cast<VekIPGMConnectTool*>(
+                              VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+                          const std::unique_ptr<VekConnect> sweep(CreateConnect(
+                              model.factory, model.newest, surface, side, curve, curve, itf, VekSkillUnrun));
+                          itf->Release();
+                          const std::vector<double> own = RunAndMeasure(*sweep, 2);
+                          answer.insert(answer.end(), own.begin(), own.end()), found += own[0] > 0;
+                        }
+                        return answer;
+                      });
+    for (const std::string& fault : faults) ADD_FAILURE() << radius << ": " << fault;
+  }
+  EXPECT_GT(found, 40);
+}
+
 TEST(CircleSweep, CanBeReplayed) {
   CheckReplay("VekConnectCrvCrvSur", [](bool isFirst) {
     Model model;
     VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
     VekSweepCircleTool tool(isFirst ? 10 : 11);
     model.Sweep(floor, 1, model.Line({-50, 0, 8}, {50, 0, 8}), model.Ring(300, 40, 1), tool)->Run();
+  });
+  // What a caller allows of the sizes.
+  CheckReplay("VekConnectCrvCrvSur", [](bool isFirst) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    VekCurve* const guide = model.Line({-50, 0, 8}, {50, 0, 8});
+    const VekCrvLimits on = guide->GetLimits();
+    VekVariableSweepCircleTool tool(model.newest, guide, model.factory->CreateLinearLaw(0, 8, 1, 13),
+                                    model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    const std::unique_ptr<VekConnect> sweep = model.Sweep(floor, 1, guide, guide, tool);
+    sweep->SetSupportLimits(
+        3, VekCrvLimits(on.GetLowParam() + 10, on.GetHighParam() - (isFirst ? 10 : 20), guide->GetParamReference()));
+    sweep->Run();
   });
 }

@@ -42,25 +42,38 @@ class OwnDistance : public VekDistanceTool {
   const bool isStraight_;
 };
 
-}  // namespace
-
-// A box whose edge runs along x. The guide on its top runs beside it, 10 away, and bends off behind x = 30.
-TEST(ParallelCoupling, EndsWhereTheGuideBendsOff) {
-  TestModel model;
-  VekGeoFactory* const factory = model.factory;
-  const auto makeFace = [&](const VekMathPoint& v) {
+// A box whose edge runs along x.
+struct Box : TestModel {
+  VekPlane* MakeFace(const VekMathPoint& v) {
     VekPlane* const plane = factory->CreatePlane(VekMathPoint(), VekMathPoint(1, 0, 0), v);
     plane->SetLimits(VekSurLimits(-50, 0, 50, 50, plane->GetParamReference()));
     return plane;
-  };
-  VekPlane *const top = makeFace({0, 1, 0}), *const front = makeFace({0, 0, -1});
-  VekPLine* const onTop = factory->CreatePLine(top->CreateParam(-50, 0), top->CreateParam(50, 0), top);
-  VekPLine* const onFront = factory->CreatePLine(front->CreateParam(-50, 0), front->CreateParam(50, 0), front);
-  const auto makeEdge = [&](VekCurve* curve) {
+  }
+  VekPLine* MakeBorder(VekPlane* plane) {
+    return factory->CreatePLine(plane->CreateParam(-50, 0), plane->CreateParam(50, 0), plane);
+  }
+  VekMergedCurve* MakeEdge(VekCurve* curve) {
     return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(curve);
-  };
-  VekMergedCurve* const edge = makeEdge(onTop);
-  edge->MergeCurve(onTop, onTop->GetLimits(), onFront, onFront->GetLimits(), nullptr, 1e-3);
+  }
+  VekPointOnEdgeCurve* Mark(VekEdgeCurve* on, double at) {
+    return factory->CreatePointOnEdgeCurve(on, on->CreateParam(at), on);
+  }
+
+  VekPlane *const top = MakeFace({0, 1, 0}), *const front = MakeFace({0, 0, -1});
+  VekPLine *const onTop = MakeBorder(top), *const onFront = MakeBorder(front);
+  VekMergedCurve* const edge = MakeEdge(onTop);
+  Box() { edge->MergeCurve(onTop, onTop->GetLimits(), onFront, onFront->GetLimits(), nullptr, 1e-3); }
+};
+
+}  // namespace
+
+// The guide on the top runs beside the edge, 10 away, and bends off behind x = 30.
+TEST(ParallelCoupling, EndsWhereTheGuideBendsOff) {
+  Box model;
+  VekGeoFactory* const factory = model.factory;
+  VekPlane *const top = model.top, *const front = model.front;
+  VekPLine *const onTop = model.onTop, *const onFront = model.onFront;
+  VekMergedCurve* const edge = model.edge;
 
   // y = 10 up to x = 30, then 10 + (x - 30)^3 / 1000.
   VekMathSetOfPoints poles(7);
@@ -68,10 +81,8 @@ TEST(ParallelCoupling, EndsWhereTheGuideBendsOff) {
                y[] = {0, 0, 0, 0, 0, 0, 8};
   for (int k = 0; k < 7; ++k) poles[k] = VekMathPoint(x[k], 10 + y[k], 0);
   VekMergedCurve* const guide =
-      makeEdge(factory->CreateNurbsCurve(MakeKnots(3, {-40, 30, 50}, {3}), 0, poles, nullptr));
-  const auto mark = [&](VekEdgeCurve* on, double at) {
-    return factory->CreatePointOnEdgeCurve(on, on->CreateParam(at), on);
-  };
+      model.MakeEdge(factory->CreateNurbsCurve(MakeKnots(3, {-40, 30, 50}, {3}), 0, poles, nullptr));
+  const auto mark = [&](VekEdgeCurve* on, double at) { return model.Mark(on, at); };
   VekPointOnEdgeCurve *const start = mark(guide, -40), *const end = mark(guide, 50), *low = mark(edge, -50),
                              *high = mark(edge, 50);
 
@@ -111,6 +122,44 @@ TEST(ParallelCoupling, EndsWhereTheGuideBendsOff) {
         EXPECT_LE(whole.GetStartPOEC()->GetMathPoint().DistanceTo({-40, 0, 0}), 1e-3);
         EXPECT_LE(whole.GetEndPOEC()->GetMathPoint().DistanceTo({20, 0, 0}), 1e-3);
       }
+    }
+  }
+}
+
+TEST(ParallelCoupling, AsksForThePlacesNotForTheirParameters) {
+  Box model;
+  VekGeoFactory* const factory = model.factory;
+  // From x = -40 to 50, faster and faster.
+  const VekMathPoint poles[] = {{-40, 10, 0}, {-35, 10, 0}, {50, 10, 0}};
+  VekMergedCurve* const guide =
+      model.MakeEdge(factory->CreateNurbsCurve(MakeKnots(2, {0, 1}), 0, VekMathSetOfPoints(poles, 3), nullptr));
+  // Measures along the face, they say, and has no computer for that.
+  class NoComputer : public VekDistanceTool {
+   public:
+    explicit NoComputer(VekLaw* law) : VekDistanceTool(nullptr, law) {}
+    short GetType() const override { return 2; }
+  };
+  const struct {
+    double first, last, end;
+    bool isMet;
+  } cases[] = {{10, 10, 50, true}, {9, 9, 50, false}, {5, 15, 50, false}, {10, 10, 20, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    VekLaw* const law =
+        c.first == c.last ? factory->CreateConstantLaw(0, 1, c.first) : factory->CreateLinearLaw(0, c.first, 1, c.last);
+    OwnDistance straight(law, true);
+    NoComputer other(law);
+    for (VekDistanceTool* const tool : std::initializer_list<VekDistanceTool*>{&straight, &other}) {
+      VekCouplingParallel coupling(factory, model.newest, guide, model.Mark(guide, 0), guide, model.Mark(guide, 1),
+                                   model.edge, model.Mark(model.edge, -40), model.onTop, model.Mark(model.edge, c.end),
+                                   model.onFront, 0, 0);
+      VekCrvLimits guideLimits = guide->GetLimits();
+      VekSurLimits topLimits = model.top->GetLimits();
+      coupling.SetParallelInfo(tool, model.top, model.front, 0.01, guide, 1, guideLimits, model.top, 1, topLimits,
+                               nullptr, nullptr);
+      VekCouplingParallel copy(coupling);
+      copy.Run();
+      EXPECT_EQ(copy.GetCoupling(), c.isMet);
     }
   }
 }

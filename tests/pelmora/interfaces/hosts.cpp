@@ -210,6 +210,13 @@ TEST_F(Host, MissingInputIsAFaultAndMakesNothing) {
   EXPECT_EQ(first->CopyPublicLocalAnalysis2D(nullptr), nullptr);
   EXPECT_EQ(second->CreateMaxOffset(nullptr, newest, cylinder, cylinder->GetLimits()), nullptr);
   EXPECT_EQ(second->CreateConnect(factory, newest, plane, 1, plane, 1, nullptr, VekSkillUnrun), nullptr);
-  EXPECT_EQ(VekOzmGetFaultCount(), faults + 3);
-  faults += 3;
+  double vector[3] = {0, 0, 0}, curvature = 1;
+  EXPECT_EQ(third->NormalCurvatureAlongDirection(newest, cylinder, vector, nullptr, curvature), 0);
+  EXPECT_EQ(curvature, 0);
+  second->RadiusOfCurvatureVector(vector, nullptr, vector, factory->GetToleranceObject());
+  EXPECT_EQ(third->CreateSurfacesGridConcatenate(factory, newest, nullptr, 1, 1, nullptr, nullptr, nullptr, nullptr,
+                                                 nullptr, nullptr, nullptr),
+            nullptr);
+  EXPECT_EQ(VekOzmGetFaultCount(), faults + 6);
+  faults += 6;
 }

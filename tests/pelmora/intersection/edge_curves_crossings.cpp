@@ -266,6 +266,28 @@ TEST(EdgeCurveReconvergence, StraightOnOneSurface) {
   EXPECT_GE(rebuilt, 100);
 }
 
+TEST(EdgeCurveReconvergence, LeavesNothingWhenInterrupted) {
+  const TestModel m;
+  const GapEdge edge(m.factory, 0, 0.01);
+  VekEdgeCurveReconv op(m.factory, m.newest, edge.edge, edge.curves[0], edge.curves[1], edge.surfaces[0]->GetLimits(),
+                        edge.surfaces[1]->GetLimits(), MakePoint(edge.edge, 0.3), MakePoint(edge.edge, 0.35));
+  const int before = m.factory->GetNumberOfObjects();
+  static int left;
+  op.EnableInterrupt([](int, int) -> unsigned char { return left-- <= 0; });
+  int at = 0;
+  for (bool isStopped = true; isStopped; ++at) {
+    left = at;
+    try {
+      op.Run();
+      isStopped = false;
+    } catch (const VekError::ThrowSmartPtr&) {
+      EXPECT_EQ(m.factory->GetNumberOfObjects(), before) << at;
+    }
+  }
+  EXPECT_GT(at, 3);
+  EXPECT_GT(m.factory->GetNumberOfObjects(), before);
+}
+
 TEST(EdgeCurveReconvergence, Replay) {
   CheckReplay("VekEdgeCurveReconv", [](bool other) {
     const TestModel m;

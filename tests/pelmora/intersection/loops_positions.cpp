@@ -8,6 +8,7 @@
 #include <random>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
@@ -16,6 +17,7 @@
 #include "VekMathPlane.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "pelmora/intersection/VekOrientationLoop.h"
 #include "pelmora/intersection/VekPositionPtLoop.h"
@@ -101,6 +103,23 @@ TEST(LoopPosition, AgreesWithAClosedForm) {
       wrong += (op.GetPosition() == 1) != (r > 5 && r < 10 && a > 0.3 && a < 2.5);
     }
     EXPECT_EQ(wrong, 0);
+  }
+}
+
+// Arcs that an extension has added have numbers below 1: they are part of the loop like the others.
+TEST(LoopPosition, CurvesMayHaveBeenExtended) {
+  Model m;
+  const double poles[] = {0, 0, 2, -3, 4, -3, 6, 0};
+  VekKnotVector knots = MakeKnots(2, {0, 1, 2});
+  for (const int added : {0, 1, 2}) {
+    knots.SetIndexOffset(added);
+    Loop loop;
+    loop.Add(m.factory->CreatePNurbs(knots, 0, poles, nullptr, m.plane));
+    loop.Add(m.Line(6, 0, 0, 0));
+    for (const double u : {1.0, 5.0}) {
+      EXPECT_EQ(GetPosition(m, loop, u, -1.2), 1) << added;
+      EXPECT_NE(GetPosition(m, loop, u, -1.6), 1) << added;
+    }
   }
 }
 

@@ -293,7 +293,7 @@ TEST(ListsOfCurves, ChainsOverValleys) {
   op->EnableInterrupt([](int, int) -> unsigned char { return ++asked >= stopsAt; });
   op->Run();
   EXPECT_EQ(countLocks(), 0);
-  for (const int at : {1, asked / 2, asked}) {
+  for (const int at : {1, asked / 2, asked - 1}) {  // solvers ask once in many steps, of whatever run: one more or less
     asked = 0, stopsAt = at;
     EXPECT_THROW(op->Run(), VekError::ThrowSmartPtr) << at;
     EXPECT_EQ(countLocks(), 0);

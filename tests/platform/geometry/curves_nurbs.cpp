@@ -5,6 +5,7 @@
 #include <cmath>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "VekCircle.h"
 #include "VekCrvContAnalysis.h"
 #include "VekEllipse.h"
@@ -93,6 +94,27 @@ TEST_F(Nurbs, EditsKeepACircleRound) {
   isRound(joined, "removed");
   joined.Invert();
   EXPECT_LT(At(joined, 0).DistanceTo(VekMathPoint(0, 1, 0)), 1e-13);
+}
+
+// Offsets count the arcs of a part that an extension had added, also when it has no others.
+TEST_F(Nurbs, PartsOfAnExtendedCurveKnowWhatWasAdded) {
+  VekKnotVector knots = MakeKnots(1, {0, 1, 2, 3, 4});
+  knots.SetIndexOffset(2), knots.SetRightIndexOffset(1);
+  VekMathSetOfPoints poles(5);
+  for (int i = 0; i < 5; ++i) poles.Set(i, VekMathPoint(i, i * i, 0));
+  const VekFrFNurbsMultiForm whole(poles, 0, knots, 3, 1, nullptr, tolerance);
+  const struct {
+    double ends[2];
+    int left, right;
+  } cases[] = {{{0, 4}, 2, 1}, {{0, 1.5}, 2, 0}, {{0.5, 1}, 1, 0}, {{2, 3}, 0, 0}, {{3.2, 4}, 0, 1}, {{1, 3.5}, 1, 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.ends[0]);
+    VekFrFNurbsMultiForm part(whole);
+    part.ActiveSplit(c.ends, 1e-9);
+    EXPECT_TRUE(part.GetKnotVector()->IsSound());
+    EXPECT_EQ(std::max(part.GetKnotVector()->GetIndexOffset(), 0), c.left);
+    EXPECT_EQ(std::max(part.GetKnotVector()->GetRightIndexOffset(), 0), c.right);
+  }
 }
 
 TEST_F(Nurbs, RemovalStopsWhereTheCurveWouldMove) {

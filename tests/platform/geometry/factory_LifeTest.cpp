@@ -3,6 +3,7 @@
 
 #include <new>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "VekCircle.h"
@@ -12,6 +13,7 @@
 #include "VekLine.h"
 #include "VekLockCurve.h"
 #include "VekLockSurface.h"
+#include "VekLocked.h"
 #include "VekMathAxis.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
@@ -79,6 +81,24 @@ TEST_F(FactoryLife, CascadeTakesOnlyWorkingGeometryThatNobodyNeeds) {
   EXPECT_EQ(VekOzmValidObject(hidden), 2);
   factory->Remove(onUsersPlane, 1);
   EXPECT_EQ(VekOzmValidObject(plane), 0) << "a user's surface never cascades";
+}
+
+TEST_F(FactoryLife, LockedPointersReleaseWhatTheyHold) {
+  VekPLine *const line = CreateLineOn(plane, factory), *const other = CreateLineOn(plane, factory);
+  {
+    VekLocked<const VekPLine> first(line), second(first), third(std::move(first));
+    EXPECT_EQ(line->GetLockCount(), 2);
+    second = second;
+    EXPECT_EQ(line->GetLockCount(), 2);
+    second = other;
+    EXPECT_EQ(line->GetLockCount() * 10 + other->GetLockCount(), 11);
+    factory->Remove(line);
+    third = third.Get();  // the only lock of a removed line
+    EXPECT_EQ(VekOzmValidObject(line), 0);
+    third = nullptr;
+    EXPECT_EQ(VekOzmValidObject(line), 2);
+  }
+  EXPECT_EQ(other->GetLockCount(), 0);
 }
 
 TEST_F(FactoryLife, WrongCallsAreNullFaultsAndChangeNothing) {

@@ -351,6 +351,20 @@ TEST(SurfaceContract, NurbsGrowthKeepsParameters) {
   EXPECT_EQ(kept, VekSurLimits(0, 0, 1, 1, surface->GetParamReference()));
 }
 
+TEST(SurfaceContract, APartOfWhatWasAddedIsAllAdded) {
+  VekKnotVector u = MakeKnots(3, {-2, -1, 0, 1, 3});
+  u.SetIndexOffset(2), u.SetRightIndexOffset(1);
+  const VekFrFNurbsBipar whole(MakeWaves(u, MakeKnots(2, {0, 1, 2}), true), VekGetDefaultTolerance());
+  const double parts[][2] = {{-2, -1}, {1, 3}}, v[2] = {0, 2};
+  for (const bool isRight : {false, true}) {
+    VekFrFNurbsBipar part(whole);
+    part.ActiveSplit(parts[isRight], v);
+    const VekKnotVector& knots = *part.GetKnotVectorU();
+    EXPECT_TRUE(knots.IsSound());
+    EXPECT_EQ(isRight ? knots.GetRightIndexOffset() : knots.GetIndexOffset(), 1);
+  }
+}
+
 TEST(SurfaceContract, SectionsGrowthKeepsParameters) {
   const auto row = [](double t, double* x) {
     const double a = 0.3 * t, c = std::cos(a), s = std::sin(a), angle = 1 + 0.1 * t;

@@ -5,13 +5,13 @@
 namespace {
 
 // The highest order asked by the low bits (1, 2, 4) or the bits 16, 32, 64.
-int Order(int options) { return options & 4 ? 2 : options & 2 ? 1 : 0; }
+int Order(int options) { return options & VekEvalSecond ? 2 : options & VekEvalFirst ? 1 : 0; }
 
 template <class T>
 void Hand(int options, const T* jet, T* f, T* df, T* d2f) {
-  if (options & 1 && f) *f = jet[0];
-  if (options & 2 && df) *df = jet[1];
-  if (options & 4 && d2f) *d2f = jet[2];
+  if (options & VekEvalValue && f) *f = jet[0];
+  if (options & VekEvalFirst && df) *df = jet[1];
+  if (options & VekEvalSecond && d2f) *d2f = jet[2];
 }
 
 }  // namespace
@@ -23,7 +23,7 @@ double VekMathAnalyticFunctionX::Eval(const double& t) const {
 }
 
 void VekMathAnalyticFunctionX::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
-  if (!(options & 7)) return;
+  if (!(options & VekEvalUpToSecond)) return;
   double jet[4];
   EvalJet(t, Order(options), jet);
   Hand(options, jet, f, df, d2f);
@@ -43,7 +43,7 @@ VekMathInterval VekMathAnalyticFunctionX::Eval(const VekMathInterval& t) const {
 void VekMathAnalyticFunctionX::Eval(const VekMathInterval& t, int options, VekMathInterval* f, VekMathInterval* df,
                                     VekMathInterval* d2f) const {
   options >>= 4;
-  if (!(options & 7)) return;
+  if (!(options & VekEvalUpToSecond)) return;
   VekMathInterval jet[4];
   EvalJet(t, Order(options), jet);
   Hand(options, jet, f, df, d2f);

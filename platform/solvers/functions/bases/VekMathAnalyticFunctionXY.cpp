@@ -21,15 +21,15 @@ double VekMathAnalyticFunctionXY::Eval(const double& x, const double& y) const {
 
 void VekMathAnalyticFunctionXY::Eval(const double& x, const double& y, int options, double* f, double* fx, double* fy,
                                      double* fxx, double* fxy, double* fyy) const {
-  if (!(options & 7)) return;
+  if (!(options & VekEvalUpToSecond)) return;
   double jet[10];
-  EvalJet(x, y, options & 4 ? 2 : options & 2 ? 1 : 0, jet);
-  if (options & 1 && f) *f = jet[0];
-  if (options & 2) {
+  EvalJet(x, y, options & VekEvalSecond ? 2 : options & VekEvalFirst ? 1 : 0, jet);
+  if (options & VekEvalValue && f) *f = jet[0];
+  if (options & VekEvalFirst) {
     if (fx) *fx = jet[1];
     if (fy) *fy = jet[2];
   }
-  if (options & 4) {
+  if (options & VekEvalSecond) {
     if (fxx) *fxx = jet[3];
     if (fxy) *fxy = jet[4];
     if (fyy) *fyy = jet[5];

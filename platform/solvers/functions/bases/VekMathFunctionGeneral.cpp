@@ -10,7 +10,7 @@ bool VekMathFunctionGeneral::IsAKindOf(const char* name) const {
   return SameName(name, IsA()) || SameName(name, "VekMathFunctionGeneral");
 }
 
-bool VekMathFunctionGeneral::IsOption(int options) const { return (options & ~1) == 0; }
+bool VekMathFunctionGeneral::IsOption(int options) const { return (options & ~VekEvalValue) == 0; }
 
 int VekMathFunctionGeneral::GetDirectComponents(int, const VekMathFunctionGeneral**) const { return 0; }
 

@@ -33,10 +33,10 @@ int VekMathFunctionRN::GetNumberOfVariables() const { return _NbVariables; }
 const VekTolerance& VekMathFunctionRN::GetTolerance() const { return *_TolObject; }
 
 void VekMathFunctionRN::Eval(const double* x, int options, double* f, double* gradient, double* hessian) const {
-  if (options & 1 && f) *f = Eval(x);
-  if (options & 2 && gradient)
+  if (options & VekEvalValue && f) *f = Eval(x);
+  if (options & VekEvalFirst && gradient)
     for (int i = 0; i < _NbVariables; ++i) gradient[i] = EvalFirstDeriv(i, x);
-  if (options & 4 && hessian)
+  if (options & VekEvalSecond && hessian)
     for (int i = 0; i < _NbVariables; ++i)
       for (int j = 0; j <= i; ++j)
         hessian[i * _NbVariables + j] = hessian[j * _NbVariables + i] = EvalSecondDeriv(i, j, x);

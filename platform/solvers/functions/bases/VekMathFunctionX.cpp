@@ -66,9 +66,9 @@ bool VekMathFunctionX::IsAKindOf(const char* name) const {
 int VekMathFunctionX::GetNumberOfVariables() const { return 1; }
 
 void VekMathFunctionX::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
-  if (options & 1 && f) *f = Eval(t);
-  if (options & 2 && df) *df = EvalFirstDeriv(t);
-  if (options & 4 && d2f) *d2f = EvalSecondDeriv(t);
+  if (options & VekEvalValue && f) *f = Eval(t);
+  if (options & VekEvalFirst && df) *df = EvalFirstDeriv(t);
+  if (options & VekEvalSecond && d2f) *d2f = EvalSecondDeriv(t);
 }
 
 void VekMathFunctionX::Eval(const VekMathInterval& domain, int n, int options, double* f, double* df,
@@ -86,9 +86,9 @@ VekMathInterval VekMathFunctionX::Eval(const VekMathInterval& t) const {
 
 void VekMathFunctionX::Eval(const VekMathInterval& t, int options, VekMathInterval* f, VekMathInterval* df,
                             VekMathInterval* d2f) const {
-  if (options & 16 && f) *f = Eval(t);
-  if (options & 32 && df) *df = EvalFirstDeriv(t);
-  if (options & 64 && d2f) *d2f = EvalSecondDeriv(t);
+  if (options & VekEvalRange && f) *f = Eval(t);
+  if (options & VekEvalFirstRange && df) *df = EvalFirstDeriv(t);
+  if (options & VekEvalSecondRange && d2f) *d2f = EvalSecondDeriv(t);
 }
 
 double VekMathFunctionX::EvalFirstDeriv(const double& t) const {

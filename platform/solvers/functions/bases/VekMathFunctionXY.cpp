@@ -74,12 +74,12 @@ int VekMathFunctionXY::GetNumberOfVariables() const { return 2; }
 
 void VekMathFunctionXY::Eval(const double& x, const double& y, int options, double* f, double* fx, double* fy,
                              double* fxx, double* fxy, double* fyy) const {
-  if (options & 1 && f) *f = Eval(x, y);
-  if (options & 2) {
+  if (options & VekEvalValue && f) *f = Eval(x, y);
+  if (options & VekEvalFirst) {
     if (fx) *fx = EvalFirstDerivX(x, y);
     if (fy) *fy = EvalFirstDerivY(x, y);
   }
-  if (options & 4) {
+  if (options & VekEvalSecond) {
     if (fxx) *fxx = EvalSecondDerivX2(x, y);
     if (fxy) *fxy = EvalSecondDerivXY(x, y);
     if (fyy) *fyy = EvalSecondDerivY2(x, y);

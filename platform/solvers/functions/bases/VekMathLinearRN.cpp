@@ -20,9 +20,9 @@ double VekMathLinearRN::Eval(const double* x) const {
 
 void VekMathLinearRN::Eval(const double* x, int options, double* f, double* gradient, double* hessian) const {
   const int n = coefficients_.Size();
-  if (options & 1 && f) *f = Eval(x);
-  if (options & 2 && gradient) std::copy_n(coefficients_.Data(), n, gradient);
-  if (options & 4 && hessian) std::fill_n(hessian, n * n, 0.0);
+  if (options & VekEvalValue && f) *f = Eval(x);
+  if (options & VekEvalFirst && gradient) std::copy_n(coefficients_.Data(), n, gradient);
+  if (options & VekEvalSecond && hessian) std::fill_n(hessian, n * n, 0.0);
 }
 
 double VekMathLinearRN::EvalFirstDeriv(const int& i, const double*) const { return coefficients_[i]; }

@@ -9,7 +9,7 @@ class PELMORA_EXPORT VekMathLinearRN : public VekMathFunctionRN {
   VekMathLinearRN(int n, const double* coefficients, double constant);
   const char* IsA() const override { return "VekMathLinearRN"; }
   bool IsAKindOf(const char* name) const override;
-  bool IsOption(int options) const override { return (options & ~7) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalUpToSecond) == 0; }
   int IsATypeOf(int kind) const override { return kind == VekMathKindLinear; }
   using VekMathFunctionRN::Eval;
   using VekMathFunctionRN::EvalFirstDeriv;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekEvalOptions.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrPointerValue.h"
 #include "VekMathAttrRepartition.h"
@@ -64,7 +65,7 @@ VekMathVectorialFunctionX::VekMathVectorialFunctionX(VekSoftwareConfiguration* c
                                                      const VekTolerance& tolerance)
     : _Dimension(dimension), _Config(config), _TolObject(&tolerance) {}
 
-bool VekMathVectorialFunctionX::IsOption(int options) const { return (options & ~1) == 0; }
+bool VekMathVectorialFunctionX::IsOption(int options) const { return (options & ~VekEvalValue) == 0; }
 
 int VekMathVectorialFunctionX::GetDiagnostic() const { return _Diagnostic; }
 

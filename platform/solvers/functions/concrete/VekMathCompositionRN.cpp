@@ -81,8 +81,8 @@ double VekMathCompositionRNToX::Eval(const double& t) const {
 
 void VekMathCompositionRNToX::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
   const int order = options & native_ & 4 ? 2 : options & native_ & 2 ? 1 : 0;
-  if (options & 7 & ~native_) return VekMathFunctionX::Eval(t, options, f, df, d2f);
-  if (!(options & 7)) return;
+  if (options & VekEvalUpToSecond & ~native_) return VekMathFunctionX::Eval(t, options, f, df, d2f);
+  if (!(options & VekEvalUpToSecond)) return;
   const int n = inner_.Size();
   VekMathSmallArray<double, 8> x(n), d(n), s(n);
   for (int i = 0; i < n; ++i)
@@ -92,9 +92,9 @@ void VekMathCompositionRNToX::Eval(const double& t, int options, double* f, doub
                                 : VekEvalUpToSecond,
                    &x[i], &d[i], &s[i]);
   const Outer outer(*outer_, x.Data(), order);
-  if (options & 1 && f) *f = outer.value;
-  if (options & 2 && df) *df = outer.First(d.Data());
-  if (options & 4 && d2f) *d2f = outer.Second(d.Data(), d.Data(), s.Data());
+  if (options & VekEvalValue && f) *f = outer.value;
+  if (options & VekEvalFirst && df) *df = outer.First(d.Data());
+  if (options & VekEvalSecond && d2f) *d2f = outer.Second(d.Data(), d.Data(), s.Data());
 }
 
 double VekMathCompositionRNToX::EvalFirstDeriv(const double& t) const {
@@ -149,9 +149,9 @@ double VekMathCompositionRNToXY::Eval(const double& x, const double& y) const {
 
 void VekMathCompositionRNToXY::Eval(const double& x, const double& y, int options, double* f, double* fx, double* fy,
                                     double* fxx, double* fxy, double* fyy) const {
-  if (options & 7 & ~native_) return VekMathFunctionXY::Eval(x, y, options, f, fx, fy, fxx, fxy, fyy);
-  if (!(options & 7)) return;
-  const int order = options & 4 ? 2 : options & 2 ? 1 : 0, n = inner_.Size();
+  if (options & VekEvalUpToSecond & ~native_) return VekMathFunctionXY::Eval(x, y, options, f, fx, fy, fxx, fxy, fyy);
+  if (!(options & VekEvalUpToSecond)) return;
+  const int order = options & VekEvalSecond ? 2 : options & VekEvalFirst ? 1 : 0, n = inner_.Size();
   VekMathSmallArray<double, 48> jets(6 * n);
   double* const p = jets.Data();
   for (int i = 0; i < n; ++i)
@@ -161,12 +161,12 @@ void VekMathCompositionRNToXY::Eval(const double& x, const double& y, int option
                                 : VekEvalUpToSecond,
                    p + i, p + n + i, p + 2 * n + i, p + 3 * n + i, p + 4 * n + i, p + 5 * n + i);
   const Outer outer(*outer_, p, order);
-  if (options & 1 && f) *f = outer.value;
-  if (options & 2) {
+  if (options & VekEvalValue && f) *f = outer.value;
+  if (options & VekEvalFirst) {
     if (fx) *fx = outer.First(p + n);
     if (fy) *fy = outer.First(p + 2 * n);
   }
-  if (options & 4) {
+  if (options & VekEvalSecond) {
     if (fxx) *fxx = outer.Second(p + n, p + n, p + 3 * n);
     if (fxy) *fxy = outer.Second(p + n, p + 2 * n, p + 4 * n);
     if (fyy) *fyy = outer.Second(p + 2 * n, p + 2 * n, p + 5 * n);

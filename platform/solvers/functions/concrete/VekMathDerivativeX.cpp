@@ -23,8 +23,8 @@ int VekMathDerivativeX::GetDirectComponents(int n, const VekMathFunctionGeneral*
 double VekMathDerivativeX::Eval(const double& t) const { return f_->EvalFirstDeriv(t); }
 
 void VekMathDerivativeX::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
-  if (options & 3) f_->Eval(t, (options & 3) << 1, nullptr, f, df);
-  if (options & 4 && d2f) *d2f = f_->EvalThirdDeriv(t);
+  if (options & VekEvalUpToFirst) f_->Eval(t, (options & VekEvalUpToFirst) << 1, nullptr, f, df);
+  if (options & VekEvalSecond && d2f) *d2f = f_->EvalThirdDeriv(t);
 }
 
 VekMathInterval VekMathDerivativeX::Eval(const VekMathInterval& t) const { return f_->EvalFirstDeriv(t); }

@@ -86,9 +86,9 @@ void VekMathPolynomX::Eval(const double& t, int options, double* f, double* df, 
     d = d * x + v;
     v = v * x + c_[i];
   }
-  if (options & 1 && f) *f = v;
-  if (options & 2 && df) *df = d;
-  if (options & 4 && d2f) *d2f = 2.0 * s;
+  if (options & VekEvalValue && f) *f = v;
+  if (options & VekEvalFirst && df) *df = d;
+  if (options & VekEvalSecond && d2f) *d2f = 2.0 * s;
 }
 
 void VekMathPolynomX::EvalJet(double t, int order, double* jet) const {

@@ -32,9 +32,10 @@ void VekMathQuinticX::Eval(const double& t, int options, double* f, double* df, 
   if (c_.Size() != 6) [[unlikely]]
     return VekMathPolynomX::Eval(t, options, f, df, d2f);
   const double x = t - origin_, *c = c_.Data();
-  if (options & 1 && f) *f = ((((c[5] * x + c[4]) * x + c[3]) * x + c[2]) * x + c[1]) * x + c[0];
-  if (options & 2 && df) *df = (((5.0 * c[5] * x + 4.0 * c[4]) * x + 3.0 * c[3]) * x + 2.0 * c[2]) * x + c[1];
-  if (options & 4 && d2f) *d2f = ((20.0 * c[5] * x + 12.0 * c[4]) * x + 6.0 * c[3]) * x + 2.0 * c[2];
+  if (options & VekEvalValue && f) *f = ((((c[5] * x + c[4]) * x + c[3]) * x + c[2]) * x + c[1]) * x + c[0];
+  if (options & VekEvalFirst && df)
+    *df = (((5.0 * c[5] * x + 4.0 * c[4]) * x + 3.0 * c[3]) * x + 2.0 * c[2]) * x + c[1];
+  if (options & VekEvalSecond && d2f) *d2f = ((20.0 * c[5] * x + 12.0 * c[4]) * x + 6.0 * c[3]) * x + 2.0 * c[2];
 }
 
 VekMathFunctionX* VekMathQuinticX::Duplicate() const { return new VekMathQuinticX(*this); }

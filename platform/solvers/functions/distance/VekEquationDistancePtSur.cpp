@@ -74,8 +74,8 @@ double VekEquationDistancePtSur::Eval(const double& x, const double& y) const {
 
 void VekEquationDistancePtSur::Eval(const double& x, const double& y, int options, double* f, double* fx, double* fy,
                                     double* fxx, double* fxy, double* fyy) const {
-  if (!(options & 7)) return;
-  const int order = options & 4 ? 2 : options & 2 ? 1 : 0;
+  if (!(options & VekEvalUpToSecond)) return;
+  const int order = options & VekEvalSecond ? 2 : options & VekEvalFirst ? 1 : 0;
   double s[3][10], jet[10];
   for (int i = 0; i < 3; ++i) {
     VekMathJet::Of(*S_[i], x, y, order, s[i]);
@@ -165,7 +165,11 @@ VekMathInterval VekEquationDistancePtSur::EvalSecondDerivY2(const VekMathInterva
 
 void VekEquationDistancePtSur::EvalGrid(int nx, const double* x, int ny, const double* y, int options, double* f,
                                         double* fx, double* fy, double* fxx, double* fxy, double* fyy) const {
-  const int n = nx * ny, order = options & 4 ? 2 : options & 2 ? 1 : 0, size = VekMathJet::kSize[order];
+  const int n = nx * ny,
+            order = options & VekEvalSecond  ? 2
+                    : options & VekEvalFirst ? 1
+                                             : 0,
+            size = VekMathJet::kSize[order];
   double* const out[6] = {f, fx, fy, fxx, fxy, fyy};
   const int bits[6] = {1, 2, 2, 4, 4, 4};
   VekMathSmallArray<double, 600> room(3 * size * n);

@@ -69,9 +69,9 @@ void VekMathSquareDistXYs::EvalJet(const VekMathInterval& x, const VekMathInterv
 
 void VekMathSquareDistXYs::EvalGrid(int nx, const double* x, int ny, const double* y, int options, double* f,
                                     double* fx, double* fy, double* fxx, double* fxy, double* fyy) const {
-  if (!(options & 7)) return;
+  if (!(options & VekEvalUpToSecond)) return;
   // Each curve once a line of the grid, not once a point.
-  const int order = options & 4 ? 2 : options & 2 ? 1 : 0, n = f_.Size();
+  const int order = options & VekEvalSecond ? 2 : options & VekEvalFirst ? 1 : 0, n = f_.Size();
   VekMathSmallArray<double, 256> a(4 * n * nx), b(4 * n * ny);
   for (int k = 0; k < n; ++k) {
     for (int i = 0; i < nx; ++i) VekMathJet::Of(f_[k], x[i], order, &a[4 * (i * n + k)]);

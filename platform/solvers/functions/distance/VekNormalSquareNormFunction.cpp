@@ -60,8 +60,8 @@ double VekNormalSquareNormFunction::Eval(const double& x, const double& y) const
 
 void VekNormalSquareNormFunction::Eval(const double& x, const double& y, int options, double* f, double* fx, double* fy,
                                        double* fxx, double* fxy, double* fyy) const {
-  if (!(options & 7)) return;
-  const int order = options & 4 ? 3 : options & 2 ? 2 : 1;
+  if (!(options & VekEvalUpToSecond)) return;
+  const int order = options & VekEvalSecond ? 3 : options & VekEvalFirst ? 2 : 1;
   double s[10][3];
   for (int i = 0; i < 3; ++i) {
     double jet[10];
@@ -70,13 +70,13 @@ void VekNormalSquareNormFunction::Eval(const double& x, const double& y, int opt
   }
   double n[3], nx[3], ny[3], second[3];
   Sum(s, {{1, 2}}, n);
-  if (options & 1 && f) *f = Dot(n, n);
+  if (options & VekEvalValue && f) *f = Dot(n, n);
   if (order < 2) return;
   Sum(s, {{3, 2}, {1, 4}}, nx);
   Sum(s, {{4, 2}, {1, 5}}, ny);
-  if (options & 2 && fx) *fx = 2.0 * Dot(n, nx);
-  if (options & 2 && fy) *fy = 2.0 * Dot(n, ny);
-  if (!(options & 4)) return;
+  if (options & VekEvalFirst && fx) *fx = 2.0 * Dot(n, nx);
+  if (options & VekEvalFirst && fy) *fy = 2.0 * Dot(n, ny);
+  if (!(options & VekEvalSecond)) return;
   Sum(s, {{6, 2}, {3, 4}, {3, 4}, {1, 7}}, second);
   if (fxx) *fxx = 2.0 * (Dot(nx, nx) + Dot(n, second));
   Sum(s, {{7, 2}, {3, 5}, {1, 8}}, second);  // Sxy x Sxy is null
@@ -127,9 +127,9 @@ VekMathInterval VekNormalSquareNormFunction::Eval(const VekMathInterval& x, cons
 void VekNormalSquareNormFunction::EvalGrid(int nx, const double* x, int ny, const double* y, int options, double* f,
                                            double* fx, double* fy, double* fxx, double* fxy, double* fyy) const {
   // Third derivatives have no grid form.
-  if (options & 4) return VekMathBasisFunctionXY::EvalGrid(nx, x, ny, y, options, f, fx, fy, fxx, fxy, fyy);
-  if (!(options & 3)) return;
-  const int n = nx * ny, size = options & 2 ? 6 : 3;
+  if (options & VekEvalSecond) return VekMathBasisFunctionXY::EvalGrid(nx, x, ny, y, options, f, fx, fy, fxx, fxy, fyy);
+  if (!(options & VekEvalUpToFirst)) return;
+  const int n = nx * ny, size = options & VekEvalFirst ? 6 : 3;
   VekMathSmallArray<double, 600> room(3 * size * n);
   double* part[3][6] = {};
   for (int i = 0; i < 3; ++i) {
@@ -142,8 +142,8 @@ void VekNormalSquareNormFunction::EvalGrid(int nx, const double* x, int ny, cons
     for (int i = 0; i < 3; ++i)
       for (int k = 1; k < size; ++k) s[k][i] = part[i][k][at];
     Sum(s, {{1, 2}}, normal);
-    if (options & 1 && f) f[at] = Dot(normal, normal);
-    if (!(options & 2)) continue;
+    if (options & VekEvalValue && f) f[at] = Dot(normal, normal);
+    if (!(options & VekEvalFirst)) continue;
     if (fx) Sum(s, {{3, 2}, {1, 4}}, slope), fx[at] = 2.0 * Dot(normal, slope);
     if (fy) Sum(s, {{4, 2}, {1, 5}}, slope), fy[at] = 2.0 * Dot(normal, slope);
   }

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <vector>
 
+#include "VekEvalOptions.h"
 #include "VekMathDifferences.h"
 #include "VekMathInterval.h"
 #include "VekMathIntervalND.h"
@@ -41,7 +42,7 @@ const char* VekMathSystem3x3s::IsA() const { return "VekMathSystem3x3s"; }
 bool VekMathSystem3x3s::IsAKindOf(const char* name) const {
   return (name && std::strcmp(name, "VekMathSystem3x3s") == 0) || VekMathSystem::IsAKindOf(name);
 }
-bool VekMathSystem3x3s::IsOption(int option) const { return (option & ~1) == 0; }
+bool VekMathSystem3x3s::IsOption(int option) const { return (option & ~VekEvalValue) == 0; }
 
 VekMathInterval VekMathSystem3x3s::EvalEquationF(int, const VekMathInterval&, const VekMathInterval&) const {
   return kUnknown;
@@ -91,23 +92,23 @@ double VekMathSystem3x3s::EvalSecondDerivEquationG(int i, double w) const {
 void VekMathSystem3x3s::EvalF(double u, double v, int option, double* F, double* Fu, double* Fv, double* Fuu,
                               double* Fuv, double* Fvv) const {
   for (int i = 0; i < 3; ++i) {
-    if (option & 1 && F) F[i] = EvalEquationF(i, u, v);
-    if (option & 2 && Fu) Fu[i] = EvalFirstDerivUEquationF(i, u, v);
-    if (option & 2 && Fv) Fv[i] = EvalFirstDerivVEquationF(i, u, v);
-    if (option & 4 && Fuu)
+    if (option & VekEvalValue && F) F[i] = EvalEquationF(i, u, v);
+    if (option & VekEvalFirst && Fu) Fu[i] = EvalFirstDerivUEquationF(i, u, v);
+    if (option & VekEvalFirst && Fv) Fv[i] = EvalFirstDerivVEquationF(i, u, v);
+    if (option & VekEvalSecond && Fuu)
       Fuu[i] = Difference(*tolerance_, u, [&](double x) { return EvalFirstDerivUEquationF(i, x, v); });
-    if (option & 4 && Fuv)
+    if (option & VekEvalSecond && Fuv)
       Fuv[i] = Difference(*tolerance_, v, [&](double y) { return EvalFirstDerivUEquationF(i, u, y); });
-    if (option & 4 && Fvv)
+    if (option & VekEvalSecond && Fvv)
       Fvv[i] = Difference(*tolerance_, v, [&](double y) { return EvalFirstDerivVEquationF(i, u, y); });
   }
 }
 
 void VekMathSystem3x3s::EvalG(double w, int option, double* G, double* dG, double* d2G) const {
   for (int i = 0; i < 3; ++i) {
-    if (option & 1 && G) G[i] = EvalEquationG(i, w);
-    if (option & 2 && dG) dG[i] = EvalFirstDerivEquationG(i, w);
-    if (option & 4 && d2G) d2G[i] = EvalSecondDerivEquationG(i, w);
+    if (option & VekEvalValue && G) G[i] = EvalEquationG(i, w);
+    if (option & VekEvalFirst && dG) dG[i] = EvalFirstDerivEquationG(i, w);
+    if (option & VekEvalSecond && d2G) d2G[i] = EvalSecondDerivEquationG(i, w);
   }
 }
 

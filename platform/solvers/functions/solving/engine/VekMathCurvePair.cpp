@@ -92,7 +92,7 @@ class Valley : public VekMathFunctionX {
   Valley(const VekMathPolynomialArcs& a, const Arc& arcA, const VekMathPolynomialArcs& b, const Arc& arcB, double unit)
       : a_(a), b_(b), arcA_(arcA), arcB_(arcB), unit_(unit) {}
   const char* IsA() const override { return "Valley"; }
-  bool IsOption(int options) const override { return (options & ~7) == 0; }
+  bool IsOption(int options) const override { return (options & ~VekEvalUpToSecond) == 0; }
   VekMathFunctionX* Duplicate() const override { return new Valley(*this); }
   using VekMathFunctionX::Eval;
   double Eval(const double& s) const override {
@@ -103,9 +103,9 @@ class Valley : public VekMathFunctionX {
   void Eval(const double& s, int options, double* f, double* df, double* d2f) const override {
     double t;
     const Distance d = FindNearest(s, t);
-    if (options & 1 && f) *f = d.value / unit_;
-    if (options & 2 && df) *df = d.x / unit_;
-    if (options & 4 && d2f) *d2f = (t > 0.0 && t < 1.0 ? d.xx - d.xy * d.xy / d.yy : d.xx) / unit_;
+    if (options & VekEvalValue && f) *f = d.value / unit_;
+    if (options & VekEvalFirst && df) *df = d.x / unit_;
+    if (options & VekEvalSecond && d2f) *d2f = (t > 0.0 && t < 1.0 ? d.xx - d.xy * d.xy / d.yy : d.xx) / unit_;
   }
   // By Newton's method from where the last point found leads to: the search asks in places near to each other.
   Distance FindNearest(double s, double& t) const {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "VekBlendRecipe.h"
 #include "VekConnectEdge.h"
 #include "VekMathImplicitSystem.h"
@@ -15,9 +17,9 @@ struct VekBlendKind;
 // Lengthens a blend along its track: blends its supports anew from its last section on, which any kind can, and adds
 // the rows to the surface and to its contacts. Supports and spines that end too early grow first. A blend that cannot
 // go on stays as it was.
-class VekBlendExtension {
+class VekExtrapolConnect {
  public:
-  VekBlendExtension(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekWrappingSurface& blend);
+  VekExtrapolConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekWrappingSurface& blend);
   // Beyond one end, in the parameter that runs along the blend. Answers whether the surface has grown.
   bool Run(bool atHighEnd, double length);
   // Which parameter of a blend that is: v on cylinders, which run along their axis, else u.
@@ -34,8 +36,8 @@ class VekBlendExtension {
   bool ReadSection(double param, bool leadsUp, Section& section) const;
   bool FindPlace(int support, double param, const VekMathVector& point, bool isExact, double* place) const;
   bool IsOnTrack(const VekPCurve* contact, double param) const;
-  int FindContactAhead(double param, bool atHighEnd, double& room) const;
-  void FollowContact(int support, double param, bool atHighEnd, VekBlendArc& arc) const;
+  std::vector<int> FindContactsAhead(double param, bool atHighEnd, double& room) const;
+  void FollowContacts(const std::vector<int>& ahead, double param, double room, bool atHighEnd, VekBlendArc& arc) const;
   bool RollOn(const Section& from, double length, VekBlendArc& arc) const;
   bool GrowSupports(const Section& from, double length) const;
   void Append(VekBlendArc arc, const Section& from, bool atHighEnd);

@@ -1,8 +1,9 @@
-#include "VekBlendExtension.h"
+#include "VekExtrapolConnect.h"
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
+#include <utility>
+#include <vector>
 
 #include "VekBlendArc.h"
 #include "VekBlendKind.h"
@@ -20,12 +21,11 @@
 #include "VekTolerance.h"
 #include "VekWrappingSurface.h"
 #include "pelmora/blend/VekConnectTool.h"
-#include "pelmora/extension/VekExtendBlendSurface.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 
-VekBlendExtension::VekBlendExtension(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                     VekWrappingSurface& blend)
+VekExtrapolConnect::VekExtrapolConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                       VekWrappingSurface& blend)
     : factory_(factory),
       configuration_(configuration),
       blend_(blend),
@@ -33,11 +33,11 @@ VekBlendExtension::VekBlendExtension(VekGeoFactory* factory, VekSoftwareConfigur
       kind_(recipe_.tool ? &VekBlendKind::Find(FindBlendSupports(recipe_.supports, recipe_.count), *recipe_.tool)
                          : nullptr) {}
 
-bool VekBlendExtension::RunsAlongV(const VekSurface& blend) {
+bool VekExtrapolConnect::RunsAlongV(const VekSurface& blend) {
   return blend.GetBasicSurface()->IsATypeOf(VekCylinder::kType);
 }
 
-bool VekBlendExtension::Run(bool atHighEnd, double length) {
+bool VekExtrapolConnect::Run(bool atHighEnd, double length) {
   constexpr int kMostParts = 20;
   constexpr double kFartherAlong = 1.1;  // parameters of two tracks differ by less
   if (!kind_) return false;
@@ -50,12 +50,12 @@ bool VekBlendExtension::Run(bool atHighEnd, double length) {
     VekBlendArc arc(1);
     if (blend_.IsClosedU() || !ReadSection(end, atHighEnd, last)) break;
     double room = length;
-    const int ahead = FindContactAhead(end, atHighEnd, room);
-    if (!RollOn(last, ahead < 0 ? room : kFartherAlong * room, arc)) {
+    const std::vector<int> ahead = FindContactsAhead(end, atHighEnd, room);
+    if (!RollOn(last, ahead.empty() ? room : kFartherAlong * room, arc)) {
       if (!GrowSupports(last, length)) break;
       continue;
     }
-    if (ahead >= 0) FollowContact(ahead, end, atHighEnd, arc);
+    if (!ahead.empty()) FollowContacts(ahead, end, room, atHighEnd, arc);
     if (arc.GetLength() > room) arc = arc.GetRange(0, room, factory_->GetToleranceObject().Epsg());
     length -= arc.GetLength();
     Append(std::move(arc), last, atHighEnd);
@@ -64,8 +64,8 @@ bool VekBlendExtension::Run(bool atHighEnd, double length) {
   return hasGrown;
 }
 
-std::unique_ptr<VekConnectComputer> VekBlendExtension::MakeComputer(const VekConnectSupport* supports,
-                                                                    const VekMathSetOfPointsND* start) const {
+std::unique_ptr<VekConnectComputer> VekExtrapolConnect::MakeComputer(const VekConnectSupport* supports,
+                                                                     const VekMathSetOfPointsND* start) const {
   VekBlendInput input{factory_, configuration_, supports, recipe_.tool.get()};
   input.inits = start, input.edges = edges_;
   if (recipe_.spine) input.spineLimits = recipe_.spine->GetMaxLimits();
@@ -74,13 +74,13 @@ std::unique_ptr<VekConnectComputer> VekBlendExtension::MakeComputer(const VekCon
 
 // --- The sections that are there
 
-int VekBlendExtension::GetContact(int border) const {
+int VekExtrapolConnect::GetContact(int border) const {
   const VekBlendLayout::Face& face = kind_->layout->faces[recipe_.face];
   return border == 0 ? face.first : face.second;
 }
 
 // Across the blend, where its contacts are.
-void VekBlendExtension::GetBorders(double* borders) const {
+void VekExtrapolConnect::GetBorders(double* borders) const {
   if (const auto* const sections = dynamic_cast<const VekSectionSurface*>(blend_.GetBasicSurface())) {
     sections->GetSectionRange(borders[0], borders[1]);
     if (kind_->layout->middle >= 0) borders[1] += borders[1] - borders[0];
@@ -102,7 +102,7 @@ void VekBlendExtension::GetBorders(double* borders) const {
 }
 
 // False where the supports and the tool know no such section.
-bool VekBlendExtension::ReadSection(double param, bool leadsUp, Section& section) const {
+bool VekExtrapolConnect::ReadSection(double param, bool leadsUp, Section& section) const {
   const bool alongV = RunsAlongV(blend_);
   const VekBlendSides sides(recipe_.supports, recipe_.count);
   double borders[2];
@@ -163,8 +163,8 @@ bool VekBlendExtension::ReadSection(double param, bool leadsUp, Section& section
 
 // The place on a support, by the contact that the surface knows, else the nearest one. `isExact`: the support holds the
 // point.
-bool VekBlendExtension::FindPlace(int support, double param, const VekMathVector& point, bool isExact,
-                                  double* place) const {
+bool VekExtrapolConnect::FindPlace(int support, double param, const VekMathVector& point, bool isExact,
+                                   double* place) const {
   const auto findNearest = [&](const VekCurve* curve) {
     return VekFindNearest(factory_, configuration_, VekBlendSide(curve), curve->GetMaxLimits(), point);
   };
@@ -186,7 +186,7 @@ bool VekBlendExtension::FindPlace(int support, double param, const VekMathVector
 }
 
 // Whether a contact has the parameters of the sections, and reaches as far.
-bool VekBlendExtension::IsOnTrack(const VekPCurve* contact, double param) const {
+bool VekExtrapolConnect::IsOnTrack(const VekPCurve* contact, double param) const {
   if (!dynamic_cast<const VekSectionSurface*>(blend_.GetBasicSurface()) || !dynamic_cast<const VekPSpline*>(contact))
     return false;
   const VekCrvLimits limits = contact->GetMaxLimits();
@@ -197,7 +197,7 @@ bool VekBlendExtension::IsOnTrack(const VekPCurve* contact, double param) const 
 // --- Carriers
 
 // A cylinder, torus or plane goes on as it is, as long as the supports do.
-bool VekBlendExtension::GrowCarrier(bool atHighEnd, double length) {
+bool VekExtrapolConnect::GrowCarrier(bool atHighEnd, double length) {
   constexpr int kSamples = 8;
   VekSurface* const basic = blend_.GetBasicSurface();
   const VekSurLimits former = blend_.GetMaxLimits();
@@ -226,49 +226,85 @@ bool VekBlendExtension::GrowCarrier(bool atHighEnd, double length) {
 
 // --- New sections
 
-// The contact that goes on beyond a section by itself, as those of blends do of which only a part was made; -1: none
-// does. `room`, at most what it was: how far. There contacts get no rows.
-int VekBlendExtension::FindContactAhead(double param, bool atHighEnd, double& room) const {
-  int ahead = -1;
+// The contacts that go on beyond a section by themselves, as those of blends do of which only a part was made. `room`,
+// at most what it was: how far. There contacts get no rows.
+std::vector<int> VekExtrapolConnect::FindContactsAhead(double param, bool atHighEnd, double& room) const {
+  std::vector<int> ahead;
   for (int i = 0; i < recipe_.count; ++i) {
     const auto* const spline = dynamic_cast<const VekPSpline*>(recipe_.contacts[i]);
     if (!spline || !recipe_.supports[i].surface) continue;
     const VekCrvLimits limits = spline->GetMaxLimits();
     const double length = atHighEnd ? limits.GetHighParam() - param : param - limits.GetLowParam();
-    if (length > factory_->GetResolution()) room = std::min(room, length), ahead = i;
+    if (length > factory_->GetResolution()) room = std::min(room, length), ahead.push_back(i);
   }
   return ahead;
 }
 
-// The sections of a surface have the parameters of its contacts. Those of a new march are close.
-void VekBlendExtension::FollowContact(int support, double param, bool atHighEnd, VekBlendArc& arc) const {
+// The sections of a surface have the parameters of its contacts. Those of a new march are close, but may run at another
+// pace from node to node. It ends with the contacts, which are not defined beyond.
+void VekExtrapolConnect::FollowContacts(const std::vector<int>& ahead, double param, double room, bool atHighEnd,
+                                        VekBlendArc& arc) const {
   constexpr int kSteps = 10;
-  const auto& contact = static_cast<const VekPCurve&>(*recipe_.contacts[support]);
-  const int column = kind_->layout->contacts[support].param;
+  const VekBlendLayout& layout = *kind_->layout;
   const double sense = atHighEnd ? 1 : -1, least = factory_->GetToleranceObject().Epsg();
-  for (int row = 0; row < arc.GetNumberOfRows(); ++row) {
-    const double *const d1 = arc.d1[row] + column, *const d2 = arc.d2[row] + column;
-    double at = arc.GetParam(row), square = 1;
-    VekSurParam place;
-    VekMathVector2D first, second;
-    for (int step = 0; step < kSteps; ++step) {
-      contact.EvalUV(contact.CreateParam(param + sense * at), VekCrvEvalCommand(7), &place, &first, &second);
-      first *= sense, square = first * first;
-      const VekMathVector2D miss(arc.points[row][column] - place.GetParamU(),
-                                 arc.points[row][column + 1] - place.GetParamV());
-      at += miss * first / square;
-      if (std::fabs(miss * first) <= least * square) break;
+  // Places are compared on all contacts together: one of them may rest.
+  struct Distance {
+    double onContacts, onTrack;  // from a section of the track to a place of the contacts
+    double first, second;        // how fast the contacts' parameter grows along the track there
+  };
+  const auto compare = [&](double at, const double* row, const double* d1, const double* d2) {
+    double miss[2] = {}, square[2] = {}, bent = 0, first = 0, second = 0;
+    for (const int i : ahead) {
+      const auto& contact = static_cast<const VekCurve&>(*recipe_.contacts[i]);
+      const int column = layout.contacts[i].point;
+      VekMathPoint there;
+      VekMathVector way, bend;
+      contact.Eval(contact.CreateParam(param + sense * at), VekCrvEvalCommand::EvalUpToSecondDerivative, &there, &way,
+                   &bend);
+      way *= sense;
+      const VekMathVector onTrack(d1 + column), away = VekMathPoint(row + column) - there;
+      miss[0] += away * way, square[0] += way * way, miss[1] -= away * onTrack, square[1] += onTrack * onTrack;
+      bent += bend * way, first += onTrack * way, second += VekMathVector(d2 + column) * way;
     }
-    const double speed = (d1[0] * first[0] + d1[1] * first[1]) / square;
-    const double bend =
-        ((d2[0] - second[0] * speed * speed) * first[0] + (d2[1] - second[1] * speed * speed) * first[1]) / square;
-    arc.ChangeParam(row, row == 0 ? 0 : at, speed, bend);
+    first /= square[0];
+    return Distance{miss[0] / square[0], miss[1] / square[1], first, (second - bent * first * first) / square[0]};
+  };
+
+  std::vector<double> nodes, row(static_cast<size_t>(layout.size)), d1(row), d2(row);
+  const auto& contact = static_cast<const VekPSpline&>(*recipe_.contacts[ahead.front()]);
+  for (int i = 1; i <= contact.GetNumberOfPoints(); ++i)
+    if (const double at = sense * (contact.GetOneParam(i) - param); at > least && at < room - least)
+      nodes.push_back(at);
+  std::sort(nodes.begin(), nodes.end());
+  nodes.push_back(room);
+  double t = 0;
+  for (size_t i = 0; i < nodes.size(); ++i) {
+    t = std::min(t + nodes[i] - (i == 0 ? 0 : nodes[i - 1]), arc.GetLength());
+    for (int step = 0; step < kSteps; ++step) {
+      arc.Eval(t, row.data(), d1.data(), d2.data());
+      const double former = t;
+      t = std::clamp(t + compare(nodes[i], row.data(), d1.data(), d2.data()).onTrack, 0., arc.GetLength());
+      if (std::fabs(t - former) <= least) break;
+    }
+    if (t >= arc.GetLength() - least) break;
+    arc.InsertRow(t, least);
+  }
+  arc = arc.GetRange(0, t, least);
+  for (int i = 0; i < arc.GetNumberOfRows(); ++i) {
+    double at = std::min(room, arc.GetParam(i));
+    Distance last{};
+    for (int step = 0; step < kSteps; ++step) {
+      last = compare(at, arc.points[i], arc.d1[i], arc.d2[i]);
+      const double former = std::exchange(at, std::clamp(at + last.onContacts, 0., room));
+      if (std::fabs(at - former) <= least) break;
+    }
+    arc.ChangeParam(i, i == 0 ? 0 : at, last.first, last.second);
   }
 }
 
 // The parameter of a track is its length in the unknowns: farther than that none of them can get. Behind the start
 // there is no room.
-bool VekBlendExtension::RollOn(const Section& from, double length, VekBlendArc& arc) const {
+bool VekExtrapolConnect::RollOn(const Section& from, double length, VekBlendArc& arc) const {
   VekConnectSupport supports[3];
   std::copy_n(recipe_.supports, 3, supports);
   VekBlendSides sides(supports, recipe_.count);
@@ -324,7 +360,7 @@ bool VekBlendExtension::RollOn(const Section& from, double length, VekBlendArc& 
 }
 
 // By what is missing of a support or a spine that ends here.
-bool VekBlendExtension::GrowSupports(const Section& from, double length) const {
+bool VekExtrapolConnect::GrowSupports(const Section& from, double length) const {
   const std::unique_ptr<VekConnectComputer> computer = MakeComputer(recipe_.supports, nullptr);
   const VekBlendSides& sides = computer->GetSides();
   bool hasGrown = false;
@@ -355,7 +391,7 @@ bool VekBlendExtension::GrowSupports(const Section& from, double length) const {
   return hasGrown;
 }
 
-void VekBlendExtension::Append(VekBlendArc arc, const Section& from, bool atHighEnd) {
+void VekExtrapolConnect::Append(VekBlendArc arc, const Section& from, bool atHighEnd) {
   const VekBlendLayout& layout = *kind_->layout;
   const int first = layout.contacts[GetContact(0)].point,
             second = layout.middle >= 0 ? layout.middle : layout.contacts[GetContact(1)].point;
@@ -367,15 +403,7 @@ void VekBlendExtension::Append(VekBlendArc arc, const Section& from, bool atHigh
   for (int i = 0; i < 2; ++i)
     jump = std::max(jump, (VekMathVector(arc.d2[0] + layout.contacts[GetContact(i)].point) - from.bends[i]).Norm());
   const double reach = std::sqrt(kLengthPart * factory_->GetResolution() / (kShare * jump));
-  if (reach < arc.GetParam(1)) {
-    std::vector<double> row(static_cast<size_t>(layout.size)), d1(row), d2(row);
-    arc.Eval(reach, row.data(), d1.data(), d2.data());
-    VekBlendArc longer(layout.size, arc.GetNumberOfRows() + 1);
-    longer.AddRow(0, arc.points[0], arc.d1[0], arc.d2[0]);
-    longer.AddRow(reach, row.data(), d1.data(), d2.data());
-    for (int i = 1; i < arc.GetNumberOfRows(); ++i) longer.AddRow(arc.GetParam(i), arc.points[i], arc.d1[i], arc.d2[i]);
-    arc = std::move(longer);
-  }
+  if (reach < arc.GetParam(1)) arc.InsertRow(reach, 0);
   if (!atHighEnd) arc.Reverse();
   const double shift = atHighEnd ? from.param : from.param - arc.GetLength();
   for (int i = 0; i < arc.GetNumberOfRows(); ++i) arc.params.SetCoordAtPoint(i, 0, arc.GetParam(i) + shift);
@@ -397,16 +425,4 @@ void VekBlendExtension::Append(VekBlendArc arc, const Section& from, bool atHigh
   else
     static_cast<VekGenericRuledSurface*>(basic)->AppendData(arc.params, arc.points, arc.d1, arc.d2, first, second);
   blend_.Update();
-}
-
-int VekExtendBlendSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
-                          double from, double length) {
-  auto* const blend = dynamic_cast<VekWrappingSurface*>(surface);
-  if (!blend) return 0;
-  double ends[4];
-  blend->GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
-  const bool atHighEnd = length > 0;
-  const int along = VekBlendExtension::RunsAlongV(*blend);
-  const double missing = atHighEnd ? from + length - ends[2 + along] : ends[along] - from - length;
-  return missing > 0 && VekBlendExtension(factory, configuration, *blend).Run(atHighEnd, missing);
 }

@@ -1,0 +1,130 @@
+#pragma once
+
+#include <algorithm>
+#include <limits>
+
+#include "VekBlendSides.h"
+#include "VekConnectEdge.h"
+#include "VekFormulaEquation.h"
+
+// Two drafts that meet on a surface. Unknowns: the places on both supports and on the surface, and both angles.
+template <int Params>
+struct VekDraftBothSidesFormula {
+  static constexpr int kPlace = 2 * Params, kAngles = kPlace + 2, kUnknowns = kAngles + 2;
+  VekBlendSides sides;
+  VekMathVector directions[2];
+  double least[2];  // angles
+  bool isMaster;    // the first angle is the least one; else both share what is needed
+  double mean, softness;
+
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekTriple<Real> point = VekPlaceOnSurface(sides[2], x + kPlace).P;
+    Real lengths[2];
+    for (int i = 0; i < 2; ++i) {
+      VekPlace<Real> place;
+      const VekTriple<Real> direction = VekMakeTriple<Real>(directions[i]);
+      if constexpr (Params == 1) {
+        place = VekPlaceOnCurve(sides[i], x[i]);
+        const Real angle = x[kAngles + i] * Real(least[i] < 0 ? -1 : 1);
+        const double side = VekLeansBy(place, point, direction, angle, f + 2 * i);
+        // To which side an upright draft leans is noise, which must not turn the march round.
+        if (isMaster && i == 0) f[0] = f[0] * Real(side);
+      } else {
+        place = VekPlaceOnSurface(sides[i], x + 2 * i);
+        VekLeansFrom(place, point, direction, x[kAngles + i], f + 3 * i);
+      }
+      const VekTriple<Real> way = place.P - point;
+      lengths[i] = VekSqrt(way * way + Real(softness));
+    }
+    f[kUnknowns - 2] = Mix(x + kAngles, lengths);
+  }
+
+  // The condition that ties both angles. `lengths`: those of the drafts, never 0.
+  template <class Real>
+  Real Mix(const Real* angles, const Real* lengths) const {
+    Real excess[2];  // over the least angles, as lengths at the common line
+    for (int i = 0; i < 2; ++i) {
+      excess[i] = (angles[i] - Real(least[i])) * lengths[i];
+      if (least[i] < 0) excess[i] = Real(0) - excess[i];
+    }
+    return isMaster ? excess[0] : VekShares(excess[0], excess[1], mean);
+  }
+};
+
+template <int Params>
+class VekDraftBothSidesEquation : public VekFormulaEquation<VekDraftBothSidesFormula<Params>> {
+ public:
+  VekDraftBothSidesEquation(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
+                            const VekDraftBothSidesFormula<Params>& drafts, const VekConnectEdge* edges)
+      : VekFormulaEquation<VekDraftBothSidesFormula<Params>>(configuration, tolerance, drafts) {
+    for (int i = 0; Params == 1 && edges && i < 2; ++i)
+      if (edges[i].faces[0].curve)
+        faces_[i] = drafts.sides[i].OnFace(edges[i].faces[0].curve, edges[i].faces[0].orientation);
+  }
+
+  // Seen along their directions the supports stand behind the surface; where one reaches it, drafts end. So they do
+  // where one that leaves a curve has become upright.
+  using VekConnectEquation::EvalConstraint;
+  void EvalConstraint(const double* x, double& g) override {
+    const VekDraftBothSidesFormula<Params>& drafts = this->formula_;
+    const VekMathVector point = drafts.sides.EvalPoint(2, x);
+    g = std::numeric_limits<double>::infinity();
+    for (int i = 0; i < 2; ++i) {
+      g = std::min(g, (drafts.sides.EvalPoint(i, x) - point) * drafts.directions[i] - drafts.mean);
+      if (keptSides_[i] != 0) g = std::min(g, keptSides_[i] * EvalLean(i, x) + this->nullLength_);
+    }
+  }
+  void KeepSides(const double* x) override {
+    for (int i = 0; Params == 1 && i < 2; ++i) {
+      const double lean = EvalLean(i, x);
+      keptSides_[i] = std::fabs(lean) <= this->nullLength_ ? 0 : lean < 0 ? -1 : 1;
+    }
+  }
+  bool IsOnKeptSides(const double* x) const override {
+    for (int i = 0; Params == 1 && i < 2; ++i)
+      if (keptSides_[i] * EvalLean(i, x) < -this->nullLength_) return false;
+    return true;
+  }
+
+  int GetEndCode(const double* x) const override {
+    enum { kReachesSurface = 4, kIsUpright = 5 };
+    for (int i = 0; i < 2; ++i)
+      if (keptSides_[i] != 0 && keptSides_[i] * EvalLean(i, x) <= this->nullLength_) return kIsUpright;
+    return kReachesSurface;
+  }
+
+  bool IsOnWantedSide(const double* x) const override {
+    const VekDraftBothSidesFormula<Params>& drafts = this->formula_;
+    const VekMathVector point = drafts.sides.EvalPoint(2, x),
+                        ways[] = {drafts.sides.EvalPoint(0, x) - point, drafts.sides.EvalPoint(1, x) - point};
+    if constexpr (Params == 2) {
+      // Both supports lie on one side of the section.
+      const VekMathVector across = ways[0] ^ ways[1];
+      VekMathVector normals[2];
+      for (int i = 0; i < 2; ++i) normals[i] = drafts.sides[i].EvalNormal(x + 2 * i) * drafts.sides[i].GetSide();
+      for (const VekMathVector& way : ways)
+        if (((way ^ across) * normals[0]) * ((way ^ across) * normals[1]) < 0) return false;
+      return true;
+    }
+    // Each draft leaves its face to the side of the normal, and to the other one where its least angle is negative.
+    for (int i = 0; i < 2; ++i) {
+      if (!faces_[i].HasNormal()) continue;
+      const VekMathVector normal = faces_[i].EvalNormal(x + i) * faces_[i].GetSide(), &d = drafts.directions[i];
+      if ((normal - d * (normal * d)) * ways[i] * (drafts.least[i] < 0 ? -1 : 1) > 0) return false;
+    }
+    return true;
+  }
+
+ private:
+  // How far aside the draft from a curve leads, by the side to which it leans.
+  double EvalLean(int side, const double* x) const {
+    const VekDraftBothSidesFormula<Params>& drafts = this->formula_;
+    VekMathVector c[2];
+    drafts.sides[side].EvalCurve(x[side], c, 1);
+    const VekMathVector way = c[0] - drafts.sides.EvalPoint(2, x);
+    return (c[1] ^ way) * drafts.directions[side] / c[1].Norm();
+  }
+  VekBlendSide faces_[2];  // of curves
+  int keptSides_[2] = {0, 0};
+};

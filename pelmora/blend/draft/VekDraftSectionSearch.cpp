@@ -1,0 +1,341 @@
+#include "VekDraftSectionSearch.h"
+
+#include <cmath>
+
+#include "VekMathConstants.h"
+#include "VekMathInterruption.h"
+#include "VekMathIntervalND.h"
+
+// Of the grid over a support: a curve, and each way of a surface.
+constexpr int kMostLines[] = {24, 16};
+
+namespace {
+
+using Place = std::array<double, 2>;
+
+// Where a function of a curve changes its sign. It takes the point and the derivative there.
+template <class Function>
+void FindZerosOnCurve(const VekBlendSide& curve, const VekSideSamples& samples, const Function& function,
+                      std::vector<Place>& zeros) {
+  constexpr int kSteps = 30;
+  constexpr double kSame = 1e-9;  // of a step
+  const auto eval = [&](double t) {
+    VekMathVector c[2];
+    curve.EvalCurve(t, c, 1);
+    return function(c[0], c[1]);
+  };
+  double before = 0;
+  for (size_t k = 0; k < samples.places.size(); ++k) {
+    const VekSideSamples::Place& place = samples.places[k];
+    const double now = function(place.P, place.N);
+    if (k > 0 && (now < 0) != (before < 0)) {
+      double low = samples.places[k - 1].param[0], high = place.param[0], atLow = before, atHigh = now, t = high;
+      const double same = kSame * (high - low);
+      for (int step = 0, last = 0; step < kSteps && high - low > same; ++step) {  // false position
+        t = std::lerp(low, high, atLow / (atLow - atHigh));
+        const double value = eval(t);
+        if (value == 0) break;
+        const bool isLow = (value < 0) == (atLow < 0);
+        const double moved = std::fabs(t - (isLow ? low : high));
+        (isLow ? low : high) = t, (isLow ? atLow : atHigh) = value;
+        if (moved <= same) break;
+        if (last == (isLow ? 1 : -1)) (isLow ? atHigh : atLow) /= 2;
+        last = isLow ? 1 : -1;
+      }
+      zeros.push_back({t, 0});
+    }
+    before = now;
+  }
+}
+
+// Where two functions of a surface are null together. They take its place with the normal, and may bend in a cell
+// between samples by a quarter of their change there.
+template <class Function>
+void FindZerosOnSurface(const VekBlendSide& surface, const VekSideSamples& samples, const Function& function,
+                        std::vector<Place>& zeros) {
+  constexpr double kSlack = 0.25, kSame = 1e-9, kBeside = 1;  // the last ones in cells
+  constexpr int kSteps = 12;
+  const size_t columns = size_t(samples.columns), rows = samples.places.size() / columns;
+  std::vector<Place> values(samples.places.size());
+  for (size_t k = 0; k < values.size(); ++k)
+    function(
+        VekPlace<double>{VekMakeTriple<double>(samples.places[k].P), VekMakeTriple<double>(samples.places[k].N), {}},
+        values[k].data());
+  const double *const first = samples.places.front().param, *const last = samples.places.back().param;
+  for (size_t i = 0; i + 1 < rows; ++i)
+    for (size_t j = 0; j + 1 < columns; ++j) {
+      const size_t corner = i * columns + j, corners[] = {corner, corner + 1, corner + columns, corner + columns + 1};
+      bool mayHold = true;
+      for (size_t f = 0; f < 2 && mayHold; ++f) {
+        double low = values[corner][f], high = low;
+        for (const size_t k : corners) low = std::min(low, values[k][f]), high = std::max(high, values[k][f]);
+        const double slack = kSlack * (high - low);
+        mayHold = low <= slack && high >= -slack;
+      }
+      if (!mayHold) continue;
+      const double *const from = samples.places[corners[0]].param, *const to = samples.places[corners[3]].param;
+      const double size[] = {to[0] - from[0], to[1] - from[1]};
+      Place uv = {0.5 * (from[0] + to[0]), 0.5 * (from[1] + to[1])};
+      bool isFound = false;
+      for (int step = 0; step < kSteps && !isFound; ++step) {
+        using Real = VekGradient<2>;
+        Real at[2] = {uv[0], uv[1]}, f[2];
+        at[0].d[0] = at[1].d[1] = 1;
+        function(VekPlaceOnSurface(surface, at), f);
+        const double det = f[0].d[0] * f[1].d[1] - f[0].d[1] * f[1].d[0];
+        const double move[] = {(f[1].value * f[0].d[1] - f[0].value * f[1].d[1]) / det,
+                               (f[0].value * f[1].d[0] - f[1].value * f[0].d[0]) / det};
+        bool isNear = true;
+        isFound = true;
+        for (size_t k = 0; k < 2; ++k) {
+          uv[k] += move[k];
+          isNear = isNear && uv[k] >= from[k] - kBeside * size[k] && uv[k] <= to[k] + kBeside * size[k];
+          isFound = isFound && std::fabs(move[k]) <= kSame * size[k];
+        }
+        if (!isNear) break;
+      }
+      const auto isOutside = [&](size_t k) {
+        return uv[k] < first[k] - kSame * size[k] || uv[k] > last[k] + kSame * size[k];
+      };
+      const auto isSame = [&](const Place& other) {
+        return std::fabs(other[0] - uv[0]) <= 100 * kSame * size[0] &&
+               std::fabs(other[1] - uv[1]) <= 100 * kSame * size[1];
+      };
+      if (isFound && !isOutside(0) && !isOutside(1) && std::none_of(zeros.begin(), zeros.end(), isSame))
+        zeros.push_back(uv);
+    }
+}
+
+}  // namespace
+
+template <int Params>
+VekDraftSectionSearch<Params>::VekDraftSectionSearch(const Formula& formula, const VekMathIntervalND& domain,
+                                                     const std::vector<int>& steps)
+    : formula_(formula),
+      domain_(domain),
+      steps_(steps),
+      samples_{
+          {formula.sides, 0, domain, steps}, {formula.sides, 1, domain, steps}, {formula.sides, 2, domain, steps}} {}
+
+template <int Params>
+void VekDraftSectionSearch<Params>::Run(const Report& report) const {
+  for (const int support : {0, 1}) SearchSupport(support, report);
+  SearchBorders(report);
+}
+
+// --- Sections through a place
+
+// Where drafts from a point of the surface reach the support.
+template <int Params>
+std::vector<Place> VekDraftSectionSearch<Params>::FindPartners(int support, const VekMathVector& point) const {
+  std::vector<Place> places;
+  const VekMathVector& direction = formula_.directions[support];
+  if constexpr (Params == 1) {
+    FindZerosOnCurve(
+        formula_.sides[support], samples_[support],
+        // The line to the curve touches a cone about the direction.
+        [&](const VekMathVector& P, const VekMathVector& D) {
+          const VekMathVector way = point - P;
+          return (way * direction) * (way * D) - way.SquareNorm() * (direction * D);
+        },
+        places);
+  } else {
+    FindZerosOnSurface(
+        formula_.sides[support], samples_[support],
+        // The line touches the surface in the direction of steepest descent.
+        [&]<class Real>(const VekPlace<Real>& place, Real* f) {
+          const VekTriple<Real> way = place.P - VekMakeTriple<Real>(point);
+          f[0] = way * place.N, f[1] = way * (place.N ^ VekMakeTriple<Real>(direction));
+        },
+        places);
+  }
+  return places;
+}
+
+template <int Params>
+void VekDraftSectionSearch<Params>::Complete(Section& section) const {
+  double angles[2], lengths[2];
+  for (int i = 0; i < 3; ++i) section.points[i] = formula_.sides.EvalPoint(i, section.x);
+  for (int i = 0; i < 2; ++i) {
+    const VekBlendSide& side = formula_.sides[i];
+    const VekMathVector way = section.points[i] - section.points[2], &direction = formula_.directions[i];
+    lengths[i] = std::sqrt(way.SquareNorm() + formula_.softness);
+    if constexpr (Params == 1) {
+      VekMathVector c[2];
+      side.EvalCurve(section.x[i], c, 1);
+      angles[i] = std::acos(std::min(1., std::fabs(way * direction) / way.Norm()));
+      if ((c[1] ^ way) * direction < 0) angles[i] = -angles[i];
+    } else {
+      const double sine = side.EvalNormal(section.x + 2 * i) * direction * side.GetSide();
+      angles[i] = std::asin(std::clamp(sine, -1., 1.));
+    }
+    section.x[kAngles + i] = angles[i];
+  }
+  for (int lean = 0; lean < 4; ++lean) {
+    double own[2];
+    for (int i = 0; i < 2; ++i) own[i] = angles[i] * GetSide(lean, i) * (Params == 1 && formula_.least[i] < 0 ? -1 : 1);
+    section.rests[lean] = formula_.Mix(own, lengths);
+  }
+}
+
+// `known`: a support whose place is given, or none, -1.
+template <int Params>
+void VekDraftSectionSearch<Params>::AddThrough(const double* onSurface, int known, const double* place,
+                                               Sections& sections) const {
+  Section section{};
+  std::copy_n(onSurface, 2, section.x + kPlace);
+  const VekMathVector point = formula_.sides.EvalPoint(2, section.x);
+  std::vector<Place> places[2];
+  for (const int i : {0, 1}) {
+    if (i == known)
+      places[i] = {{place[0], place[Params - 1]}};
+    else
+      places[i] = FindPartners(i, point);
+  }
+  for (const Place& first : places[0])
+    for (const Place& second : places[1]) {
+      std::copy_n(first.begin(), Params, section.x), std::copy_n(second.begin(), Params, section.x + Params);
+      Complete(section);
+      sections.push_back(section);
+    }
+}
+
+template <int Params>
+typename VekDraftSectionSearch<Params>::Sections VekDraftSectionSearch<Params>::FindFromSupport(
+    int support, const double* place, const VekMathVector& way) const {
+  Sections sections;
+  if (way.Norm() == 0) return sections;
+  const VekMathVector from = formula_.sides[support].EvalPoint(place);
+  int least = 0;
+  for (int k = 1; k < 3; ++k)
+    if (std::fabs(way[k]) < std::fabs(way[least])) least = k;
+  const VekMathVector across = way ^ VekMathVector(least == 0, least == 1, least == 2), beside = way ^ across;
+  std::vector<Place> places;
+  FindZerosOnSurface(
+      formula_.sides[2], samples_[2],
+      [&]<class Real>(const VekPlace<Real>& there, Real* f) {
+        const VekTriple<Real> arm = there.P - VekMakeTriple<Real>(from);
+        f[0] = arm * VekMakeTriple<Real>(across), f[1] = arm * VekMakeTriple<Real>(beside);
+      },
+      places);
+  for (const Place& onSurface : places) AddThrough(onSurface.data(), support, place, sections);
+  return sections;
+}
+
+// --- Neighbours
+
+// Reports where the open condition changes its sign between two places. Sections belong together when they are nearest
+// to each other.
+template <int Params>
+void VekDraftSectionSearch<Params>::Compare(const Sections& before, const Sections& now, int held,
+                                            const Report& report) const {
+  const auto measure = [](const Section& a, const Section& b) {
+    double most = 0;
+    for (int i = 0; i < 3; ++i) most = std::max(most, (a.points[i] - b.points[i]).SquareNorm());
+    return most;
+  };
+  for (const Section& section : now) {
+    const auto last = std::min_element(before.begin(), before.end(), [&](const Section& a, const Section& b) {
+      return measure(a, section) < measure(b, section);
+    });
+    if (last == before.end()) return;
+    for (int lean = 0; lean < (Params == 1 ? 4 : 1); ++lean) {
+      const double rests[] = {last->rests[lean], section.rests[lean]};
+      if ((rests[0] < 0) == (rests[1] < 0) || (formula_.isMaster && lean > 1)) continue;
+      const double part = rests[0] / (rests[0] - rests[1]);
+      double x[kUnknowns];
+      for (int k = 0; k < kUnknowns; ++k) x[k] = std::lerp(last->x[k], section.x[k], part);
+      for (int i = 0; i < 2 && Params == 1; ++i)
+        x[kAngles + i] = formula_.least[i] < 0 ? -std::fabs(x[kAngles + i]) : std::fabs(x[kAngles + i]);
+      report(held, x);
+    }
+  }
+}
+
+// Where an angle is near its least they are closer together.
+template <int Params>
+std::vector<double> VekDraftSectionSearch<Params>::GetAngles(int draft) const {
+  constexpr double kBeside = 1e-4;
+  constexpr int kAnglesAtLeast = 10;
+  const double least = std::fabs(formula_.least[draft]);
+  if (formula_.isMaster && draft == 0) return {least - kBeside, least + kBeside};  // the sign changes there
+  const double steepest =
+      std::max(std::fabs(domain_.GetMin(kAngles + draft)), std::fabs(domain_.GetMax(kAngles + draft)));
+  std::vector<double> angles;
+  for (int k = 0; k <= kAnglesAtLeast; ++k) {
+    const double part = double(k) / kAnglesAtLeast;
+    angles.push_back(steepest * part * part);
+  }
+  return angles;
+}
+
+// Null where there is no draft.
+template <int Params>
+VekMathVector VekDraftSectionSearch<Params>::GetWay(int support, const double* place, double angle) const {
+  const VekMathVector& direction = formula_.directions[support];
+  if constexpr (Params == 2) {
+    const VekMathVector normal = formula_.sides[support].EvalNormal(place),
+                        way = normal * (normal * direction) - direction;
+    const double length = way.Norm();
+    return length > 1e-6 ? way / length : VekMathVector(0, 0, 0);
+  } else {
+    // A plane that holds the tangent and makes the angle with the direction; the way is its steepest one.
+    VekMathVector c[2];
+    formula_.sides[support].EvalCurve(*place, c, 1);
+    const VekMathVector tangent = c[1] / c[1].Norm(), level = tangent ^ direction;
+    const double square = level.SquareNorm(), sine = std::sin(angle), room = square - sine * sine;
+    if (!(room > 0)) return {0, 0, 0};
+    const VekMathVector normal = level * (std::sqrt(room) / square) + (level ^ tangent) * (sine / square);
+    return (normal * sine - direction) / std::cos(angle);
+  }
+}
+
+template <int Params>
+void VekDraftSectionSearch<Params>::SearchSupport(int support, const Report& report) const {
+  const int param = formula_.sides.GetParam(support);
+  const auto search = [&](const std::vector<double>& second, int secondUnknown, double side) {
+    std::vector<Sections> line(second.size()), next(second.size());
+    const int steps = std::min(steps_[size_t(param)], kMostLines[Params - 1]);
+    for (int i = 0; i <= steps; ++i) {
+      VekMathInterruption::Check();
+      const double at = std::lerp(domain_.GetMin(param), domain_.GetMax(param), double(i) / steps);
+      for (size_t j = 0; j < second.size(); ++j) {
+        const double place[] = {at, second[j]};
+        next[j] = FindFromSupport(support, place, GetWay(support, place, side * second[j]));
+        if (j > 0) Compare(next[j - 1], next[j], param, report);
+        if (i > 0) Compare(line[j], next[j], secondUnknown, report);
+      }
+      std::swap(line, next);
+    }
+  };
+  if constexpr (Params == 1) {
+    for (const double side : {1., -1.}) search(GetAngles(support), kAngles + support, side);
+  } else {
+    std::vector<double> second;
+    const int steps = std::min(steps_[size_t(param) + 1], kMostLines[Params - 1]);
+    for (int j = 0; j <= steps; ++j)
+      second.push_back(std::lerp(domain_.GetMin(param + 1), domain_.GetMax(param + 1), double(j) / steps));
+    search(second, param + 1, 1);
+  }
+}
+
+template <int Params>
+void VekDraftSectionSearch<Params>::SearchBorders(const Report& report) const {
+  for (const int held : {kPlace, kPlace + 1})
+    for (const double value : {domain_.GetMin(held), domain_.GetMax(held)}) {
+      const int along = 2 * kPlace + 1 - held, steps = steps_[size_t(along)];
+      Sections before;
+      for (int k = 0; k <= steps; ++k) {
+        double onSurface[2];
+        onSurface[held - kPlace] = value;
+        onSurface[along - kPlace] = std::lerp(domain_.GetMin(along), domain_.GetMax(along), double(k) / steps);
+        Sections now;
+        AddThrough(onSurface, -1, nullptr, now);
+        Compare(before, now, held, report);
+        before = std::move(now);
+      }
+    }
+}
+
+template class VekDraftSectionSearch<1>;
+template class VekDraftSectionSearch<2>;

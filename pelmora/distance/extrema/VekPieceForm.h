@@ -1,0 +1,22 @@
+#pragma once
+
+#include "VekMathPoint.h"
+#include "VekMathVector.h"
+#include "pelmora/framework/VekCurvePieces.h"
+#include "pelmora/framework/VekSurfacePieces.h"
+
+// A piece of a curve or a surface about its middle, in units that make its parameters [-1, 1]:
+// c + first (s, t) + second (ss, st, tt) + third (sss, sst, stt, ttt) + no more than the rest. A curve has s alone.
+struct VekPieceForm {
+  explicit VekPieceForm(const VekCurvePieces::Cell& piece);
+  explicit VekPieceForm(const VekSurfacePieces::Cell& piece);
+
+  int count;  // of parameters
+  VekMathPoint c;
+  VekMathVector first[2], second[3], third[4];
+  double rest;
+};
+
+// No places of the two pieces are nearer than this. Where they run alongside it falls short of the distance by the
+// fourth power of their size only, so that few pieces are enough.
+double VekGetLeastDistance(const VekPieceForm& a, const VekPieceForm& b);

@@ -1,0 +1,67 @@
+#include "VekWaysOn.h"
+
+#include "VekCrvLimits.h"
+#include "VekCurve.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+
+static bool IsOneWay(const VekMathVector& a, const VekMathVector& b) {
+  return a * b > 0 && (a ^ b).Norm() <= 1e-9 * (a * b);
+}
+
+void VekFindWaysOn(const VekSurface& surface, const double low[2], const double high[2], bool goesOn[2][2]) {
+  constexpr int kSamples = 8;
+  const double epsilon = surface.GetToleranceObject().Epsg();
+  for (int k = 0; k < 2; ++k) {
+    const int along = 1 - k;
+    VekMathPoint points[2][kSamples];
+    VekMathVector across[2][kSamples];
+    for (int end = 0; end < 2; ++end)
+      for (int j = 0; j < kSamples; ++j) {
+        double uv[2];
+        uv[k] = end ? high[k] : low[k], uv[along] = low[along] + j * (high[along] - low[along]) / kSamples;
+        const VekSurParam at = surface.CreateParam(uv[0], uv[1]);
+        VekMathVector tangents[2];
+        surface.EvalFirstDeriv(at, tangents[0], tangents[1]);
+        points[end][j] = surface.EvalPoint(at), across[end][j] = tangents[k];
+      }
+    bool isSeam = true, isPole[2] = {true, true};
+    for (int j = 0; j < kSamples; ++j) {
+      isSeam = isSeam && points[0][j].DistanceTo(points[1][j]) <= epsilon && IsOneWay(across[0][j], across[1][j]);
+      for (int end = 0; end < 2; ++end)
+        isPole[end] = isPole[end] && points[end][j].DistanceTo(points[end][0]) <= epsilon &&
+                      IsOneWay(across[end][j], -across[end][(j + kSamples / 2) % kSamples]);
+    }
+    for (int end = 0; end < 2; ++end) goesOn[k][end] = isSeam || isPole[end];
+  }
+}
+
+bool VekGoesOnOverEnds(const VekCurve& curve, const VekCrvLimits& limits) {
+  return curve.EvalPoint(limits.GetLow()).DistanceTo(curve.EvalPoint(limits.GetHigh())) <=
+             curve.GetToleranceObject().Epsg() &&
+         IsOneWay(curve.EvalFirstDeriv(limits.GetLow()), curve.EvalFirstDeriv(limits.GetHigh()));
+}
+
+bool VekIsBorder(const VekSurfacePieces::Cell& piece, int k, bool isHigh, const double low[2], const double high[2],
+                 const bool goesOn[2][2]) {
+  const int side = VekSurfacePieces::kLowU << (2 * k + isHigh);
+  if (piece.edges & side) return true;
+  if ((isHigh ? piece.high[k] < high[k] : piece.low[k] > low[k]) || goesOn[k][isHigh]) return false;
+  return !(piece.points & side) || piece.low[1 - k] <= low[1 - k];
+}
+
+bool VekMayHoldFootAtPole(const VekSurfacePieces::Cell& piece, const VekMathVector& gap, double reach,
+                          const bool goesOn[2][2]) {
+  constexpr double kSafety = 4;  // a pole is as bent on its other side, and the bend may grow towards it
+  const int k = piece.points & (VekSurfacePieces::kLowV | VekSurfacePieces::kHighV) ? 1 : 0;
+  const bool isSmooth = goesOn[k][(piece.points & (VekSurfacePieces::kHighU | VekSurfacePieces::kHighV)) != 0];
+  const VekMathVector &across = k ? piece.b : piece.a, &bend = k ? piece.g : piece.e;
+  const VekMathVector &around = k ? piece.a : piece.b, &roll = k ? piece.e : piece.g;
+  VekMathVector normal = piece.a ^ piece.b;
+  if (!(normal.SquareNorm() > 0)) return true;
+  normal.Normalize();
+  const double size = piece.a.Norm() + piece.b.Norm() + piece.e.Norm() + piece.f.Norm() + piece.g.Norm();
+  double turn = kSafety * (2 * bend.Norm() + 3 * piece.cubic[k ? 3 : 0].Norm()) / across.Norm();
+  if (!isSmooth) turn += 2 * roll.Norm() / around.Norm();
+  return turn >= 1 || (gap - (gap * normal) * normal).Norm() <= turn * gap.Norm() + size + reach;
+}

@@ -1,0 +1,60 @@
+#include "VekCommonNormal.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathNxNFullMatrix.h"
+#include "VekMathSmallLinear.h"
+#include "VekMathSystemSpecialPoints.h"
+#include "VekSurSurPair.h"
+#include "VekTolerance.h"
+
+namespace {
+
+// Where surfaces that touch bend alike along the contact, a row of their system is made of rounding errors. It says
+// nothing, and the solver, which scales rows, would follow it. The first two rows are ratios, the others curvatures.
+void DropNoise(double matrix[16], double scale) {
+  constexpr double kNoise = 1e-9;
+  double largest[4] = {};
+  for (int i = 0; i < 16; ++i) largest[i / 4] = std::max(largest[i / 4], std::fabs(matrix[i]));
+  const double least = kNoise * *std::max_element(largest, largest + 4);
+  for (int i = 0; i < 4; ++i)
+    if (largest[i] * (i < 2 ? 1 : scale) < least) std::fill_n(matrix + 4 * i, 4, 0.);
+}
+
+}  // namespace
+
+void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed, double value) {
+  VekMathSystemSpecialPoints system(pair.configuration.Get(), pair.tolerance, pair.equations[0], pair.equations[1]);
+  constexpr int kSteps = 12;
+  constexpr double kLostRank = 1e-5;
+  const int rows = fixed >= 0 ? 5 : 4;
+  for (int n = 0; n < kSteps; ++n) {
+    VekMathNxNFullMatrix J(4);
+    double f[5], matrix[20] = {}, step[4];
+    system.Eval(x, f, &J);
+    std::copy_n(J.GetData(), 16, matrix);
+    if (rows == 5) matrix[16 + fixed] = 1, f[4] = x[fixed] - value;
+    for (double& error : f) error = -error;
+    DropNoise(matrix, pair.tolerance.Scale());
+    VekMathLeastNorm(rows, 4, matrix, f, step, kLostRank);
+    for (int i = 0; i < 4; ++i) x[i] = std::clamp(x[i] + step[i], pair.domain.GetMin(i), pair.domain.GetMax(i));
+    if (pair.ComputeLength(step) < 1e-3 * pair.tolerance.Epsg()) break;
+  }
+}
+
+VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurPair& pair, const double* x) {
+  double place[4];
+  std::copy_n(x, 4, place);
+  VekMoveToCommonNormal(pair, place);
+  // A pole has a normal, but no derivatives that tell it. A resolution beside it they do, and hardly anything else has
+  // changed.
+  for (int k = 0; k < 4; ++k)
+    for (const bool isHigh : {false, true}) {
+      const double border = isHigh ? pair.domain.GetMax(k) : pair.domain.GetMin(k),
+                   near = std::min(pair.resolution / pair.speed[k], 0.1 * pair.domain.GetInterval(k).Length());
+      if (std::fabs(place[k] - border) < near && pair.IsPole(k, border))
+        place[k] = isHigh ? border - near : border + near;
+    }
+  return pair.system->JudgeMeeting(place);
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
+
+class VekSurSurPair;
+
+// Moves a place to where both surfaces have one normal and lie over each other along it, inside the domain. Steps of
+// least length keep it near where there is a whole curve of such places. With `fixed` that unknown shall have the
+// value.
+void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed = -1, double value = 0);
+
+// What the surfaces do around the common normal beside a place, poles included.
+VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurPair& pair, const double* x);

@@ -1,0 +1,190 @@
+#include "VekRingOnSurface.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCanonicalSurface.h"
+#include "VekMathConstants.h"
+#include "VekSphere.h"
+#include "VekSurSurPair.h"
+#include "VekTorus.h"
+
+namespace {
+
+constexpr double kRounding = 1e-9;  // of angles and directions
+
+}  // namespace
+
+std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair, int side, const VekRing& ring) {
+  const VekSurface* const basic = pair.surface[side]->GetBasicSurface();
+  if (!basic->IsATypeOf(VekCanonicalSurface::kType)) return std::nullopt;
+  VekRingOnSurface on(pair, side);
+  on.surface_ = static_cast<const VekCanonicalSurface*>(basic);
+  for (int d = 0; d < 2; ++d) {
+    const VekSurNaturalMap& map = on.surface_->GetMap(d + 1);
+    on.low_[d] = map.ToNatural(pair.domain.GetMin(2 * side + d));
+    on.high_[d] = map.ToNatural(pair.domain.GetMax(2 * side + d));
+    if (map.unit < 0) std::swap(on.low_[d], on.high_[d]);
+  }
+  VekMathAxis axis;
+  VekMathVector directions[3], normal = ring.first ^ ring.second;
+  on.surface_->GetAxis(axis);
+  axis.GetDirections(directions[0], directions[1], directions[2]);
+  normal.Normalize();
+  const VekMathVector toCentre = ring.centre - axis.GetOrigin();
+  const double aside = (toCentre - directions[2] * (toCentre * directions[2])).Norm(), radius = ring.first.Norm();
+  constexpr double kOnAxis = 0.01;  // in resolutions
+  if (aside <= kOnAxis * pair.resolution && (normal ^ directions[2]).Norm() * radius <= kOnAxis * pair.resolution) {
+    on.kind_ = kParallel;
+  } else if (basic->IsATypeOf(VekSphere::kType)) {
+    on.kind_ = kOnBall;
+    const VekMathVector parts[3] = {toCentre, ring.first, ring.second};
+    const double size = std::hypot(toCentre.Norm(), radius);
+    for (int i = 0; i < 3; ++i)
+      for (int k = 0; k < 3; ++k) on.place_[i][k] = parts[i] * directions[k] / size;
+    constexpr double kAtPole = 0.1;  // in resolutions
+    on.MeetPoles(kAtPole * pair.resolution / size);
+  } else if (basic->IsATypeOf(VekTorus::kType)) {
+    on.kind_ = kMeridian;
+  } else {
+    return std::nullopt;
+  }
+  if (on.kind_ != kOnBall) {
+    // One place and the direction there tell the rest.
+    VekSurParam start;
+    if (!on.surface_->InvertPoint(ring.centre + ring.first, on.surface_->GetMaxLimits(), start)) return std::nullopt;
+    double x[2];
+    VekMathVector along[2];
+    start.GetParams(x[0], x[1]);
+    on.surface_->EvalFirstDeriv(start, along[0], along[1]);
+    const int moving = on.kind_ == kParallel ? 0 : 1;
+    const VekSurNaturalMap &own = on.surface_->GetMap(moving + 1), &other = on.surface_->GetMap(2 - moving);
+    on.shift_ = own.ToNatural(x[moving]), on.fixed_ = other.ToNatural(x[1 - moving]);
+    on.sense_ = (along[moving] * ring.second) * own.unit > 0 ? 1 : -1;
+  }
+  on.FindCuts();
+  for (const double angle : {0.1, 2.2, 4.3}) {
+    double x[2], first[2], second[2];
+    on.Eval(angle, angle, x, first, second);
+    const VekMathPoint place = ring.centre + ring.first * std::cos(angle) + ring.second * std::sin(angle);
+    if (on.surface_->EvalPoint(on.surface_->CreateParam(x[0], x[1])).DistanceTo(place) > pair.resolution)
+      return std::nullopt;
+  }
+  return on;
+}
+
+// Where cosine cos(s) + sine sin(s) + constant = 0; `half` is a direction on whose side the place must lie, or null.
+void VekRingOnSurface::AddCuts(double cosine, double sine, double constant, const double* half) {
+  const double size = std::hypot(cosine, sine);
+  if (size <= kRounding || std::fabs(constant) > size * (1 + kRounding)) return;
+  const double phase = std::atan2(sine, cosine), away = std::acos(std::clamp(-constant / size, -1., 1.));
+  for (const double angle : {phase + away, phase - away}) {
+    double along = 0;
+    for (int k = 0; k < 2 && half; ++k)
+      along += half[k] * (place_[0][k] + place_[1][k] * std::cos(angle) + place_[2][k] * std::sin(angle));
+    if (along >= 0) cuts_.push_back(angle);
+  }
+}
+
+// What misses a pole by next to nothing shall pass it: beside it the longitude would turn at once. The ring is moved
+// there, less and less towards its other side.
+void VekRingOnSurface::MeetPoles(double near) {
+  const double top = std::atan2(place_[2][2], place_[1][2]), cosine = std::cos(top), sine = std::sin(top);
+  double moves[2][2] = {};
+  for (const int isSouth : {0, 1}) {
+    double place[3];
+    const double sign = isSouth ? -1 : 1;
+    for (int k = 0; k < 3; ++k) place[k] = place_[0][k] + sign * (cosine * place_[1][k] + sine * place_[2][k]);
+    if (std::hypot(place[0], place[1]) > near || sign * place[2] < 0) continue;
+    std::copy_n(place, 2, moves[isSouth]);
+    cuts_.push_back(isSouth ? top + VekPI : top);
+  }
+  for (int k = 0; k < 2; ++k) {
+    const double half = 0.5 * (moves[0][k] - moves[1][k]);
+    place_[0][k] -= 0.5 * (moves[0][k] + moves[1][k]), place_[1][k] -= half * cosine, place_[2][k] -= half * sine;
+  }
+}
+
+void VekRingOnSurface::FindCuts() {
+  if (kind_ != kOnBall) {
+    const int moving = kind_ == kParallel ? 0 : 1;
+    for (const double end : {low_[moving], high_[moving]}) cuts_.push_back(sense_ * (end - shift_));
+  } else {
+    for (const double longitude : {low_[0], high_[0]}) {
+      const double half[2] = {std::cos(longitude), std::sin(longitude)};
+      double across[3];
+      for (int i = 0; i < 3; ++i) across[i] = half[0] * place_[i][1] - half[1] * place_[i][0];
+      AddCuts(across[1], across[2], across[0], half);
+    }
+    for (const double latitude : {low_[1], high_[1]})
+      if (std::fabs(latitude) < VekPIBY2 - kRounding)
+        AddCuts(place_[1][2], place_[2][2], place_[0][2] - std::sin(latitude), nullptr);
+  }
+  for (double& cut : cuts_) cut -= Vek2PI * std::floor(cut / Vek2PI);
+  std::sort(cuts_.begin(), cuts_.end());
+}
+
+bool VekRingOnSurface::IsInside(double angle) const {
+  double x[2], first[2], second[2];
+  EvalNatural(angle, angle, x, first, second);
+  for (int d = 0; d < 2; ++d) {
+    const double near = pair_.resolution / (pair_.speed[2 * side_ + d] * std::fabs(surface_->GetMap(d + 1).unit));
+    if (x[d] < low_[d] - near || x[d] > high_[d] + near) return false;
+  }
+  return true;
+}
+
+void VekRingOnSurface::Eval(double angle, double from, double x[2], double first[2], double second[2]) const {
+  EvalNatural(angle, from, x, first, second);
+  for (int d = 0; d < 2; ++d) {
+    const VekSurNaturalMap& map = surface_->GetMap(d + 1);
+    x[d] = std::clamp(map.ToParameter(x[d]), pair_.domain.GetMin(2 * side_ + d), pair_.domain.GetMax(2 * side_ + d));
+    first[d] *= map.unit, second[d] *= map.unit;
+  }
+}
+
+void VekRingOnSurface::EvalNatural(double angle, double from, double x[2], double first[2], double second[2]) const {
+  // The turn in which a value lies inside, or next to the limits.
+  const auto turnInside = [&](double value, int d) {
+    const double middle = 0.5 * (low_[d] + high_[d]);
+    return Vek2PI * std::round((middle - value) / Vek2PI);
+  };
+  std::fill_n(first, 2, 0.), std::fill_n(second, 2, 0.);
+  if (kind_ != kOnBall) {
+    const int moving = kind_ == kParallel ? 0 : 1;
+    x[moving] = sense_ * angle + shift_, x[1 - moving] = fixed_;
+    x[moving] += turnInside(sense_ * from + shift_, moving);
+    if (moving == 1 || surface_->GetPeriodV() > 0) x[1 - moving] += turnInside(fixed_, 1 - moving);
+    first[moving] = sense_;
+    return;
+  }
+  double p[4][3];  // with derivatives
+  const double c = std::cos(angle), s = std::sin(angle);
+  for (int k = 0; k < 3; ++k) {
+    const double a = place_[1][k], b = place_[2][k];
+    p[0][k] = place_[0][k] + a * c + b * s, p[1][k] = b * c - a * s;
+    p[2][k] = -a * c - b * s, p[3][k] = -p[1][k];
+  }
+  const double square = p[0][0] * p[0][0] + p[0][1] * p[0][1], radius = std::sqrt(square);
+  const auto cross = [&](int i, int j) { return p[i][0] * p[j][1] - p[i][1] * p[j][0]; };
+  const auto dot = [&](int i, int j) { return p[i][0] * p[j][0] + p[i][1] * p[j][1]; };
+  if (radius > kRounding) {
+    x[0] = std::atan2(p[0][1], p[0][0]);
+    x[1] = std::atan2(p[0][2], radius);
+    first[0] = cross(0, 1) / square, second[0] = (cross(0, 2) - 2 * first[0] * dot(0, 1)) / square;
+    first[1] = p[1][2] / radius, second[1] = (p[2][2] + p[0][2] * first[1] * first[1]) / radius;
+  } else {
+    // Through the pole the place beside it is h (p' + h p'' / 2 + h^2 p''' / 6): the longitude is that of the bracket.
+    const double way = from < angle ? -1 : 1, speed = std::hypot(p[1][0], p[1][1]), pole = p[0][2] > 0 ? 1 : -1;
+    x[0] = std::atan2(way * p[1][1], way * p[1][0]), x[1] = pole * VekPIBY2;
+    first[0] = cross(1, 2) / (2 * speed * speed);
+    second[0] = (cross(1, 3) / 3 - first[0] * dot(1, 2)) / (speed * speed);
+    first[1] = -pole * way * speed, second[1] = -pole * way * dot(1, 2) / speed;
+  }
+  // On a seam both turns are as good: the right one goes on inside.
+  x[0] += turnInside(x[0], 0);
+  constexpr double kBeside = 1e-3;
+  const double beside = x[0] + kBeside * (from - angle) * first[0];
+  if (beside > high_[0] && x[0] - Vek2PI >= low_[0] - kRounding) x[0] -= Vek2PI;
+  if (beside < low_[0] && x[0] + Vek2PI <= high_[0] + kRounding) x[0] += Vek2PI;
+}

@@ -1,0 +1,133 @@
+// Surfaces that nearly touch, or hardly cross. What comes within the resolution without crossing gives the contact,
+// what crosses gives its curves alone, whatever the kinds are, and wherever seams and poles lie.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <memory>
+
+#include "MakeKnots.h"
+#include "TestModel.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekEdgeCurve.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
+#include "VekTorus.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/MassFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/mass/VekDynMassProperties1D.h"
+#include "pelmora/mass/VekMassProperties1D.h"
+
+namespace {
+
+// Makes shapes in a frame of its own.
+struct Place : TestModel {
+  explicit Place(const VekMathAxis& frame) : frame(frame) {}
+  const VekMathAxis frame;
+
+  VekMathVector Along(double x, double y, double z) const {
+    return x * frame.GetFirstDirection() + y * frame.GetSecondDirection() + z * frame.GetThirdDirection();
+  }
+  VekMathPoint At(double x, double y, double z) const { return frame.GetOrigin() + Along(x, y, z); }
+  VekMathAxis Axis(double height, const VekMathVector& third, const VekMathVector& first) const {
+    return VekMathAxis(At(0, 0, height), first, third ^ first, third);
+  }
+  VekSurface* Ground() const {
+    VekPlane* const plane = factory->CreatePlane(VekMathPlane(At(0, 0, 0), Along(1, 0, 0), Along(0, 1, 0)));
+    plane->SetLimits(VekSurLimits(-40, -40, 40, 40, plane->GetParamReference()));
+    return plane;
+  }
+  VekSurface* Bowl(double height) const {  // with the curvature 1/10 at its lowest point
+    const double ends[3] = {20, -20, 20};
+    VekMathGridOfPoints poles(3, 3);
+    for (int i = 0; i < 3; ++i)
+      for (int j = 0; j < 3; ++j) poles(i, j) = At(20 * i - 20, 20 * j - 20, ends[i] + ends[j] + height);
+    const VekKnotVector knots = MakeKnots(2, {0, 40});
+    return factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  }
+};
+
+}  // namespace
+
+TEST(Contacts, CountWithinTheResolution) {
+  const double a = 0.7, b = 1.1;
+  const VekMathVector x(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)),
+      y(-std::sin(a), std::cos(a), 0);
+  for (const bool isTurned : {false, true}) {
+    const Place m(isTurned ? VekMathAxis(VekMathPoint(3.7, -8.3, 5.9), x, y, x ^ y) : VekMathAxis());
+    const VekMathVector dx = m.Along(1, 0, 0), dy = m.Along(0, 1, 0), dz = m.Along(0, 0, 1);
+    const double slope = VekPIBY2 - 1, ring = Vek2PI * 10;  // of a cone that lies on the ground
+    const auto sphere = [&](double height, const VekMathVector& third, const VekMathVector& first, double radius = 10) {
+      return m.factory->CreateSphere(m.Axis(height, third, first), radius);
+    };
+    const auto cylinder = [&](double height, const VekMathVector& third, const VekMathVector& first, double radius,
+                              double h0, double h1) {
+      return m.factory->CreateCylinder(m.Axis(height, third, first), radius, h0, h1, 0, Vek2PI);
+    };
+    const auto torus = [&](double height, double radius = 3) {
+      return m.factory->CreateTorus(m.Axis(height, dz, dx), 10, 0, Vek2PI, radius, 0, Vek2PI);
+    };
+    const auto cone = [&](double height, double side, double from, double to) {
+      return m.factory->CreateCone(m.Axis(height, m.Along(std::cos(slope), 0, side * std::sin(slope)), dy), 0, 1, 0,
+                                   Vek2PI, from, to);
+    };
+    using Pair = std::pair<VekSurface*, VekSurface*>;
+    const struct {
+      const char* name;
+      std::function<Pair(double)> make;  // so far open
+      int points;
+      double length, crossed;  // the latter where they overlap by half a resolution
+    } cases[] = {
+        {"pole of a ball on the ground", [&](double h) { return Pair(sphere(10 + h, dz, dx), m.Ground()); }, 1, 0,
+         Vek2PI * 0.1},
+        {"ball on the ground", [&](double h) { return Pair(sphere(10 + h, dx, dy), m.Ground()); }, 1, 0, Vek2PI * 0.1},
+        {"bowl on a ball", [&](double h) { return Pair(m.Bowl(h), sphere(-10, dx, dz)); }, 1, 0,
+         Vek2PI * std::sqrt(0.005)},
+        {"seam of a cylinder on the ground",
+         [&](double h) { return Pair(cylinder(10 + h, dx, -dz, 10, -20, 20), m.Ground()); }, 0, 40, 80},
+        {"cylinder in a wider one",
+         [&](double h) { return Pair(cylinder(5 + h, dx, dy, 5, -20, 20), cylinder(10, dx, dz, 10, -25, 15)); }, 0, 35,
+         70},
+        {"cone on the ground", [&](double h) { return Pair(cone(h, 1, 2, 20), m.Ground()); }, 0, 18, 36},
+        {"cone on a cone", [&](double h) { return Pair(cone(h, 1, 2, 20), cone(0, -1, 1, 15)); }, 0, 13, 26},
+        {"ring on the ground", [&](double h) { return Pair(torus(3 + h), m.Ground()); }, 0, ring, 2 * ring},
+        {"ring around a cylinder", [&](double h) { return Pair(torus(0, 3 - h), cylinder(0, dz, dy, 7, -20, 20)); }, 0,
+         0.7 * ring, 1.4 * ring},
+        {"ball in a tube", [&](double h) { return Pair(sphere(0, dz, dx, 10 - h), cylinder(0, dz, dy, 10, -20, 20)); },
+         0, ring, 2 * ring},
+        {"ball in a tube, its poles on the circle",
+         [&](double h) { return Pair(sphere(0, dx, dz, 10 - h), cylinder(0, dz, dy, 10, -20, 20)); }, 0, ring,
+         2 * ring},
+    };
+    for (const auto& c : cases)
+      for (const double height : {-0.0005, 0., 0.0005, 0.002}) {
+        const Pair pair = c.make(height);
+        for (const bool isSwapped : {false, true}) {
+          SCOPED_TRACE(testing::Message()
+                       << c.name << ", open by " << height << ", turned " << isTurned << ", swapped " << isSwapped);
+          const std::unique_ptr<VekIntersectionSurSur> op(
+              VekCreateIntersection(m.factory, m.newest, isSwapped ? pair.second : pair.first,
+                                    isSwapped ? pair.first : pair.second, VekSkillRunNow));
+          double length = 0;
+          while (op->NextCurve()) {
+            const VekEdgeCurve* const edge = op->GetEdgeCurve();
+            ASSERT_NE(edge, nullptr);
+            const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(edge));
+            length += mass->GetLength();
+          }
+          const bool isContact = height >= 0 && height < 0.001;
+          EXPECT_EQ(op->GetNumberOfPoints(), isContact ? c.points : 0);
+          EXPECT_EQ(op->GetNumberOfSurfaces(), 0);
+          EXPECT_NEAR(length, isContact ? c.length : height < 0 ? c.crossed : 0, 0.01 * c.crossed);
+        }
+      }
+  }
+}
