@@ -174,6 +174,12 @@ bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
       isApart = isApart || contacts[0].DistanceTo(contacts[size_t(i)]) > factory_->GetResolution();
     isRegular = isRegular || !system_->IsSingularPoint(track[k]);
   }
+  // A march may reach from one singular place to the next in a single step.
+  if (!isRegular && track.GetNumberOfPoints() == 2) {
+    double middle[VekMathImplicitSystem::kMaxUnknowns];
+    for (int c = 0; c < dimension_; ++c) middle[c] = std::midpoint(track[0][c], track[1][c]);
+    isRegular = !system_->IsSingularPoint(middle);
+  }
   return isApart && isRegular && MeasureLength(track) > factory_->GetResolution();
 }
 
