@@ -64,6 +64,7 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   double MeasureWay(const Rest& rest, const double* x) const;
   void LeaveRests();
   void ReachRests();
+  bool IsOn(const VekBlendTrack& track, const double* x) const;
   void RemoveTwins();
   static double MeasureToChord(const VekMathVector& place, const VekMathVector& from, const VekMathVector& to);
   void AddRests();

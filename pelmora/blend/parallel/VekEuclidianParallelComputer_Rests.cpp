@@ -271,32 +271,43 @@ void VekEuclidianParallelComputer::ReachRests() {
         for (int c = 0; c < 3; ++c) way[c] = 2 * product / least * (crossing[c] - points[last][c]) - known[c];
         points.InsertPointWithVector(crossing, way, isEnd ? last + 1 : 0);
       }
-  if (!rests_.empty()) RemoveTwins();
 }
 
-// A march that passed by one may have run through what another one ended at.
+bool VekEuclidianParallelComputer::IsOn(const VekBlendTrack& track, const double* x) const {
+  constexpr double kBeside = 3;  // resolutions
+  const VekMathSetOfPointsND& points = *track.points;
+  for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
+    if (MeasureMove(x, points[k]) <= tolerance_.Resolution()) return true;
+    if (k == 0) continue;
+    double along = 0, chord = 0, way = 0, there[3], tangent[3];
+    for (int c = 0; c < 3; ++c) {
+      const double step = points[k][c] - points[k - 1][c], own = x[c] - points[k - 1][c];
+      along += own * step, chord += step * step, way += own * own;
+    }
+    // A march turns little from point to point.
+    if (along <= 0 || along >= chord || way - along * along / chord > 0.1 * chord) continue;
+    if (EvalBetween(points[k - 1], points[k], along / chord, there, tangent) &&
+        MeasureMove(x, there) <= kBeside * tolerance_.Resolution())
+      return true;
+  }
+  return false;
+}
+
+// A march may run through what another one has found up to a crossing, or to a border that it just touches.
 void VekEuclidianParallelComputer::RemoveTwins() {
-  const auto getMiddle = [this](const VekBlendTrack& track, bool isNext) {
-    return sides_[1].EvalPoint((*track.points)[track.points->GetNumberOfPoints() / 2 - !isNext] + 1);
+  const auto isPart = [this](const VekBlendTrack& track, const VekBlendTrack& other) {
+    const VekMathSetOfPointsND& points = *track.points;
+    const int last = points.GetNumberOfPoints() - 1;
+    for (const int k : {0, last, last / 2, last / 3, 2 * last / 3})
+      if (!IsOn(other, points[k])) return false;
+    return last > 1;
   };
-  const auto isTwin = [&](const VekBlendTrack& track, const VekBlendTrack& other) {
-    const VekMathSetOfPointsND &a = *track.points, &b = *other.points;
-    const int last[2] = {a.GetNumberOfPoints() - 1, b.GetNumberOfPoints() - 1};
-    const auto areSame = [&](const double* x, const double* y) {
-      return (sides_[0].EvalPoint(x) - sides_[0].EvalPoint(y)).Norm() <= GetMoment() &&
-             (sides_[1].EvalPoint(x + 1) - sides_[1].EvalPoint(y + 1)).Norm() <= GetMoment();
-    };
-    if (!areSame(a[0], b[0]) || !areSame(a[last[0]], b[last[1]])) return false;
-    const VekMathVector place = (getMiddle(track, false) + getMiddle(track, true)) * 0.5;
-    for (int k = 1; k <= last[1]; ++k)
-      if (MeasureToChord(place, sides_[1].EvalPoint(b[k - 1] + 1), sides_[1].EvalPoint(b[k] + 1)) <= GetMoment())
-        return true;
-    return false;
-  };
-  for (size_t i = tracks_.size(); i-- > 1;)
-    if (std::any_of(tracks_.begin(), tracks_.begin() + static_cast<std::ptrdiff_t>(i),
-                    [&](const VekBlendTrack& other) { return isTwin(tracks_[i], other); }))
-      tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
+  for (size_t i = tracks_.size(); i-- > 0;)
+    for (size_t j = 0; j < tracks_.size(); ++j)
+      if (j != i && isPart(tracks_[i], tracks_[j])) {
+        tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
+        break;
+      }
 }
 
 void VekEuclidianParallelComputer::AddRests() {
