@@ -26,9 +26,11 @@
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/blend/VekConnectStartInPlaneBase.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekHoldCurveFilletTool.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
+#include "pelmora/blend/VekSweepCircleTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
 
@@ -195,6 +197,67 @@ void Held(benchmark::State& state) {
   });
 }
 
+// Runs what `create` makes, and measures it as a multiple of one evaluation of the slope.
+template <class Create>
+void Time(benchmark::State& state, const VekSurface* slope, const Create& create) {
+  double busy = 0;
+  for (auto _ : state) {
+    const double start = Now();
+    create()->Run();
+    busy += Now() - start;
+  }
+  const auto last = create();
+  last->Run();
+  if constexpr (requires { last->GetNumberOfResults(); })
+    state.counters["pieces"] = last->GetNumberOfResults();
+  else
+    state.counters["pieces"] = last->GetDiagnostic() == 1;
+  state.counters["evaluations"] = busy / static_cast<double>(state.iterations()) / TimeEvaluation(slope);
+}
+
+// Between two walls and a floor, all of splines.
+void Groove(benchmark::State& state) {
+  const TestModel m;
+  const auto wall = [&](double side) {
+    return MakeSplineSurface(
+        m.factory,
+        [=](double u, double v) {
+          return VekMathPoint(100 * u, side * (8 + 6 * v + 3 * std::sin(5 * u + side + 2 * v)), 40 * v - 5);
+        },
+        100, 40);
+  };
+  VekSurface *const floor = Slope(m, 1, 0.05), *const walls[2] = {wall(-1), wall(1)};
+  Time(state, floor, [&] {
+    return std::unique_ptr<VekConnect>(
+        CreateConnect(m.factory, m.newest, walls[0], -1, floor, 1, walls[1], 1, VekSkillUnrun));
+  });
+}
+
+// Circles over a slope, through a line above it.
+void Sweep(benchmark::State& state) {
+  const TestModel m;
+  VekSurface* const slope = Slope(m, 1, 0.3);
+  VekCurve* const guide = m.factory->CreateLine(VekMathPoint(5, 0, 5), VekMathPoint(95, 5, 5));
+  VekSweepCircleTool tool(10);
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  Time(state, slope, [&] {
+    return std::unique_ptr<VekConnect>(CreateConnect(m.factory, m.newest, slope, 1, guide, guide, itf, VekSkillUnrun));
+  });
+  itf->Release();
+}
+
+// One section of the fillet between two slopes, whose whole march TwoSlopes measures.
+void SectionInPlane(benchmark::State& state) {
+  const TestModel m;
+  VekSurface *const a = Slope(m, 1, -0.3), *const b = Slope(m, 1, 0.8);
+  const VekConstantFilletTool tool(m.newest, 4);
+  Time(state, a, [&] {
+    return std::unique_ptr<VekConnectStartInPlaneBase>(
+        CreateConstantConnectStartInPlane3D(m.factory, m.newest, a, 1, b, 1, {40, 0, 0}, &tool));
+  });
+}
+
 void Lengths(benchmark::internal::Benchmark* b) {
   b->ArgNames({"length", "marchOnly"})->ArgsProduct({{1, 2, 4}, {0, 1}})->Unit(benchmark::kMicrosecond);
 }
@@ -204,6 +267,9 @@ BENCHMARK(TwoPlanes)->ArgName("search")->Arg(0)->Arg(1)->Unit(benchmark::kMicros
 BENCHMARK(Parallel)->ArgName("length")->Arg(1)->Arg(2)->Arg(4)->Unit(benchmark::kMicrosecond);
 BENCHMARK(RollingEdge)->ArgNames({"length", "grows"})->ArgsProduct({{1, 2, 4}, {0, 1}})->Unit(benchmark::kMicrosecond);
 BENCHMARK(Held)->ArgNames({"length", "chamfer"})->ArgsProduct({{1, 2, 4}, {0, 1}})->Unit(benchmark::kMicrosecond);
+BENCHMARK(Groove)->Unit(benchmark::kMicrosecond);
+BENCHMARK(Sweep)->Unit(benchmark::kMicrosecond);
+BENCHMARK(SectionInPlane)->Unit(benchmark::kMicrosecond);
 BENCHMARK(PlaneAndPipe)->ArgName("search")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -67,7 +67,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // On a support that is a point nothing is made, and nothing written.
   virtual void CreateSurface(VekSurface*& surface, int& status, const VekCrvParam& start, const VekCrvParam& end,
                              int support, int flags, VekGeometry** borders /*4*/, int first = 0, int second = 1);
-  // The same, with the limits of each border that is a curve.
+  // The same, with the limits of each border that is a curve. Of sections that go on to a third support, these are the
+  // part between the two that are asked for, when the borders on both are.
   void CreateSurfaceWithLimits(VekSurface*& surface, int& status, const VekCrvParam& start, const VekCrvParam& end,
                                int support, int flags, VekGeometry** borders /*4*/, VekCrvLimits* limits /*4*/,
                                int first = 0, int second = 1);

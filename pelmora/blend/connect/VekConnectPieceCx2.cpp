@@ -239,12 +239,37 @@ int VekConnectPieceCx2::OrientG2Blend() const {
   return along > 0 ? initial : along < 0 ? -initial : 0;
 }
 
+// The part of a section between the support that it touches inside and the one on which `outer` lies.
+static VekCrvLimits FindPart(const VekCurve& section, const VekCurve& inner, const VekCurve& outer) {
+  const VekCrvLimits whole = section.GetLimits(), onInner = inner.GetLimits(), onOuter = outer.GetLimits();
+  const auto measure = [&](const VekCrvParam& at) {
+    const VekMathPoint end = section.EvalPoint(at);
+    return std::min(end.DistanceTo(outer.EvalPoint(onOuter.GetLow())),
+                    end.DistanceTo(outer.EvalPoint(onOuter.GetHigh())));
+  };
+  VekCrvParam middle;
+  if (!section.InvertPoint(inner.EvalPoint(onInner.GetLow()), middle) &&
+      !section.InvertPoint(inner.EvalPoint(onInner.GetHigh()), middle))
+    return whole;
+  const bool isLow = measure(whole.GetLow()) < measure(whole.GetHigh());
+  return isLow ? VekCrvLimits(whole.GetLowParam(), middle.GetParam(), section.GetParamReference())
+               : VekCrvLimits(middle.GetParam(), whole.GetHighParam(), section.GetParamReference());
+}
+
 void VekConnectPieceCx2::CreateSurfaceWithLimits(VekSurface*& surface, int& status, const VekCrvParam& start,
                                                  const VekCrvParam& end, int support, int flags, VekGeometry** borders,
                                                  VekCrvLimits* limits, int first, int second) {
   CreateSurface(surface, status, start, end, support, flags, borders, first, second);
   for (int i = 0; borders && i < 4; ++i)
     if (const auto* const curve = dynamic_cast<const VekCurve*>(borders[i])) limits[i] = curve->GetLimits();
+  const int inside = faces_[FindFace(first, second, "VekConnectPieceCx2::CreateSurface")].inner;
+  if (!borders || inside < 0 || (first != inside && second != inside)) return;
+  const int own = inside == std::min(first, second) ? 0 : 1;
+  const auto *const inner = dynamic_cast<const VekCurve*>(borders[own]), *const outer = dynamic_cast<const VekCurve*>(
+                                                                             borders[1 - own]);
+  for (int i = 2; i < 4 && inner && outer; ++i)
+    if (const auto* const section = dynamic_cast<const VekCurve*>(borders[i]))
+      limits[i] = FindPart(*section, *inner, *outer);
 }
 
 void VekConnectPieceCx2::GetConnectSurfaceDirection(int& direction, int& orientation, int first, int second) const {

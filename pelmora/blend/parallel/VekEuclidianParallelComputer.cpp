@@ -160,7 +160,7 @@ void VekEuclidianParallelComputer::FindStarts(const VekMathIntervalND& domain, V
   }
   const auto isAtRest = [this](const double* x) {
     return std::any_of(rests_.begin(), rests_.end(), [&](const Rest& rest) {
-      return !rest.isPole && (sides_[1].EvalPoint(x + 1) - sides_[1].EvalPoint(rest.uv)).Norm() <= GetMoment();
+      return rest.kind != Rest::InPole && MeasureWay(rest, x) <= GetMoment();
     });
   };
   // A march that comes near a crossing may turn off there.
@@ -235,176 +235,10 @@ void VekEuclidianParallelComputer::KeepTouches() {
     const double* const middle = (*track.points)[track.points->GetNumberOfPoints() / 2];
     if (MeasureGap(middle) > resolution || MeasureGuide(*track.points) <= GetMoment()) return true;
     const VekMathVector place = sides_[1].EvalPoint(middle + 1);
-    return std::any_of(chords_.begin(), chords_.end(), [&](const Chord& chord) {
-      const VekMathVector way = place - chord.from, step = chord.to - chord.from;
-      const double part = step.SquareNorm() > 0 ? std::clamp(way * step / step.SquareNorm(), 0., 1.) : 0;
-      return (way - step * part).Norm() <= GetMoment();
-    });
+    return std::any_of(chords_.begin(), chords_.end(),
+                       [&](const Chord& chord) { return MeasureToChord(place, chord.from, chord.to) <= GetMoment(); });
   });
 }
-
-// --- Parallels that shrink to a point
-
-bool VekEuclidianParallelComputer::IsResting(const double* uv) const {
-  constexpr int kSamples = 16;
-  for (int i = 0; i <= kSamples; ++i) {
-    VekMathVector c[2];
-    const double x[3] = {std::lerp(domain_.GetMin(0), domain_.GetMax(0), double(i) / kSamples), uv[0], uv[1]};
-    sides_[0].EvalCurve(x[0], c, 1);
-    if (!(MeasureGap(x) <= tolerance_.Resolution()) ||
-        !(std::fabs((sides_[1].EvalPoint(uv) - c[0]) * c[1]) <= tolerance_.Resolution() * c[1].Norm()))
-      return false;
-  }
-  return true;
-}
-
-// Where on the guide other parallels cross one that rests in the centre of a circle: only if the circle's plane holds
-// the surface's normal there. The curvature across that plane decides.
-std::vector<double> VekEuclidianParallelComputer::FindCrossings(const Rest& rest) const {
-  constexpr int kSamples = 64, kHalvings = 50;
-  VekBlendContact there;
-  sides_[1].Eval(rest.uv, true, there);
-  const auto evalBalance = [&](double t) {
-    VekMathVector c[2];
-    sides_[0].EvalCurve(t, c, 1);
-    const VekMathVector arm = there.P - c[0], along = c[1] * (1 / c[1].Norm()), normal = arm ^ along,
-                        across = normal * (1 / normal.Norm()), inPlane = there.N ^ across;
-    const double uu = there.Pu * there.Pu, uv = there.Pu * there.Pv, vv = there.Pv * there.Pv, u = there.Pu * across,
-                 v = there.Pv * across, square = uu * vv - uv * uv;
-    const VekMathVector turn = there.Nu * ((u * vv - v * uv) / square) + there.Nv * ((v * uu - u * uv) / square);
-    return along * inPlane -
-           turn * across * ((arm * there.N) * (along * inPlane) - (arm * inPlane) * (along * there.N));
-  };
-  std::vector<double> crossings;
-  for (int i = 0; i < kSamples; ++i) {
-    double low = std::lerp(domain_.GetMin(0), domain_.GetMax(0), double(i) / kSamples),
-           high = std::lerp(domain_.GetMin(0), domain_.GetMax(0), double(i + 1) / kSamples);
-    const bool isPositive = evalBalance(low) > 0;
-    if ((evalBalance(high) > 0) == isPositive) continue;
-    for (int k = 0; k < kHalvings; ++k) {
-      const double middle = 0.5 * (low + high);
-      ((evalBalance(middle) > 0) == isPositive ? low : high) = middle;
-    }
-    crossings.push_back(high);
-  }
-  return crossings;
-}
-
-// In a pole of the surface no march leads there. Elsewhere other parallels may cross such a place, and marches would
-// turn off there.
-void VekEuclidianParallelComputer::FindRests() {
-  const VekSurface& surface = *supports_[1].surface;
-  const VekSurLimits limits = supports_[1].GetSurLimits();
-  const VekSurfaceFeatures features(surface, limits);
-  for (const int k : {0, 1})
-    for (const bool isHigh : {false, true}) {
-      if (!features.IsPole(k, isHigh)) continue;
-      Rest pole{{domain_.GetInterval(1).Middle(), domain_.GetInterval(2).Middle()}, true, false};
-      pole.uv[k] = isHigh ? domain_.GetMax(k + 1) : domain_.GetMin(k + 1);
-      if (IsResting(pole.uv)) rests_.push_back(pole);
-    }
-  VekMathVector c[3];
-  sides_[0].EvalCurve(domain_.GetInterval(0).Middle(), c, 2);
-  const VekMathVector bend = c[2] - c[1] * (c[2] * c[1] / c[1].SquareNorm());
-  VekSurParam foot;
-  if (!(bend.Norm() * GetReach() > tolerance_.Epsg() * c[1].SquareNorm()) ||
-      !surface.InvertPoint(VekMathPoint() + c[0] + bend * (c[1].SquareNorm() / bend.SquareNorm()), limits, foot))
-    return;
-  Rest centre{{foot.GetParamU(), foot.GetParamV()}, false, false};
-  if (!IsResting(centre.uv) || std::any_of(rests_.begin(), rests_.end(),
-                                           [&](const Rest& pole) { return features.IsSamePoint(pole.uv, centre.uv); }))
-    return;
-  const VekMathVector normal = c[1] ^ bend;
-  centre.isOnBothSides =
-      GetReach() * std::fabs(sides_[1].EvalNormal(centre.uv) * normal) <= tolerance_.Resolution() * normal.Norm();
-  const std::vector<double> crossings = centre.isOnBothSides ? FindCrossings(centre) : std::vector<double>();
-  // Both sides of a seam.
-  std::vector<std::array<double, 2>> images = {{centre.uv[0], centre.uv[1]}};
-  for (const int k : {0, 1})
-    for (size_t i = 0, count = images.size(); i < count && features.IsClosed(k); ++i) {
-      std::array<double, 2> image = images[i];
-      const double low = domain_.GetMin(k + 1), high = domain_.GetMax(k + 1);
-      image[size_t(k)] = image[size_t(k)] - low < high - image[size_t(k)] ? high : low;
-      if (features.IsSamePoint(image.data(), images[i].data())) images.push_back(image);
-    }
-  for (const double t : crossings)
-    for (const std::array<double, 2>& uv : images) branchings_.AddPoint(std::array{t, uv[0], uv[1]}.data());
-  rests_.push_back(centre);
-}
-
-namespace {
-
-// (t, u, v): the place rests.
-struct Still {
-  static constexpr int kUnknowns = 3;
-  double u, v;
-  template <class Real>
-  void operator()(const Real* x, Real* f) const {
-    f[0] = x[1] - Real(u), f[1] = x[2] - Real(v);
-  }
-};
-
-}  // namespace
-
-// Beside a parallel at rest marches turn off, and all is noise.
-void VekEuclidianParallelComputer::LeaveRests() {
-  for (const Rest& rest : rests_) {
-    if (rest.isPole) continue;
-    const VekMathVector place = sides_[1].EvalPoint(rest.uv);
-    const auto evalRoom = [&, near = GetMoment()](const double* x) {
-      return (sides_[1].EvalPoint(x + 1) - place).SquareNorm() / near - near;
-    };
-    CutWhere(evalRoom);
-    std::erase_if(tracks_, [&](const VekBlendTrack& track) {
-      const int k = track.points->GetNumberOfPoints() / 2;
-      double middle[3];
-      for (int c = 0; c < 3; ++c) middle[c] = 0.5 * ((*track.points)[k - 1][c] + (*track.points)[k][c]);
-      return evalRoom(middle) < 0;
-    });
-  }
-}
-
-// The tracks that were cut there end where they cross it.
-void VekEuclidianParallelComputer::ReachRests() {
-  constexpr double kBesideCut = 1.1;
-  for (const Rest& rest : rests_)
-    for (const VekBlendTrack& track : tracks_)
-      for (const bool isEnd : {false, true}) {
-        VekMathSetOfPointsNDWithVectors& points = *track.points;
-        const int last = isEnd ? points.GetNumberOfPoints() - 1 : 0;
-        const VekMathVector place = sides_[1].EvalPoint(rest.uv);
-        if (rest.isPole || (sides_[1].EvalPoint(points[last] + 1) - place).Norm() > kBesideCut * GetMoment()) continue;
-        double crossing[3], known[3], way[3], product = 0, least = std::numeric_limits<double>::infinity();
-        for (int k = 0; k < branchings_.GetNumberOfPoints(); ++k) {
-          double square = 0;
-          for (int c = 0; c < 3; ++c) square += std::pow(branchings_[k][c] - points[last][c], 2);
-          if (square < least && (sides_[1].EvalPoint(branchings_[k] + 1) - place).Norm() <= tolerance_.Resolution())
-            least = square, branchings_.GetPoint(k, crossing);
-        }
-        if (least == 0 || std::isinf(least)) continue;
-        // As on a circle: the tangents at both ends make the same angle with the chord.
-        points.GetVector(last, known);
-        for (int c = 0; c < 3; ++c) product += known[c] * (crossing[c] - points[last][c]);
-        for (int c = 0; c < 3; ++c) way[c] = 2 * product / least * (crossing[c] - points[last][c]) - known[c];
-        points.InsertPointWithVector(crossing, way, isEnd ? last + 1 : 0);
-      }
-}
-
-void VekEuclidianParallelComputer::AddRests() {
-  for (const Rest& rest : rests_) {
-    constexpr double kWay[3] = {1, 0, 0};
-    double x[3] = {domain_.GetInterval(0).Middle(), rest.uv[0], rest.uv[1]};
-    if (!rest.isOnBothSides && !IsOnWantedSide(x)) continue;
-    VekBlendTrack& track = tracks_.emplace_back();
-    track.configuration = VekBlendSecondRests;
-    track.points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
-    for (const double t : {domain_.GetMin(0), domain_.GetMax(0)}) x[0] = t, track.points->AddPointWithVector(x, kWay);
-    track.equation =
-        std::make_shared<VekFormulaEquation<Still>>(configuration_, tolerance_, Still{rest.uv[0], rest.uv[1]});
-  }
-}
-
-// --- The wanted side
 
 // Whether a place lies on the wanted side: 1 or 0, when the host's distance tool knows, or the face that the guide came
 // from does; else -1.

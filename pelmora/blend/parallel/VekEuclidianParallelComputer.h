@@ -3,6 +3,7 @@
 #include "VekConnectComputer.h"
 
 class VekParallelConnectTool;
+class VekSurfaceFeatures;
 
 // Marches the places of a surface that lie across a curve at the tool's straight distance.
 //
@@ -44,17 +45,26 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   int FindWantedSide() const;
   bool IsOnWantedSide(const double* x) const;
   double MeasureAsideOf(const double* x) const;
-  // A place that the whole guide has straight across at the distance: the centre of a circle, or a pole.
+  // A place that the whole guide has straight across at the distance: a pole, or the centre of a circle. Or a place of
+  // the guide that has a whole circle of a ball there.
   struct Rest {
-    double uv[2];
-    bool isPole;
-    bool isOnBothSides;  // of the guide
+    enum Kind { InPole, InCentre, OfBall, AtCrossing } kind;
+    double uv[2];                // on the surface
+    bool isOnBothSides = false;  // of the guide
+    double at = 0;               // on the guide
   };
   bool IsResting(const double* uv) const;
   std::vector<double> FindCrossings(const Rest& rest) const;
   void FindRests();
+  void FindCentre(const VekSurfaceFeatures& features);
+  void FindBall(const VekSurfaceFeatures& features);
+  bool FindFoot(const VekMathVector& place, double* uv) const;
+  void AddCrossings(const VekSurfaceFeatures& features, double t, const double* uv);
+  double MeasureWay(const Rest& rest, const double* x) const;
   void LeaveRests();
   void ReachRests();
+  void RemoveTwins();
+  static double MeasureToChord(const VekMathVector& place, const VekMathVector& from, const VekMathVector& to);
   void AddRests();
 
   const VekParallelConnectTool& tool_;

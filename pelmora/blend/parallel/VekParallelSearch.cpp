@@ -301,9 +301,10 @@ void VekParallelSearch::AddBranching(const Piece& piece, const Patch& patch) {
   crossing_.Eval(x, f, &J);
   for (int i = 0; i < 2; ++i)
     for (int k = 0; k < 3; ++k) rows[i][k] = J.GetCoef(i, k) * (highs[k] - lows[k]);
-  const double product = VekMathDot(3, rows[0], rows[1]),
-               squares = VekMathDot(3, rows[0], rows[0]) * VekMathDot(3, rows[1], rows[1]);
-  if (squares - product * product > kLeastSine * kLeastSine * squares) return;
+  // Parallel rows, or one that vanishes.
+  const double product = VekMathDot(3, rows[0], rows[1]), first = VekMathDot(3, rows[0], rows[0]),
+               second = VekMathDot(3, rows[1], rows[1]), most = std::max(first, second);
+  if (first * second - product * product > kLeastSine * kLeastSine * most * most) return;
   for (int i = 0; i < branchings_.GetNumberOfPoints(); ++i)
     if (around.ContainsPoint(branchings_[i], 0)) return;
   if (crossing_.SolveOnBifurcation(around, x, nullptr, 0) == VekMathOK && domain_.ContainsPoint(x, least_))

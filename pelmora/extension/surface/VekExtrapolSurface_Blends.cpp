@@ -32,9 +32,12 @@ void VekExtrapolSurface::Growth::StopAtPoints(const VekSurface& surface) {
     for (int j = 0; j < 2; ++j) {
       VekMathVector Su, Sv;
       surface.EvalFirstDeriv(surface.CreateParam(ends[2 * i], ends[2 * j + 1]), Su, Sv);
-      isPoint[i][j] = (Su ^ Sv).SquareNorm() < kNull;
-      isStillU[j] |= isPoint[i][j] && Su.SquareNorm() < kNull;
-      isStillV[i] |= isPoint[i][j] && Sv.SquareNorm() < kNull;
+      const double along = Su.SquareNorm(), across = Sv.SquareNorm();
+      // Where a contact is slow, but moves, there is one.
+      const double usual = along < kNull || across < kNull ? 1 : std::min(1., along * across);
+      isPoint[i][j] = (Su ^ Sv).SquareNorm() < kNull * usual;
+      isStillU[j] |= isPoint[i][j] && along < kNull;
+      isStillV[i] |= isPoint[i][j] && across < kNull;
     }
   for (int end = 0; end < 2; ++end)
     for (int other = 0; other < 2; ++other) {

@@ -3,14 +3,17 @@
 
 #include <cmath>
 
+#include "AlignedModels.h"
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCartesianPoint.h"
 #include "VekError.h"
+#include "VekIPGMConnectTool.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmItfProtectedServices.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPoint.h"
@@ -18,6 +21,8 @@
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekEuclidianCornerReconvergence.h"
 #include "pelmora/blend/VekEuclidianCornerTool.h"
+#include "pelmora/factories/BlendFactories.h"
+#include "pelmora/mass/VekMassProperties1D.h"
 
 namespace {
 
@@ -76,6 +81,30 @@ TEST(Corners, AreCirclesOnPlanesAndSpheres) {
           model.Create({nullptr, 1, model.factory->CreateCartesianPoint(c.point)}, {c.surface, 1}, tool);
       EXPECT_NEAR(ExpectCorner(*blend, c.point, *c.surface, tool), c.length, 0.02) << &c - cases;
     }
+}
+
+// Points in the middle of balls and rings, on axes and borders.
+TEST(Corners, AreTheSameOnAlignedParts) {
+  const AlignedModels models;
+  for (const double radius : {5., 10.}) {
+    VekEuclidianCornerTool tool(models.newest, 1, radius);
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    EXPECT_EQ(models.Compare(&AlignedPart::points, &AlignedPart::surfaces, 0.01,
+                             [&](const AlignedPart&, const VekMathPoint& point, VekSurface* surface) {
+                               const std::unique_ptr<VekConnect> blend(CreateConnect(
+                                   models.factory, models.newest, models.factory->CreateCartesianPoint(point), surface,
+                                   1, itf, VekSkillRunNow));
+                               std::vector<double> answer = {double(blend->GetNumberOfResults()), 0};
+                               for (blend->Beginning(); blend->Next();) {
+                                 const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+                                 answer[1] += VekMassProperties1D(models.newest, contact).GetLength();
+                               }
+                               return answer;
+                             }),
+              std::vector<std::string>());
+    itf->Release();
+  }
 }
 
 TEST(Corners, CanBeReplayed) {

@@ -1,11 +1,15 @@
 // Fillets that touch three surfaces.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <random>
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
 #include "ReplayChecks.h"
+#include "RunLength.h"
+#include "SolveFromRandomPlaces.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
@@ -24,6 +28,7 @@
 namespace {
 
 using Supports = std::array<BlendSupport, 3>;
+constexpr double kTangent = 1 - 1.5e-8;  // the cosine of a hundredth of a degree
 
 struct Groove : BlendModel {
   using BlendModel::BlendModel;
@@ -95,7 +100,7 @@ void ExpectTouching(const BlendPiece& blend, const Supports& on) {
       EXPECT_LE(blend.surface->EvalPoint(onBlend).DistanceTo(contact), resolution) << i << " at " << k;
       VekMathVector normal, own;
       ASSERT_TRUE(on[size_t(i)].surface->EvalNormal(uv, normal) && blend.surface->EvalNormal(onBlend, own));
-      EXPECT_GT(own * normal * on[size_t(i)].side * blend.orientation, 1 - 1e-7) << i << " at " << k;
+      EXPECT_GT(own * normal * on[size_t(i)].side * blend.orientation, kTangent) << i << " at " << k;
     }
     section->GetFactory()->Remove(section);
   }
@@ -173,7 +178,18 @@ TEST(TriTangentFillets, HaveABorderOnEachSupport) {
     piece.GetSupportCurveLimits(start, end, orientation, 1);
     VekSurface* other = nullptr;
     std::array<VekGeometry*, 4> borders;
-    piece.CreateSurface(other, status, start, end, 1, 15, borders.data(), 1, 2);
+    VekCrvLimits limits[4];
+    piece.CreateSurfaceWithLimits(other, status, start, end, 1, 15, borders.data(), limits, 1, 2);
+    // The sections at both ends count from the second support to the third.
+    for (const size_t i : {2, 3}) {
+      const auto& section = dynamic_cast<const VekCurve&>(*borders[i]);
+      const VekMathPoint ends[2] = {section.EvalPoint(limits[i].GetLow()), section.EvalPoint(limits[i].GetHigh())};
+      VekSurParam at;
+      for (const int support : {1, 2})
+        EXPECT_NE(on[size_t(support)].surface->InvertPoint(ends[0], at) != 0,
+                  on[size_t(support)].surface->InvertPoint(ends[1], at) != 0)
+            << i;
+    }
     EXPECT_EQ(other == blends[0].surface, !byBall);
     const VekGeometry* const onSupports[] = {blends[0].borders[0], blends[0].borders[1], borders[0], borders[1]};
     EXPECT_EQ(onSupports[1] == onSupports[2], !byBall);
@@ -192,7 +208,7 @@ TEST(TriTangentFillets, HaveABorderOnEachSupport) {
         EXPECT_LE(support.surface->EvalPoint(onSupport).DistanceTo(point), 1e-3) << i;
         VekMathVector normal, own;
         ASSERT_TRUE(support.surface->EvalNormal(onSupport, normal) && border->GetSurface()->EvalNormal(onBlend, own));
-        EXPECT_GT(normal * own * support.side * (i < 2 ? blends[0].orientation : status), 1 - 1e-7) << i;
+        EXPECT_GT(normal * own * support.side * (i < 2 ? blends[0].orientation : status), kTangent) << i;
       }
     }
     EXPECT_EQ(piece.GetContactOrientation(1), 0);
@@ -277,6 +293,76 @@ TEST(TriTangentFillets, RunOnBeyondMarkedSupports) {
       EXPECT_EQ(blends[0].surface->InvertPoint(VekMathPoint(x, 0, 0), at) != 0, isMarked || x == 45) << x;
     }
   }
+}
+
+// Whatever balls a search from random places finds, clear of all supports, lie in the fillets.
+TEST(TriTangentFillets, AreAllFound) {
+  std::mt19937 random(7);
+  int found = 0;
+  for (int trial = 0; trial < RunLength(5); ++trial) {
+    Groove model;
+    std::uniform_real_distribution<double> phase(0, 6), height(1, 9);
+    // Two walls and a floor between them that come and go.
+    const auto make = [&](bool isFloor, double side) {
+      const double a = phase(random), b = phase(random), size = height(random);
+      return MakeSplineSurface(
+          model.factory,
+          [=](double u, double v) {
+            const double wave = size * std::sin(5 * u + a) * std::cos(6 * v + b);
+            return isFloor ? VekMathPoint(100 * u, 80 * v - 40, wave)
+                           : VekMathPoint(100 * u, side * (10 + 5 * v) + wave, 50 * v - 10);
+          },
+          100, isFloor ? 80 : 50);
+    };
+    const Supports on = {model.Towards(make(false, -1), {0, 1, 0}), model.Towards(make(true, 0), {0, 0, 1}),
+                         model.Towards(make(false, 1), {0, -1, 0})};
+    const std::vector<BlendPiece> blends = model.Blend(model.FillByBall(on));
+    const auto eval = [&](const double* x, int i, VekMathPoint& contact, VekMathVector& normal) {
+      const BlendSupport& support = on[size_t(i)];
+      const VekSurParam at = support.surface->CreateParam(x[2 * i], x[2 * i + 1]);
+      contact = support.surface->EvalPoint(at);
+      const bool isRegular = support.surface->EvalNormal(at, normal);
+      normal *= support.side;
+      return isRegular;
+    };
+    std::vector<std::array<double, 2>> box;
+    for (const BlendSupport& support : on) {
+      double u0, v0, u1, v1;
+      support.surface->GetLimits().GetExtremities(u0, v0, u1, v1);
+      box.push_back({u0, u1}), box.push_back({v0, v1});
+    }
+    box.push_back({1, 60});
+    const auto balls = SolveFromRandomPlaces(box, 500, [&](const double* x, double* f) {
+      VekMathPoint contacts[3];
+      VekMathVector normals[3];
+      for (int i = 0; i < 3; ++i)
+        if (!eval(x, i, contacts[i], normals[i])) return false;
+      for (const int i : {0, 2})
+        for (int k = 0; k < 3; ++k)
+          f[3 * i / 2 + k] = contacts[i][k] + normals[i][k] * x[6] - contacts[1][k] - normals[1][k] * x[6];
+      return true;
+    });
+    for (const std::vector<double>& x : balls) {
+      VekMathPoint contact;
+      VekMathVector normal;
+      eval(x.data(), 1, contact, normal);
+      const VekMathPoint centre = contact + normal * x[6];
+      bool isClear = true;
+      for (const BlendSupport& support : on)
+        for (int k = 0; k <= 60 * 61 && isClear; ++k) {
+          VekSurParam at;
+          at.SetParam(k / 61 / 60., k % 61 / 60., support.surface->GetLimits());
+          isClear = support.surface->EvalPoint(at).DistanceTo(centre) > x[6] - 1e-3;
+        }
+      if (!isClear) continue;
+      ++found;
+      VekSurParam there;
+      EXPECT_TRUE(std::any_of(blends.begin(), blends.end(),
+                              [&](const BlendPiece& blend) { return blend.surface->InvertPoint(contact, there) != 0; }))
+          << trial << ": " << x[2] << ", " << x[3] << ", " << x[6];
+    }
+  }
+  EXPECT_GT(found, 50);
 }
 
 // Between faces of a part they are as in a turned copy, and with the outer supports exchanged.
