@@ -14,6 +14,7 @@
 #include "VekMathMarchingDiagnostic.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekDraftBothSidesTool.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 
 template <>
 const VekBlendLayout VekDraftBothSidesComputer<1>::kLayout = {15, 6,  {{0, 6}, {1, 9}, {2, 12}}, -1,
@@ -60,9 +61,28 @@ std::unique_ptr<VekConnectEquation> VekDraftBothSidesComputer<Params>::CreateEqu
   return std::make_unique<VekDraftBothSidesEquation<Params>>(configuration_, tolerance_, MakeFormula(), edges_);
 }
 
+// Drafts touch a plane everywhere or nowhere, as they do cones about their direction: such a wall is a draft itself.
+template <int Params>
+void VekDraftBothSidesComputer<Params>::CheckSlopes() const {
+  constexpr int kSteps = 4;
+  for (int i = 0; i < 2; ++i) {
+    double least = 1, most = -1;
+    for (int k = 0; k < (kSteps + 1) * (kSteps + 1); ++k) {
+      const double uv[] = {std::lerp(domain_.GetMin(2 * i), domain_.GetMax(2 * i), double(k % (kSteps + 1)) / kSteps),
+                           std::lerp(domain_.GetMin(2 * i + 1), domain_.GetMax(2 * i + 1),
+                                     static_cast<double>(k / (kSteps + 1)) / kSteps)};
+      const double slope = sides_[i].EvalNormal(uv) * directions_[i];
+      least = std::min(least, slope), most = std::max(most, slope);
+    }
+    if (most - least <= tolerance_.AngleEpsilon())
+      VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "Drafts that touch a surface of one slope");
+  }
+}
+
 template <int Params>
 void VekDraftBothSidesComputer<Params>::SetupDomain() {
   VekConnectComputer::SetupDomain();
+  if constexpr (Params == 2) CheckSlopes();
   // Upright drafts lie on the border.
   const double slack = tolerance_.AngleEpsilon();
   const VekMathInterval limits[] = {drafts_.GetAlphaLimits(), drafts_.GetBetaLimits()};

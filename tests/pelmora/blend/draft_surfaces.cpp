@@ -8,15 +8,20 @@
 #include <vector>
 
 #include "DraftWall.h"
+#include "MakeKnots.h"
 #include "VekCircle.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekDraftSurfaceComputer.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/ExtensionFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
 
@@ -177,17 +182,18 @@ TEST(DraftSurfaces, JoinThoseOfNeighbours) {
         const char* name;
         VekCurve* next;
         int states[2];
+        bool isLonger = false;
       } cases[] = {
-          {"line that turns left", model.Line(corner, corner + turned(0.5 * VekPI) * 50), {1, 1}},
-          {"line that turns right", model.Line(corner, corner + turned(-0.6) * 50), {1, 1}},
-          {"line that hardly turns", model.Line(corner, corner + turned(little) * 50), {1, 1}},
+          {"line that turns left", model.Line(corner, corner + turned(0.5 * VekPI) * 50), {1, 1}, true},
+          {"line that turns right", model.Line(corner, corner + turned(-0.6) * 50), {1, 1}, true},
+          {"line that hardly turns", model.Line(corner, corner + turned(little) * 50), {0, 0}, true},
           {"line that goes on", model.Line(corner, corner * 2), {0, 0}},
           {"tangent arc", model.Arc(corner + kY * 20, 20, -0.5 * VekPI, 0), {0, 0}},
           {"arc that hardly turns",
            model.Arc(corner + turned(0.5 * VekPI + little) * 20, 20, little - 0.5 * VekPI, 0),
            {6, 6}},
           {"bow that hardly turns", bow(little), {0, 3}},
-          {"bow that turns", bow(-0.5), {1, 2}},
+          {"bow that turns", bow(-0.5), {1, 2}, true},
       };
       for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.name << (isTurned ? ", turned, scale " : ", scale ") << scale);
@@ -202,11 +208,11 @@ TEST(DraftSurfaces, JoinThoseOfNeighbours) {
         EXPECT_EQ(after->GetJunctionState(0), c.states[1]);
         VekCrvLimits longer;
         after->GetLimits(longer);
-        EXPECT_EQ(longer.GetLowParam() < whole.GetLowParam(), c.states[1] == 1 || c.states[1] == 2);
+        EXPECT_EQ(longer.GetLowParam() < whole.GetLowParam(), c.isLonger);
         VekMathSetOfPointsND* mapping = nullptr;
         VekSurface* const surfaces[] = {before->CreateDraftSurface(mapping), after->CreateDraftSurface(mapping)};
         ASSERT_TRUE(surfaces[0] && surfaces[1]);
-        if (c.states[0] == 6 || c.states[1] == 2) continue;
+        if (c.states[1] == 2) continue;  // they cross
         VekCurve* const ends[] = {
             isTurned ? before->CreateLowEndLimitCurve(surfaces[0]) : before->CreateHighEndLimitCurve(surfaces[0]),
             after->CreateLowEndLimitCurve(surfaces[1])};
@@ -215,7 +221,8 @@ TEST(DraftSurfaces, JoinThoseOfNeighbours) {
           at.SetParam(i / 10., ends[0]->GetLimits());
           const VekMathPoint p = ends[0]->EvalPoint(at);
           ASSERT_TRUE(ends[1]->InvertPoint(p, at)) << i;
-          EXPECT_LT(ends[1]->EvalPoint(at).DistanceTo(p), 1e-3 * scale);
+          // A cone keeps its shape, and so does the plane beside it.
+          EXPECT_LT(ends[1]->EvalPoint(at).DistanceTo(p), (c.states[1] == 6 ? 20 * little : 1e-3) * scale);
         }
         if (c.states[1] != 3) continue;
         // What was turned to its neighbour goes on from there.
@@ -226,6 +233,141 @@ TEST(DraftSurfaces, JoinThoseOfNeighbours) {
         EXPECT_LT(surfaces[1]->GetMaxLimits().GetLow().GetParamU(), from.GetParamU() - 2 * scale);
       }
     }
+}
+
+// All round a part each surface ends where the next one begins: at corners, and where planes run on into cones.
+TEST(DraftSurfaces, CloseAllRound) {
+  using Profiles = std::vector<VekCurve*>;
+  const auto turned = [](double radius, double turn) {
+    return VekMathVector(radius * std::cos(turn), radius * std::sin(turn), 0.);
+  };
+  const auto polygon = [&](Model& m, const std::vector<VekMathVector>& corners) {
+    Profiles lines;
+    for (size_t k = 0; k < corners.size(); ++k) lines.push_back(m.Line(corners[k], corners[(k + 1) % corners.size()]));
+    return lines;
+  };
+  const auto rounded = [&](Model& m, double x, double y, double radius) {
+    Profiles all;
+    const VekMathVector centres[] = {{x, y, 0}, {-x, y, 0}, {-x, -y, 0}, {x, -y, 0}};
+    for (int k = 0; k < 4; ++k) {
+      const double from = 0.5 * VekPI * k, to = from + 0.5 * VekPI;
+      all.push_back(m.Arc(centres[k], radius, from, to));
+      all.push_back(m.Line(centres[k] + turned(radius, to), centres[(k + 1) % 4] + turned(radius, to)));
+    }
+    return all;
+  };
+  const struct {
+    const char* name;
+    std::function<Profiles(Model&)> make;
+  } cases[] = {
+      {"box",
+       [&](Model& m) {
+         return polygon(m, {{40, 20, 0}, {-40, 20, 0}, {-40, -20, 0}, {40, -20, 0}});
+       }},
+      {"notched box",
+       [&](Model& m) {
+         return polygon(m, {{40, 30, 0}, {-40, 30, 0}, {-40, -30, 0}, {0, -30, 0}, {0, 0, 0}, {40, 0, 0}});
+       }},
+      {"rounded box", [&](Model& m) { return rounded(m, 30, 10, 15); }},
+  };
+  for (const auto& c : cases)
+    for (const double scale : {1., 100.})
+      for (const double degrees : {5., -5.}) {
+        SCOPED_TRACE(testing::Message() << c.name << ", scale " << scale << ", " << degrees << " degrees");
+        Model model(scale);
+        const Profiles profiles = c.make(model);
+        std::vector<std::unique_ptr<VekDraftSurfaceComputer>> drafts;
+        for (VekCurve* const profile : profiles) drafts.push_back(model.Draft(profile, degrees, -20, 20));
+        const size_t count = drafts.size();
+        for (size_t k = 0; k < count; ++k) {
+          const size_t last = (k + count - 1) % count;
+          drafts[k]->SetPreviousDraftSurfaceComputer(drafts[last].get(), profiles[last]->GetLimits().GetHigh(),
+                                                     profiles[k]->GetLimits().GetLow());
+        }
+        for (const auto& draft : drafts) draft->ComputeJunctions();
+        std::vector<VekSurface*> surfaces;
+        VekMathSetOfPointsND* mapping = nullptr;
+        for (const auto& draft : drafts) surfaces.push_back(draft->CreateDraftSurface(mapping));
+        for (size_t k = 0; k < count; ++k) {
+          const size_t last = (k + count - 1) % count;
+          VekCurve* const ends[] = {drafts[last]->CreateHighEndLimitCurve(surfaces[last]),
+                                    drafts[k]->CreateLowEndLimitCurve(surfaces[k])};
+          for (int i = 0; i <= 10; ++i) {
+            VekCrvParam at;
+            at.SetParam(i / 10., ends[0]->GetLimits());
+            const VekMathPoint p = ends[0]->EvalPoint(at);
+            ASSERT_TRUE(ends[1]->InvertPoint(p, at)) << k << " at " << i;
+            EXPECT_LT(ends[1]->EvalPoint(at).DistanceTo(p), 1e-3 * scale) << k;
+          }
+        }
+      }
+}
+
+// Where a curved draft meets another one at a corner, both reach beyond their common line, from border to border.
+TEST(DraftSurfaces, CrossTheirNeighboursAtCorners) {
+  const VekMathVector corner(50, 0, 0);
+  for (const double turn : {0.8, -0.8}) {
+    Model model;
+    const VekMathVector along(std::cos(turn), std::sin(turn), 0), left = kUp ^ along;
+    const struct {
+      const char* name;
+      VekCurve *first, *next;
+    } cases[] = {
+        {"line and arc", model.Line({0, 0, 0}, corner),
+         model.Arc(corner + left * 60, 60, turn - 0.5 * VekPI, turn - 0.5)},
+        {"arc and line", model.Arc({50, 60, 0}, 60, -0.5 * VekPI - 1, -0.5 * VekPI),
+         model.Line(corner, corner + along * 50)},
+        {"arc and arc", model.Arc({50, 60, 0}, 60, -0.5 * VekPI - 1, -0.5 * VekPI),
+         model.Arc(corner + left * 60, 60, turn - 0.5 * VekPI, turn - 0.5)},
+        {"bow and arc", model.Spline([&](double t) { return VekMathVector(50 * t, 8 * t * (1 - t), 3 * t * (1 - t)); }),
+         model.Arc(corner + left * 60, 60, turn - 0.5 * VekPI, turn - 0.5)},
+    };
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << c.name << ", turned by " << turn);
+      const auto before = model.Draft(c.first, 10, -20, 20), after = model.Draft(c.next, 10, -20, 20);
+      after->SetPreviousDraftSurfaceComputer(before.get(), c.first->GetLimits().GetHigh(),
+                                             c.next->GetLimits().GetLow());
+      after->ComputeJunctions();
+      for (const int state : {before->GetJunctionState(1), after->GetJunctionState(0)})
+        EXPECT_TRUE(state == 1 || state == 2);
+      VekMathSetOfPointsND* mapping = nullptr;
+      VekSurface* const surfaces[] = {before->CreateDraftSurface(mapping), after->CreateDraftSurface(mapping)};
+      const std::unique_ptr<VekIntersectionSurSur> crossing(
+          VekCreateIntersection(model.factory, model.newest, surfaces[0], surfaces[1], VekSkillRunNow));
+      double low = 0, high = 0;
+      for (crossing->BeginningCurve(); crossing->NextCurve();) {
+        const VekCurve* const line = crossing->GetCurve();
+        VekCrvParam on;
+        if (!line->InvertPoint(VekMathPoint() + corner, on)) continue;
+        for (const VekCrvParam& end : {line->GetLimits().GetLow(), line->GetLimits().GetHigh()}) {
+          const double height = line->EvalPoint(end).GetZ();
+          low = std::min(low, height), high = std::max(high, height);
+        }
+      }
+      const double border = 20 * std::cos(10 * kDegree);
+      EXPECT_NEAR(low, -border, 0.1);  // a bow's border is not quite level
+      EXPECT_NEAR(high, border, 0.1);
+    }
+  }
+}
+
+// The profile climbs more and more: beyond its end it is too steep for a draft.
+TEST(DraftSurfaces, LeaveProfilesAloneThatCannotGoOn) {
+  Model model;
+  const VekMathPoint poles[] = {{0, 0, 0}, {10, 0, 0}, {20, 0, 20}};
+  VekCurve* const profile =
+      model.factory->CreateNurbsCurve(MakeKnots(2, {0, 30}), 0, VekMathSetOfPoints(poles, 3), nullptr);
+  const VekMathPoint corner = profile->EvalPoint(profile->GetLimits().GetHigh());
+  const VekMathVector end = corner - VekMathPoint();
+  VekCurve* const next = model.Line(end, end + kY * 40);
+  const VekCrvLimits whole = profile->GetMaxLimits();
+  const VekMathVector tangent = profile->EvalFirstDeriv(whole.GetHigh());
+  const double steepest = std::acos(tangent * kUp / tangent.Norm()) / kDegree;
+  const auto before = model.Draft(profile, steepest - 0.1, -1, 1), after = model.Draft(next, 5, -1, 1);
+  after->SetPreviousDraftSurfaceComputer(before.get(), whole.GetHigh(), next->GetLimits().GetLow());
+  after->ComputeJunctions();
+  EXPECT_EQ(before->GetJunctionState(1), 6);
+  EXPECT_EQ(profile->GetMaxLimits().GetHigh(), whole.GetHigh());
 }
 
 // Cones reach over their whole profile, or over another part of it, and heights may be given along the direction.
