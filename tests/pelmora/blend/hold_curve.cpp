@@ -358,7 +358,8 @@ TEST(HeldChamfer, OfABadShapeIsToldWhereItRunsAskew) {
   VekSurface* const cup = model.factory->CreateCylinder(
       VekMathAxis({60, 0, 20}, VekMathVector(-1, 0, 0), VekMathVector(0, 0, 1), VekMathVector(0, 1, 0)), 60, -100, 100,
       -0.8, 0.8);
-  VekPCurve* const bow = model.factory->CreatePCircle(100, floor->CreateParam(-69, 0), 8 * kDegree, 32 * kDegree, floor);
+  VekPCurve* const bow =
+      model.factory->CreatePCircle(100, floor->CreateParam(-69, 0), 8 * kDegree, 32 * kDegree, floor);
   const Held held{bow, VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(bow), 1};
   for (VekSurface* const support : {wall, cup})
     for (const bool isTold : {false, true}) {
