@@ -478,3 +478,60 @@ TEST(DraftSurfaces, GrowAlongTheirProfile) {
     }
   }
 }
+
+// With a law of the angle, too: along their profile, and where a neighbour asks for more than it has.
+TEST(DraftSurfaces, GrowWithALawOfTheAngle) {
+  for (const double scale : {1., 100.}) {
+    SCOPED_TRACE(scale);
+    DraftWall wall(scale);
+    const VekCrvLimits whole = wall.profile->GetLimits();
+    const double length = whole.GetHighParam();
+    const auto create = [&](double from, double to) {
+      return std::unique_ptr<VekDraftSurfaceComputer>(VekCreateVarDraftSurfaceComputer(
+          wall.factory, wall.profile, 1, VekCrvLimits(from, to, wall.profile->GetParamReference()), wall.border,
+          wall.edge, VekMathDirection(kUp), wall.angle, wall.mapping, -3 * scale, 5 * scale, 0, nullptr, VekSkillUnrun,
+          wall.newest));
+    };
+    const auto expectRulings = [&](VekDraftSurfaceComputer& draft, const VekSurface* surface, double from, double to) {
+      for (int i = 0; i <= 100; ++i) {
+        const double t = std::lerp(from, to, i / 100.);
+        VekMathPoint point;
+        VekMathVector tangent, ruling;
+        draft.EvalDraft(wall.profile->CreateParam(t), point, tangent, ruling);
+        for (const double height : {-3 * scale, 5 * scale})
+          EXPECT_LT(surface->EvalPoint(surface->CreateParam(t, height)).DistanceTo(point + ruling * height),
+                    1e-3 * scale)
+              << t / scale;
+      }
+    };
+    const auto part = create(0.3 * length, 0.7 * length);
+    VekMathSetOfPointsND* mapping = nullptr;
+    VekSurface* const surface = part->CreateDraftSurface(mapping);
+    for (const auto side : {VekExtrapolSurface::LowU, VekExtrapolSurface::HighU}) {
+      const VekSurLimits limits = surface->GetMaxLimits();
+      const VekSurParam from = side == VekExtrapolSurface::LowU ? limits.GetLow() : limits.GetHigh();
+      const std::unique_ptr<VekExtrapolSurface> op(CreateExtrapolation(
+          wall.factory, surface, &from, side, VekMathVector2D(8 * scale, 0), 0, VekSkillRunNow, wall.newest));
+    }
+    const double ends[] = {surface->GetMaxLimits().GetLow().GetParamU(), surface->GetMaxLimits().GetHigh().GetParamU()};
+    EXPECT_LT(ends[0], 0.3 * length - 7 * scale);
+    EXPECT_GT(ends[1], 0.7 * length + 7 * scale);
+    expectRulings(*part, surface, ends[0], ends[1]);
+
+    // A line that leaves the end of the profile aside.
+    const auto draft = create(0, length);
+    const VekMathPoint corner = wall.profile->EvalPoint(whole.GetHigh());
+    const VekMathVector along = wall.profile->EvalFirstDeriv(whole.GetHigh()), aside = kUp ^ along;
+    VekCurve* const line = wall.factory->CreateLine(corner, corner + (along + aside) * (20 * scale / along.Norm()));
+    const std::unique_ptr<VekDraftSurfaceComputer> next(
+        CreateDraftSurfaceComputer(wall.factory, line, 1, VekMathDirection(kUp), 5, -3 * scale, 5 * scale, nullptr,
+                                   nullptr, VekSkillUnrun, wall.newest));
+    next->SetPreviousDraftSurfaceComputer(draft.get(), whole.GetHigh(), line->GetLimits().GetLow());
+    next->ComputeJunctions();
+    EXPECT_EQ(draft->GetJunctionState(1), 2);
+    VekCrvLimits longer;
+    draft->GetLimits(longer);
+    EXPECT_GT(longer.GetHighParam(), length);
+    expectRulings(*draft, draft->CreateDraftSurface(mapping), 0, longer.GetHighParam());
+  }
+}
