@@ -10,7 +10,9 @@
 #include "DraftWall.h"
 #include "MakeKnots.h"
 #include "VekCircle.h"
+#include "VekGenericRuledSurface.h"
 #include "VekLine.h"
+#include "VekLists.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
@@ -124,6 +126,27 @@ TEST(DraftSurfaces, HaveTheAngleEverywhere) {
         EXPECT_GE(mapping->GetNumberOfPoints(), 2);
       }
   }
+}
+
+// The rulings of a cone meet in its apex: a draft asked for beyond ends there.
+TEST(DraftSurfaces, EndAtTheirApex) {
+  for (const double scale : {1., 100.})
+    for (const double degrees : {30., -30.}) {
+      Model model(scale);
+      const auto draft = model.Draft(model.Arc({0, 0, 5}, 40, 0, Vek2PI), degrees, -100, 100);
+      VekMathSetOfPointsND* mapping = nullptr;
+      VekSurface* const surface = draft->CreateDraftSurface(mapping);
+      double u0, v0, u1, v1, least = 1e9, most = 0;
+      surface->GetLimits().GetExtremities(u0, v0, u1, v1);
+      for (const double v : {v0, v1}) {
+        const VekMathPoint p = surface->EvalPoint(surface->CreateParam(u0, v));
+        const double radius = std::hypot(p.GetX(), p.GetY());
+        least = std::min(least, radius), most = std::max(most, radius);
+        EXPECT_NEAR(std::fabs(p.GetZ() - 5 * scale), std::fabs(radius - 40 * scale) * std::sqrt(3), 1e-6 * scale);
+      }
+      EXPECT_NEAR(least, 0, 1e-2 * scale);
+      EXPECT_NEAR(most, 90 * scale, 1e-6 * scale);
+    }
 }
 
 // Wherever a profile says that a draft can be built, it can: also up to places where the rulings run along the profile,
@@ -417,6 +440,44 @@ TEST(DraftSurfaces, CoverWhatIsAskedFor) {
       const VekMathVector along = evalBorder(end.GetParam() + 1e-4) - evalBorder(end.GetParam() - 1e-4);
       EXPECT_LE(std::fabs(along * ruling) / along.Norm(), std::cos(6.9 * kDegree)) << height;
     }
+}
+
+// A bow with a tight bend in the middle, where long rulings meet.
+TEST(DraftSurfaces, LeaveOutTwistsAndKeepGivenPlaces) {
+  Model model;
+  VekCurve* const profile =
+      model.Spline([](double t) { return VekMathVector(80 * t - 40, -std::hypot(80 * t - 40, 4), 0); }, 40);
+  const VekCrvLimits whole = profile->GetLimits();
+  const auto draft = model.Draft(profile, 20, -40, 40);
+  double lengths[2];
+  EXPECT_NE(draft->GetMaxLength(lengths[0], lengths[1]), 1);
+  EXPECT_EQ(draft->GetNumberOfValidAreas(), 1);
+  draft->SetUntwistByNupletSplitting();
+  ASSERT_EQ(draft->GetNumberOfValidAreas(), 2);
+  for (const int i : {1, 2}) {
+    VekCrvParam low, high;
+    draft->GetValidArea(i, low, high, nullptr, nullptr, &lengths[0], &lengths[1]);
+    EXPECT_EQ(i == 1 ? low : high, i == 1 ? whole.GetLow() : whole.GetHigh());
+    EXPECT_GT(high.GetParam() - low.GetParam(), 0.25 * whole.GetHighParam());
+    EXPECT_NEAR(lengths[0], -40, 1e-3);
+    EXPECT_NEAR(lengths[1], 40, 1e-3);
+  }
+  // Sections stand where the caller asks for them.
+  const auto shorter = model.Draft(profile, 20, -1, 1);
+  VekCrvParam stops[] = {profile->CreateParam(12.345), profile->CreateParam(67.89)};
+  VekListPtrVekCrvParam list;
+  for (VekCrvParam& stop : stops) list.Append(&stop);
+  shorter->SetCriticalParameters(&list);
+  VekMathSetOfPointsND* mapping = nullptr;
+  const auto* const ruled =
+      dynamic_cast<const VekGenericRuledSurface*>(shorter->CreateDraftSurface(mapping)->GetBasicSurface());
+  ASSERT_TRUE(ruled);
+  VekMathSetOfPointsND params(1), points(6), first(6), second(6);
+  ruled->GetConstructionData(params, points, first, second);
+  for (const VekCrvParam& stop : stops) {
+    const double at = stop.GetParam();
+    EXPECT_TRUE(params.IsContaining(&at, 1e-9)) << at;
+  }
 }
 
 TEST(DraftSurfaces, FollowALawOfTheAngle) {
