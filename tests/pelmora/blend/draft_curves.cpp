@@ -8,6 +8,7 @@
 #include <memory>
 #include <random>
 
+#include "AlignedModels.h"
 #include "DraftWall.h"
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
@@ -350,4 +351,32 @@ TEST(DraftCurves, CanBeReplayed) {
     DraftWall wall;
     CreateOn(wall, wall.profile, other ? 50 : 60)->Run();
   });
+}
+
+// People draft edges that run along the axes, through the pulling direction and round it.
+TEST(DraftCurves, AreTheSameOnAlignedParts) {
+  const AlignedModels models;
+  for (size_t i = 0; i < models.drawn.curves.size(); ++i)
+    for (const int axis : {0, 1, 2})
+      for (const double degrees : {0., 10., -45.})
+        for (const int onlyDraftable : {1, 0}) {
+          SCOPED_TRACE(testing::Message() << models.drawn.curves[i].name << " along " << axis << ", " << degrees
+                                          << " degrees, mode " << onlyDraftable);
+          std::vector<double> answers[2];
+          for (const AlignedPart* const part : {&models.drawn, &models.turned}) {
+            VekCurve* const profile = part->curves[i].is;
+            const std::unique_ptr<VekDraftCrv> op(VekCreateDraftCrv(models.factory, models.newest, profile,
+                                                                    part->Along(axis == 0, axis == 1, axis == 2),
+                                                                    degrees, -15, 15, nullptr, nullptr, VekSkillUnrun));
+            op->SetOnlyDraftableTest(onlyDraftable);
+            op->Run();
+            std::vector<double>& answer = answers[part == &models.turned];
+            double lengths[2];
+            answer.push_back(op->GetMaxLength(lengths[0], lengths[1]));
+            answer.insert(answer.end(), {lengths[0], lengths[1], double(op->GetNumberOfValidAreas())});
+            for (const Area& area : GetAreas(*op)) answer.insert(answer.end(), {area.low, area.high});
+          }
+          ASSERT_EQ(answers[0].size(), answers[1].size());
+          for (size_t k = 0; k < answers[0].size(); ++k) EXPECT_NEAR(answers[0][k], answers[1][k], 1e-3) << k;
+        }
 }
