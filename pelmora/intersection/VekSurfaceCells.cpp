@@ -6,62 +6,91 @@
 #include "VekSurface.h"
 
 VekSurfaceCells::VekSurfaceCells(const VekSurface* surface, const VekSurLimits& limits, int fixed, double value)
-    : surface_(surface) {
-  double low[2], high[2], first[2], last[2], inner[4];
-  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+    : surface_(surface), fixed_(fixed) {
+  double first[2], last[2], inner[4];
+  limits.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
   surface->GetMaxLimits().GetExtremities(first[0], first[1], last[0], last[1]);
-  for (int d = 0; d < 2; ++d)
-    inner[d] = std::clamp(low[d], first[d], last[d]), inner[d + 2] = std::clamp(high[d], first[d], last[d]);
+  bool isAll = fixed < 0;
+  for (int d = 0; d < 2; ++d) {
+    inner[d] = std::clamp(low_[d], first[d], last[d]), inner[d + 2] = std::clamp(high_[d], first[d], last[d]);
+    isAll = isAll && low_[d] >= first[d] && high_[d] <= last[d];
+  }
   double unused[4];
-  int i0, j0, i1, j1;
   VekSurLimits(inner[0], inner[1], inner[2], inner[3], surface->GetParamReference())
-      .GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], i0, j0, i1, j1);
+      .GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], firstPatch_[0], firstPatch_[1], lastPatch_[0],
+                           lastPatch_[1]);
   if (fixed >= 0) {
-    low[fixed] = high[fixed] = value;
-    const VekSurParam at = surface->CreateParam(low[0], low[1]);
-    fixed ? j0 = j1 = std::clamp(at.GetPatchV(), j0, j1) : i0 = i1 = std::clamp(at.GetPatchU(), i0, i1);
+    low_[fixed] = high_[fixed] = value;
+    const VekSurParam at = surface->CreateParam(low_[0], low_[1]);
+    firstPatch_[fixed] = lastPatch_[fixed] =
+        std::clamp(fixed ? at.GetPatchV() : at.GetPatchU(), firstPatch_[fixed], lastPatch_[fixed]);
+  }
+  int n[2];
+  surface->GetNumberOfPatches(n[0], n[1]);
+  for (int d = 0; d < 2; ++d) isAll = isAll && lastPatch_[d] - firstPatch_[d] + 1 == n[d];
+  if (isAll) {
+    tree_ = &surface->GetPatchTree();
+    known_.assign(static_cast<size_t>(tree_->GetSize()), -1);
+    return;
   }
   std::vector<VekMathBox> boxes;
-  for (int i = i0; i <= i1; ++i)
-    for (int j = j0; j <= j1; ++j) {
-      VekSurLimits patch;
-      surface->GetPatchLimits(i, j, patch);
-      if (patch.GetState()) continue;
-      double a[2], b[2];
-      patch.GetExtremities(a[0], a[1], b[0], b[1]);
-      Patch cell{i, j, {}, {}};
-      bool isEmpty = false, isOutside = false;
-      for (int d = 0; d < 2; ++d) {
-        // Border patches go on outside, as far as the limits do.
-        const bool isFirst = d ? j == j0 : i == i0, isLast = d ? j == j1 : i == i1;
-        isOutside |= (isFirst && low[d] < a[d]) || (isLast && high[d] > b[d]);
-        a[d] = isFirst ? low[d] : a[d], b[d] = isLast ? high[d] : b[d];
-        isEmpty |= d != fixed && !(a[d] < b[d]);
-        cell.c[d] = 0.5 * (a[d] + b[d]), cell.h[d] = 0.5 * (b[d] - a[d]);
-      }
-      if (isEmpty) continue;
-      patches_.push_back(cell);
-      VekMathBox box;
+  for (int i = firstPatch_[0]; i <= lastPatch_[0]; ++i)
+    for (int j = firstPatch_[1]; j <= lastPatch_[1]; ++j) {
+      Patch patch{i, j, {}, {}};
+      bool isOutside;
+      if (!Clip(patch, &isOutside)) continue;
+      patches_.push_back(patch);
+      VekMathBox& box = boxes.emplace_back();
       if (isOutside) {
-        patch.AddInside(VekSurLimits(a[0], a[1], b[0], b[1], surface->GetParamReference()));
-        surface->GetBoundingBox(patch, box);
+        VekSurLimits area;
+        surface->GetPatchLimits(i, j, area);
+        area.AddInside(VekSurLimits(patch.c[0] - patch.h[0], patch.c[1] - patch.h[1], patch.c[0] + patch.h[0],
+                                    patch.c[1] + patch.h[1], surface->GetParamReference()));
+        surface->GetBoundingBox(area, box);
       } else {
         surface->GetPatchBox(i, j, box);  // the surface keeps it
       }
-      boxes.push_back(box);
     }
-  tree_ = std::make_unique<VekBoxTree>(boxes);
+  known_.assign(patches_.size(), -1);
+  ownTree_ = std::make_unique<VekBoxTree>(boxes);
+  tree_ = ownTree_.get();
+}
+
+bool VekSurfaceCells::Clip(Patch& patch, bool* isOutside) const {
+  VekSurLimits limits;
+  surface_->GetPatchLimits(patch.i, patch.j, limits);
+  if (limits.GetState()) return false;
+  double a[2], b[2];
+  limits.GetExtremities(a[0], a[1], b[0], b[1]);
+  bool isEmpty = false;
+  if (isOutside) *isOutside = false;
+  for (int d = 0; d < 2; ++d) {
+    // Border patches go on outside, as far as the limits do.
+    const int rank = d ? patch.j : patch.i;
+    const bool isFirst = rank == firstPatch_[d], isLast = rank == lastPatch_[d];
+    if (isOutside) *isOutside |= (isFirst && low_[d] < a[d]) || (isLast && high_[d] > b[d]);
+    a[d] = isFirst ? low_[d] : a[d], b[d] = isLast ? high_[d] : b[d];
+    isEmpty |= d != fixed_ && !(a[d] < b[d]);
+    patch.c[d] = 0.5 * (a[d] + b[d]), patch.h[d] = std::max(0.5 * (b[d] - a[d]), 0.);
+  }
+  return !isEmpty;
 }
 
 VekSurfaceCell& VekSurfaceCells::Get(int i) {
   const size_t k = static_cast<size_t>(i);
-  if (k >= patches_.size()) return cells_[k - patches_.size()];
-  Patch& patch = patches_[k];
-  if (patch.cell < 0) {
-    patch.cell = static_cast<int>(cells_.size());
-    Add(patch.i, patch.j, patch.c, patch.h);
+  if (k >= known_.size()) return cells_[k - known_.size()];
+  if (known_[k] < 0) {
+    known_[k] = static_cast<int>(cells_.size());
+    if (patches_.empty()) {
+      const int n = lastPatch_[1] - firstPatch_[1] + 1;
+      Patch patch{firstPatch_[0] + i / n, firstPatch_[1] + i % n, {}, {}};
+      Clip(patch);
+      Add(patch.i, patch.j, patch.c, patch.h);
+    } else {
+      Add(patches_[k].i, patches_[k].j, patches_[k].c, patches_[k].h);
+    }
   }
-  return cells_[static_cast<size_t>(patch.cell)];
+  return cells_[static_cast<size_t>(known_[k])];
 }
 
 VekSurfaceCell& VekSurfaceCells::Add(int i, int j, const double* c, const double* h) {
@@ -77,7 +106,7 @@ int VekSurfaceCells::GetChildren(int i) {
   if (parent.child < 0) {
     const double* const measure = halvesBends_ ? parent.need : parent.size;
     const int d = measure[1] == measure[0] ? parent.h[1] > parent.h[0] : measure[1] > measure[0];
-    parent.child = static_cast<int>(patches_.size() + cells_.size());
+    parent.child = static_cast<int>(known_.size() + cells_.size());
     double c[2], h[2];
     std::copy_n(parent.c, 2, c), std::copy_n(parent.h, 2, h);
     h[d] *= 0.5;

@@ -82,7 +82,8 @@ class VekSurfaceCells {
   // With `fixed` 0 or 1 only the line at the value of that parameter.
   VekSurfaceCells(const VekSurface* surface, const VekSurLimits& limits, int fixed = -1, double value = 0);
 
-  const VekBoxTree& GetTree() const { return *tree_; }  // of the patches, which are the first cells
+  // Of the patches, which are the first cells. Where all of them are asked for it is the surface's own.
+  const VekBoxTree& GetTree() const { return *tree_; }
   const VekSurfaceCell& operator[](int i) { return Get(i); }
   const VekSurfaceBend& GetBend(int i);
   int GetChildren(int i);  // the first; the second follows it
@@ -91,19 +92,24 @@ class VekSurfaceCells {
   void HalveBends() { halvesBends_ = true; }
 
  private:
-  struct Patch {  // many are never looked at closely
+  struct Patch {
     int i, j;
     double c[2], h[2];
-    int cell = -1;
   };
+  bool Clip(Patch& patch, bool* isOutside = nullptr) const;  // false where nothing of it lies within the limits
   VekSurfaceCell& Get(int i);
   VekSurfaceCell& Add(int i, int j, const double* c, const double* h);
   void Fill(VekSurfaceCell& cell) const;
 
   const VekSurface* const surface_;
-  std::vector<Patch> patches_;
+  int firstPatch_[2], lastPatch_[2];
+  double low_[2], high_[2];
+  int fixed_;
+  std::vector<Patch> patches_;  // empty for all of the surface
+  std::vector<int> known_;      // the cell of each patch, or -1: many are never looked at closely
   bool halvesBends_ = false;
   VekBlockList<VekSurfaceCell> cells_;
   VekBlockList<VekSurfaceBend> bends_;
-  std::unique_ptr<VekBoxTree> tree_;
+  std::unique_ptr<VekBoxTree> ownTree_;
+  const VekBoxTree* tree_;
 };

@@ -38,6 +38,7 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   void EvalHessian(const double* x, double* H) override;
   bool IsNull(const double* x, double& norm) override;
   bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
+  double GetRounding() const override;
   bool EqualPoints(const double* x, const double* y) override;
   int IsSingularPoint(const double* x) override;
   // The same by the products of the surfaces' derivatives; one of nearly no length has lost its direction.
@@ -109,5 +110,6 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   const VekMathFunctionXY* equations_[2][3];
   double squareEpsSol_, squareEqualPoints_;
   double singularSine_;
+  double farthest_ = 0;  // coordinate seen
   int classification_ = Unclassified;
 };

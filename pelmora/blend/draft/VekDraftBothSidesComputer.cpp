@@ -14,6 +14,7 @@
 #include "VekMathMarchingDiagnostic.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekDraftBothSidesTool.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 
 template <>
 const VekBlendLayout VekDraftBothSidesComputer<1>::kLayout = {15, 6,  {{0, 6}, {1, 9}, {2, 12}}, -1,
@@ -60,9 +61,28 @@ std::unique_ptr<VekConnectEquation> VekDraftBothSidesComputer<Params>::CreateEqu
   return std::make_unique<VekDraftBothSidesEquation<Params>>(configuration_, tolerance_, MakeFormula(), edges_);
 }
 
+// Drafts touch a plane everywhere or nowhere, as they do cones about their direction: such a wall is a draft itself.
+template <int Params>
+void VekDraftBothSidesComputer<Params>::CheckSlopes() const {
+  constexpr int kSteps = 4;
+  for (int i = 0; i < 2; ++i) {
+    double least = 1, most = -1;
+    for (int k = 0; k < (kSteps + 1) * (kSteps + 1); ++k) {
+      const double uv[] = {std::lerp(domain_.GetMin(2 * i), domain_.GetMax(2 * i), double(k % (kSteps + 1)) / kSteps),
+                           std::lerp(domain_.GetMin(2 * i + 1), domain_.GetMax(2 * i + 1),
+                                     static_cast<double>(k / (kSteps + 1)) / kSteps)};
+      const double slope = sides_[i].EvalNormal(uv) * directions_[i];
+      least = std::min(least, slope), most = std::max(most, slope);
+    }
+    if (most - least <= tolerance_.AngleEpsilon())
+      VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "Drafts that touch a surface of one slope");
+  }
+}
+
 template <int Params>
 void VekDraftBothSidesComputer<Params>::SetupDomain() {
   VekConnectComputer::SetupDomain();
+  if constexpr (Params == 2) CheckSlopes();
   // Upright drafts lie on the border.
   const double slack = tolerance_.AngleEpsilon();
   const VekMathInterval limits[] = {drafts_.GetAlphaLimits(), drafts_.GetBetaLimits()};
@@ -145,7 +165,8 @@ void VekDraftBothSidesComputer<Params>::CutAtTurns() {
 
 template <int Params>
 void VekDraftBothSidesComputer<Params>::FinishTracks() {
-  if (Params == 1) RemoveExchanged(), KeepLeastAngles();
+  RemoveRepeated();
+  if (Params == 1) KeepLeastAngles();
   for (VekBlendTrack& track : tracks_)
     track.startCode = ExplainEnd(track, false), track.endCode = ExplainEnd(track, true);
   RemoveFarEnds();
@@ -213,18 +234,23 @@ void VekDraftBothSidesComputer<Params>::KeepLeastAngles() {
       [&](const double* a, const double* b) { return evalAside(a) * evalAside(b) >= 0; });
 }
 
-// Between two places of one curve each draft may be the first one.
+// Where drafts are upright for a moment some marches go on and others end, so that one may run along a part of another.
+// And between two places of one curve each draft may be the first one.
 template <int Params>
-void VekDraftBothSidesComputer<Params>::RemoveExchanged() {
-  if (supports_[0].curve != supports_[1].curve) return;
+void VekDraftBothSidesComputer<Params>::RemoveRepeated() {
+  const bool isOneCurve = Params == 1 && supports_[0].curve == supports_[1].curve;
   std::vector<bool> areUnwanted(tracks_.size());
   for (size_t i = 0; i < tracks_.size(); ++i) {
-    const VekMathSetOfPointsND& points = *tracks_[i].points;
+    const VekMathSetOfPointsND& own = *tracks_[i].points;
     double x[kUnknowns];
-    std::copy_n(points[points.GetNumberOfPoints() / 2], kUnknowns, x);
+    std::copy_n(own[own.GetNumberOfPoints() / 2], kUnknowns, x);
     std::swap(x[0], x[1]), std::swap(x[kAngles], x[kAngles + 1]);
-    for (size_t j = 0; j < i; ++j)
-      areUnwanted[i] = areUnwanted[i] || (!areUnwanted[j] && system_->IsContaining(domain_, *tracks_[j].points, x));
+    for (size_t j = 0; j < tracks_.size() && !areUnwanted[i]; ++j) {
+      if (i == j || areUnwanted[j]) continue;
+      const VekMathSetOfPointsND& other = *tracks_[j].points;
+      areUnwanted[i] = IsPart(extendedDomain_, own, other) ||
+                       (isOneCurve && j < i && system_->IsContaining(extendedDomain_, other, x));
+    }
   }
   RemoveTracks(areUnwanted);
 }

@@ -31,10 +31,11 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
   bool IsFirstGiven() const;  // the first angle is the least one; else both share what is needed
   static constexpr int kAngles = 2 * Params + 2, kUnknowns = kAngles + 2;
   VekDraftBothSidesFormula<Params> MakeFormula() const;
+  void CheckSlopes() const;  // of surfaces
   double EvalTurn(int support, const double* x, const double* way) const;
   void RemoveFarEnds();
   void KeepLeastAngles();
-  void RemoveExchanged();
+  void RemoveRepeated();
   int ExplainEnd(const VekBlendTrack& track, bool atEnd) const;
 
   const VekDraftBothSidesTool& drafts_;

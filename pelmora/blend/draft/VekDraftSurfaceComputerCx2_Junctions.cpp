@@ -61,15 +61,23 @@ void VekDraftSurfaceComputerCx2::ComputeJunction(int side) {
 
   const double angle = here->normal.GetAngleTo(there->normal), none = factory_->GetToleranceObject().AngleEpsilon();
   const int shapes[] = {GetShape(), other.GetShape()};
-  const bool arePlanes = shapes[0] == 1 && shapes[1] == 1;
-  if (angle > std::min(angle_, other.angle_) || (arePlanes && angle > none)) {
-    state = ReachTo(side, *here, *there, heights);
-    otherState = other.ReachTo(1 - side, *there, *here, heights);
-    const VekMathVector corner = here->normal ^ there->normal;
-    for (End* const end : {&ends_[side], &other.ends_[1 - side]})
-      if (arePlanes) end->corner = corner / corner.Norm();
+  const bool isCorner = angle > std::min(angle_, other.angle_), arePlanes = shapes[0] == 1 && shapes[1] == 1;
+  const bool isOnePlane = shapes[0] + shapes[1] == 3 && shapes[0] && shapes[1];  // beside a cone
+  if (isCorner || (angle > none && (arePlanes || isOnePlane))) {
+    if (isCorner || shapes[0] == 1) state = ReachTo(side, *here, *there, heights);
+    if (isCorner || shapes[1] == 1) otherState = other.ReachTo(1 - side, *there, *here, heights);
+    const auto setCorner = [](End& end, const VekMathVector& corner) { end.corner = corner / corner.Norm(); };
+    if (arePlanes) {
+      const VekMathVector corner = here->normal ^ there->normal;
+      setCorner(ends_[side], corner), setCorner(other.ends_[1 - side], corner);
+    } else if (!isCorner) {  // the plane ends as near to the cone's ruling as it can
+      const Section &plane = shapes[0] == 1 ? *here : *there, &cone = shapes[0] == 1 ? *there : *here;
+      setCorner(shapes[0] == 1 ? ends_[side] : other.ends_[1 - side],
+                cone.ruling - plane.normal * (cone.ruling * plane.normal));
+    }
+    if (!isCorner) state = otherState = arePlanes ? 0 : 6;
   } else if (shapes[0] && shapes[1]) {
-    state = otherState = angle > none ? 6 : 4;
+    state = otherState = 4;
   } else if (!mayExtend_ && !other.mayExtend_) {
     state = otherState = 3;
   } else {
@@ -92,7 +100,13 @@ int VekDraftSurfaceComputerCx2::ReachTo(int side, const Section& own, const Sect
     const double way = apart * other.normal / (outwards * other.normal);
     if (std::isfinite(way)) missing = std::max(missing, way);
   }
-  const double t = ends_[side].at.GetParam() + sense * 1.5 * missing / speed;
+  double t = ends_[side].at.GetParam() + sense * 1.5 * missing / speed;
+  // Walls that are nearly one meet far beyond the model.
+  double most[2];
+  Data().neutral->GetMaxLimits().GetExtremities(most[0], most[1]);
+  const VekTolerance& tolerance = factory_->GetToleranceObject();
+  t = sense *
+      std::min(sense * t, std::max(tolerance.ModelSize(), sense * most[IsHighEnd(side)] + tolerance.Resolution()));
   const VekCrvParam wanted = Data().neutral->CreateParam(t);
   const bool isWithin = Data().neutral->GetMaxLimits().IsContaining(wanted, factory_->GetResolution());
   const int state = isWithin ? 1 : 2;

@@ -3,13 +3,18 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCloneManager.h"
 #include "VekCrvContAnalysis.h"
 #include "VekCurve.h"
 #include "VekDraftCrvCx2.h"
 #include "VekDraftSurface.h"
 #include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekMathCircle.h"
+#include "VekPCurve.h"
 #include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
+#include "pelmora/framework/VekTemporary.h"
 
 using Number = VekJet<double, 2>;
 using Place = VekJet3<double, 2>;
@@ -18,26 +23,34 @@ void VekDraftSurfaceTool::SetEnd(int end, const VekMathVector& shift, const VekM
   ends_[end] = {shift, turn, end == 0 ? draft_.limits.GetLowParam() : draft_.limits.GetHighParam(), over};
 }
 
-bool VekDraftSurfaceTool::ExtendTo(double t, VekSoftwareConfiguration* configuration) {
-  VekCurve* const profile = draft_.neutral;
-  const VekCrvLimits former = draft_.limits;
-  if (former.IsContaining(profile->CreateParam(t))) return true;
+// Circles are there all round, wherever they begin.
+static bool MustGrow(const VekCurve& profile, double t) {
+  const std::unique_ptr<const VekMathCurve> shape(profile.CreateMathCurve());
+  return !profile.GetMaxLimits().IsContaining(profile.CreateParam(t)) &&
+         !dynamic_cast<const VekMathCircle*>(shape.get());
+}
+
+// Makes the draft longer, and its profile where that ends before. False: no draft is there, or the profile cannot grow.
+static bool Lengthen(VekSimpleDraftSurfaceCreationData& draft, double t, VekSoftwareConfiguration* configuration) {
+  VekCurve* const profile = draft.neutral;
+  const VekCrvLimits former = draft.limits;
   const int sense = t > former.GetHighParam() ? 1 : -1;
   const auto getEnd = [&] { return sense > 0 ? profile->GetMaxLimits().GetHigh() : profile->GetMaxLimits().GetLow(); };
   const VekTolerance& tolerance = profile->GetToleranceObject();
-  if (const double missing = sense * (t - getEnd().GetParam()); missing > 0) {
-    VekCurve* const guide = draft_.edge ? static_cast<VekCurve*>(draft_.edge) : profile;
+  if (MustGrow(*profile, t)) {
+    const double missing = sense * (t - getEnd().GetParam());
+    VekCurve* const guide = draft.edge ? static_cast<VekCurve*>(draft.edge) : profile;
     VekCrvParam from = getEnd();
-    if (draft_.edge) draft_.edge->GetEquivalentParam(getEnd(), profile, draft_.edge, from);
-    const int along = draft_.edge ? draft_.edge->GetOrientation(profile) : 1;
+    if (draft.edge) draft.edge->GetEquivalentParam(getEnd(), profile, draft.edge, from);
+    const int along = draft.edge ? draft.edge->GetOrientation(profile) : 1;
     const double length = missing * profile->EvalFirstDeriv(getEnd()).Norm() + tolerance.Resolution();
     VekExtrapolCurve(profile->GetFactory(), guide, from, length, static_cast<short>(along * sense), configuration)
         .Run();
     if (sense * (t - getEnd().GetParam()) > 0) return false;
   }
-  draft_.limits = sense > 0 ? VekCrvLimits(former.GetHigh(), profile->CreateParam(t))
-                            : VekCrvLimits(profile->CreateParam(t), former.GetLow());
-  VekDraftCrvCx2 analysis(profile->GetFactory(), configuration, draft_);
+  draft.limits = sense > 0 ? VekCrvLimits(former.GetHigh(), profile->CreateParam(t))
+                           : VekCrvLimits(profile->CreateParam(t), former.GetLow());
+  VekDraftCrvCx2 analysis(profile->GetFactory(), configuration, draft);
   analysis.SetOnlyDraftableTest(0);
   analysis.SetCriticalPointOption(0, nullptr);
   analysis.Run();
@@ -45,12 +58,50 @@ bool VekDraftSurfaceTool::ExtendTo(double t, VekSoftwareConfiguration* configura
   VekCrvParam ends[2];
   analysis.GetMaxLength(lengths[0], lengths[1]);
   analysis.GetValidArea(1, ends[0], ends[1], nullptr, nullptr, nullptr, nullptr);
-  const bool isSound = analysis.GetNumberOfValidAreas() == 1 && ends[0] == draft_.limits.GetLow() &&
-                       ends[1] == draft_.limits.GetHigh() && lengths[0] <= draft_.height1 + tolerance.Resolution() &&
-                       lengths[1] >= draft_.height2 - tolerance.Resolution();
-  draft_.limits = former;
-  if (isSound) draft_.limits.AddInside(profile->CreateParam(t));
+  const bool isSound = analysis.GetNumberOfValidAreas() == 1 && ends[0] == draft.limits.GetLow() &&
+                       ends[1] == draft.limits.GetHigh() && lengths[0] <= draft.height1 + tolerance.Resolution() &&
+                       lengths[1] >= draft.height2 - tolerance.Resolution();
+  draft.limits = former;
+  if (isSound) draft.limits.AddInside(profile->CreateParam(t));
   return isSound;
+}
+
+// The same on copies of all that would grow.
+static bool CanLengthen(const VekSimpleDraftSurfaceCreationData& draft, double t,
+                        VekSoftwareConfiguration* configuration) {
+  std::vector<const VekGeometry*> originals;
+  const auto add = [&](const VekGeometry* original) {
+    if (original && std::find(originals.begin(), originals.end(), original) == originals.end())
+      originals.push_back(original);
+  };
+  const auto addCurve = [&](const VekCurve* curve) {
+    if (const auto* const onSurface = dynamic_cast<const VekPCurve*>(curve)) add(onSurface->GetSurface());
+    add(curve);
+  };
+  for (const VekCurve* member = draft.edge ? draft.edge->GetNextCurve(nullptr) : nullptr; member;
+       member = draft.edge->GetNextCurve(member))
+    addCurve(member);
+  addCurve(draft.pcurve), addCurve(draft.neutral), add(draft.edge);
+  VekGeoFactory* const aside = draft.neutral->GetFactory()->GetImplicitFactory();
+  VekCloneManager clones(aside, VekCloneManagerDuplicate, configuration);
+  for (const VekGeometry* const original : originals) clones.Add(original);
+  clones.Run();
+  std::vector<VekTemporary<VekGeometry>> images;
+  for (const VekGeometry* const original : originals) images.emplace_back(clones.ReadImage(original));
+  VekSimpleDraftSurfaceCreationData copy = draft;
+  copy.neutral = static_cast<VekCurve*>(clones.ReadImage(draft.neutral));
+  if (draft.pcurve) copy.pcurve = static_cast<VekPCurve*>(clones.ReadImage(draft.pcurve));
+  if (draft.edge) copy.edge = static_cast<VekEdgeCurve*>(clones.ReadImage(draft.edge));
+  copy.limits = VekCrvLimits(copy.neutral->CreateParam(draft.limits.GetLowParam()),
+                             copy.neutral->CreateParam(draft.limits.GetHighParam()));
+  return Lengthen(copy, t, configuration);
+}
+
+bool VekDraftSurfaceTool::ExtendTo(double t, VekSoftwareConfiguration* configuration) {
+  const VekCrvParam wanted = draft_.neutral->CreateParam(t);
+  if (draft_.limits.IsContaining(wanted)) return true;
+  if (MustGrow(*draft_.neutral, t) && !CanLengthen(draft_, t, configuration)) return false;
+  return Lengthen(draft_, t, configuration);
 }
 
 static Place Add(const Place& to, const VekMathVector& change, const Number& share) {

@@ -1,6 +1,7 @@
 #include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <vector>
 
@@ -98,6 +99,7 @@ void VekFunctionIntersectionSurSur::Eval(const double* x, double* f, VekMathNxNF
     equations_[0][i]->Eval(x[0], x[1], VekEvalUpToFirst, &p, &pu, &pv, nullptr, nullptr, nullptr);
     equations_[1][i]->Eval(x[2], x[3], VekEvalUpToFirst, &q, &qu, &qv, nullptr, nullptr, nullptr);
     f[i] = p - q;
+    farthest_ = std::max(farthest_, std::fabs(p));
     if (!J) continue;
     J->SetCoef(i, 0, pu), J->SetCoef(i, 1, pv), J->SetCoef(i, 2, -qu), J->SetCoef(i, 3, -qv);
   }
@@ -132,6 +134,11 @@ bool VekFunctionIntersectionSurSur::IsNull(const double*, const double* f, doubl
     return true;
   }
   return norm <= squareEpsSol_;
+}
+
+double VekFunctionIntersectionSurSur::GetRounding() const {
+  constexpr double kOperations = 8;  // of each coordinate, on both surfaces
+  return kOperations * DBL_EPSILON * farthest_;
 }
 
 bool VekFunctionIntersectionSurSur::EqualPoints(const double* x, const double* y) {

@@ -14,6 +14,7 @@
 #include "VekSurParam.h"
 #include "VekSurfaceTypes.h"
 
+class VekBoxTree;
 class VekCurve;
 class VekGeoFactory;
 class VekGeometryReader;
@@ -132,6 +133,8 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   virtual void GetBoundingBox(const VekSurLimits& limits, VekMathBox& box) const;
   virtual void GetPatchBox(int i, int j, VekMathBox& box) const;
   virtual void GetInternalPatchBox(int i, int j, VekMathBox& box) const;
+  // The same boxes of all patches, by i and then by j. The surface keeps them until it changes.
+  const VekBoxTree& GetPatchTree() const;
   // The range of S * direction over the patches (i0, j0) to (i1, j1), which exist, for n directions at once: quick to
   // find, and much wider than needed at times.
   virtual void GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,

@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "VekBoxTree.h"
 #include "VekMathBox.h"
 #include "VekMathFunctionRN.h"
 #include "VekMathFunctionXY.h"
@@ -52,4 +53,5 @@ class VekSurfaceCache {
   VekPublished<Functions> whole;
   VekPublished<VekMathBox> maxBox;  // over the maximal limits
   VekPublished<Implicit> implicit;
+  VekPublished<VekBoxTree> tree;  // of the boxes
 };

@@ -343,6 +343,16 @@ void VekSurface::GetPatchBox(int i, int j, VekMathBox& box) const {
   });
 }
 
+const VekBoxTree& VekSurface::GetPatchTree() const {
+  const VekSurfaceCache& cache = GetCache();
+  return cache.tree.Get([&] {
+    std::vector<VekMathBox> boxes;
+    for (int i = cache.firstU; i < cache.firstU + cache.nU; ++i)
+      for (int j = cache.firstV; j < cache.firstV + cache.nV; ++j) GetPatchBox(i, j, boxes.emplace_back());
+    return std::make_unique<VekBoxTree>(boxes);
+  });
+}
+
 void VekSurface::GetInternalPatchBox(int i, int j, VekMathBox& box) const {
   VekSurLimits whole, clipped;
   GetInternalPatchLimits(i, j, whole);

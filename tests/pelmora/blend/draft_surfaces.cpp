@@ -8,15 +8,22 @@
 #include <vector>
 
 #include "DraftWall.h"
+#include "MakeKnots.h"
 #include "VekCircle.h"
+#include "VekGenericRuledSurface.h"
 #include "VekLine.h"
+#include "VekLists.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekDraftSurfaceComputer.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/ExtensionFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
 
@@ -121,6 +128,27 @@ TEST(DraftSurfaces, HaveTheAngleEverywhere) {
   }
 }
 
+// The rulings of a cone meet in its apex: a draft asked for beyond ends there.
+TEST(DraftSurfaces, EndAtTheirApex) {
+  for (const double scale : {1., 100.})
+    for (const double degrees : {30., -30.}) {
+      Model model(scale);
+      const auto draft = model.Draft(model.Arc({0, 0, 5}, 40, 0, Vek2PI), degrees, -100, 100);
+      VekMathSetOfPointsND* mapping = nullptr;
+      VekSurface* const surface = draft->CreateDraftSurface(mapping);
+      double u0, v0, u1, v1, least = 1e9, most = 0;
+      surface->GetLimits().GetExtremities(u0, v0, u1, v1);
+      for (const double v : {v0, v1}) {
+        const VekMathPoint p = surface->EvalPoint(surface->CreateParam(u0, v));
+        const double radius = std::hypot(p.GetX(), p.GetY());
+        least = std::min(least, radius), most = std::max(most, radius);
+        EXPECT_NEAR(std::fabs(p.GetZ() - 5 * scale), std::fabs(radius - 40 * scale) * std::sqrt(3), 1e-6 * scale);
+      }
+      EXPECT_NEAR(least, 0, 1e-2 * scale);
+      EXPECT_NEAR(most, 90 * scale, 1e-6 * scale);
+    }
+}
+
 // Wherever a profile says that a draft can be built, it can: also up to places where the rulings run along the profile,
 // or meet at the border.
 TEST(DraftSurfaces, FillTheAreasOfTheirProfile) {
@@ -177,17 +205,18 @@ TEST(DraftSurfaces, JoinThoseOfNeighbours) {
         const char* name;
         VekCurve* next;
         int states[2];
+        bool isLonger = false;
       } cases[] = {
-          {"line that turns left", model.Line(corner, corner + turned(0.5 * VekPI) * 50), {1, 1}},
-          {"line that turns right", model.Line(corner, corner + turned(-0.6) * 50), {1, 1}},
-          {"line that hardly turns", model.Line(corner, corner + turned(little) * 50), {1, 1}},
+          {"line that turns left", model.Line(corner, corner + turned(0.5 * VekPI) * 50), {1, 1}, true},
+          {"line that turns right", model.Line(corner, corner + turned(-0.6) * 50), {1, 1}, true},
+          {"line that hardly turns", model.Line(corner, corner + turned(little) * 50), {0, 0}, true},
           {"line that goes on", model.Line(corner, corner * 2), {0, 0}},
           {"tangent arc", model.Arc(corner + kY * 20, 20, -0.5 * VekPI, 0), {0, 0}},
           {"arc that hardly turns",
            model.Arc(corner + turned(0.5 * VekPI + little) * 20, 20, little - 0.5 * VekPI, 0),
            {6, 6}},
           {"bow that hardly turns", bow(little), {0, 3}},
-          {"bow that turns", bow(-0.5), {1, 2}},
+          {"bow that turns", bow(-0.5), {1, 2}, true},
       };
       for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.name << (isTurned ? ", turned, scale " : ", scale ") << scale);
@@ -202,11 +231,11 @@ TEST(DraftSurfaces, JoinThoseOfNeighbours) {
         EXPECT_EQ(after->GetJunctionState(0), c.states[1]);
         VekCrvLimits longer;
         after->GetLimits(longer);
-        EXPECT_EQ(longer.GetLowParam() < whole.GetLowParam(), c.states[1] == 1 || c.states[1] == 2);
+        EXPECT_EQ(longer.GetLowParam() < whole.GetLowParam(), c.isLonger);
         VekMathSetOfPointsND* mapping = nullptr;
         VekSurface* const surfaces[] = {before->CreateDraftSurface(mapping), after->CreateDraftSurface(mapping)};
         ASSERT_TRUE(surfaces[0] && surfaces[1]);
-        if (c.states[0] == 6 || c.states[1] == 2) continue;
+        if (c.states[1] == 2) continue;  // they cross
         VekCurve* const ends[] = {
             isTurned ? before->CreateLowEndLimitCurve(surfaces[0]) : before->CreateHighEndLimitCurve(surfaces[0]),
             after->CreateLowEndLimitCurve(surfaces[1])};
@@ -215,7 +244,8 @@ TEST(DraftSurfaces, JoinThoseOfNeighbours) {
           at.SetParam(i / 10., ends[0]->GetLimits());
           const VekMathPoint p = ends[0]->EvalPoint(at);
           ASSERT_TRUE(ends[1]->InvertPoint(p, at)) << i;
-          EXPECT_LT(ends[1]->EvalPoint(at).DistanceTo(p), 1e-3 * scale);
+          // A cone keeps its shape, and so does the plane beside it.
+          EXPECT_LT(ends[1]->EvalPoint(at).DistanceTo(p), (c.states[1] == 6 ? 20 * little : 1e-3) * scale);
         }
         if (c.states[1] != 3) continue;
         // What was turned to its neighbour goes on from there.
@@ -226,6 +256,141 @@ TEST(DraftSurfaces, JoinThoseOfNeighbours) {
         EXPECT_LT(surfaces[1]->GetMaxLimits().GetLow().GetParamU(), from.GetParamU() - 2 * scale);
       }
     }
+}
+
+// All round a part each surface ends where the next one begins: at corners, and where planes run on into cones.
+TEST(DraftSurfaces, CloseAllRound) {
+  using Profiles = std::vector<VekCurve*>;
+  const auto turned = [](double radius, double turn) {
+    return VekMathVector(radius * std::cos(turn), radius * std::sin(turn), 0.);
+  };
+  const auto polygon = [&](Model& m, const std::vector<VekMathVector>& corners) {
+    Profiles lines;
+    for (size_t k = 0; k < corners.size(); ++k) lines.push_back(m.Line(corners[k], corners[(k + 1) % corners.size()]));
+    return lines;
+  };
+  const auto rounded = [&](Model& m, double x, double y, double radius) {
+    Profiles all;
+    const VekMathVector centres[] = {{x, y, 0}, {-x, y, 0}, {-x, -y, 0}, {x, -y, 0}};
+    for (int k = 0; k < 4; ++k) {
+      const double from = 0.5 * VekPI * k, to = from + 0.5 * VekPI;
+      all.push_back(m.Arc(centres[k], radius, from, to));
+      all.push_back(m.Line(centres[k] + turned(radius, to), centres[(k + 1) % 4] + turned(radius, to)));
+    }
+    return all;
+  };
+  const struct {
+    const char* name;
+    std::function<Profiles(Model&)> make;
+  } cases[] = {
+      {"box",
+       [&](Model& m) {
+         return polygon(m, {{40, 20, 0}, {-40, 20, 0}, {-40, -20, 0}, {40, -20, 0}});
+       }},
+      {"notched box",
+       [&](Model& m) {
+         return polygon(m, {{40, 30, 0}, {-40, 30, 0}, {-40, -30, 0}, {0, -30, 0}, {0, 0, 0}, {40, 0, 0}});
+       }},
+      {"rounded box", [&](Model& m) { return rounded(m, 30, 10, 15); }},
+  };
+  for (const auto& c : cases)
+    for (const double scale : {1., 100.})
+      for (const double degrees : {5., -5.}) {
+        SCOPED_TRACE(testing::Message() << c.name << ", scale " << scale << ", " << degrees << " degrees");
+        Model model(scale);
+        const Profiles profiles = c.make(model);
+        std::vector<std::unique_ptr<VekDraftSurfaceComputer>> drafts;
+        for (VekCurve* const profile : profiles) drafts.push_back(model.Draft(profile, degrees, -20, 20));
+        const size_t count = drafts.size();
+        for (size_t k = 0; k < count; ++k) {
+          const size_t last = (k + count - 1) % count;
+          drafts[k]->SetPreviousDraftSurfaceComputer(drafts[last].get(), profiles[last]->GetLimits().GetHigh(),
+                                                     profiles[k]->GetLimits().GetLow());
+        }
+        for (const auto& draft : drafts) draft->ComputeJunctions();
+        std::vector<VekSurface*> surfaces;
+        VekMathSetOfPointsND* mapping = nullptr;
+        for (const auto& draft : drafts) surfaces.push_back(draft->CreateDraftSurface(mapping));
+        for (size_t k = 0; k < count; ++k) {
+          const size_t last = (k + count - 1) % count;
+          VekCurve* const ends[] = {drafts[last]->CreateHighEndLimitCurve(surfaces[last]),
+                                    drafts[k]->CreateLowEndLimitCurve(surfaces[k])};
+          for (int i = 0; i <= 10; ++i) {
+            VekCrvParam at;
+            at.SetParam(i / 10., ends[0]->GetLimits());
+            const VekMathPoint p = ends[0]->EvalPoint(at);
+            ASSERT_TRUE(ends[1]->InvertPoint(p, at)) << k << " at " << i;
+            EXPECT_LT(ends[1]->EvalPoint(at).DistanceTo(p), 1e-3 * scale) << k;
+          }
+        }
+      }
+}
+
+// Where a curved draft meets another one at a corner, both reach beyond their common line, from border to border.
+TEST(DraftSurfaces, CrossTheirNeighboursAtCorners) {
+  const VekMathVector corner(50, 0, 0);
+  for (const double turn : {0.8, -0.8}) {
+    Model model;
+    const VekMathVector along(std::cos(turn), std::sin(turn), 0), left = kUp ^ along;
+    const struct {
+      const char* name;
+      VekCurve *first, *next;
+    } cases[] = {
+        {"line and arc", model.Line({0, 0, 0}, corner),
+         model.Arc(corner + left * 60, 60, turn - 0.5 * VekPI, turn - 0.5)},
+        {"arc and line", model.Arc({50, 60, 0}, 60, -0.5 * VekPI - 1, -0.5 * VekPI),
+         model.Line(corner, corner + along * 50)},
+        {"arc and arc", model.Arc({50, 60, 0}, 60, -0.5 * VekPI - 1, -0.5 * VekPI),
+         model.Arc(corner + left * 60, 60, turn - 0.5 * VekPI, turn - 0.5)},
+        {"bow and arc", model.Spline([&](double t) { return VekMathVector(50 * t, 8 * t * (1 - t), 3 * t * (1 - t)); }),
+         model.Arc(corner + left * 60, 60, turn - 0.5 * VekPI, turn - 0.5)},
+    };
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << c.name << ", turned by " << turn);
+      const auto before = model.Draft(c.first, 10, -20, 20), after = model.Draft(c.next, 10, -20, 20);
+      after->SetPreviousDraftSurfaceComputer(before.get(), c.first->GetLimits().GetHigh(),
+                                             c.next->GetLimits().GetLow());
+      after->ComputeJunctions();
+      for (const int state : {before->GetJunctionState(1), after->GetJunctionState(0)})
+        EXPECT_TRUE(state == 1 || state == 2);
+      VekMathSetOfPointsND* mapping = nullptr;
+      VekSurface* const surfaces[] = {before->CreateDraftSurface(mapping), after->CreateDraftSurface(mapping)};
+      const std::unique_ptr<VekIntersectionSurSur> crossing(
+          VekCreateIntersection(model.factory, model.newest, surfaces[0], surfaces[1], VekSkillRunNow));
+      double low = 0, high = 0;
+      for (crossing->BeginningCurve(); crossing->NextCurve();) {
+        const VekCurve* const line = crossing->GetCurve();
+        VekCrvParam on;
+        if (!line->InvertPoint(VekMathPoint() + corner, on)) continue;
+        for (const VekCrvParam& end : {line->GetLimits().GetLow(), line->GetLimits().GetHigh()}) {
+          const double height = line->EvalPoint(end).GetZ();
+          low = std::min(low, height), high = std::max(high, height);
+        }
+      }
+      const double border = 20 * std::cos(10 * kDegree);
+      EXPECT_NEAR(low, -border, 0.1);  // a bow's border is not quite level
+      EXPECT_NEAR(high, border, 0.1);
+    }
+  }
+}
+
+// The profile climbs more and more: beyond its end it is too steep for a draft.
+TEST(DraftSurfaces, LeaveProfilesAloneThatCannotGoOn) {
+  Model model;
+  const VekMathPoint poles[] = {{0, 0, 0}, {10, 0, 0}, {20, 0, 20}};
+  VekCurve* const profile =
+      model.factory->CreateNurbsCurve(MakeKnots(2, {0, 30}), 0, VekMathSetOfPoints(poles, 3), nullptr);
+  const VekMathPoint corner = profile->EvalPoint(profile->GetLimits().GetHigh());
+  const VekMathVector end = corner - VekMathPoint();
+  VekCurve* const next = model.Line(end, end + kY * 40);
+  const VekCrvLimits whole = profile->GetMaxLimits();
+  const VekMathVector tangent = profile->EvalFirstDeriv(whole.GetHigh());
+  const double steepest = std::acos(tangent * kUp / tangent.Norm()) / kDegree;
+  const auto before = model.Draft(profile, steepest - 0.1, -1, 1), after = model.Draft(next, 5, -1, 1);
+  after->SetPreviousDraftSurfaceComputer(before.get(), whole.GetHigh(), next->GetLimits().GetLow());
+  after->ComputeJunctions();
+  EXPECT_EQ(before->GetJunctionState(1), 6);
+  EXPECT_EQ(profile->GetMaxLimits().GetHigh(), whole.GetHigh());
 }
 
 // Cones reach over their whole profile, or over another part of it, and heights may be given along the direction.
@@ -275,6 +440,44 @@ TEST(DraftSurfaces, CoverWhatIsAskedFor) {
       const VekMathVector along = evalBorder(end.GetParam() + 1e-4) - evalBorder(end.GetParam() - 1e-4);
       EXPECT_LE(std::fabs(along * ruling) / along.Norm(), std::cos(6.9 * kDegree)) << height;
     }
+}
+
+// A bow with a tight bend in the middle, where long rulings meet.
+TEST(DraftSurfaces, LeaveOutTwistsAndKeepGivenPlaces) {
+  Model model;
+  VekCurve* const profile =
+      model.Spline([](double t) { return VekMathVector(80 * t - 40, -std::hypot(80 * t - 40, 4), 0); }, 40);
+  const VekCrvLimits whole = profile->GetLimits();
+  const auto draft = model.Draft(profile, 20, -40, 40);
+  double lengths[2];
+  EXPECT_NE(draft->GetMaxLength(lengths[0], lengths[1]), 1);
+  EXPECT_EQ(draft->GetNumberOfValidAreas(), 1);
+  draft->SetUntwistByNupletSplitting();
+  ASSERT_EQ(draft->GetNumberOfValidAreas(), 2);
+  for (const int i : {1, 2}) {
+    VekCrvParam low, high;
+    draft->GetValidArea(i, low, high, nullptr, nullptr, &lengths[0], &lengths[1]);
+    EXPECT_EQ(i == 1 ? low : high, i == 1 ? whole.GetLow() : whole.GetHigh());
+    EXPECT_GT(high.GetParam() - low.GetParam(), 0.25 * whole.GetHighParam());
+    EXPECT_NEAR(lengths[0], -40, 1e-3);
+    EXPECT_NEAR(lengths[1], 40, 1e-3);
+  }
+  // Sections stand where the caller asks for them.
+  const auto shorter = model.Draft(profile, 20, -1, 1);
+  VekCrvParam stops[] = {profile->CreateParam(12.345), profile->CreateParam(67.89)};
+  VekListPtrVekCrvParam list;
+  for (VekCrvParam& stop : stops) list.Append(&stop);
+  shorter->SetCriticalParameters(&list);
+  VekMathSetOfPointsND* mapping = nullptr;
+  const auto* const ruled =
+      dynamic_cast<const VekGenericRuledSurface*>(shorter->CreateDraftSurface(mapping)->GetBasicSurface());
+  ASSERT_TRUE(ruled);
+  VekMathSetOfPointsND params(1), points(6), first(6), second(6);
+  ruled->GetConstructionData(params, points, first, second);
+  for (const VekCrvParam& stop : stops) {
+    const double at = stop.GetParam();
+    EXPECT_TRUE(params.IsContaining(&at, 1e-9)) << at;
+  }
 }
 
 TEST(DraftSurfaces, FollowALawOfTheAngle) {
@@ -334,5 +537,62 @@ TEST(DraftSurfaces, GrowAlongTheirProfile) {
       EXPECT_LT(surface->EvalPoint(surface->CreateParam(u, 0)).DistanceTo(profile->EvalPoint(profile->CreateParam(u))),
                 1e-3 * scale);
     }
+  }
+}
+
+// With a law of the angle, too: along their profile, and where a neighbour asks for more than it has.
+TEST(DraftSurfaces, GrowWithALawOfTheAngle) {
+  for (const double scale : {1., 100.}) {
+    SCOPED_TRACE(scale);
+    DraftWall wall(scale);
+    const VekCrvLimits whole = wall.profile->GetLimits();
+    const double length = whole.GetHighParam();
+    const auto create = [&](double from, double to) {
+      return std::unique_ptr<VekDraftSurfaceComputer>(VekCreateVarDraftSurfaceComputer(
+          wall.factory, wall.profile, 1, VekCrvLimits(from, to, wall.profile->GetParamReference()), wall.border,
+          wall.edge, VekMathDirection(kUp), wall.angle, wall.mapping, -3 * scale, 5 * scale, 0, nullptr, VekSkillUnrun,
+          wall.newest));
+    };
+    const auto expectRulings = [&](VekDraftSurfaceComputer& draft, const VekSurface* surface, double from, double to) {
+      for (int i = 0; i <= 100; ++i) {
+        const double t = std::lerp(from, to, i / 100.);
+        VekMathPoint point;
+        VekMathVector tangent, ruling;
+        draft.EvalDraft(wall.profile->CreateParam(t), point, tangent, ruling);
+        for (const double height : {-3 * scale, 5 * scale})
+          EXPECT_LT(surface->EvalPoint(surface->CreateParam(t, height)).DistanceTo(point + ruling * height),
+                    1e-3 * scale)
+              << t / scale;
+      }
+    };
+    const auto part = create(0.3 * length, 0.7 * length);
+    VekMathSetOfPointsND* mapping = nullptr;
+    VekSurface* const surface = part->CreateDraftSurface(mapping);
+    for (const auto side : {VekExtrapolSurface::LowU, VekExtrapolSurface::HighU}) {
+      const VekSurLimits limits = surface->GetMaxLimits();
+      const VekSurParam from = side == VekExtrapolSurface::LowU ? limits.GetLow() : limits.GetHigh();
+      const std::unique_ptr<VekExtrapolSurface> op(CreateExtrapolation(
+          wall.factory, surface, &from, side, VekMathVector2D(8 * scale, 0), 0, VekSkillRunNow, wall.newest));
+    }
+    const double ends[] = {surface->GetMaxLimits().GetLow().GetParamU(), surface->GetMaxLimits().GetHigh().GetParamU()};
+    EXPECT_LT(ends[0], 0.3 * length - 7 * scale);
+    EXPECT_GT(ends[1], 0.7 * length + 7 * scale);
+    expectRulings(*part, surface, ends[0], ends[1]);
+
+    // A line that leaves the end of the profile aside.
+    const auto draft = create(0, length);
+    const VekMathPoint corner = wall.profile->EvalPoint(whole.GetHigh());
+    const VekMathVector along = wall.profile->EvalFirstDeriv(whole.GetHigh()), aside = kUp ^ along;
+    VekCurve* const line = wall.factory->CreateLine(corner, corner + (along + aside) * (20 * scale / along.Norm()));
+    const std::unique_ptr<VekDraftSurfaceComputer> next(
+        CreateDraftSurfaceComputer(wall.factory, line, 1, VekMathDirection(kUp), 5, -3 * scale, 5 * scale, nullptr,
+                                   nullptr, VekSkillUnrun, wall.newest));
+    next->SetPreviousDraftSurfaceComputer(draft.get(), whole.GetHigh(), line->GetLimits().GetLow());
+    next->ComputeJunctions();
+    EXPECT_EQ(draft->GetJunctionState(1), 2);
+    VekCrvLimits longer;
+    draft->GetLimits(longer);
+    EXPECT_GT(longer.GetHighParam(), length);
+    expectRulings(*draft, draft->CreateDraftSurface(mapping), 0, longer.GetHighParam());
   }
 }

@@ -7,11 +7,13 @@
 #include <random>
 #include <type_traits>
 
+#include "AlignedModels.h"
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
+#include "VekError.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
 #include "VekLine.h"
@@ -37,11 +39,11 @@ struct Model : BlendModel {
   VekEdgeCurve* Edge(VekCurve* curve) {
     return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(curve);
   }
-  // `faces`: may be null. The first direction is up, the second one down.
+  // `faces`: may be null. The first direction is up, the second one down, or up as well (`second` = 1).
   std::unique_ptr<VekConnect> Draft(VekEdgeCurve* const* edges, VekPCurve* const* faces, VekSurface* common,
                                     const double* least, double smooth, const VekMathVector& up = {0, 0, 1},
-                                    short side = 1) {
-    VekIPGMConnectTool* const itf = MakeTool(least, smooth, up);
+                                    short side = 1, int second = -1) {
+    VekIPGMConnectTool* const itf = MakeTool(least, smooth, up, second);
     std::unique_ptr<VekConnect> blend(CreateConnect(factory, newest, edges[0], faces[0], side, 0, nullptr, 0, 0, 1,
                                                     edges[1], faces[1], side, 0, nullptr, 0, 0, 1, common, itf,
                                                     VekSkillUnrun));
@@ -59,9 +61,10 @@ struct Model : BlendModel {
   }
 
  private:
-  VekIPGMConnectTool* MakeTool(const double* least, double smooth, const VekMathVector& up) {
+  VekIPGMConnectTool* MakeTool(const double* least, double smooth, const VekMathVector& up, int second = -1) {
     const auto type = smooth > 0 ? VekDraftBothSidesTool::Ideal : VekDraftBothSidesTool::MasterSlave1;
-    tools_.push_back(std::make_unique<VekDraftBothSidesTool>(newest, up, up * -1., least[0], least[1], type, smooth));
+    tools_.push_back(
+        std::make_unique<VekDraftBothSidesTool>(newest, up, up * second, least[0], least[1], type, smooth));
     return static_cast<VekIPGMConnectTool*>(
         VekOzmItfProtectedServices::QueryInterface(tools_.back().get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
   }
@@ -299,6 +302,47 @@ TEST(DraftsOnBothSides, ReachOverAllThatTheirSupportsShare) {
     }
 }
 
+// Both drafts may leave one edge, as the sides of a groove do. Then they are never the same draft.
+TEST(DraftsOnBothSides, LeaveOneEdgeTwice) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekMathSetOfPointsND points(3);
+  for (int k = 0; k <= 40; ++k) {
+    const double turn = k * Vek2PI / 40, row[] = {30 * std::cos(turn), 6 * std::sin(turn), 10};
+    points.AddPoint(row);
+  }
+  VekEdgeCurve* const edge = model.Edge(model.factory->CreateSpline(points));
+  VekEdgeCurve* const edges[] = {edge, edge};
+  VekPCurve* const none[2] = {};
+  const double least[] = {3 * kDegree, 3 * kDegree};
+  for (const double smooth : {0.1, 0.}) {
+    SCOPED_TRACE(smooth);
+    const auto blend = model.Draft(edges, none, floor, least, smooth, {0, 0, 1}, 1, 1);
+    ASSERT_EQ(blend->Run(), 0);
+    double length = 0;
+    for (blend->Beginning(); blend->Next();) {
+      const std::vector<Section> sections = Measure(*blend->GetPiece(), edges, floor, {0, 0, 1});
+      length += sections.front().common.DistanceTo(sections.back().common);
+      for (const Section& s : sections) {
+        EXPECT_GT(s.ends[0].DistanceTo(s.ends[1]), 1);
+        EXPECT_NEAR(std::min(s.angles[0], s.angles[1]), least[0], smooth > 0 ? 2e-3 : 1e-4);
+      }
+    }
+    EXPECT_GT(length, 100);
+  }
+}
+
+TEST(DraftsOnBothSides, RefuseToTouchPlanes) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  VekSurface* const walls[] = {model.Plane({0, 0, 5}, {1, 0, 5}, {0, 0.2, 6}, -10, 0, 10, 10),
+                               model.Plane({0, 0, -5}, {1, 0, -5}, {0, 0.2, -6}, -10, 0, 10, 10)};
+  const int sides[] = {1, 1};
+  const double least[] = {3 * kDegree, 3 * kDegree};
+  for (const double smooth : {0.1, 0.})
+    EXPECT_THROW(model.Draft(walls, sides, floor, least, smooth)->Run(), VekError::ThrowSmartPtr);
+}
+
 namespace {
 
 // Two wavy edges above and below a level floor, and all drafts of a given angle from the first one.
@@ -523,12 +567,19 @@ TEST(DraftsOnBothSides, DependOnNoOrderAndNoSearch) {
   }
 }
 
-// Two bars above and below a floor: the angle of a draft tells how far aside it meets the floor.
+// Two bars above and below a floor: the angle of a draft tells how far aside it meets the floor. Below 0 drafts touch
+// the undercut halves, and the floor closer to the middle.
 TEST(DraftsOnBothSides, TouchBars) {
   constexpr double kRadii[] = {5, 5.2}, kHeights[] = {10, 9}, kSmooth = 0.2;
-  const double least[] = {3 * kDegree, 2 * kDegree};
+  const double sizes[] = {3 * kDegree, 2 * kDegree};
   const VekMathVector up(0, 0, 1);
-  for (const double scale : {1., 100.}) {
+  const struct {
+    double scale;
+    int sign;
+  } cases[] = {{1, 1}, {100, 1}, {1, -1}};
+  for (const auto& [scale, sign] : cases) {
+    SCOPED_TRACE(testing::Message() << "scale " << scale << ", sign " << sign);
+    const double least[] = {sign * sizes[0], sign * sizes[1]};
     Model model(scale);
     VekSurface* const floor =
         model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50 * scale, -50 * scale, 50 * scale, 50 * scale);
@@ -547,8 +598,8 @@ TEST(DraftsOnBothSides, TouchBars) {
       for (const Section& s : sections) {
         for (int i = 0; i < 2; ++i)
           EXPECT_NEAR(std::fabs(s.common.GetY()) / scale,
-                      (kRadii[i] + kHeights[i] * std::sin(s.angles[i])) / std::cos(s.angles[i]), 1e-5);
-        EXPECT_NEAR(EvalMixing(s, least, kSmooth * scale), kSmooth * scale, 1e-3 * scale);
+                      (kRadii[i] + sign * kHeights[i] * std::sin(s.angles[i])) / std::cos(s.angles[i]), 1e-5);
+        EXPECT_NEAR(EvalMixing(s, sizes, kSmooth * scale), kSmooth * scale, 1e-3 * scale);
       }
     }
   }
@@ -641,4 +692,54 @@ TEST(DraftsOnBothSides, CanBeReplayed) {
     const double least[] = {4 * kDegree, 3 * kDegree};
     model.Draft(model.bars, model.sides, model.common, least, other ? 0.8 : 0.3)->Run();
   });
+}
+
+// Edges as people draw them: crossing above each other, with equal radii, through the pulling direction.
+TEST(DraftsOnBothSides, AreTheSameOnAlignedParts) {
+  Model model;
+  const AlignedPart drawn(model.factory, VekMathAxis(VekMathPoint(), {1, 0, 0}, {0, 1, 0}, {0, 0, 1})),
+      turned(model.factory,
+             VekMathAxis(VekMathPoint(31, 17, -5), {0.6, 0.64, 0.48}, {-0.8, 0.48, 0.36}, {0, -0.6, 0.8}));
+  const char* const names[] = {"diameter of the dome",
+                               "line over the pole",
+                               "edge of the boss",
+                               "quarter of it",
+                               "spine of the ring",
+                               "ellipse on the boss",
+                               "arch"};
+  const auto find = [](const AlignedPart& part, const char* name) {
+    for (const auto& curve : part.curves)
+      if (curve.name == name) return curve.is;
+    return static_cast<VekCurve*>(nullptr);
+  };
+  const auto measure = [](const VekCurve& curve) {
+    constexpr int kSteps = 200;
+    double length = 0;
+    VekMathPoint last = curve.EvalPoint(curve.GetLimits().GetLow());
+    for (int k = 1; k <= kSteps; ++k) {
+      VekCrvParam at;
+      at.SetParam(double(k) / kSteps, curve.GetLimits());
+      const VekMathPoint next = curve.EvalPoint(at);
+      length += next.DistanceTo(last), last = next;
+    }
+    return length;
+  };
+  const double least[] = {3 * kDegree, 3 * kDegree};
+  VekPCurve* const none[2] = {};
+  int found = 0;
+  for (const char* const first : names)
+    for (const char* const second : names)
+      for (const double smooth : {0.2, 0.}) {
+        SCOPED_TRACE(testing::Message() << first << ", " << second << ", smoothing " << smooth);
+        double lengths[2] = {0, 0};
+        for (const AlignedPart* const part : {&drawn, &turned}) {
+          VekEdgeCurve* const edges[] = {model.Edge(find(*part, first)), model.Edge(find(*part, second))};
+          const auto blend = model.Draft(edges, none, part->surfaces[0].is, least, smooth, part->Along(0, 0, 1), 1, 1);
+          blend->Run();
+          for (blend->Beginning(); blend->Next(); ++found)
+            lengths[part == &turned] += measure(*blend->GetPiece()->GetGuide(2));
+        }
+        EXPECT_NEAR(lengths[0], lengths[1], 0.1);
+      }
+  EXPECT_GT(found, 100);
 }

@@ -7,6 +7,7 @@
 #include <memory>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
@@ -20,6 +21,7 @@
 #include "VekMathBox.h"
 #include "VekMathCompositionRN.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathIntervalND.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
@@ -130,6 +132,44 @@ TEST(SurfaceSurface, AContactIsFollowedAtOnce) {
     op.GetCurveData(curve);
     EXPECT_NEAR(curve->GetApproximateLength(), 100, 1e-6);
     EXPECT_FALSE(op.NextCurve());
+  }
+}
+
+// Waves that a plane cuts at half their height: all branches are straight and cross in saddles. Far from the origin
+// rounding hides them there.
+TEST(SurfaceSurface, FarSaddlesKeepTheirBranches) {
+  const TestModel m;
+  const double a = 0.7, b = 1.1;
+  const VekMathVector x(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)),
+      y(-std::sin(a), std::cos(a), 0), z = x ^ y;
+  for (const double away : {0., 1e6}) {
+    const VekMathPoint o(0.6 * away, -0.64 * away, 0.48 * away);
+    constexpr int kWaves = 3;
+    std::vector<double> at;
+    for (int i = 0; i <= 2 * kWaves; ++i) at.push_back(30. * i / (2 * kWaves));
+    const VekKnotVector knots = MakeKnots(3, at);
+    const int n = knots.GetNumberOfControlPoints();
+    VekMathGridOfPoints poles(n, n);
+    for (int i = 0; i < n; ++i)
+      for (int j = 0; j < n; ++j) {
+        const double u = knots.ParameterAssociatedToVertexRank(i + 1), v = knots.ParameterAssociatedToVertexRank(j + 1);
+        const auto wave = [](double t) { return std::cos(VekPI * kWaves * t / 30); };
+        poles(i, j) = o + x * u + y * v + z * (3 * wave(u) * wave(v));
+      }
+    VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(o, x, y));
+    plane->SetLimits(VekSurLimits(-5, -5, 35, 35, plane->GetParamReference()));
+    VekIntersectionSurSurGen op(m.factory, m.newest, m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr),
+                                plane);
+    op.Run();
+    double length = 0;
+    while (op.NextCurve()) {
+      VekSurSurResultCurve* curve = nullptr;
+      op.GetCurveData(curve);
+      length += curve->GetApproximateLength();
+    }
+    EXPECT_NEAR(length, 2 * kWaves * 30, 1e-3) << away;
+    EXPECT_EQ(op.GetNumberOfCurves(), 2 * kWaves * (kWaves + 1)) << away;
+    EXPECT_EQ(op.GetNumberOfPoints(), 0) << away;
   }
 }
 

@@ -517,14 +517,14 @@ TEST(TangentIntersection, GuidesServeAnIntersectionWithStartingPoints) {
     bool isOnlyTangent, isInterOp;
     std::vector<std::vector<Met>> expected;
   } cases[] = {
-      {"a contact, and a crossing beyond the guides",
+      {"a contact, and the crossing that goes on from it",
        -5,
        {-5, 30, -30, -20},
        2,
        0,
        false,
        false,
-       {{{2, -30}, {3, -20}, {0, -5}}, {{1, 30}, {4, 40}}}},
+       {{{2, -30}, {3, -20}, {0, -5}}, {{0, -5}, {1, 30}, {4, 40}}}},
       {"both along the guides", 30, {-30, 30, 10}, 0, 1, false, false, {{{0, -30}, {2, 10}, {1, 30}}}},
       {"guides that know no end", -5, {30}, -1, -1, false, false, {{{0, 30}, {1, 40}}}},
       {"the same when contacts alone are wanted", -5, {30}, -1, -1, true, false, {}},

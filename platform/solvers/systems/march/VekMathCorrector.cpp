@@ -44,7 +44,11 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
     const double length = std::sqrt(VekMathDot(n, step, step));
     if (!(length <= DBL_MAX)) return false;
     const double noise = kNoise * std::max(Size(n, x), total);
-    const bool isRounding = length <= 100 * noise || (null && length <= small);
+    // Where the equations have lost a rank, all places around vanish but for rounding: that says nothing.
+    constexpr double kFullRank = 1e-4;
+    const double rounding = system_.GetRounding();
+    const bool isRounding = length <= 100 * noise || (null && length <= small) ||
+                            (null && VekMathDot(n - 1, f, f) <= rounding * rounding && lu_.PivotRatio() > kFullRank);
     if (i > 0 && length > 0.5 * before && !isRounding) return false;
     for (int k = 0; k < n; ++k) x[k] += step[k];
     total += length;

@@ -116,6 +116,9 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
   // The only test by which a point is accepted. norm = |f|^2; below SquareMinLength it becomes 0. Else against the
   // squared solving epsilon, times (1 + |J|^2) when J is given.
   virtual bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J);
+  // The rounding errors of the equations' values where they were evaluated: what is smaller says nothing. 0 when nobody
+  // knows.
+  virtual double GetRounding() const { return 0; }
   virtual bool IsRoot(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J);  // polishing test
   virtual bool IsRootSpecific(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J);
   virtual bool EqualPoints(const double* p, const double* q);  // by default |p - q| <= Epsg
