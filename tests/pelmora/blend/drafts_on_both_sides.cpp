@@ -595,6 +595,11 @@ TEST(DraftsOnBothSides, TouchBars) {
     for (blend->Beginning(); blend->Next();) {
       const std::vector<Section> sections = Measure(*blend->GetPiece(), bars, floor, up);
       EXPECT_GT(sections.front().common.DistanceTo(sections.back().common), 39.9 * scale);
+      for (const int support : {0, 1, 2}) {
+        int bulge = 5;
+        blend->GetPiece()->GetCaracteristicInformation(support, &bulge);
+        EXPECT_EQ(bulge, support < 2) << support;
+      }
       for (const Section& s : sections) {
         for (int i = 0; i < 2; ++i)
           EXPECT_NEAR(std::fabs(s.common.GetY()) / scale,
