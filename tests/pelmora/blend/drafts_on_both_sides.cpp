@@ -710,6 +710,60 @@ TEST(DraftsOnBothSides, TouchFreeFormSurfaces) {
   }
 }
 
+// On bars that snake up and down a contact may turn back: there a draft folds, and a piece ends.
+TEST(DraftsOnBothSides, EndBeforeTheyFold) {
+  constexpr int kTurnsBack = 13, kPlaces = 60;
+  int turns = 0;
+  for (const int run : {0, 1, 2, 72, 92}) {
+    SCOPED_TRACE(run);
+    std::mt19937 random(run);
+    std::uniform_real_distribution<double> number(-1, 1);
+    Bars model;
+    const double height = 3 + 3 * number(random), least[] = {4 * kDegree, 3 * kDegree};
+    VekSurface* bars[2];
+    int sides[2];
+    for (const int i : {0, 1}) {
+      const double a = number(random), b = number(random), c = height * number(random), d = height * number(random);
+      bars[i] = MakeSplineSurface(
+          model.factory,
+          [=](double u, double v) {
+            const double turn = VekPI * (1.2 * v - 0.1), radius = 5 + a * std::sin(5 * u + i);
+            return VekMathPoint(40 * u, c * std::sin(3 * u + b) + radius * std::cos(turn),
+                                (i ? -1 : 1) * (14 + d * std::sin(4 * u + a) + radius * std::sin(turn)));
+          },
+          40, 18);
+      sides[i] = model.sides[i];
+    }
+    const auto blend = model.Draft(bars, sides, model.common, least, 0.3);
+    ASSERT_EQ(blend->Run(), 0);
+    EXPECT_GE(blend->GetNumberOfResults(), 2);
+    for (blend->Beginning(); blend->Next();) {
+      VekConnectPieceCx2& piece = *blend->GetPiece();
+      int codes[2], sense;
+      piece.GetStartAndEndDiagnostic(codes[0], codes[1]);
+      turns += (codes[0] == kTurnsBack) + (codes[1] == kTurnsBack);
+      VekCrvParam start, end;
+      piece.GetSupportCurveLimits(start, end, sense, 0);
+      for (const int i : {0, 1}) {
+        VekSurface* surface = nullptr;
+        piece.CreateSurface(surface, sense, start, end, 0, 0, nullptr, i, 2);
+        double u0, v0, u1, v1, last = 0;
+        surface->GetLimits().GetExtremities(u0, v0, u1, v1);
+        for (int k = 1; k < kPlaces; ++k) {
+          const VekSurParam at = surface->CreateParam(std::lerp(u0, u1, double(k) / kPlaces), v0);
+          VekSurParam on;
+          VekMathVector draft, bar;
+          ASSERT_TRUE(bars[i]->InvertPoint(surface->EvalPoint(at), on));
+          surface->EvalNormal(at, draft), bars[i]->EvalNormal(on, bar);
+          EXPECT_GE(draft * bar * last, 0) << i << " at " << k;
+          last = draft * bar;
+        }
+      }
+    }
+  }
+  EXPECT_GT(turns, 0);
+}
+
 TEST(DraftsOnBothSides, CanBeReplayed) {
   CheckReplay("VekConnectDraftBothSidesNtrlNtrl", [](bool other) {
     Parting model;
