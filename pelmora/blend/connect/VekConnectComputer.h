@@ -15,6 +15,7 @@
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmVirtual.h"
+#include "VekSectionCells.h"
 
 class VekConnectEquation;
 class VekConnectSmoothBoundaryData;
@@ -28,6 +29,7 @@ class VekMathAttrList;
 class VekOzmStream;
 class VekLaw;
 class VekPCurve;
+class VekSectionSearch;
 class VekSoftwareConfiguration;
 class VekSpineLaw;
 class VekSurface;
@@ -180,6 +182,8 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual void CompleteUnknowns(double*) const {}
   // How far a place lies from the plane of the section at x, on one side or the other.
   virtual double MeasureFromSection(const double* x, const VekMathVector& place) const;
+  // What the kind knows of its sections between two surfaces. By default nothing: the search needs borders then.
+  virtual VekSectionTest TellSections() const { return {}; }
   virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
   // Appends all places inside the domain where a contact stands on a border, or another unknown ends.
   virtual void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
@@ -311,6 +315,15 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchTogether(const VekMathSetOfPointsND& starts);
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
+  void FindSpeeds(const double* x, double* speeds) const;
+  bool Converge(const VekMathIntervalND& domain, double* x) const;
+  bool MoveInside(const VekMathIntervalND& domain, double* x) const;
+  bool VisitSections(const VekMathIntervalND& domain,
+                     const std::function<bool(const double*, VekSectionSearch&)>& use) const;
+  bool MarchSections(VekMathSetOfPointsND& starts);
+  bool IsTouching(const double* x) const;
+  void StartAtRest(const double* x);
+  void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
   bool HasRegularNormals(const double* x) const;
 
   static void Reverse(VekBlendTrack& track);
