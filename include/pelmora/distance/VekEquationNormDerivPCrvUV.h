@@ -10,7 +10,7 @@ class VekPCurve;
 // functions are borrowed.
 class PELMORA_EXPORT VekEquationNormDerivPCrvUV : public VekMathBasisFunctionX {
  public:
-  VekEquationNormDerivPCrvUV(VekSoftwareConfiguration* configuration, VekPCurve* curve, int arc,
+  VekEquationNormDerivPCrvUV(VekSoftwareConfiguration* configuration, const VekPCurve* curve, int arc,
                              const VekTolerance& tolerance);
   VekEquationNormDerivPCrvUV& operator=(const VekEquationNormDerivPCrvUV&) = delete;
 
@@ -31,4 +31,4 @@ class PELMORA_EXPORT VekEquationNormDerivPCrvUV : public VekMathBasisFunctionX {
 
 // The caller's, with the curve's tolerance. Null, after a null fault, without a curve.
 PELMORA_EXPORT VekMathFunctionX* VekCreateEquationNormDerivPCrvUV(VekSoftwareConfiguration* configuration,
-                                                                  VekPCurve* curve, int arc);
+                                                                  const VekPCurve* curve, int arc);

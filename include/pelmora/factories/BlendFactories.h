@@ -117,17 +117,17 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguratio
 
 // Where two fillets of one tool meet on a support that they share, unrun; see the operator.
 PELMORA_EXPORT VekConnectSphereReconverge* CreateVekConnectSphereReconverge(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                            VekSurface*, int, const VekSurLimits&,
-                                                                            const VekSurParam&, VekSurface*, int,
+                                                                            const VekSurface*, int, const VekSurLimits&,
+                                                                            const VekSurParam&, const VekSurface*, int,
                                                                             const VekSurLimits&, const VekSurParam&,
-                                                                            VekSurface*, int, const VekSurLimits&,
+                                                                            const VekSurface*, int, const VekSurLimits&,
                                                                             const VekSurParam&, VekConstantFilletTool*);
 
 // The start of a blend beside an edge; see the class. It runs at once with VekSkillRunNow.
-PELMORA_EXPORT VekConnectStartHomotopy* CreateConnectStart(VekGeoFactory*, VekSoftwareConfiguration*, VekPCurve*,
-                                                           const VekCrvParam&, int, const VekSurLimits&, VekPCurve*,
+PELMORA_EXPORT VekConnectStartHomotopy* CreateConnectStart(VekGeoFactory*, VekSoftwareConfiguration*, const VekPCurve*,
                                                            const VekCrvParam&, int, const VekSurLimits&,
-                                                           const VekConnectTool*, VekSkillValue,
+                                                           const VekPCurve*, const VekCrvParam&, int,
+                                                           const VekSurLimits&, const VekConnectTool*, VekSkillValue,
                                                            const double* directions = nullptr);
 
 // The start of a fillet between three surfaces, beside two edges; see the class. It runs at once with VekSkillRunNow.

@@ -55,15 +55,16 @@ PELMORA_EXPORT VekDeviationLnCrv* CreateDeviationLnCrv(VekGeoFactory*, const Vek
 // The smallest point, line or plane that holds curves, within their own limits unless others are given. The forms
 // without configuration run the oldest rules.
 PELMORA_EXPORT VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                  VekCurve** curves, int count, VekSkillValue);
+                                                                  const VekCurve* const* curves, int count,
+                                                                  VekSkillValue);
 PELMORA_EXPORT VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                  VekCurve** curves, const VekCrvLimits* limits,
-                                                                  int count, VekSkillValue);
+                                                                  const VekCurve* const* curves,
+                                                                  const VekCrvLimits* limits, int count, VekSkillValue);
 PELMORA_EXPORT VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                   const VekCurve*, const VekCrvLimits&, VekSkillValue);
 PELMORA_EXPORT VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                   const VekCurve*, VekSkillValue);
-PELMORA_EXPORT VekCurveAffineSupport* CreateCurveAffineSupport(VekGeoFactory*, VekCurve** curves, int count,
+PELMORA_EXPORT VekCurveAffineSupport* CreateCurveAffineSupport(VekGeoFactory*, const VekCurve* const* curves, int count,
                                                                VekSkillValue);
 PELMORA_EXPORT VekCurveAffineSupport* CreateCurveAffineSupport(VekGeoFactory*, const VekCurve*, VekSkillValue);
 
@@ -84,19 +85,21 @@ PELMORA_EXPORT VekBendOperator* VekCreateBendOperator(VekGeoFactory*, VekSoftwar
 
 // Whether two edge curves run on into each other along a curve of both, at a point of each.
 PELMORA_EXPORT VekContinuousBySamePCrv* VekCreateContinuousBySamePCrv(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                      VekEdgeCurve*, VekEdgeCurve*,
-                                                                      VekPointOnEdgeCurve*, VekPointOnEdgeCurve*);
+                                                                      const VekEdgeCurve*, const VekEdgeCurve*,
+                                                                      const VekPointOnEdgeCurve*,
+                                                                      const VekPointOnEdgeCurve*);
 
 // The patches of a NURBS surface around a loop of curves, which are added before the run.
 PELMORA_EXPORT VekBoxUVFrom3DLoop* VekCreateBoxUVFrom3DLoop(VekGeoFactory*, VekSoftwareConfiguration*,
                                                             VekFrFNurbsBipar*);
-PELMORA_EXPORT VekBoxUVFrom3DLoop* VekCreateBoxUVFrom3DLoop(VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*);
+PELMORA_EXPORT VekBoxUVFrom3DLoop* VekCreateBoxUVFrom3DLoop(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                            const VekSurface*);
 
 // The straight line between two points of the common parameter plane of a grid of surfaces, which is borrowed. Without
 // grid: a null fault, and an operator that finds nothing.
 PELMORA_EXPORT VekPLineOnMultiSurface* VekCreatePLineOnMultiSurface(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                    VekMultiSurface*, VekMathPoint2D& start,
-                                                                    VekMathPoint2D& end);
+                                                                    VekMultiSurface*, const VekMathPoint2D& start,
+                                                                    const VekMathPoint2D& end);
 
 // The straight lines along which a bent sheet would roll. Nothing is checked; samples are added before the run.
 PELMORA_EXPORT VekRollLinesComputation* VekCreateRollLinesComputation(VekGeoFactory*, VekSoftwareConfiguration*);

@@ -100,6 +100,14 @@ PELMORA_EXPORT VekProjectionPtSur* CreateProjectionPtSurVORNE(VekGeoFactory*, co
                                                               const VekMathDirection*, VekSkillValue);
 
 // The same with a configuration, for those who have one.
+PELMORA_EXPORT VekDistanceCrvSur* VekCreateDistanceCrvSurVORNE(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                               const VekCurve*, const VekSurface*, VekDistanceType,
+                                                               VekSkillValue);
+PELMORA_EXPORT VekDistanceMinCrvCrv* VekCreateDistanceMinCrvCrvVORNE(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                     const VekCurve*, const VekCurve*, VekSkillValue);
+PELMORA_EXPORT VekDistanceSurSur* VekCreateDistanceSurSurVORNE(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                               const VekSurface*, const VekSurface*, VekDistanceType,
+                                                               VekSkillValue);
 PELMORA_EXPORT VekDistanceMinPtCrv* VekCreateDistanceMinPtCrvVORNE(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                    const VekPoint*, const VekCurve*, VekSkillValue);
 PELMORA_EXPORT VekDistanceMinPtSur* VekCreateDistanceMinPtSurVORNE(VekGeoFactory*, VekSoftwareConfiguration*,

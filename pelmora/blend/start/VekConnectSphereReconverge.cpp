@@ -199,11 +199,12 @@ void Op::ComputeResults() {
 }
 
 VekConnectSphereReconverge* CreateVekConnectSphereReconverge(
-    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface1, int side1,
-    const VekSurLimits& limits1, const VekSurParam& start1, VekSurface* surface2, int side2,
-    const VekSurLimits& limits2, const VekSurParam& start2, VekSurface* surface3, int side3,
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1, int side1,
+    const VekSurLimits& limits1, const VekSurParam& start1, const VekSurface* surface2, int side2,
+    const VekSurLimits& limits2, const VekSurParam& start2, const VekSurface* surface3, int side3,
     const VekSurLimits& limits3, const VekSurParam& start3, VekConstantFilletTool* tool) {
-  return new VekConnectSphereReconverge(factory, configuration, VekGivenOrNull(surface1), side1, limits1, start1,
-                                        VekGivenOrNull(surface2), side2, limits2, start2, VekGivenOrNull(surface3),
+  return new VekConnectSphereReconverge(factory, configuration, const_cast<VekSurface*>(VekGivenOrNull(surface1)),
+                                        side1, limits1, start1, const_cast<VekSurface*>(VekGivenOrNull(surface2)),
+                                        side2, limits2, start2, const_cast<VekSurface*>(VekGivenOrNull(surface3)),
                                         side3, limits3, start3, tool, 1);
 }

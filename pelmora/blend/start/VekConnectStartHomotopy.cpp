@@ -252,13 +252,13 @@ VekCurve* VekConnectStartHomotopy::GetCurve() const {
 }
 
 VekConnectStartHomotopy* CreateConnectStart(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                            VekPCurve* edge1, const VekCrvParam& place1, int side1,
-                                            const VekSurLimits& limits1, VekPCurve* edge2, const VekCrvParam& place2,
-                                            int side2, const VekSurLimits& limits2, const VekConnectTool* tool,
-                                            VekSkillValue skill, const double* directions) {
-  auto start =
-      std::make_unique<VekConnectStartHomotopy>(factory, configuration, VekGivenOrNull(edge1), place1, side1, limits1,
-                                                VekGivenOrNull(edge2), place2, side2, limits2, tool, directions);
+                                            const VekPCurve* edge1, const VekCrvParam& place1, int side1,
+                                            const VekSurLimits& limits1, const VekPCurve* edge2,
+                                            const VekCrvParam& place2, int side2, const VekSurLimits& limits2,
+                                            const VekConnectTool* tool, VekSkillValue skill, const double* directions) {
+  auto start = std::make_unique<VekConnectStartHomotopy>(
+      factory, configuration, const_cast<VekPCurve*>(VekGivenOrNull(edge1)), place1, side1, limits1,
+      const_cast<VekPCurve*>(VekGivenOrNull(edge2)), place2, side2, limits2, tool, directions);
   if (skill == VekSkillRunNow) start->Run();
   return start.release();
 }

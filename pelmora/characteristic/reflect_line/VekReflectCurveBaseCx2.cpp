@@ -4,6 +4,7 @@
 
 #include "VekGeoFactory.h"
 #include "VekMathDirection.h"
+#include "VekMathImplicitSystem.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
@@ -90,6 +91,22 @@ int VekReflectCurveBaseCx2::RunOperator() {
   return 0;
 }
 
+// Whether the angle is larger on one side of a line and smaller on the other: such lines are marched.
+static bool CrossesAngle(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& line) {
+  constexpr double kBeside = 10;                            // resolutions
+  for (int i = 1; i + 1 < line.GetNumberOfPoints(); ++i) {  // in some of them other lines may cross
+    double tangent[2], values[2];
+    line.GetVector(i, tangent);
+    for (const int side : {0, 1}) {
+      const double step = (side ? 1 : -1) * kBeside * plane.resolution;
+      double x[2] = {line[i][0] - step * tangent[1] / plane.speed[0], line[i][1] + step * tangent[0] / plane.speed[1]};
+      plane.equation->Eval(x, &values[side]);
+    }
+    if (values[0] * values[1] < 0) return true;
+  }
+  return false;
+}
+
 void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPlane>& plane, bool isOpposite) {
   if (const auto given = GetGivenStarts(*plane)) return AddLines(plane, VekMarchReflectLines(*plane, *given));
   const VekReflectStarts starts(*plane, isOpposite);
@@ -107,7 +124,32 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
     regions_ =
         std::make_unique<VekReflectRegions>(VekReflectRegions{plane, starts.parts, starts.places, starts.isRidge});
   if (regions_) return;
-  AddLines(plane, starts.isRidge ? VekFindReflectRidges(*plane) : VekMarchReflectLines(*plane, starts.places));
+  std::vector<VekReflectTrack> tracks;
+  if (!starts.isRidge) tracks = VekMarchReflectLines(*plane, starts.places);
+  // Ridges of the angle are lines, too. Without regions as solutions, their outlines are lines as far as they lie
+  // inside.
+  std::vector<VekReflectTrack> others;
+  if (starts.isRidge || starts.isTouched) others = VekFindReflectRidges(*plane);
+  if (!starts.isRidge)  // a border that is only touched ends a region, and is no line
+    std::erase_if(others, [&](const VekReflectTrack& ridge) {
+      return plane->IsAlongBorder(*ridge) || CrossesAngle(*plane, *ridge);
+    });
+  const size_t ridges = others.size();
+  if (!isOpposite && !starts.parts.empty())
+    for (VekReflectTrack& side : VekReflectRegions{plane, starts.parts, {}, false}.GetSides())
+      if (!plane->IsAlongBorder(*side)) others.push_back(std::move(side));
+  const auto isKnown = [&](const VekReflectTrack& other) {
+    return std::any_of(tracks.begin(), tracks.end(), [&](const VekReflectTrack& track) {
+      for (int i = 0; i < other->GetNumberOfPoints(); ++i)
+        if (!plane->IsOnTrack(*track, (*other)[i])) return false;
+      return true;
+    });
+  };
+  std::vector<VekReflectTrack> outlines;
+  for (size_t i = 0; i < others.size(); ++i)
+    if (!isKnown(others[i])) (i < ridges ? tracks : outlines).push_back(std::move(others[i]));
+  AddLines(plane, std::move(tracks));
+  for (VekReflectTrack& side : outlines) AddLine(plane, std::move(side), true);
 }
 
 void VekReflectCurveBaseCx2::AddLines(const std::shared_ptr<const VekReflectPlane>& plane,

@@ -15,6 +15,7 @@ constexpr double kSquare = 1e-15;  // cosine of a right angle, but for rounding
 constexpr long kMaxVisits = 400000;
 constexpr double kMargin = 1e-4;   // of a patch: lines along its borders shall cross its pieces
 constexpr double kTiny = 0.5;      // resolutions: no line is that short
+constexpr double kTouch = 20;      // resolutions: lines that are closer to each other count as one that is touched
 constexpr double kNull = 1e-11;    // radians
 constexpr double kStrip = 30;      // resolutions: so much beside a region counts as part of it
 constexpr double kHalf = 0.48713;  // off the middle, where symmetrical shapes have their lines
@@ -224,7 +225,28 @@ void VekReflectStarts::Treat(const Cell& cell) {
     ++regions;
     return;
   }
+  if (std::max(bounds.sizes[0], bounds.sizes[1]) <= kTouch * plane_.resolution && IsTouched(cell)) {
+    isTouched = true;
+    return;
+  }
   Halve(cell, bounds.sizes);
+}
+
+// Whether the equation comes to null in a piece and keeps its sign.
+bool VekReflectStarts::IsTouched(const Cell& cell) const {
+  constexpr int kSteps = 4;
+  int sign = 0;
+  for (int i = 0; i <= kSteps; ++i)
+    for (int j = 0; j <= kSteps; ++j) {
+      const double x[2] = {std::lerp(cell.low[0], cell.high[0], i / double{kSteps}),
+                           std::lerp(cell.low[1], cell.high[1], j / double{kSteps})};
+      double size;
+      const double f = Eval(*cell.patch, x, &size);
+      if (std::fabs(f) <= kNull * size) continue;
+      if (sign * f < 0) return false;
+      sign = f > 0 ? 1 : -1;
+    }
+  return true;
 }
 
 void VekReflectStarts::Halve(const Cell& cell, const double* sizes) {

@@ -19,6 +19,7 @@ class VekReflectStarts {
   int regions = 0;                       // patches, or parts of them, that have the angle everywhere
   std::vector<VekMathIntervalND> parts;  // those of them that are whole patches
   bool isRegion = false;                 // the whole surface has it
+  bool isTouched = false;                // somewhere the angle comes to the one asked for and turns back
   bool isRidge;  // the light is asked along the normal: the equation has no slope, nothing was searched
 
  private:
@@ -30,6 +31,7 @@ class VekReflectStarts {
   Bounds Enclose(const Cell& cell) const;
   double Eval(const VekSmoothCell& patch, const double* x, double* size = nullptr) const;
   bool IsNull(const Cell& cell) const;
+  bool IsTouched(const Cell& cell) const;
   bool LeavesRegion(const VekSmoothCell& patch, int k, bool high, double strip) const;
   void Treat(const Cell& cell);
   void Halve(const Cell& cell, const double* sizes);

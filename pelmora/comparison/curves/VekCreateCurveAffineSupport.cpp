@@ -4,7 +4,7 @@
 #include "pelmora/factories/CurveToolsFactories.h"
 
 VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                                   VekCurve** curves, const VekCrvLimits* limits, int count,
+                                                   const VekCurve* const* curves, const VekCrvLimits* limits, int count,
                                                    VekSkillValue skill) {
   if (!factory || !curves || count <= 0) {
     VekOzmnull();
@@ -13,28 +13,26 @@ VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory* factory, VekSo
   for (int i = 0; i < count; ++i)
     if (VekReportMissing(curves[i])) return nullptr;
   return VekFinishOperator<VekCurveAffineSupport>(
-      new VekCurveAffineSupportCx2(factory, configuration, curves, count, limits), skill);
+      new VekCurveAffineSupportCx2(factory, configuration, const_cast<VekCurve**>(curves), count, limits), skill);
 }
 
 VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                                   VekCurve** curves, int count, VekSkillValue skill) {
+                                                   const VekCurve* const* curves, int count, VekSkillValue skill) {
   return VekCreateCurveAffineSupport(factory, configuration, curves, nullptr, count, skill);
 }
 
 VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                    const VekCurve* curve, const VekCrvLimits& limits,
                                                    VekSkillValue skill) {
-  auto* one = const_cast<VekCurve*>(curve);
-  return VekCreateCurveAffineSupport(factory, configuration, &one, &limits, 1, skill);
+  return VekCreateCurveAffineSupport(factory, configuration, &curve, &limits, 1, skill);
 }
 
 VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                    const VekCurve* curve, VekSkillValue skill) {
-  auto* one = const_cast<VekCurve*>(curve);
-  return VekCreateCurveAffineSupport(factory, configuration, &one, nullptr, 1, skill);
+  return VekCreateCurveAffineSupport(factory, configuration, &curve, nullptr, 1, skill);
 }
 
-VekCurveAffineSupport* CreateCurveAffineSupport(VekGeoFactory* factory, VekCurve** curves, int count,
+VekCurveAffineSupport* CreateCurveAffineSupport(VekGeoFactory* factory, const VekCurve* const* curves, int count,
                                                 VekSkillValue skill) {
   return VekCreateCurveAffineSupport(factory, nullptr, curves, nullptr, count, skill);
 }

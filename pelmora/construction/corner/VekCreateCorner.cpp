@@ -22,6 +22,12 @@ static void CheckPointAndCurve(const VekPointOnSurface* point, const VekPCurve* 
     VekRaiseInput(Error::IncompatibleArgument, "VekPCurve and VekPointOnSurface", "VekSurface");
 }
 
+// Older callers may leave the indication out, or give one that stands elsewhere: these run without its help.
+static void CheckIndication(const VekPointOnSurface* indication, const VekPCurve* curve) {
+  if (indication->GetSurface() != curve->GetSurface())
+    VekRaiseInput(Error::InvalidIndicationPoint, "VekPointOnSurface");
+}
+
 static void CheckRadius(double radius) {
   if (!(radius > 0)) VekRaiseInput(Error::NonPositiveInputValue, "Radius");
 }
@@ -48,7 +54,9 @@ VekCornerPCrvPCrv* CreateCornerPCrvPCrvVORNE(VekGeoFactory* factory, const VekPC
 VekCornerPCrvPCrv* VekCreateCornerPCrvPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekPCurve* first, const VekPCurve* second,
                                            const VekPointOnSurface* indication, double radius, VekSkillValue skill) {
+  if (VekIsMissing(indication)) VekRaiseInput(Error::NULLPointer, "VekCornerPCrvPCrv", "VekPCurve");
   CheckCurves(first, second);
+  CheckIndication(indication, first);
   CheckRadius(radius);
   return VekCreateCorner(factory, configuration, first, second, indication, radius, skill);
 }
@@ -75,6 +83,8 @@ VekCornerPtPCrv* VekCreateCornerPtPCrv(VekGeoFactory* factory, VekSoftwareConfig
                                        const VekPointOnSurface* point, const VekPCurve* curve,
                                        const VekPointOnSurface* indication, double radius, VekSkillValue skill) {
   CheckPointAndCurve(point, curve);
+  if (VekIsMissing(indication)) VekRaiseInput(Error::NULLPointer, "VekCornerPtPCrv", "VekPointOnSurface");
+  CheckIndication(indication, curve);
   CheckRadius(radius);
   return VekCreateCorner(factory, configuration, point, curve, indication, radius, skill);
 }

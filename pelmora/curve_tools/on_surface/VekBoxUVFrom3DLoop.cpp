@@ -18,9 +18,9 @@ VekBoxUVFrom3DLoop* VekCreateBoxUVFrom3DLoop(VekGeoFactory* factory, VekSoftware
   return new VekBoxUVFrom3DLoop(factory, configuration, bipar);
 }
 VekBoxUVFrom3DLoop* VekCreateBoxUVFrom3DLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                             VekSurface* surface) {
+                                             const VekSurface* surface) {
   if (VekReportMissing(factory, surface)) return nullptr;
-  return new VekBoxUVFrom3DLoop(factory, configuration, surface);
+  return new VekBoxUVFrom3DLoop(factory, configuration, const_cast<VekSurface*>(surface));
 }
 
 // A rectangle of patches, empty at first.

@@ -12,10 +12,13 @@
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 
 VekContinuousBySamePCrv* VekCreateContinuousBySamePCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                                       VekEdgeCurve* edge1, VekEdgeCurve* edge2,
-                                                       VekPointOnEdgeCurve* point1, VekPointOnEdgeCurve* point2) {
+                                                       const VekEdgeCurve* edge1, const VekEdgeCurve* edge2,
+                                                       const VekPointOnEdgeCurve* point1,
+                                                       const VekPointOnEdgeCurve* point2) {
   if (VekReportMissing(factory, edge1, edge2, point1, point2)) return nullptr;
-  return new VekContinuousBySamePCrv(factory, configuration, edge1, edge2, point1, point2);
+  return new VekContinuousBySamePCrv(factory, configuration, const_cast<VekEdgeCurve*>(edge1),
+                                     const_cast<VekEdgeCurve*>(edge2), const_cast<VekPointOnEdgeCurve*>(point1),
+                                     const_cast<VekPointOnEdgeCurve*>(point2));
 }
 
 VekContinuousBySamePCrv::~VekContinuousBySamePCrv() { VekGeoQBRScaleManager::DeleteScaleManager(this); }

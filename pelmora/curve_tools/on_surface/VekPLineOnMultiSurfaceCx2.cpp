@@ -8,8 +8,8 @@
 #include "pelmora/factories/CurveToolsFactories.h"
 
 VekPLineOnMultiSurface* VekCreatePLineOnMultiSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                                     VekMultiSurface* multiSurface, VekMathPoint2D& start,
-                                                     VekMathPoint2D& end) {
+                                                     VekMultiSurface* multiSurface, const VekMathPoint2D& start,
+                                                     const VekMathPoint2D& end) {
   return new VekPLineOnMultiSurfaceCx2(factory, configuration, multiSurface, start, end);
 }
 

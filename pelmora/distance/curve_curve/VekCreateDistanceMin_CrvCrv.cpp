@@ -28,3 +28,10 @@ VekDistanceMinCrvCrv* CreateDistanceMinCrvCrvVORNE(VekGeoFactory* factory, const
   return VekCreateDistanceMin(factory, made, VekGeoUtility::VekOzmNativeInterfaceImpl(curve1),
                               VekGeoUtility::VekOzmNativeInterfaceImpl(curve2), skill);
 }
+
+VekDistanceMinCrvCrv* VekCreateDistanceMinCrvCrvVORNE(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                      const VekCurve* curve1, const VekCurve* curve2,
+                                                      VekSkillValue skill) {
+  return VekCreateDistanceMin(factory, configuration, VekGeoUtility::VekOzmNativeInterfaceImpl(curve1),
+                              VekGeoUtility::VekOzmNativeInterfaceImpl(curve2), skill);
+}

@@ -2,6 +2,7 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/FrameworkFactories.h"
+#include "pelmora/framework/VekGeoUtility.h"
 
 VekDistanceCrvSur* VekCreateDistance(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                      const VekCurve* curve, const VekSurface* surface, VekDistanceType type,
@@ -18,4 +19,11 @@ VekDistanceCrvSur* CreateDistance(VekGeoFactory* factory, const VekCurve* curve,
 VekDistanceCrvSur* CreateDistanceCrvSurVORNE(VekGeoFactory* factory, const VekCurve* curve, const VekSurface* surface,
                                              VekDistanceType type, VekSkillValue skill) {
   return CreateDistance(factory, curve, surface, type, skill);
+}
+
+VekDistanceCrvSur* VekCreateDistanceCrvSurVORNE(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                const VekCurve* curve, const VekSurface* surface, VekDistanceType type,
+                                                VekSkillValue skill) {
+  return VekCreateDistance(factory, configuration, VekGeoUtility::VekOzmNativeInterfaceImpl(curve), surface, type,
+                           skill);
 }

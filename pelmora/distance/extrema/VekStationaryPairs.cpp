@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 
 #include "VekMathAnalyticFunctionXY.h"
 #include "VekMathInterruption.h"
@@ -10,10 +11,9 @@
 namespace {
 
 constexpr int kMostBoxes = 20000, kMostSteps = 30;
-constexpr double kSmall = 1e-7;     // of the whole box: nothing more is learnt by halving
-constexpr double kSame = 1e-9;      // of the whole box, between two finds of one place
-constexpr double kBeside = 0.05;    // of a box, looked at beyond its sides: a place on a side belongs to both
-constexpr size_t kMostUnclear = 8;  // more than that are a line
+constexpr double kSmall = 1e-7;   // of the whole box: nothing more is learnt by halving
+constexpr double kSame = 1e-9;    // of the whole box, between two finds of one place
+constexpr double kBeside = 0.05;  // of a box, looked at beyond its sides: a place on a side belongs to both
 
 struct Box {
   double low[2], high[2];
@@ -29,21 +29,19 @@ class Search {
     }
   }
 
+  // The largest boxes come first: where the curves run alongside there are too many of them, and what stands elsewhere
+  // has been found before these come to their end.
   std::vector<VekStationaryPair> Run() {
-    std::vector<Box> waiting = {whole_};
-    for (int count = 0; !waiting.empty(); ++count) {
+    std::deque<Box> waiting = {whole_};
+    for (int count = 0; !waiting.empty() && count < kMostBoxes; ++count) {
       VekMathInterruption::Check();
-      if (count > kMostBoxes) {
-        unclear_.clear();
-        break;
-      }
-      const Box box = waiting.back();
-      waiting.pop_back();
+      const Box box = waiting.front();
+      waiting.pop_front();
       if (IsSettled(box)) continue;
       const double share[2] = {GetShare(box, 0), GetShare(box, 1)};
       const int k = share[0] >= share[1] ? 0 : 1;
       if (share[k] < kSmall) {
-        AddUnclear(box);
+        unclear_.push_back(box);
         continue;
       }
       const double middle = 0.5 * (box.low[k] + box.high[k]);
@@ -52,8 +50,8 @@ class Search {
         (isHigh ? waiting.back().low : waiting.back().high)[k] = middle;
       }
     }
-    if (unclear_.size() <= kMostUnclear)
-      for (const VekStationaryPair& place : unclear_) Add(place);
+    unclear_.insert(unclear_.end(), waiting.begin(), waiting.end());
+    AddUnclear();
     return found_;
   }
 
@@ -132,17 +130,61 @@ class Search {
       found_.push_back(place);
   }
 
-  void AddUnclear(const Box& box) {
-    const VekStationaryPair place{0.5 * (box.low[0] + box.high[0]), 0.5 * (box.low[1] + box.high[1])};
-    if (unclear_.size() <= kMostUnclear && std::none_of(unclear_.begin(), unclear_.end(), [&](const auto& known) {
-          return IsNear(known, place, 100 * kSmall);
-        }))
-      unclear_.push_back(place);
+  // Goes to where the slopes vanish, by the shortest way where that is a line. False when they do not.
+  bool Settle(VekStationaryPair& place, const Box& box) const {
+    constexpr double kLine = 1e-9, kSteady = 1e-12;
+    const double size = std::max(whole_.high[0] - whole_.low[0], whole_.high[1] - whole_.low[1]);
+    double change = HUGE_VAL;
+    for (int step = 0; step < kMostSteps && change > 0; ++step) {
+      double g[2], h[3];
+      f_.Eval(place.x, place.y, VekEvalUpToSecond, nullptr, &g[0], &g[1], &h[0], &h[1], &h[2]);
+      const double determinant = h[0] * h[2] - h[1] * h[1], trace = h[0] + h[2];
+      if (trace == 0) return false;
+      double dx, dy;
+      if (std::fabs(determinant) > kLine * trace * trace) {
+        dx = (h[1] * g[1] - h[2] * g[0]) / determinant, dy = (h[1] * g[0] - h[0] * g[1]) / determinant;
+      } else {
+        dx = -(h[0] * g[0] + h[1] * g[1]) / (trace * trace), dy = -(h[1] * g[0] + h[2] * g[1]) / (trace * trace);
+      }
+      change = std::fabs(g[0] * dx) + std::fabs(g[1] * dy);
+      place.x = std::clamp(place.x + dx, box.low[0], box.high[0]);
+      place.y = std::clamp(place.y + dy, box.low[1], box.high[1]);
+    }
+    return change <= kSteady * size * size;
+  }
+
+  // Boxes beside each other stand for one place. Where they form a line the distance stays the same, and one place of
+  // it is given.
+  void AddUnclear() {
+    constexpr double kGap = 1e-4;  // of the whole box
+    std::sort(unclear_.begin(), unclear_.end(), [](const Box& a, const Box& b) { return a.low[0] < b.low[0]; });
+    std::vector<Box> groups;
+    for (const Box& box : unclear_) {
+      Box all = box;
+      for (size_t i = groups.size(); i-- > 0;) {
+        bool isApart = false;
+        for (int k = 0; k < 2; ++k) {
+          const double beside = std::max(kBeside * (box.high[k] - box.low[k]), kGap * (whole_.high[k] - whole_.low[k]));
+          isApart = isApart || all.low[k] > groups[i].high[k] + beside || all.high[k] < groups[i].low[k] - beside;
+        }
+        if (isApart) continue;
+        for (int k = 0; k < 2; ++k)
+          all.low[k] = std::min(all.low[k], groups[i].low[k]), all.high[k] = std::max(all.high[k], groups[i].high[k]);
+        groups.erase(groups.begin() + static_cast<long>(i));
+        i = groups.size();
+      }
+      groups.push_back(all);
+    }
+    for (const Box& group : groups) {
+      VekStationaryPair place{0.5 * (group.low[0] + group.high[0]), 0.5 * (group.low[1] + group.high[1])};
+      if (Settle(place, group)) Add(place);
+    }
   }
 
   const VekMathAnalyticFunctionXY& f_;
   Box whole_, smooth_;  // no derivative jumps in the second one
-  std::vector<VekStationaryPair> found_, unclear_;
+  std::vector<VekStationaryPair> found_;
+  std::vector<Box> unclear_;
 };
 
 }  // namespace

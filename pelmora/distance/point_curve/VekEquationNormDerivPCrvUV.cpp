@@ -12,7 +12,7 @@ static VekMathParts<VekMathFunctionX> GetParts(const VekPCurve* curve, int arc) 
   return {u, v};
 }
 
-VekEquationNormDerivPCrvUV::VekEquationNormDerivPCrvUV(VekSoftwareConfiguration* configuration, VekPCurve* curve,
+VekEquationNormDerivPCrvUV::VekEquationNormDerivPCrvUV(VekSoftwareConfiguration* configuration, const VekPCurve* curve,
                                                        int arc, const VekTolerance& tolerance)
     : VekMathBasisFunctionX(tolerance), c_(GetParts(curve, arc)), configuration_(configuration) {}
 
@@ -28,7 +28,8 @@ VekMathInterval VekEquationNormDerivPCrvUV::Eval(const VekMathInterval& t) const
   return sqrt(square(c_[0].EvalFirstDeriv(t)) + square(c_[1].EvalFirstDeriv(t)));
 }
 
-VekMathFunctionX* VekCreateEquationNormDerivPCrvUV(VekSoftwareConfiguration* configuration, VekPCurve* curve, int arc) {
+VekMathFunctionX* VekCreateEquationNormDerivPCrvUV(VekSoftwareConfiguration* configuration, const VekPCurve* curve,
+                                                   int arc) {
   if (curve) return new VekEquationNormDerivPCrvUV(configuration, curve, arc, curve->GetToleranceObject());
   VekOzmnull();
   return nullptr;

@@ -31,3 +31,9 @@ VekDistanceSurSur* CreateDistanceSurSurVORNE(VekGeoFactory* factory, const VekSu
                                              VekDistanceType type, VekSkillValue skill) {
   return CreateDistance(factory, first, second, type, skill);
 }
+
+VekDistanceSurSur* VekCreateDistanceSurSurVORNE(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                const VekSurface* first, const VekSurface* second, VekDistanceType type,
+                                                VekSkillValue skill) {
+  return VekCreateDistance(factory, configuration, first, second, type, skill);
+}

@@ -152,6 +152,7 @@ VekSplineLaw* VekLawUtilities::CreateClosedSplineLaw1(double* const limits, int 
                                                       double paramTol, double valueTol) {
   if (VekReportMissing(factory_)) return nullptr;
   const double low = limits[0], high = limits[1], period = high - low;
+  if (!(period > paramTol)) return nullptr;
   if (n > 0 && (params[0] < low - paramTol || params[n - 1] > high + paramTol)) return nullptr;
   const bool isAtLow = n > 0 && params[0]<low + paramTol, isAtHigh = n> 0 && params[n - 1] > high - paramTol;
   if (isAtLow && isAtHigh && n > 1 && std::fabs(values[0] - values[n - 1]) > valueTol) return nullptr;
@@ -165,13 +166,14 @@ VekSplineLaw* VekLawUtilities::CreateClosedSplineLaw1(double* const limits, int 
     for (const int k : {-1, 0, 1})
       for (int i = 0; i < n; ++i) longT.push_back(params[i] + k * period), longY.push_back(values[i]);
     VekSplineLaw* spline = CreateSpline(factory_, longT, longY);
+    if (!spline) return nullptr;  // the parameters don't increase
     seam = spline->Eval(low);
     factory_->Remove(spline);
   }
   t.insert(t.begin(), low), y.insert(y.begin(), seam);
   t.push_back(high), y.push_back(seam);
   VekSplineLaw* result = CreateSpline(factory_, t, y);
-  result->SetClosed(1);
+  if (result) result->SetClosed(1);
   return result;
 }
 

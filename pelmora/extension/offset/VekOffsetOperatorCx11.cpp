@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "VekCanonicalSurface.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekGeoOpIntError.h"
@@ -14,6 +15,7 @@
 #include "VekOffsetSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekPlane.h"
 #include "VekReadAs.h"
 #include "VekRevolutionSurface.h"
 #include "VekScaledInput.h"
@@ -198,17 +200,21 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
         GetMaker().CreateOffsetSurface(offset_, surface_, limits_), remove);
     const unsigned kind = surface_->GetBasicSurface()->GetType();
     const bool hasProfile = kind == VekRevolutionSurfaceType || kind == VekTabulatedCylinderType;
-    if (approximates_ && (hasProfile ? ApproximateProfile(*exact) : Approximate(exact.get()))) {
+    // What is a plane, cylinder, cone, sphere or torus still is one: there is nothing to approximate.
+    const VekSurface* const offset = exact->GetBasicSurface();
+    const bool isSimple = offset->IsATypeOf(VekPlane::kType) || offset->IsATypeOf(VekCanonicalSurface::kType);
+    if (approximates_ && !isSimple && (hasProfile ? ApproximateProfile(*exact) : Approximate(exact.get()))) {
       diagnostic_ = 1;
       return 1;
     }
     diagnostic_ = 0;
-    if (approximates_ && canCut_ && deviation_ <= tolerance_) (new VekGeoOpIntError(5))->Throw(__FILE__, __LINE__);
+    if (approximates_ && !isSimple && canCut_ && deviation_ <= tolerance_)
+      (new VekGeoOpIntError(5))->Throw(__FILE__, __LINE__);
     patches_.Resize(1, 1);
     results_.Resize(1, 1);
     patches_.surfaces[0] = exact->GetBasicSurface();
     results_.surfaces[0] = exact.release();
-    diagnostic_ = approximates_ ? 2 : 1;
+    diagnostic_ = approximates_ && !isSimple ? 2 : 1;
     return 1;
   }
 

@@ -119,6 +119,7 @@ class Climb : public VekDescentXY {
 }  // namespace
 
 VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
+  if (cells_.empty()) return {0, 0, 0, true};  // limits without width hold nothing that bends
   struct Start {
     double value, x[2];
     const VekSmoothCell* cell;

@@ -387,6 +387,50 @@ TEST(ReflectLines, LeavePartsWithTheAngleEverywhere) {
   }
 }
 
+// Cylinders and cones whose normals come just to the asked angle have one line there.
+TEST(ReflectLines, LieWhereTheAngleIsOnlyTouched) {
+  TestModel model;
+  const VekMathAxis up;
+  const struct {
+    VekSurface* surface;
+    VekMathVector light;
+    double angle, length;
+  } cases[] = {
+      {model.factory->CreateCylinder(up, 10, 0, 30, 0, Vek2PI), VekMathVector(0, 1, 1), VekPI / 4, 30},
+      {model.factory->CreateCone(up, 10, VekPI / 4, 0, Vek2PI, -5, 5), VekMathVector(0, 1, 1), VekPIBY2, 10},
+  };
+  for (const auto& c : cases) {
+    const std::unique_ptr<VekReflectCurve> op(VekCreateReflectCurve(
+        model.factory, model.newest, c.surface, VekMathDirection(c.light), c.angle, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(op->GetPCurve());
+    EXPECT_NEAR(length, c.length, 1e-2);
+  }
+}
+
+// A wall between two bends is a silhouette as a whole. Its outlines inside the surface stand for it.
+TEST(ReflectLines, OutlineAWallBetweenBends) {
+  TestModel model;
+  const VekKnotVector u = MakeKnots(2, {0, 20, 40, 60}, {2, 2}), v = MakeKnots(1, {0, 30});
+  const double x[] = {-10, 0, 0, 0, 0, 0, 10}, z[] = {0, 0, 10, 15, 20, 30, 30};
+  VekMathGridOfPoints poles(7, 2);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(x[i], 30 * j, z[i]);
+  VekSurface* const surface = model.factory->CreateNurbsSurface(u, v, 0, poles, nullptr);
+  const std::unique_ptr<VekReflectCurve> op(VekCreateReflectCurve(
+      model.factory, model.newest, surface, VekMathDirection(VekMathVector(0, 0, 1)), VekPIBY2, VekSkillRunNow));
+  std::vector<double> heights;
+  while (op->NextCurve()) {
+    const VekPCurve* const line = op->GetPCurve();
+    EXPECT_NEAR(GetLength(line), 30, 1e-6);
+    heights.push_back(line->EvalPoint(line->GetStartLimit())[2]);
+  }
+  std::sort(heights.begin(), heights.end());
+  ASSERT_EQ(heights.size(), 2u);
+  EXPECT_NEAR(heights[0], 10, 1e-3);
+  EXPECT_NEAR(heights[1], 20, 1e-3);
+}
+
 // Three flat squares around a fourth that is bent: together they have six sides, beside a line in the bent one.
 TEST(ReflectLines, OutlinePartsWithTheAngleEverywhere) {
   TestModel model;

@@ -138,6 +138,17 @@ TEST(Corner, TellsWhatHasNoSingleArc) {
   }
 }
 
+TEST(Corner, NeedsAnIndicationOnItsSurface) {
+  Model m, other;
+  VekPCurve *const first = m.Line(0, 0, 50, 0), *const second = m.Line(0, 0, 0, 50);
+  const auto make = [&](const VekPointOnSurface* indication) {
+    delete VekCreateCornerPCrvPCrv(m.factory, m.newest, first, second, indication, 5, VekSkillUnrun);
+  };
+  EXPECT_NO_THROW(make(m.Point(5, 5)));
+  EXPECT_THROW(make(nullptr), VekGeoOpeInputError::ThrowSmartPtr);
+  EXPECT_THROW(make(other.Point(5, 5)), VekGeoOpeInputError::ThrowSmartPtr);
+}
+
 // A line that ends before the corner by less than what counts as one place.
 TEST(Corner, JoinsCurvesThatEndBesideIt) {
   for (const double scale : {1., 100.}) {

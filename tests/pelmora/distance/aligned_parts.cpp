@@ -2,6 +2,7 @@
 // Whole lines and areas of places are as near there.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <string>
@@ -19,6 +20,7 @@
 #include "VekSurface.h"
 #include "VekTorus.h"
 #include "pelmora/distance/VekDistanceCrvSur.h"
+#include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
 #include "pelmora/distance/VekDistanceSurSur.h"
 #include "pelmora/factories/DistanceFactories.h"
 
@@ -52,6 +54,23 @@ TEST_F(DistancesInAlignedParts, SurfacesHaveOne) {
                            [&](const AlignedPart&, VekSurface* a, VekSurface* b) {
                              const auto op = Measure(a, b, VekAbsoluteMinDist);
                              return std::vector{op->NextPoint() ? op->GetDistance() : -1};
+                           }),
+            kNoFaults);
+}
+
+TEST_F(DistancesInAlignedParts, CurvesHaveTheSameExtremaEitherWay) {
+  EXPECT_EQ(models.Compare(&AlignedPart::curves, &AlignedPart::curves, 1e-5,
+                           [&](const AlignedPart&, VekCurve* a, VekCurve* b) {
+                             const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+                                 CreateVekDistanceExtremaCrvCrv(models.factory, models.newest, a, b));
+                             op->Run();
+                             std::vector<double> found;
+                             VekCrvParam at[2];
+                             double distance;
+                             for (op->BeginningExtremum(); op->NextExtremum();)
+                               if (op->GetExtremum(at[0], at[1], distance)) found.push_back(distance);
+                             std::sort(found.begin(), found.end());
+                             return found;
                            }),
             kNoFaults);
 }

@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
@@ -19,7 +20,9 @@
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathTransformation2D.h"
+#include "VekNurbsCurve.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -159,6 +162,29 @@ TEST(DistanceExtrema, OfCirclesStandOnTheLineOfCentres) {
     }
     EXPECT_EQ(op->GetMaxDistance(first, second, distance), 0);
     EXPECT_NEAR(distance, 44, 1e-7);
+  }
+}
+
+// Close to the touch the curves run nearly side by side. The other places must not be lost over it.
+TEST(DistanceExtrema, StandBesideATouchOfAnyOrder) {
+  Model m;
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(-5, 0, 0), VekMathPoint(105, 0, 0));
+  for (const int degree : {3, 4, 5}) {
+    VekMathSetOfPoints points(degree + 1);
+    for (int i = 0; i <= degree; ++i) points.Set(i, VekMathPoint(100. * i / degree, i == degree - 1 ? 60 : 0, 0));
+    const double top = 1 - 1. / degree;
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> op(CreateVekDistanceExtremaCrvCrv(
+        m.factory, m.newest, line, m.factory->CreateNurbsCurve(MakeKnots(degree, {0, 100}), 0, points, nullptr)));
+    op->Run();
+    std::vector<double> found;
+    VekCrvParam first, second;
+    double distance;
+    for (op->BeginningExtremum(); op->NextExtremum();)
+      if (op->GetExtremum(first, second, distance)) found.push_back(distance);
+    std::sort(found.begin(), found.end());
+    ASSERT_EQ(found.size(), 3u) << degree;  // the touch, the crossing and the top
+    EXPECT_NEAR(found[1], 0, 1e-6) << degree;
+    EXPECT_NEAR(found[2], 60 * degree * std::pow(top, degree - 1) * (1 - top), 1e-6) << degree;
   }
 }
 

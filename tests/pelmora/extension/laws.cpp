@@ -86,8 +86,9 @@ TEST(LawUtilities, ClosedSplinesPassTheirSeamSmoothly) {
     std::vector<double> params, values;
     bool exists;
   };
-  for (const Case& c : {Case{{0, 3, 7, 10}, {2, 5, 1, 2}, true}, Case{{0, 3, 7, 10}, {2, 5, 1, 3}, false},
-                        Case{{1, 4, 7}, {2, 5, 1}, true}, Case{{0, 4, 7}, {2, 5, 1}, true}}) {
+  for (const Case& c :
+       {Case{{0, 3, 7, 10}, {2, 5, 1, 2}, true}, Case{{0, 3, 7, 10}, {2, 5, 1, 3}, false},
+        Case{{1, 4, 7}, {2, 5, 1}, true}, Case{{0, 4, 7}, {2, 5, 1}, true}, Case{{3, 3}, {1, 2}, false}}) {
     std::vector<double> params = c.params, values = c.values, limits(ends, ends + 2);
     const VekSplineLaw* law = scene.tools.CreateClosedSplineLaw1(limits.data(), static_cast<int>(params.size()),
                                                                  params.data(), values.data(), 1e-6, 1e-6);
@@ -98,6 +99,9 @@ TEST(LawUtilities, ClosedSplinesPassTheirSeamSmoothly) {
     EXPECT_NEAR(law->EvalFirstDeriv(0), law->EvalFirstDeriv(10), 1e-12);
     EXPECT_NEAR(law->EvalSecondDeriv(0), law->EvalSecondDeriv(10), 1e-12);
   }
+
+  double inside = 5, value = 1, none[] = {5, 5};
+  EXPECT_FALSE(scene.tools.CreateClosedSplineLaw1(none, 1, &inside, &value, 1e-6, 1e-6));
 
   const double t[] = {0, 2, 5}, after[] = {1, 4, 2}, before[] = {3, 0, 8};
   VekLaw* const laws[] = {scene.factory->CreateSplineLaw(3, t, after), scene.factory->CreateSplineLaw(3, t, before)};

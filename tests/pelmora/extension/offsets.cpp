@@ -211,6 +211,40 @@ TEST(MaxOffset, QuestionsAboutOneOffset) {
   EXPECT_THROW(onSheet.Run(), VekError::ThrowSmartPtr);
 }
 
+TEST(TwistAnalysis, FindsNothingInLimitsWithoutWidth) {
+  const Scene scene;
+  const VekSurface* const ring = scene.factory->CreateTorus(kFrame, 10, 0, 2 * kPi, 2, 0, 2 * kPi);
+  VekTwistAnalysis op(scene.factory, scene.newest, ring, VekSurLimits(3, 0, 3, 5, ring->GetParamReference()));
+  op.SetCurvatureThreshold(1);
+  op.Run();
+  EXPECT_FALSE(op.IsTwisted());
+}
+
+TEST(OffsetOperator, KeepsWhatIsExact) {
+  const Scene scene;
+  VekPlane* const plane =
+      scene.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  plane->SetLimits(VekSurLimits(0, 0, 10, 10, plane->GetParamReference()));
+  VekSurface* const surfaces[] = {plane, scene.factory->CreateCylinder(kFrame, 10, 0, 20, 0, 2 * kPi),
+                                  scene.factory->CreateCone(kFrame, 10, kPi / 4, 0, 2 * kPi, -5, 5),
+                                  scene.factory->CreateSphere(kFrame, 10),
+                                  scene.factory->CreateTorus(kFrame, 10, 0, 2 * kPi, 2, 0, 2 * kPi)};
+  for (VekSurface* const surface : surfaces)
+    for (const int cuts : {0, 1}) {
+      const VekSurLimits limits = surface->GetLimits();
+      const std::unique_ptr<VekOffsetOperator> op(
+          VekCreateOffsetOperator(scene.factory, scene.newest, surface, 1, &limits));
+      op->SetApproximation(0.001, 2);
+      op->SetCutting(cuts);
+      EXPECT_EQ(op->Run(), 1);
+      EXPECT_EQ(op->GetDiagnostic(), 1);
+      VekSurface* patch = nullptr;
+      op->GetPatch(patch);
+      ASSERT_TRUE(patch);
+      EXPECT_EQ(patch->GetType(), surface->GetType());
+    }
+}
+
 TEST(TwistAnalysis, FindsFoldsAndNothingElse) {
   for (const double s : {1.0, 0.01}) {
     const Scene scene(s);
