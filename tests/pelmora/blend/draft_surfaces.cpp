@@ -11,6 +11,7 @@
 #include "MakeKnots.h"
 #include "VekCircle.h"
 #include "VekGenericRuledSurface.h"
+#include "VekLaw.h"
 #include "VekLine.h"
 #include "VekLists.h"
 #include "VekMathConstants.h"
@@ -20,6 +21,7 @@
 #include "VekNurbsCurve.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekDraftSurfaceComputer.h"
+#include "pelmora/blend/VekDraftSurfaceTool.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -499,6 +501,39 @@ TEST(DraftSurfaces, FollowALawOfTheAngle) {
       for (const double height : {-3 * scale, 5 * scale})
         EXPECT_LT(surface->EvalPoint(surface->CreateParam(t.GetParam(), height)).DistanceTo(point + ruling * height),
                   1e-3 * scale);
+    }
+  }
+}
+
+// Hosts make the sections themselves.
+TEST(DraftSurfaces, HandOutTheirSections) {
+  const DraftWall wall;
+  const double ends[] = {10, 60}, up[] = {0, 0, 1}, degrees = 12;
+  VekLaw* const constant = wall.factory->CreateConstantLaw(0, 1, degrees);
+  for (const bool isOnWall : {false, true}) {
+    const VekDraftSurfaceTool tool =
+        isOnWall ? VekDraftSurfaceTool(wall.newest, wall.profile, ends, wall.edge, wall.border, up, constant,
+                                       wall.mapping, -3, 5, 0, 0, nullptr)
+                 : VekDraftSurfaceTool(wall.newest, wall.profile, ends, up, degrees, -3, 5, nullptr);
+    VekMathSetOfPointsND *params = nullptr, *points = nullptr, *first = nullptr, *second = nullptr, mapping(2);
+    tool.GetResultData(params, points, first, second, &mapping);
+    const std::unique_ptr<VekMathSetOfPointsND> owned[] = {
+        std::unique_ptr<VekMathSetOfPointsND>(params), std::unique_ptr<VekMathSetOfPointsND>(points),
+        std::unique_ptr<VekMathSetOfPointsND>(first), std::unique_ptr<VekMathSetOfPointsND>(second)};
+    ASSERT_GT(params->GetNumberOfPoints(), 2);
+    EXPECT_EQ(mapping.GetNumberOfPoints(), params->GetNumberOfPoints());
+    EXPECT_EQ((*params)[0][0], ends[0]);
+    for (int i = 0; i < params->GetNumberOfPoints(); ++i) {
+      const VekMathPoint low((*points)[i]), high((*points)[i] + 3),
+          onProfile = wall.profile->EvalPoint(wall.profile->CreateParam((*params)[i][0]));
+      EXPECT_NEAR(low.DistanceTo(high), 8, 1e-9);
+      EXPECT_LT((low + (high - low) * 0.375).DistanceTo(onProfile), 1e-9);
+      const VekMathVector along = VekMathVector((*first)[i]) * 0.625 + VekMathVector((*first)[i] + 3) * 0.375,
+                          normal = along ^ (high - low);
+      if (isOnWall)
+        EXPECT_NEAR((high - low).GetZ(), -8 * std::cos(degrees * kDegree), 1e-9);
+      else
+        EXPECT_NEAR(std::fabs(normal.GetZ()) / normal.Norm(), std::sin(degrees * kDegree), 1e-9);
     }
   }
 }
