@@ -7,6 +7,7 @@
 #include <random>
 #include <vector>
 
+#include "AlignedModels.h"
 #include "DraftWall.h"
 #include "MakeKnots.h"
 #include "VekCircle.h"
@@ -630,4 +631,51 @@ TEST(DraftSurfaces, GrowWithALawOfTheAngle) {
     EXPECT_GT(longer.GetHighParam(), length);
     expectRulings(*draft, draft->CreateDraftSurface(mapping), 0, longer.GetHighParam());
   }
+}
+
+// Edges of ordinary parts run along the pulling direction, round it and through it: wherever there is a draft, it has a
+// surface.
+TEST(DraftSurfaces, StandOnAllEdgesOfAlignedParts) {
+  constexpr int kPlaces = 50;
+  const AlignedModels models;
+  int surfaces = 0;
+  for (const AlignedPart* const part : {&models.drawn, &models.turned})
+    for (const auto& curve : part->curves)
+      for (const int axis : {0, 1, 2})
+        for (const double degrees : {0., 10., -45.}) {
+          SCOPED_TRACE(testing::Message() << curve.name << (part == &models.turned ? " turned, along " : ", along ")
+                                          << axis << ", " << degrees << " degrees");
+          const auto make = [&](double low, double high) {
+            return std::unique_ptr<VekDraftSurfaceComputer>(CreateDraftSurfaceComputer(
+                models.factory, curve.is, 1, VekMathDirection(part->Along(axis == 0, axis == 1, axis == 2)), degrees,
+                low, high, nullptr, nullptr, VekSkillUnrun, models.newest));
+          };
+          const auto whole = make(-6, 8);
+          for (int i = 1; i <= whole->GetNumberOfValidAreas(); ++i) {
+            VekCrvParam low, high;
+            double heights[2];
+            whole->GetValidArea(i, low, high, nullptr, nullptr, &heights[0], &heights[1]);
+            if (heights[1] - heights[0] < 0.1) continue;
+            const auto draft = make(heights[0], heights[1]);
+            draft->SetLimits(VekCrvLimits(low, high));
+            VekMathSetOfPointsND* mapping = nullptr;
+            VekSurface* const surface = draft->CreateDraftSurface(mapping);
+            ASSERT_TRUE(surface);
+            ++surfaces;
+            for (int k = 1; k < kPlaces; ++k) {
+              VekCrvParam t;
+              t.SetParam(double(k) / kPlaces, VekCrvLimits(low, high));
+              VekMathPoint point;
+              VekMathVector tangent, ruling;
+              draft->EvalDraft(t, point, tangent, ruling);
+              for (const double height : heights) {
+                const VekMathPoint there = point + ruling * (0.99 * height);
+                VekSurParam at;
+                ASSERT_TRUE(surface->InvertPoint(there, at)) << k;
+                EXPECT_LT(surface->EvalPoint(at).DistanceTo(there), 2e-3) << k;
+              }
+            }
+          }
+        }
+  EXPECT_GT(surfaces, 500);
 }
