@@ -201,6 +201,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and two of them are
   // apart somewhere, if a surface shall lie between them.
   virtual bool CheckLength(const VekMathSetOfPointsND& track) const;
+  virtual bool IsKnown(const VekMathSetOfPointsND& track) const;  // whether a march has found the same again
   // Cuts the tracks where a piece must end: where the contact on a curve turns back. Kinds may cut more.
   virtual void CutAtTurns();
   virtual void FinishTracks() {}  // when they run as wanted and their ends are clean
@@ -236,7 +237,6 @@ class VekConnectComputer : public VekOzmVirtual {
   // nothing: the track is as it was.
   bool MarchOn(VekBlendTrack& track, bool atEnd);
   bool IsSolution(const double* x) const;
-  bool IsKnown(const VekMathSetOfPointsND& track) const;       // another track has the same ends and runs beside it
   static void Widen(VekMathIntervalND& box, const double* x);  // until it holds x
   void WidenDomains(const double* x) { Widen(domain_, x), Widen(extendedDomain_, x); }
   bool IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
