@@ -11,22 +11,27 @@
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
 #include "VekLaw.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekConnectStartInPlaneBase.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekHoldCurveFilletTool.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
 
 namespace {
@@ -125,6 +130,25 @@ void TwoPlanes(benchmark::State& state) {
   Fillet(state, m, planes[0], planes[1], false, state.range(0) != 0);
 }
 
+// Blends of a curve and a surface, by the tool that they are made with.
+template <class Create>
+void AlongCurve(benchmark::State& state, const VekSurface* surface, VekConnectTool& tool, const Create& create) {
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  double busy = 0;
+  int pieces = 0;
+  for (auto _ : state) {
+    const double start = Now();
+    const std::unique_ptr<VekConnect> blend(create(itf));
+    blend->Run();
+    pieces = blend->GetNumberOfResults();
+    busy += Now() - start;
+  }
+  itf->Release();
+  state.counters["pieces"] = pieces;
+  state.counters["evaluations"] = busy / static_cast<double>(state.iterations()) / TimeEvaluation(surface);
+}
+
 // On a slope, beside a line along its middle.
 void Parallel(benchmark::State& state) {
   const TestModel m;
@@ -133,20 +157,44 @@ void Parallel(benchmark::State& state) {
   VekCurve* const guide =
       m.factory->CreatePLine(slope->CreateParam(5, 30), slope->CreateParam(100 * length - 5, 30), slope);
   VekParallelConnectTool tool(m.newest, 0, m.factory->CreateConstantLaw(0, 1, 7), nullptr, 1, 0);
-  auto* const itf = static_cast<VekIPGMConnectTool*>(
-      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-  double busy = 0;
-  int pieces = 0;
-  for (auto _ : state) {
-    const double start = Now();
-    const std::unique_ptr<VekConnect> blend(
-        CreateConnect(m.factory, m.newest, guide, 1, slope, 1, itf, VekSkillRunNow));
-    pieces = blend->GetNumberOfResults();
-    busy += Now() - start;
-  }
-  itf->Release();
-  state.counters["pieces"] = pieces;
-  state.counters["evaluations"] = busy / static_cast<double>(state.iterations()) / TimeEvaluation(slope);
+  AlongCurve(state, slope, tool, [&](VekIPGMConnectTool* itf) {
+    return CreateConnect(m.factory, m.newest, guide, 1, slope, 1, itf, VekSkillUnrun);
+  });
+}
+
+// On a slope, along a line above it. The ball may grow along the line.
+void RollingEdge(benchmark::State& state) {
+  const TestModel m;
+  const int length = static_cast<int>(state.range(0));
+  VekSurface* const slope = Slope(m, length, 0.8);
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(5, 0, 8), VekMathPoint(100 * length - 5, 0, 8));
+  VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateMergedCurve(line);
+  const VekCrvLimits on = line->GetLimits();
+  VekConstantFilletTool constant(m.newest, 8);
+  VekVariableFilletTool varying(m.newest, line, m.factory->CreateLinearLaw(0, 8, 1, 12),
+                                m.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  VekConnectTool& tool = state.range(1) ? static_cast<VekConnectTool&>(varying) : constant;
+  AlongCurve(state, slope, tool, [&](VekIPGMConnectTool* itf) {
+    return CreateConnect(m.factory, m.newest, edge, nullptr, 1, 0, nullptr, 1, 0, 1, slope, 1, itf, VekSkillUnrun);
+  });
+}
+
+// Between a floor and the slope above it, held by a line on the floor: a ball, or a chamfer.
+void Held(benchmark::State& state) {
+  const TestModel m;
+  const int length = static_cast<int>(state.range(0));
+  VekSurface* const slope = Slope(m, length, 0.8);
+  VekPlane* const floor =
+      m.factory->CreatePlane(VekMathPoint(0, 0, -10), VekMathPoint(1, 0, -10), VekMathPoint(0, 1, -10));
+  VekPLine* const line =
+      m.factory->CreatePLine(floor->CreateParam(5, 0), floor->CreateParam(100 * length - 5, 0), floor);
+  VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateMergedCurve(line);
+  VekHoldCurveFilletTool ball(m.newest);
+  VekChamferTool chamfer(m.newest, 8, 0, VekHoldCurveChamferGenericD2ToolType);
+  VekConnectTool& tool = state.range(1) ? static_cast<VekConnectTool&>(chamfer) : ball;
+  AlongCurve(state, slope, tool, [&](VekIPGMConnectTool* itf) {
+    return CreateConnect(m.factory, m.newest, edge, line, 1, slope, -1, itf, VekSkillUnrun);
+  });
 }
 
 // Runs what `create` makes, and measures it as a multiple of one evaluation of the slope.
@@ -217,6 +265,8 @@ BENCHMARK(PlaneAndSlope)->Apply(Lengths);
 BENCHMARK(TwoSlopes)->Apply(Lengths);
 BENCHMARK(TwoPlanes)->ArgName("search")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
 BENCHMARK(Parallel)->ArgName("length")->Arg(1)->Arg(2)->Arg(4)->Unit(benchmark::kMicrosecond);
+BENCHMARK(RollingEdge)->ArgNames({"length", "grows"})->ArgsProduct({{1, 2, 4}, {0, 1}})->Unit(benchmark::kMicrosecond);
+BENCHMARK(Held)->ArgNames({"length", "chamfer"})->ArgsProduct({{1, 2, 4}, {0, 1}})->Unit(benchmark::kMicrosecond);
 BENCHMARK(Groove)->Unit(benchmark::kMicrosecond);
 BENCHMARK(Sweep)->Unit(benchmark::kMicrosecond);
 BENCHMARK(SectionInPlane)->Unit(benchmark::kMicrosecond);

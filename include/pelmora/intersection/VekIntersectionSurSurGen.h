@@ -258,6 +258,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void CleanCurveSolutions(bool acrossSeams);
   // Cuts one curve along a border where another curve ends on it, so that both have that end; false when there is none.
   uchar SplitAdmissibleCurve();
+  void CutAtCrossings();  // where branches cross all of them end
   void TurnCurvesToCircles();
   void CleanPointSolutions();
 

@@ -40,7 +40,7 @@ bool VekChamferPiece::RunTwistDetection(const VekCrvParam& start, const VekCrvPa
   for (int k = known; k < zones.GetNumberOfPoints(); ++k) {
     const int kind = kinds.GetElement(k);
     if (kind != VekBlendFirstTwists && kind != VekBlendSecondTwists) continue;
-    const VekSurface* const sharper = supports_[kind == VekBlendFirstTwists ? 0 : 1]->surface;
+    const auto* const sharper = static_cast<const VekSurface*>(GetSupportGeometry(kind == VekBlendFirstTwists ? 0 : 1));
     const double whole[2] = {start.GetParam(), end.GetParam()};
     if (sharper && sharper->GetBasicSurface()->IsATypeOf(VekCylinder::kType) &&
         std::fabs(zones[k][1] - zones[k][0]) > 0.5 * std::fabs(whole[1] - whole[0]))

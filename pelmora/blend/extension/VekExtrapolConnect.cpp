@@ -49,6 +49,7 @@ bool VekExtrapolConnect::Run(bool atHighEnd, double length) {
     Section last;
     VekBlendArc arc(1);
     if (blend_.IsClosedU() || !ReadSection(end, atHighEnd, last)) break;
+    CrossSeams(last);
     double room = length;
     const std::vector<int> ahead = FindContactsAhead(end, atHighEnd, room);
     if (!RollOn(last, ahead.empty() ? room : kFartherAlong * room, arc)) {
@@ -57,7 +58,8 @@ bool VekExtrapolConnect::Run(bool atHighEnd, double length) {
     }
     if (!ahead.empty()) FollowContacts(ahead, end, room, atHighEnd, arc);
     if (arc.GetLength() > room) arc = arc.GetRange(0, room, factory_->GetToleranceObject().Epsg());
-    length -= arc.GetLength();
+    length =
+        EndInRing(arc, (atHighEnd ? limits.GetLow() : limits.GetHigh()).GetParamU()) ? 0 : length - arc.GetLength();
     Append(std::move(arc), last, atHighEnd);
     hasGrown = true;
   }
@@ -359,6 +361,72 @@ bool VekExtrapolConnect::RollOn(const Section& from, double length, VekBlendArc&
   return false;
 }
 
+// On a closed support the blend goes on behind the seam, unless this is a crease. Contacts cannot: there they end.
+void VekExtrapolConnect::CrossSeams(Section& section) const {
+  const VekBlendSides sides(recipe_.supports, recipe_.count);
+  for (int i = 0; i < recipe_.count; ++i) {
+    const VekSurface* const surface = sides[i].GetSurface();
+    if (!surface) continue;
+    double most[4], *const x = section.x + sides.GetParam(i), *const way = section.way + sides.GetParam(i);
+    surface->GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
+    VekMathVector tangents[2];
+    surface->EvalFirstDeriv(surface->CreateParam(x[0], x[1]), tangents[0], tangents[1]);
+    for (int k = 0; k < 2; ++k) {
+      const bool leadsUp = way[k] > 0;
+      if (way[k] == 0 || !(k == 0 ? surface->IsClosedU() : surface->IsClosedV()) ||
+          std::fabs(x[k] - most[leadsUp ? 2 + k : k]) * tangents[k].Norm() > factory_->GetResolution())
+        continue;
+      double behind[2] = {x[0], x[1]};
+      behind[k] = most[leadsUp ? k : 2 + k];
+      if ((sides[i].EvalNormal(x) - sides[i].EvalNormal(behind)).Norm() > factory_->GetToleranceObject().AngleEpsilon())
+        continue;
+      x[k] = behind[k], section.isAcross[i] = true;
+    }
+  }
+}
+
+// Cuts an arc that comes round to the other end of the blend, which is closed then. Answers whether it does.
+bool VekExtrapolConnect::EndInRing(VekBlendArc& arc, double otherEnd) const {
+  constexpr int kPerInterval = 8, kSteps = 50;
+  const double least = factory_->GetToleranceObject().Epsg();
+  double borders[2], farthest = 0;
+  GetBorders(borders);
+  std::vector<double> row(static_cast<size_t>(kind_->layout->size)), d1(row);
+  const VekMathPoint ends[2] = {blend_.EvalPoint(blend_.CreateParam(otherEnd, borders[0])),
+                                blend_.EvalPoint(blend_.CreateParam(otherEnd, borders[1]))};
+  // How fast both contacts leave the other end: negative as long as they come nearer.
+  const auto leaves = [&](double t) {
+    double speed = 0;
+    farthest = 0;
+    arc.Eval(t, row.data(), d1.data());
+    for (int i = 0; i < 2; ++i) {
+      const size_t column = static_cast<size_t>(kind_->layout->contacts[GetContact(i)].point);
+      const VekMathVector away = VekMathPoint(&row[column]) - ends[i];
+      speed += away * VekMathVector(&d1[column]), farthest = std::max(farthest, away.Norm());
+    }
+    return speed;
+  };
+  double before = 0, low = leaves(0);
+  for (int i = 0; i + 1 < arc.GetNumberOfRows(); ++i)
+    for (int part = 1; part <= kPerInterval; ++part) {
+      const double t = std::lerp(arc.GetParam(i), arc.GetParam(i + 1), double(part) / kPerInterval), high = leaves(t);
+      if (low < 0 && high >= 0) {
+        double nearest[2] = {before, t};
+        for (int step = 0; step < kSteps && nearest[1] - nearest[0] > least; ++step) {
+          const double middle = 0.5 * (nearest[0] + nearest[1]);
+          nearest[leaves(middle) >= 0] = middle;
+        }
+        leaves(nearest[1]);
+        if (farthest <= factory_->GetResolution()) {
+          arc = arc.GetRange(0, nearest[1], least);
+          return true;
+        }
+      }
+      before = t, low = high;
+    }
+  return false;
+}
+
 // By what is missing of a support or a spine that ends here.
 bool VekExtrapolConnect::GrowSupports(const Section& from, double length) const {
   const std::unique_ptr<VekConnectComputer> computer = MakeComputer(recipe_.supports, nullptr);
@@ -409,11 +477,12 @@ void VekExtrapolConnect::Append(VekBlendArc arc, const Section& from, bool atHig
   for (int i = 0; i < arc.GetNumberOfRows(); ++i) arc.params.SetCoordAtPoint(i, 0, arc.GetParam(i) + shift);
   arc.RemoveRow(atHighEnd ? 0 : arc.GetNumberOfRows() - 1);  // the surface has it
 
-  const double last = arc.GetParam(atHighEnd ? arc.GetNumberOfRows() - 1 : 0), slack = factory_->GetResolution();
+  // Contacts that end here go on.
   for (int i = 0; i < recipe_.count; ++i) {
     auto* const spline = dynamic_cast<VekPSpline*>(recipe_.contacts[i]);
-    if (!spline || !recipe_.supports[i].surface ||
-        (last <= spline->GetMaxLimits().GetHighParam() + slack && last >= spline->GetMaxLimits().GetLowParam() - slack))
+    if (!spline || !recipe_.supports[i].surface || from.isAcross[i]) continue;
+    const VekCrvLimits limits = spline->GetMaxLimits();
+    if (std::fabs((atHighEnd ? limits.GetHighParam() : limits.GetLowParam()) - from.param) > factory_->GetResolution())
       continue;
     const int column = layout.contacts[i].param;
     spline->AddPoints(arc.params, arc.points, arc.d1, arc.d2, column, column + 1);

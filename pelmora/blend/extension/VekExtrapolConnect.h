@@ -31,6 +31,7 @@ class VekExtrapolConnect {
     double param;
     double x[kMostUnknowns], way[kMostUnknowns];   // all unknowns of the kind, and the direction that leads on
     VekMathVector points[2], speeds[2], bends[2];  // of the contacts that are borders of the surface
+    bool isAcross[3] = {};                         // a contact ends here, because the blend leaves it behind a seam
   };
   bool GrowCarrier(bool atHighEnd, double length);
   bool ReadSection(double param, bool leadsUp, Section& section) const;
@@ -39,6 +40,8 @@ class VekExtrapolConnect {
   std::vector<int> FindContactsAhead(double param, bool atHighEnd, double& room) const;
   void FollowContacts(const std::vector<int>& ahead, double param, double room, bool atHighEnd, VekBlendArc& arc) const;
   bool RollOn(const Section& from, double length, VekBlendArc& arc) const;
+  void CrossSeams(Section& section) const;
+  bool EndInRing(VekBlendArc& arc, double otherEnd) const;
   bool GrowSupports(const Section& from, double length) const;
   void Append(VekBlendArc arc, const Section& from, bool atHighEnd);
   void GetBorders(double* borders) const;

@@ -1,6 +1,7 @@
 // Drops what the lists hold twice, and numbers the ends of what is left.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -15,8 +16,8 @@
 namespace {
 
 // Whether a curve passes through a place, also as it looks from the other side of a seam, or with another longitude at
-// a pole.
-bool PassesThrough(VekSurSurResultCurve& curve, const double* x) {
+// a pole. Gives the place as it looks from there; 0 no, 1 at an end, 2 between the ends.
+int FindPassage(VekSurSurResultCurve& curve, const double* x, double* y) {
   const VekSurSurPair& pair = curve.GetPair();
   const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
   double twin[4];  // the opposite bound for unknowns on a seam
@@ -26,11 +27,10 @@ bool PassesThrough(VekSurSurResultCurve& curve, const double* x) {
     const double near = pair.resolution / pair.speed[k];
     const bool isLow = x[k] <= low + near, isOnBorder = isLow || x[k] >= high - near;
     twin[k] = isLow ? high : low;
-    isPole[k] = isOnBorder && pair.IsPole(k, isLow ? low : high);
+    isPole[k] = isOnBorder ? pair.IsPole(k, isLow ? low : high) : pair.features[k / 2].IsPoleAt(k % 2, x[k]);
     hasTwin[k] = isOnBorder && !isPole[k] && pair.features[k / 2].IsClosed(k % 2);
   }
   for (unsigned sides = 0; sides < 16; ++sides) {
-    double y[4];
     bool isPossible = true;
     for (unsigned k = 0; k < 4; ++k) {
       const bool isTwin = sides & (1U << k);
@@ -45,9 +45,14 @@ bool PassesThrough(VekSurSurResultCurve& curve, const double* x) {
         if (std::fabs(track[i][k] - x[k]) < std::fabs(track[nearest][k] - x[k])) nearest = i;
       y[k ^ 1] = track[nearest][k ^ 1];
     }
-    if (curve.IsContaining(y)) return true;
+    if (const int answer = curve.IsContaining(y)) return answer;
   }
-  return false;
+  return 0;
+}
+
+bool PassesThrough(VekSurSurResultCurve& curve, const double* x) {
+  double there[4];
+  return FindPassage(curve, x, there) != 0;
 }
 
 // From the chords of a curve, which leave it by no more than the march allows.
@@ -88,9 +93,34 @@ int VekIntersectionSurSurGen::CleanSolutions() {
                       VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;
   while (splits && SplitAdmissibleCurve()) {
   }
+  if (splits) CutAtCrossings();
   TurnCurvesToCircles();
   CleanPointSolutions();
   return 1;
+}
+
+void VekIntersectionSurSurGen::CutAtCrossings() {
+  const VekSurSurPair& pair = RequirePair();
+  std::vector<std::array<double, 4>> crossings;
+  for (const auto& start : state_->points)
+    if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::TwoTangents ||
+        start->GetSingularPointType() == VekFunctionIntersectionSurSur::ThreeTangents)
+      start->GetUVRS(crossings.emplace_back().data());
+  for (VekSurSurCurveRef& curve : state_->curves)
+    for (const bool isStart : {true, false}) {
+      std::array<double, 4> end;
+      curve->GetExtremity(isStart, end.data());
+      if (pair.system->IsSingularPoint(end.data())) crossings.push_back(end);
+    }
+  for (const std::array<double, 4>& crossing : crossings)
+    for (size_t i = 0, n = state_->curves.size(); i < n; ++i) {
+      double here[4], position;
+      VekSurSurResultCurve& curve = *state_->curves[i].Get();
+      if (FindPassage(curve, crossing.data(), here) != 2 ||
+          !pair.IsOnTrack(*curve.GetDefinitionPoints(), here, &position))
+        continue;
+      if (std::unique_ptr<VekSurSurResultCurve> rest = curve.CutAt(here, position)) StoreCurveSolution(rest.release());
+    }
 }
 
 void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {

@@ -69,6 +69,29 @@ void VekSurSurResultCurve::GetDefinitionPointsWithTangents(VekMathSetOfPointsNDT
     VekOzmnull();
 }
 
+std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAt(const double* uvrs, double position) {
+  const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
+  if (!track || data_[0]) return nullptr;
+  const int last = track->GetNumberOfPoints() - 1, before = std::min(static_cast<int>(position), last - 1);
+  double along[4], length = 0;
+  for (int k = 0; k < 4; ++k) along[k] = (*track)[before + 1][k] - (*track)[before][k], length += along[k] * along[k];
+  for (double& c : along) c /= std::sqrt(length);
+  std::unique_ptr<VekMathSetOfPointsNDWithVectors> parts[2];
+  for (auto& part : parts) part = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+  for (int i = 0; i <= last; ++i) {
+    double x[4], vector[4];
+    track->GetPointWithVector(i, x, vector);
+    if (i == before + 1) parts[0]->AddPointWithVector(uvrs, along), parts[1]->AddPointWithVector(uvrs, along);
+    if (!pair_->IsSamePlace(x, uvrs)) parts[i > before]->AddPointWithVector(x, vector);
+  }
+  auto rest = std::make_unique<VekSurSurResultCurve>(pair_, std::move(parts[1]), creatorFlag_);
+  if (smoothPart_) rest->SetSmoothPart(*smoothPart_);
+  rest->contactSystem_ = contactSystem_, rest->isLine_ = isLine_;
+  track_ = std::move(parts[0]);
+  shape_ = NotTested;
+  return rest;
+}
+
 int VekSurSurResultCurve::GetSupportIndex(VekSurface* surface) { return surface == pair_->surface[0] ? 0 : 1; }
 void VekSurSurResultCurve::GetIndexes(int& start, int& end) { start = indexes_[0], end = indexes_[1]; }
 void VekSurSurResultCurve::SetIndexes(int start, int end) { indexes_[0] = start, indexes_[1] = end; }

@@ -7,6 +7,7 @@
 #include <random>
 #include <type_traits>
 
+#include "AlignedModels.h"
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
@@ -691,4 +692,54 @@ TEST(DraftsOnBothSides, CanBeReplayed) {
     const double least[] = {4 * kDegree, 3 * kDegree};
     model.Draft(model.bars, model.sides, model.common, least, other ? 0.8 : 0.3)->Run();
   });
+}
+
+// Edges as people draw them: crossing above each other, with equal radii, through the pulling direction.
+TEST(DraftsOnBothSides, AreTheSameOnAlignedParts) {
+  Model model;
+  const AlignedPart drawn(model.factory, VekMathAxis(VekMathPoint(), {1, 0, 0}, {0, 1, 0}, {0, 0, 1})),
+      turned(model.factory,
+             VekMathAxis(VekMathPoint(31, 17, -5), {0.6, 0.64, 0.48}, {-0.8, 0.48, 0.36}, {0, -0.6, 0.8}));
+  const char* const names[] = {"diameter of the dome",
+                               "line over the pole",
+                               "edge of the boss",
+                               "quarter of it",
+                               "spine of the ring",
+                               "ellipse on the boss",
+                               "arch"};
+  const auto find = [](const AlignedPart& part, const char* name) {
+    for (const auto& curve : part.curves)
+      if (curve.name == name) return curve.is;
+    return static_cast<VekCurve*>(nullptr);
+  };
+  const auto measure = [](const VekCurve& curve) {
+    constexpr int kSteps = 200;
+    double length = 0;
+    VekMathPoint last = curve.EvalPoint(curve.GetLimits().GetLow());
+    for (int k = 1; k <= kSteps; ++k) {
+      VekCrvParam at;
+      at.SetParam(double(k) / kSteps, curve.GetLimits());
+      const VekMathPoint next = curve.EvalPoint(at);
+      length += next.DistanceTo(last), last = next;
+    }
+    return length;
+  };
+  const double least[] = {3 * kDegree, 3 * kDegree};
+  VekPCurve* const none[2] = {};
+  int found = 0;
+  for (const char* const first : names)
+    for (const char* const second : names)
+      for (const double smooth : {0.2, 0.}) {
+        SCOPED_TRACE(testing::Message() << first << ", " << second << ", smoothing " << smooth);
+        double lengths[2] = {0, 0};
+        for (const AlignedPart* const part : {&drawn, &turned}) {
+          VekEdgeCurve* const edges[] = {model.Edge(find(*part, first)), model.Edge(find(*part, second))};
+          const auto blend = model.Draft(edges, none, part->surfaces[0].is, least, smooth, part->Along(0, 0, 1), 1, 1);
+          blend->Run();
+          for (blend->Beginning(); blend->Next(); ++found)
+            lengths[part == &turned] += measure(*blend->GetPiece()->GetGuide(2));
+        }
+        EXPECT_NEAR(lengths[0], lengths[1], 0.1);
+      }
+  EXPECT_GT(found, 100);
 }

@@ -17,6 +17,8 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfLongs.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
@@ -343,6 +345,42 @@ TEST(HeldChamfer, HasTheAngleOrDistanceAskedFor) {
       blends[0].piece->TwistedSurface(ends[0], ends[1], 0, twist);
       EXPECT_EQ(twist, 0);
       EXPECT_NEAR(held.edge->EvalPoint(ends[0]).DistanceTo(held.edge->EvalPoint(ends[1])), std::hypot(10, 85), 1e-6);
+    }
+}
+
+// The curve turns away from the wall: it is told where it runs more than 14 degrees askew of the line where both meet,
+// and on a cylinder all of the blend is, when that is most of it.
+TEST(HeldChamfer, OfABadShapeIsToldWhereItRunsAskew) {
+  constexpr double kDegree = VekPI / 180;
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100);
+  VekSurface* const cup = model.factory->CreateCylinder(
+      VekMathAxis({60, 0, 20}, VekMathVector(-1, 0, 0), VekMathVector(0, 0, 1), VekMathVector(0, 1, 0)), 60, -100, 100,
+      -0.8, 0.8);
+  VekPCurve* const bow =
+      model.factory->CreatePCircle(100, floor->CreateParam(-69, 0), 8 * kDegree, 32 * kDegree, floor);
+  const Held held{bow, VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(bow), 1};
+  for (VekSurface* const support : {wall, cup})
+    for (const bool isTold : {false, true}) {
+      const int side = support == wall ? 1 : -1;
+      VekChamferTool tool(model.newest, 7, 0, VekHoldCurveChamferD2ToolType);
+      tool.SetBadShapeStaus(isTold);
+      const std::vector<BlendPiece> blends = model.Blend(model.Create(held, support, side, tool));
+      ASSERT_EQ(blends.size(), 1u) << side;
+      VekCrvParam ends[2];
+      int orientation;
+      VekMathSetOfLongs kinds;
+      VekMathSetOfPointsND zones(2);
+      blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      ASSERT_EQ(blends[0].piece->TwistedSurface(ends[0], ends[1], 0, kinds, zones), isTold) << side;
+      if (!isTold) continue;
+      ASSERT_EQ(zones.GetNumberOfPoints(), 1) << side;
+      for (const int end : {0, 1}) {
+        const VekMathVector way = held.edge->EvalFirstDeriv(held.edge->CreateParam(zones[0][end]));
+        const double first = support == wall ? 14 : 8;
+        EXPECT_NEAR(std::atan2(std::fabs(way[0]), std::fabs(way[1])) / kDegree, end ? 32 : first, 1e-3) << side;
+      }
     }
 }
 

@@ -466,23 +466,26 @@ TEST(LongerBlends, GrowAcrossAtOnce) {
     }
 }
 
-// A quarter of a ring about a post grows until it closes.
+// A fifth of a ring about a post grows until it closes, also over the seam of the post.
 TEST(LongerBlends, RunRoundARing) {
   BlendModel model;
-  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100), 1},
-      post{model.factory->CreateCylinder(VekMathAxis(), 20, 0, 60, 0, Vek2PI), 1};
+  const BlendSupport post{model.factory->CreateCylinder(VekMathAxis(), 20, -60, 60, 0, Vek2PI), 1};
   VekConstantFilletTool fillet(model.newest, 5);
   VekChamferTool chamfer(model.newest, 4, 6, VekChamferD1D2ToolType);
-  for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&fillet, &chamfer}) {
-    const std::unique_ptr<VekConnect> blend = model.Create(floor, post, *tool);
-    const BlendPiece part = MakePart({"", nullptr}, *blend);
-    const double before = GetLength(*part.surface);
-    Grow(model.newest, part.surface, before);
-    EXPECT_NEAR(GetLength(*part.surface), 3 * before, 1e-6);
-    ExpectCovered(part, model.Blend(floor, post, *tool));
-    Grow(model.newest, part.surface, 3 * before);
-    EXPECT_NEAR(GetLength(*part.surface), 5 * before, 1e-3);
-  }
+  for (const double slope : {0., 0.3})
+    for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&fillet, &chamfer}) {
+      SCOPED_TRACE(slope);
+      const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, slope}, {0, 1, 0}, -100, -100, 100, 100), 1};
+      const std::unique_ptr<VekConnect> blend = model.Create(floor, post, *tool);
+      const BlendPiece part = MakePart({"", nullptr}, *blend);
+      const double before = GetLength(*part.surface);
+      Grow(model.newest, part.surface, before);
+      EXPECT_NEAR(GetLength(*part.surface), 3 * before, 1e-6);
+      Grow(model.newest, part.surface, 3 * before);
+      EXPECT_TRUE(part.surface->IsClosedU());
+      part.surface->SetLimits(part.surface->GetMaxLimits());
+      ExpectCovered(part, model.Blend(floor, post, *tool));
+    }
 }
 
 TEST(LongerBlends, AreWiderPlanesBetweenPlanes) {

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCircle.h"
@@ -13,6 +14,7 @@
 #include "VekEdgeCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
 #include "VekPCircle.h"
@@ -41,6 +43,19 @@ struct Model : TestModel {
     return factory->CreateCylinder(axis, radius, -40 * s, 40 * s, 0, Vek2PI);
   }
 };
+
+// 0.003 (x^3 - 3 x y^2) over 20 by 20.
+VekSurface* MonkeySaddle(const Model& m) {
+  const auto mean = [](int i) { return (2 * i - 3) / 3.; };  // of i times 1 and 3 - i times -1
+  VekMathGridOfPoints poles(4, 4);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 4; ++j) {
+      const double cube = i % 2 ? 1 : -1, square = j % 3 ? -1 / 3. : 1;  // of x, and of y
+      poles(i, j) = VekMathPoint(10 * mean(i), 10 * mean(j), 3 * (cube - 3 * mean(i) * square));
+    }
+  const VekKnotVector knots = MakeKnots(3, {0, 20});
+  return m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+}
 
 // Curves and the sum of their lengths, and regions.
 struct Answer {
@@ -157,6 +172,12 @@ TEST(SurfaceSurface, KnownAnswers) {
                                  5, -20, 20, 0, Vek2PI),
        m.Plane(VekMathPoint(-10, -10, 0), m.z, m.x, 15),
        {0, 1, 4 * 5 / 0.6 * std::comp_ellint_2(0.8)}},
+      {"double cone cut through its axis",
+       m.factory->CreateCone(VekMathAxis(VekMathPoint(0, -5, 0), m.z, m.y * -1, m.x), 5, 0.5 * VekPIBY2, 0, Vek2PI,
+                             -10 * std::sqrt(2.), 15),
+       m.Plane(VekMathPoint(0, -5, 0), m.z, m.x, 15),
+       {0, 4, 40 * std::sqrt(2.)}},
+      {"saddle of three valleys, x^3 - 3 x y^2", MonkeySaddle(m), level(0), {0, 6, 20 + 40 * std::sqrt(4. / 3)}},
       {"cone whose rim touches a plane",
        m.factory->CreateCone(VekMathAxis(o, m.x * 0.6 + m.y * 0.8, m.y * 0.6 - m.x * 0.8, m.z), 5, 0.5 * VekPIBY2, 0,
                              Vek2PI, -5, 0),
