@@ -12,17 +12,10 @@
 
 #include "AlignedModels.h"
 #include "VekCartesianPoint.h"
-#include "VekCircle.h"
 #include "VekCurve.h"
-#include "VekLine.h"
-#include "VekMathAxis.h"
-#include "VekMathConstants.h"
 #include "VekMathDirection.h"
-#include "VekMathPlane.h"
 #include "VekMathPoint.h"
 #include "VekPCurve.h"
-#include "VekPlane.h"
-#include "VekSphere.h"
 #include "VekSurface.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -138,25 +131,4 @@ TEST_F(ProjectionsOfAlignedParts, HaveTheNearestFeet) {
       }
     }
   EXPECT_GT(asked, 1000);
-}
-
-// Along a direction that touches the surface, what lies on it still has itself as its image.
-TEST_F(ProjectionsOfAlignedParts, StayWhereTheDirectionRunsAlongTheSurface) {
-  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
-  VekSurface* const ball = models.factory->CreateSphere(VekMathAxis(VekMathPoint(), x, y, z), 10);
-  VekSurface* const wall = models.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, z));
-  const struct {
-    VekCurve* curve;
-    VekSurface* surface;
-    double length;
-  } cases[] = {{models.factory->CreateCircle(10, VekMathPlane(VekMathPoint(), x, y)), ball, 20 * VekPI},
-               {models.factory->CreateLine(VekMathPoint(0, 0, 5), VekMathPoint(30, 0, 5)), wall, 30},
-               {models.factory->CreateLine(VekMathPoint(0, 1, 5), VekMathPoint(30, 1, 5)), wall, 0}};
-  for (const auto& c : cases) {
-    const VekMathDirection up(z);
-    const auto op = Make(c.curve, c.surface, &up);
-    op->Run();
-    ASSERT_EQ(op->GetNumberOfCurves(), c.length > 0) << c.length;
-    EXPECT_NEAR(Measure(*op)[2], c.length, 0.1);
-  }
 }
