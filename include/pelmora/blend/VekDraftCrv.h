@@ -14,6 +14,8 @@ class VekPCurve;
 class PELMORA_EXPORT VekDraftCrv : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
+  // Samplings for SetDraftProfileSampling come in groups of 2 to this power.
+  static constexpr int DraftCrv_DyadicSamplingFactor = 3;
 
   // The lengths that all areas can have. Answers 1: those asked for; 2: there is no draft; 3, 4: a cone ends in its
   // apex on the first or second side; 5, 6, 11: the first, the second or both are shorter.

@@ -37,13 +37,16 @@ struct Chamfer {
     const Real cosine = a.N * b.N, sine = VekSqrt(along * along + Real(kLeastSquare));
     Real setbacks[2];
     FindSetbacks(sine, cosine, setbacks);
-    VekCoincide(a.P - (b.N - a.N * cosine) * (setbacks[0] / sine), b.P - (a.N - b.N * cosine) * (setbacks[1] / sine),
-                f);
+    VekCoincide(a.P - (b.N - a.N * cosine) * (setbacks[0] / sine),
+                b.P - (a.N - b.N * cosine) * (setbacks[1] / sine) + b.N * (VekIsOneNormal(a.N, b.N) * setbacks[1]), f);
+  }
+  double GetRoom(double sine, double cosine) const {
+    const bool hasAngle = type == VekChamferD1A1ToolType || type == VekChamferDA1ToolType;
+    return hasAngle ? sine * std::cos(second) - cosine * std::sin(second) - kLeastSine : 1;
   }
   double GetRoom(const double* x) const {
-    if (type == VekChamferD1D2ToolType) return 1;
     const VekPlace<double> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
-    return (a.N ^ b.N).Norm() * std::cos(second) - a.N * b.N * std::sin(second) - kLeastSine;
+    return GetRoom((a.N ^ b.N).Norm(), a.N * b.N);
   }
 };
 
@@ -85,6 +88,18 @@ std::unique_ptr<VekConnectEquation> VekChamferComputer::CreateEquation(double pa
                                                            supports_[1].orientation, first, second, tolerance_);
   return std::make_unique<VekSurSurEquation<Chamfer>>(configuration_, tolerance_,
                                                       Chamfer{{sides_[0], sides_[1]}, type, first, second});
+}
+
+VekSectionTest VekChamferComputer::TellSections() const {
+  return [this](const VekSectionCells& cells) {
+    return cells.CanMeet([this](double angle, double* low, double* high) {
+      const Chamfer chamfer{{}, GetTool().GetType(), GetTool().GetFirstValue(), GetTool().GetSecondValue()};
+      if (chamfer.GetRoom(std::sin(angle), std::cos(angle)) < 0) return false;
+      FindHeights(GetTool(), std::cos(angle), low);
+      std::copy_n(low, 2, high);
+      return true;
+    });
+  };
 }
 
 void VekChamferComputer::FinishTracks() {

@@ -1,5 +1,7 @@
 #include "VekChordalFilletComputer.h"
 
+#include <cmath>
+
 #include "VekArcInterpol.h"
 #include "VekSurSurEquation.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
@@ -16,7 +18,8 @@ struct BallOnChord {
   void operator()(const Real* x, Real* f) const {
     const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
     const Real radius = VekRadiusOnChord(a, b, Real(chord));
-    VekCoincide(VekCentreAbove(a, radius), VekCentreAbove(b, radius), f);
+    VekCoincide(VekCentreAbove(a, radius), VekCentreAbove(b, radius) + b.N * (VekIsOneNormal(a.N, b.N) * Real(chord)),
+                f);
   }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
@@ -39,4 +42,13 @@ VekChordalFilletComputer::VekChordalFilletComputer(const VekBlendInput& input)
 std::unique_ptr<VekConnectEquation> VekChordalFilletComputer::CreateEquation(double part) const {
   return std::make_unique<VekSurSurEquation<BallOnChord>>(configuration_, tolerance_,
                                                           BallOnChord{{sides_[0], sides_[1]}, part * chord_});
+}
+
+VekSectionTest VekChordalFilletComputer::TellSections() const {
+  return [this](const VekSectionCells& cells) {
+    return cells.CanMeet([this](double angle, double* low, double* high) {
+      low[0] = low[1] = high[0] = high[1] = 0.5 * chord_ / std::sin(0.5 * angle);
+      return true;
+    });
+  };
 }

@@ -10,6 +10,7 @@ class VekChordalFilletComputer : public VekConnectComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  VekSectionTest TellSections() const override;
 
  private:
   const double chord_;

@@ -105,6 +105,14 @@ Real VekRadiusOnChord(const VekPlace<Real>& a, const VekPlace<Real>& b, const Re
   const VekTriple<Real> turn = a.N - b.N;
   return chord / VekSqrt(turn * turn + Real(kLeastSquare));
 }
+// Nearly the whole of 1 where two unit normals are one, and nothing elsewhere. Sections need an angle between them:
+// without, contacts that are one would meet their conditions.
+template <class Real>
+Real VekIsOneNormal(const VekTriple<Real>& a, const VekTriple<Real>& b) {
+  constexpr double kLeastSquare = 1e-20;
+  const VekTriple<Real> turn = a - b;
+  return Real(kLeastSquare) / (turn * turn + Real(kLeastSquare));
+}
 // It passes through a point.
 template <class Real>
 Real VekReaches(const VekTriple<Real>& centre, const Real& radius, const VekTriple<Real>& point) {

@@ -174,6 +174,12 @@ bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
       isApart = isApart || contacts[0].DistanceTo(contacts[size_t(i)]) > factory_->GetResolution();
     isRegular = isRegular || !system_->IsSingularPoint(track[k]);
   }
+  // A march may reach from one singular place to the next in a single step.
+  if (!isRegular && track.GetNumberOfPoints() == 2) {
+    double middle[VekMathImplicitSystem::kMaxUnknowns];
+    for (int c = 0; c < dimension_; ++c) middle[c] = std::midpoint(track[0][c], track[1][c]);
+    isRegular = !system_->IsSingularPoint(middle);
+  }
   return isApart && isRegular && MeasureLength(track) > factory_->GetResolution();
 }
 
@@ -194,8 +200,15 @@ bool VekConnectComputer::IsKnown(const VekMathSetOfPointsND& track) const {
   constexpr double kBeside = 30, kLeap = 0.01;  // as far as a march leaves its chords, in resolutions; of the track
   const int last = track.GetNumberOfPoints() - 1;
   std::vector<double> inside(static_cast<size_t>(dimension_));
-  const double *const a = track[last / 2], *const b = last == 1 ? track[1] : a;  // off the ends
-  for (int k = 0; k < dimension_; ++k) inside[size_t(k)] = std::midpoint(a[k], b[k]);
+  // Off the ends: beside singular ones there are many points.
+  const double* off = track[0];
+  double farthest = 0;
+  for (int k = 1; k < last; ++k)
+    if (const double way = std::min(MeasureMove(track[k], track[0]), MeasureMove(track[k], track[last]));
+        way > farthest)
+      farthest = way, off = track[k];
+  for (int k = 0; k < dimension_; ++k)
+    inside[size_t(k)] = farthest > 0 ? off[k] : std::midpoint(off[k], track[last][k]);
   const Contacts middle = GetContacts(inside.data());
   const double near = tolerance_.Resolution(),
                beside = std::max(kBeside * near, kLeap * MeasureMove(track[0], track[last]));

@@ -15,6 +15,7 @@
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmVirtual.h"
+#include "VekSectionCells.h"
 
 class VekConnectEquation;
 class VekConnectSmoothBoundaryData;
@@ -28,6 +29,7 @@ class VekMathAttrList;
 class VekOzmStream;
 class VekLaw;
 class VekPCurve;
+class VekSectionSearch;
 class VekSoftwareConfiguration;
 class VekSpineLaw;
 class VekSurface;
@@ -180,6 +182,8 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual void CompleteUnknowns(double*) const {}
   // How far a place lies from the plane of the section at x, on one side or the other.
   virtual double MeasureFromSection(const double* x, const VekMathVector& place) const;
+  // What the kind knows of its sections between two surfaces. By default nothing: the search needs borders then.
+  virtual VekSectionTest TellSections() const { return {}; }
   virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
   // Appends all places inside the domain where a contact stands on a border, or another unknown ends.
   virtual void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
@@ -197,6 +201,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and two of them are
   // apart somewhere, if a surface shall lie between them.
   virtual bool CheckLength(const VekMathSetOfPointsND& track) const;
+  virtual bool IsKnown(const VekMathSetOfPointsND& track) const;  // whether a march has found the same again
   // Cuts the tracks where a piece must end: where the contact on a curve turns back. Kinds may cut more.
   virtual void CutAtTurns();
   virtual void FinishTracks() {}  // when they run as wanted and their ends are clean
@@ -232,7 +237,6 @@ class VekConnectComputer : public VekOzmVirtual {
   // nothing: the track is as it was.
   bool MarchOn(VekBlendTrack& track, bool atEnd);
   bool IsSolution(const double* x) const;
-  bool IsKnown(const VekMathSetOfPointsND& track) const;       // another track has the same ends and runs beside it
   static void Widen(VekMathIntervalND& box, const double* x);  // until it holds x
   void WidenDomains(const double* x) { Widen(domain_, x), Widen(extendedDomain_, x); }
   bool IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
@@ -311,6 +315,15 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchTogether(const VekMathSetOfPointsND& starts);
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
+  void FindSpeeds(const double* x, double* speeds) const;
+  bool Converge(const VekMathIntervalND& domain, double* x) const;
+  bool MoveInside(const VekMathIntervalND& domain, double* x) const;
+  bool VisitSections(const VekMathIntervalND& domain,
+                     const std::function<bool(const double*, VekSectionSearch&)>& use) const;
+  bool MarchSections(VekMathSetOfPointsND& starts);
+  bool IsTouching(const double* x) const;
+  void StartAtRest(const double* x);
+  void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
   bool HasRegularNormals(const double* x) const;
 
   static void Reverse(VekBlendTrack& track);

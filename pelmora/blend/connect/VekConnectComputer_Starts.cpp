@@ -204,6 +204,7 @@ bool VekConnectComputer::UseExactTrack() {
 void VekConnectComputer::MarchAll(VekMathSetOfPointsND& starts) {
   bool isBlocked = false;
   InParts([&] {
+    if (MarchSections(starts)) return;
     VekMathSetOfPointsND found(dimension_);
     FindStarts(domain_, found);
     isBlocked = MarchBlocked(found, true);
@@ -218,7 +219,9 @@ void VekConnectComputer::MarchAll(VekMathSetOfPointsND& starts) {
     for (int k = 0; sides_[i].GetSurface() && k < 2; ++k)
       everywhere.SetInterval(sides_.GetParam(i) + k, GetLimits(sides_[i].GetSurface()->GetLimits(), k));
   VekMathSetOfPointsND all(dimension_);
-  if (!commonEdge_ || !ComputeInitOnCommonEdge(everywhere, all)) FindStarts(everywhere, all);
+  const auto collect = [&](const double* x, VekSectionSearch&) { return IsGoodStart(x) && (all.AddPoint(x), true); };
+  if ((!commonEdge_ || !ComputeInitOnCommonEdge(everywhere, all)) && !VisitSections(everywhere, collect))
+    FindStarts(everywhere, all);
   if (all.GetNumberOfPoints() == 0) FindInnerStarts(everywhere, all);
   if (all.GetNumberOfPoints() == 0) return;
   int best = 0;
@@ -427,17 +430,9 @@ bool VekConnectComputer::IsGoodStart(const double* x) const {
   return allowed >= 0 && !system_->IsSingularPoint(x) && HasRegularNormals(x) && system_->IsOnWantedSide(x);
 }
 
-// False where a ball can go anywhere, as between a wall and a rounding of its own radius, and where it cannot be told
-// from one with a single contact, as between a wall and a rounding that are tangent to each other. What the march calls
-// singular depends on rounding there: here the equations are measured against the ways of the contacts.
-bool VekConnectComputer::HasDirection(const double* x) const {
-  constexpr double kLeast = 1e-7;
-  constexpr double kClear = 10;  // times what the place may be off
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  VekMathNxNFullMatrix J(dimension_);
-  system_->EvalJacobian(x, &J);
-  double speeds[kRoom], rows[kRoom * kRoom], values[kRoom], directions[kRoom * kRoom];
-  std::fill_n(speeds, kRoom, 1.0);
+// By which the places on supports and spines move with each unknown; 1 for others, and where these stand still.
+void VekConnectComputer::FindSpeeds(const double* x, double* speeds) const {
+  std::fill_n(speeds, dimension_, 1.0);
   for (int i = 0; i < sides_.GetNumber(); ++i) {
     const int param = sides_.GetParam(i);
     VekMathVector tangents[2];
@@ -453,6 +448,19 @@ bool VekConnectComputer::HasDirection(const double* x) const {
     for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k)
       if (const double speed = tangents[k].Norm(); speed > 0) speeds[param + k] = speed;
   }
+}
+
+// False where a ball can go anywhere, as between a wall and a rounding of its own radius, and where it cannot be told
+// from one with a single contact, as between a wall and a rounding that are tangent to each other. What the march calls
+// singular depends on rounding there: here the equations are measured against the ways of the contacts.
+bool VekConnectComputer::HasDirection(const double* x) const {
+  constexpr double kLeast = 1e-7;
+  constexpr double kClear = 10;  // times what the place may be off
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  VekMathNxNFullMatrix J(dimension_);
+  system_->EvalJacobian(x, &J);
+  double speeds[kRoom], rows[kRoom * kRoom], values[kRoom], directions[kRoom * kRoom];
+  FindSpeeds(x, speeds);
   for (int row = 0; row + 1 < dimension_; ++row)
     for (int k = 0; k < dimension_; ++k) rows[row * dimension_ + k] = J.GetCoef(row, k) / speeds[k];
   VekMathSmallSvd(dimension_ - 1, dimension_, rows, values, directions);

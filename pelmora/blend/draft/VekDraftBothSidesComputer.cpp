@@ -165,7 +165,8 @@ void VekDraftBothSidesComputer<Params>::CutAtTurns() {
 
 template <int Params>
 void VekDraftBothSidesComputer<Params>::FinishTracks() {
-  if (Params == 1) RemoveExchanged(), KeepLeastAngles();
+  RemoveRepeated();
+  if (Params == 1) KeepLeastAngles();
   for (VekBlendTrack& track : tracks_)
     track.startCode = ExplainEnd(track, false), track.endCode = ExplainEnd(track, true);
   RemoveFarEnds();
@@ -233,18 +234,23 @@ void VekDraftBothSidesComputer<Params>::KeepLeastAngles() {
       [&](const double* a, const double* b) { return evalAside(a) * evalAside(b) >= 0; });
 }
 
-// Between two places of one curve each draft may be the first one.
+// Where drafts are upright for a moment some marches go on and others end, so that one may run along a part of another.
+// And between two places of one curve each draft may be the first one.
 template <int Params>
-void VekDraftBothSidesComputer<Params>::RemoveExchanged() {
-  if (supports_[0].curve != supports_[1].curve) return;
+void VekDraftBothSidesComputer<Params>::RemoveRepeated() {
+  const bool isOneCurve = Params == 1 && supports_[0].curve == supports_[1].curve;
   std::vector<bool> areUnwanted(tracks_.size());
   for (size_t i = 0; i < tracks_.size(); ++i) {
-    const VekMathSetOfPointsND& points = *tracks_[i].points;
+    const VekMathSetOfPointsND& own = *tracks_[i].points;
     double x[kUnknowns];
-    std::copy_n(points[points.GetNumberOfPoints() / 2], kUnknowns, x);
+    std::copy_n(own[own.GetNumberOfPoints() / 2], kUnknowns, x);
     std::swap(x[0], x[1]), std::swap(x[kAngles], x[kAngles + 1]);
-    for (size_t j = 0; j < i; ++j)
-      areUnwanted[i] = areUnwanted[i] || (!areUnwanted[j] && system_->IsContaining(domain_, *tracks_[j].points, x));
+    for (size_t j = 0; j < tracks_.size() && !areUnwanted[i]; ++j) {
+      if (i == j || areUnwanted[j]) continue;
+      const VekMathSetOfPointsND& other = *tracks_[j].points;
+      areUnwanted[i] = IsPart(extendedDomain_, own, other) ||
+                       (isOneCurve && j < i && system_->IsContaining(extendedDomain_, other, x));
+    }
   }
   RemoveTracks(areUnwanted);
 }

@@ -35,7 +35,7 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
   double EvalTurn(int support, const double* x, const double* way) const;
   void RemoveFarEnds();
   void KeepLeastAngles();
-  void RemoveExchanged();
+  void RemoveRepeated();
   int ExplainEnd(const VekBlendTrack& track, bool atEnd) const;
 
   const VekDraftBothSidesTool& drafts_;

@@ -178,6 +178,9 @@ VekDraftRulings::Fold VekDraftRulings::EvalFold(double t) const {
 }
 
 double VekDraftRulings::EvalSide(double t) const {
+  constexpr double kNone = 1e-12;  // an upright draft stands on no side
   const VekRuling ruling = Expand(t);
-  return (Take(ruling.point, 1) ^ Take(ruling.direction, 0)) * direction_;
+  const VekMathVector normal = Take(ruling.point, 1) ^ Take(ruling.direction, 0);
+  const double sine = normal * direction_ / normal.Norm();
+  return std::fabs(sine) > kNone ? sine : kNone;
 }

@@ -147,7 +147,13 @@ VekSurface* VekDraftSurfaceComputerCx2::CreateRound(const VekCrvLimits& over) {
   VekMathVector axis(Data().pulling);
   axis = axis / axis.Norm() * (section->ruling * axis > 0 ? 1. : -1.);
   double heights[] = {Data().height1, Data().height2};
-  if (opens < 0) axis = axis * -1., heights[0] = -Data().height2, heights[1] = -Data().height1;
+  const double apex = GetShape() == 2 ? -radius / opens : 0, aside = factory_->GetToleranceObject().Epsg();
+  if (apex < 0) heights[0] = std::max(heights[0], apex + aside);
+  if (apex > 0) heights[1] = std::min(heights[1], apex - aside);
+  if (opens < 0) {
+    std::swap(heights[0], heights[1]);
+    axis = axis * -1., heights[0] = -heights[0], heights[1] = -heights[1];
+  }
   double angles[] = {circle->ConvertParamToAngle(over.GetLowParam()), circle->ConvertParamToAngle(over.GetHighParam())};
   const bool isTurned = (u ^ v) * axis < 0;
   if (isTurned) v = v * -1., angles[0] = -angles[0], angles[1] = -angles[1], std::swap(angles[0], angles[1]);

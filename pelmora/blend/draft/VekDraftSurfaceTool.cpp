@@ -69,20 +69,29 @@ static bool Lengthen(VekSimpleDraftSurfaceCreationData& draft, double t, VekSoft
 // The same on copies of all that would grow.
 static bool CanLengthen(const VekSimpleDraftSurfaceCreationData& draft, double t,
                         VekSoftwareConfiguration* configuration) {
+  std::vector<const VekGeometry*> originals;
+  const auto add = [&](const VekGeometry* original) {
+    if (original && std::find(originals.begin(), originals.end(), original) == originals.end())
+      originals.push_back(original);
+  };
+  const auto addCurve = [&](const VekCurve* curve) {
+    if (const auto* const onSurface = dynamic_cast<const VekPCurve*>(curve)) add(onSurface->GetSurface());
+    add(curve);
+  };
+  for (const VekCurve* member = draft.edge ? draft.edge->GetNextCurve(nullptr) : nullptr; member;
+       member = draft.edge->GetNextCurve(member))
+    addCurve(member);
+  addCurve(draft.pcurve), addCurve(draft.neutral), add(draft.edge);
   VekGeoFactory* const aside = draft.neutral->GetFactory()->GetImplicitFactory();
   VekCloneManager clones(aside, VekCloneManagerDuplicate, configuration);
-  const VekGeometry* const originals[] = {draft.edge, draft.pcurve, draft.neutral};
-  for (const VekGeometry* const original : originals)
-    if (original) clones.Add(original);
+  for (const VekGeometry* const original : originals) clones.Add(original);
   clones.Run();
+  std::vector<VekTemporary<VekGeometry>> images;
+  for (const VekGeometry* const original : originals) images.emplace_back(clones.ReadImage(original));
   VekSimpleDraftSurfaceCreationData copy = draft;
   copy.neutral = static_cast<VekCurve*>(clones.ReadImage(draft.neutral));
-  copy.pcurve = draft.pcurve ? static_cast<VekPCurve*>(clones.ReadImage(draft.pcurve)) : nullptr;
-  copy.edge = draft.edge ? static_cast<VekEdgeCurve*>(clones.ReadImage(draft.edge)) : nullptr;
-  const VekTemporary<VekGeometry> images[] = {
-      VekTemporary<VekGeometry>(copy.neutral),
-      VekTemporary<VekGeometry>(copy.pcurve == copy.neutral ? nullptr : copy.pcurve),
-      VekTemporary<VekGeometry>(copy.edge)};
+  if (draft.pcurve) copy.pcurve = static_cast<VekPCurve*>(clones.ReadImage(draft.pcurve));
+  if (draft.edge) copy.edge = static_cast<VekEdgeCurve*>(clones.ReadImage(draft.edge));
   copy.limits = VekCrvLimits(copy.neutral->CreateParam(draft.limits.GetLowParam()),
                              copy.neutral->CreateParam(draft.limits.GetHighParam()));
   return Lengthen(copy, t, configuration);

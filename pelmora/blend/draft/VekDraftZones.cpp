@@ -6,6 +6,7 @@
 
 #include "MinimizeFunctionX.h"
 #include "SolveFunctionX.h"
+#include "VekCurve.h"
 #include "VekMathBasisFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
@@ -29,17 +30,17 @@ class Function : public VekMathBasisFunctionX {
   const Value value_;
 };
 
-// The stretch, cut at the function's roots.
+// The stretch, cut at the function's roots. Where it only touches 0, rounding makes two roots of one.
 template <class Value>
-std::vector<Stretch> Cut(const VekTolerance& tolerance, Stretch on, Value value) {
+std::vector<Stretch> Cut(const VekCurve& profile, const VekTolerance& tolerance, Stretch on, Value value) {
   VekMathSetOfPointsND roots(1);
   const VekSearchAttributes attributes(tolerance, 0);
   SolveFunctionX(Function(tolerance, value), VekMathInterval(on.low, on.high), roots, &attributes.list);
   std::vector<Stretch> parts;
   double from = on.low;
   for (int i = 0; i < roots.GetNumberOfPoints(); ++i) {
-    const double root = roots[i][0];
-    if (root <= from + tolerance.Epsg() || root >= on.high - tolerance.Epsg()) continue;
+    const double root = roots[i][0], speed = profile.EvalFirstDeriv(profile.CreateParam(root)).Norm();
+    if (std::min(root - from, on.high - root) * speed <= tolerance.Resolution()) continue;
     parts.push_back({from, root});
     from = root;
   }
@@ -50,7 +51,8 @@ std::vector<Stretch> Cut(const VekTolerance& tolerance, Stretch on, Value value)
 }  // namespace
 
 std::vector<Stretch> VekDraftZones::FindRuled(Stretch on) const {
-  std::vector<Stretch> parts = Cut(tolerance_, on, [this](double t) { return rulings_.EvalRoom(t); });
+  std::vector<Stretch> parts =
+      Cut(rulings_.GetProfile(), tolerance_, on, [this](double t) { return rulings_.EvalRoom(t); });
   const double none = tolerance_.SquareAngleEpsilon();
   std::erase_if(parts, [&](Stretch part) { return !(rulings_.EvalRoom(0.5 * (part.low + part.high)) > none); });
   return parts;
@@ -92,7 +94,7 @@ std::vector<Stretch> VekDraftZones::FindSound(Stretch on, Stretch lengths) const
     };
     std::vector<Stretch> left;
     for (const Stretch& stretch : sound)
-      for (const Stretch& part : Cut(tolerance_, stretch, keep))
+      for (const Stretch& part : Cut(rulings_.GetProfile(), tolerance_, stretch, keep))
         if (keep(0.5 * (part.low + part.high)) > 0) left.push_back(part);
     sound = std::move(left);
   }
@@ -100,5 +102,5 @@ std::vector<Stretch> VekDraftZones::FindSound(Stretch on, Stretch lengths) const
 }
 
 std::vector<Stretch> VekDraftZones::CutAtTurns(Stretch on) const {
-  return Cut(tolerance_, on, [this](double t) { return rulings_.EvalSide(t); });
+  return Cut(rulings_.GetProfile(), tolerance_, on, [this](double t) { return rulings_.EvalSide(t); });
 }

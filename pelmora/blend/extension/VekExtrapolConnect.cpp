@@ -463,14 +463,18 @@ void VekExtrapolConnect::Append(VekBlendArc arc, const Section& from, bool atHig
   const VekBlendLayout& layout = *kind_->layout;
   const int first = layout.contacts[GetContact(0)].point,
             second = layout.middle >= 0 ? layout.middle : layout.contacts[GetContact(1)].point;
-  // The surface keeps its last row. Where the supports bend otherwise from there on, that makes the next interval
-  // wrong, which must be short then.
-  constexpr double kShare = 0.0173;  // of a wrong second derivative times the square of the interval's length
-  constexpr double kLengthPart = 0.02;
-  double jump = 0;
-  for (int i = 0; i < 2; ++i)
-    jump = std::max(jump, (VekMathVector(arc.d2[0] + layout.contacts[GetContact(i)].point) - from.bends[i]).Norm());
-  const double reach = std::sqrt(kLengthPart * factory_->GetResolution() / (kShare * jump));
+  // The surface keeps its last row. Where the supports bend otherwise from there on, contacts may leap to another
+  // speed. That makes the next interval wrong, which must be short then.
+  constexpr double kSpeedShare = 0.2;    // of a wrong derivative times the interval's length
+  constexpr double kBendShare = 0.0173;  // of a wrong second derivative times the square of that
+  const double allowed = 0.02 * factory_->GetResolution();
+  double speed = 0, bend = 0;
+  for (int i = 0; i < 2; ++i) {
+    const int column = layout.contacts[GetContact(i)].point;
+    speed = std::max(speed, (VekMathVector(arc.d1[0] + column) - from.speeds[i]).Norm());
+    bend = std::max(bend, (VekMathVector(arc.d2[0] + column) - from.bends[i]).Norm());
+  }
+  const double reach = std::min(allowed / (kSpeedShare * speed), std::sqrt(allowed / (kBendShare * bend)));
   if (reach < arc.GetParam(1)) arc.InsertRow(reach, 0);
   if (!atHighEnd) arc.Reverse();
   const double shift = atHighEnd ? from.param : from.param - arc.GetLength();

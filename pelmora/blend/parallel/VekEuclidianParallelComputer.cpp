@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 
 #include "VekConnectSupport.h"
 #include "VekContactPiece.h"
@@ -211,8 +212,12 @@ bool VekEuclidianParallelComputer::CheckLength(const VekMathSetOfPointsND& track
   if (!VekConnectComputer::CheckLength(track) || FindConfiguration(track) == VekBlendFirstRests) return false;
   if (kind_ != Kind::BothSides) return true;
   const double allowed = tolerance_.Resolution() * (MeasureGuide(track) <= GetMoment() ? kAtCrossing : 1);
-  for (int k = 0; k < track.GetNumberOfPoints(); ++k)
-    if (MeasureReach(track[k]) > allowed) return true;
+  // Between two crossings there may be no other point.
+  for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
+    double middle[3];
+    for (int c = 0; c < 3; ++c) middle[c] = std::midpoint(track[k - 1][c], track[k][c]);
+    if (std::max(MeasureReach(track[k]), MeasureReach(middle)) > allowed) return true;
+  }
   return false;
 }
 
@@ -334,6 +339,7 @@ void VekEuclidianParallelComputer::CutAtTurns() {
   const size_t whole = tracks_.size();
   CutWhere(evalRoom);
   ReachRests();
+  if (kind_ == Kind::BothSides) RemoveTwins();
   if (tool_.GetCheckTwist() != VekParallelConnectTool::kRefuseTwists) return;
   const auto isTwisted = [&](const VekBlendTrack& track) {
     return track.configuration == VekBlendRegular &&

@@ -22,6 +22,10 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
   std::vector<double> FindKinks(int side) const override;
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
+  // Where parallels cross, one place tells nothing: see RemoveTwins.
+  bool IsKnown(const VekMathSetOfPointsND& track) const override {
+    return kind_ != Kind::BothSides && VekConnectComputer::IsKnown(track);
+  }
   void CutAtTurns() override;
 
  private:
@@ -46,9 +50,9 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   bool IsOnWantedSide(const double* x) const;
   double MeasureAsideOf(const double* x) const;
   // A place that the whole guide has straight across at the distance: a pole, or the centre of a circle. Or a place of
-  // the guide that has a whole circle of a ball there.
+  // the guide that has a whole circle there.
   struct Rest {
-    enum Kind { InPole, InCentre, OfBall, AtCrossing } kind;
+    enum Kind { InPole, InCentre, OfCircle, AtCrossing } kind;
     double uv[2];                // on the surface
     bool isOnBothSides = false;  // of the guide
     double at = 0;               // on the guide
@@ -57,12 +61,14 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   std::vector<double> FindCrossings(const Rest& rest) const;
   void FindRests();
   void FindCentre(const VekSurfaceFeatures& features);
-  void FindBall(const VekSurfaceFeatures& features);
+  void FindCircles(const VekSurfaceFeatures& features);
+  void AddCircle(const VekSurfaceFeatures& features, double at);
   bool FindFoot(const VekMathVector& place, double* uv) const;
   void AddCrossings(const VekSurfaceFeatures& features, double t, const double* uv);
   double MeasureWay(const Rest& rest, const double* x) const;
   void LeaveRests();
   void ReachRests();
+  bool IsOn(const VekBlendTrack& track, const double* x) const;
   void RemoveTwins();
   static double MeasureToChord(const VekMathVector& place, const VekMathVector& from, const VekMathVector& to);
   void AddRests();

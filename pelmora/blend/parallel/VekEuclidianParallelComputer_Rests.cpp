@@ -8,6 +8,8 @@
 #include "VekCurve.h"
 #include "VekEuclidianParallelComputer.h"
 #include "VekFormulaEquation.h"
+#include "VekMathMarch.h"
+#include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekSpinePlaces.h"
 #include "VekSurface.h"
@@ -62,6 +64,7 @@ std::vector<double> VekEuclidianParallelComputer::FindCrossings(const Rest& rest
 // In a pole of the surface no march leads there. Elsewhere other parallels may cross such a place, and marches would
 // turn off there.
 void VekEuclidianParallelComputer::FindRests() {
+  if (PassesZero()) return;
   const VekSurface& surface = *supports_[1].surface;
   const VekSurLimits limits = supports_[1].GetSurLimits();
   const VekSurfaceFeatures features(surface, limits);
@@ -89,7 +92,7 @@ void VekEuclidianParallelComputer::FindRests() {
     AddCrossings(features, x[0], crossing.uv);
   }
   FindCentre(features);
-  FindBall(features);
+  FindCircles(features);
 }
 
 // The guide is a circle whose centre lies on the surface.
@@ -110,37 +113,66 @@ void VekEuclidianParallelComputer::FindCentre(const VekSurfaceFeatures& features
   rests_.push_back(centre);
 }
 
-// The guide passes through the centre of a ball of that radius: there a whole circle lies at the distance, which is no
-// parallel. Others cross it where they turn back.
-void VekEuclidianParallelComputer::FindBall(const VekSurfaceFeatures& features) {
-  const VekSurface& surface = *supports_[1].surface;
+// Where a whole circle lies at the distance, straight across one place of the guide: this passes through the centre of
+// a ball of that radius, or pierces a plane at a right angle.
+void VekEuclidianParallelComputer::FindCircles(const VekSurfaceFeatures& features) {
+  constexpr int kSamples = 64, kHalvings = 50;
+  const VekSurface& surface = *supports_[1].surface->GetBasicSurface();
   const auto [low, high] = GetDistances();
+  if (high - low > tolerance_.Resolution()) return;
   const double middle[2] = {domain_.GetInterval(1).Middle(), domain_.GetInterval(2).Middle()};
-  if (!surface.GetBasicSurface()->IsATypeOf(VekSphere::kType) || high - low > tolerance_.Resolution()) return;
+  const VekMathVector place = sides_[1].EvalPoint(middle), normal = sides_[1].EvalNormal(middle);
+  if (surface.IsATypeOf(VekPlane::kType)) {
+    const auto evalHeight = [&](double t) { return (sides_[0].EvalPoint(&t) - place) * normal; };
+    const auto addIfUpright = [&](double t) {
+      VekMathVector c[2];
+      sides_[0].EvalCurve(t, c, 1);
+      if ((c[1] ^ normal).Norm() * GetReach() <= tolerance_.Resolution() * c[1].Norm()) AddCircle(features, t);
+    };
+    double before = 0;
+    for (int i = 0; i <= kSamples; ++i) {
+      const double t = std::lerp(domain_.GetMin(0), domain_.GetMax(0), double(i) / kSamples);
+      const double height = evalHeight(t), sense = height > 0 ? 1 : -1;
+      const bool isThere = std::fabs(height) <= tolerance_.Resolution();
+      if (isThere) addIfUpright(t);
+      if (!isThere && before * height < 0) {
+        double near = t - domain_.GetInterval(0).Length() / kSamples, far = t;
+        for (int k = 0; k < kHalvings; ++k) {
+          const double between = 0.5 * (near + far);
+          (evalHeight(between) * sense > 0 ? far : near) = between;
+        }
+        addIfUpright(far);
+      }
+      before = isThere ? 0 : height;
+    }
+  }
+  const auto* const ball = dynamic_cast<const VekSphere*>(&surface);
+  if (!ball || std::fabs(ball->GetRadius() - GetReach()) > tolerance_.Resolution()) return;
   for (const int side : {1, -1}) {
-    const VekMathVector centre = sides_[1].EvalPoint(middle) + sides_[1].EvalNormal(middle) * (side * GetReach());
-    Rest ball{Rest::OfBall, {}};
-    ball.at = VekFindNearest(factory_, configuration_, sides_[0], sides_[0].GetCurve()->GetLimits(), centre);
+    const VekMathVector centre = place + normal * (side * GetReach());
     const double other[2] = {std::lerp(domain_.GetMin(1), domain_.GetMax(1), 0.3),
                              std::lerp(domain_.GetMin(2), domain_.GetMax(2), 0.2)};
-    VekMathVector c[3];
-    sides_[0].EvalCurve(ball.at, c, 2);
-    if ((c[0] - centre).Norm() > tolerance_.Resolution() ||
-        std::fabs((sides_[1].EvalPoint(other) - centre).Norm() - GetReach()) > tolerance_.Resolution())
-      continue;
-    // From there to the centre of curvature, and along the binormal.
-    const double speed = c[1].SquareNorm();
-    const VekMathVector bend = c[2] - c[1] * (c[2] * c[1] / speed), binormal = c[1] ^ c[2];
-    const double height = GetReach() * GetReach() - speed * speed / bend.SquareNorm();
-    for (const int end : {1, -1}) {
-      double uv[2];
-      if (height > 0 &&
-          FindFoot(centre + bend * (speed / bend.SquareNorm()) + binormal * (end * std::sqrt(height) / binormal.Norm()),
-                   uv))
-        AddCrossings(features, ball.at, uv);
-    }
-    rests_.push_back(ball);
+    if (std::fabs((sides_[1].EvalPoint(other) - centre).Norm() - GetReach()) > tolerance_.Resolution()) continue;
+    const double at = VekFindNearest(factory_, configuration_, sides_[0], sides_[0].GetCurve()->GetLimits(), centre);
+    if ((sides_[0].EvalPoint(&at) - centre).Norm() <= tolerance_.Resolution()) AddCircle(features, at);
   }
+}
+
+// The circle is no parallel. Others cross it where they turn back: beside the centre of curvature, along the binormal.
+void VekEuclidianParallelComputer::AddCircle(const VekSurfaceFeatures& features, double at) {
+  VekMathVector c[3];
+  sides_[0].EvalCurve(at, c, 2);
+  const double speed = c[1].SquareNorm();
+  const VekMathVector bend = c[2] - c[1] * (c[2] * c[1] / speed), binormal = c[1] ^ c[2];
+  const double height = GetReach() * GetReach() - speed * speed / bend.SquareNorm();
+  for (const int end : {1, -1}) {
+    double uv[2];
+    if (height > 0 &&
+        FindFoot(c[0] + bend * (speed / bend.SquareNorm()) + binormal * (end * std::sqrt(height) / binormal.Norm()),
+                 uv))
+      AddCrossings(features, at, uv);
+  }
+  rests_.push_back({Rest::OfCircle, {}, false, at});
 }
 
 bool VekEuclidianParallelComputer::FindFoot(const VekMathVector& place, double* uv) const {
@@ -180,7 +212,7 @@ double VekEuclidianParallelComputer::MeasureToChord(const VekMathVector& place, 
 // How far from it a parallel is there.
 double VekEuclidianParallelComputer::MeasureWay(const Rest& rest, const double* x) const {
   const double onGuide = (sides_[0].EvalPoint(x) - sides_[0].EvalPoint(&rest.at)).Norm();
-  if (rest.kind == Rest::OfBall) return onGuide;
+  if (rest.kind == Rest::OfCircle) return onGuide;
   const double onSurface = (sides_[1].EvalPoint(x + 1) - sides_[1].EvalPoint(rest.uv)).Norm();
   return rest.kind == Rest::AtCrossing ? std::hypot(onGuide, onSurface) : onSurface;
 }
@@ -240,37 +272,54 @@ void VekEuclidianParallelComputer::ReachRests() {
         for (int c = 0; c < 3; ++c) way[c] = 2 * product / least * (crossing[c] - points[last][c]) - known[c];
         points.InsertPointWithVector(crossing, way, isEnd ? last + 1 : 0);
       }
-  if (!rests_.empty()) RemoveTwins();
 }
 
-// A march that passed by one may have run through what another one ended at.
+bool VekEuclidianParallelComputer::IsOn(const VekBlendTrack& track, const double* x) const {
+  constexpr double kBeside = 3, kAside = 0.01;  // resolutions; of a step
+  const VekMathSetOfPointsND& points = *track.points;
+  for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
+    if (MeasureMove(x, points[k]) <= tolerance_.Resolution()) return true;
+    if (k == 0) continue;
+    double along = 0, chord = 0, square = 0, there[3], tangents[2][3];
+    for (int c = 0; c < 3; ++c) {
+      const double step = points[k][c] - points[k - 1][c];
+      along += (x[c] - points[k - 1][c]) * step, chord += step * step;
+    }
+    if (along <= 0 || along >= chord) continue;
+    // Other parallels may run beside.
+    VekMathArc arc;
+    for (const int i : {0, 1}) track.points->GetVector(k - 1 + i, tangents[i]);
+    arc.SetHermite(3, points[k - 1], tangents[0], points[k], tangents[1], std::sqrt(chord));
+    arc.Point(arc.Nearest(x), there);
+    for (int c = 0; c < 3; ++c) square += std::pow(x[c] - there[c], 2);
+    if (square > kAside * kAside * chord) continue;
+    if (EvalBetween(points[k - 1], points[k], along / chord, there, tangents[0]) &&
+        MeasureMove(x, there) <= kBeside * tolerance_.Resolution())
+      return true;
+  }
+  return false;
+}
+
+// A march may run through what another one has found up to a crossing, or to a border that it just touches.
 void VekEuclidianParallelComputer::RemoveTwins() {
-  const auto getMiddle = [this](const VekBlendTrack& track, bool isNext) {
-    return sides_[1].EvalPoint((*track.points)[track.points->GetNumberOfPoints() / 2 - !isNext] + 1);
+  const auto isPart = [this](const VekBlendTrack& track, const VekBlendTrack& other) {
+    const VekMathSetOfPointsND& points = *track.points;
+    const int last = points.GetNumberOfPoints() - 1;
+    for (const int k : {0, last, last / 2, last / 3, 2 * last / 3})
+      if (!IsOn(other, points[k])) return false;
+    return last > 1;
   };
-  const auto isTwin = [&](const VekBlendTrack& track, const VekBlendTrack& other) {
-    const VekMathSetOfPointsND &a = *track.points, &b = *other.points;
-    const int last[2] = {a.GetNumberOfPoints() - 1, b.GetNumberOfPoints() - 1};
-    const auto areSame = [&](const double* x, const double* y) {
-      return (sides_[0].EvalPoint(x) - sides_[0].EvalPoint(y)).Norm() <= GetMoment() &&
-             (sides_[1].EvalPoint(x + 1) - sides_[1].EvalPoint(y + 1)).Norm() <= GetMoment();
-    };
-    if (!areSame(a[0], b[0]) || !areSame(a[last[0]], b[last[1]])) return false;
-    const VekMathVector place = (getMiddle(track, false) + getMiddle(track, true)) * 0.5;
-    for (int k = 1; k <= last[1]; ++k)
-      if (MeasureToChord(place, sides_[1].EvalPoint(b[k - 1] + 1), sides_[1].EvalPoint(b[k] + 1)) <= GetMoment())
-        return true;
-    return false;
-  };
-  for (size_t i = tracks_.size(); i-- > 1;)
-    if (std::any_of(tracks_.begin(), tracks_.begin() + static_cast<std::ptrdiff_t>(i),
-                    [&](const VekBlendTrack& other) { return isTwin(tracks_[i], other); }))
-      tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
+  for (size_t i = tracks_.size(); i-- > 0;)
+    for (size_t j = 0; j < tracks_.size(); ++j)
+      if (j != i && isPart(tracks_[i], tracks_[j])) {
+        tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
+        break;
+      }
 }
 
 void VekEuclidianParallelComputer::AddRests() {
   for (const Rest& rest : rests_) {
-    if (rest.kind == Rest::OfBall || rest.kind == Rest::AtCrossing) continue;
+    if (rest.kind == Rest::OfCircle || rest.kind == Rest::AtCrossing) continue;
     constexpr double kWay[3] = {1, 0, 0};
     double x[3] = {domain_.GetInterval(0).Middle(), rest.uv[0], rest.uv[1]};
     if (!rest.isOnBothSides && !IsOnWantedSide(x)) continue;

@@ -60,41 +60,6 @@ int VekBallSearch::Cut(Tree& tree, int cell) const {
   return tree.cells[size_t(cell)].halves = index;
 }
 
-void VekBallSearch::AddKnown(const VekMathSetOfPointsND& track) {
-  for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
-    Known place;
-    for (int c = 0; c < 4; ++c) place.x[c] = track[k][c];
-    place.isFirst = k == 0;
-    known_.push_back(place);
-  }
-}
-
-// Whether the chord of a known track passes through the inner part of both cells.
-bool VekBallSearch::IsKnown(const Cell& a, const Cell& b) const {
-  constexpr double kBorder = 0.1;
-  double low[4], high[4];
-  for (int c = 0; c < 4; ++c) {
-    const Cell& cell = c < 2 ? a : b;
-    const double border = kBorder * (cell.high[c % 2] - cell.low[c % 2]);
-    low[c] = cell.low[c % 2] + border, high[c] = cell.high[c % 2] - border;
-  }
-  for (size_t k = 1; k < known_.size(); ++k) {
-    if (known_[k].isFirst) continue;
-    const double *const p = known_[k - 1].x, *const q = known_[k].x;
-    double from = 0, to = 1;
-    for (int c = 0; c < 4 && from <= to; ++c) {
-      if (std::max(p[c], q[c]) < low[c] || std::min(p[c], q[c]) > high[c]) {
-        from = 2;
-      } else if (p[c] != q[c]) {
-        const double enters = (low[c] - p[c]) / (q[c] - p[c]), leaves = (high[c] - p[c]) / (q[c] - p[c]);
-        from = std::max(from, std::min(enters, leaves)), to = std::min(to, std::max(enters, leaves));
-      }
-    }
-    if (from <= to) return true;
-  }
-  return false;
-}
-
 void VekBallSearch::Run(VekMathSetOfPointsND& places) {
   // Large pairs first: when time runs out, the search is coarser everywhere.
   std::deque<Pair> pairs = {{{0, 0}, 0}};
@@ -131,7 +96,7 @@ void VekBallSearch::Run(VekMathSetOfPointsND& places) {
 void VekBallSearch::FindPlaces(const Cell& a, const Cell& b, bool isParallel, VekMathSetOfPointsND& places) const {
   constexpr double kSlack = 3;  // of a cell
   const bool isSmooth = trees_[0].isSmooth && trees_[1].isSmooth;
-  if (isSmooth && !isParallel && IsKnown(a, b)) return;
+  if (isSmooth && !isParallel && known_.PassThrough(a, b)) return;
   const Cell* const cells[2] = {&a, &b};
   double x[4];
   for (int k = 0; k < 4; ++k) x[k] = 0.5 * (cells[k / 2]->low[k % 2] + cells[k / 2]->high[k % 2]);

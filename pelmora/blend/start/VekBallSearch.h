@@ -1,10 +1,10 @@
 #pragma once
 
 #include <deque>
-#include <vector>
 
 #include "VekBallCell.h"
 #include "VekBlendSide.h"
+#include "VekKnownTracks.h"
 #include "VekMathIntervalND.h"
 
 class VekMathSetOfPointsND;
@@ -25,7 +25,7 @@ class VekBallSearch {
   VekBallSearch(const VekBlendSide& first, const VekBlendSide& second, double radius1, double radius2,
                 const VekMathIntervalND& domain);
   // A curve that needs no place any more.
-  void AddKnown(const VekMathSetOfPointsND& track);
+  void AddKnown(const VekMathSetOfPointsND& track) { known_.Add(track); }
   void Run(VekMathSetOfPointsND& places);  // appends
 
  private:
@@ -37,10 +37,6 @@ class VekBallSearch {
     double sharp;   // what bends within this width is a crease, or an apex
     std::deque<Cell> cells;
   };
-  struct Known {
-    double x[4];
-    bool isFirst;  // of its track
-  };
   struct Pair {
     int cells[2];
     int parallelCuts;
@@ -48,12 +44,11 @@ class VekBallSearch {
 
   Tree MakeTree(const VekBlendSide& side, double radius, int column) const;
   int Cut(Tree& tree, int cell) const;
-  bool IsKnown(const Cell& a, const Cell& b) const;
   void FindPlaces(const Cell& a, const Cell& b, bool isParallel, VekMathSetOfPointsND& places) const;
   void FindStretches(const Cell& a, const Cell& b, const double* x, VekMathSetOfPointsND& places) const;
   bool Converge(const Cell& a, const Cell& b, double* x, double* tangent = nullptr) const;
 
   const VekMathIntervalND domain_;
   Tree trees_[2];
-  std::vector<Known> known_;
+  VekKnownTracks known_;
 };

@@ -71,11 +71,20 @@ void VekSweepComputer::FinishTracks() {
   for (VekBlendTrack& track : tracks_) {
     const VekMathSetOfPointsND& points = *track.points;
     const int count = points.GetNumberOfPoints();
+    double way = 0;
+    for (int k = 1; k < count; ++k)
+      way = std::max(way, (sides_.EvalPoint(2, points[k]) - sides_.EvalPoint(2, points[0])).Norm());
     int k = 0;
     while (k < count && LiesOnSurface(points[(count / 2 + k) % count])) ++k;
-    areUnwanted.push_back(k == count);
+    areUnwanted.push_back(way <= tolerance_.Resolution() || k == count);
     for (const bool atEnd : {false, true}) LeaveHalfTurn(track, atEnd);
   }
+  // Marches that end where solutions meet may do so at different places, and be one all the same.
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    for (size_t j = 0; j < tracks_.size() && !areUnwanted[i]; ++j)
+      if (j != i && !areUnwanted[j] && MeasureLength(*tracks_[i].points) <= MeasureLength(*tracks_[j].points) &&
+          IsPart(extendedDomain_, *tracks_[i].points, *tracks_[j].points))
+        areUnwanted[i] = true;
   RemoveTracks(areUnwanted);
 }
 

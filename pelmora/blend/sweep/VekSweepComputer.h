@@ -14,7 +14,8 @@ class VekSweepComputer : public VekConnectComputer {
   // sections turn over.
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
-  // Drops what lies in its surface, as beside a guide that does, and leaves ends that are exactly half a turn.
+  // Drops what lies in its surface, as beside a guide that does, and sections that all lie in one plane, as through a
+  // guide that does; and leaves ends that are exactly half a turn.
   void FinishTracks() override;
 
  private:

@@ -8,12 +8,14 @@
 #include <memory>
 #include <random>
 
+#include "AlignedModels.h"
 #include "DraftWall.h"
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCrvLimits.h"
+#include "VekError.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
@@ -130,6 +132,57 @@ TEST(DraftCurves, LinesAndCirclesHaveClosedForms) {
         for (int k = 0; k < 2; ++k) EXPECT_NEAR(areas[0].lengths[k], c.lengths[k] * scale, 1e-6 * scale);
       }
     }
+}
+
+// An upright arc is as steep as the angle at a known place: beyond it there is no draft, and there the rulings run
+// along the arc and meet at once.
+TEST(DraftCurves, EndWhereTheProfileIsAsSteepAsTheirAngle) {
+  constexpr double kRadius = 20, kAngle = 30;
+  const struct {
+    double from, to;  // degrees of slope
+  } cases[] = {{0, 60}, {-60, 60}, {-60, 20}, {-85, 85}, {10, 70}, {-60, 0}};
+  const VekMathVector up(0, 0, 1), x(1, 0, 0);
+  for (const double scale : {1., 100.})
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << c.from << " to " << c.to << ", scale " << scale);
+      TestModel model(scale);
+      VekCurve* const profile =
+          model.factory->CreateCircle(kRadius * scale, VekMathPlane(VekMathPoint(0, 0, kRadius * scale), x, up),
+                                      (c.from - 90) * kDegree, (c.to - 90) * kDegree);
+      const double low = profile->GetLimits().GetLowParam(), high = profile->GetLimits().GetHighParam();
+      const auto locate = [&](double slope) { return std::lerp(low, high, (slope - c.from) / (c.to - c.from)); };
+      for (const int onlyDraftable : {1, 0}) {
+        const std::unique_ptr<VekDraftCrv> op(VekCreateDraftCrv(model.factory, model.newest, profile, up, kAngle,
+                                                                -10 * scale, 10 * scale, nullptr, nullptr,
+                                                                VekSkillUnrun));
+        op->SetOnlyDraftableTest(onlyDraftable);
+        op->SetCriticalPointOption(0, nullptr);
+        op->Run();
+        const std::vector<Area> areas = GetAreas(*op);
+        ASSERT_EQ(areas.size(), 1u);
+        EXPECT_NEAR(areas[0].low, locate(std::max(c.from, -60.)), 1e-4 * scale);
+        EXPECT_NEAR(areas[0].high, locate(std::min(c.to, 60.)), 1e-4 * scale);
+        EXPECT_NEAR(areas[0].lengths[1] * areas[0].lengths[0], 0, c.from <= -60 || c.to >= 60 ? 1e-3 * scale : 1e9);
+      }
+    }
+}
+
+TEST(DraftCurves, RefuseLengthsOnOneSideAndAnglesWithoutADraft) {
+  TestModel model;
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(), VekMathPoint(10, 0, 0));
+  const auto create = [&](double angle, double length1, double length2) {
+    return std::unique_ptr<VekDraftCrv>(VekCreateDraftCrv(model.factory, model.newest, line, VekMathVector(0, 0, 1),
+                                                          angle, length1, length2, nullptr, nullptr, VekSkillRunNow));
+  };
+  const double wrong[][2] = {{1, 5}, {-5, -1}, {5, -5}};
+  for (const auto& lengths : wrong)
+    EXPECT_THROW(create(5, lengths[0], lengths[1]), VekError::ThrowSmartPtr) << lengths[0];
+  for (const double angle : {90., -90., 89.999999999}) {
+    double lengths[2];
+    const auto op = create(angle, -5, 5);
+    EXPECT_EQ(op->GetNumberOfValidAreas(), 0) << angle;
+    EXPECT_EQ(op->GetMaxLength(lengths[0], lengths[1]), 2) << angle;
+  }
 }
 
 namespace {
@@ -298,4 +351,32 @@ TEST(DraftCurves, CanBeReplayed) {
     DraftWall wall;
     CreateOn(wall, wall.profile, other ? 50 : 60)->Run();
   });
+}
+
+// People draft edges that run along the axes, through the pulling direction and round it.
+TEST(DraftCurves, AreTheSameOnAlignedParts) {
+  const AlignedModels models;
+  for (size_t i = 0; i < models.drawn.curves.size(); ++i)
+    for (const int axis : {0, 1, 2})
+      for (const double degrees : {0., 10., -45.})
+        for (const int onlyDraftable : {1, 0}) {
+          SCOPED_TRACE(testing::Message() << models.drawn.curves[i].name << " along " << axis << ", " << degrees
+                                          << " degrees, mode " << onlyDraftable);
+          std::vector<double> answers[2];
+          for (const AlignedPart* const part : {&models.drawn, &models.turned}) {
+            VekCurve* const profile = part->curves[i].is;
+            const std::unique_ptr<VekDraftCrv> op(VekCreateDraftCrv(models.factory, models.newest, profile,
+                                                                    part->Along(axis == 0, axis == 1, axis == 2),
+                                                                    degrees, -15, 15, nullptr, nullptr, VekSkillUnrun));
+            op->SetOnlyDraftableTest(onlyDraftable);
+            op->Run();
+            std::vector<double>& answer = answers[part == &models.turned];
+            double lengths[2];
+            answer.push_back(op->GetMaxLength(lengths[0], lengths[1]));
+            answer.insert(answer.end(), {lengths[0], lengths[1], double(op->GetNumberOfValidAreas())});
+            for (const Area& area : GetAreas(*op)) answer.insert(answer.end(), {area.low, area.high});
+          }
+          ASSERT_EQ(answers[0].size(), answers[1].size());
+          for (size_t k = 0; k < answers[0].size(); ++k) EXPECT_NEAR(answers[0][k], answers[1][k], 1e-3) << k;
+        }
 }

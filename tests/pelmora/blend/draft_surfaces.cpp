@@ -10,7 +10,9 @@
 #include "DraftWall.h"
 #include "MakeKnots.h"
 #include "VekCircle.h"
+#include "VekGenericRuledSurface.h"
 #include "VekLine.h"
+#include "VekLists.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
@@ -124,6 +126,27 @@ TEST(DraftSurfaces, HaveTheAngleEverywhere) {
         EXPECT_GE(mapping->GetNumberOfPoints(), 2);
       }
   }
+}
+
+// The rulings of a cone meet in its apex: a draft asked for beyond ends there.
+TEST(DraftSurfaces, EndAtTheirApex) {
+  for (const double scale : {1., 100.})
+    for (const double degrees : {30., -30.}) {
+      Model model(scale);
+      const auto draft = model.Draft(model.Arc({0, 0, 5}, 40, 0, Vek2PI), degrees, -100, 100);
+      VekMathSetOfPointsND* mapping = nullptr;
+      VekSurface* const surface = draft->CreateDraftSurface(mapping);
+      double u0, v0, u1, v1, least = 1e9, most = 0;
+      surface->GetLimits().GetExtremities(u0, v0, u1, v1);
+      for (const double v : {v0, v1}) {
+        const VekMathPoint p = surface->EvalPoint(surface->CreateParam(u0, v));
+        const double radius = std::hypot(p.GetX(), p.GetY());
+        least = std::min(least, radius), most = std::max(most, radius);
+        EXPECT_NEAR(std::fabs(p.GetZ() - 5 * scale), std::fabs(radius - 40 * scale) * std::sqrt(3), 1e-6 * scale);
+      }
+      EXPECT_NEAR(least, 0, 1e-2 * scale);
+      EXPECT_NEAR(most, 90 * scale, 1e-6 * scale);
+    }
 }
 
 // Wherever a profile says that a draft can be built, it can: also up to places where the rulings run along the profile,
@@ -419,6 +442,44 @@ TEST(DraftSurfaces, CoverWhatIsAskedFor) {
     }
 }
 
+// A bow with a tight bend in the middle, where long rulings meet.
+TEST(DraftSurfaces, LeaveOutTwistsAndKeepGivenPlaces) {
+  Model model;
+  VekCurve* const profile =
+      model.Spline([](double t) { return VekMathVector(80 * t - 40, -std::hypot(80 * t - 40, 4), 0); }, 40);
+  const VekCrvLimits whole = profile->GetLimits();
+  const auto draft = model.Draft(profile, 20, -40, 40);
+  double lengths[2];
+  EXPECT_NE(draft->GetMaxLength(lengths[0], lengths[1]), 1);
+  EXPECT_EQ(draft->GetNumberOfValidAreas(), 1);
+  draft->SetUntwistByNupletSplitting();
+  ASSERT_EQ(draft->GetNumberOfValidAreas(), 2);
+  for (const int i : {1, 2}) {
+    VekCrvParam low, high;
+    draft->GetValidArea(i, low, high, nullptr, nullptr, &lengths[0], &lengths[1]);
+    EXPECT_EQ(i == 1 ? low : high, i == 1 ? whole.GetLow() : whole.GetHigh());
+    EXPECT_GT(high.GetParam() - low.GetParam(), 0.25 * whole.GetHighParam());
+    EXPECT_NEAR(lengths[0], -40, 1e-3);
+    EXPECT_NEAR(lengths[1], 40, 1e-3);
+  }
+  // Sections stand where the caller asks for them.
+  const auto shorter = model.Draft(profile, 20, -1, 1);
+  VekCrvParam stops[] = {profile->CreateParam(12.345), profile->CreateParam(67.89)};
+  VekListPtrVekCrvParam list;
+  for (VekCrvParam& stop : stops) list.Append(&stop);
+  shorter->SetCriticalParameters(&list);
+  VekMathSetOfPointsND* mapping = nullptr;
+  const auto* const ruled =
+      dynamic_cast<const VekGenericRuledSurface*>(shorter->CreateDraftSurface(mapping)->GetBasicSurface());
+  ASSERT_TRUE(ruled);
+  VekMathSetOfPointsND params(1), points(6), first(6), second(6);
+  ruled->GetConstructionData(params, points, first, second);
+  for (const VekCrvParam& stop : stops) {
+    const double at = stop.GetParam();
+    EXPECT_TRUE(params.IsContaining(&at, 1e-9)) << at;
+  }
+}
+
 TEST(DraftSurfaces, FollowALawOfTheAngle) {
   for (const double scale : {1., 100.}) {
     const DraftWall wall(scale);
@@ -476,5 +537,62 @@ TEST(DraftSurfaces, GrowAlongTheirProfile) {
       EXPECT_LT(surface->EvalPoint(surface->CreateParam(u, 0)).DistanceTo(profile->EvalPoint(profile->CreateParam(u))),
                 1e-3 * scale);
     }
+  }
+}
+
+// With a law of the angle, too: along their profile, and where a neighbour asks for more than it has.
+TEST(DraftSurfaces, GrowWithALawOfTheAngle) {
+  for (const double scale : {1., 100.}) {
+    SCOPED_TRACE(scale);
+    DraftWall wall(scale);
+    const VekCrvLimits whole = wall.profile->GetLimits();
+    const double length = whole.GetHighParam();
+    const auto create = [&](double from, double to) {
+      return std::unique_ptr<VekDraftSurfaceComputer>(VekCreateVarDraftSurfaceComputer(
+          wall.factory, wall.profile, 1, VekCrvLimits(from, to, wall.profile->GetParamReference()), wall.border,
+          wall.edge, VekMathDirection(kUp), wall.angle, wall.mapping, -3 * scale, 5 * scale, 0, nullptr, VekSkillUnrun,
+          wall.newest));
+    };
+    const auto expectRulings = [&](VekDraftSurfaceComputer& draft, const VekSurface* surface, double from, double to) {
+      for (int i = 0; i <= 100; ++i) {
+        const double t = std::lerp(from, to, i / 100.);
+        VekMathPoint point;
+        VekMathVector tangent, ruling;
+        draft.EvalDraft(wall.profile->CreateParam(t), point, tangent, ruling);
+        for (const double height : {-3 * scale, 5 * scale})
+          EXPECT_LT(surface->EvalPoint(surface->CreateParam(t, height)).DistanceTo(point + ruling * height),
+                    1e-3 * scale)
+              << t / scale;
+      }
+    };
+    const auto part = create(0.3 * length, 0.7 * length);
+    VekMathSetOfPointsND* mapping = nullptr;
+    VekSurface* const surface = part->CreateDraftSurface(mapping);
+    for (const auto side : {VekExtrapolSurface::LowU, VekExtrapolSurface::HighU}) {
+      const VekSurLimits limits = surface->GetMaxLimits();
+      const VekSurParam from = side == VekExtrapolSurface::LowU ? limits.GetLow() : limits.GetHigh();
+      const std::unique_ptr<VekExtrapolSurface> op(CreateExtrapolation(
+          wall.factory, surface, &from, side, VekMathVector2D(8 * scale, 0), 0, VekSkillRunNow, wall.newest));
+    }
+    const double ends[] = {surface->GetMaxLimits().GetLow().GetParamU(), surface->GetMaxLimits().GetHigh().GetParamU()};
+    EXPECT_LT(ends[0], 0.3 * length - 7 * scale);
+    EXPECT_GT(ends[1], 0.7 * length + 7 * scale);
+    expectRulings(*part, surface, ends[0], ends[1]);
+
+    // A line that leaves the end of the profile aside.
+    const auto draft = create(0, length);
+    const VekMathPoint corner = wall.profile->EvalPoint(whole.GetHigh());
+    const VekMathVector along = wall.profile->EvalFirstDeriv(whole.GetHigh()), aside = kUp ^ along;
+    VekCurve* const line = wall.factory->CreateLine(corner, corner + (along + aside) * (20 * scale / along.Norm()));
+    const std::unique_ptr<VekDraftSurfaceComputer> next(
+        CreateDraftSurfaceComputer(wall.factory, line, 1, VekMathDirection(kUp), 5, -3 * scale, 5 * scale, nullptr,
+                                   nullptr, VekSkillUnrun, wall.newest));
+    next->SetPreviousDraftSurfaceComputer(draft.get(), whole.GetHigh(), line->GetLimits().GetLow());
+    next->ComputeJunctions();
+    EXPECT_EQ(draft->GetJunctionState(1), 2);
+    VekCrvLimits longer;
+    draft->GetLimits(longer);
+    EXPECT_GT(longer.GetHighParam(), length);
+    expectRulings(*draft, draft->CreateDraftSurface(mapping), 0, longer.GetHighParam());
   }
 }

@@ -1,0 +1,190 @@
+// Where marches begin between two smooth surfaces, for kinds that tell what their sections are like.
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekBlendStartSystem.h"
+#include "VekConnectComputer.h"
+#include "VekConnectEquation.h"
+#include "VekCurve.h"
+#include "VekMathMarchingDiagnostic.h"
+#include "VekMathNxNFullMatrix.h"
+#include "VekMathSmallLinear.h"
+#include "VekSectionSearch.h"
+#include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
+#include "VekTolerance.h"
+
+constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+
+// Least steps onto a solution near x.
+bool VekConnectComputer::Converge(const VekMathIntervalND& domain, double* x) const {
+  constexpr int kMostSteps = 15;
+  constexpr double kLeastPart = 1e-7, kFarthest = 1;  // of the domain
+  double lengths[kRoom], f[kRoom], columns[kRoom * kRoom], right[kRoom], move[kRoom];
+  FindSpeeds(x, lengths);
+  VekMathNxNFullMatrix J(dimension_);
+  for (int step = 0; step < kMostSteps; ++step) {
+    system_->Eval(x, f, &J);
+    double square = 0;
+    for (int i = 0; i + 1 < dimension_; ++i) {
+      square += f[i] * f[i], right[i] = -f[i];
+      for (int k = 0; k < dimension_; ++k) columns[i * dimension_ + k] = J.GetCoef(i, k) / lengths[k];
+    }
+    if (!std::isfinite(square)) return false;
+    if (square <= tolerance_.SquareEpsg()) return true;
+    VekMathLeastNorm(dimension_ - 1, dimension_, columns, right, move, kLeastPart);
+    for (int k = 0; k < dimension_; ++k) {
+      const VekMathInterval range = domain.GetInterval(k);
+      const double most = kFarthest * range.Length();
+      if (k < sides_.GetNumberOfParams())
+        x[k] = std::clamp(x[k] + move[k] / lengths[k], range.GetMin() - most, range.GetMax() + most);
+      else
+        x[k] += move[k];
+    }
+  }
+  return false;
+}
+
+// A solution beyond a border may belong to a blend that enters there. False: it stays as it is.
+bool VekConnectComputer::MoveInside(const VekMathIntervalND& domain, double* x) const {
+  constexpr int kMostBorders = 3;
+  double y[kRoom];
+  std::copy_n(x, dimension_, y);
+  for (int tries = 0; !domain.ContainsPoint(y, 0); ++tries) {
+    if (tries == kMostBorders) return false;
+    int farthest = 0;
+    double most = 0;
+    for (int k = 0; k < dimension_; ++k) {
+      const VekMathInterval range = domain.GetInterval(k);
+      const double beyond = std::max(range.GetMin() - y[k], y[k] - range.GetMax()) / range.Length();
+      if (beyond > most) most = beyond, farthest = k;
+    }
+    const VekMathInterval range = domain.GetInterval(farthest);
+    const double border = std::clamp(y[farthest], range.GetMin(), range.GetMax());
+    VekMathIntervalND around = domain;
+    for (int k = 0; k < dimension_; ++k) {
+      const VekMathInterval own = domain.GetInterval(k);
+      around.SetMin(k, own.GetMin() - own.Length()), around.SetMax(k, own.GetMax() + own.Length());
+    }
+    y[farthest] = border;
+    if (!VekBlendStartSystem(configuration_, *system_, farthest, border, tolerance_).Reconverge(around, y))
+      return false;
+  }
+  std::copy_n(y, dimension_, x);
+  return true;
+}
+
+// `use` gets a solution inside the domain, and tells whether it was one.
+bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
+                                       const std::function<bool(const double*, VekSectionSearch&)>& use) const {
+  const VekSectionTest mayHold = TellSections();
+  if (!mayHold) return false;
+  for (int i = 0; i < 2; ++i) {
+    const int param = 2 * i;
+    const VekSurface& surface = *sides_[i].GetSurface();
+    const VekSurLimits limits(domain.GetMin(param), domain.GetMin(param + 1), domain.GetMax(param),
+                              domain.GetMax(param + 1), surface.GetParamReference());
+    if (!VekSurfaceFeatures(surface, limits).FindCreasesOfNormal(GetReach()).empty()) return false;
+  }
+  VekSectionSearch search(&sides_[0], domain, 2 * GetReach(), mayHold);
+  for (double x[kRoom]; search.Next(x);) {
+    CompleteFrom(4, x);
+    if (!Converge(domain, x) || !search.IsBeside(x)) continue;
+    const bool isInside = MoveInside(domain, x);
+    if (!isInside || !use(x, search)) search.CutFurther(!isInside);
+  }
+  return true;
+}
+
+// Where a contact wavers by the unevenness of the other support, no march gets anywhere, but one with the contact at
+// rest does.
+void VekConnectComputer::StartAtRest(const double* x) {
+  constexpr double kLeastMove = 0.01, kStep = 0.05;  // of the other contact; of the reach
+  double tangent[kRoom], ways[2];
+  if (system_->EvalTangent(x, tangent) != VekMathOK) return;
+  for (int i = 0; i < 2; ++i) {
+    VekBlendContact contact;
+    sides_[i].Eval(x + 2 * i, false, contact);
+    ways[i] = (contact.Pu * tangent[2 * i] + contact.Pv * tangent[2 * i + 1]).Norm();
+  }
+  const int moving = ways[1] > ways[0];
+  if (!(ways[1 - moving] < kLeastMove * ways[moving])) return;
+  double next[kRoom];
+  std::copy_n(x, dimension_, next);
+  for (int k = 2 * moving; k < 2 * moving + 2; ++k) next[k] += tangent[k] * (kStep * GetReach() / ways[moving]);
+  VekBlendTrack track;
+  track.configuration = moving == 1 ? VekBlendFirstRests : VekBlendSecondRests;
+  track.points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
+  track.points->AddPointWithVector(x, tangent), track.points->AddPointWithVector(next, tangent);
+  if (!SetRestEquation(track)) return;
+  tracks_.push_back(std::move(track));
+  MarchAtRest(tracks_.size() - 1);
+  if (tracks_.back().points->GetNumberOfPoints() == 2) tracks_.pop_back();
+}
+
+// Whether a contact stands where the supports touch each other: nothing is to be blended there.
+bool VekConnectComputer::IsTouching(const double* x) const {
+  constexpr double kLeastSine = 1e-3;
+  const Contacts contacts = GetContacts(x);
+  for (int i = 0; i < 2; ++i) {
+    const VekBlendSide& other = sides_[1 - i];
+    VekSurParam there;
+    if (!other.GetSurface()->InvertPoint(contacts[size_t(i)], there)) continue;
+    const double uv[2] = {there.GetParamU(), there.GetParamV()};
+    if ((sides_[i].EvalNormal(x + 2 * i) ^ other.EvalNormal(uv)).Norm() < kLeastSine) return true;
+  }
+  return false;
+}
+
+// False when the kind, or a support, asks for another search.
+bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
+  if (commonEdge_ && !researchLoop_) return false;
+  int triesAtRest = 3;  // they take long
+  return VisitSections(domain_, [&](const double* x, VekSectionSearch& search) {
+    for (const VekBlendTrack& track : tracks_)
+      if (system_->IsContaining(domain_, *track.points, x)) return true;
+    if (!IsGoodStart(x) || !HasDirection(x) || IsTouching(x)) return false;
+    VekMathSetOfPointsND left(dimension_);
+    left.AddPoint(x);
+    while (left.GetNumberOfPoints() > 0) {
+      const size_t known = tracks_.size();
+      const VekMathSetOfPointsND now = left;
+      left.Reset();
+      March(now);
+      if (tracks_.size() == known && triesAtRest-- > 0) StartAtRest(now[0]);
+      if (tracks_.size() == known) break;
+      for (int k = 0; k < now.GetNumberOfPoints(); ++k) KeepStart(kBySystems, now[k]), starts.AddPoint(now[k]);
+      for (size_t i = known; i < tracks_.size(); ++i) {
+        search.AddKnown(*tracks_[i].points);
+        CrossSeams(tracks_[i], left);
+      }
+    }
+    return true;
+  });
+}
+
+// Appends the places at which the blend goes on where a support, or a spine, ends in its own beginning.
+void VekConnectComputer::CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const {
+  const VekMathSetOfPointsND& points = *track.points;
+  for (const bool atEnd : {false, true}) {
+    if ((atEnd ? track.endDiagnostic : track.startDiagnostic) != VekMathStopByDomain) continue;
+    const double* const x = points[atEnd ? points.GetNumberOfPoints() - 1 : 0];
+    double y[kRoom];
+    std::copy_n(x, dimension_, y);
+    bool isCrossing = false;
+    for (int i = 0; i < sides_.GetNumber(); ++i)
+      for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
+        const int param = sides_.GetParam(i) + k;
+        const VekMathInterval range = domain_.GetInterval(param);
+        const bool isLow = x[param] - range.GetMin() <= tolerance_.Epsg();
+        if (!isLow && range.GetMax() - x[param] > tolerance_.Epsg()) continue;
+        double other[kRoom];
+        std::copy_n(x, dimension_, other);
+        other[param] = isLow ? range.GetMax() : range.GetMin();
+        if ((sides_.EvalPoint(i, x) - sides_.EvalPoint(i, other)).Norm() > tolerance_.Resolution()) continue;
+        y[param] = other[param], isCrossing = true;
+      }
+    if (isCrossing && IsSolution(y)) starts.AddPoint(y);
+  }
+}

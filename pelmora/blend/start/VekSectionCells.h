@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cmath>
+#include <functional>
+
+#include "VekMathVector.h"
+
+class VekBlendSide;
+struct VekBallCell;
+
+// A part of each of two surfaces, and what can be told of all sections between them: which of these a blend may have.
+struct VekSectionCells {
+  // Spheres around the parts, and their mean normals on the blend's side.
+  VekMathVector middles[2], normals[2];
+  double reaches[2], turns[2];   // how far places lie from the middle, and normals stray
+  double leastAngle, mostAngle;  // between the normals at the contacts
+
+  // Measured from above contacts that lie on their normals.
+  VekSectionCells(const VekBlendSide* sides, const VekBallCell* const* cells);
+
+  // Whether a place may stand above both contacts, at heights between these.
+  bool CanMeetAbove(const double* low, const double* high) const;
+  // The same for heights that depend on the angle between the normals. `tell` writes the least and the greatest of
+  // both, or returns false where there is no section at all.
+  using Heights = std::function<bool(double angle, double* low, double* high)>;
+  bool CanMeet(const Heights& tell) const;
+};
+
+// What a kind tells of its sections before any is found: false where the cells surely hold none.
+using VekSectionTest = std::function<bool(const VekSectionCells&)>;

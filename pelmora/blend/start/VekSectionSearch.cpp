@@ -1,0 +1,104 @@
+#include "VekSectionSearch.h"
+
+#include <algorithm>
+
+#include "VekMathInterruption.h"
+#include "VekSurface.h"
+
+namespace {
+
+// Where the normals of both cells are nearly parallel, sections change quickly, or are none: what that may cost.
+constexpr int kMostParallelCuts = 12;
+// Supports that are one surface somewhere have no blend there; nor is it worth more time.
+constexpr int kMostPairs = 100000, kMostShown = 3000;
+constexpr int kBreath = 256;  // pairs between two looks at whether the search shall go on
+
+}  // namespace
+
+VekSectionSearch::VekSectionSearch(const VekBlendSide* sides, const VekMathIntervalND& domain, double size,
+                                   VekSectionTest mayHold)
+    : sides_(sides), size_(size), mayHold_(std::move(mayHold)) {
+  for (int i = 0; i < 2; ++i) {
+    VekBallCell whole;
+    for (int k = 0; k < 2; ++k) whole.low[k] = domain.GetMin(2 * i + k), whole.high[k] = domain.GetMax(2 * i + k);
+    Measure(i, whole);
+  }
+  pairs_.push_back({{0, 0}});
+}
+
+int VekSectionSearch::Measure(int side, VekBallCell cell) {
+  cell.halves = -1;
+  cell.Measure(sides_[side], 0, true, 0);
+  trees_[side].push_back(cell);
+  return static_cast<int>(trees_[side].size()) - 1;
+}
+
+void VekSectionSearch::Cut(const Pair& pair, int side) {
+  const size_t index = size_t(pair.cells[side]);
+  if (trees_[side][index].halves < 0) {
+    VekBallCell halves[2] = {trees_[side][index], trees_[side][index]};
+    halves[0].high[halves[0].axis] = halves[1].low[halves[0].axis] = halves[0].cut;
+    const int first = Measure(side, halves[0]);
+    Measure(side, halves[1]);
+    trees_[side][index].halves = first;
+  }
+  for (int k = 0; k < 2; ++k) {
+    Pair half = pair;
+    half.cells[side] = trees_[side][index].halves + k;
+    pairs_.push_back(half);
+  }
+}
+
+int VekSectionSearch::FindLarger(const Pair& pair) const { return GetCell(pair, 1).reach > GetCell(pair, 0).reach; }
+
+// -1: they are fine.
+int VekSectionSearch::ChooseCut(Pair& pair, const VekSectionCells& cells) const {
+  constexpr double kBulge = 0.5;    // of a section, by which a cell may rise above its tangent plane
+  constexpr double kUnclear = 0.5;  // of the angle between the normals
+  const VekBallCell &a = GetCell(pair, 0), &b = GetCell(pair, 1);
+  if (!a.isFlat || !b.isFlat) return a.isFlat ? 1 : b.isFlat ? 0 : FindLarger(pair);
+  const double bulges[2] = {a.reach * a.turn, b.reach * b.turn};
+  if (std::max(bulges[0], bulges[1]) > kBulge * size_) return bulges[1] > bulges[0];
+  if (a.turn + b.turn <= kUnclear * std::max(cells.leastAngle, 0.5 * cells.mostAngle) ||
+      pair.parallelCuts >= kMostParallelCuts)
+    return -1;
+  ++pair.parallelCuts;
+  return b.turn > a.turn;
+}
+
+bool VekSectionSearch::Next(double* x) {
+  while (!pairs_.empty() && count_ < kMostPairs && shown_ < kMostShown) {
+    if (count_++ % kBreath == 0) VekMathInterruption::Check();
+    current_ = pairs_.front();
+    pairs_.pop_front();
+    const VekBallCell* const both[2] = {&GetCell(current_, 0), &GetCell(current_, 1)};
+    const VekSectionCells cells(sides_, both);
+    if (!mayHold_(cells)) continue;
+    if (const int cut = ChooseCut(current_, cells); cut >= 0) {
+      Cut(current_, cut);
+      continue;
+    }
+    if (known_.PassThrough(*both[0], *both[1])) continue;
+    for (int k = 0; k < 4; ++k) x[k] = 0.5 * (both[k / 2]->low[k % 2] + both[k / 2]->high[k % 2]);
+    ++shown_;
+    return true;
+  }
+  return false;
+}
+
+bool VekSectionSearch::IsBeside(const double* x) const {
+  constexpr double kSlack = 3;  // of a cell: farther away another pair is nearer
+  for (int k = 0; k < 4; ++k) {
+    const VekBallCell& cell = GetCell(current_, k / 2);
+    const double slack = kSlack * (cell.high[k % 2] - cell.low[k % 2]);
+    if (x[k] < cell.low[k % 2] - slack || x[k] > cell.high[k % 2] + slack) return false;
+  }
+  return true;
+}
+
+void VekSectionSearch::CutFurther(bool isBeyond) {
+  constexpr int kMost = 5, kMostAtBorders = 5;  // a blend may just cut a corner
+  if (current_.furtherCuts >= (isBeyond ? kMostAtBorders : kMost)) return;
+  ++current_.furtherCuts;
+  Cut(current_, FindLarger(current_));
+}
