@@ -51,10 +51,16 @@ std::vector<Stretch> Cut(const VekCurve& profile, const VekTolerance& tolerance,
 }  // namespace
 
 std::vector<Stretch> VekDraftZones::FindRuled(Stretch on) const {
-  std::vector<Stretch> parts =
-      Cut(rulings_.GetProfile(), tolerance_, on, [this](double t) { return rulings_.EvalRoom(t); });
+  constexpr double kBeside = 1e-4;  // so close to the end of the room a ruling is known; at scale 1
+  const VekCurve& profile = rulings_.GetProfile();
+  std::vector<Stretch> parts = Cut(profile, tolerance_, on, [this](double t) { return rulings_.EvalRoom(t); });
   const double none = tolerance_.SquareAngleEpsilon();
   std::erase_if(parts, [&](Stretch part) { return !(rulings_.EvalRoom(0.5 * (part.low + part.high)) > none); });
+  const auto getStep = [&](double end) {
+    if (rulings_.HasLastRuling() || rulings_.EvalRoom(end) > none) return 0.;
+    return kBeside * tolerance_.Scale() / profile.EvalFirstDeriv(profile.CreateParam(end)).Norm();
+  };
+  for (Stretch& part : parts) part.low += getStep(part.low), part.high -= getStep(part.high);
   return parts;
 }
 
