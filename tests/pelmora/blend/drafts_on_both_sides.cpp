@@ -591,6 +591,44 @@ TEST(DraftsOnBothSides, DependOnNoOrderAndNoSearch) {
   }
 }
 
+// A start moves along an edge, and along a line on the common surface; the drafts through it are the same.
+TEST(DraftsOnBothSides, CanBeStartedElsewhere) {
+  Parting model;
+  const VekMathVector up(0, 0, 1);
+  const double least[] = {4 * kDegree, 4 * kDegree};
+  const auto blend = model.Draft(model.edges, model.faces, model.common, least, 0.3, up),
+             again = model.Draft(model.edges, model.faces, model.common, least, 0.3, up);
+  ASSERT_EQ(blend->Run(), 0);
+  blend->Beginning(), blend->Next();
+  const std::vector<Section> sections = Measure(*blend->GetPiece(), model.edges, model.common, up);
+  double ends[2][15], point[4];
+  blend->GetPiece()->GetEndPoints(ends[0], ends[1]);
+  std::copy_n(ends[0], 4, point);
+  uchar isUnmoved = 1;
+  double param = 0.5 * (ends[0][1] + ends[1][1]);
+  ASSERT_TRUE(again->ReportInit(nullptr, 1, point, param, isUnmoved, nullptr));
+  EXPECT_EQ(point[1], param);
+  EXPECT_FALSE(isUnmoved);
+  VekPLine* const across =
+      model.factory->CreatePLine(model.common->CreateParam(35, 0), model.common->CreateParam(35, 60), model.common);
+  VekCrvParam nearest;
+  across->InvertPoint(model.common->EvalPoint(model.common->CreateParam(point[2], point[3])), nearest);
+  param = nearest.GetParam();
+  ASSERT_TRUE(again->ReportInit(across, 2, point, param, isUnmoved, nullptr));
+  EXPECT_NEAR(point[2], 35, 1e-9);
+  ASSERT_EQ(again->Run(), 0);
+  ASSERT_EQ(again->GetNumberOfResults(), 1);
+  again->Beginning(), again->Next();
+  const std::vector<Section> same = Measure(*again->GetPiece(), model.edges, model.common, up);
+  const bool isTurned = same.front().common.DistanceTo(sections.front().common) > 1;
+  EXPECT_LT((isTurned ? same.back() : same.front()).common.DistanceTo(sections.front().common), 1e-3);
+  EXPECT_LT((isTurned ? same.front() : same.back()).common.DistanceTo(sections.back().common), 1e-3);
+  double outside[] = {point[0], point[1], point[2], point[3]};
+  param = 1e4;
+  EXPECT_FALSE(again->ReportInit(nullptr, 0, outside, param, isUnmoved, nullptr));
+  EXPECT_TRUE(std::equal(outside, outside + 4, point));
+}
+
 // Two bars above and below a floor: the angle of a draft tells how far aside it meets the floor. Below 0 drafts touch
 // the undercut halves, and the floor closer to the middle.
 TEST(DraftsOnBothSides, TouchBars) {
