@@ -394,6 +394,25 @@ TEST(CircleSweep, MayHaveARadiusThatVaries) {
   }
 }
 
+TEST(CircleSweep, KeepsToTheLimitsOfItsSupports) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const guide = model.Line({0, 0, 8}, {60, 0, 8});
+  const double low = guide->GetLimits().GetLowParam();
+  const auto limit = [&](double from, double to) {
+    return VekCrvLimits(low + from, low + to, guide->GetParamReference());
+  };
+  VekSweepCircleTool tool(10);
+  for (const bool useMost : {false, true}) {
+    const std::unique_ptr<VekConnect> sweep = model.Sweep(floor, 1, guide, guide, tool);
+    sweep->SetSupportLimits(1, limit(10, 20)), sweep->SetSupportMaxLimits(1, limit(5, 45));
+    sweep->SetUseMaxLimits(useMost);
+    const std::vector<double> found = RunAndMeasure(*sweep, 2);
+    EXPECT_EQ(found[0], 2);
+    EXPECT_NEAR(found[2], useMost ? 80 : 20, 1e-3);
+  }
+}
+
 // Above a floor the contact stands as far from the guide as its height and the radius say: up to where the law has a
 // corner, where the circle is just as high as the guide, and where the sizes end for the caller.
 TEST(CircleSweep, FollowsLawsWithCornersAndLawsThatReachZero) {
