@@ -140,7 +140,9 @@ void VekConnectCutter::Interpolate(const Stretch& stretch) {
   arc.initRow = rows[0];
   const size_t known = arcs_.size();
   const VekBlendSides& sides = computer_.GetSides();
-  if (interpol->GetMaxError() > factory_->GetToleranceObject().SquareResolution())
+  // Of contacts alone nothing else is measured between the rows.
+  if (interpol->GetMaxError() > factory_->GetToleranceObject().SquareResolution() ||
+      !computer_.GetLayout().HasSurface())
     AddArcs(std::move(arc), *interpol);
   else if (arc.GetNumberOfRows() >= 2)
     arcs_.push_back(std::move(arc));
