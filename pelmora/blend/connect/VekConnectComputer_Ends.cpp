@@ -101,7 +101,7 @@ void VekConnectComputer::CutAtTurns() {
     };
     begin();
     pieces.back().startDiagnostic = track.startDiagnostic;
-    double senses[3] = {0, 0, 0};
+    double senses[3] = {0, 0, 0}, firstSenses[3] = {0, 0, 0};
     for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
       double x[kRoom], tangent[kRoom], cut[kRoom], there[kRoom];
       points.GetPointWithVector(k, x, tangent);
@@ -120,6 +120,7 @@ void VekConnectComputer::CutAtTurns() {
           continue;
         if (senses[i] * tangent[param] < 0) cuts.push_back(FindTurn(points[k - 1], x, param));
         senses[i] = tangent[param];
+        if (firstSenses[i] == 0) firstSenses[i] = senses[i];
       }
       std::sort(cuts.begin(), cuts.end());
       for (const double part : cuts) {
@@ -138,6 +139,17 @@ void VekConnectComputer::CutAtTurns() {
     }
     pieces.back().endDiagnostic = track.endDiagnostic;
     pieces[first].startCode = track.startCode, pieces.back().endCode = track.endCode;
+    // A ring that turns back has no end where its march began, unless it turns there.
+    const int last = points.GetNumberOfPoints() - 1;
+    double away = 0;
+    for (int c = 0; c < dimension_; ++c) away = std::max(away, std::fabs(points[0][c] - points[last][c]));
+    if (pieces.size() > first + 1 && away <= tolerance_.Epsg() &&
+        std::equal(senses, senses + 3, firstSenses, [](double a, double b) { return a * b >= 0; })) {
+      VekBlendTrack& begun = pieces[first];
+      pieces.back().points->AddSet(*begun.points, 1);
+      pieces.back().endDiagnostic = begun.endDiagnostic, pieces.back().endCode = begun.endCode;
+      pieces.erase(pieces.begin() + static_cast<std::ptrdiff_t>(first));
+    }
     // What is left beside a cut may be too short for a piece: the one before or behind ends there.
     for (size_t i = pieces.size(); i-- > first;) {
       if (CheckLength(*pieces[i].points)) {

@@ -306,6 +306,23 @@ TEST(CircleSweep, NeedsMoreThanHalfItsGuidesHeight) {
   }
 }
 
+// Wherever the seam of a post cuts it in two, also where it leaves less on one side than any step of a search.
+TEST(CircleSweep, GoesOnBeyondSeams) {
+  Model model;
+  VekCurve *const guide = model.Line({-50, -30, 0}, {50, 30, 0}), *const spine = model.Line({50, -30, 0}, {50, 30, 0});
+  VekSweepCircleTool tool(7);
+  std::vector<double> whole;
+  for (double seam = 3; seam < 6; seam += 0.19) {
+    const VekMathVector x(std::cos(seam), std::sin(seam), 0), y(-std::sin(seam), std::cos(seam), 0);
+    VekSurface* const post =
+        model.factory->CreateCylinder(VekMathAxis({}, x, y, VekMathVector(0, 0, 1)), 10, 0, 30, 0, Vek2PI);
+    const std::vector<double> answer = RunAndMeasure(*model.Sweep(post, -1, guide, spine, tool), 2);
+    if (whole.empty()) whole = answer;
+    EXPECT_GT(answer[1], 10);
+    for (const size_t i : {1, 2}) EXPECT_NEAR(answer[i], whole[i], 0.05) << seam;
+  }
+}
+
 TEST(CircleSweep, RunsOnFreeFormSurfacesAndFromGivenStarts) {
   Model model;
   VekSurface* const hills = MakeSplineSurface(
