@@ -232,6 +232,16 @@ TEST(CircleSweep, TellsHowItsSectionsLie) {
     EXPECT_NEAR(length, std::sqrt(2 * 10 * 8), 1e-3);
     EXPECT_NEAR(toSpine, std::sqrt(8 * 12), 1e-3);
     EXPECT_THROW(blend.piece->GetCaracteristicInformation(11, &summary), VekError::ThrowSmartPtr);
+    // Where the floor rises below the guide, or this does, contacts run to the guide or away from it.
+    for (const int i : {0, 1}) {
+      const double up[3] = {0, 0, 0.01}, none[3] = {}, along[3] = {1, 0, 0};
+      VekCrvParam start, end;
+      int orientation;
+      double gap = -1;
+      blend.piece->GetSupportCurveLimits(start, end, orientation, i);
+      EXPECT_TRUE(blend.piece->ComputeMaxGap(i, start, up, none, along, gap));
+      EXPECT_NEAR(gap, i == 0 ? 0.01 * std::hypot(1, 2 / std::sqrt(96)) : 0.01, 1e-4);
+    }
   }
   EXPECT_EQ(sides, 0);  // one blend on either side of the guide
 }
