@@ -45,15 +45,13 @@ void VekConnectCutter::Run() {
   }
   FinishArcs();
   if (boundaries_ && callBacks_) DeformTracks(*boundaries_, *callBacks_);
-  if (arcs_.empty()) return;
-  const bool canPoint = computer_.GetLayout().angle >= 0;  // the deformation works on circular sections
-  if (!canPoint && !pointing_.objective.empty()) BendToPoint();
-  if (canPoint && !pointing_.objective.empty() && computer_.GetConfiguration() == VekBlendBallRests)
+  if (arcs_.empty() || computer_.GetLayout().angle < 0) return;  // the deformation works on circular sections
+  if (!pointing_.objective.empty() && computer_.GetConfiguration() == VekBlendBallRests)
     isBallBlocked_ = GetOzmLevel(configuration_, "VekConstantFilletCutterSurSur::Run") >=
                      VekOzmVersionLevel_Fillet_PointingBlockedSphere;
-  else if (canPoint && !pointing_.objective.empty())
+  else if (!pointing_.objective.empty())
     RunPointingDeformation(false);
-  else if (canPoint && pointing_.commonEdge)
+  else if (pointing_.commonEdge)
     RunInternalPointingPointDeformation();
   for (int end = 0; end < 2; ++end)
     if (isSingular_[end]) SimplifySingularEnd(end);
