@@ -45,13 +45,14 @@ void VekConnectCutter::Run() {
   }
   FinishArcs();
   if (boundaries_ && callBacks_) DeformTracks(*boundaries_, *callBacks_);
-  if (arcs_.empty() || computer_.GetLayout().angle < 0) return;  // the deformation works on circular sections
-  if (!pointing_.objective.empty() && computer_.GetConfiguration() == VekBlendBallRests)
+  if (arcs_.empty()) return;
+  const bool canPoint = computer_.GetLayout().angle >= 0;  // the deformation works on circular sections
+  if (canPoint && !pointing_.objective.empty() && computer_.GetConfiguration() == VekBlendBallRests)
     isBallBlocked_ = GetOzmLevel(configuration_, "VekConstantFilletCutterSurSur::Run") >=
                      VekOzmVersionLevel_Fillet_PointingBlockedSphere;
-  else if (!pointing_.objective.empty())
+  else if (canPoint && !pointing_.objective.empty())
     RunPointingDeformation(false);
-  else if (pointing_.commonEdge)
+  else if (canPoint && pointing_.commonEdge)
     RunInternalPointingPointDeformation();
   for (int end = 0; end < 2; ++end)
     if (isSingular_[end]) SimplifySingularEnd(end);
@@ -138,7 +139,9 @@ void VekConnectCutter::Interpolate(const Stretch& stretch) {
   arc.initRow = rows[0];
   const size_t known = arcs_.size();
   const VekBlendSides& sides = computer_.GetSides();
-  if (interpol->GetMaxError() > factory_->GetToleranceObject().SquareResolution())
+  // Of contacts alone nothing else is measured between the rows.
+  if (interpol->GetMaxError() > factory_->GetToleranceObject().SquareResolution() ||
+      !computer_.GetLayout().HasSurface())
     AddArcs(std::move(arc), *interpol);
   else if (arc.GetNumberOfRows() >= 2)
     arcs_.push_back(std::move(arc));
