@@ -314,6 +314,35 @@ TEST(DraftsOnBothSides, ReachOverAllThatTheirSupportsShare) {
     }
 }
 
+// A marked edge grows as far as the other one needs it.
+TEST(DraftsOnBothSides, ReachBeyondMarkedEdges) {
+  for (const bool isMarked : {false, true})
+    for (const double smooth : {0.1, 0.}) {
+      SCOPED_TRACE(testing::Message() << isMarked << ", smoothing " << smooth);
+      Model model;
+      VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60);
+      VekEdgeCurve* edges[2];
+      for (const int i : {0, 1}) {
+        VekMathSetOfPointsND points(3);
+        for (int k = 0; k <= 10; ++k) {
+          const double row[] = {(i ? 3. : 4.) * k, 0.1 * i, i ? -10. : 10.};
+          points.AddPoint(row);
+        }
+        edges[i] = model.Edge(model.factory->CreateSpline(points));
+      }
+      VekPCurve* const none[2] = {};
+      const double least[] = {3 * kDegree, 3 * kDegree};
+      const auto blend = model.Draft(edges, none, floor, least, smooth);
+      if (isMarked) blend->MarkSupport(1);
+      ASSERT_EQ(blend->Run(), 0);
+      ASSERT_EQ(blend->GetNumberOfResults(), 2);
+      for (blend->Beginning(); blend->Next();) {
+        const std::vector<Section> sections = Measure(*blend->GetPiece(), edges, floor, {0, 0, 1});
+        EXPECT_NEAR(sections.front().common.DistanceTo(sections.back().common), isMarked ? 40 : 30, 0.01);
+      }
+    }
+}
+
 // Both drafts may leave one edge, as the sides of a groove do. Then they are never the same draft.
 TEST(DraftsOnBothSides, LeaveOneEdgeTwice) {
   Model model;
@@ -589,6 +618,44 @@ TEST(DraftsOnBothSides, DependOnNoOrderAndNoSearch) {
     for (const size_t k : {size_t(0), same.size() - 1})
       EXPECT_LT(same[k].common.DistanceTo(sections[k].common), 1e-3) << k;
   }
+}
+
+// A start moves along an edge, and along a line on the common surface; the drafts through it are the same.
+TEST(DraftsOnBothSides, CanBeStartedElsewhere) {
+  Parting model;
+  const VekMathVector up(0, 0, 1);
+  const double least[] = {4 * kDegree, 4 * kDegree};
+  const auto blend = model.Draft(model.edges, model.faces, model.common, least, 0.3, up),
+             again = model.Draft(model.edges, model.faces, model.common, least, 0.3, up);
+  ASSERT_EQ(blend->Run(), 0);
+  blend->Beginning(), blend->Next();
+  const std::vector<Section> sections = Measure(*blend->GetPiece(), model.edges, model.common, up);
+  double ends[2][15], point[4];
+  blend->GetPiece()->GetEndPoints(ends[0], ends[1]);
+  std::copy_n(ends[0], 4, point);
+  uchar isUnmoved = 1;
+  double param = 0.5 * (ends[0][1] + ends[1][1]);
+  ASSERT_TRUE(again->ReportInit(nullptr, 1, point, param, isUnmoved, nullptr));
+  EXPECT_EQ(point[1], param);
+  EXPECT_FALSE(isUnmoved);
+  VekPLine* const across =
+      model.factory->CreatePLine(model.common->CreateParam(35, 0), model.common->CreateParam(35, 60), model.common);
+  VekCrvParam nearest;
+  across->InvertPoint(model.common->EvalPoint(model.common->CreateParam(point[2], point[3])), nearest);
+  param = nearest.GetParam();
+  ASSERT_TRUE(again->ReportInit(across, 2, point, param, isUnmoved, nullptr));
+  EXPECT_NEAR(point[2], 35, 1e-9);
+  ASSERT_EQ(again->Run(), 0);
+  ASSERT_EQ(again->GetNumberOfResults(), 1);
+  again->Beginning(), again->Next();
+  const std::vector<Section> same = Measure(*again->GetPiece(), model.edges, model.common, up);
+  const bool isTurned = same.front().common.DistanceTo(sections.front().common) > 1;
+  EXPECT_LT((isTurned ? same.back() : same.front()).common.DistanceTo(sections.front().common), 1e-3);
+  EXPECT_LT((isTurned ? same.front() : same.back()).common.DistanceTo(sections.back().common), 1e-3);
+  double outside[] = {point[0], point[1], point[2], point[3]};
+  param = 1e4;
+  EXPECT_FALSE(again->ReportInit(nullptr, 0, outside, param, isUnmoved, nullptr));
+  EXPECT_TRUE(std::equal(outside, outside + 4, point));
 }
 
 // Two bars above and below a floor: the angle of a draft tells how far aside it meets the floor. Below 0 drafts touch

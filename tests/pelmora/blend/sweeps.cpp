@@ -232,6 +232,16 @@ TEST(CircleSweep, TellsHowItsSectionsLie) {
     EXPECT_NEAR(length, std::sqrt(2 * 10 * 8), 1e-3);
     EXPECT_NEAR(toSpine, std::sqrt(8 * 12), 1e-3);
     EXPECT_THROW(blend.piece->GetCaracteristicInformation(11, &summary), VekError::ThrowSmartPtr);
+    // Where the floor rises below the guide, or this does, contacts run to the guide or away from it.
+    for (const int i : {0, 1}) {
+      const double up[3] = {0, 0, 0.01}, none[3] = {}, along[3] = {1, 0, 0};
+      VekCrvParam start, end;
+      int orientation;
+      double gap = -1;
+      blend.piece->GetSupportCurveLimits(start, end, orientation, i);
+      EXPECT_TRUE(blend.piece->ComputeMaxGap(i, start, up, none, along, gap));
+      EXPECT_NEAR(gap, i == 0 ? 0.01 * std::hypot(1, 2 / std::sqrt(96)) : 0.01, 1e-4);
+    }
   }
   EXPECT_EQ(sides, 0);  // one blend on either side of the guide
 }
@@ -303,6 +313,23 @@ TEST(CircleSweep, NeedsMoreThanHalfItsGuidesHeight) {
     VekSweepCircleTool fits(10), wider(10.002);
     EXPECT_TRUE(model.Blend(model.Sweep(floor, 1, guide, guide, fits)).empty());
     EXPECT_EQ(model.Blend(model.Sweep(floor, 1, guide, guide, wider)).size(), 2u);
+  }
+}
+
+// Wherever the seam of a post cuts it in two, also where it leaves less on one side than any step of a search.
+TEST(CircleSweep, GoesOnBeyondSeams) {
+  Model model;
+  VekCurve *const guide = model.Line({-50, -30, 0}, {50, 30, 0}), *const spine = model.Line({50, -30, 0}, {50, 30, 0});
+  VekSweepCircleTool tool(7);
+  std::vector<double> whole;
+  for (double seam = 3; seam < 6; seam += 0.19) {
+    const VekMathVector x(std::cos(seam), std::sin(seam), 0), y(-std::sin(seam), std::cos(seam), 0);
+    VekSurface* const post =
+        model.factory->CreateCylinder(VekMathAxis({}, x, y, VekMathVector(0, 0, 1)), 10, 0, 30, 0, Vek2PI);
+    const std::vector<double> answer = RunAndMeasure(*model.Sweep(post, -1, guide, spine, tool), 2);
+    if (whole.empty()) whole = answer;
+    EXPECT_GT(answer[1], 10);
+    for (const size_t i : {1, 2}) EXPECT_NEAR(answer[i], whole[i], 0.05) << seam;
   }
 }
 

@@ -295,6 +295,33 @@ TEST(TriTangentFillets, RunOnBeyondMarkedSupports) {
   }
 }
 
+// How far the contacts of a ball between two upright walls move when the floor rises or a wall gives way.
+TEST(TriTangentFillets, EstimateGaps) {
+  Groove model;
+  const Supports on = {model.Towards(model.Wall(-1, 0, 0), {0, 1, 0}), model.Towards(model.Floor(), {0, 0, 1}),
+                       model.Towards(model.Wall(1, 0, 0), {0, -1, 0})};
+  const auto enlarge = [](double gap) { return gap * (1 + std::log10(gap / 0.01)); };
+  const struct {
+    int support;
+    std::array<double, 3> deviation, change;
+    double gap;
+  } cases[] = {{1, {0, 0, 0.01}, {}, 0.01},
+               {1, {0.01, 0, 0}, {}, 0.005},  // along the floor, where the contact runs twice as fast
+               {0, {0, -0.01, 0}, {}, enlarge(0.01 * std::sqrt(1.25))},
+               {1, {}, {0, 0.01, 0}, enlarge(0.025)}};  // a slope of the floor, as seen from the centre
+  const std::vector<BlendPiece> blends = model.Blend(model.Fill(on));
+  ASSERT_EQ(blends.size(), 1u);
+  const double along[3] = {2, 0, 0};
+  for (const auto& c : cases) {
+    VekCrvParam start, end;
+    int orientation;
+    blends[0].piece->GetSupportCurveLimits(start, end, orientation, c.support);
+    double gap = -1;
+    EXPECT_TRUE(blends[0].piece->ComputeMaxGap(c.support, start, c.deviation.data(), c.change.data(), along, gap));
+    EXPECT_NEAR(gap, c.gap, 1e-4) << c.support;
+  }
+}
+
 // Whatever balls a search from random places finds, clear of all supports, lie in the fillets.
 TEST(TriTangentFillets, AreAllFound) {
   std::mt19937 random(7);
