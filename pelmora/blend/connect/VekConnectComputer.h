@@ -257,6 +257,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void CutWhere(const std::function<double(const double*)>& function);
   // The solution between two points of a track that lie close together, with its tangent.
   bool EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const;
+  void StraightenTangent(const VekMathSetOfPointsNDWithVectors& track, int first, double part, double* tangent) const;
   void ExtendTracks();
   // For a track whose one contact rests. False when it needs no equation of its own.
   bool SetRestEquation(VekBlendTrack& track) const;
