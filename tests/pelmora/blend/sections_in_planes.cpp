@@ -121,8 +121,8 @@ TEST(SectionsInPlanes, KnowTheSizesOfTheirTools) {
   }
 }
 
-// Along an edge that winds, between surfaces that lean, the section still lies in a plane through the place of the edge,
-// and is one of the blend's own.
+// Along an edge that winds, between surfaces that lean, the section still lies in a plane through the place of the
+// edge, and is one of the blend's own.
 TEST(SectionsInPlanes, HoldTheirPlaceOnCurvedEdges) {
   Room room;
   const auto make = [&](double across, double up) {  // both begin at the edge
@@ -136,8 +136,7 @@ TEST(SectionsInPlanes, HoldTheirPlaceOnCurvedEdges) {
   VekSurface* const surfaces[2] = {make(1, 0), make(0.2, 1)};
   VekPCurve* edges[2];
   for (int i = 0; i < 2; ++i)
-    edges[i] =
-        room.factory->CreatePLine(surfaces[i]->CreateParam(0, 0), surfaces[i]->CreateParam(100, 0), surfaces[i]);
+    edges[i] = room.factory->CreatePLine(surfaces[i]->CreateParam(0, 0), surfaces[i]->CreateParam(100, 0), surfaces[i]);
   int sides[2];
   for (int i = 0; i < 2; ++i) {
     VekMathVector normal;
@@ -150,9 +149,9 @@ TEST(SectionsInPlanes, HoldTheirPlaceOnCurvedEdges) {
   for (const double ratio : {0.2, 0.5, 0.7}) {
     VekCrvParam places[2];
     for (int i = 0; i < 2; ++i) places[i].SetParam(ratio, edges[i]->GetLimits());
-    const std::unique_ptr<Start> start(CreateConnectStartInPlane(
-        room.factory, room.newest, edges[0], places[0], sides[0], 1, surfaces[0]->GetLimits(), edges[1], places[1],
-        sides[1], 1, surfaces[1]->GetLimits(), &tool));
+    const std::unique_ptr<Start> start(
+        CreateConnectStartInPlane(room.factory, room.newest, edges[0], places[0], sides[0], 1, surfaces[0]->GetLimits(),
+                                  edges[1], places[1], sides[1], 1, surfaces[1]->GetLimits(), &tool));
     start->Run();
     ASSERT_EQ(start->GetDiagnostic(), Start::kFound);
     VekMathPoint contacts[2], centre;
