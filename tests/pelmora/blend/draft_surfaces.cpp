@@ -295,6 +295,13 @@ TEST(DraftSurfaces, CloseAllRound) {
          return polygon(m, {{40, 30, 0}, {-40, 30, 0}, {-40, -30, 0}, {0, -30, 0}, {0, 0, 0}, {40, 0, 0}});
        }},
       {"rounded box", [&](Model& m) { return rounded(m, 30, 10, 15); }},
+      {"oval of four arcs",
+       [&](Model& m) {
+         const double turn = std::atan2(15, 20);  // 35 and 10 touch where the line of both centres ends
+         return Profiles{m.Arc({20, 0, 0}, 10, -turn, turn), m.Arc({0, -15, 0}, 35, turn, VekPI - turn),
+                         m.Arc({-20, 0, 0}, 10, VekPI - turn, VekPI + turn),
+                         m.Arc({0, 15, 0}, 35, VekPI + turn, Vek2PI - turn)};
+       }},
   };
   for (const auto& c : cases)
     for (const double scale : {1., 100.})

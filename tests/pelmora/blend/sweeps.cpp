@@ -334,31 +334,37 @@ TEST(CircleSweep, GoesOnBeyondSeams) {
 }
 
 TEST(CircleSweep, RunsOnFreeFormSurfacesAndFromGivenStarts) {
-  Model model;
-  VekSurface* const hills = MakeSplineSurface(
-      model.factory,
-      [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 4 * std::sin(6 * u) * std::cos(5 * v)); }, 100,
-      100);
-  VekSurface* const wave = MakeSplineSurface(
-      model.factory, [](double u, double v) { return VekMathPoint(5 + 90 * u, 50 + 6 * std::sin(5 * u), 9 + 20 * v); },
-      90, 20);
-  VekCurve* const guide = model.factory->CreatePLine(wave->CreateParam(0, 0), wave->CreateParam(90, 3), wave);
-  VekCurve* const spine = model.factory->CreatePLine(wave->CreateParam(0, 15), wave->CreateParam(90, 20), wave);
-  VekSweepCircleTool tool(12);
-  const std::vector<BlendPiece> blends = model.Blend(model.Sweep(hills, 1, guide, spine, tool));
-  ASSERT_EQ(blends.size(), 2u);
-  for (const BlendPiece& blend : blends)
-    ExpectSwept(blend, hills, 1, guide, spine, [](const VekMathPoint&) { return 12; });
+  for (const double unit : {1., 0.01}) {  // parameters need not be lengths
+    Model model;
+    VekSurface* const hills = MakeSplineSurface(
+        model.factory,
+        [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 4 * std::sin(6 * u) * std::cos(5 * v)); },
+        100 * unit, 100 * unit);
+    VekSurface* const wave = MakeSplineSurface(
+        model.factory,
+        [](double u, double v) { return VekMathPoint(5 + 90 * u, 50 + 6 * std::sin(5 * u), 9 + 20 * v); }, 90 * unit,
+        20 * unit);
+    const auto draw = [&](double from, double to) {
+      return model.factory->CreatePLine(wave->CreateParam(0, from * unit), wave->CreateParam(90 * unit, to * unit),
+                                        wave);
+    };
+    VekCurve *const guide = draw(0, 3), *const spine = draw(15, 20);
+    VekSweepCircleTool tool(12);
+    const std::vector<BlendPiece> blends = model.Blend(model.Sweep(hills, 1, guide, spine, tool));
+    ASSERT_EQ(blends.size(), 2u);
+    for (const BlendPiece& blend : blends)
+      ExpectSwept(blend, hills, 1, guide, spine, [](const VekMathPoint&) { return 12; });
 
-  // A rough start is brought onto one of them, across a place of the spine, and the blend through it is made.
-  const std::unique_ptr<VekConnect> other = model.Sweep(hills, 1, guide, spine, tool);
-  double start[4] = {50, 62, 45, 45}, param = 0;
-  uchar isUnmoved = 1;
-  ASSERT_TRUE(other->ReportInit(nullptr, 2, start, param, isUnmoved, nullptr));
-  EXPECT_EQ(isUnmoved, 0);
-  EXPECT_EQ(start[3], 45);
-  other->Run();
-  ASSERT_EQ(other->GetNumberOfResults(), 1);
+    // A rough start is brought onto one of them, across a place of the spine, and the blend through it is made.
+    const std::unique_ptr<VekConnect> other = model.Sweep(hills, 1, guide, spine, tool);
+    double start[4] = {50 * unit, 62 * unit, 45 * unit, 45 * unit}, param = 0;
+    uchar isUnmoved = 1;
+    ASSERT_TRUE(other->ReportInit(nullptr, 2, start, param, isUnmoved, nullptr));
+    EXPECT_EQ(isUnmoved, 0);
+    EXPECT_NEAR(start[3], 45 * unit, 1e-9);
+    other->Run();
+    ASSERT_EQ(other->GetNumberOfResults(), 1);
+  }
 }
 
 // The radius grows along a line of its own, from 8 to 13.
@@ -391,6 +397,25 @@ TEST(CircleSweep, MayHaveARadiusThatVaries) {
       blend.piece->GetFilletRadius(3, onSizes, found);
       EXPECT_NEAR(found, expected(guide->EvalPoint(range[1])), 1e-3);
     }
+  }
+}
+
+TEST(CircleSweep, KeepsToTheLimitsOfItsSupports) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const guide = model.Line({0, 0, 8}, {60, 0, 8});
+  const double low = guide->GetLimits().GetLowParam();
+  const auto limit = [&](double from, double to) {
+    return VekCrvLimits(low + from, low + to, guide->GetParamReference());
+  };
+  VekSweepCircleTool tool(10);
+  for (const bool useMost : {false, true}) {
+    const std::unique_ptr<VekConnect> sweep = model.Sweep(floor, 1, guide, guide, tool);
+    sweep->SetSupportLimits(1, limit(10, 20)), sweep->SetSupportMaxLimits(1, limit(5, 45));
+    sweep->SetUseMaxLimits(useMost);
+    const std::vector<double> found = RunAndMeasure(*sweep, 2);
+    EXPECT_EQ(found[0], 2);
+    EXPECT_NEAR(found[2], useMost ? 80 : 20, 1e-3);
   }
 }
 

@@ -138,20 +138,21 @@ TEST(TriTangentFillets, FillGroovesBetweenPlanes) {
 TEST(TriTangentFillets, FillGroovesOfAnyShape) {
   for (int shape = 0; shape < 8; ++shape) {
     Groove model;
+    const double unit = shape % 2 == 0 ? 1 : 0.01;  // parameters need not be lengths
     const auto wall = [&](double side) {
       return MakeSplineSurface(
           model.factory,
           [=](double u, double v) {
             return VekMathPoint(100 * u, side * (8 + 6 * v + 3 * std::sin(5 * u + shape * side + 2 * v)), 40 * v - 5);
           },
-          100, 40);
+          100 * unit, 40 * unit);
     };
     VekSurface* const floor = MakeSplineSurface(
         model.factory,
         [=](double u, double v) {
           return VekMathPoint(100 * u, 80 * v - 40, 3 * std::sin(4 * u + shape) + std::cos(3 * v + shape));
         },
-        100, 80);
+        100 * unit, 80 * unit);
     const Supports on = {model.Towards(wall(-1), {0, 1, 0}), model.Towards(floor, {0, 0, 1}),
                          model.Towards(wall(1), {0, -1, 0})};
     const std::vector<BlendPiece> blends = model.Blend(model.Fill(on));
