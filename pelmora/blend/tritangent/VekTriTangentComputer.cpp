@@ -64,7 +64,7 @@ bool VekTriTangentComputer::IsClear(const std::vector<VekSideSamples>& samples, 
 // Of planes and the like without end, samples know nothing: what counts lies about the smallest support.
 VekMathIntervalND VekTriTangentComputer::FindSurroundings(const VekMathIntervalND& domain) const {
   constexpr int kSamples = 6;
-  constexpr double kEndless = 30, kAround = 5;  // sizes of the smallest one
+  constexpr double kEndless = 30, kAround = 2;  // sizes of the smallest one
   VekMathVector middles[3];
   double sizes[3];
   for (int i = 0; i < 3; ++i) {
