@@ -477,7 +477,7 @@ TEST(CircleSweep, FollowsLawsWithCornersAndLawsThatReachZero) {
   }
 }
 
-// Whatever sections a search from random places finds lie in the sweeps, above hills and below them.
+// Whatever sections a search from random places finds lie in the sweeps, above hills and above planes without end.
 TEST(CircleSweep, IsAllFound) {
   std::mt19937 random(3);
   int found = 0;
@@ -485,16 +485,18 @@ TEST(CircleSweep, IsAllFound) {
     Model model;
     std::uniform_real_distribution<double> phase(0, 6), height(1, 8);
     const double a = phase(random), b = phase(random), size = height(random), own = height(random);
-    VekSurface* const hills = MakeSplineSurface(
-        model.factory,
-        [=](double u, double v) {
-          return VekMathPoint(100 * u, 100 * v - 50, size * std::sin(6 * u + a) * std::cos(5 * v + b));
-        },
-        100, 100);
+    VekSurface* const hills =
+        trial % 2 == 1 ? model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -1e6, -1e6, 1e6, 1e6)
+                       : MakeSplineSurface(
+                             model.factory,
+                             [=](double u, double v) {
+                               return VekMathPoint(100 * u, 100 * v, size * std::sin(6 * u + a) * std::cos(5 * v + b));
+                             },
+                             100, 100);
     VekSurface* const wave = MakeSplineSurface(
         model.factory,
         [=](double u, double v) {
-          return VekMathPoint(10 + 80 * u + v, own * std::sin(5 * u + b), 9 + 20 * v + size * std::sin(4 * u));
+          return VekMathPoint(10 + 80 * u + v, 50 + own * std::sin(5 * u + b), 9 + 20 * v + size * std::sin(4 * u));
         },
         80, 20);
     VekCurve* curves[2];  // guide and spine
