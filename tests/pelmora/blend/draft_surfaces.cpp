@@ -384,6 +384,28 @@ TEST(DraftSurfaces, CrossTheirNeighboursAtCorners) {
   }
 }
 
+// A keyhole: between its two walls the round part goes on until it is closed.
+TEST(DraftSurfaces, GoOnceRoundACircleAtMost) {
+  for (const double turn : {5.8, 6.2}) {
+    SCOPED_TRACE(turn);
+    Model model;
+    VekCurve* const arc = model.Arc({0, 0, 0}, 20, 0, turn);
+    const VekMathPoint ends[] = {arc->EvalPoint(arc->GetLimits().GetLow()), arc->EvalPoint(arc->GetLimits().GetHigh())};
+    VekCurve *const before = model.factory->CreateLine(ends[0] + kX * 40, ends[0]), *const next =
+                                                                                        model.factory->CreateLine(
+                                                                                            ends[1], ends[1] + kX * 40);
+    const auto first = model.Draft(before, 10, -20, 20), round = model.Draft(arc, 10, -20, 20),
+               last = model.Draft(next, 10, -20, 20);
+    round->SetPreviousDraftSurfaceComputer(first.get(), before->GetLimits().GetHigh(), arc->GetLimits().GetLow());
+    last->SetPreviousDraftSurfaceComputer(round.get(), arc->GetLimits().GetHigh(), next->GetLimits().GetLow());
+    round->ComputeJunctions();
+    VekCrvLimits limits;
+    round->GetLimits(limits);
+    EXPECT_GT(limits.GetHighParam() - limits.GetLowParam(), 20 * turn + 1);
+    EXPECT_LE(limits.GetHighParam() - limits.GetLowParam(), 20 * Vek2PI + 1e-9);
+  }
+}
+
 // The profile climbs more and more: beyond its end it is too steep for a draft.
 TEST(DraftSurfaces, LeaveProfilesAloneThatCannotGoOn) {
   Model model;
