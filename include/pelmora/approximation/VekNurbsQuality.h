@@ -21,6 +21,11 @@ class PELMORA_EXPORT VekNurbsQuality : public VekOzmOperator {
   VekNurbsQuality(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekFrFNurbsMultiForm* curve,
                   const VekMathFunctionXY* x, const VekMathFunctionXY* y, const VekMathFunctionXY* z);
   VekNurbsQuality(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekFrFNurbsBipar* surface);
+  VekNurbsQuality(VekGeoFactory* factory, VekFrFNurbsMultiForm* curve) : VekNurbsQuality(factory, nullptr, curve) {}
+  VekNurbsQuality(VekGeoFactory* factory, VekFrFNurbsMultiForm* curve, const VekMathFunctionXY* x,
+                  const VekMathFunctionXY* y, const VekMathFunctionXY* z)
+      : VekNurbsQuality(factory, nullptr, curve, x, y, z) {}
+  VekNurbsQuality(VekGeoFactory* factory, VekFrFNurbsBipar* surface) : VekNurbsQuality(factory, nullptr, surface) {}
   ~VekNurbsQuality() override;
 
   // Only what is asked for is looked for. The value is the threshold: a length, a radius or a ratio; it counts for
@@ -36,13 +41,17 @@ class PELMORA_EXPORT VekNurbsQuality : public VekOzmOperator {
   // From 0; answer 1 when there is none.
   int GetError(int i, VekGeometricalNurbsDiagnosticType& type) const { return Get(errors_, i, type); }
   int GetWarning(int i, VekGeometricalNurbsDiagnosticType& type) const { return Get(warnings_, i, type); }
-  // Borders of a surface that are a point: bit 1 low v, 2 high v, 4 low u, 8 high u.
-  int GetPointingInfo() const { return pointing_; }
+  // Borders of a surface that are a point: bit 1 low v, 2 high v, 4 low u, 8 high u. Answers 0.
+  int GetPointingInfo(int& borders) const {
+    borders = pointing_;
+    return 0;
+  }
   const VekRawCollint* GetINumOfDegeneratedArcsOrPatchs(int direction) const;  // arcs from 0; null before a check
 
   int RunCorrection();  // after a check, once; 0 when done
-  // What became of a type: 2 mended, 1 partly, 0 nothing to mend or not possible, -1 not asked for.
-  int GetCorrectionDiagnostic(VekGeometricalNurbsDiagnosticType type) const;
+  // What became of a type: 2 mended, 1 partly, 0 nothing to mend or not possible, -1 not asked for. Unchanged before a
+  // correction. Answers 0.
+  int GetCorrectionDiagnostic(VekGeometricalNurbsDiagnosticType type, int& diagnostic) const;
   VekFrFNurbsMultiForm* GetNewMultiForm();  // the mended copy, the caller's; null when nothing was changed
   VekFrFNurbsBipar* GetNewBipare();
 

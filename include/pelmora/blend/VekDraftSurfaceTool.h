@@ -1,16 +1,31 @@
 #pragma once
 
+#include "VekLists.h"
 #include "VekMathVector.h"
 #include "VekOzmVirtual.h"
 #include "VekSimpleDraftSurfaceCreationData.h"
 
+class VekCurve;
+class VekEdgeCurve;
+class VekLaw;
 class VekMathSetOfPointsND;
+class VekPCurve;
 class VekSoftwareConfiguration;
 
 // Makes the sections of a draft surface from its definition. Draft surfaces keep one, to go on with.
 class PELMORA_EXPORT VekDraftSurfaceTool : public VekOzmVirtual {
  public:
   explicit VekDraftSurfaceTool(const VekSimpleDraftSurfaceCreationData& draft) : draft_(draft) {}
+  // Between two parameters of the profile, under an angle in degrees. Sections also stand at the stops; null for none.
+  VekDraftSurfaceTool(VekSoftwareConfiguration* configuration, VekCurve* profile, const double ends[2],
+                      const double direction[3], double angle, double length1, double length2,
+                      const VekListPtrVekCrvParam* stops);
+  // The angle is that to a support, on which the profile runs as the p-curve does. It follows a law, or is constant
+  // where that is null or hardly varies.
+  VekDraftSurfaceTool(VekSoftwareConfiguration* configuration, VekCurve* profile, const double ends[2],
+                      VekEdgeCurve* edge, VekPCurve* onSupport, const double direction[3], VekLaw* angle,
+                      VekLaw* mapping, double length1, double length2, unsigned char orientation, double constantAngle,
+                      const VekListPtrVekCrvParam* stops);
   VekSimpleDraftSurfaceCreationData& Data() { return draft_; }
 
   // Over the last part of the profile at an end (0 low, 1 high) the rulings are shifted and turned more and more, at
@@ -23,6 +38,10 @@ class PELMORA_EXPORT VekDraftSurfaceTool : public VekOzmVirtual {
   // at both heights with two derivatives, as ruled surfaces take them.
   void GetResultData(VekMathSetOfPointsND& params, VekMathSetOfPointsND& points, VekMathSetOfPointsND& first,
                      VekMathSetOfPointsND& second) const;
+  // The same. Null sets are made for the caller; the mapping, which may be null, gets the profile's parameter and that
+  // of the surface for each section.
+  void GetResultData(VekMathSetOfPointsND*& params, VekMathSetOfPointsND*& points, VekMathSetOfPointsND*& first,
+                     VekMathSetOfPointsND*& second, VekMathSetOfPointsND* mapping = nullptr) const;
 
  private:
   struct End {

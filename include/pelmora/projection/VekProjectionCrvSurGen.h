@@ -24,7 +24,8 @@ class VekProjectionPair;
 // resolution. On planes the exact image is taken where there is one.
 //
 // A place of the curve may have feet that fill a line or a region: on an axis, in a centre, or where the direction runs
-// along the surface. These are left out, also when the closest image is asked for.
+// along the surface. These are left out, also when the closest image is asked for. Only what lies on the surface is its
+// own image along such a direction.
 //
 // The operator keeps the curve and the surface locked. A run replaces the former results.
 class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
@@ -140,6 +141,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   bool ProjectCanonically(const std::shared_ptr<VekProjectionPair>& pair);
   void March(const std::shared_ptr<VekProjectionPair>& pair, const double* given);
   void MarchRest(const VekProjectionPair& whole, double besidePoles);
+  void AddOwnImage();
   void AddPoint(const VekProjectionPair& pair, const double* from, const double* to);
   void MergeSamePoints(const VekProjectionPair& pair);
   void IndexPoints(const VekProjectionPair& pair);

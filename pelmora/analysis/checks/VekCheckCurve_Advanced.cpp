@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 
 #include "OzmTkCompatCtx.h"
 #include "VekEdgeCurve.h"

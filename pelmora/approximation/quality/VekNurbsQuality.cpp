@@ -228,8 +228,9 @@ int VekNurbsQuality::RunCorrection() {
   return 0;
 }
 
-int VekNurbsQuality::GetCorrectionDiagnostic(VekGeometricalNurbsDiagnosticType type) const {
-  return type >= 0 && type < kTypes ? diagnostics_[type] : -1;
+int VekNurbsQuality::GetCorrectionDiagnostic(VekGeometricalNurbsDiagnosticType type, int& diagnostic) const {
+  if (hasCorrected_) diagnostic = type >= 0 && type < kTypes ? diagnostics_[type] : -1;
+  return 0;
 }
 VekFrFNurbsMultiForm* VekNurbsQuality::GetNewMultiForm() { return newCurve_.release(); }
 VekFrFNurbsBipar* VekNurbsQuality::GetNewBipare() { return newSurface_.release(); }

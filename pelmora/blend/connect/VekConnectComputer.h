@@ -127,6 +127,9 @@ class VekConnectComputer : public VekOzmVirtual {
   // Brings a place that is known by its contacts onto the blend, where one unknown keeps its value. Answers all
   // unknowns and the direction in which the blend leads on, or back. False when there is none.
   bool FindSection(int held, double* x, double* way);
+  // Moves the unknowns x of a section along its blend until its plane holds the place. The supports are surfaces. False
+  // where the blend ends before.
+  bool MoveIntoPlane(const VekMathVector& place, double* x);
   // Behind a run: appends the unknowns of all sections whose plane holds the place. The supports are surfaces.
   void FindSectionsThrough(const VekMathVector& place, VekMathSetOfPointsND& sections) const;
 
@@ -201,6 +204,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and two of them are
   // apart somewhere, if a surface shall lie between them.
   virtual bool CheckLength(const VekMathSetOfPointsND& track) const;
+  virtual bool IsKnown(const VekMathSetOfPointsND& track) const;  // whether a march has found the same again
   // Cuts the tracks where a piece must end: where the contact on a curve turns back. Kinds may cut more.
   virtual void CutAtTurns();
   virtual void FinishTracks() {}  // when they run as wanted and their ends are clean
@@ -228,6 +232,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // Marches the equation through all starts in the domain that lie on no track yet, and keeps what is long enough.
   void March(const VekMathSetOfPointsND& starts);
   virtual void MarchAll(VekMathSetOfPointsND& starts);
+  void InParts(const std::function<void()>& march);  // each stretch between kinks of the curves by itself
   // Places found inside the supports may come in whole stretches, as many as rounding makes of them: the first one on
   // each track counts as its start. Null when there is none.
   const double* KeepInnerStart(const VekBlendTrack& track, const VekMathSetOfPointsND& places);
@@ -236,7 +241,6 @@ class VekConnectComputer : public VekOzmVirtual {
   // nothing: the track is as it was.
   bool MarchOn(VekBlendTrack& track, bool atEnd);
   bool IsSolution(const double* x) const;
-  bool IsKnown(const VekMathSetOfPointsND& track) const;       // another track has the same ends and runs beside it
   static void Widen(VekMathIntervalND& box, const double* x);  // until it holds x
   void WidenDomains(const double* x) { Widen(domain_, x), Widen(extendedDomain_, x); }
   bool IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
@@ -256,6 +260,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void CutWhere(const std::function<double(const double*)>& function);
   // The solution between two points of a track that lie close together, with its tangent.
   bool EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const;
+  void StraightenTangent(const VekMathSetOfPointsNDWithVectors& track, int first, double part, double* tangent) const;
   void ExtendTracks();
   // For a track whose one contact rests. False when it needs no equation of its own.
   bool SetRestEquation(VekBlendTrack& track) const;
@@ -310,7 +315,6 @@ class VekConnectComputer : public VekOzmVirtual {
                      double* x) const;
   std::vector<double> CutAtKinks(int side, double aside) const;
   void CutAtKinks(int side, double aside, std::vector<VekMathIntervalND>& boxes) const;
-  void InParts(const std::function<void()>& march);
   void MarchInPart(const VekMathSetOfPointsND& starts);
   void MarchTogether(const VekMathSetOfPointsND& starts);
   void AddOffCorners(const double* x, VekMathSetOfPointsND& starts) const;

@@ -10,6 +10,7 @@
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathMarchingDiagnostic.h"
+#include "VekMathSmallLinear.h"
 #include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
@@ -100,7 +101,7 @@ void VekConnectComputer::CutAtTurns() {
     };
     begin();
     pieces.back().startDiagnostic = track.startDiagnostic;
-    double senses[3] = {0, 0, 0};
+    double senses[3] = {0, 0, 0}, firstSenses[3] = {0, 0, 0};
     for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
       double x[kRoom], tangent[kRoom], cut[kRoom], there[kRoom];
       points.GetPointWithVector(k, x, tangent);
@@ -119,6 +120,7 @@ void VekConnectComputer::CutAtTurns() {
           continue;
         if (senses[i] * tangent[param] < 0) cuts.push_back(FindTurn(points[k - 1], x, param));
         senses[i] = tangent[param];
+        if (firstSenses[i] == 0) firstSenses[i] = senses[i];
       }
       std::sort(cuts.begin(), cuts.end());
       for (const double part : cuts) {
@@ -137,6 +139,17 @@ void VekConnectComputer::CutAtTurns() {
     }
     pieces.back().endDiagnostic = track.endDiagnostic;
     pieces[first].startCode = track.startCode, pieces.back().endCode = track.endCode;
+    // A ring that turns back has no end where its march began, unless it turns there.
+    const int last = points.GetNumberOfPoints() - 1;
+    double away = 0;
+    for (int c = 0; c < dimension_; ++c) away = std::max(away, std::fabs(points[0][c] - points[last][c]));
+    if (pieces.size() > first + 1 && away <= tolerance_.Epsg() &&
+        std::equal(senses, senses + 3, firstSenses, [](double a, double b) { return a * b >= 0; })) {
+      VekBlendTrack& begun = pieces[first];
+      pieces.back().points->AddSet(*begun.points, 1);
+      pieces.back().endDiagnostic = begun.endDiagnostic, pieces.back().endCode = begun.endCode;
+      pieces.erase(pieces.begin() + static_cast<std::ptrdiff_t>(first));
+    }
     // What is left beside a cut may be too short for a piece: the one before or behind ends there.
     for (size_t i = pieces.size(); i-- > first;) {
       if (CheckLength(*pieces[i].points)) {
@@ -206,6 +219,23 @@ std::vector<double> VekConnectComputer::FindSignChanges(const VekMathSetOfPoints
   return changes;
 }
 
+// Beside a singular place a solution's own tangent is noise: it leaves the chord by more than those of both ends do.
+void VekConnectComputer::StraightenTangent(const VekMathSetOfPointsNDWithVectors& track, int first, double part,
+                                           double* tangent) const {
+  constexpr double kSlack = 0.01;
+  double chord[VekMathImplicitSystem::kMaxUnknowns], ends[2][VekMathImplicitSystem::kMaxUnknowns];
+  for (int c = 0; c < dimension_; ++c) chord[c] = track[first + 1][c] - track[first][c];
+  const auto getCosine = [&](const double* way) {
+    return VekMathDot(dimension_, way, chord) /
+           std::sqrt(VekMathDot(dimension_, way, way) * VekMathDot(dimension_, chord, chord));
+  };
+  for (const int i : {0, 1}) track.GetVector(first + i, ends[i]);
+  if (getCosine(tangent) >= std::min(getCosine(ends[0]), getCosine(ends[1])) - kSlack) return;
+  for (int c = 0; c < dimension_; ++c) tangent[c] = std::lerp(ends[0][c], ends[1][c], part);
+  const double length = std::sqrt(VekMathDot(dimension_, tangent, tangent));
+  for (int c = 0; c < dimension_ && length > 0; ++c) tangent[c] /= length;
+}
+
 void VekConnectComputer::CutWhere(const std::function<double(const double*)>& function) {
   std::vector<VekBlendTrack> pieces;
   for (VekBlendTrack& whole : tracks_) {
@@ -219,6 +249,7 @@ void VekConnectComputer::CutWhere(const std::function<double(const double*)>& fu
       if (k > 0)
         for (const double part : FindSignChanges(*points, k - 1, function)) {
           if (!EvalBetween((*points)[k - 1], (*points)[k], part, x, tangent)) continue;
+          StraightenTangent(*points, k - 1, part, tangent);
           pieces.back().points->AddPointWithVector(x, tangent);
           pieces.back().endDiagnostic = pieces.back().endCode = 0;
           pieces.emplace_back();

@@ -109,6 +109,18 @@ void VekDraftBothSidesComputer<Params>::CompleteUnknowns(double* x) const {
 }
 
 template <int Params>
+bool VekDraftBothSidesComputer<Params>::ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support,
+                                                   double* x, double& param, bool& isUnmoved) {
+  double moved[kUnknowns];
+  const int given = GetNumberOfGiven();
+  std::copy_n(x, given, moved);
+  if (!on && Params == 1 && (support == 0 || support == 1)) moved[support] = param;
+  if (!VekConnectComputer::ReportInit(on, limits, support, moved, param, isUnmoved)) return false;
+  std::copy_n(moved, given, x);
+  return true;
+}
+
+template <int Params>
 void VekDraftBothSidesComputer<Params>::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   constexpr int kLeast = 16, kMost = 96;
   std::vector<int> steps = CountSamples(domain, kMost);

@@ -15,6 +15,9 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
   static const VekBlendLayout kLayout;
   explicit VekDraftBothSidesComputer(const VekBlendInput& input);
   double GetReach() const override { return reach_; }
+  // On a curve the start moves to the parameter given.
+  bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
+                  bool& isUnmoved) override;
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;

@@ -2,13 +2,16 @@
 
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
+#include "VekBlendSide.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
 #include "VekDraftBothSidesNeutralNeutralSurfaceCreationData.h"
 #include "VekDraftSurface.h"
 #include "VekGenericRuledSurface.h"
+#include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathConstants.h"
+#include "VekTolerance.h"
 #include "pelmora/blend/VekConnectG2Piece.h"
 #include "pelmora/blend/VekDraftBothSidesTool.h"
 
@@ -29,6 +32,27 @@ bool VekDraftBothSidesPiece::GetStartAndEndCompleteness(double* margins) const {
     margins[i] = largest - std::fabs(least[i]);
   }
   return true;
+}
+
+void VekDraftBothSidesPiece::GetCaracteristicInformation(int support, void* information) const {
+  if (!information) return;
+  int& bulge = *static_cast<int*>(information);
+  bulge = 0;
+  if (support == 2) return;
+  const int own = support == 1;
+  if (supports_[own]->curve) {
+    bulge = -1;
+    return;
+  }
+  const int middle = arc_->GetNumberOfRows() / 2, param = layout_.contacts[own].param;
+  const double* const along = arc_->d1[middle] + param;
+  const double across[] = {along[1], -along[0]}, straight[] = {0, 0};
+  VekBlendMotion point, normal;
+  VekBlendSide(*supports_[own]).EvalAlong(arc_->points[middle] + param, across, straight, point, normal);
+  const double bend =
+                   point.second * normal.value / point.first.SquareNorm() * (supports_[own]->orientation < 0 ? -1 : 1),
+               none = factory_->GetToleranceObject().RelativeEpsilon();
+  bulge = bend > none ? -1 : bend < -none ? 1 : 0;
 }
 
 // On which side of the curve the draft lies, seen along its direction: 1 on the left of the curve's own sense.

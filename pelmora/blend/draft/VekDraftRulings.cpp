@@ -55,6 +55,8 @@ class ConstantDraft : public VekDraftRulings {
     VekMathPoint point;
     VekMathVector d1, d2, d3;
     profile_.Eval(profile_.CreateParam(t), VekCrvEvalCommand::EvalUpToThirdDerivative, &point, &d1, &d2, &d3);
+    // An upright draft has its rulings, and no side, also where the profile runs along them.
+    if (sine_ == 0) return {Put(FromOrigin(point), d1, d2), Constant(-direction_)};
     const Place tangent = Put(d1, d2, d3), T = tangent * tangent.SquareNorm().InverseRoot(), D = Constant(direction_);
     const Place side = T.Cross(D);
     const Number inverse = side.SquareNorm().Inverse(), room = side.SquareNorm() - Number(sine_ * sine_);
@@ -68,6 +70,7 @@ class ConstantDraft : public VekDraftRulings {
   Fold EvalFold(double t) const override {
     VekMathVector d1, d2;
     profile_.Eval(profile_.CreateParam(t), VekCrvEvalCommand(VekEvalFirst | VekEvalSecond), nullptr, &d1, &d2);
+    if (sine_ == 0) return {(d1 ^ direction_).SquareNorm(), 0};
     const VekMathVector T = d1 / d1.Norm(), side = T ^ direction_;
     const double square = side.SquareNorm(), room = std::max(square - sine_ * sine_, 0.);
     const VekMathVector N = side * (std::sqrt(room) / square) + (side ^ T) * (sine_ / square);
@@ -75,6 +78,7 @@ class ConstantDraft : public VekDraftRulings {
     return {across * across, -(N * d2) * sine_ / cosine_};
   }
 
+  bool HasLastRuling() const override { return true; }
   bool IsUniform() const override { return true; }
 
  private:
@@ -124,6 +128,9 @@ class VariableDraft : public VekDraftRulings {
     return {Put(FromOrigin(point), d1, d2),
             W * (W.SquareNorm().InverseRoot() * angle.Apply(sine)) - D * angle.Apply(cosine)};
   }
+
+  // Where the support lies across the pulling direction, it has no side to lean to, and then another one.
+  bool HasLastRuling() const override { return false; }
 
   // The draft of a line on a plane, a cylinder or a cone is a plane; circles there have the support's axis.
   bool IsUniform() const override {

@@ -10,6 +10,7 @@
 #include "VekDraftSurface.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekLaw.h"
 #include "VekMathCircle.h"
 #include "VekPCurve.h"
 #include "VekTolerance.h"
@@ -18,6 +19,31 @@
 
 using Number = VekJet<double, 2>;
 using Place = VekJet3<double, 2>;
+
+VekDraftSurfaceTool::VekDraftSurfaceTool(VekSoftwareConfiguration*, VekCurve* profile, const double ends[2],
+                                         const double direction[3], double angle, double length1, double length2,
+                                         const VekListPtrVekCrvParam* stops) {
+  draft_.neutral = profile, draft_.limits = VekCrvLimits(ends[0], ends[1], profile->GetParamReference());
+  std::copy_n(direction, 3, draft_.pulling);
+  draft_.angle = angle, draft_.height1 = length1, draft_.height2 = length2, draft_.orientation = 1;
+  for (int i = 1; stops && i <= stops->Size(); ++i) draft_.criticalParams.Append((*stops)[i]->GetParam());
+}
+
+VekDraftSurfaceTool::VekDraftSurfaceTool(VekSoftwareConfiguration* configuration, VekCurve* profile,
+                                         const double ends[2], VekEdgeCurve* edge, VekPCurve* onSupport,
+                                         const double direction[3], VekLaw* angle, VekLaw* mapping, double length1,
+                                         double length2, unsigned char orientation, double constantAngle,
+                                         const VekListPtrVekCrvParam* stops)
+    : VekDraftSurfaceTool(configuration, profile, ends, direction, constantAngle, length1, length2, stops) {
+  draft_.edge = edge, draft_.pcurve = onSupport, draft_.orientation = orientation;
+  double least, most;
+  if (!angle) return;
+  angle->GetValueRange(least, most);
+  if (most - least < profile->GetToleranceObject().AngleEpsilon())
+    draft_.angle = least;
+  else
+    draft_.angleLaw = angle, draft_.secondLaw = mapping;
+}
 
 void VekDraftSurfaceTool::SetEnd(int end, const VekMathVector& shift, const VekMathVector& turn, double over) {
   ends_[end] = {shift, turn, end == 0 ? draft_.limits.GetLowParam() : draft_.limits.GetHighParam(), over};
@@ -160,6 +186,27 @@ void VekDraftSurfaceTool::GetResultData(VekMathSetOfPointsND& params, VekMathSet
         both[k] = x[k] + draft_.height1 * x[3 + k], both[3 + k] = x[k] + draft_.height2 * x[3 + k];
       sets[order]->AddPoint(both);
     }
+  }
+}
+
+void VekDraftSurfaceTool::GetResultData(VekMathSetOfPointsND*& params, VekMathSetOfPointsND*& points,
+                                        VekMathSetOfPointsND*& first, VekMathSetOfPointsND*& second,
+                                        VekMathSetOfPointsND* mapping) const {
+  VekMathSetOfPointsND made[] = {VekMathSetOfPointsND(1), VekMathSetOfPointsND(6), VekMathSetOfPointsND(6),
+                                 VekMathSetOfPointsND(6)};
+  GetResultData(made[0], made[1], made[2], made[3]);
+  VekMathSetOfPointsND** const wanted[] = {&params, &points, &first, &second};
+  for (size_t i = 0; i < 4; ++i) {
+    if (*wanted[i])
+      **wanted[i] = made[i];
+    else
+      *wanted[i] = new VekMathSetOfPointsND(made[i]);
+  }
+  if (!mapping) return;
+  mapping->Reset();
+  for (int i = 0; i < params->GetNumberOfPoints(); ++i) {
+    const double row[] = {(*params)[i][0], (*params)[i][0]};
+    mapping->AddPoint(row);
   }
 }
 

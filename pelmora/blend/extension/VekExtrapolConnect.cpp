@@ -12,6 +12,7 @@
 #include "VekConnectCutter.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekError.h"
 #include "VekGenericFillet.h"
 #include "VekGenericRuledSurface.h"
 #include "VekGeoFactory.h"
@@ -361,26 +362,43 @@ bool VekExtrapolConnect::RollOn(const Section& from, double length, VekBlendArc&
   return false;
 }
 
-// On a closed support the blend goes on behind the seam, unless this is a crease. Contacts cannot: there they end.
+// On a closed support or spine the blend goes on behind the seam, unless this is a crease. Contacts cannot: there they
+// end.
 void VekExtrapolConnect::CrossSeams(Section& section) const {
-  const VekBlendSides sides(recipe_.supports, recipe_.count);
-  for (int i = 0; i < recipe_.count; ++i) {
+  const std::unique_ptr<VekConnectComputer> computer = MakeComputer(recipe_.supports, nullptr);
+  const VekBlendSides& sides = computer->GetSides();
+  const VekTolerance& tolerance = factory_->GetToleranceObject();
+  for (int i = 0; i < sides.GetNumber(); ++i) {
     const VekSurface* const surface = sides[i].GetSurface();
-    if (!surface) continue;
-    double most[4], *const x = section.x + sides.GetParam(i), *const way = section.way + sides.GetParam(i);
-    surface->GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
-    VekMathVector tangents[2];
-    surface->EvalFirstDeriv(surface->CreateParam(x[0], x[1]), tangents[0], tangents[1]);
-    for (int k = 0; k < 2; ++k) {
+    const VekCurve* const curve = sides[i].GetCurve();
+    const int params = sides[i].GetNumberOfParams();
+    double most[4] = {}, *const x = section.x + sides.GetParam(i), *const way = section.way + sides.GetParam(i);
+    if (surface) surface->GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
+    if (curve) curve->GetMaxLimits().GetExtremities(most[0], most[1]);
+    // Directions that a smooth seam does not change, and the speeds of the parameters.
+    const auto eval = [&](const double* at, VekMathVector* speeds) {
+      if (surface) {
+        surface->EvalFirstDeriv(surface->CreateParam(at[0], at[1]), speeds[0], speeds[1]);
+        return sides[i].EvalNormal(at);
+      }
+      speeds[0] = curve->EvalFirstDeriv(curve->CreateParam(at[0]));
+      return speeds[0] / speeds[0].Norm();
+    };
+    for (int k = 0; k < params; ++k) {
+      VekMathVector speeds[2];
+      const VekMathVector here = eval(x, speeds);
       const bool leadsUp = way[k] > 0;
-      if (way[k] == 0 || !(k == 0 ? surface->IsClosedU() : surface->IsClosedV()) ||
-          std::fabs(x[k] - most[leadsUp ? 2 + k : k]) * tangents[k].Norm() > factory_->GetResolution())
+      if (way[k] == 0 ||
+          !(curve    ? curve->IsClosed()
+            : k == 0 ? surface->IsClosedU()
+                     : surface->IsClosedV()) ||
+          std::fabs(x[k] - most[leadsUp ? params + k : k]) * speeds[k].Norm() > tolerance.Resolution())
         continue;
-      double behind[2] = {x[0], x[1]};
-      behind[k] = most[leadsUp ? k : 2 + k];
-      if ((sides[i].EvalNormal(x) - sides[i].EvalNormal(behind)).Norm() > factory_->GetToleranceObject().AngleEpsilon())
-        continue;
-      x[k] = behind[k], section.isAcross[i] = true;
+      double behind[2] = {x[0], params > 1 ? x[1] : 0};
+      behind[k] = most[leadsUp ? k : params + k];
+      if ((here - eval(behind, speeds)).Norm() > tolerance.AngleEpsilon()) continue;
+      x[k] = behind[k];
+      if (i < recipe_.count) section.isAcross[i] = true;
     }
   }
 }
@@ -427,6 +445,18 @@ bool VekExtrapolConnect::EndInRing(VekBlendArc& arc, double otherEnd) const {
   return false;
 }
 
+// Whether it has grown. One that refuses does not.
+template <class Extrapolation>
+static bool TryToGrow(Extrapolation&& extrapolation) {
+  try {
+    return extrapolation.Run() == 1;
+  } catch (VekError::ThrowSmartPtr& error) {
+    if (VekEndsTheRun(error.Get())) throw;
+    Flush(error);
+    return false;
+  }
+}
+
 // By what is missing of a support or a spine that ends here.
 bool VekExtrapolConnect::GrowSupports(const Section& from, double length) const {
   const std::unique_ptr<VekConnectComputer> computer = MakeComputer(recipe_.supports, nullptr);
@@ -440,8 +470,8 @@ bool VekExtrapolConnect::GrowSupports(const Section& from, double length) const 
     if (auto* const curve = const_cast<VekCurve*>(sides[i].GetCurve())) {
       const VekCrvLimits most = curve->GetMaxLimits();
       if (!ends(0, most.GetLowParam(), most.GetHighParam())) continue;
-      hasGrown |= VekExtrapolCurve(factory_, curve, curve->CreateParam(*x), length, way[0] > 0 ? 1 : -1, configuration_)
-                      .Run() == 1;
+      hasGrown |= TryToGrow(
+          VekExtrapolCurve(factory_, curve, curve->CreateParam(*x), length, way[0] > 0 ? 1 : -1, configuration_));
     } else if (auto* const surface = const_cast<VekSurface*>(sides[i].GetSurface())) {
       double most[4];
       surface->GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
@@ -449,10 +479,9 @@ bool VekExtrapolConnect::GrowSupports(const Section& from, double length) const 
       for (int k = 0; k < 2; ++k) {
         if (!ends(k, most[k], most[2 + k])) continue;
         const auto side = static_cast<VekExtrapolSurface::VekSurfaceSide>(1 + 2 * k + (way[k] > 0));
-        hasGrown |= VekExtrapolSurface(factory_, surface, &at, side,
-                                       k == 0 ? VekMathVector2D(length, 0) : VekMathVector2D(0, length), 0,
-                                       configuration_, VekExtrapolSurface::ParameterForm)
-                        .Run() == 1;
+        hasGrown |= TryToGrow(VekExtrapolSurface(factory_, surface, &at, side,
+                                                 k == 0 ? VekMathVector2D(length, 0) : VekMathVector2D(0, length), 0,
+                                                 configuration_, VekExtrapolSurface::ParameterForm));
       }
     }
   }
@@ -463,19 +492,35 @@ void VekExtrapolConnect::Append(VekBlendArc arc, const Section& from, bool atHig
   const VekBlendLayout& layout = *kind_->layout;
   const int first = layout.contacts[GetContact(0)].point,
             second = layout.middle >= 0 ? layout.middle : layout.contacts[GetContact(1)].point;
-  // The surface keeps its last row. Where the supports bend otherwise from there on, that makes the next interval
-  // wrong, which must be short then.
-  constexpr double kShare = 0.0173;  // of a wrong second derivative times the square of the interval's length
-  constexpr double kLengthPart = 0.02;
-  double jump = 0;
-  for (int i = 0; i < 2; ++i)
-    jump = std::max(jump, (VekMathVector(arc.d2[0] + layout.contacts[GetContact(i)].point) - from.bends[i]).Norm());
-  const double reach = std::sqrt(kLengthPart * factory_->GetResolution() / (kShare * jump));
+  // The surface keeps its last row. Where the supports bend otherwise from there on, contacts may leap to another
+  // speed. That makes the next interval wrong, which must be short then.
+  constexpr double kSpeedShare = 0.2;    // of a wrong derivative times the interval's length
+  constexpr double kBendShare = 0.0173;  // of a wrong second derivative times the square of that
+  const double allowed = 0.02 * factory_->GetResolution();
+  double speed = 0, bend = 0;
+  for (int i = 0; i < 2; ++i) {
+    const int column = layout.contacts[GetContact(i)].point;
+    speed = std::max(speed, (VekMathVector(arc.d1[0] + column) - from.speeds[i]).Norm());
+    bend = std::max(bend, (VekMathVector(arc.d2[0] + column) - from.bends[i]).Norm());
+  }
+  const double reach = std::min(allowed / (kSpeedShare * speed), std::sqrt(allowed / (kBendShare * bend)));
   if (reach < arc.GetParam(1)) arc.InsertRow(reach, 0);
   if (!atHighEnd) arc.Reverse();
   const double shift = atHighEnd ? from.param : from.param - arc.GetLength();
   for (int i = 0; i < arc.GetNumberOfRows(); ++i) arc.params.SetCoordAtPoint(i, 0, arc.GetParam(i) + shift);
-  arc.RemoveRow(atHighEnd ? 0 : arc.GetNumberOfRows() - 1);  // the surface has it
+  const int shared = atHighEnd ? 0 : arc.GetNumberOfRows() - 1;  // the surface has it
+  auto* const ball = dynamic_cast<VekGenericFillet*>(blend_.GetBasicSurface());
+  if (ball && layout.spine >= 0) {
+    // On a closed spine the parameter runs on beyond the end.
+    double *places, *d1, *d2;
+    int count;
+    ball->GetSpineData(places, d1, d2, count);
+    const double turn = count > 0 ? places[atHighEnd ? count - 1 : 0] - arc.points[shared][layout.spine] : 0;
+    delete[] places, delete[] d1, delete[] d2;
+    for (int i = 0; i < arc.GetNumberOfRows() && std::fabs(turn) > factory_->GetResolution(); ++i)
+      arc.points.SetCoordAtPoint(i, layout.spine, arc.points[i][layout.spine] + turn);
+  }
+  arc.RemoveRow(shared);
 
   // Contacts that end here go on.
   for (int i = 0; i < recipe_.count; ++i) {
@@ -487,11 +532,11 @@ void VekExtrapolConnect::Append(VekBlendArc arc, const Section& from, bool atHig
     const int column = layout.contacts[i].param;
     spline->AddPoints(arc.params, arc.points, arc.d1, arc.d2, column, column + 1);
   }
-  VekSurface* const basic = blend_.GetBasicSurface();
-  if (auto* const ball = dynamic_cast<VekGenericFillet*>(basic))
+  if (ball)
     ball->AppendData(arc.params, arc.points, arc.d1, arc.d2, first, second, layout.centre, layout.angle,
                      layout.spine.GetOrNone());
   else
-    static_cast<VekGenericRuledSurface*>(basic)->AppendData(arc.params, arc.points, arc.d1, arc.d2, first, second);
+    static_cast<VekGenericRuledSurface*>(blend_.GetBasicSurface())
+        ->AppendData(arc.params, arc.points, arc.d1, arc.d2, first, second);
   blend_.Update();
 }

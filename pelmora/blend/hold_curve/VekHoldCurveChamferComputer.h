@@ -11,4 +11,5 @@ class VekHoldCurveChamferComputer : public VekHoldCurveComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  bool CheckLength(const VekMathSetOfPointsND& track) const override;
 };

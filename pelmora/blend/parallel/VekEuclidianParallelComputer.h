@@ -22,6 +22,10 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
   std::vector<double> FindKinks(int side) const override;
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
+  // Where parallels cross, one place tells nothing: see RemoveTwins.
+  bool IsKnown(const VekMathSetOfPointsND& track) const override {
+    return kind_ != Kind::BothSides && VekConnectComputer::IsKnown(track);
+  }
   void CutAtTurns() override;
 
  private:

@@ -8,6 +8,7 @@
 #include "VekCurve.h"
 #include "VekEuclidianParallelComputer.h"
 #include "VekFormulaEquation.h"
+#include "VekMathMarch.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekSpinePlaces.h"
@@ -274,19 +275,25 @@ void VekEuclidianParallelComputer::ReachRests() {
 }
 
 bool VekEuclidianParallelComputer::IsOn(const VekBlendTrack& track, const double* x) const {
-  constexpr double kBeside = 3;  // resolutions
+  constexpr double kBeside = 3, kAside = 0.01;  // resolutions; of a step
   const VekMathSetOfPointsND& points = *track.points;
   for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
     if (MeasureMove(x, points[k]) <= tolerance_.Resolution()) return true;
     if (k == 0) continue;
-    double along = 0, chord = 0, way = 0, there[3], tangent[3];
+    double along = 0, chord = 0, square = 0, there[3], tangents[2][3];
     for (int c = 0; c < 3; ++c) {
-      const double step = points[k][c] - points[k - 1][c], own = x[c] - points[k - 1][c];
-      along += own * step, chord += step * step, way += own * own;
+      const double step = points[k][c] - points[k - 1][c];
+      along += (x[c] - points[k - 1][c]) * step, chord += step * step;
     }
-    // A march turns little from point to point.
-    if (along <= 0 || along >= chord || way - along * along / chord > 0.1 * chord) continue;
-    if (EvalBetween(points[k - 1], points[k], along / chord, there, tangent) &&
+    if (along <= 0 || along >= chord) continue;
+    // Other parallels may run beside.
+    VekMathArc arc;
+    for (const int i : {0, 1}) track.points->GetVector(k - 1 + i, tangents[i]);
+    arc.SetHermite(3, points[k - 1], tangents[0], points[k], tangents[1], std::sqrt(chord));
+    arc.Point(arc.Nearest(x), there);
+    for (int c = 0; c < 3; ++c) square += std::pow(x[c] - there[c], 2);
+    if (square > kAside * kAside * chord) continue;
+    if (EvalBetween(points[k - 1], points[k], along / chord, there, tangents[0]) &&
         MeasureMove(x, there) <= kBeside * tolerance_.Resolution())
       return true;
   }

@@ -66,16 +66,51 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
   }
 }
 
+// What lies there may be too short for the search.
+void VekSweepComputer::MarchAll(VekMathSetOfPointsND& starts) {
+  VekConnectComputer::MarchAll(starts);
+  for (size_t done = 0; done < tracks_.size();) {
+    VekMathSetOfPointsND beyond(dimension_);
+    for (; done < tracks_.size(); ++done) {
+      const VekMathSetOfPointsND& points = *tracks_[done].points;
+      AddBeyondSeams(points[0], beyond), AddBeyondSeams(points[points.GetNumberOfPoints() - 1], beyond);
+    }
+    if (beyond.GetNumberOfPoints() > 0) InParts([&] { March(beyond); });
+  }
+}
+
+void VekSweepComputer::AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const {
+  for (int i = 0; i < sides_.GetNumber(); ++i)
+    for (int k = sides_.GetParam(i); k < sides_.GetParam(i + 1); ++k) {
+      const double low = domain_.GetMin(k), high = domain_.GetMax(k);
+      if (std::min(std::fabs(end[k] - low), std::fabs(end[k] - high)) > tolerance_.Epsg()) continue;
+      std::vector<double> x(end, end + dimension_);
+      x[size_t(k)] = end[k] < 0.5 * (low + high) ? high : low;
+      if ((sides_.EvalPoint(i, x.data()) - sides_.EvalPoint(i, end)).Norm() <= tolerance_.Resolution() &&
+          IsSolution(x.data()) && IsGoodStart(x.data()))
+        starts.AddPoint(x.data());
+    }
+}
+
 void VekSweepComputer::FinishTracks() {
   std::vector<bool> areUnwanted;
   for (VekBlendTrack& track : tracks_) {
     const VekMathSetOfPointsND& points = *track.points;
     const int count = points.GetNumberOfPoints();
+    double way = 0;
+    for (int k = 1; k < count; ++k)
+      way = std::max(way, (sides_.EvalPoint(2, points[k]) - sides_.EvalPoint(2, points[0])).Norm());
     int k = 0;
     while (k < count && LiesOnSurface(points[(count / 2 + k) % count])) ++k;
-    areUnwanted.push_back(k == count);
+    areUnwanted.push_back(way <= tolerance_.Resolution() || k == count);
     for (const bool atEnd : {false, true}) LeaveHalfTurn(track, atEnd);
   }
+  // Marches that end where solutions meet may do so at different places, and be one all the same.
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    for (size_t j = 0; j < tracks_.size() && !areUnwanted[i]; ++j)
+      if (j != i && !areUnwanted[j] && MeasureLength(*tracks_[i].points) <= MeasureLength(*tracks_[j].points) &&
+          IsPart(extendedDomain_, *tracks_[i].points, *tracks_[j].points))
+        areUnwanted[i] = true;
   RemoveTracks(areUnwanted);
 }
 

@@ -10,14 +10,17 @@ class VekSweepComputer : public VekConnectComputer {
   using VekConnectComputer::VekConnectComputer;
 
  protected:
+  void MarchAll(VekMathSetOfPointsND& starts) override;  // on beyond the seams of closed supports, too
   // In many planes across the spine, so that each blend has one: also those that are closed inside, or end where their
   // sections turn over.
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
-  // Drops what lies in its surface, as beside a guide that does, and leaves ends that are exactly half a turn.
+  // Drops what lies in its surface, as beside a guide that does, and sections that all lie in one plane, as through a
+  // guide that does; and leaves ends that are exactly half a turn.
   void FinishTracks() override;
 
  private:
+  void AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const;
   bool LiesOnSurface(const double* x) const;
   void LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const;
   using Unknowns = std::vector<double>;

@@ -18,6 +18,7 @@
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 
@@ -113,11 +114,12 @@ VekProjectionInDirectionPtSur* VekCreateProjectionInDirectionPtSur(VekGeoFactory
                                                                    const VekMathVector* direction,
                                                                    const VekMathSetOfPoints* points,
                                                                    const VekSurface* surface) {
-  if (VekReportMissing(factory, surface)) return nullptr;
-  if (direction && points)
-    return new VekProjectionInDirectionPtSurCx2(factory, configuration, *direction, *points, surface);
-  VekOzmnull();
-  return nullptr;
+  if (!surface || !points || !direction)
+    VekRaiseInput(VekGeoOpeInputError::NULLPointer, "VekProjectionInDirectionPtSur",
+                  !surface  ? "VekSurface"
+                  : !points ? "VekMathSetOfPoints"
+                            : "VekMathVector");
+  return new VekProjectionInDirectionPtSurCx2(factory, configuration, *direction, *points, surface);
 }
 
 VekProjectionInDirectionPtSur* CreateProjectionInDirectionPtSur(VekGeoFactory* factory, const VekMathVector* direction,

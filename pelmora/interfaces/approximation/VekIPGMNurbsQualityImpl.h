@@ -21,8 +21,8 @@ class VekIPGMNurbsQualityImpl : public VekForwarding<VekIPGMNurbsQualityImpl, Ve
   int GetError(int i, VekGeometricalNurbsDiagnosticType& type) const override { return To(&Op::GetError, i, type); }
   int GetWarning(int i, VekGeometricalNurbsDiagnosticType& type) const override { return To(&Op::GetWarning, i, type); }
   int AddTypeToCorrect(VekGeometricalNurbsDiagnosticType type) override { return To(&Op::AddTypeToCorrect, type); }
-  int GetCorrectionDiagnostic(VekGeometricalNurbsDiagnosticType type) const override {
-    return To(&Op::GetCorrectionDiagnostic, type);
+  int GetCorrectionDiagnostic(VekGeometricalNurbsDiagnosticType type, int& diagnostic) const override {
+    return To(&Op::GetCorrectionDiagnostic, type, diagnostic);
   }
   int RunCorrection() override { return To(&Op::RunCorrection); }
   VekFrFNurbsBipar* GetNewBipare() override { return To(&Op::GetNewBipare); }
@@ -30,5 +30,5 @@ class VekIPGMNurbsQualityImpl : public VekForwarding<VekIPGMNurbsQualityImpl, Ve
   const VekRawCollint* GetINumOfDegeneratedArcsOrPatchs(int direction) const override {
     return To(&Op::GetINumOfDegeneratedArcsOrPatchs, direction);
   }
-  int GetPointingInfo() const override { return To(&Op::GetPointingInfo); }
+  int GetPointingInfo(int& borders) const override { return To(&Op::GetPointingInfo, borders); }
 };

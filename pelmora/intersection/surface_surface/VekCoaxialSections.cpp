@@ -6,6 +6,8 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekSurSurPair.h"
 #include "VekTorus.h"
@@ -124,6 +126,13 @@ struct Axis {
 };
 
 std::optional<Meridian> FindMeridian(const VekSurSurPair& pair, int side, const Axis& common) {
+  if (pair.surface[side]->GetBasicSurface()->IsATypeOf(VekPlane::kType)) {
+    VekMathPlane plane;
+    static_cast<const VekPlane*>(pair.surface[side]->GetBasicSurface())->GetPlane(plane);
+    // As far as the other surface reaches, and farther.
+    const double reach = pair.tolerance.ModelSize(), height = (plane.GetOrigin() - common.origin) * common.along;
+    return Meridian{{0, height}, {1, 0}, 0, -reach, reach};
+  }
   const auto& surface = *static_cast<const VekCanonicalSurface*>(pair.surface[side]->GetBasicSurface());
   VekMathAxis frame;
   surface.GetAxis(frame);
@@ -166,22 +175,51 @@ std::optional<Meridian> FindMeridian(const VekSurSurPair& pair, int side, const 
   return tilt * reach <= near ? std::optional(meridian) : std::nullopt;
 }
 
+// From the axis of a surface around it.
+double GetReach(const VekSurSurPair& pair, int side) {
+  VekMathBox box;
+  pair.surface[side]->GetBoundingBox(pair.limits[side], box);
+  double ends[6];
+  box.GetLimits(ends);
+  return std::hypot(ends[1] - ends[0], ends[3] - ends[2], ends[5] - ends[4]);
+}
+
 }  // namespace
 
 std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pair) {
-  VekMathAxis axes[2];
-  bool isBall[2];
+  enum { kOther, kBall, kPlane } kinds[2];
+  Axis axes[2];
+  VekMathVector across[2];
   for (int i = 0; i < 2; ++i) {
     const VekSurface* const basic = pair.surface[i]->GetBasicSurface();
-    if (!basic->IsATypeOf(VekCanonicalSurface::kType)) return std::nullopt;
-    static_cast<const VekCanonicalSurface*>(basic)->GetAxis(axes[i]);
-    isBall[i] = basic->IsATypeOf(VekSphere::kType);
+    if (basic->IsATypeOf(VekPlane::kType)) {
+      VekMathPlane plane;
+      static_cast<const VekPlane*>(basic)->GetPlane(plane);
+      axes[i] = {plane.GetOrigin(), plane.GetNormal()}, across[i] = plane.GetFirstDirection();
+      kinds[i] = kPlane;
+    } else if (basic->IsATypeOf(VekCanonicalSurface::kType)) {
+      VekMathAxis axis;
+      static_cast<const VekCanonicalSurface*>(basic)->GetAxis(axis);
+      axes[i] = {axis.GetOrigin(), axis.GetThirdDirection()}, across[i] = axis.GetFirstDirection();
+      kinds[i] = basic->IsATypeOf(VekSphere::kType) ? kBall : kOther;
+    } else {
+      return std::nullopt;
+    }
   }
-  if (pair.surface[0] == pair.surface[1]) return std::nullopt;
-  const VekMathAxis& given = axes[isBall[0] ? 1 : 0];
-  Axis common{given.GetOrigin(), given.GetThirdDirection()};
-  const VekMathVector between = axes[1].GetOrigin() - axes[0].GetOrigin();
-  if (isBall[0] && isBall[1] && between.Norm() > pair.resolution) common.along = between, common.along.Normalize();
+  if (pair.surface[0] == pair.surface[1] || (kinds[0] == kPlane && kinds[1] == kPlane)) return std::nullopt;
+  // Surfaces that turn about one axis alone decide. A plane is crossed by any axis along its normal.
+  const int given = kinds[0] == kOther ? 0 : kinds[1] == kOther ? 1 : kinds[0] == kBall ? 0 : 1;
+  Axis common = axes[given];
+  const VekMathVector between = axes[1].origin - axes[0].origin;
+  if (kinds[0] == kBall && kinds[1] == kBall && between.Norm() > pair.resolution)
+    common.along = between, common.along.Normalize();
+  for (int i = 0; i < 2; ++i) {
+    if (kinds[i] != kPlane) continue;
+    if (kinds[1 - i] == kBall)
+      common.along = axes[i].along;
+    else if ((common.along ^ axes[i].along).Norm() * GetReach(pair, 1 - i) > kOneAxis * pair.resolution)
+      return std::nullopt;
+  }
   const std::optional<Meridian> first = FindMeridian(pair, 0, common), second = FindMeridian(pair, 1, common);
   if (!first || !second) return std::nullopt;
   std::vector<Flat> places;
@@ -200,20 +238,18 @@ std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pa
         places.push_back(here);
     }
   }
-  VekMathVector across = given.GetFirstDirection();
-  if (isBall[0] && isBall[1]) {
-    const VekMathVector directions[2] = {given.GetFirstDirection(), given.GetSecondDirection()};
-    across = directions[std::fabs(directions[0] * common.along) < std::fabs(directions[1] * common.along) ? 0 : 1];
-  }
-  across = across - common.along * (across * common.along);
-  across.Normalize();
+  // The angle on the rings begins at the seam, where that is possible.
+  VekMathVector aside = across[given];
+  if (std::fabs(aside * common.along) > std::fabs(axes[given].along * common.along)) aside = axes[given].along;
+  aside = aside - common.along * (aside * common.along);
+  aside.Normalize();
   VekCoaxialSections sections;
   for (const Flat place : places) {
     const VekMathPoint centre = common.origin + common.along * place.z;
     if (place.r <= pair.resolution)
       sections.points.push_back(centre);
     else
-      sections.rings.push_back({centre, across * place.r, (common.along ^ across) * place.r});
+      sections.rings.push_back({centre, aside * place.r, (common.along ^ aside) * place.r});
   }
   return sections;
 }

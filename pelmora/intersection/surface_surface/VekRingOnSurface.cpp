@@ -5,6 +5,8 @@
 
 #include "VekCanonicalSurface.h"
 #include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekSurSurPair.h"
 #include "VekTorus.h"
@@ -17,18 +19,25 @@ constexpr double kRounding = 1e-9;  // of angles and directions
 
 std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair, int side, const VekRing& ring) {
   const VekSurface* const basic = pair.surface[side]->GetBasicSurface();
-  if (!basic->IsATypeOf(VekCanonicalSurface::kType)) return std::nullopt;
+  const bool isPlane = basic->IsATypeOf(VekPlane::kType);
+  if (!isPlane && !basic->IsATypeOf(VekCanonicalSurface::kType)) return std::nullopt;
   VekRingOnSurface on(pair, side);
-  on.surface_ = static_cast<const VekCanonicalSurface*>(basic);
+  const auto* const canonical = isPlane ? nullptr : static_cast<const VekCanonicalSurface*>(basic);
   for (int d = 0; d < 2; ++d) {
-    const VekSurNaturalMap& map = on.surface_->GetMap(d + 1);
+    const VekSurNaturalMap& map =
+        isPlane ? static_cast<const VekPlane*>(basic)->GetMap(d + 1) : canonical->GetMap(d + 1);
+    on.maps_[d] = map;
     on.low_[d] = map.ToNatural(pair.domain.GetMin(2 * side + d));
     on.high_[d] = map.ToNatural(pair.domain.GetMax(2 * side + d));
     if (map.unit < 0) std::swap(on.low_[d], on.high_[d]);
   }
+  if (isPlane) {
+    on.SetPlane(*static_cast<const VekPlane*>(basic), ring);
+    return on;
+  }
   VekMathAxis axis;
   VekMathVector directions[3], normal = ring.first ^ ring.second;
-  on.surface_->GetAxis(axis);
+  canonical->GetAxis(axis);
   axis.GetDirections(directions[0], directions[1], directions[2]);
   normal.Normalize();
   const VekMathVector toCentre = ring.centre - axis.GetOrigin();
@@ -52,23 +61,23 @@ std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair
   if (on.kind_ != kOnBall) {
     // One place and the direction there tell the rest.
     VekSurParam start;
-    if (!on.surface_->InvertPoint(ring.centre + ring.first, on.surface_->GetMaxLimits(), start)) return std::nullopt;
+    if (!canonical->InvertPoint(ring.centre + ring.first, canonical->GetMaxLimits(), start)) return std::nullopt;
     double x[2];
     VekMathVector along[2];
     start.GetParams(x[0], x[1]);
-    on.surface_->EvalFirstDeriv(start, along[0], along[1]);
+    canonical->EvalFirstDeriv(start, along[0], along[1]);
     const int moving = on.kind_ == kParallel ? 0 : 1;
-    const VekSurNaturalMap &own = on.surface_->GetMap(moving + 1), &other = on.surface_->GetMap(2 - moving);
+    const VekSurNaturalMap &own = on.maps_[moving], &other = on.maps_[1 - moving];
     on.shift_ = own.ToNatural(x[moving]), on.fixed_ = other.ToNatural(x[1 - moving]);
     on.sense_ = (along[moving] * ring.second) * own.unit > 0 ? 1 : -1;
   }
+  on.isTurned_ = canonical->GetPeriodV() > 0;
   on.FindCuts();
   for (const double angle : {0.1, 2.2, 4.3}) {
     double x[2], first[2], second[2];
     on.Eval(angle, angle, x, first, second);
     const VekMathPoint place = ring.centre + ring.first * std::cos(angle) + ring.second * std::sin(angle);
-    if (on.surface_->EvalPoint(on.surface_->CreateParam(x[0], x[1])).DistanceTo(place) > pair.resolution)
-      return std::nullopt;
+    if (basic->EvalPoint(basic->CreateParam(x[0], x[1])).DistanceTo(place) > pair.resolution) return std::nullopt;
   }
   return on;
 }
@@ -84,6 +93,19 @@ void VekRingOnSurface::AddCuts(double cosine, double sine, double constant, cons
       along += half[k] * (place_[0][k] + place_[1][k] * std::cos(angle) + place_[2][k] * std::sin(angle));
     if (along >= 0) cuts_.push_back(angle);
   }
+}
+
+void VekRingOnSurface::SetPlane(const VekPlane& plane, const VekRing& ring) {
+  kind_ = kInPlane;
+  VekMathPlane frame;
+  plane.GetPlane(frame);
+  const VekMathVector directions[2] = {frame.GetFirstDirection(), frame.GetSecondDirection()},
+                      parts[3] = {ring.centre - frame.GetOrigin(), ring.first, ring.second};
+  for (int i = 0; i < 3; ++i)
+    for (int k = 0; k < 2; ++k) place_[i][k] = parts[i] * directions[k];
+  for (int k = 0; k < 2; ++k)
+    for (const double border : {low_[k], high_[k]}) AddCuts(place_[1][k], place_[2][k], place_[0][k] - border, nullptr);
+  SortCuts();
 }
 
 // What misses a pole by next to nothing shall pass it: beside it the longitude would turn at once. The ring is moved
@@ -120,6 +142,10 @@ void VekRingOnSurface::FindCuts() {
       if (std::fabs(latitude) < VekPIBY2 - kRounding)
         AddCuts(place_[1][2], place_[2][2], place_[0][2] - std::sin(latitude), nullptr);
   }
+  SortCuts();
+}
+
+void VekRingOnSurface::SortCuts() {
   for (double& cut : cuts_) cut -= Vek2PI * std::floor(cut / Vek2PI);
   std::sort(cuts_.begin(), cuts_.end());
 }
@@ -128,7 +154,7 @@ bool VekRingOnSurface::IsInside(double angle) const {
   double x[2], first[2], second[2];
   EvalNatural(angle, angle, x, first, second);
   for (int d = 0; d < 2; ++d) {
-    const double near = pair_.resolution / (pair_.speed[2 * side_ + d] * std::fabs(surface_->GetMap(d + 1).unit));
+    const double near = pair_.resolution / (pair_.speed[2 * side_ + d] * std::fabs(maps_[d].unit));
     if (x[d] < low_[d] - near || x[d] > high_[d] + near) return false;
   }
   return true;
@@ -137,7 +163,7 @@ bool VekRingOnSurface::IsInside(double angle) const {
 void VekRingOnSurface::Eval(double angle, double from, double x[2], double first[2], double second[2]) const {
   EvalNatural(angle, from, x, first, second);
   for (int d = 0; d < 2; ++d) {
-    const VekSurNaturalMap& map = surface_->GetMap(d + 1);
+    const VekSurNaturalMap& map = maps_[d];
     x[d] = std::clamp(map.ToParameter(x[d]), pair_.domain.GetMin(2 * side_ + d), pair_.domain.GetMax(2 * side_ + d));
     first[d] *= map.unit, second[d] *= map.unit;
   }
@@ -150,11 +176,19 @@ void VekRingOnSurface::EvalNatural(double angle, double from, double x[2], doubl
     return Vek2PI * std::round((middle - value) / Vek2PI);
   };
   std::fill_n(first, 2, 0.), std::fill_n(second, 2, 0.);
+  if (kind_ == kInPlane) {
+    const double cosine = std::cos(angle), sine = std::sin(angle);
+    for (int k = 0; k < 2; ++k) {
+      const double a = place_[1][k], b = place_[2][k];
+      x[k] = place_[0][k] + a * cosine + b * sine, first[k] = b * cosine - a * sine, second[k] = -a * cosine - b * sine;
+    }
+    return;
+  }
   if (kind_ != kOnBall) {
     const int moving = kind_ == kParallel ? 0 : 1;
     x[moving] = sense_ * angle + shift_, x[1 - moving] = fixed_;
     x[moving] += turnInside(sense_ * from + shift_, moving);
-    if (moving == 1 || surface_->GetPeriodV() > 0) x[1 - moving] += turnInside(fixed_, 1 - moving);
+    if (moving == 1 || isTurned_) x[1 - moving] += turnInside(fixed_, 1 - moving);
     first[moving] = sense_;
     return;
   }

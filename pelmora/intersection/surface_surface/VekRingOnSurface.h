@@ -5,8 +5,9 @@
 
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
+#include "VekSurface.h"
 
-class VekCanonicalSurface;
+class VekPlane;
 class VekSurSurPair;
 
 // A circle in space: centre + cos(s) first + sin(s) second.
@@ -32,20 +33,24 @@ class VekRingOnSurface {
   void Eval(double angle, double from, double x[2], double first[2], double second[2]) const;
 
  private:
-  enum Kind { kParallel, kMeridian, kOnBall };
+  enum Kind { kParallel, kMeridian, kOnBall, kInPlane };
   VekRingOnSurface(const VekSurSurPair& pair, int side) : pair_(pair), side_(side) {}
+  void SetPlane(const VekPlane& plane, const VekRing& ring);
   void MeetPoles(double near);
   void FindCuts();
+  void SortCuts();
   void AddCuts(double cosine, double sine, double constant, const double* half);
   void EvalNatural(double angle, double from, double x[2], double first[2], double second[2]) const;
 
   const VekSurSurPair& pair_;
   const int side_;
-  const VekCanonicalSurface* surface_ = nullptr;
+  VekSurNaturalMap maps_[2];
   Kind kind_ = kParallel;
   double low_[2], high_[2];       // the limits in natural variables
   double sense_ = 1, shift_ = 0;  // along parallels and meridians: the variable that changes is sense * angle + shift
   double fixed_ = 0;              // the other one
-  double place_[3][3];            // on a ball: the constant and the factors of cosine and sine, on the unit ball
+  double place_[3][3];  // on a ball: the constant and the factors of cosine and sine, on the unit ball; in a plane as
+                        // they are
+  bool isTurned_ = false;  // v is an angle that goes round
   std::vector<double> cuts_;
 };

@@ -378,7 +378,7 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
     f[3].m = turn.m;
     double reach = 0;
     for (int k = 0; k < 4; ++k) reach += (std::fabs(J[3][k].m) + J[3][k].r) * h[k];
-    if (std::fabs(turn.m) > std::min(turn.r, reach) * (1 + 1e-9)) return kNone;
+    if (std::fabs(turn.m) > std::min(turn.r, reach) * (1 + 1e-9)) return kSteep;
   }
   double matrix[16], inverse[16], step[4];
   for (int i = 0; i < 4; ++i)
@@ -422,7 +422,7 @@ VekSurSurSearch::Verdict VekSurSurSearch::JudgeGap(Sheet& first, Sheet& second, 
   const double line[2] = {condition.fixed % 2 ? 1. : 0., condition.fixed % 2 ? 0. : 1.};
   const VekCellGap::Slope slope = gap.GetSlopeAlong(isLine ? condition.fixed / 2 : 0, isLine ? line : slant_);
   const bool isSteep = std::fabs(slope.value.m) > slope.value.r;
-  if (isLine != isSteep) return isLine ? kOpen : kNone;  // on a line a steep gap vanishes once at most
+  if (isLine != isSteep) return isLine ? kOpen : kSteep;  // on a line a steep gap vanishes once at most
   double t[2] = {};
   if (!isLine) {
     const double* half = gap.GetHalfWidths();

@@ -75,7 +75,12 @@ class VekSurSurSearch {
   enum Kinship { kStrangers, kNeighbours, kSame };
   Kinship Compare(const Cell& a, const Cell& b) const;  // of parts of one surface
   bool FindArea(Sheet& first, const std::vector<Pair>& pairs, std::vector<Find>& finds) const;
-  enum Verdict { kNone, kOne, kOpen };
+  enum Verdict {
+    kNone,
+    kOne,
+    kOpen,
+    kSteep  // none, and the surfaces keep no distance there either
+  };
   Verdict Judge(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   Verdict JudgeGap(Sheet& first, Sheet& second, const Pair& pair, const Condition& condition, double* x) const;
   Verdict Settle(const Cell& a, const Cell& b, const Condition& condition, double* x) const;

@@ -126,6 +126,7 @@ void VekProjectionCrvSurGen::Project() {
   if (!ProjectCanonically(pair)) {
     March(pair, start_ ? start_->data() : nullptr);
     if (start_ && searchesRest_) MarchRest(*pair, besidePoles);
+    if (direction_ && !start_) AddOwnImage();
   }
   MergeSamePoints(*pair);
   OrderResults();

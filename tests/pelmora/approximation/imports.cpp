@@ -224,11 +224,15 @@ TEST(NurbsQuality, DefectsAreFoundAndMended) {
     VekNurbsQuality op(model.factory, model.newest, &curve);
     EXPECT_GT(check(op), 0);
     EXPECT_EQ(op.RunCorrection(), 0);
-    EXPECT_EQ(op.GetCorrectionDiagnostic(c.type), 2);
+    const auto getDiagnostic = [&](VekGeometricalNurbsDiagnosticType type) {
+      int diagnostic = 0;
+      return op.GetCorrectionDiagnostic(type, diagnostic) == 0 ? diagnostic : -2;
+    };
+    EXPECT_EQ(getDiagnostic(c.type), 2);
     for (int i = 0; i < op.GetNbErrors(); ++i) {  // a short arc has null tangents, too
       VekGeometricalNurbsDiagnosticType type;
       op.GetError(i, type);
-      EXPECT_EQ(op.GetCorrectionDiagnostic(type), 2);
+      EXPECT_EQ(getDiagnostic(type), 2);
     }
     const std::unique_ptr<VekFrFNurbsMultiForm> mended(op.GetNewMultiForm());
     ASSERT_NE(mended, nullptr);

@@ -7,10 +7,12 @@
 #include <random>
 #include <vector>
 
+#include "AlignedModels.h"
 #include "DraftWall.h"
 #include "MakeKnots.h"
 #include "VekCircle.h"
 #include "VekGenericRuledSurface.h"
+#include "VekLaw.h"
 #include "VekLine.h"
 #include "VekLists.h"
 #include "VekMathConstants.h"
@@ -20,6 +22,7 @@
 #include "VekNurbsCurve.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekDraftSurfaceComputer.h"
+#include "pelmora/blend/VekDraftSurfaceTool.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -292,6 +295,13 @@ TEST(DraftSurfaces, CloseAllRound) {
          return polygon(m, {{40, 30, 0}, {-40, 30, 0}, {-40, -30, 0}, {0, -30, 0}, {0, 0, 0}, {40, 0, 0}});
        }},
       {"rounded box", [&](Model& m) { return rounded(m, 30, 10, 15); }},
+      {"oval of four arcs",
+       [&](Model& m) {
+         const double turn = std::atan2(15, 20);  // 35 and 10 touch where the line of both centres ends
+         return Profiles{m.Arc({20, 0, 0}, 10, -turn, turn), m.Arc({0, -15, 0}, 35, turn, VekPI - turn),
+                         m.Arc({-20, 0, 0}, 10, VekPI - turn, VekPI + turn),
+                         m.Arc({0, 15, 0}, 35, VekPI + turn, Vek2PI - turn)};
+       }},
   };
   for (const auto& c : cases)
     for (const double scale : {1., 100.})
@@ -503,6 +513,39 @@ TEST(DraftSurfaces, FollowALawOfTheAngle) {
   }
 }
 
+// Hosts make the sections themselves.
+TEST(DraftSurfaces, HandOutTheirSections) {
+  const DraftWall wall;
+  const double ends[] = {10, 60}, up[] = {0, 0, 1}, degrees = 12;
+  VekLaw* const constant = wall.factory->CreateConstantLaw(0, 1, degrees);
+  for (const bool isOnWall : {false, true}) {
+    const VekDraftSurfaceTool tool =
+        isOnWall ? VekDraftSurfaceTool(wall.newest, wall.profile, ends, wall.edge, wall.border, up, constant,
+                                       wall.mapping, -3, 5, 0, 0, nullptr)
+                 : VekDraftSurfaceTool(wall.newest, wall.profile, ends, up, degrees, -3, 5, nullptr);
+    VekMathSetOfPointsND *params = nullptr, *points = nullptr, *first = nullptr, *second = nullptr, mapping(2);
+    tool.GetResultData(params, points, first, second, &mapping);
+    const std::unique_ptr<VekMathSetOfPointsND> owned[] = {
+        std::unique_ptr<VekMathSetOfPointsND>(params), std::unique_ptr<VekMathSetOfPointsND>(points),
+        std::unique_ptr<VekMathSetOfPointsND>(first), std::unique_ptr<VekMathSetOfPointsND>(second)};
+    ASSERT_GT(params->GetNumberOfPoints(), 2);
+    EXPECT_EQ(mapping.GetNumberOfPoints(), params->GetNumberOfPoints());
+    EXPECT_EQ((*params)[0][0], ends[0]);
+    for (int i = 0; i < params->GetNumberOfPoints(); ++i) {
+      const VekMathPoint low((*points)[i]), high((*points)[i] + 3),
+          onProfile = wall.profile->EvalPoint(wall.profile->CreateParam((*params)[i][0]));
+      EXPECT_NEAR(low.DistanceTo(high), 8, 1e-9);
+      EXPECT_LT((low + (high - low) * 0.375).DistanceTo(onProfile), 1e-9);
+      const VekMathVector along = VekMathVector((*first)[i]) * 0.625 + VekMathVector((*first)[i] + 3) * 0.375,
+                          normal = along ^ (high - low);
+      if (isOnWall)
+        EXPECT_NEAR((high - low).GetZ(), -8 * std::cos(degrees * kDegree), 1e-9);
+      else
+        EXPECT_NEAR(std::fabs(normal.GetZ()) / normal.Norm(), std::sin(degrees * kDegree), 1e-9);
+    }
+  }
+}
+
 TEST(DraftSurfaces, GrowAlongTheirProfile) {
   for (const double scale : {1., 100.}) {
     Model model(scale);
@@ -595,4 +638,62 @@ TEST(DraftSurfaces, GrowWithALawOfTheAngle) {
     EXPECT_GT(longer.GetHighParam(), length);
     expectRulings(*draft, draft->CreateDraftSurface(mapping), 0, longer.GetHighParam());
   }
+}
+
+// Edges of ordinary parts run along the pulling direction, round it and through it: wherever there is a draft, it has a
+// surface. On a face the angle counts from there, which may lie across the direction.
+TEST(DraftSurfaces, StandOnAllEdgesOfAlignedParts) {
+  constexpr int kPlaces = 50;
+  const AlignedModels models;
+  int surfaces = 0;
+  const double ratios[] = {0, 1};
+  VekLaw* const same = models.factory->CreateSplineLaw(2, ratios, ratios);
+  for (const AlignedPart* const part : {&models.drawn, &models.turned})
+    for (const auto& curve : part->curves)
+      for (const int axis : {0, 1, 2})
+        for (const double degrees : {0., 10., -45., 100.}) {  // the last one: 10 from the face
+          SCOPED_TRACE(testing::Message() << curve.name << (part == &models.turned ? " turned, along " : ", along ")
+                                          << axis << ", " << degrees << " degrees");
+          auto* const onFace = dynamic_cast<VekPCurve*>(curve.is);
+          if (degrees == 100 && !onFace) continue;
+          const VekMathDirection pulling(part->Along(axis == 0, axis == 1, axis == 2));
+          const auto make = [&](double low, double high) {
+            return std::unique_ptr<VekDraftSurfaceComputer>(
+                degrees == 100 ? VekCreateVarDraftSurfaceComputer(
+                                     models.factory, onFace, 1, onFace->GetLimits(), onFace,
+                                     VekGeoFactoryProtected::GetFactoryProtectedInterface(models.factory)
+                                         ->CreateMergedCurve(onFace),
+                                     pulling, models.factory->CreateConstantLaw(0, 1, 10), same, low, high, 1, nullptr,
+                                     VekSkillUnrun, models.newest)
+                               : CreateDraftSurfaceComputer(models.factory, curve.is, 1, pulling, degrees, low, high,
+                                                            nullptr, nullptr, VekSkillUnrun, models.newest));
+          };
+          const auto whole = make(-6, 8);
+          for (int i = 1; i <= whole->GetNumberOfValidAreas(); ++i) {
+            VekCrvParam low, high;
+            double heights[2];
+            whole->GetValidArea(i, low, high, nullptr, nullptr, &heights[0], &heights[1]);
+            if (heights[1] - heights[0] < 0.1) continue;
+            const auto draft = make(heights[0], heights[1]);
+            draft->SetLimits(VekCrvLimits(low, high));
+            VekMathSetOfPointsND* mapping = nullptr;
+            VekSurface* const surface = draft->CreateDraftSurface(mapping);
+            ASSERT_TRUE(surface);
+            ++surfaces;
+            for (int k = 1; k < kPlaces; ++k) {
+              VekCrvParam t;
+              t.SetParam(double(k) / kPlaces, VekCrvLimits(low, high));
+              VekMathPoint point;
+              VekMathVector tangent, ruling;
+              draft->EvalDraft(t, point, tangent, ruling);
+              for (const double height : heights) {
+                const VekMathPoint there = point + ruling * (0.99 * height);
+                VekSurParam at;
+                ASSERT_TRUE(surface->InvertPoint(there, at)) << k;
+                EXPECT_LT(surface->EvalPoint(at).DistanceTo(there), 2e-3) << k;
+              }
+            }
+          }
+        }
+  EXPECT_GT(surfaces, 500);
 }

@@ -9,6 +9,7 @@
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
@@ -20,8 +21,10 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
@@ -42,10 +45,11 @@ struct Model : BlendModel {
   // `faces`: may be null. The first direction is up, the second one down, or up as well (`second` = 1).
   std::unique_ptr<VekConnect> Draft(VekEdgeCurve* const* edges, VekPCurve* const* faces, VekSurface* common,
                                     const double* least, double smooth, const VekMathVector& up = {0, 0, 1},
-                                    short side = 1, int second = -1) {
+                                    short side = 1, int second = -1, short secondSide = 0) {
     VekIPGMConnectTool* const itf = MakeTool(least, smooth, up, second);
+    if (secondSide == 0) secondSide = side;
     std::unique_ptr<VekConnect> blend(CreateConnect(factory, newest, edges[0], faces[0], side, 0, nullptr, 0, 0, 1,
-                                                    edges[1], faces[1], side, 0, nullptr, 0, 0, 1, common, itf,
+                                                    edges[1], faces[1], secondSide, 0, nullptr, 0, 0, 1, common, itf,
                                                     VekSkillUnrun));
     itf->Release();
     return blend;
@@ -265,6 +269,13 @@ TEST(DraftsOnBothSides, ReachOverAllThatTheirSupportsShare) {
   const auto line = [](double from, double to, double aside, double height) {
     return [=](Model& m) { return m.Edge(m.factory->CreateLine({from, aside, height}, {to, aside, height})); };
   };
+  const auto kinked = [](double height) {
+    return [=](Model& m) {
+      const VekMathPoint corners[] = {{-20, 0, height}, {0, 5, height}, {20, 0, height}};
+      return m.Edge(
+          m.factory->CreateNurbsCurve(MakeKnots(1, {0, 20, 40}, {1}), 0, VekMathSetOfPoints(corners, 3), nullptr));
+    };
+  };
   const auto ring = [](double radius, double height, double begin) {
     return [=](Model& m) {
       const VekMathPlane plane(VekMathPoint(0, 0, height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
@@ -280,6 +291,7 @@ TEST(DraftsOnBothSides, ReachOverAllThatTheirSupportsShare) {
       {"short second edge", {line(-50, 50, 0, 10), line(11, 13, 0.3, -10)}, {-60, 60}, 4},
       {"short first edge", {line(11, 13, 0.3, 10), line(-50, 50, 0, -10)}, {-60, 60}, 4},
       {"small face between long edges", {line(-50, 50, 0, 10), line(-50, 50, 0, -10)}, {11, 13}, 4},
+      {"edges with a corner", {kinked(10), kinked(-10)}, {-60, 60}, 4 * std::hypot(20, 5)},
       {"ring that begins elsewhere", {ring(20, 10, 0), ring(20, -10, 1)}, {-60, 60}, 4 * 20 * VekPI},
       {"ring that begins just beside", {ring(20, 10, 0), ring(20, -10, -1e-3)}, {-60, 60}, 4 * 20 * VekPI},
   };
@@ -299,6 +311,35 @@ TEST(DraftsOnBothSides, ReachOverAllThatTheirSupportsShare) {
         for (size_t k = 1; k < sections.size(); ++k) length += sections[k].common.DistanceTo(sections[k - 1].common);
       }
       EXPECT_NEAR(length, c.length, 2e-3 * c.length);
+    }
+}
+
+// A marked edge grows as far as the other one needs it.
+TEST(DraftsOnBothSides, ReachBeyondMarkedEdges) {
+  for (const bool isMarked : {false, true})
+    for (const double smooth : {0.1, 0.}) {
+      SCOPED_TRACE(testing::Message() << isMarked << ", smoothing " << smooth);
+      Model model;
+      VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60);
+      VekEdgeCurve* edges[2];
+      for (const int i : {0, 1}) {
+        VekMathSetOfPointsND points(3);
+        for (int k = 0; k <= 10; ++k) {
+          const double row[] = {(i ? 3. : 4.) * k, 0.1 * i, i ? -10. : 10.};
+          points.AddPoint(row);
+        }
+        edges[i] = model.Edge(model.factory->CreateSpline(points));
+      }
+      VekPCurve* const none[2] = {};
+      const double least[] = {3 * kDegree, 3 * kDegree};
+      const auto blend = model.Draft(edges, none, floor, least, smooth);
+      if (isMarked) blend->MarkSupport(1);
+      ASSERT_EQ(blend->Run(), 0);
+      ASSERT_EQ(blend->GetNumberOfResults(), 2);
+      for (blend->Beginning(); blend->Next();) {
+        const std::vector<Section> sections = Measure(*blend->GetPiece(), edges, floor, {0, 0, 1});
+        EXPECT_NEAR(sections.front().common.DistanceTo(sections.back().common), isMarked ? 40 : 30, 0.01);
+      }
     }
 }
 
@@ -456,21 +497,25 @@ namespace {
 
 // Two upright wavy walls with an edge on each, and a wavy surface between them.
 struct Parting : Model {
-  explicit Parting(double scale = 1) : Model(scale) {
-    const auto makeWall = [&](double shift, double height) {
+  // `isTurned`: the normal of the second wall points the other way.
+  explicit Parting(double scale = 1, bool isTurned = false) : Model(scale) {
+    const auto makeWall = [&](double shift, double height, bool isUpsideDown) {
       return MakeSplineSurface(
           factory,
           [=, this](double u, double v) {
-            return VekMathPoint() +
-                   VekMathVector(40 * u, 5 * std::sin(4 * u) + shift * std::cos(5 * u), height + 10 * v) * s;
+            return VekMathPoint() + VekMathVector(40 * u, 5 * std::sin(4 * u) + shift * std::cos(5 * u),
+                                                  height + 10 * (isUpsideDown ? 1 - v : v)) *
+                                        s;
           },
           40 * s, 10 * s);
     };
-    const double shifts[] = {0, 0.8}, heights[] = {5, -15}, v[][2] = {{3, 7}, {8, 6}};
+    const double shifts[] = {0, 0.8}, heights[] = {5, -15}, rises[][2] = {{3, 7}, {8, 6}};
     for (int i = 0; i < 2; ++i) {
-      walls[i] = makeWall(shifts[i], heights[i]);
-      faces[i] = factory->CreatePLine(walls[i]->CreateParam(s, v[i][0] * s), walls[i]->CreateParam(39 * s, v[i][1] * s),
-                                      walls[i]);
+      const bool isUpsideDown = isTurned && i == 1;
+      walls[i] = makeWall(shifts[i], heights[i], isUpsideDown);
+      double v[2];
+      for (const int end : {0, 1}) v[end] = (isUpsideDown ? 10 - rises[i][end] : rises[i][end]) * s;
+      faces[i] = factory->CreatePLine(walls[i]->CreateParam(s, v[0]), walls[i]->CreateParam(39 * s, v[1]), walls[i]);
       edges[i] = Edge(faces[i]);
     }
     common = MakeSplineSurface(
@@ -534,7 +579,7 @@ TEST(DraftsOnBothSides, LeaveTheirFacesToTheSideAskedFor) {
       }
 }
 
-// The same drafts whichever edge comes first, and from a start on the supports alone.
+// The same drafts whichever edge comes first, from a start on the supports alone, and with a face turned over.
 TEST(DraftsOnBothSides, DependOnNoOrderAndNoSearch) {
   Parting model;
   const VekMathVector up(0, 0, 1);
@@ -544,6 +589,8 @@ TEST(DraftsOnBothSides, DependOnNoOrderAndNoSearch) {
   const auto blend = model.Draft(model.edges, model.faces, model.common, least, 0.3, up),
              swapped = model.Draft(edges, faces, model.common, least, 0.3, up * -1.),
              again = model.Draft(model.edges, model.faces, model.common, least, 0.3, up);
+  Parting turned(1, true);
+  const auto opposite = turned.Draft(turned.edges, turned.faces, turned.common, least, 0.3, up, 1, -1, -1);
   ASSERT_EQ(blend->Run(), 0);
   blend->Beginning(), blend->Next();
   double first[15], last[15];
@@ -555,16 +602,60 @@ TEST(DraftsOnBothSides, DependOnNoOrderAndNoSearch) {
   const std::vector<Section> copied =
       Measure(*blend->GetPiece()->Duplicate(VekConnectPieceCx2::kOwnGuides), model.edges, model.common, up);
   for (size_t k = 0; k < copied.size(); ++k) EXPECT_LT(copied[k].common.DistanceTo(sections[k].common), 1e-9);
-  for (VekConnect* const other : {swapped.get(), again.get()}) {
-    ASSERT_EQ(other->Run(), 0);
-    ASSERT_EQ(other->GetNumberOfResults(), 1);
-    other->Beginning(), other->Next();
-    std::vector<Section> same =
-        Measure(*other->GetPiece(), other == swapped.get() ? edges : model.edges, model.common, up);
+  const struct {
+    VekConnect* blend;
+    VekEdgeCurve* const* edges;
+    VekSurface* common;
+  } others[] = {{swapped.get(), edges, model.common},
+                {again.get(), model.edges, model.common},
+                {opposite.get(), turned.edges, turned.common}};
+  for (const auto& other : others) {
+    ASSERT_EQ(other.blend->Run(), 0);
+    ASSERT_EQ(other.blend->GetNumberOfResults(), 1);
+    other.blend->Beginning(), other.blend->Next();
+    std::vector<Section> same = Measure(*other.blend->GetPiece(), other.edges, other.common, up);
     if (same.front().common.DistanceTo(sections.front().common) > 1) std::reverse(same.begin(), same.end());
     for (const size_t k : {size_t(0), same.size() - 1})
       EXPECT_LT(same[k].common.DistanceTo(sections[k].common), 1e-3) << k;
   }
+}
+
+// A start moves along an edge, and along a line on the common surface; the drafts through it are the same.
+TEST(DraftsOnBothSides, CanBeStartedElsewhere) {
+  Parting model;
+  const VekMathVector up(0, 0, 1);
+  const double least[] = {4 * kDegree, 4 * kDegree};
+  const auto blend = model.Draft(model.edges, model.faces, model.common, least, 0.3, up),
+             again = model.Draft(model.edges, model.faces, model.common, least, 0.3, up);
+  ASSERT_EQ(blend->Run(), 0);
+  blend->Beginning(), blend->Next();
+  const std::vector<Section> sections = Measure(*blend->GetPiece(), model.edges, model.common, up);
+  double ends[2][15], point[4];
+  blend->GetPiece()->GetEndPoints(ends[0], ends[1]);
+  std::copy_n(ends[0], 4, point);
+  uchar isUnmoved = 1;
+  double param = 0.5 * (ends[0][1] + ends[1][1]);
+  ASSERT_TRUE(again->ReportInit(nullptr, 1, point, param, isUnmoved, nullptr));
+  EXPECT_EQ(point[1], param);
+  EXPECT_FALSE(isUnmoved);
+  VekPLine* const across =
+      model.factory->CreatePLine(model.common->CreateParam(35, 0), model.common->CreateParam(35, 60), model.common);
+  VekCrvParam nearest;
+  across->InvertPoint(model.common->EvalPoint(model.common->CreateParam(point[2], point[3])), nearest);
+  param = nearest.GetParam();
+  ASSERT_TRUE(again->ReportInit(across, 2, point, param, isUnmoved, nullptr));
+  EXPECT_NEAR(point[2], 35, 1e-9);
+  ASSERT_EQ(again->Run(), 0);
+  ASSERT_EQ(again->GetNumberOfResults(), 1);
+  again->Beginning(), again->Next();
+  const std::vector<Section> same = Measure(*again->GetPiece(), model.edges, model.common, up);
+  const bool isTurned = same.front().common.DistanceTo(sections.front().common) > 1;
+  EXPECT_LT((isTurned ? same.back() : same.front()).common.DistanceTo(sections.front().common), 1e-3);
+  EXPECT_LT((isTurned ? same.front() : same.back()).common.DistanceTo(sections.back().common), 1e-3);
+  double outside[] = {point[0], point[1], point[2], point[3]};
+  param = 1e4;
+  EXPECT_FALSE(again->ReportInit(nullptr, 0, outside, param, isUnmoved, nullptr));
+  EXPECT_TRUE(std::equal(outside, outside + 4, point));
 }
 
 // Two bars above and below a floor: the angle of a draft tells how far aside it meets the floor. Below 0 drafts touch
@@ -595,6 +686,11 @@ TEST(DraftsOnBothSides, TouchBars) {
     for (blend->Beginning(); blend->Next();) {
       const std::vector<Section> sections = Measure(*blend->GetPiece(), bars, floor, up);
       EXPECT_GT(sections.front().common.DistanceTo(sections.back().common), 39.9 * scale);
+      for (const int support : {0, 1, 2}) {
+        int bulge = 5;
+        blend->GetPiece()->GetCaracteristicInformation(support, &bulge);
+        EXPECT_EQ(bulge, support < 2) << support;
+      }
       for (const Section& s : sections) {
         for (int i = 0; i < 2; ++i)
           EXPECT_NEAR(std::fabs(s.common.GetY()) / scale,
@@ -679,6 +775,60 @@ TEST(DraftsOnBothSides, TouchFreeFormSurfaces) {
       }
     }
   }
+}
+
+// On bars that snake up and down a contact may turn back: there a draft folds, and a piece ends.
+TEST(DraftsOnBothSides, EndBeforeTheyFold) {
+  constexpr int kTurnsBack = 13, kPlaces = 60;
+  int turns = 0;
+  for (const int run : {0, 1, 2, 72, 92}) {
+    SCOPED_TRACE(run);
+    std::mt19937 random(run);
+    std::uniform_real_distribution<double> number(-1, 1);
+    Bars model;
+    const double height = 3 + 3 * number(random), least[] = {4 * kDegree, 3 * kDegree};
+    VekSurface* bars[2];
+    int sides[2];
+    for (const int i : {0, 1}) {
+      const double a = number(random), b = number(random), c = height * number(random), d = height * number(random);
+      bars[i] = MakeSplineSurface(
+          model.factory,
+          [=](double u, double v) {
+            const double turn = VekPI * (1.2 * v - 0.1), radius = 5 + a * std::sin(5 * u + i);
+            return VekMathPoint(40 * u, c * std::sin(3 * u + b) + radius * std::cos(turn),
+                                (i ? -1 : 1) * (14 + d * std::sin(4 * u + a) + radius * std::sin(turn)));
+          },
+          40, 18);
+      sides[i] = model.sides[i];
+    }
+    const auto blend = model.Draft(bars, sides, model.common, least, 0.3);
+    ASSERT_EQ(blend->Run(), 0);
+    EXPECT_GE(blend->GetNumberOfResults(), 2);
+    for (blend->Beginning(); blend->Next();) {
+      VekConnectPieceCx2& piece = *blend->GetPiece();
+      int codes[2], sense;
+      piece.GetStartAndEndDiagnostic(codes[0], codes[1]);
+      turns += (codes[0] == kTurnsBack) + (codes[1] == kTurnsBack);
+      VekCrvParam start, end;
+      piece.GetSupportCurveLimits(start, end, sense, 0);
+      for (const int i : {0, 1}) {
+        VekSurface* surface = nullptr;
+        piece.CreateSurface(surface, sense, start, end, 0, 0, nullptr, i, 2);
+        double u0, v0, u1, v1, last = 0;
+        surface->GetLimits().GetExtremities(u0, v0, u1, v1);
+        for (int k = 1; k < kPlaces; ++k) {
+          const VekSurParam at = surface->CreateParam(std::lerp(u0, u1, double(k) / kPlaces), v0);
+          VekSurParam on;
+          VekMathVector draft, bar;
+          ASSERT_TRUE(bars[i]->InvertPoint(surface->EvalPoint(at), on));
+          surface->EvalNormal(at, draft), bars[i]->EvalNormal(on, bar);
+          EXPECT_GE(draft * bar * last, 0) << i << " at " << k;
+          last = draft * bar;
+        }
+      }
+    }
+  }
+  EXPECT_GT(turns, 0);
 }
 
 TEST(DraftsOnBothSides, CanBeReplayed) {

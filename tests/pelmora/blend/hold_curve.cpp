@@ -348,6 +348,17 @@ TEST(HeldChamfer, HasTheAngleOrDistanceAskedFor) {
     }
 }
 
+// Its sections would lie on the wall.
+TEST(HeldChamfer, IsNoneWhereTheCurveLiesOnTheSurface) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100);
+  const Held held = model.Hold(floor, 0, 5, 0, 90);
+  for (const int side : {1, -1})
+    for (const int type : {VekHoldCurveChamferA1ToolType, VekHoldCurveChamferD2ToolType})
+      EXPECT_TRUE(model.Blend(model.Chamfer(held, wall, side, type, 0.5)).empty()) << side << ", " << type;
+}
+
 // The curve turns away from the wall: it is told where it runs more than 14 degrees askew of the line where both meet,
 // and on a cylinder all of the blend is, when that is most of it.
 TEST(HeldChamfer, OfABadShapeIsToldWhereItRunsAskew) {

@@ -7,6 +7,7 @@
 #include "BlendModel.h"
 #include "RandomSurfaces.h"
 #include "SplineSurface.h"
+#include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
@@ -14,6 +15,7 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathPlane.h"
 #include "VekMathVector2D.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
@@ -387,6 +389,38 @@ TEST(LongerBlends, AreTheWholeOfWhichTheyWereAPart) {
   }
 }
 
+// Where a support was extended, it may bend otherwise: contacts leap to another speed there.
+TEST(LongerBlends, AreExactBesideTheOldBorder) {
+  for (const unsigned seed : {28, 29}) {
+    BlendModel model;
+    RandomSurfaces random(model.factory, seed);
+    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+    VekSurface* const supports[2] = {random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))]),
+                                     random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))])};
+    const double radius = random.Number(1, 12);
+    VekConstantFilletTool tool(model.newest, radius);
+    const std::vector<BlendPiece> blends = model.Blend({supports[0], 1}, {supports[1], 1}, tool);
+    ASSERT_FALSE(blends.empty());
+    VekSurface* const blend = blends[0].surface;
+    Grow(model.newest, blend, 5);
+    double worst = 0;
+    for (int k = 0; k <= 400; ++k) {
+      VekMathPoint centres[2];
+      for (const int i : {0, 1}) {
+        VekSurParam at, onSupport;
+        VekMathVector normal;
+        at.SetParam(k / 400., i, blend->GetMaxLimits());
+        const VekMathPoint contact = blend->EvalPoint(at);
+        ASSERT_TRUE(supports[i]->InvertPoint(contact, supports[i]->GetMaxLimits(), onSupport));
+        supports[i]->EvalNormal(onSupport, normal);
+        centres[i] = contact + normal * radius;
+      }
+      worst = std::max(worst, centres[0].DistanceTo(centres[1]));
+    }
+    EXPECT_LE(worst, 1e-3) << seed;
+  }
+}
+
 // What was saved and loaded grows as what stayed.
 TEST(LongerBlends, GrowAgainWhenTheyAreLoaded) {
   constexpr int kPlaces = 20;
@@ -466,14 +500,19 @@ TEST(LongerBlends, GrowAcrossAtOnce) {
     }
 }
 
-// A fifth of a ring about a post grows until it closes, also over the seam of the post.
+// A fifth of a ring about a post grows until it closes, also over the seam of the post and the start of the spine.
 TEST(LongerBlends, RunRoundARing) {
   BlendModel model;
   const BlendSupport post{model.factory->CreateCylinder(VekMathAxis(), 20, -60, 60, 0, Vek2PI), 1};
   VekConstantFilletTool fillet(model.newest, 5);
   VekChamferTool chamfer(model.newest, 4, 6, VekChamferD1D2ToolType);
+  VekCurve* const ring = model.factory->CreateCircle(
+      20, VekMathPlane(VekMathPoint(), VekMathVector(0, -1, 0), VekMathVector(1, 0, 0)), 0, Vek2PI);
+  const VekCrvLimits on = ring->GetLimits();
+  VekVariableFilletTool variable(model.newest, ring, model.factory->CreateConstantLaw(0, 1, 7),
+                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
   for (const double slope : {0., 0.3})
-    for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&fillet, &chamfer}) {
+    for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&fillet, &chamfer, &variable}) {
       SCOPED_TRACE(slope);
       const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, slope}, {0, 1, 0}, -100, -100, 100, 100), 1};
       const std::unique_ptr<VekConnect> blend = model.Create(floor, post, *tool);

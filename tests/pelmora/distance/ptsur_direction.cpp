@@ -19,6 +19,7 @@
 #include "pelmora/distance/VekProjectionInDirectionPtSur.h"
 #include "pelmora/distance/VekProjectionPtSur.h"
 #include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
 
 namespace {
 
@@ -99,6 +100,8 @@ TEST(ProjectionAlongADirection, TakesManyPointsAtOnce) {
   op->SetDirection(kZ);
   const double depth = std::sqrt(21.0);
   expectWays({{}, {}, {50 - depth, 50 + depth}, {4, 6}});
+  EXPECT_THROW(VekCreateProjectionInDirectionPtSur(model.factory, model.newest, &way, nullptr, torus),
+               VekGeoOpeInputError::ThrowSmartPtr);
 }
 
 TEST(ProjectionAlongADirection, ReplaysItsRecords) {

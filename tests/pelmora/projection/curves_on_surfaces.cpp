@@ -561,7 +561,7 @@ TEST(CurvesOnSurfaces, CurvesOverPoles) {
 }
 
 // On an axis, or along a direction that runs along the surface, places fill regions, which are no image of the curve.
-// What else the curve has is found at once.
+// What else the curve has is found at once. What lies on the surface is its own image along such a direction.
 TEST(CurvesOnSurfaces, RegionsOfFeetAreLeftOut) {
   TestModel model;
   VekGeoFactory* const f = model.factory;
@@ -579,7 +579,7 @@ TEST(CurvesOnSurfaces, RegionsOfFeetAreLeftOut) {
       VekCurve* curve;
       VekSurface* surface;
       const VekMathDirection* direction;
-      int points;
+      int points, curves = 0;
     } cases[] = {
         {f->CreateLine(o - 20 * x, o + 20 * x), ball, nullptr, 2},  // the ends of a diameter
         {f->CreateLine(o - 20 * x - 9 * z, o + 20 * x + 9 * z), ball, nullptr, 2},
@@ -588,9 +588,9 @@ TEST(CurvesOnSurfaces, RegionsOfFeetAreLeftOut) {
          f->CreateCylinder(axis, 10, -50, 50, 0, Vek2PI), nullptr, 0},
         {onAxis, f->CreateCone(axis, 10, VekPI / 4, 0, Vek2PI, -5, 5), nullptr, 0},
         {onAxis, f->CreateTorus(axis, 12, 0, Vek2PI, 4, 0, Vek2PI), nullptr, 0},
-        {circle, f->CreateCylinder(axis, 10, 0, 30, 0, Vek2PI), &up, 0},
-        {circle, ball, &up, 0},
-        {f->CreateLine(o - 10 * x, o + 10 * x), wall, &up, 0},
+        {circle, f->CreateCylinder(axis, 10, 0, 30, 0, Vek2PI), &up, 0, 1},
+        {circle, ball, &up, 0, 1},
+        {f->CreateLine(o - 10 * x, o + 10 * x), wall, &up, 0, 1},
         {f->CreateLine(o - 10 * z, o + 10 * z), wall, &up, 0},
         {f->CreateLine(o + 10 * x - 10 * z, o + 10 * x + 10 * z), ball, &up, 0},
     };
@@ -599,9 +599,11 @@ TEST(CurvesOnSurfaces, RegionsOfFeetAreLeftOut) {
       VekProjectionCrvSurGen op(f, model.newest, c.surface, c.surface->GetLimits(), c.curve, c.curve->GetLimits(),
                                 c.direction);
       op.Run();
-      EXPECT_EQ(op.GetNumberOfCurves(), 0);
+      EXPECT_EQ(op.GetNumberOfCurves(), c.curves);
       EXPECT_EQ(op.GetNumberOfPoints(), c.points);
       while (op.NextPoint()) EXPECT_TRUE(op.IsComplete());
+      op.BeginningPoint();
+      while (op.NextCurve()) EXPECT_TRUE(op.IsCompletelyOnSurface());
     }
   }
 }

@@ -1,0 +1,60 @@
+#include <algorithm>
+#include <cmath>
+
+#include "VekCurve.h"
+#include "VekProjectionCrvSurResultCurve.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/distance/VekInclusionPtSurImp.h"
+#include "pelmora/projection/VekProjectionCrvSurGen.h"
+
+namespace {
+
+constexpr double kAlong = 1e-3;  // sine of the angle between a direction and the surface along which it runs
+
+}  // namespace
+
+// Where the direction runs along the surface, no branch can be followed: images fill a region, or two branches are one.
+// What lies on the surface has the nearest image there: itself.
+void VekProjectionCrvSurGen::AddOwnImage() {
+  const double resolution = GetModelTolerance().Resolution();
+  const auto runsAlong = [&](const VekSurParam& place) {
+    VekMathVector normal;
+    surface_->EvalNormal(place, normal);
+    return std::fabs(normal * *direction_) <= kAlong * normal.Norm();
+  };
+  const auto isThere = [&](double share) {
+    const VekMathPoint point =
+        curve_->EvalPoint(curve_->CreateParam(std::lerp(onCurve_.GetLowParam(), onCurve_.GetHighParam(), share)));
+    VekInclusionPtSurImp inclusion(GetFactory(), configuration_.Get(), point, surface_, resolution);
+    inclusion.SetLimits(onSurface_);
+    inclusion.SetBorderSolutionMode(true);
+    inclusion.Run();
+    inclusion.BeginningPoint();
+    return inclusion.NextPoint() && runsAlong(inclusion.GetSurParam());
+  };
+  if (!isThere(0.31) && !isThere(0.5) && !isThere(0.83)) return;
+  VekProjectionCrvSurGen nearest(GetFactory(), configuration_.Get(), surface_, onSurface_, curve_, onCurve_, nullptr);
+  nearest.options_ = options_;
+  nearest.options_.closest = true;
+  nearest.SetMaxDistance(resolution);
+  nearest.RunOperator();
+  for (Curve& own : nearest.curves_) {
+    double middle[3];
+    own->GetMiddle(middle);
+    const VekMathVector tangent = curve_->EvalFirstDeriv(curve_->CreateParam(middle[2]));
+    if (own->GetDistance() > resolution || !runsAlong(surface_->CreateParam(middle[0], middle[1])) ||
+        (tangent ^ *direction_).Norm() <= kAlong * tangent.Norm())
+      continue;
+    const bool isKnown = std::any_of(curves_.begin(), curves_.end(), [&](const Curve& known) {
+      double ends[2][3];
+      known->GetUVWExtremities(ends[0], ends[1]);
+      return ends[0][2] <= middle[2] && middle[2] <= ends[1][2] && known->ComesWithin(resolution);
+    });
+    if (isKnown) continue;
+    const auto next = std::find_if(curves_.begin(), curves_.end(), [&](const Curve& known) {
+      return known->GetLimitsOnCurve().GetLowParam() > own->GetLimitsOnCurve().GetLowParam();
+    });
+    curves_.insert(next, std::move(own));
+  }
+}

@@ -1,0 +1,102 @@
+// Turned parts: canonical surfaces around one axis, whole and in parts, balls with their poles anywhere. Compared with
+// a dense search.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+#include <random>
+
+#include "DenseIntersection.h"
+#include "TestModel.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
+#include "VekTorus.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
+
+namespace {
+
+struct TurnedPart : TestModel {
+  explicit TurnedPart(unsigned seed) : random(seed), along(MakeUnit()), across(MakeAcross(along)) {}
+  double In(double low, double high) { return std::uniform_real_distribution<double>(low, high)(random); }
+  bool Toss() { return random() % 2 != 0; }
+  VekMathVector MakeUnit() {
+    VekMathVector unit(In(-1, 1), In(-1, 1), In(-1, 1));
+    unit.Normalize();
+    return unit;
+  }
+  VekMathVector MakeAcross(const VekMathVector& axis) {
+    VekMathVector aside = MakeUnit();
+    aside = aside - axis * (aside * axis);
+    aside.Normalize();
+    return aside;
+  }
+
+  // Sizes and heights are whole numbers now and then, so that shapes touch and end on each other.
+  VekSurface* Make() {
+    const bool isWhole = Toss();
+    const auto size = [&](double low, double high) { return isWhole ? std::round(In(low, high)) : In(low, high); };
+    const double turn = In(0, Vek2PI), start = Toss() ? 0 : In(0, 6), end = start + (Toss() ? Vek2PI : In(0.5, 6));
+    const VekMathVector third = Toss() ? along : -along,
+                        first = across * std::cos(turn) + (along ^ across) * std::sin(turn);
+    const VekMathPoint origin = VekMathPoint(7, -8, 9) + along * size(-8, 8);
+    const VekMathAxis axis(origin, first, third ^ first, third);
+    switch (random() % 5) {
+      case 0:
+        return factory->CreateCylinder(axis, size(2, 12), -size(1, 15), size(1, 15), start, end);
+      case 1: {
+        const double radius = size(0, 10), slope = In(0.2, 1.4) * (Toss() ? 1 : -1), apex = -radius / std::cos(slope);
+        const double low = Toss() ? apex : apex + In(-10, 5);
+        return factory->CreateCone(axis, radius, slope, start, end, low, low + In(3, 25));
+      }
+      case 2: {
+        const VekMathVector pole = MakeUnit(), seam = MakeAcross(pole);
+        const double low = Toss() ? -VekPIBY2 : In(-1.5, 0.5);
+        return factory->CreateSphere(Toss() ? axis : VekMathAxis(origin, seam, pole ^ seam, pole), size(2, 12), start,
+                                     end, low, Toss() ? VekPIBY2 : In(low + 0.3, 1.57));
+      }
+      case 3: {
+        const double low = Toss() ? 0 : In(0, 6);
+        return factory->CreateTorus(axis, size(5, 12), start, end, size(1, 4), low,
+                                    low + (Toss() ? Vek2PI : In(0.5, 6)));
+      }
+      default: {
+        VekPlane* const plane = factory->CreatePlane(VekMathPlane(origin, first, third ^ first));
+        plane->SetLimits(VekSurLimits(-In(1, 30), -In(1, 30), In(1, 30), In(1, 30), plane->GetParamReference()));
+        return plane;
+      }
+    }
+  }
+
+  std::mt19937 random;
+  const VekMathVector along, across;
+};
+
+}  // namespace
+
+TEST(CoaxialSurfaces, MeetInAllTheirCircles) {
+  int meetings = 0;
+  for (unsigned seed = 0; seed < 400; ++seed) {
+    SCOPED_TRACE(seed);
+    TurnedPart m(seed);
+    VekSurface* const surfaces[2] = {m.Make(), m.Make()};
+    if (!surfaces[0] || !surfaces[1]) continue;  // sizes that the factory refuses
+    const VekSurLimits limits[2] = {surfaces[0]->GetLimits(), surfaces[1]->GetLimits()};
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, surfaces[0], surfaces[1], VekSkillRunNow));
+    if (op->GetNumberOfSurfaces() > 0) continue;  // places fill it
+    const double resolution = m.factory->GetResolution();
+    const IntersectionFaults faults = CheckIntersection(*op, surfaces, limits, resolution);
+    EXPECT_EQ(faults.missed, 0) << faults.first;
+    EXPECT_EQ(faults.broken + faults.doubled, 0);
+    EXPECT_LE(faults.gap, resolution);
+    meetings += op->GetNumberOfCurves() > 0;
+  }
+  EXPECT_GE(meetings, 60);
+}
