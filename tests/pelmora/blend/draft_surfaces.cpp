@@ -11,6 +11,7 @@
 #include "DraftWall.h"
 #include "MakeKnots.h"
 #include "VekCircle.h"
+#include "VekCylinder.h"
 #include "VekGenericRuledSurface.h"
 #include "VekLaw.h"
 #include "VekLine.h"
@@ -532,6 +533,27 @@ TEST(DraftSurfaces, FollowALawOfTheAngle) {
         EXPECT_LT(surface->EvalPoint(surface->CreateParam(t.GetParam(), height)).DistanceTo(point + ruling * height),
                   1e-3 * scale);
     }
+  }
+}
+
+// Models of old releases keep their surfaces: an upright circle has no cylinder there, and full heights stay as they
+// are.
+TEST(DraftSurfaces, FollowTheRulesOfTheirLevel) {
+  Model model;
+  VekCurve* const arc = model.Arc({0, 0, 0}, 20, 0.5, 2);
+  for (const bool isNew : {true, false}) {
+    const std::unique_ptr<VekDraftSurfaceComputer> draft(
+        CreateDraftSurfaceComputer(model.factory, arc, 1, VekMathDirection(kUp), 0, -10, 10, nullptr, nullptr,
+                                   VekSkillUnrun, isNew ? model.newest : nullptr));
+    double heights[2];
+    draft->GetHeightAdjustment(heights, isNew ? model.newest : nullptr);
+    EXPECT_NEAR(heights[1], isNew ? 9.5 : 10, 1e-9);
+    EXPECT_EQ(draft->IsConical(), isNew);
+    VekMathSetOfPointsND* mapping = nullptr;
+    VekSurface* const surface = draft->CreateDraftSurface(mapping);
+    EXPECT_EQ(surface->GetBasicSurface()->IsATypeOf(VekCylinder::kType) != 0, isNew);
+    const VekMathPoint p = surface->EvalPoint(surface->GetLimits().GetLow());
+    EXPECT_NEAR(std::hypot(p.GetX(), p.GetY()), 20, 1e-6);
   }
 }
 
