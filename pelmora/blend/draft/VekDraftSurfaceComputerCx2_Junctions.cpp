@@ -7,6 +7,8 @@
 #include "VekDraftSurfaceComputerCx2.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpInError.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 
 void VekDraftSurfaceComputerCx2::SetPreviousDraftSurfaceComputer(VekDraftSurfaceComputer* previous,
@@ -101,12 +103,14 @@ int VekDraftSurfaceComputerCx2::ReachTo(int side, const Section& own, const Sect
     if (std::isfinite(way)) missing = std::max(missing, way);
   }
   double t = ends_[side].at.GetParam() + sense * 1.5 * missing / speed;
-  // Walls that are nearly one meet far beyond the model.
-  double most[2];
-  Data().neutral->GetMaxLimits().GetExtremities(most[0], most[1]);
-  const VekTolerance& tolerance = factory_->GetToleranceObject();
-  t = sense *
-      std::min(sense * t, std::max(tolerance.ModelSize(), sense * most[IsHighEnd(side)] + tolerance.Resolution()));
+  if (GetOzmLevel(configuration_.Get(), "VekDraftSurfaceComputerCx2::ComputeIntersection") >=
+      VekOzmVersionLevel_SolidDraft_DraftLimitsModelSize) {  // walls that are nearly one meet far beyond the model
+    double most[2];
+    Data().neutral->GetMaxLimits().GetExtremities(most[0], most[1]);
+    const VekTolerance& tolerance = factory_->GetToleranceObject();
+    t = sense *
+        std::min(sense * t, std::max(tolerance.ModelSize(), sense * most[IsHighEnd(side)] + tolerance.Resolution()));
+  }
   const VekCrvParam wanted = Data().neutral->CreateParam(t);
   const bool isWithin = Data().neutral->GetMaxLimits().IsContaining(wanted, factory_->GetResolution());
   const int state = isWithin ? 1 : 2;
