@@ -502,22 +502,33 @@ TEST(Parallels, HoldNoLoops) {
 TEST(Parallels, MayBePoints) {
   Model model;
   VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
-  const std::unique_ptr<VekConnect> blend = model.Create(model.Circle(20, {1, 2, 0}), plane, model.Tool(0, 20));
-  blend->Run();
-  ASSERT_EQ(blend->GetNumberOfResults(), 2);
-  int points = 0;
-  for (blend->Beginning(); blend->Next();) {
-    VekGeometry* contact;
-    int orientation;
-    blend->GetPiece()->GetSupportContact(1, contact, orientation);
-    ASSERT_NE(contact, nullptr);
-    const auto* const point = dynamic_cast<const VekPoint*>(contact);
-    EXPECT_EQ(blend->IsClosedResult(), point != nullptr);
-    if (!point) continue;
-    ++points;
-    EXPECT_LE(point->GetMathPoint().DistanceTo({1, 2, 0}), 1e-3);
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 40);
+  const struct {
+    VekCurve* guide;
+    VekSurface* surface;
+    double distance;
+    VekMathPoint point;
+  } cases[] = {{model.Circle(20, {1, 2, 0}), plane, 20, {1, 2, 0}},
+               {model.Circle(24, {0, 0, 32}), ball, std::hypot(24, 8), {0, 0, 40}}};  // the pole
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    const std::unique_ptr<VekConnect> blend = model.Create(c.guide, c.surface, model.Tool(0, c.distance));
+    blend->Run();
+    ASSERT_EQ(blend->GetNumberOfResults(), 2);
+    int points = 0;
+    for (blend->Beginning(); blend->Next();) {
+      VekGeometry* contact;
+      int orientation;
+      blend->GetPiece()->GetSupportContact(1, contact, orientation);
+      ASSERT_NE(contact, nullptr);
+      const auto* const point = dynamic_cast<const VekPoint*>(contact);
+      EXPECT_EQ(blend->IsClosedResult(), point != nullptr);
+      if (!point) continue;
+      ++points;
+      EXPECT_LE(point->GetMathPoint().DistanceTo(c.point), 1e-3);
+    }
+    EXPECT_EQ(points, 1);
   }
-  EXPECT_EQ(points, 1);
 }
 
 // The parallel of one edge of a box runs over the next one: on both faces it lies on the same side, and they meet.
