@@ -317,6 +317,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void CutAtKinks(int side, double aside, std::vector<VekMathIntervalND>& boxes) const;
   void MarchInPart(const VekMathSetOfPointsND& starts);
   void MarchTogether(const VekMathSetOfPointsND& starts);
+  void AddOffCorners(const double* x, VekMathSetOfPointsND& starts) const;
+  bool AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const;
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
   void FindSpeeds(const double* x, double* speeds) const;
