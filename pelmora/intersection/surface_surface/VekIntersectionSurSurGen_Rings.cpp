@@ -35,7 +35,6 @@ bool VekIntersectionSurSurGen::ComputeCoaxialSections() {
     if (isShared) StorePointSolution(x, PtPlain, InitPole);
   }
   TurnCurvesToCircles();
-  CleanPointSolutions();
   ComputeIndexes();
   return true;
 }
@@ -46,14 +45,17 @@ bool VekIntersectionSurSurGen::StoreRing(const VekRing& ring) {
                                                     VekRingOnSurface::Find(pair, 1, ring)};
   if (!found[0] || !found[1]) return false;
   const VekRingOnSurface sides[2] = {*found[0], *found[1]};
-  std::vector<double> cuts;
-  for (const VekRingOnSurface& side : sides) cuts.insert(cuts.end(), side.GetCuts().begin(), side.GetCuts().end());
-  std::sort(cuts.begin(), cuts.end());
-  const double near = pair.resolution / ring.first.Norm();
-  const auto isOne = [near](double a, double b) { return b - a <= near; };
-  cuts.erase(std::unique(cuts.begin(), cuts.end(), isOne), cuts.end());
-  if (cuts.size() > 1 && isOne(cuts.back() - Vek2PI, cuts.front())) cuts.pop_back();
-  if (cuts.empty()) cuts.push_back(0);
+  std::vector<double> angles;
+  for (const VekRingOnSurface& side : sides) angles.insert(angles.end(), side.GetCuts().begin(), side.GetCuts().end());
+  if (angles.empty()) angles.push_back(0);
+  // Limits are passed by up to a resolution: between cuts that lie closer together nobody can tell what is inside.
+  constexpr double kOneCut = 4;  // in resolutions
+  const double near = kOneCut * pair.resolution / ring.first.Norm();
+  std::vector<VekRingCut> cuts = VekMergeRingCuts(angles, near);
+  if (cuts.size() > 1 && cuts.front().first + Vek2PI - cuts.back().last <= near) {
+    cuts.front().first = cuts.back().first - Vek2PI;
+    cuts.pop_back();
+  }
   const auto isInside = [&](double angle) { return sides[0].IsInside(angle) && sides[1].IsInside(angle); };
   // Whether the parameters go on without a leap at a cut: it only touches there.
   const auto evaluate = [&](double angle, double from, double* x) {
@@ -72,20 +74,22 @@ bool VekIntersectionSurSurGen::StoreRing(const VekRing& ring) {
   const size_t n = cuts.size();
   std::vector<Arc> arcs;
   for (size_t i = 0; i < n; ++i) {
-    const double start = cuts[i], end = i + 1 < n ? cuts[i + 1] : cuts[0] + Vek2PI, middle = 0.5 * (start + end);
+    const double start = cuts[i].last, end = i + 1 < n ? cuts[i + 1].first : cuts[0].first + Vek2PI,
+                 middle = 0.5 * (start + end);
+    const bool isNext = !arcs.empty() && arcs.back().end == cuts[i].first;
     if (isInside(middle)) {
-      if (!arcs.empty() && arcs.back().end == start && goesOn(start, 0.5 * (arcs.back().start + start), middle))
+      if (isNext && goesOn(start, 0.5 * (arcs.back().start + start), middle))
         arcs.back().end = end;
       else
         arcs.push_back({start, end});
-    } else if (isInside(start) && (arcs.empty() || arcs.back().end != start)) {
-      const double before = i > 0 ? 0.5 * (cuts[i - 1] + start) : 0.5 * (cuts[n - 1] - Vek2PI + start);
+    } else if (isInside(start) && !isNext) {
+      const double before = 0.5 * (start + (i > 0 ? cuts[i - 1].last : cuts[n - 1].last - Vek2PI));
       double x[4];
       evaluate(start, start, x);
       if (!isInside(before)) StorePointSolution(x, PtPlain, InitBorderBorder);
     }
   }
-  if (arcs.size() > 1 && arcs.back().end == arcs.front().start + Vek2PI &&
+  if (arcs.size() > 1 && arcs.front().start == cuts[0].last && arcs.back().end == cuts[0].first + Vek2PI &&
       goesOn(arcs.front().start, 0.5 * (arcs.back().start + arcs.back().end) - Vek2PI,
              0.5 * (arcs.front().start + arcs.front().end))) {
     arcs.front().start = arcs.back().start - Vek2PI;

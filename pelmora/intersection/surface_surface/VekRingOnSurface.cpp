@@ -223,3 +223,14 @@ void VekRingOnSurface::EvalNatural(double angle, double from, double x[2], doubl
   if (beside > high_[0] && x[0] - Vek2PI >= low_[0] - kRounding) x[0] -= Vek2PI;
   if (beside < low_[0] && x[0] + Vek2PI <= high_[0] + kRounding) x[0] += Vek2PI;
 }
+
+std::vector<VekRingCut> VekMergeRingCuts(std::vector<double> angles, double near) {
+  std::sort(angles.begin(), angles.end());
+  std::vector<VekRingCut> cuts;
+  for (const double angle : angles)
+    if (!cuts.empty() && angle - cuts.back().last <= near)
+      cuts.back().last = angle;
+    else
+      cuts.push_back({angle, angle});
+  return cuts;
+}

@@ -66,7 +66,7 @@ struct HalfEdge {
 
 std::optional<VekSharedBall> VekFindSharedBall(const VekSurSurPair& pair) {
   const Part parts[2] = {Part(pair, 0), Part(pair, 1)};
-  const double near = 2 * pair.resolution;
+  const double near = 4 * pair.resolution;  // as for cuts of rings
   VekSharedBall shared;
   std::vector<VekMathPoint> corners, touches;
   std::vector<HalfEdge> halves;  // both uses of edge i at 2i and 2i + 1
@@ -81,17 +81,15 @@ std::optional<VekSharedBall> VekFindSharedBall(const VekSurSurPair& pair) {
     for (const VekSharedBall::Edge& border : parts[side].GetBorders()) {
       const std::optional<VekRingOnSurface> on = VekRingOnSurface::Find(pair, 1 - side, border.ring);
       if (!on) return std::nullopt;
-      std::vector<double> cuts = {border.start, border.end};
+      std::vector<double> angles = {border.start, border.end};
       for (const double cut : on->GetCuts())
         for (const int turn : {-1, 0, 1})
-          if (const double at = cut + turn * Vek2PI; at > border.start && at < border.end) cuts.push_back(at);
-      std::sort(cuts.begin(), cuts.end());
-      const double least = near / border.ring.first.Norm();
-      cuts.erase(std::unique(cuts.begin(), cuts.end(), [&](double a, double b) { return b - a <= least; }), cuts.end());
+          if (const double at = cut + turn * Vek2PI; at > border.start && at < border.end) angles.push_back(at);
+      const std::vector<VekRingCut> cuts = VekMergeRingCuts(angles, near / border.ring.first.Norm());
       for (size_t i = 0; i < cuts.size(); ++i) {
-        if (on->IsInside(cuts[i])) touches.push_back(Eval(border.ring, cuts[i]));
-        if (i + 1 == cuts.size() || !on->IsInside(0.5 * (cuts[i] + cuts[i + 1]))) continue;
-        const VekSharedBall::Edge edge{border.ring, cuts[i], cuts[i + 1]};
+        if (on->IsInside(cuts[i].first)) touches.push_back(Eval(border.ring, cuts[i].first));
+        if (i + 1 == cuts.size() || !on->IsInside(0.5 * (cuts[i].last + cuts[i + 1].first))) continue;
+        const VekSharedBall::Edge edge{border.ring, cuts[i].last, cuts[i + 1].first};
         const VekMathPoint middle = Eval(edge.ring, 0.5 * (edge.start + edge.end));
         const size_t ends[2] = {findCorner(Eval(edge.ring, edge.start)), findCorner(Eval(edge.ring, edge.end))};
         // Both parts may have it.
