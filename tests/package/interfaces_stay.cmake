@@ -29,4 +29,5 @@ string(REPLACE "\n" ";" known "${known}")
 list(REMOVE_ITEM known ${found})
 file(STRINGS ${LIST} all)
 list(REMOVE_ITEM found ${all})
-message(FATAL_ERROR "Interfaces changed. Hosts that know these: ${known}; call others: ${found}")
+message(FATAL_ERROR "Interfaces changed: ${known} became ${found}. Hosts of today must be compiled anew. If that is meant:
+  cmake -DRECORD=ON -DSOURCE=. -DLIST=tests/package/interfaces.txt -P tests/package/interfaces_stay.cmake")

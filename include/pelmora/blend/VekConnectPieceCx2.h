@@ -167,8 +167,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   virtual void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support,
                            int first = 0, int second = 1);
   // An estimate of how far an approximation of the blend may gape from a support, at a place on its contact: it is off
-  // by `deviation` there, which changes by `change` while the contact runs along `tangent`. False, and 0, unless the
-  // blend lies between two surfaces or two curves.
+  // by `deviation` there, which changes by `change` while the contact runs along `tangent`. False, and 0, for blends of
+  // a curve and a surface or of a point, and for those with two surfaces.
   bool ComputeMaxGap(int support, const VekCrvParam& param, const double* deviation, const double* change,
                      const double* tangent, double& gap) const;
   // The same for many places at once, to be on the safe side: at the one with the largest deviation, with the largest
@@ -260,6 +260,10 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   VekGeometry* GetSupportGeometry(int support) const;  // what the blend leaves: of a curve that holds it, the face
   // -1 where the surface that these rows made turns its back to the side of a support on which the blend lies, else 1.
   int FindOrientation(const VekSurface& surface, int support, const VekBlendArc& rows) const;
+  double MeasureResponse(int support, const std::vector<double>& row, const VekMathVector& shift,
+                         const VekMathVector& turn) const;
+  bool ComputeMaxGapOfThree(int support, const VekCrvParam& param, const VekMathVector& deviation,
+                            const VekMathVector& change, double speed, double& gap) const;
   void MeasurePointedEnd(int end, double& gap, double& sharpness) const;
   bool AreSurfaces() const;           // both supports
   bool IsResting(int support) const;  // touches its surface or curve in one point only

@@ -455,6 +455,7 @@ bool VekConnectComputer::MarchOn(VekBlendTrack& track, bool atEnd) {
   double x[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
   points.GetPointWithVector(atEnd ? last : 0, x, way);
   if (!atEnd) std::transform(way, way + dimension_, way, std::negate<>());
+  system_->KeepSides(points[last / 2]);
   // Coming round, the march ends at the other end.
   VekMathSetOfPointsND none(dimension_), otherEnd(dimension_);
   otherEnd.AddPoint(points[atEnd ? 0 : last]);

@@ -229,6 +229,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // Marches the equation through all starts in the domain that lie on no track yet, and keeps what is long enough.
   void March(const VekMathSetOfPointsND& starts);
   virtual void MarchAll(VekMathSetOfPointsND& starts);
+  void InParts(const std::function<void()>& march);  // each stretch between kinks of the curves by itself
   // Places found inside the supports may come in whole stretches, as many as rounding makes of them: the first one on
   // each track counts as its start. Null when there is none.
   const double* KeepInnerStart(const VekBlendTrack& track, const VekMathSetOfPointsND& places);
@@ -256,6 +257,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void CutWhere(const std::function<double(const double*)>& function);
   // The solution between two points of a track that lie close together, with its tangent.
   bool EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const;
+  void StraightenTangent(const VekMathSetOfPointsNDWithVectors& track, int first, double part, double* tangent) const;
   void ExtendTracks();
   // For a track whose one contact rests. False when it needs no equation of its own.
   bool SetRestEquation(VekBlendTrack& track) const;
@@ -310,7 +312,6 @@ class VekConnectComputer : public VekOzmVirtual {
                      double* x) const;
   std::vector<double> CutAtKinks(int side, double aside) const;
   void CutAtKinks(int side, double aside, std::vector<VekMathIntervalND>& boxes) const;
-  void InParts(const std::function<void()>& march);
   void MarchInPart(const VekMathSetOfPointsND& starts);
   void MarchTogether(const VekMathSetOfPointsND& starts);
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);

@@ -10,6 +10,7 @@
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathMarchingDiagnostic.h"
+#include "VekMathSmallLinear.h"
 #include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
@@ -218,6 +219,23 @@ std::vector<double> VekConnectComputer::FindSignChanges(const VekMathSetOfPoints
   return changes;
 }
 
+// Beside a singular place a solution's own tangent is noise: it leaves the chord by more than those of both ends do.
+void VekConnectComputer::StraightenTangent(const VekMathSetOfPointsNDWithVectors& track, int first, double part,
+                                           double* tangent) const {
+  constexpr double kSlack = 0.01;
+  double chord[VekMathImplicitSystem::kMaxUnknowns], ends[2][VekMathImplicitSystem::kMaxUnknowns];
+  for (int c = 0; c < dimension_; ++c) chord[c] = track[first + 1][c] - track[first][c];
+  const auto getCosine = [&](const double* way) {
+    return VekMathDot(dimension_, way, chord) /
+           std::sqrt(VekMathDot(dimension_, way, way) * VekMathDot(dimension_, chord, chord));
+  };
+  for (const int i : {0, 1}) track.GetVector(first + i, ends[i]);
+  if (getCosine(tangent) >= std::min(getCosine(ends[0]), getCosine(ends[1])) - kSlack) return;
+  for (int c = 0; c < dimension_; ++c) tangent[c] = std::lerp(ends[0][c], ends[1][c], part);
+  const double length = std::sqrt(VekMathDot(dimension_, tangent, tangent));
+  for (int c = 0; c < dimension_ && length > 0; ++c) tangent[c] /= length;
+}
+
 void VekConnectComputer::CutWhere(const std::function<double(const double*)>& function) {
   std::vector<VekBlendTrack> pieces;
   for (VekBlendTrack& whole : tracks_) {
@@ -231,6 +249,7 @@ void VekConnectComputer::CutWhere(const std::function<double(const double*)>& fu
       if (k > 0)
         for (const double part : FindSignChanges(*points, k - 1, function)) {
           if (!EvalBetween((*points)[k - 1], (*points)[k], part, x, tangent)) continue;
+          StraightenTangent(*points, k - 1, part, tangent);
           pieces.back().points->AddPointWithVector(x, tangent);
           pieces.back().endDiagnostic = pieces.back().endCode = 0;
           pieces.emplace_back();

@@ -116,23 +116,25 @@ int VekConnectComputer::GrowSupports(double* x, double* way) const {
     grown = VekContextExtrapol(factory_, a->surface, a->GetSurLimits(), a->surface->GetMaxLimits(), b->surface,
                                b->GetSurLimits(), b->surface->GetMaxLimits(), c->surface, c->GetSurLimits(),
                                c->surface->GetMaxLimits(), x, direction, configuration_);
+  } else if (isCurve(0) && isCurve(1)) {  // also where they meet on a surface
+    grown = VekContextExtrapol(factory_, a->curve, a->GetCrvLimits(), a->curve->GetMaxLimits(), b->curve,
+                               b->GetCrvLimits(), b->curve->GetMaxLimits(), x, way, configuration_);
   } else if (GetNumberOfSupports() != 2) {
     return 0;
   } else if (isSurface(0) && isSurface(1)) {
     grown = VekContextExtrapol(factory_, a->surface, a->GetSurLimits(), a->surface->GetMaxLimits(), b->surface,
                                b->GetSurLimits(), b->surface->GetMaxLimits(), x, way, configuration_);
-  } else if (isCurve(0) && isCurve(1)) {
-    grown = VekContextExtrapol(factory_, a->curve, a->GetCrvLimits(), a->curve->GetMaxLimits(), b->curve,
-                               b->GetCrvLimits(), b->curve->GetMaxLimits(), x, way, configuration_);
   } else if (isCurve(0) && isSurface(1)) {
     grown = VekContextExtrapol(factory_, b->surface, b->GetSurLimits(), b->surface->GetMaxLimits(), a->curve,
                                a->GetCrvLimits(), a->curve->GetMaxLimits(), x, way, configuration_);
   }
   switch (grown) {
     case ContextExtrapol_First:
+    case ContextExtrapol_FirstCurve:
     case ContextExtrapol_Curve:
       return 1;
     case ContextExtrapol_Second:
+    case ContextExtrapol_SecondCurve:
     case ContextExtrapol_Surface:
       return 2;
     case ContextExtrapol_FirstSecond:

@@ -47,7 +47,6 @@ void VekConnectCutter::Run() {
   if (boundaries_ && callBacks_) DeformTracks(*boundaries_, *callBacks_);
   if (arcs_.empty()) return;
   const bool canPoint = computer_.GetLayout().angle >= 0;  // the deformation works on circular sections
-  if (!canPoint && !pointing_.objective.empty()) BendToPoint();
   if (canPoint && !pointing_.objective.empty() && computer_.GetConfiguration() == VekBlendBallRests)
     isBallBlocked_ = GetOzmLevel(configuration_, "VekConstantFilletCutterSurSur::Run") >=
                      VekOzmVersionLevel_Fillet_PointingBlockedSphere;
@@ -140,7 +139,9 @@ void VekConnectCutter::Interpolate(const Stretch& stretch) {
   arc.initRow = rows[0];
   const size_t known = arcs_.size();
   const VekBlendSides& sides = computer_.GetSides();
-  if (interpol->GetMaxError() > factory_->GetToleranceObject().SquareResolution())
+  // Of contacts alone nothing else is measured between the rows.
+  if (interpol->GetMaxError() > factory_->GetToleranceObject().SquareResolution() ||
+      !computer_.GetLayout().HasSurface())
     AddArcs(std::move(arc), *interpol);
   else if (arc.GetNumberOfRows() >= 2)
     arcs_.push_back(std::move(arc));

@@ -58,7 +58,6 @@ class VekConnectCutter {
   virtual double GetSectionSize() const;
   virtual void FinishArcs() {}  // when the rows are there
   virtual void DeformTracks(const VekSmoothBoundaries&, VekTopologyCallBacks&) {}
-  virtual void BendToPoint() {}  // of sections that are no arcs, when there is a point to reach
   // The arc whose contacts pass nearest to those of the given unknowns, and where.
   double FindNearest(const double* unknowns, size_t& arc) const;
 

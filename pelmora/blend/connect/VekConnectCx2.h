@@ -53,7 +53,7 @@ class VekConnectCx2 : public VekConnect {
   void SetRelaxDomainForInits(bool on) override;
   void SetSupportMaxLimits(int support, const VekCrvLimits& limits) override;
   void SetSupportMaxLimits(int support, const VekSurLimits& limits) override;
-  void SetUseMaxLimits(bool) override {}  // only blends between three supports march there
+  void SetUseMaxLimits(bool) override {}  // only sweeps are made there
   void MarkSupport(int support) override;
   // No blend depends on such points, and on boundaries only those between two surfaces.
   void AddSmoothLimitingPoint(int, VekPointOnEdgeCurve*, short) override {}

@@ -46,7 +46,7 @@ VekExtOzmReplay* VekConnectCx2::IsRecordable(short& levelOfRuntime, short& versi
   if (hasRun_ && RunsOnce()) return nullptr;  // such a run computes nothing, and the supports may have grown since
   const char* const name = VekConnectToolNames::Find(*tool_).record;
   if (*name) VekOzmReplayRecord::SetPrefixeName(name);
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 12);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 13);
 }
 
 int VekConnectCx2::GetNumberOfSupports() const {

@@ -6,25 +6,107 @@
 #include "VekBlendArc.h"
 #include "VekBlendKind.h"
 #include "VekBlendLayout.h"
-#include "VekBlendSide.h"
+#include "VekBlendSides.h"
+#include "VekConnectComputer.h"
 #include "VekConnectGuideContact.h"
 #include "VekConnectSupport.h"
 #include "VekGeoFactory.h"
+#include "VekLine.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfVectors.h"
 #include "VekMathVector2D.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
+#include "VekPlane.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekLocalAnalysis2D.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/framework/VekTemporary.h"
+
+// What keeps the quotients finite.
+constexpr double kLeast = 1e-3;
+
+// Large estimates are too small.
+static double Enlarge(double estimate, double turn, double off, const VekTolerance& tolerance) {
+  const double usual = std::max(turn * tolerance.Scale() + off, tolerance.Resolution());
+  return estimate > usual ? estimate * (1 + std::log10(estimate / usual)) : estimate;
+}
+
+// How far the contacts of a section move when one support moves by `shift` and its normal, or a curve's direction, by
+// `turn`: the blend is solved anew with what touches the support there, moved like it. Negative where that has none.
+double VekConnectPieceCx2::MeasureResponse(int support, const std::vector<double>& row, const VekMathVector& shift,
+                                           const VekMathVector& turn) const {
+  VekConnectSupport supports[3];
+  for (int i = 0; i < count_; ++i) supports[i] = *supports_[i], supports[i].hasLimits = 0;
+  const VekBlendSides sides = GetSides();
+  const double step = factory_->GetToleranceObject().Scale();
+  std::vector<double> x(row.begin(), row.begin() + layout_.unknowns);
+  double* const own = &x[size_t(layout_.contacts[support].param)];
+  const VekMathPoint place = VekMathPoint() + sides.EvalPoint(support, row.data()) + shift;
+  VekTemporary<VekPlane> plane;
+  VekTemporary<VekLine> line;
+  if (sides[support].GetSurface()) {
+    VekBlendContact contact;
+    sides[support].Eval(own, false, contact);
+    const VekMathVector normal = contact.N + turn,
+                        along = contact.Pu - normal * (contact.Pu * normal / normal.SquareNorm());
+    plane.reset(factory_->CreatePlane(VekMathPlane(place, along, normal ^ along)));
+    supports[support].surface = plane.get();
+    own[0] = own[1] = 0;
+  } else {
+    VekMathVector c[2];
+    sides[support].EvalCurve(*own, c, 1);
+    const VekMathVector way = (c[1] / c[1].Norm() + turn) * step;
+    line.reset(factory_->CreateLine(place - way, place + way));
+    supports[support].curve = line.get();
+    VekCrvParam middle;
+    middle.SetParam(0.5, line->GetLimits());
+    *own = middle.GetParam();
+  }
+  const std::unique_ptr<VekConnectComputer> computer =
+      kind_.createComputer({factory_, softwareConfiguration_, supports, tool_});
+  if (!computer->FindStartNear(x.data())) return -1;
+  const VekBlendSides moved(supports, count_);
+  double most = 0;
+  for (int i = 0; i < layout_.GetNumberOfContacts(); ++i)
+    most = std::max(most, (moved.EvalPoint(i, x.data()) - sides.EvalPoint(i, row.data())).Norm());
+  return most;
+}
+
+// Between three supports. What moves along its support counts more the more slowly the contact runs.
+bool VekConnectPieceCx2::ComputeMaxGapOfThree(int support, const VekCrvParam& param, const VekMathVector& deviation,
+                                              const VekMathVector& change, double speed, double& gap) const {
+  double track = 0;
+  if (!IsResting(support)) ReportCI(support, param, track);
+  const std::vector<double> row = EvalRow(track);
+  const VekBlendSides sides = GetSides();
+  const double* const own = &row[size_t(layout_.contacts[support].param)];
+  VekMathVector across;
+  if (sides[support].GetSurface()) {
+    const VekMathVector normal = sides[support].EvalNormal(own);
+    across = normal * (normal * deviation);
+  } else {
+    VekMathVector c[2];
+    sides[support].EvalCurve(*own, c, 1);
+    across = deviation - c[1] * (c[1] * deviation / c[1].SquareNorm());
+  }
+  const double shifted = across.SquareNorm() > 0 ? MeasureResponse(support, row, across, {}) : 0,
+               turned = change.SquareNorm() > 0 ? MeasureResponse(support, row, {}, change) : 0;
+  if (shifted < 0 || turned < 0) return false;
+  gap = Enlarge(shifted + (turned + (deviation - across).Norm()) / std::max(kLeast, speed), change.Norm(),
+                deviation.Norm(), factory_->GetToleranceObject());
+  return true;
+}
 
 bool VekConnectPieceCx2::ComputeMaxGap(int support, const VekCrvParam& param, const double* deviation,
                                        const double* change, const double* tangent, double& gap) const {
-  // What keeps the quotients finite, and how much a support that bends almost like the ball may count.
-  constexpr double kLeast = 1e-3, kMostBent = 10;
+  constexpr double kMostBent = 10;  // how much a support that bends almost like the ball may count
   gap = 0;
+  if (count_ == 3 && support >= 0 && support < 3 && layout_.HasSurface() && layout_.faces[1].first < 0)
+    return ComputeMaxGapOfThree(support, param, VekMathVector(deviation), VekMathVector(change),
+                                VekMathVector(tangent).Norm(), gap);
   const bool areCurves = AreCurves();
   if (count_ > 2 || support < 0 || support > 1 || !(areCurves || AreSurfaces())) return false;
   double radius;
@@ -77,9 +159,7 @@ bool VekConnectPieceCx2::ComputeMaxGap(int support, const VekCrvParam& param, co
             : aside - above;
   const double estimate = bent * ((turn * radius + aside) / std::max(kLeast, VekMathVector(tangent).Norm()) +
                                   above / std::max(kLeast, (normals[0] ^ normals[1]).Norm()));
-  // Large estimates are too small.
-  const double usual = std::max(turn * tolerance.Scale() + off.Norm(), tolerance.Resolution());
-  gap = estimate > usual ? estimate * (1 + std::log10(estimate / usual)) : estimate;
+  gap = Enlarge(estimate, turn, off.Norm(), tolerance);
   return true;
 }
 

@@ -37,6 +37,13 @@ const VekString* VekConnectThreeCx2::GetOperatorId() {
 bool VekConnectThreeCx2::CompleteInput(VekBlendInput& input) const {
   if (edges_[0].curve) input.edges = edges_;
   if (supports_[3].hasLimits) input.spineLimits = supports_[3].crvLimits;
+  if (!useMaxLimits_ || !supports_[2].curve) return true;
+  for (int i = 0; i < 3; ++i) {
+    VekConnectSupport& support = widest_[i] = supports_[i];
+    if (!support.hasMaxLimits) continue;
+    support.surLimits = support.maxSurLimits, support.crvLimits = support.maxCrvLimits, support.hasLimits = 1;
+  }
+  input.supports = widest_;
   return true;
 }
 
@@ -112,6 +119,7 @@ void VekConnectThreeCx2::WriteInputData(VekOzmStream& stream) const {
     for (const Edge& edge : edges) stream.WriteCrvParam(edge.place, edge.curve);
   }
   WriteSpineLimits(stream);
+  stream.WriteBoolean(useMaxLimits_);
 }
 
 bool VekConnectThreeCx2::ReadCommonEdges(VekOzmStream& stream, VekConnectInput& input) {
@@ -142,6 +150,9 @@ VekOzmOperator* VekConnectThreeCx2::Load(VekOzmStream& stream, short version) {
   driver->TakeInput(input);
   if (!driver->ReadCommonEdges(stream, input)) return nullptr;
   if (version >= 12) driver->ReadSpineLimits(stream, input.scale);
+  uchar useMaxLimits = 0;
+  if (version >= 13) stream.ReadBoolean(useMaxLimits);
+  driver->SetUseMaxLimits(useMaxLimits != 0);
   return driver.release();
 }
 

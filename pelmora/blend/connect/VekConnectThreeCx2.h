@@ -16,6 +16,8 @@ class VekConnectThreeCx2 : public VekConnectCx2 {
   // middles of one of each are made, when there are some; else all. Null limits: those of the edge.
   void SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
                        const VekCrvLimits* limits12, const VekCrvLimits* limits23) override;
+  // Sweeps are made within the maximal limits of their supports, where these have some.
+  void SetUseMaxLimits(bool on) override { useMaxLimits_ = on; }
   static VekOzmOperator* Load(VekOzmStream& stream, short version);
 
  protected:
@@ -33,4 +35,6 @@ class VekConnectThreeCx2 : public VekConnectCx2 {
   bool ReadCommonEdges(VekOzmStream& stream, VekConnectInput& input);  // false when one is missing
   const VekConnectEdge edges_[2];
   std::vector<Edge> commonEdges_[2];
+  bool useMaxLimits_ = false;
+  mutable VekConnectSupport widest_[3];  // the supports of a computer that uses them
 };

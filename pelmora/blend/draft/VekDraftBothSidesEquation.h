@@ -89,8 +89,11 @@ class VekDraftBothSidesEquation : public VekFormulaEquation<VekDraftBothSidesFor
 
   int GetEndCode(const double* x) const override {
     enum { kReachesSurface = 4, kIsUpright = 5 };
+    constexpr double kNearlyUpright = 1e-3;  // else the curve has become as steep as its draft
     for (int i = 0; i < 2; ++i)
-      if (keptSides_[i] != 0 && keptSides_[i] * EvalLean(i, x) <= this->nullLength_) return kIsUpright;
+      if (keptSides_[i] != 0 && keptSides_[i] * EvalLean(i, x) <= this->nullLength_ &&
+          std::fabs(x[VekDraftBothSidesFormula<Params>::kAngles + i]) < kNearlyUpright)
+        return kIsUpright;
     return kReachesSurface;
   }
 

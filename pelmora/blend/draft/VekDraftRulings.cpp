@@ -78,6 +78,7 @@ class ConstantDraft : public VekDraftRulings {
     return {across * across, -(N * d2) * sine_ / cosine_};
   }
 
+  bool HasLastRuling() const override { return true; }
   bool IsUniform() const override { return true; }
 
  private:
@@ -127,6 +128,9 @@ class VariableDraft : public VekDraftRulings {
     return {Put(FromOrigin(point), d1, d2),
             W * (W.SquareNorm().InverseRoot() * angle.Apply(sine)) - D * angle.Apply(cosine)};
   }
+
+  // Where the support lies across the pulling direction, it has no side to lean to, and then another one.
+  bool HasLastRuling() const override { return false; }
 
   // The draft of a line on a plane, a cylinder or a cone is a plane; circles there have the support's axis.
   bool IsUniform() const override {

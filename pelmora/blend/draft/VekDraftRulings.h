@@ -24,6 +24,8 @@ class VekDraftRulings {
   virtual double EvalRoom(double t) const = 0;
   // Only where there is room.
   virtual VekRuling Expand(double t) const = 0;
+  // Whether the last ruling is known where the room ends.
+  virtual bool HasLastRuling() const = 0;
   // The rulings have not met at a length where square + length * turn is positive.
   struct Fold {
     double square, turn;

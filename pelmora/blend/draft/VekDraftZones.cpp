@@ -51,19 +51,27 @@ std::vector<Stretch> Cut(const VekCurve& profile, const VekTolerance& tolerance,
 }  // namespace
 
 std::vector<Stretch> VekDraftZones::FindRuled(Stretch on) const {
-  std::vector<Stretch> parts =
-      Cut(rulings_.GetProfile(), tolerance_, on, [this](double t) { return rulings_.EvalRoom(t); });
+  constexpr double kBeside = 1e-4;  // so close to the end of the room a ruling is known; at scale 1
+  const VekCurve& profile = rulings_.GetProfile();
+  std::vector<Stretch> parts = Cut(profile, tolerance_, on, [this](double t) { return rulings_.EvalRoom(t); });
   const double none = tolerance_.SquareAngleEpsilon();
   std::erase_if(parts, [&](Stretch part) { return !(rulings_.EvalRoom(0.5 * (part.low + part.high)) > none); });
+  const auto getStep = [&](double end) {
+    if (rulings_.HasLastRuling() || rulings_.EvalRoom(end) > none) return 0.;
+    return kBeside * tolerance_.Scale() / profile.EvalFirstDeriv(profile.CreateParam(end)).Norm();
+  };
+  for (Stretch& part : parts) part.low += getStep(part.low), part.high -= getStep(part.high);
   return parts;
 }
 
 Stretch VekDraftZones::FindReach(Stretch on) const {
-  // An angle in place of the inverse of a length, which has poles.
+  // An angle in place of the inverse of a length, which has poles. Rulings that meet as far away as this, in parts of
+  // the longest one, are as good as parallel: their angle is noise, which would be searched for its peaks.
+  constexpr double kParallel = 1e-6;
   const auto angle = [this](double t) {
     const VekDraftRulings::Fold fold = rulings_.EvalFold(t);
     const double angle = std::atan2(-fold.turn * unit_, fold.square);
-    return std::isfinite(angle) ? angle : 0;
+    return std::fabs(angle) > kParallel ? angle - std::copysign(kParallel, angle) : 0;  // also what is not finite
   };
   double least = 0, most = 0;
   const auto look = [&](double t) { least = std::min(least, angle(t)), most = std::max(most, angle(t)); };
@@ -76,9 +84,8 @@ Stretch VekDraftZones::FindReach(Stretch on) const {
   for (const VekMathSetOfPointsND* const places : {&lowest, &highest})
     for (int i = 0; i < places->GetNumberOfPoints(); ++i) look((*places)[i][0]);
   look(on.low), look(on.high);
-  constexpr double kNone = std::numeric_limits<double>::infinity(), kNoise = 1e-15;
   const auto length = [&](double a) {
-    return std::fabs(a) < kNoise ? kNone : unit_ * std::fabs(std::cos(a) / std::sin(a));
+    return a == 0 ? std::numeric_limits<double>::infinity() : unit_ / std::fabs(std::tan(std::fabs(a) + kParallel));
   };
   return {-length(least), length(most)};
 }

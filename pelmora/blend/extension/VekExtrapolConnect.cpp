@@ -12,6 +12,7 @@
 #include "VekConnectCutter.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekError.h"
 #include "VekGenericFillet.h"
 #include "VekGenericRuledSurface.h"
 #include "VekGeoFactory.h"
@@ -444,6 +445,18 @@ bool VekExtrapolConnect::EndInRing(VekBlendArc& arc, double otherEnd) const {
   return false;
 }
 
+// Whether it has grown. One that refuses does not.
+template <class Extrapolation>
+static bool TryToGrow(Extrapolation&& extrapolation) {
+  try {
+    return extrapolation.Run() == 1;
+  } catch (VekError::ThrowSmartPtr& error) {
+    if (VekEndsTheRun(error.Get())) throw;
+    Flush(error);
+    return false;
+  }
+}
+
 // By what is missing of a support or a spine that ends here.
 bool VekExtrapolConnect::GrowSupports(const Section& from, double length) const {
   const std::unique_ptr<VekConnectComputer> computer = MakeComputer(recipe_.supports, nullptr);
@@ -457,8 +470,8 @@ bool VekExtrapolConnect::GrowSupports(const Section& from, double length) const 
     if (auto* const curve = const_cast<VekCurve*>(sides[i].GetCurve())) {
       const VekCrvLimits most = curve->GetMaxLimits();
       if (!ends(0, most.GetLowParam(), most.GetHighParam())) continue;
-      hasGrown |= VekExtrapolCurve(factory_, curve, curve->CreateParam(*x), length, way[0] > 0 ? 1 : -1, configuration_)
-                      .Run() == 1;
+      hasGrown |= TryToGrow(
+          VekExtrapolCurve(factory_, curve, curve->CreateParam(*x), length, way[0] > 0 ? 1 : -1, configuration_));
     } else if (auto* const surface = const_cast<VekSurface*>(sides[i].GetSurface())) {
       double most[4];
       surface->GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
@@ -466,10 +479,9 @@ bool VekExtrapolConnect::GrowSupports(const Section& from, double length) const 
       for (int k = 0; k < 2; ++k) {
         if (!ends(k, most[k], most[2 + k])) continue;
         const auto side = static_cast<VekExtrapolSurface::VekSurfaceSide>(1 + 2 * k + (way[k] > 0));
-        hasGrown |= VekExtrapolSurface(factory_, surface, &at, side,
-                                       k == 0 ? VekMathVector2D(length, 0) : VekMathVector2D(0, length), 0,
-                                       configuration_, VekExtrapolSurface::ParameterForm)
-                        .Run() == 1;
+        hasGrown |= TryToGrow(VekExtrapolSurface(factory_, surface, &at, side,
+                                                 k == 0 ? VekMathVector2D(length, 0) : VekMathVector2D(0, length), 0,
+                                                 configuration_, VekExtrapolSurface::ParameterForm));
       }
     }
   }

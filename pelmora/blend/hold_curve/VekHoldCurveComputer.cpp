@@ -58,10 +58,15 @@ void VekHoldCurveComputer::FindStarts(const VekMathIntervalND& domain, VekMathSe
 }
 
 void VekHoldCurveComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
-  constexpr int kPlaces = 32;
-  const VekMathInterval curve = domain.GetInterval(0);
+  constexpr int kAlong = 32;
+  const int across = HasRadius() ? 0 : 4;  // chamfers may be long on the surface that are short along the curve
   VekMathSetOfPointsND found(dimension_);
-  for (int k = 0; k < kPlaces; ++k) FindPlaces(0, curve.GetMin() + (k + 0.5) / kPlaces * curve.Length(), domain, found);
+  for (int unknown = 0; unknown < sides_.GetParam(GetNumberOfSupports()); ++unknown) {
+    const VekMathInterval whole = domain.GetInterval(unknown);
+    const int places = unknown == 0 ? kAlong : across;
+    for (int k = 0; k < places; ++k)
+      FindPlaces(unknown, whole.GetMin() + (k + 0.5) / places * whole.Length(), domain, found);
+  }
   for (int k = 0; k < found.GetNumberOfPoints(); ++k) {
     double x[VekMathImplicitSystem::kMaxUnknowns];
     found.GetPoint(k, x);
@@ -72,8 +77,12 @@ void VekHoldCurveComputer::FindInnerStarts(const VekMathIntervalND& domain, VekM
 // Beside a blend the equations may be met by more, which is none: from there, to a place behind the limit.
 bool VekHoldCurveComputer::MoveInside(const VekMathIntervalND& domain, double* x) const {
   const double kInside = 10 * tolerance_.Resolution();
+  constexpr double kNear = 0.25;  // of the curve: from farther away a limit is hardly ever reached
   int border;
-  if (system_->SolveOnConstraint_Public(domain, x, border) != VekMathOK) return false;
+  double allowed;
+  system_->EvalConstraint(x, allowed);
+  if (allowed < -kNear * radius_.size || system_->SolveOnConstraint_Public(domain, x, border) != VekMathOK)
+    return false;
   double tangent[VekMathImplicitSystem::kMaxUnknowns], beside[VekMathImplicitSystem::kMaxUnknowns];
   if (system_->EvalTangent(x, tangent) != VekMathOK) return false;
   for (const double step : {kInside, -kInside}) {

@@ -36,7 +36,11 @@ std::vector<double> VekParallelCutter::FindLoops(const VekBlendArc& arc) const {
 }
 
 void VekParallelCutter::FinishArcs() {
-  if (computer_.GetConfiguration() != VekBlendRegular) return;
+  if (computer_.GetConfiguration() == VekBlendRegular) CutLoops();
+  if (!arcs_.empty() && !pointing_.objective.empty()) BendToPoint();
+}
+
+void VekParallelCutter::CutLoops() {
   std::vector<VekBlendArc> cut;
   for (VekBlendArc& arc : arcs_) {
     const std::vector<double> middles = FindLoops(arc);

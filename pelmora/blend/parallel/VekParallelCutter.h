@@ -9,8 +9,9 @@ class VekParallelCutter : public VekConnectCutter {
 
  protected:
   void FinishArcs() override;
-  void BendToPoint() override;
 
  private:
+  void CutLoops();
+  void BendToPoint();
   std::vector<double> FindLoops(const VekBlendArc& arc) const;  // the middle of each, in its parameter
 };

@@ -66,6 +66,32 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
   }
 }
 
+// What lies there may be too short for the search.
+void VekSweepComputer::MarchAll(VekMathSetOfPointsND& starts) {
+  VekConnectComputer::MarchAll(starts);
+  for (size_t done = 0; done < tracks_.size();) {
+    VekMathSetOfPointsND beyond(dimension_);
+    for (; done < tracks_.size(); ++done) {
+      const VekMathSetOfPointsND& points = *tracks_[done].points;
+      AddBeyondSeams(points[0], beyond), AddBeyondSeams(points[points.GetNumberOfPoints() - 1], beyond);
+    }
+    if (beyond.GetNumberOfPoints() > 0) InParts([&] { March(beyond); });
+  }
+}
+
+void VekSweepComputer::AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const {
+  for (int i = 0; i < sides_.GetNumber(); ++i)
+    for (int k = sides_.GetParam(i); k < sides_.GetParam(i + 1); ++k) {
+      const double low = domain_.GetMin(k), high = domain_.GetMax(k);
+      if (std::min(std::fabs(end[k] - low), std::fabs(end[k] - high)) > tolerance_.Epsg()) continue;
+      std::vector<double> x(end, end + dimension_);
+      x[size_t(k)] = end[k] < 0.5 * (low + high) ? high : low;
+      if ((sides_.EvalPoint(i, x.data()) - sides_.EvalPoint(i, end)).Norm() <= tolerance_.Resolution() &&
+          IsSolution(x.data()) && IsGoodStart(x.data()))
+        starts.AddPoint(x.data());
+    }
+}
+
 void VekSweepComputer::FinishTracks() {
   std::vector<bool> areUnwanted;
   for (VekBlendTrack& track : tracks_) {

@@ -10,6 +10,7 @@ class VekSweepComputer : public VekConnectComputer {
   using VekConnectComputer::VekConnectComputer;
 
  protected:
+  void MarchAll(VekMathSetOfPointsND& starts) override;  // on beyond the seams of closed supports, too
   // In many planes across the spine, so that each blend has one: also those that are closed inside, or end where their
   // sections turn over.
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
@@ -19,6 +20,7 @@ class VekSweepComputer : public VekConnectComputer {
   void FinishTracks() override;
 
  private:
+  void AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const;
   bool LiesOnSurface(const double* x) const;
   void LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const;
   using Unknowns = std::vector<double>;

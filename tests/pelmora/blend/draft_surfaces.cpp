@@ -295,6 +295,13 @@ TEST(DraftSurfaces, CloseAllRound) {
          return polygon(m, {{40, 30, 0}, {-40, 30, 0}, {-40, -30, 0}, {0, -30, 0}, {0, 0, 0}, {40, 0, 0}});
        }},
       {"rounded box", [&](Model& m) { return rounded(m, 30, 10, 15); }},
+      {"oval of four arcs",
+       [&](Model& m) {
+         const double turn = std::atan2(15, 20);  // 35 and 10 touch where the line of both centres ends
+         return Profiles{m.Arc({20, 0, 0}, 10, -turn, turn), m.Arc({0, -15, 0}, 35, turn, VekPI - turn),
+                         m.Arc({-20, 0, 0}, 10, VekPI - turn, VekPI + turn),
+                         m.Arc({0, 15, 0}, 35, VekPI + turn, Vek2PI - turn)};
+       }},
   };
   for (const auto& c : cases)
     for (const double scale : {1., 100.})
@@ -634,21 +641,32 @@ TEST(DraftSurfaces, GrowWithALawOfTheAngle) {
 }
 
 // Edges of ordinary parts run along the pulling direction, round it and through it: wherever there is a draft, it has a
-// surface.
+// surface. On a face the angle counts from there, which may lie across the direction.
 TEST(DraftSurfaces, StandOnAllEdgesOfAlignedParts) {
   constexpr int kPlaces = 50;
   const AlignedModels models;
   int surfaces = 0;
+  const double ratios[] = {0, 1};
+  VekLaw* const same = models.factory->CreateSplineLaw(2, ratios, ratios);
   for (const AlignedPart* const part : {&models.drawn, &models.turned})
     for (const auto& curve : part->curves)
       for (const int axis : {0, 1, 2})
-        for (const double degrees : {0., 10., -45.}) {
+        for (const double degrees : {0., 10., -45., 100.}) {  // the last one: 10 from the face
           SCOPED_TRACE(testing::Message() << curve.name << (part == &models.turned ? " turned, along " : ", along ")
                                           << axis << ", " << degrees << " degrees");
+          auto* const onFace = dynamic_cast<VekPCurve*>(curve.is);
+          if (degrees == 100 && !onFace) continue;
+          const VekMathDirection pulling(part->Along(axis == 0, axis == 1, axis == 2));
           const auto make = [&](double low, double high) {
-            return std::unique_ptr<VekDraftSurfaceComputer>(CreateDraftSurfaceComputer(
-                models.factory, curve.is, 1, VekMathDirection(part->Along(axis == 0, axis == 1, axis == 2)), degrees,
-                low, high, nullptr, nullptr, VekSkillUnrun, models.newest));
+            return std::unique_ptr<VekDraftSurfaceComputer>(
+                degrees == 100 ? VekCreateVarDraftSurfaceComputer(
+                                     models.factory, onFace, 1, onFace->GetLimits(), onFace,
+                                     VekGeoFactoryProtected::GetFactoryProtectedInterface(models.factory)
+                                         ->CreateMergedCurve(onFace),
+                                     pulling, models.factory->CreateConstantLaw(0, 1, 10), same, low, high, 1, nullptr,
+                                     VekSkillUnrun, models.newest)
+                               : CreateDraftSurfaceComputer(models.factory, curve.is, 1, pulling, degrees, low, high,
+                                                            nullptr, nullptr, VekSkillUnrun, models.newest));
           };
           const auto whole = make(-6, 8);
           for (int i = 1; i <= whole->GetNumberOfValidAreas(); ++i) {

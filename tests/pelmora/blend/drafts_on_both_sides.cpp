@@ -314,6 +314,35 @@ TEST(DraftsOnBothSides, ReachOverAllThatTheirSupportsShare) {
     }
 }
 
+// A marked edge grows as far as the other one needs it.
+TEST(DraftsOnBothSides, ReachBeyondMarkedEdges) {
+  for (const bool isMarked : {false, true})
+    for (const double smooth : {0.1, 0.}) {
+      SCOPED_TRACE(testing::Message() << isMarked << ", smoothing " << smooth);
+      Model model;
+      VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60);
+      VekEdgeCurve* edges[2];
+      for (const int i : {0, 1}) {
+        VekMathSetOfPointsND points(3);
+        for (int k = 0; k <= 10; ++k) {
+          const double row[] = {(i ? 3. : 4.) * k, 0.1 * i, i ? -10. : 10.};
+          points.AddPoint(row);
+        }
+        edges[i] = model.Edge(model.factory->CreateSpline(points));
+      }
+      VekPCurve* const none[2] = {};
+      const double least[] = {3 * kDegree, 3 * kDegree};
+      const auto blend = model.Draft(edges, none, floor, least, smooth);
+      if (isMarked) blend->MarkSupport(1);
+      ASSERT_EQ(blend->Run(), 0);
+      ASSERT_EQ(blend->GetNumberOfResults(), 2);
+      for (blend->Beginning(); blend->Next();) {
+        const std::vector<Section> sections = Measure(*blend->GetPiece(), edges, floor, {0, 0, 1});
+        EXPECT_NEAR(sections.front().common.DistanceTo(sections.back().common), isMarked ? 40 : 30, 0.01);
+      }
+    }
+}
+
 // Both drafts may leave one edge, as the sides of a groove do. Then they are never the same draft.
 TEST(DraftsOnBothSides, LeaveOneEdgeTwice) {
   Model model;

@@ -389,6 +389,38 @@ TEST(LongerBlends, AreTheWholeOfWhichTheyWereAPart) {
   }
 }
 
+// Where a support was extended, it may bend otherwise: contacts leap to another speed there.
+TEST(LongerBlends, AreExactBesideTheOldBorder) {
+  for (const unsigned seed : {28, 29}) {
+    BlendModel model;
+    RandomSurfaces random(model.factory, seed);
+    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+    VekSurface* const supports[2] = {random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))]),
+                                     random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))])};
+    const double radius = random.Number(1, 12);
+    VekConstantFilletTool tool(model.newest, radius);
+    const std::vector<BlendPiece> blends = model.Blend({supports[0], 1}, {supports[1], 1}, tool);
+    ASSERT_FALSE(blends.empty());
+    VekSurface* const blend = blends[0].surface;
+    Grow(model.newest, blend, 5);
+    double worst = 0;
+    for (int k = 0; k <= 400; ++k) {
+      VekMathPoint centres[2];
+      for (const int i : {0, 1}) {
+        VekSurParam at, onSupport;
+        VekMathVector normal;
+        at.SetParam(k / 400., i, blend->GetMaxLimits());
+        const VekMathPoint contact = blend->EvalPoint(at);
+        ASSERT_TRUE(supports[i]->InvertPoint(contact, supports[i]->GetMaxLimits(), onSupport));
+        supports[i]->EvalNormal(onSupport, normal);
+        centres[i] = contact + normal * radius;
+      }
+      worst = std::max(worst, centres[0].DistanceTo(centres[1]));
+    }
+    EXPECT_LE(worst, 1e-3) << seed;
+  }
+}
+
 // What was saved and loaded grows as what stayed.
 TEST(LongerBlends, GrowAgainWhenTheyAreLoaded) {
   constexpr int kPlaces = 20;

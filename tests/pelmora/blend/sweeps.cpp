@@ -232,6 +232,16 @@ TEST(CircleSweep, TellsHowItsSectionsLie) {
     EXPECT_NEAR(length, std::sqrt(2 * 10 * 8), 1e-3);
     EXPECT_NEAR(toSpine, std::sqrt(8 * 12), 1e-3);
     EXPECT_THROW(blend.piece->GetCaracteristicInformation(11, &summary), VekError::ThrowSmartPtr);
+    // Where the floor rises below the guide, or this does, contacts run to the guide or away from it.
+    for (const int i : {0, 1}) {
+      const double up[3] = {0, 0, 0.01}, none[3] = {}, along[3] = {1, 0, 0};
+      VekCrvParam start, end;
+      int orientation;
+      double gap = -1;
+      blend.piece->GetSupportCurveLimits(start, end, orientation, i);
+      EXPECT_TRUE(blend.piece->ComputeMaxGap(i, start, up, none, along, gap));
+      EXPECT_NEAR(gap, i == 0 ? 0.01 * std::hypot(1, 2 / std::sqrt(96)) : 0.01, 1e-4);
+    }
   }
   EXPECT_EQ(sides, 0);  // one blend on either side of the guide
 }
@@ -306,32 +316,55 @@ TEST(CircleSweep, NeedsMoreThanHalfItsGuidesHeight) {
   }
 }
 
-TEST(CircleSweep, RunsOnFreeFormSurfacesAndFromGivenStarts) {
+// Wherever the seam of a post cuts it in two, also where it leaves less on one side than any step of a search.
+TEST(CircleSweep, GoesOnBeyondSeams) {
   Model model;
-  VekSurface* const hills = MakeSplineSurface(
-      model.factory,
-      [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 4 * std::sin(6 * u) * std::cos(5 * v)); }, 100,
-      100);
-  VekSurface* const wave = MakeSplineSurface(
-      model.factory, [](double u, double v) { return VekMathPoint(5 + 90 * u, 50 + 6 * std::sin(5 * u), 9 + 20 * v); },
-      90, 20);
-  VekCurve* const guide = model.factory->CreatePLine(wave->CreateParam(0, 0), wave->CreateParam(90, 3), wave);
-  VekCurve* const spine = model.factory->CreatePLine(wave->CreateParam(0, 15), wave->CreateParam(90, 20), wave);
-  VekSweepCircleTool tool(12);
-  const std::vector<BlendPiece> blends = model.Blend(model.Sweep(hills, 1, guide, spine, tool));
-  ASSERT_EQ(blends.size(), 2u);
-  for (const BlendPiece& blend : blends)
-    ExpectSwept(blend, hills, 1, guide, spine, [](const VekMathPoint&) { return 12; });
+  VekCurve *const guide = model.Line({-50, -30, 0}, {50, 30, 0}), *const spine = model.Line({50, -30, 0}, {50, 30, 0});
+  VekSweepCircleTool tool(7);
+  std::vector<double> whole;
+  for (double seam = 3; seam < 6; seam += 0.19) {
+    const VekMathVector x(std::cos(seam), std::sin(seam), 0), y(-std::sin(seam), std::cos(seam), 0);
+    VekSurface* const post =
+        model.factory->CreateCylinder(VekMathAxis({}, x, y, VekMathVector(0, 0, 1)), 10, 0, 30, 0, Vek2PI);
+    const std::vector<double> answer = RunAndMeasure(*model.Sweep(post, -1, guide, spine, tool), 2);
+    if (whole.empty()) whole = answer;
+    EXPECT_GT(answer[1], 10);
+    for (const size_t i : {1, 2}) EXPECT_NEAR(answer[i], whole[i], 0.05) << seam;
+  }
+}
 
-  // A rough start is brought onto one of them, across a place of the spine, and the blend through it is made.
-  const std::unique_ptr<VekConnect> other = model.Sweep(hills, 1, guide, spine, tool);
-  double start[4] = {50, 62, 45, 45}, param = 0;
-  uchar isUnmoved = 1;
-  ASSERT_TRUE(other->ReportInit(nullptr, 2, start, param, isUnmoved, nullptr));
-  EXPECT_EQ(isUnmoved, 0);
-  EXPECT_EQ(start[3], 45);
-  other->Run();
-  ASSERT_EQ(other->GetNumberOfResults(), 1);
+TEST(CircleSweep, RunsOnFreeFormSurfacesAndFromGivenStarts) {
+  for (const double unit : {1., 0.01}) {  // parameters need not be lengths
+    Model model;
+    VekSurface* const hills = MakeSplineSurface(
+        model.factory,
+        [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 4 * std::sin(6 * u) * std::cos(5 * v)); },
+        100 * unit, 100 * unit);
+    VekSurface* const wave = MakeSplineSurface(
+        model.factory,
+        [](double u, double v) { return VekMathPoint(5 + 90 * u, 50 + 6 * std::sin(5 * u), 9 + 20 * v); }, 90 * unit,
+        20 * unit);
+    const auto draw = [&](double from, double to) {
+      return model.factory->CreatePLine(wave->CreateParam(0, from * unit), wave->CreateParam(90 * unit, to * unit),
+                                        wave);
+    };
+    VekCurve *const guide = draw(0, 3), *const spine = draw(15, 20);
+    VekSweepCircleTool tool(12);
+    const std::vector<BlendPiece> blends = model.Blend(model.Sweep(hills, 1, guide, spine, tool));
+    ASSERT_EQ(blends.size(), 2u);
+    for (const BlendPiece& blend : blends)
+      ExpectSwept(blend, hills, 1, guide, spine, [](const VekMathPoint&) { return 12; });
+
+    // A rough start is brought onto one of them, across a place of the spine, and the blend through it is made.
+    const std::unique_ptr<VekConnect> other = model.Sweep(hills, 1, guide, spine, tool);
+    double start[4] = {50 * unit, 62 * unit, 45 * unit, 45 * unit}, param = 0;
+    uchar isUnmoved = 1;
+    ASSERT_TRUE(other->ReportInit(nullptr, 2, start, param, isUnmoved, nullptr));
+    EXPECT_EQ(isUnmoved, 0);
+    EXPECT_NEAR(start[3], 45 * unit, 1e-9);
+    other->Run();
+    ASSERT_EQ(other->GetNumberOfResults(), 1);
+  }
 }
 
 // The radius grows along a line of its own, from 8 to 13.
@@ -364,6 +397,25 @@ TEST(CircleSweep, MayHaveARadiusThatVaries) {
       blend.piece->GetFilletRadius(3, onSizes, found);
       EXPECT_NEAR(found, expected(guide->EvalPoint(range[1])), 1e-3);
     }
+  }
+}
+
+TEST(CircleSweep, KeepsToTheLimitsOfItsSupports) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const guide = model.Line({0, 0, 8}, {60, 0, 8});
+  const double low = guide->GetLimits().GetLowParam();
+  const auto limit = [&](double from, double to) {
+    return VekCrvLimits(low + from, low + to, guide->GetParamReference());
+  };
+  VekSweepCircleTool tool(10);
+  for (const bool useMost : {false, true}) {
+    const std::unique_ptr<VekConnect> sweep = model.Sweep(floor, 1, guide, guide, tool);
+    sweep->SetSupportLimits(1, limit(10, 20)), sweep->SetSupportMaxLimits(1, limit(5, 45));
+    sweep->SetUseMaxLimits(useMost);
+    const std::vector<double> found = RunAndMeasure(*sweep, 2);
+    EXPECT_EQ(found[0], 2);
+    EXPECT_NEAR(found[2], useMost ? 80 : 20, 1e-3);
   }
 }
 

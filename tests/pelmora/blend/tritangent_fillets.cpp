@@ -138,20 +138,21 @@ TEST(TriTangentFillets, FillGroovesBetweenPlanes) {
 TEST(TriTangentFillets, FillGroovesOfAnyShape) {
   for (int shape = 0; shape < 8; ++shape) {
     Groove model;
+    const double unit = shape % 2 == 0 ? 1 : 0.01;  // parameters need not be lengths
     const auto wall = [&](double side) {
       return MakeSplineSurface(
           model.factory,
           [=](double u, double v) {
             return VekMathPoint(100 * u, side * (8 + 6 * v + 3 * std::sin(5 * u + shape * side + 2 * v)), 40 * v - 5);
           },
-          100, 40);
+          100 * unit, 40 * unit);
     };
     VekSurface* const floor = MakeSplineSurface(
         model.factory,
         [=](double u, double v) {
           return VekMathPoint(100 * u, 80 * v - 40, 3 * std::sin(4 * u + shape) + std::cos(3 * v + shape));
         },
-        100, 80);
+        100 * unit, 80 * unit);
     const Supports on = {model.Towards(wall(-1), {0, 1, 0}), model.Towards(floor, {0, 0, 1}),
                          model.Towards(wall(1), {0, -1, 0})};
     const std::vector<BlendPiece> blends = model.Blend(model.Fill(on));
@@ -292,6 +293,33 @@ TEST(TriTangentFillets, RunOnBeyondMarkedSupports) {
       VekSurParam at;
       EXPECT_EQ(blends[0].surface->InvertPoint(VekMathPoint(x, 0, 0), at) != 0, isMarked || x == 45) << x;
     }
+  }
+}
+
+// How far the contacts of a ball between two upright walls move when the floor rises or a wall gives way.
+TEST(TriTangentFillets, EstimateGaps) {
+  Groove model;
+  const Supports on = {model.Towards(model.Wall(-1, 0, 0), {0, 1, 0}), model.Towards(model.Floor(), {0, 0, 1}),
+                       model.Towards(model.Wall(1, 0, 0), {0, -1, 0})};
+  const auto enlarge = [](double gap) { return gap * (1 + std::log10(gap / 0.01)); };
+  const struct {
+    int support;
+    std::array<double, 3> deviation, change;
+    double gap;
+  } cases[] = {{1, {0, 0, 0.01}, {}, 0.01},
+               {1, {0.01, 0, 0}, {}, 0.005},  // along the floor, where the contact runs twice as fast
+               {0, {0, -0.01, 0}, {}, enlarge(0.01 * std::sqrt(1.25))},
+               {1, {}, {0, 0.01, 0}, enlarge(0.025)}};  // a slope of the floor, as seen from the centre
+  const std::vector<BlendPiece> blends = model.Blend(model.Fill(on));
+  ASSERT_EQ(blends.size(), 1u);
+  const double along[3] = {2, 0, 0};
+  for (const auto& c : cases) {
+    VekCrvParam start, end;
+    int orientation;
+    blends[0].piece->GetSupportCurveLimits(start, end, orientation, c.support);
+    double gap = -1;
+    EXPECT_TRUE(blends[0].piece->ComputeMaxGap(c.support, start, c.deviation.data(), c.change.data(), along, gap));
+    EXPECT_NEAR(gap, c.gap, 1e-4) << c.support;
   }
 }
 
