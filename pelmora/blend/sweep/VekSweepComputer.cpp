@@ -31,16 +31,22 @@ static std::vector<double> ChoosePlanes(const std::vector<VekSideSamples>& sampl
   return planes;
 }
 
-// A ring as spine has every plane twice, and so every section: it belongs to the nearer place of the spine.
+// A ring as spine has every plane twice, and so every section: it belongs to the nearer place of the spine, and to the
+// first of two that are as near.
 static bool IsNearerElsewhere(const VekBlendSides& sides, const VekSideSamples& spine, const double* x, double least) {
   constexpr double kParallelSine = 0.01;
+  const double own = x[sides.GetParam(2)];
   VekMathVector at[2];
-  sides[2].EvalCurve(x[sides.GetParam(2)], at, 1);
-  const VekMathVector contact = sides.EvalPoint(1, x);
+  sides[2].EvalCurve(own, at, 1);
+  const VekMathVector end = sides.EvalPoint(1, x),
+                      place = sides[1].GetSurface() ? (end + sides.EvalPoint(0, x)) * 0.5 : end;
+  const double distance = (at[0] - place).Norm();
   const std::vector<Place> others = spine.Cross(at[0], at[1]);
   return std::any_of(others.begin(), others.end(), [&](const Place& other) {
-    return (other.N ^ at[1]).Norm() <= kParallelSine * other.N.Norm() * at[1].Norm() &&
-           (other.P - contact).Norm() < (at[0] - contact).Norm() - least;
+    if ((other.N ^ at[1]).Norm() > kParallelSine * other.N.Norm() * at[1].Norm()) return false;
+    const double there = (other.P - place).Norm();
+    return there < distance - least ||
+           (there < distance + least && other.param[0] < own && (other.P - at[0]).Norm() > least);
   });
 }
 
