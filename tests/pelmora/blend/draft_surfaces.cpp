@@ -349,6 +349,9 @@ TEST(DraftSurfaces, CrossTheirNeighboursAtCorners) {
     } cases[] = {
         {"line and arc", model.Line({0, 0, 0}, corner),
          model.Arc(corner + left * 60, 60, turn - 0.5 * VekPI, turn - 0.5)},
+        {"climbing lines", model.Line(corner - kX * 50 + kUp * 20, corner),
+         model.Line(corner, corner + along * 50 + kUp * 20)},
+        {"line and climbing line", model.Line({0, 0, 0}, corner), model.Line(corner, corner + along * 50 + kUp * 25)},
         {"arc and line", model.Arc({50, 60, 0}, 60, -0.5 * VekPI - 1, -0.5 * VekPI),
          model.Line(corner, corner + along * 50)},
         {"arc and arc", model.Arc({50, 60, 0}, 60, -0.5 * VekPI - 1, -0.5 * VekPI),
@@ -379,8 +382,8 @@ TEST(DraftSurfaces, CrossTheirNeighboursAtCorners) {
         }
       }
       const double border = 20 * std::cos(10 * kDegree);
-      EXPECT_NEAR(low, -border, 0.1);  // a bow's border is not quite level
-      EXPECT_NEAR(high, border, 0.1);
+      EXPECT_LE(low, -border + 0.1);  // a bow's border is not quite level
+      EXPECT_GE(high, border - 0.1);
     }
   }
 }

@@ -331,6 +331,37 @@ TEST(Parallels, EndWhereHostsGiveUp) {
   }
 }
 
+// The place hurries over the surface while the guide hardly moves.
+TEST(Parallels, OfHostsMayBeShort) {
+  class Hurrying : public VekDistanceTool {
+   public:
+    explicit Hurrying(VekLaw* law) : VekDistanceTool(nullptr, law) {}
+    short GetType() const override { return 2; }
+    VekParallelComputer* GetParallelComputer(VekCurve* curve, VekCrvLimits& onCurve, int side, uchar isCurveMarked,
+                                             VekSurface* surface, VekSurLimits& onSurface, int surfaceSide,
+                                             uchar isSurfaceMarked, VekParallelConnectTool* tool,
+                                             VekMathSetOfPointsND* inits, uchar flag) override {
+      const auto places = [curve](double t, double uv[2], double duv[2]) {
+        const double x = curve->EvalPoint(curve->CreateParam(t)).GetX();
+        uv[0] = 600 * (x - 0.7), uv[1] = 5, duv[0] = 600, duv[1] = 0;
+      };
+      return new VekGeodesicParallelComputer(nullptr, nullptr, curve, onCurve, side, isCurveMarked, surface, onSurface,
+                                             surfaceSide, isSurfaceMarked, tool, inits, new PlaceFunction(places),
+                                             flag);
+    }
+  };
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-50, 0, 0), VekMathPoint(50, 0, 0));
+  Hurrying distance(model.factory->CreateConstantLaw(0, 1, 5));
+  VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+  const std::unique_ptr<VekConnect> blend = model.Create(line, plane, tool);
+  blend->Run();
+  ASSERT_EQ(blend->GetNumberOfResults(), 1);
+  blend->Beginning(), blend->Next();
+  EXPECT_NEAR(MeasureLength(*blend->GetPiece()->GetGuide(1)), 200, 1e-3);
+}
+
 namespace {
 
 // Knows the wanted side of a line on the floor: where y is above 3.
