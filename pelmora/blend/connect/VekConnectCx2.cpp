@@ -286,7 +286,7 @@ void VekConnectCx2::SetCommonCurves(int, int, VekEdgeCurve* const*, VekEdgeCurve
 }
 void VekConnectCx2::SetSupportIndexTable(const int* indices) {
   supportIndices_.clear();
-  if (indices) supportIndices_.assign(indices, indices + GetNumberOfSupports());
+  if (indices) supportIndices_.assign(indices, indices + GetNumberOfSupports() + kind_.layout->GetNumberOfSpines());
 }
 bool VekConnectCx2::ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
                                const VekCrvLimits* limits) {

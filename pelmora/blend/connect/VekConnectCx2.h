@@ -65,7 +65,7 @@ class VekConnectCx2 : public VekConnect {
   short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides) override;
   void SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
                        const VekCrvLimits* limits12, const VekCrvLimits* limits23) override;
-  void SetSupportIndexTable(const int* indices) override;  // one for each support; null: none
+  void SetSupportIndexTable(const int* indices) override;
   void SetPreviousSupportDimensionTable(const int*) override {}
   void GetSupportIndex(int position, int& index) const override;
   void GetSupportPosition(int index, int& position) const override;
