@@ -199,10 +199,11 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void GetExtremityNumbers(unsigned& start, unsigned& end) const { start = extremities_[0], end = extremities_[1]; }
   // Why a blend between curves ends early: 8 where a contact turns back on its curve, and the blend goes on in another
   // piece; 16, 32 where the ball rolls over the first curve onto its first or second face, 64, 128 over the second one;
-  // sums of these; else 0. Drafts on both sides: 1 where a support ends, 4 where one reaches the common surface, 5
-  // where a draft has become upright, 7 where drafts get too long, 12 and 13 where the first or the second one turns
-  // back on its support (6 for the first one, when it touches a surface under a given angle). They are set in the sense
-  // of the march, which the piece may run against.
+  // sums of these; else 0. Of balls that roll on an edge and a surface: 4 where the contact turns back on the edge, or
+  // stays at one place of it or of the surface; 16, 32 as above; else 1. Drafts on both sides: 1 where a support ends,
+  // 4 where one reaches the common surface, 5 where a draft has become upright, 7 where drafts get too long, 12 and 13
+  // where the first or the second one turns back on its support (6 for the first one, when it touches a surface under a
+  // given angle). They are set in the sense of the march, which the piece may run against.
   void SetStartAndEndDiagnostic(int start, int end);
   void GetStartAndEndDiagnostic(int& start, int& end) const { start = diagnostics_[0], end = diagnostics_[1]; }
 

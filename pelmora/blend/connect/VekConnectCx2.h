@@ -18,6 +18,7 @@ class VekGeoQBRScaleManager;
 class VekGeometryPack;
 struct VekBlendInput;
 struct VekBlendKind;
+struct VekBlendTrack;
 struct VekConnectInput;
 enum class VekBlendSupports;
 
@@ -107,6 +108,8 @@ class VekConnectCx2 : public VekConnect {
   virtual bool CompleteInput(VekBlendInput&) const { return true; }  // false: nothing can be blended
   // Tells the cutter of the current track more. False: the track makes no piece.
   virtual bool CompleteCutter(VekConnectCutter&) const { return true; }
+  // How a piece of the track tells why it ends.
+  virtual int TellEnd(const VekBlendTrack&, int code) const { return code; }
   std::unique_ptr<VekConnectComputer> MakeComputer() const;  // null when nothing can be blended
   int GetNumberOfSupports() const;
   void AddContacts(VekGeometryPack& pack) const;
