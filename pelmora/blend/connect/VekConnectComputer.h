@@ -128,6 +128,9 @@ class VekConnectComputer : public VekOzmVirtual {
   // Brings a place that is known by its contacts onto the blend, where one unknown keeps its value. Answers all
   // unknowns and the direction in which the blend leads on, or back. False when there is none.
   bool FindSection(int held, double* x, double* way);
+  // Moves the unknowns x of a section along its blend until its plane holds the place. The supports are surfaces. False
+  // where the blend ends before.
+  bool MoveIntoPlane(const VekMathVector& place, double* x);
   // Behind a run: appends the unknowns of all sections whose plane holds the place. The supports are surfaces.
   void FindSectionsThrough(const VekMathVector& place, VekMathSetOfPointsND& sections) const;
 
@@ -315,6 +318,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void CutAtKinks(int side, double aside, std::vector<VekMathIntervalND>& boxes) const;
   void MarchInPart(const VekMathSetOfPointsND& starts);
   void MarchTogether(const VekMathSetOfPointsND& starts);
+  void AddOffCorners(const double* x, VekMathSetOfPointsND& starts) const;
+  bool AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const;
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
   void FindSpeeds(const double* x, double* speeds) const;

@@ -535,6 +535,37 @@ double VekConnectComputer::MeasureFromSection(const double* x, const VekMathVect
   return sine > 0 ? plane.Measure(place) / sine : 0;
 }
 
+bool VekConnectComputer::MoveIntoPlane(const VekMathVector& place, double* x) {
+  constexpr int kSteps = 50;
+  constexpr double kLongest = 0.25;  // step, in reaches: beyond that the plane turns too far
+  SetupRun();
+  sides_.ToSides(x);
+  double lengths[VekMathImplicitSystem::kMaxUnknowns], t[VekMathImplicitSystem::kMaxUnknowns],
+      y[VekMathImplicitSystem::kMaxUnknowns];
+  FindLengths(lengths);
+  for (int step = 0; step < kSteps; ++step) {
+    const double miss = MeasureFromSection(x, place);
+    if (std::fabs(miss) <= tolerance_.Epsg()) {
+      const bool isInside = domain_.ContainsPoint(x, tolerance_.Epsg());
+      sides_.ToSupports(x);
+      return isInside;
+    }
+    if (system_->EvalTangent(x, t) != VekMathOK) return false;
+    double speed = 0, offset = 0;
+    for (int k = 0; k < dimension_; ++k) speed += std::pow(t[k] * lengths[k], 2);
+    speed = std::sqrt(speed);
+    const double little = tolerance_.Resolution() / speed, longest = kLongest * GetReach() / speed;
+    for (int k = 0; k < dimension_; ++k) y[k] = x[k] + little * t[k];
+    const double way = -miss * little / (MeasureFromSection(y, place) - miss);
+    for (int k = 0; k < dimension_; ++k) {
+      x[k] += std::clamp(way, -longest, longest) * t[k];
+      offset -= t[k] * x[k];
+    }
+    if (system_->SolveSafeOnHyperPlane(extendedDomain_, t, offset, x) != VekMathOK) return false;
+  }
+  return false;
+}
+
 void VekConnectComputer::FindSectionsThrough(const VekMathVector& place, VekMathSetOfPointsND& sections) const {
   constexpr int kSteps = 60;
   const double least = tolerance_.Epsg();

@@ -122,9 +122,10 @@ bool VekDraftBothSidesComputer<Params>::ReportInit(const VekCurve* on, const Vek
 
 template <int Params>
 void VekDraftBothSidesComputer<Params>::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  constexpr int kLeast = 16, kMost = 96;
-  std::vector<int> steps = CountSamples(domain, kMost);
-  for (int& count : steps) count = std::max(count / 2, kLeast);
+  constexpr int kLeast = 16, kMostOnCurves = 400, kMostOnSurfaces = 48;
+  std::vector<int> steps = CountSamples(domain, 2 * kMostOnCurves);
+  for (size_t k = 0; k < steps.size(); ++k)
+    steps[k] = std::clamp(steps[k] / 2, kLeast, Params == 1 && k < 2 ? kMostOnCurves : kMostOnSurfaces);
   const VekDraftBothSidesFormula<Params> formula = MakeFormula();
   VekDraftSectionSearch<Params>(formula, domain, steps).Run([&](int held, const double* near) {
     double x[kUnknowns];

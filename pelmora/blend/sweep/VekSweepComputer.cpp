@@ -6,6 +6,7 @@
 
 #include "VekBlendStartSystem.h"
 #include "VekConnectEquation.h"
+#include "VekMathInterruption.h"
 #include "VekSideSamples.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -51,6 +52,7 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
   std::vector<VekSideSamples> samples;
   for (int i = 0; i < sides_.GetNumber(); ++i) samples.emplace_back(sides_, i, domain, counts);
   for (const double plane : ChoosePlanes(samples)) {
+    VekMathInterruption::Check();
     std::vector<Unknowns> guesses;
     for (const Unknowns& places : FindPlacesOnCurves(samples, plane))
       if (sides_[1].GetSurface())
