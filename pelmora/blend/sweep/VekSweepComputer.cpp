@@ -88,6 +88,7 @@ void VekSweepComputer::MarchAll(VekMathSetOfPointsND& starts) {
   }
 }
 
+// Where a track ends at one end of a closed support, it may go on at the other one, which is the same place.
 void VekSweepComputer::AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const {
   const VekSideSamples spine(sides_, 2, domain_, std::vector<int>(size_t(dimension_), kLeastSamples));
   for (int i = 0; i < sides_.GetNumber(); ++i)
