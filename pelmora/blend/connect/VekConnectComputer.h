@@ -57,8 +57,9 @@ struct VekBlendTrack {
   std::vector<int> pointsToKeep;  // of which sections are made, whatever the accuracy allows
   std::vector<VekBlendCrossing> crossings;
   int configuration = VekBlendRegular;
-  int startDiagnostic = 0, endDiagnostic = 0;    // VekMathMarchingDiagnostic
-  int startCode = 0, endCode = 0;                // why it ends early, as a piece tells it
+  int startDiagnostic = 0, endDiagnostic = 0;  // VekMathMarchingDiagnostic
+  static constexpr int kTurnsBack = 8;
+  int startCode = 0, endCode = 0;                // why it ends early, as a piece between curves tells it
   std::shared_ptr<VekConnectEquation> equation;  // its own, as where a contact rests; null: that of the computer
 };
 

@@ -415,11 +415,19 @@ void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
   }
 }
 
-// Judged by three places inside: ends may be anywhere beside a crease.
+// Judged by places at the quarters of its way: ends may be anywhere beside a crease, and steps are small there.
 bool VekConnectComputer::IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
                                 const VekMathSetOfPointsND& whole) const {
-  for (int quarter = 1; quarter < 4; ++quarter)
-    if (!system_->IsContaining(domain, whole, part[quarter * (part.GetNumberOfPoints() - 1) / 4])) return false;
+  std::vector<double> ways = {0};
+  for (int k = 1; k < part.GetNumberOfPoints(); ++k) {
+    double square = 0;
+    for (int c = 0; c < dimension_; ++c) square += std::pow(part[k][c] - part[k - 1][c], 2);
+    ways.push_back(ways.back() + std::sqrt(square));
+  }
+  for (int quarter = 1; quarter < 4; ++quarter) {
+    const auto place = std::lower_bound(ways.begin(), ways.end(), 0.25 * quarter * ways.back());
+    if (!system_->IsContaining(domain, whole, part[static_cast<int>(place - ways.begin())])) return false;
+  }
   return true;
 }
 

@@ -15,6 +15,7 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmStream.h"
 #include "VekPCircle.h"
+#include "VekPLine.h"
 #include "VekPoint.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
@@ -123,6 +124,19 @@ TEST(MappedCurves, EndWhereTheirFunctionsDo) {
     const std::unique_ptr<VekConnect> blend(
         CreateConnect(model.factory, model.newest, static_cast<VekCurve*>(circle), 1, floor, 1, itf, VekSkillUnrun));
     itf->Release();
+    if (end == 100) {  // begins where the ellipse crosses a line, or at a place of the circle
+      VekPLine* const wall = model.factory->CreatePLine(floor->CreateParam(11, -50), floor->CreateParam(11, 50), floor);
+      double start[3] = {9, 13, 7}, param = wall->GetLimits().GetLowParam() + 57;
+      unsigned char isUnmoved;
+      ASSERT_TRUE(blend->ReportInit(wall, 1, start, param, isUnmoved, nullptr));
+      EXPECT_NEAR(start[0], 10 * VekPI / 3, 1e-3);
+      EXPECT_NEAR(start[1], 11, 1e-3);
+      EXPECT_NEAR(start[2], 10 * std::sin(VekPI / 3), 1e-3);
+      start[0] = 5 * VekPI;
+      ASSERT_TRUE(blend->ReportInit(nullptr, 0, start, param, isUnmoved, nullptr));
+      EXPECT_NEAR(start[1], 1, 1e-3);
+      EXPECT_NEAR(start[2], 10, 1e-3);
+    }
     blend->Run();
     ASSERT_EQ(blend->GetNumberOfResults(), end > 0);
     if (end < 0) continue;
