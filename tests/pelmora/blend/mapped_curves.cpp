@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "BlendModel.h"
+#include "TemporaryFolder.h"
 #include "VekCartesianPoint.h"
 #include "VekError.h"
 #include "VekIPGMConnectTool.h"
@@ -13,6 +14,8 @@
 #include "VekMathInterval2D.h"
 #include "VekMathPolynomXY.h"
 #include "VekOzmItfProtectedServices.h"
+#include "VekOzmOutput.h"
+#include "VekOzmReplayRecord.h"
 #include "VekOzmStream.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
@@ -110,9 +113,11 @@ class Stretched : public VekSurTo2DMapping {
 
 }  // namespace
 
-// A circle becomes an ellipse, as far as the mapping goes.
+// A circle becomes an ellipse, as far as the mapping goes. No record is written, for nobody could read it.
 TEST(MappedCurves, EndWhereTheirFunctionsDo) {
   BlendModel model;
+  const TemporaryFolder folder;
+  VekOzmReplayRecord::Arm(folder.path.c_str(), "VekConnectCrvSur");
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
   VekPCircle* const circle = model.factory->CreatePCircle(10, floor->CreateParam(0, 0), 0, Vek2PI, floor);
   for (const double end : {100., 11., -100.}) {
@@ -140,6 +145,10 @@ TEST(MappedCurves, EndWhereTheirFunctionsDo) {
     blend->Run();
     ASSERT_EQ(blend->GetNumberOfResults(), end > 0);
     if (end < 0) continue;
+    VekOzmOutput out(VekOzmOutput::Memory);
+    std::string told;
+    blend->DumpOutput(out), out.Get(told);
+    EXPECT_EQ(told.find("WARNING"), std::string::npos) << told;
     blend->Beginning(), blend->Next();
     const VekCurve* const image = blend->GetPiece()->GetGuide(1);
     double most = -100;
@@ -152,6 +161,8 @@ TEST(MappedCurves, EndWhereTheirFunctionsDo) {
     }
     EXPECT_NEAR(most, std::min(21., end), 0.01);
   }
+  VekOzmReplayRecord::Arm(nullptr, nullptr);
+  EXPECT_TRUE(folder.Files().empty());
 }
 
 TEST(MappedCurves, MayBeDeformed) {

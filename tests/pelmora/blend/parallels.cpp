@@ -493,8 +493,11 @@ TEST(Parallels, CanBeJoinedBehindABend) {
     halves[k]->Run();
     ASSERT_EQ(halves[k]->GetNumberOfResults(), 2);
   }
-  EXPECT_EQ(VekParallelUtilities::SmoothenConnectPieces(halves[0].get(), halves[0].get()), E_FAIL);
-  ASSERT_EQ(VekParallelUtilities::SmoothenConnectPieces(halves[0].get(), halves[1].get()), S_OK);
+  const auto join = [&](VekConnect* first, VekConnect* second) {
+    return VekParallelUtilities::SmoothenConnectPieces(first, second, model.factory->GetToleranceObject());
+  };
+  EXPECT_EQ(join(halves[0].get(), halves[0].get()), E_FAIL);
+  ASSERT_EQ(join(halves[0].get(), halves[1].get()), S_OK);
   for (const int k : {0, 1}) {
     ASSERT_EQ(halves[k]->GetNumberOfResults(), 1);
     halves[k]->Beginning(), halves[k]->Next();
@@ -504,7 +507,7 @@ TEST(Parallels, CanBeJoinedBehindABend) {
     const VekCrvParam inner = k == 0 ? contact->GetLimits().GetHigh() : contact->GetLimits().GetLow();
     EXPECT_LE(contact->EvalPoint(inner).DistanceTo({0, 16.25, 0}), 1e-3);
   }
-  EXPECT_EQ(VekParallelUtilities::SmoothenConnectPieces(halves[0].get(), halves[1].get()), E_FAIL);
+  EXPECT_EQ(join(halves[0].get(), halves[1].get()), E_FAIL);
 }
 
 // A bulb with a narrow neck: its inner parallel crosses itself there. Each piece ends within the loop.
