@@ -21,6 +21,7 @@
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSearchAttributes.h"
+#include "pelmora/analysis/VekEquationSquareNormDerivCrv.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -65,6 +66,7 @@ int VekMaxCurveCurvatureCx2::RunOperator() {
   const VekMathCurvatureFunctionX curvature =
       pcurve_ ? VekMathCurvatureFunctionX(configuration_.Get(), pcurve_, tolerance, orientation_)
               : VekMathCurvatureFunctionX(configuration_.Get(), curve_, tolerance);
+  const VekEquationSquareNormDerivCrv speed(configuration_.Get(), curve_, tolerance);
   VekMathAttrString brent("BrentMethod"), best(AttrFunctionXAbsoluteExtremum);
   VekSearchAttributes search(tolerance, -1);
   search.list.AddAttribute(brent);
@@ -88,6 +90,9 @@ int VekMaxCurveCurvatureCx2::RunOperator() {
     const double shift = curve_->CreateParam(from, arc).GetParam() - from;
     VekMathSetOfPointsND maxima(1);
     MaximizeFunctionX(curvature, VekMathInterval(from + shift, to + shift), maxima, &search.list, configuration_.Get());
+    for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) take(curve_->CreateParam(maxima[i][0] - shift, arc));
+    // In a cusp the curvature jumps to infinity, where a search for its summits may pass it by.
+    MinimizeFunctionX(speed, VekMathInterval(from + shift, to + shift), maxima, &search.list, configuration_.Get());
     for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) take(curve_->CreateParam(maxima[i][0] - shift, arc));
     take(curve_->CreateParam(to, arc));
   }

@@ -20,6 +20,7 @@
 #include "pelmora/framework/VekRequireFinite.h"
 
 static constexpr int kUnlimited = 1 << 14;  // arcs
+static constexpr int kMostOfEngine = 2;     // continuity; more takes a fit
 
 // One way to the result: what may be used, and the spline that came of it.
 struct VekFrFApproxCurveCx2::Attempt {
@@ -140,7 +141,7 @@ bool VekFrFApproxCurveCx2::Approximate(int degree, bool isFinal) {
   }
 
   // Knots that are not the engine's own are reached by a fit to a spline that is nearer than asked for.
-  const bool needsFit = knots_ || (degree >= 3 && degree < 5);
+  const bool needsFit = knots_ || (degree >= 3 && degree < 5) || (degree >= 5 && innerContinuity_ > kMostOfEngine);
   if (needsFit) attempt.tolerance /= 4;
   if (!RunEngine(attempt)) return false;
   if (knots_ || (needsFit && attempt.knots.GetNumberOfArcs() > 1)) MoveOntoKnots(attempt, GetTargetKnots(attempt));
@@ -182,9 +183,9 @@ bool VekFrFApproxCurveCx2::RunEngine(Attempt& attempt) {
 VekKnotVector VekFrFApproxCurveCx2::GetTargetKnots(const Attempt& attempt) const {
   const VekKnotVector& found = attempt.knots;
   if (!knots_)
-    return VekFrFApproxUtility::BuildTargetKnotVector(*attempt.function, found, attempt.poles, attempt.degree, 2,
-                                                      keepsBreaks_, 0.7 * tolerance_,
-                                                      maxSegments_ == 0 ? kUnlimited : maxSegments_);
+    return VekFrFApproxUtility::BuildTargetKnotVector(*attempt.function, found, attempt.poles, attempt.degree,
+                                                      std::max(innerContinuity_, kMostOfEngine), keepsBreaks_,
+                                                      0.7 * tolerance_, maxSegments_ == 0 ? kUnlimited : maxSegments_);
   VekKnotVector target = found;
   const double low = found.GetKnots()[0], high = found.GetKnots()[found.GetNumberOfArcs()];
   const double from = knots_->GetKnots()[0], to = knots_->GetKnots()[knots_->GetNumberOfArcs()];

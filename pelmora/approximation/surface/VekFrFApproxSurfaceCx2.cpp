@@ -157,10 +157,11 @@ bool VekFrFApproxSurfaceCx2::FindKnots(int k, int degree, double tolerance, Stag
   along.bridges = engine.GetDoubleInsertionCount();
   std::vector<double> poles;
   stage.knots = engine.GetKnotVectorAndPoles(poles);
-  if (stage.knots.GetNumberOfArcs() > 1 && degree < 5)
-    stage.knots =
-        VekFrFApproxUtility::BuildTargetKnotVector(lines, stage.knots, poles, degree, 2, keepsBreaks_, tolerance,
-                                                   along.maxPatches == 0 ? kUnlimited : along.maxPatches);
+  constexpr int kMostOfEngine = 2;  // continuity
+  if (stage.knots.GetNumberOfArcs() > 1 && (degree < 5 || along.continuity > kMostOfEngine))
+    stage.knots = VekFrFApproxUtility::BuildTargetKnotVector(
+        lines, stage.knots, poles, degree, std::max(along.continuity, kMostOfEngine), keepsBreaks_, tolerance,
+        along.maxPatches == 0 ? kUnlimited : along.maxPatches);
   PlaceSamples(k, stage);
   return true;
 }

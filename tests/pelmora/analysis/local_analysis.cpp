@@ -21,7 +21,9 @@
 #include "VekMathGridOfPoints.h"
 #include "VekMathInputError.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
@@ -237,6 +239,19 @@ TEST(CurveCurvature, TheLargestOneBetweenLimits) {
       op->GetMaxCurvatureParam(place);
       EXPECT_NEAR(VekLocalAnalysis1D(curve, place).GetCurvature(), op->GetMaxCurvature(), 1e-9 * sampled + 1e-12);
     }
+
+  // A cusp in the middle, and a turn that is nearly one.
+  for (const double apart : {0., 1e-4}) {
+    const VekMathPoint poles[] = {{0, 0, 0}, {10 + apart, 10, 0}, {-apart, 10, 0}, {10, 0, 0}};
+    const VekCurve* const curve =
+        model.factory->CreateNurbsCurve(MakeKnots(3, {0, 1}), 0, VekMathSetOfPoints(poles, 4), nullptr);
+    const std::unique_ptr<VekMaxCurveCurvature> op(
+        VekCreateMaxCurveCurvature(model.factory, model.newest, curve, curve->GetLimits()));
+    op->Run();
+    EXPECT_GT(op->GetMaxCurvature(), 1e6);
+    op->GetMaxCurvatureParam(place);
+    EXPECT_NEAR(place.GetParam(), 0.5, 1e-6);
+  }
 
   // A counter-clockwise circle turns left.
   VekPlane* support = model.factory->CreatePlane(plane);

@@ -172,14 +172,16 @@ TEST(ApproxCurve, KeepsToDegreesKnotsAndEnds) {
   const auto make = [&] {
     return std::make_unique<VekFrFApproxCurveCx2>(scene.factory, scene.newest, &x, &y, &z, interval, 1e-2);
   };
-  for (const int degree : {3, 4, 5, 6, 9, 14}) {
-    SCOPED_TRACE(degree);
+  constexpr int kCases[][2] = {{3, 2}, {4, 2}, {5, 2}, {5, 4}, {6, 2}, {7, 3}, {9, 2}, {9, 5}, {14, 2}};
+  for (const auto& [degree, continuity] : kCases) {
+    SCOPED_TRACE(testing::Message() << degree << ", " << continuity);
     auto op = make();
     op->SetMaximumDegree(degree, true);
+    op->SetInternalContinuity(continuity);
     ASSERT_EQ(op->Run(), 0);
     const VekKnotVector* knots = op->GetCurve()->GetKnotVector();
     EXPECT_LE(knots->GetDegree(), degree);
-    EXPECT_GE(knots->GetContinuity(), 2);
+    EXPECT_GE(knots->GetContinuity(), continuity);
     EXPECT_LE(distance(*op->GetCurve()), 1e-2);
   }
   auto op = make();

@@ -52,13 +52,16 @@ TEST(ApproxSurface, KeepsToDegreesAndPatches) {
   const TestModel model;
   RandomSurfaces random(model.factory, 9, 100);
   const VekSurface* surface = random.Make("torus");
-  for (const int degree : {3, 5, 8}) {
-    SCOPED_TRACE(degree);
+  constexpr int kCases[][2] = {{3, 2}, {5, 2}, {5, 4}, {8, 2}, {8, 3}};
+  for (const auto& [degree, continuity] : kCases) {
+    SCOPED_TRACE(testing::Message() << degree << ", " << continuity);
     const Approximation op(
         VekCreateFrFApproxSurface(model.factory, model.newest, surface, surface->GetLimits(), 1e-2, VekSkillUnrun));
     op->SetMaxDegree(degree, degree, true);
+    op->SetInternalContinuity(continuity, continuity);
     ASSERT_EQ(op->Run(), 0);
     EXPECT_LE(op->GetResult()->GetDegreeU(), degree);
+    EXPECT_GE(op->GetResult()->GetKnotVectorU()->GetContinuity(), continuity);
     EXPECT_LE(MeasureDensely(*surface, *op->GetResult(), surface->GetLimits()), 1e-2);
   }
   // Too few patches: the result tells how far it is off.

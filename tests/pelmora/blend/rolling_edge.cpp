@@ -168,7 +168,7 @@ TEST(RollingEdge, EndsWhereTheBallRollsOntoAFace) {
       EXPECT_EQ(blend.piece->IsTangentToEdgeFace(0, 0, at[i], 0, touchesTop), 0);
       EXPECT_EQ(blend.piece->IsTangentToEdgeFace(1, 0, at[i], 0, touchesWall), 0);
       EXPECT_FALSE(touchesTop);
-      EXPECT_EQ(touchesWall, codes[i] == 32);
+      EXPECT_EQ(codes[i], touchesWall ? 32 : 1);
     }
   }
   ASSERT_FALSE(ends.empty());
@@ -422,6 +422,10 @@ TEST(RollingEdge, EndsBeforeTheEdgeMeetsTheSurface) {
       int orientation;
       blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
       EXPECT_NEAR(edge->EvalPoint(ends[1]).DistanceTo(VekMathPoint(30, 0, 0)), 10 * std::tan(std::atan(0.1) / 2), 1e-5);
+      int codes[2];
+      blend.piece->GetStartAndEndDiagnostic(codes[0], codes[1]);
+      EXPECT_EQ(codes[0], 1);
+      EXPECT_EQ(codes[1], 4);
     }
   }
 }
