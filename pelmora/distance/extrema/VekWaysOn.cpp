@@ -68,7 +68,9 @@ bool VekMayHoldFootAtPole(const VekSurfacePieces::Cell& piece, const VekMathVect
   if (!(normal.SquareNorm() > 0)) return true;
   normal.Normalize();
   const double size = piece.a.Norm() + piece.b.Norm() + piece.e.Norm() + piece.f.Norm() + piece.g.Norm();
-  double turn = kSafety * (2 * bend.Norm() + 3 * piece.cubic[k ? 3 : 0].Norm()) / across.Norm();
-  if (!isSmooth) turn += 2 * roll.Norm() / around.Norm();
+  const double twist = std::fabs(piece.f * normal);
+  double turn =
+      kSafety * (2 * bend.Norm() + twist + 3 * piece.cubic[k ? 3 : 0].Norm() + piece.GetRestOfSlope(k)) / across.Norm();
+  turn += (isSmooth ? kSafety * (2 * std::fabs(roll * normal) + twist) : 2 * roll.Norm()) / around.Norm();
   return turn >= 1 || (gap - (gap * normal) * normal).Norm() <= turn * gap.Norm() + size + reach;
 }
