@@ -24,6 +24,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "pelmora/blend/VekChamferTool.h"
+#include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekConnectStartInPlaneBase.h"
@@ -31,6 +32,8 @@
 #include "pelmora/blend/VekHoldCurveFilletTool.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
+#include "pelmora/blend/VekVariableChordalFilletTool.h"
+#include "pelmora/blend/VekVariableCircleFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
 
@@ -64,9 +67,8 @@ VekSurface* Slope(const TestModel& m, int length, double steepness) {
       100 * length, 60, 10 * length, 10);
 }
 
-void Fillet(benchmark::State& state, const TestModel& m, VekSurface* a, VekSurface* b, bool isStartGiven,
-            bool genericOnly = false) {
-  VekConstantFilletTool tool(m.newest, 4);
+void Blend(benchmark::State& state, const TestModel& m, VekSurface* a, VekSurface* b, VekConnectTool& tool,
+           bool isStartGiven, bool genericOnly = false) {
   auto* const itf = static_cast<VekIPGMConnectTool*>(
       VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
   const auto create = [&] {
@@ -99,6 +101,12 @@ void Fillet(benchmark::State& state, const TestModel& m, VekSurface* a, VekSurfa
       busy / static_cast<double>(state.iterations()) / (TimeEvaluation(a) + TimeEvaluation(b));
 }
 
+void Fillet(benchmark::State& state, const TestModel& m, VekSurface* a, VekSurface* b, bool isStartGiven,
+            bool genericOnly = false) {
+  VekConstantFilletTool tool(m.newest, 4);
+  Blend(state, m, a, b, tool, isStartGiven, genericOnly);
+}
+
 void PlaneAndSlope(benchmark::State& state) {
   const TestModel m;
   const int length = static_cast<int>(state.range(0));
@@ -111,6 +119,38 @@ void TwoSlopes(benchmark::State& state) {
   const TestModel m;
   const int length = static_cast<int>(state.range(0));
   Fillet(state, m, Slope(m, length, -0.3), Slope(m, length, 0.8), state.range(1) != 0);
+}
+
+// Every kind between the same slopes, to compare with the constant fillet: sizes along a spine take up to three times
+// as long, all others about as long.
+void TwoSlopesByKind(benchmark::State& state) {
+  const TestModel m;
+  VekCurve* const spine = m.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  VekLaw *const size = m.factory->CreateLinearLaw(0, 3, 1, 5), *const mapping = m.factory->CreateLinearLaw(
+                                                                   on.GetLowParam(), 0, on.GetHighParam(), 1);
+  const auto makeSmooth = [&] {
+    auto tool = std::make_unique<VekVariableFilletTool>(m.newest, spine, size, mapping);
+    tool->SetContinuityMode(VekVariableFilletTool::G1);
+    return tool;
+  };
+  const struct {
+    const char* name;
+    std::unique_ptr<VekConnectTool> tool;
+  } kinds[] = {
+      {"constant fillet", std::make_unique<VekConstantFilletTool>(m.newest, 4)},
+      {"chamfer by distances", std::make_unique<VekChamferTool>(m.newest, 4, 3, VekChamferD1D2ToolType)},
+      {"chamfer by distance and angle", std::make_unique<VekChamferTool>(m.newest, 4, 0.4, VekChamferD1A1ToolType)},
+      {"chamfer by width and angle", std::make_unique<VekChamferTool>(m.newest, 4, 0.4, VekChamferDA1ToolType)},
+      {"approximated chamfer", std::make_unique<VekChamferTool>(m.newest, 4, 4, VekChamferApproxD1D2ToolType)},
+      {"chordal fillet", std::make_unique<VekChordalFilletTool>(m.newest, 4)},
+      {"variable fillet", std::make_unique<VekVariableFilletTool>(m.newest, spine, size, mapping)},
+      {"smooth variable fillet", makeSmooth()},
+      {"variable chordal fillet", std::make_unique<VekVariableChordalFilletTool>(m.newest, spine, size, mapping)},
+      {"circles across a spine", std::make_unique<VekVariableCircleFilletTool>(m.newest, spine, spine, size, mapping)}};
+  const auto& kind = kinds[state.range(0)];
+  state.SetLabel(kind.name);
+  Blend(state, m, Slope(m, 1, -0.3), Slope(m, 1, 0.8), *kind.tool, false);
 }
 
 void PlaneAndPipe(benchmark::State& state) {
@@ -263,6 +303,7 @@ void Lengths(benchmark::internal::Benchmark* b) {
 }
 BENCHMARK(PlaneAndSlope)->Apply(Lengths);
 BENCHMARK(TwoSlopes)->Apply(Lengths);
+BENCHMARK(TwoSlopesByKind)->ArgName("kind")->DenseRange(0, 9)->Unit(benchmark::kMicrosecond);
 BENCHMARK(TwoPlanes)->ArgName("search")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
 BENCHMARK(Parallel)->ArgName("length")->Arg(1)->Arg(2)->Arg(4)->Unit(benchmark::kMicrosecond);
 BENCHMARK(RollingEdge)->ArgNames({"length", "grows"})->ArgsProduct({{1, 2, 4}, {0, 1}})->Unit(benchmark::kMicrosecond);

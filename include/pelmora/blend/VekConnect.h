@@ -70,7 +70,7 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
   virtual short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides /*2*/) = 0;
   virtual void SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
                                const VekCrvLimits* limits12, const VekCrvLimits* limits23) = 0;
-  // The caller's own numbers of the supports.
+  // The caller's own numbers, one for each support and behind them for each spine of the tool; null: none.
   virtual void SetSupportIndexTable(const int* indices) = 0;
   virtual void SetPreviousSupportDimensionTable(const int* dimensions) = 0;
   virtual void GetSupportIndex(int position, int& index) const = 0;

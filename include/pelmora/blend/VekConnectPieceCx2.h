@@ -87,15 +87,17 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
 
   // --- The contacts
   // The ends of the contact, the lower parameter first; `orientation` is -1 where the blend runs against a support that
-  // is a curve, else 1. Nothing is written where the contact is a point of a surface, or the support itself.
+  // is a curve, or against its spine, else 1. On the spine of a blend that lies on a surface, `start` belongs to the
+  // start of the piece, even if it is higher. Nothing is written where the contact is a point of a surface, or the
+  // support itself.
   void GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& end, int& orientation, int support) const;
   // A curve, or a point: the support itself, or where the blend rests on it. It belongs to the factory from then on.
-  // Null for another support.
+  // Of the spine, itself. Null for another support.
   void GetSupportContact(int support, VekGeometry*& contact, int& orientation);
   // The contact on the surface itself, the piece's, or the support that is a curve; null where the contact is a point.
   VekCurve* GetGuide(int support) const;
   // +1 when the blend lies on the left of the contact, seen with the support's normal turned to the blend's side;
-  // 0 when it lies on both sides.
+  // 0 when it lies on both sides. Of the spine, 2 when the piece runs along it, -2 when against it, 0 for neither.
   int GetContactOrientation(int support) const;
   // The place on the contact of support `to` that lies across the blend. Nothing is written where one of the contacts
   // is a point.
@@ -197,10 +199,11 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void GetExtremityNumbers(unsigned& start, unsigned& end) const { start = extremities_[0], end = extremities_[1]; }
   // Why a blend between curves ends early: 8 where a contact turns back on its curve, and the blend goes on in another
   // piece; 16, 32 where the ball rolls over the first curve onto its first or second face, 64, 128 over the second one;
-  // sums of these; else 0. Drafts on both sides: 1 where a support ends, 4 where one reaches the common surface, 5
-  // where a draft has become upright, 7 where drafts get too long, 12 and 13 where the first or the second one turns
-  // back on its support (6 for the first one, when it touches a surface under a given angle). They are set in the sense
-  // of the march, which the piece may run against.
+  // sums of these; else 0. Of balls that roll on an edge and a surface: 4 where the contact turns back on the edge, or
+  // stays at one place of it or of the surface; 16, 32 as above; else 1. Drafts on both sides: 1 where a support ends,
+  // 4 where one reaches the common surface, 5 where a draft has become upright, 7 where drafts get too long, 12 and 13
+  // where the first or the second one turns back on its support (6 for the first one, when it touches a surface under a
+  // given angle). They are set in the sense of the march, which the piece may run against.
   void SetStartAndEndDiagnostic(int start, int end);
   void GetStartAndEndDiagnostic(int& start, int& end) const { start = diagnostics_[0], end = diagnostics_[1]; }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "VekCrvLimits.h"
@@ -11,6 +12,8 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOperator.h"
 
+class VekConnectComputer;
+class VekConnectSupport;
 class VekConnectTool;
 class VekCurve;
 class VekIPGMConnectTool;
@@ -79,6 +82,8 @@ class PELMORA_EXPORT VekConnectStartInPlaneBase : public VekGeoOperator {
  private:
   void FindBesideEdge();
   void FindThroughPlace();
+  bool Estimate();
+  std::unique_ptr<VekConnectComputer> CreateComputer(std::vector<VekConnectSupport>& records) const;
   void SetSection(const double* unknowns);
   void SetContacts(const double* unknowns);
   void SetCentre();

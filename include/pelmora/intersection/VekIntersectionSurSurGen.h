@@ -158,6 +158,8 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   virtual int IsIntersecting();  // 0: the surfaces are surely apart
   // The whole answer when both are parts of one canonical surface around one axis; false when they are not.
   virtual bool ComputeSharedSheet();
+  // The same for two parts of one ball, wherever their poles are.
+  virtual bool ComputeSharedBall();
   // The same for two canonical surfaces around one axis.
   virtual bool ComputeCoaxialSections();
   virtual void ComputeBorderPoints();

@@ -5,7 +5,9 @@
 
 #include "VekConnectSupport.h"
 #include "VekConstantFilletEquationR1R2.h"
+#include "VekMathConstants.h"
 #include "VekSurSurEquation.h"
+#include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
 
@@ -53,7 +55,13 @@ struct Chamfer {
 }  // namespace
 
 VekChamferComputer::VekChamferComputer(const VekBlendInput& input) : VekConnectComputer(kLayout, input) {
-  CheckBall(GetReach());
+  const double first = GetTool().GetFirstValue(), second = GetTool().GetSecondValue();
+  const bool hasAngle = GetTool().GetType() == VekChamferD1A1ToolType || GetTool().GetType() == VekChamferDA1ToolType;
+  CheckBall(first);
+  if (!hasAngle)
+    CheckBall(second);
+  else if (!(second > 0 && second < VekPI))
+    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "angle", "VekChamferTool", "VekConnect");
 }
 
 double VekChamferComputer::GetSize(const VekChamferTool& tool) {

@@ -338,13 +338,21 @@ void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
   for (int i = GetNumberOfSupports(); i < sides_.GetNumber(); ++i)
     CutAtKinks(i, aside, parts), CutAtKinks(i, aside, extendedParts);
   if (parts.size() == 1) return MarchInPart(starts);
-  VekMathSetOfPointsND left = starts;
+  VekMathSetOfPointsND left(dimension_);
+  for (int k = 0; k < starts.GetNumberOfPoints(); ++k) AddOffCorners(starts[k], left);
+  // The places on both sides of a corner are closer together than a start may lie off its part.
+  const auto findPart = [&](const double* x) {
+    for (const double beyond : {0.1 * aside, tolerance_.Epsg()})
+      for (size_t part = 0; part < parts.size(); ++part)
+        if (parts[part].ContainsPoint(x, beyond)) return part;
+    return parts.size();
+  };
   for (bool isNew = true; isNew;) {
     isNew = false;
     for (size_t part = 0; part < parts.size(); ++part) {
       VekMathSetOfPointsND here(dimension_);
       for (int k = left.GetNumberOfPoints() - 1; k >= 0; --k)
-        if (parts[part].ContainsPoint(left[k], tolerance_.Epsg())) here.AddPoint(left[k]), left.RemovePoint(k);
+        if (findPart(left[k]) == part) here.AddPoint(left[k]), left.RemovePoint(k);
       if (here.GetNumberOfPoints() == 0) continue;
       const size_t known = tracks_.size();
       domain_ = parts[part], extendedDomain_ = extendedParts[part];
@@ -354,6 +362,32 @@ void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
       isNew = true;
     }
   }
+}
+
+// For a start at a corner, or so close to it that no step leads there, those on both sides of it.
+void VekConnectComputer::AddOffCorners(const double* x, VekMathSetOfPointsND& starts) const {
+  constexpr double kClose = 0.01;
+  const double aside = kBesideCorner * tolerance_.Epsg(), close = std::max(aside, kClose * GetReach());
+  for (int side = GetNumberOfSupports(); side < sides_.GetNumber(); ++side) {
+    const int param = sides_.GetParam(side);
+    const std::vector<double> ends = CutAtKinks(side, aside);
+    for (size_t k = 1; k + 1 < ends.size(); k += 2) {
+      if (x[param] < ends[k] - close || x[param] > ends[k + 1] + close) continue;
+      for (const double value : {ends[k], ends[k + 1]}) AddAlongSpine(x, param, value, starts);
+      return;
+    }
+  }
+  starts.AddPoint(x);
+}
+
+// The solution near x at another place of a spine. False when there is none.
+bool VekConnectComputer::AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const {
+  double normal[VekMathImplicitSystem::kMaxUnknowns] = {}, there[VekMathImplicitSystem::kMaxUnknowns];
+  normal[param] = 1;
+  std::copy_n(x, dimension_, there);
+  if (system_->SolveSafeOnHyperPlane(domain_, normal, -value, there) != VekMathOK) return false;
+  starts.AddPoint(there);
+  return true;
 }
 
 // Ends of tracks that stand before a corner: appends the places behind it, as starts.
@@ -375,13 +409,7 @@ void VekConnectComputer::LeaveCorners(size_t firstTrack, const VekMathIntervalND
       diagnostic = VekMathStopBySingularPoint;  // no support ends there
       for (int side = GetNumberOfSupports(); side < sides_.GetNumber(); ++side) {
         const int param = sides_.GetParam(side);
-        double normal[VekMathImplicitSystem::kMaxUnknowns] = {}, there[VekMathImplicitSystem::kMaxUnknowns];
-        normal[param] = 1;
-        std::copy_n(x, dimension_, there);
-        const double behind = x[param] + ((way[param] > 0) == atEnd ? step : -step);
-        if (system_->SolveSafeOnHyperPlane(whole, normal, -behind, there) != VekMathOK) continue;
-        starts.AddPoint(there);
-        break;
+        if (AddAlongSpine(x, param, x[param] + ((way[param] > 0) == atEnd ? step : -step), starts)) break;
       }
     }
 }
@@ -406,7 +434,11 @@ void VekConnectComputer::MarchTogether(const VekMathSetOfPointsND& starts) {
   const int known = GetNumberOfResults();
   int tracks = known;
   Track** found = new Track*[static_cast<size_t>(tracks)]();
-  for (int i = 0; i < known; ++i) found[i] = tracks_[static_cast<size_t>(i)].points.get();
+  // A track that ends before a corner would seem to hold the start behind it.
+  for (int i = 0; i < known; ++i) {
+    Track* const track = tracks_[static_cast<size_t>(i)].points.get();
+    if (domain_.ContainsPoint((*track)[track->GetNumberOfPoints() / 2], tolerance_.Epsg())) found[i] = track;
+  }
   std::vector<std::unique_ptr<Track>> marched;
   const auto takeOver = [&] {
     for (int i = known; i < tracks; ++i) marched.emplace_back(found[i]);

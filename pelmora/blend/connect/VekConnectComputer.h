@@ -57,8 +57,9 @@ struct VekBlendTrack {
   std::vector<int> pointsToKeep;  // of which sections are made, whatever the accuracy allows
   std::vector<VekBlendCrossing> crossings;
   int configuration = VekBlendRegular;
-  int startDiagnostic = 0, endDiagnostic = 0;    // VekMathMarchingDiagnostic
-  int startCode = 0, endCode = 0;                // why it ends early, as a piece tells it
+  int startDiagnostic = 0, endDiagnostic = 0;  // VekMathMarchingDiagnostic
+  static constexpr int kTurnsBack = 8;
+  int startCode = 0, endCode = 0;                // why it ends early, as a piece between curves tells it
   std::shared_ptr<VekConnectEquation> equation;  // its own, as where a contact rests; null: that of the computer
 };
 
@@ -127,6 +128,9 @@ class VekConnectComputer : public VekOzmVirtual {
   // Brings a place that is known by its contacts onto the blend, where one unknown keeps its value. Answers all
   // unknowns and the direction in which the blend leads on, or back. False when there is none.
   bool FindSection(int held, double* x, double* way);
+  // Moves the unknowns x of a section along its blend until its plane holds the place. The supports are surfaces. False
+  // where the blend ends before.
+  bool MoveIntoPlane(const VekMathVector& place, double* x);
   // Behind a run: appends the unknowns of all sections whose plane holds the place. The supports are surfaces.
   void FindSectionsThrough(const VekMathVector& place, VekMathSetOfPointsND& sections) const;
 
@@ -314,6 +318,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void CutAtKinks(int side, double aside, std::vector<VekMathIntervalND>& boxes) const;
   void MarchInPart(const VekMathSetOfPointsND& starts);
   void MarchTogether(const VekMathSetOfPointsND& starts);
+  void AddOffCorners(const double* x, VekMathSetOfPointsND& starts) const;
+  bool AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const;
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
   void FindSpeeds(const double* x, double* speeds) const;

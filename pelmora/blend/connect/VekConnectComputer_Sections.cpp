@@ -88,11 +88,17 @@ bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
     if (!VekSurfaceFeatures(surface, limits).FindCreasesOfNormal(GetReach()).empty()) return false;
   }
   VekSectionSearch search(&sides_[0], domain, 2 * GetReach(), mayHold);
+  const bool hasSpine = sides_.GetNumber() > GetNumberOfSupports();
   for (double x[kRoom]; search.Next(x);) {
     CompleteFrom(4, x);
-    if (!Converge(domain, x) || !search.IsBeside(x)) continue;
+    if (!Converge(domain, x)) {
+      search.CutFurther(false);
+      continue;
+    }
+    if (!search.IsBeside(x)) continue;
     const bool isInside = MoveInside(domain, x);
-    if (!isInside || !use(x, search)) search.CutFurther(!isInside);
+    // A size may vanish on the way along a spine: behind that, the same cells may hold another blend.
+    if (!isInside || !use(x, search) || hasSpine) search.CutFurther(!isInside);
   }
   return true;
 }

@@ -415,11 +415,19 @@ void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
   }
 }
 
-// Judged by three places inside: ends may be anywhere beside a crease.
+// Judged by places at the quarters of its way: ends may be anywhere beside a crease, and steps are small there.
 bool VekConnectComputer::IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
                                 const VekMathSetOfPointsND& whole) const {
-  for (int quarter = 1; quarter < 4; ++quarter)
-    if (!system_->IsContaining(domain, whole, part[quarter * (part.GetNumberOfPoints() - 1) / 4])) return false;
+  std::vector<double> ways = {0};
+  for (int k = 1; k < part.GetNumberOfPoints(); ++k) {
+    double square = 0;
+    for (int c = 0; c < dimension_; ++c) square += std::pow(part[k][c] - part[k - 1][c], 2);
+    ways.push_back(ways.back() + std::sqrt(square));
+  }
+  for (int quarter = 1; quarter < 4; ++quarter) {
+    const auto place = std::lower_bound(ways.begin(), ways.end(), 0.25 * quarter * ways.back());
+    if (!system_->IsContaining(domain, whole, part[static_cast<int>(place - ways.begin())])) return false;
+  }
   return true;
 }
 
@@ -533,6 +541,37 @@ double VekConnectComputer::MeasureFromSection(const double* x, const VekMathVect
   const VekSectionPlane plane(contacts[0], contacts[1]);
   const double sine = plane.normal.Norm();
   return sine > 0 ? plane.Measure(place) / sine : 0;
+}
+
+bool VekConnectComputer::MoveIntoPlane(const VekMathVector& place, double* x) {
+  constexpr int kSteps = 50;
+  constexpr double kLongest = 0.25;  // step, in reaches: beyond that the plane turns too far
+  SetupRun();
+  sides_.ToSides(x);
+  double lengths[VekMathImplicitSystem::kMaxUnknowns], t[VekMathImplicitSystem::kMaxUnknowns],
+      y[VekMathImplicitSystem::kMaxUnknowns];
+  FindLengths(lengths);
+  for (int step = 0; step < kSteps; ++step) {
+    const double miss = MeasureFromSection(x, place);
+    if (std::fabs(miss) <= tolerance_.Epsg()) {
+      const bool isInside = domain_.ContainsPoint(x, tolerance_.Epsg());
+      sides_.ToSupports(x);
+      return isInside;
+    }
+    if (system_->EvalTangent(x, t) != VekMathOK) return false;
+    double speed = 0, offset = 0;
+    for (int k = 0; k < dimension_; ++k) speed += std::pow(t[k] * lengths[k], 2);
+    speed = std::sqrt(speed);
+    const double little = tolerance_.Resolution() / speed, longest = kLongest * GetReach() / speed;
+    for (int k = 0; k < dimension_; ++k) y[k] = x[k] + little * t[k];
+    const double way = -miss * little / (MeasureFromSection(y, place) - miss);
+    for (int k = 0; k < dimension_; ++k) {
+      x[k] += std::clamp(way, -longest, longest) * t[k];
+      offset -= t[k] * x[k];
+    }
+    if (system_->SolveSafeOnHyperPlane(extendedDomain_, t, offset, x) != VekMathOK) return false;
+  }
+  return false;
 }
 
 void VekConnectComputer::FindSectionsThrough(const VekMathVector& place, VekMathSetOfPointsND& sections) const {

@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "VekCurve.h"
 #include "VekLaw.h"
 #include "VekMathCircle.h"
 #include "VekMathConstants.h"
 #include "VekMathLine.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -23,6 +26,11 @@ VekDraftCrvCx2::VekDraftCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration*
 
 static void Shorten(Stretch& lengths, const Stretch& reach) {
   lengths.low = std::max(lengths.low, reach.low), lengths.high = std::min(lengths.high, reach.high);
+}
+
+void VekDraftCrvCx2::SetSplitAroundTwistZone() {
+  splitsAroundTwists_ = GetOzmLevel(configuration_.Get(), "VekDraftCrvCx2::RunOperator") >=
+                        VekOzmVersionLevel_DraftUntwistByNupletSplitting;
 }
 
 int VekDraftCrvCx2::RunOperator() {
@@ -94,7 +102,10 @@ int VekDraftCrvCx2::GetCanonicity() {
   const double none = draft_.neutral->GetToleranceObject().AngleEpsilon();
   if (((first ^ second) ^ direction).Norm() > none) return 0;
   const VekDraftRulings::Fold fold = rulings_->EvalFold(draft_.limits.GetLowParam());
-  return std::fabs(fold.turn) * circle->GetRadius() <= none * fold.square ? 3 : 2;
+  if (std::fabs(fold.turn) * circle->GetRadius() > none * fold.square) return 2;
+  const bool hasCylinders = GetOzmLevel(configuration_.Get(), "VekDraftCrvCx2::RunCanonical") >=
+                            VekOzmVersionLevel_DraftSurfaceStreamingModification;
+  return hasCylinders ? 3 : 0;
 }
 
 int VekDraftCrvCx2::GetMaxLength(double& length1, double& length2) {
@@ -118,7 +129,10 @@ void VekDraftCrvCx2::UpdateHeightsWithAngle() {
   if (draft_.angleLaw) draft_.angleLaw->GetValueRange(degrees[0], degrees[1]);
   const double steepest = std::max(std::fabs(degrees[0]), std::fabs(degrees[1])) * VekPI / 180;
   const VekTolerance& tolerance = draft_.neutral->GetToleranceObject();
-  const double cosine = std::fabs(std::cos(steepest)), longest = tolerance.ModelSize();
+  const bool hasLimit = GetOzmLevel(configuration_.Get(), "VekDraftCrvCx2::UpdateHeightsWithAngle") >=
+                        VekOzmVersionLevel_ModelSizeCheckForDraftSkin;
+  const double cosine = std::fabs(std::cos(steepest)),
+               longest = hasLimit ? tolerance.ModelSize() : std::numeric_limits<double>::infinity();
   if (cosine <= tolerance.AngleEpsilon()) return;
   for (double* const length : {&draft_.height1, &draft_.height2})
     *length = std::clamp(*length / cosine, -longest, longest);

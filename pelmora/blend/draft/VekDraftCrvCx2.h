@@ -29,7 +29,7 @@ class VekDraftCrvCx2 : public VekDraftCrv {
   void SetNecessaryLimits(const VekCrvLimits& limits) override { necessary_ = limits; }
   void UpdateHeightsWithAngle() override;
   void SetCriticalPointOption(int mode, const VekPCurve*) override { cutsAtTurns_ = mode != 0; }
-  void SetSplitAroundTwistZone() override { splitsAroundTwists_ = 1; }
+  void SetSplitAroundTwistZone() override;
   void GetDraftCrvTwistedZones(VekMathSetOfPointsND*& zones) override { zones = twists_ ? &*twists_ : nullptr; }
   void SetTwistDetectMode(int mode) override { twistMode_ = mode; }
 

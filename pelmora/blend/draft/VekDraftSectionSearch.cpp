@@ -182,6 +182,7 @@ void VekDraftSectionSearch<Params>::Complete(Section& section) const {
 template <int Params>
 void VekDraftSectionSearch<Params>::AddThrough(const double* onSurface, int known, const double* place,
                                                Sections& sections) const {
+  constexpr double kBeside = 0.05;  // the search compares sections on both sides of the largest angle
   Section section{};
   std::copy_n(onSurface, 2, section.x + kPlace);
   const VekMathVector point = formula_.sides.EvalPoint(2, section.x);
@@ -196,7 +197,9 @@ void VekDraftSectionSearch<Params>::AddThrough(const double* onSurface, int know
     for (const Place& second : places[1]) {
       std::copy_n(first.begin(), Params, section.x), std::copy_n(second.begin(), Params, section.x + Params);
       Complete(section);
-      sections.push_back(section);
+      bool isAllowed = true;  // lines to far parts of a support are too flat
+      for (int i = 0; i < 2; ++i) isAllowed = isAllowed && std::fabs(section.x[kAngles + i]) < GetLargest(i) + kBeside;
+      if (isAllowed) sections.push_back(section);
     }
 }
 
@@ -252,6 +255,11 @@ void VekDraftSectionSearch<Params>::Compare(const Sections& before, const Sectio
   }
 }
 
+template <int Params>
+double VekDraftSectionSearch<Params>::GetLargest(int draft) const {
+  return std::max(std::fabs(domain_.GetMin(kAngles + draft)), std::fabs(domain_.GetMax(kAngles + draft)));
+}
+
 // Where an angle is near its least they are closer together.
 template <int Params>
 std::vector<double> VekDraftSectionSearch<Params>::GetAngles(int draft) const {
@@ -259,12 +267,10 @@ std::vector<double> VekDraftSectionSearch<Params>::GetAngles(int draft) const {
   constexpr int kAnglesAtLeast = 10;
   const double least = std::fabs(formula_.least[draft]);
   if (formula_.isMaster && draft == 0) return {least - kBeside, least + kBeside};  // the sign changes there
-  const double steepest =
-      std::max(std::fabs(domain_.GetMin(kAngles + draft)), std::fabs(domain_.GetMax(kAngles + draft)));
   std::vector<double> angles;
   for (int k = 0; k <= kAnglesAtLeast; ++k) {
     const double part = double(k) / kAnglesAtLeast;
-    angles.push_back(steepest * part * part);
+    angles.push_back(GetLargest(draft) * part * part);
   }
   return angles;
 }

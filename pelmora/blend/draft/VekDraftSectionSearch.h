@@ -44,6 +44,7 @@ class VekDraftSectionSearch {
 
   void SearchSupport(int support, const Report& report) const;
   void SearchBorders(const Report& report) const;
+  double GetLargest(int draft) const;  // angle that the domain allows
   std::vector<double> GetAngles(int draft) const;
   VekMathVector GetWay(int support, const double* place, double angle) const;
 

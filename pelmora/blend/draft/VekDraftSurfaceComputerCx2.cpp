@@ -14,8 +14,10 @@
 #include "VekMathCircle.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 
 VekDraftSurfaceComputerCx2::VekDraftSurfaceComputerCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -101,9 +103,13 @@ void VekDraftSurfaceComputerCx2::EvalDraft(const VekCrvParam& param, VekMathPoin
 }
 
 // Along a ruling the border's speed across it changes in proportion, the speed along it stays.
-void VekDraftSurfaceComputerCx2::GetHeightAdjustment(double heights[2], VekSoftwareConfiguration*) {
+void VekDraftSurfaceComputerCx2::GetHeightAdjustment(double heights[2], VekSoftwareConfiguration* configuration) {
   const std::unique_ptr<const VekDraftRulings> rulings = VekDraftRulings::Create(Data());
   const double asked[] = {Data().height1, Data().height2}, resolution = factory_->GetResolution();
+  const double whole = GetOzmLevel(configuration, "VekDraftSurfaceComputerCx2::GetHeightAdjustment()") >=
+                               VekOzmVersionLevel_Draft_TwistInside_HeightAdjustement
+                           ? 0.95
+                           : 1;
   for (const int k : {0, 1}) {
     heights[k] = 0;
     if (std::fabs(asked[k]) < resolution) continue;
@@ -116,7 +122,7 @@ void VekDraftSurfaceComputerCx2::GetHeightAdjustment(double heights[2], VekSoftw
       const double least = along * std::tan(7 * VekPI / 180), atEnd = across + asked[k] * fold.turn / across;
       if (atEnd < least) share = std::min(share, std::max(0., (across - least) / (across - atEnd)));
     }
-    heights[k] = share < 1 ? share * asked[k] : 0.95 * asked[k];
+    heights[k] = (share < 1 ? share : whole) * asked[k];
   }
 }
 

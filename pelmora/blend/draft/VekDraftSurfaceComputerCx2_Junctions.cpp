@@ -7,6 +7,8 @@
 #include "VekDraftSurfaceComputerCx2.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpInError.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 
 void VekDraftSurfaceComputerCx2::SetPreviousDraftSurfaceComputer(VekDraftSurfaceComputer* previous,
@@ -90,23 +92,36 @@ void VekDraftSurfaceComputerCx2::ComputeJunction(int side) {
 }
 
 // Makes the draft longer until it crosses the tangent plane of the other one at both heights, and by half as much
-// again.
+// again. Where a profile climbs, the line in which both meet may be shorter than the rulings: then a known shape gets
+// higher, too.
 int VekDraftSurfaceComputerCx2::ReachTo(int side, const Section& own, const Section& other, const double heights[2]) {
+  constexpr double kMore = 1.5;
   const double speed = own.tangent.Norm(), sense = IsHighEnd(side) ? 1 : -1;
   const VekMathVector outwards = own.tangent * (sense / speed);
   double missing = 0.1 * factory_->GetToleranceObject().Scale();
-  for (const double height : {heights[0], heights[1]}) {
-    const VekMathVector apart = other.point + other.ruling * height - own.point - own.ruling * height;
-    const double way = apart * other.normal / (outwards * other.normal);
-    if (std::isfinite(way)) missing = std::max(missing, way);
+  for (const int k : {0, 1}) {
+    const VekMathVector border = own.ruling * heights[k],
+                        apart = other.point + other.ruling * heights[k] - own.point - border;
+    double way = apart * other.normal / (outwards * other.normal);
+    if (!std::isfinite(way)) continue;
+    const double corner = (border + outwards * way).Norm();
+    if (GetShape() != 0 && corner < std::fabs(heights[k]) && corner > factory_->GetResolution()) {
+      const double more = kMore * std::fabs(heights[k]) / corner;
+      way *= more;
+      if (k == 0) Data().height1 = std::min(Data().height1, heights[0] * more);
+      if (k == 1) Data().height2 = std::max(Data().height2, heights[1] * more);
+    }
+    missing = std::max(missing, way);
   }
-  double t = ends_[side].at.GetParam() + sense * 1.5 * missing / speed;
-  // Walls that are nearly one meet far beyond the model.
-  double most[2];
-  Data().neutral->GetMaxLimits().GetExtremities(most[0], most[1]);
-  const VekTolerance& tolerance = factory_->GetToleranceObject();
-  t = sense *
-      std::min(sense * t, std::max(tolerance.ModelSize(), sense * most[IsHighEnd(side)] + tolerance.Resolution()));
+  double t = ends_[side].at.GetParam() + sense * kMore * missing / speed;
+  if (GetOzmLevel(configuration_.Get(), "VekDraftSurfaceComputerCx2::ComputeIntersection") >=
+      VekOzmVersionLevel_SolidDraft_DraftLimitsModelSize) {  // walls that are nearly one meet far beyond the model
+    double most[2];
+    Data().neutral->GetMaxLimits().GetExtremities(most[0], most[1]);
+    const VekTolerance& tolerance = factory_->GetToleranceObject();
+    t = sense *
+        std::min(sense * t, std::max(tolerance.ModelSize(), sense * most[IsHighEnd(side)] + tolerance.Resolution()));
+  }
   const VekCrvParam wanted = Data().neutral->CreateParam(t);
   const bool isWithin = Data().neutral->GetMaxLimits().IsContaining(wanted, factory_->GetResolution());
   const int state = isWithin ? 1 : 2;

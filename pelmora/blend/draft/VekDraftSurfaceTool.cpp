@@ -49,11 +49,14 @@ void VekDraftSurfaceTool::SetEnd(int end, const VekMathVector& shift, const VekM
   ends_[end] = {shift, turn, end == 0 ? draft_.limits.GetLowParam() : draft_.limits.GetHighParam(), over};
 }
 
+static bool IsCircle(const VekCurve& profile) {
+  const std::unique_ptr<const VekMathCurve> shape(profile.CreateMathCurve());
+  return dynamic_cast<const VekMathCircle*>(shape.get());
+}
+
 // Circles are there all round, wherever they begin.
 static bool MustGrow(const VekCurve& profile, double t) {
-  const std::unique_ptr<const VekMathCurve> shape(profile.CreateMathCurve());
-  return !profile.GetMaxLimits().IsContaining(profile.CreateParam(t)) &&
-         !dynamic_cast<const VekMathCircle*>(shape.get());
+  return !profile.GetMaxLimits().IsContaining(profile.CreateParam(t)) && !IsCircle(profile);
 }
 
 // Makes the draft longer, and its profile where that ends before. False: no draft is there, or the profile cannot grow.
@@ -124,6 +127,11 @@ static bool CanLengthen(const VekSimpleDraftSurfaceCreationData& draft, double t
 }
 
 bool VekDraftSurfaceTool::ExtendTo(double t, VekSoftwareConfiguration* configuration) {
+  if (IsCircle(*draft_.neutral)) {  // once round it the draft is closed
+    double low, high;
+    draft_.neutral->GetMaxLimits().GetExtremities(low, high);
+    t = std::clamp(t, draft_.limits.GetHighParam() - (high - low), draft_.limits.GetLowParam() + (high - low));
+  }
   const VekCrvParam wanted = draft_.neutral->CreateParam(t);
   if (draft_.limits.IsContaining(wanted)) return true;
   if (MustGrow(*draft_.neutral, t) && !CanLengthen(draft_, t, configuration)) return false;

@@ -1,7 +1,10 @@
 #include "VekExplicitComputer.h"
 
 #include <algorithm>
+#include <cmath>
+#include <functional>
 #include <limits>
+#include <numeric>
 
 #include "VekConnectEquation.h"
 #include "VekContactPiece.h"
@@ -63,14 +66,41 @@ std::unique_ptr<VekConnectEquation> VekExplicitComputer::CreateEquation(double) 
   return std::make_unique<ExplicitEquation>(configuration_, tolerance_, places_, sides_[1]);
 }
 
-// One on each stretch of the curve that has its places in the domain, if no sample misses it.
+// Whether the way between two places, a cubic about, may come near the domain.
+bool VekExplicitComputer::MayEnter(const VekMathIntervalND& domain, const Place& a, const Place& b) {
+  constexpr double kBeside = 0.1;  // of its size
+  for (int k = 0; k < 2; ++k) {
+    const double third = (b.x[0] - a.x[0]) / 3,
+                 poles[4] = {a.x[k + 1], a.x[k + 1] + a.way[k] * third, b.x[k + 1] - b.way[k] * third, b.x[k + 1]};
+    const auto [low, high] = std::minmax_element(poles, poles + 4);
+    const double slack = kBeside * (*high - *low);
+    if (*high + slack < domain.GetMin(k + 1) || *low - slack > domain.GetMax(k + 1)) return false;
+  }
+  return true;
+}
+
+// One on each stretch of the curve that has its places in the domain.
 void VekExplicitComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  constexpr int kSamples = 60;
-  bool wasThere = false;
+  constexpr int kSamples = 60, kHalvings = 10;
+  const auto look = [&](double t) {
+    Place place{{t}, {}, false, false};
+    place.isKnown = places_(t, place.x + 1, place.way);
+    place.isInside = place.isKnown && domain.ContainsPoint(place.x, tolerance_.Epsg());
+    return place;
+  };
+  const auto add = [&](const Place& place) { starts.AddPoint(place.x), KeepStart(kBySystems, place.x); };
+  // Between two places outside.
+  const std::function<void(const Place&, const Place&, int)> search = [&](const Place& a, const Place& b, int depth) {
+    if (depth == kHalvings || !a.isKnown || !b.isKnown || !MayEnter(domain, a, b)) return;
+    const Place middle = look(std::midpoint(a.x[0], b.x[0]));
+    if (middle.isInside) return add(middle);
+    search(a, middle, depth + 1), search(middle, b, depth + 1);
+  };
+  Place before{{}, {}, false, false};
   for (int k = 0; k <= kSamples; ++k) {
-    double x[3] = {std::lerp(domain.GetMin(0), domain.GetMax(0), double(k) / kSamples)}, slopes[2];
-    const bool isThere = places_(x[0], x + 1, slopes) && domain.ContainsPoint(x, tolerance_.Epsg());
-    if (isThere && !wasThere) starts.AddPoint(x), KeepStart(kBySystems, x);
-    wasThere = isThere;
+    const Place place = look(std::lerp(domain.GetMin(0), domain.GetMax(0), double(k) / kSamples));
+    if (place.isInside && !before.isInside) add(place);
+    if (!place.isInside && !before.isInside) search(before, place, 0);
+    before = place;
   }
 }

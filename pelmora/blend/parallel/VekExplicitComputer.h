@@ -15,4 +15,11 @@ class VekExplicitComputer : public VekConnectComputer {
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
 
   const Places places_;  // by the parameter of the side, as good as a length
+
+ private:
+  struct Place {
+    double x[3], way[2];
+    bool isKnown, isInside;
+  };
+  static bool MayEnter(const VekMathIntervalND& domain, const Place& a, const Place& b);
 };

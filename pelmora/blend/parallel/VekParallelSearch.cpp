@@ -289,6 +289,7 @@ bool VekParallelSearch::AddTouch(const Piece& piece, const Patch& patch) {
 // Where two curves of places cross, and the two conditions nearly are one.
 void VekParallelSearch::AddBranching(const Piece& piece, const Patch& patch) {
   constexpr double kBeside = 4;  // pairs
+  constexpr int kMostTries = 500;
   constexpr double kLeastSine = 0.1;
   const double lows[3] = {piece.low, patch.low[0], patch.low[1]}, highs[3] = {piece.high, patch.high[0], patch.high[1]};
   double x[3], f[2], rows[2][3];
@@ -307,6 +308,8 @@ void VekParallelSearch::AddBranching(const Piece& piece, const Patch& patch) {
   if (first * second - product * product > kLeastSine * kLeastSine * most * most) return;
   for (int i = 0; i < branchings_.GetNumberOfPoints(); ++i)
     if (around.ContainsPoint(branchings_[i], 0)) return;
+  // Crossings are few. Else a whole line is singular.
+  if (++tries_ > kMostTries) return;
   if (crossing_.SolveOnBifurcation(around, x, nullptr, 0) == VekMathOK && domain_.ContainsPoint(x, least_))
     branchings_.AddPoint(x);
 }

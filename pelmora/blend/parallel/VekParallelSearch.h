@@ -70,4 +70,5 @@ class VekParallelSearch {
   std::deque<Piece> pieces_;
   std::deque<Patch> patches_;
   VekMathSetOfPointsND crossings_{3}, touches_{3}, branchings_{3};
+  int tries_ = 0;  // to find places where parallels cross
 };

@@ -8,6 +8,7 @@
 #include "VekConnectComputer.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
+#include "VekFlatSection.h"
 #include "VekGeoFactory.h"
 #include "VekIPGMConnectTool.h"
 #include "VekMathPlane.h"
@@ -62,6 +63,7 @@ int Start::RunOperator() {
   return 0;
 }
 
+// The blend that grows out of the edge, in the plane that holds the place.
 void Start::FindBesideEdge() {
   const Support &a = supports_[0], &b = supports_[1];
   VekConnectStartHomotopy start(GetFactory(), configuration_.Get(), a.edge, a.place, a.side, a.limits, b.edge, b.place,
@@ -69,40 +71,58 @@ void Start::FindBesideEdge() {
   const VekCrvParam ends[2] = {spineLimits_.GetLow(), spineLimits_.GetHigh()};
   if (!spineLimits_.IsEmpty()) start.SetSpineLimits(&ends[0], &ends[1]);
   start.Run();
-  diagnostic_ = start.GetDiagnostic();
-  const bool estimates = GetOzmLevel(configuration_.Get(), "VekConnectStartInPlane::ComputeDefaultResult") >=
-                         VekOzmVersionLevel_Fillet_R17SP5;
-  if (diagnostic_ == kOnlyNear && !estimates) diagnostic_ = kNothing;
-  double unknowns[8];
-  if (diagnostic_ == kFound) {
+  if (start.GetDiagnostic() == kNothing) return;
+  if (start.GetDiagnostic() == kFound) {
+    double unknowns[8];
     start.GetStartPoint(unknowns);
-    SetSection(unknowns);
-  } else if (diagnostic_ == kOnlyNear) {
-    for (size_t i = 0; i < 2; ++i) {
-      VekSurParam place;
-      supports_[i].edge->GetSurParam(supports_[i].place, place);
-      place.GetParams(unknowns[2 * i], unknowns[2 * i + 1]);
+    std::vector<VekConnectSupport> records;
+    const std::unique_ptr<VekConnectComputer> computer = CreateComputer(records);
+    if (!computer || computer->MoveIntoPlane(place_ - VekMathPoint(), unknowns)) {
+      SetSection(unknowns);
+      diagnostic_ = kFound;
+      return;
     }
-    SetContacts(unknowns);
-    VekMathPoint edge;
-    double distance;
-    start.GetParamCircleSurface(edge, contacts_[0], contacts_[1], distance);
-    SetCentre();
   }
+  if (Estimate()) diagnostic_ = kOnlyNear;
 }
 
-void Start::FindThroughPlace() {
-  std::vector<VekConnectSupport> records(supports_.size());
+// Older configurations don't estimate.
+bool Start::Estimate() {
+  if (GetOzmLevel(configuration_.Get(), "VekConnectStartInPlane::ComputeDefaultResult") <
+      VekOzmVersionLevel_Fillet_R17SP5)
+    return false;
+  double edge[4];
+  for (size_t i = 0; i < 2; ++i) {
+    VekSurParam place;
+    supports_[i].edge->GetSurParam(supports_[i].place, place);
+    place.GetParams(edge[2 * i], edge[2 * i + 1]);
+  }
+  SetContacts(edge);
+  if (!VekFindFlatSection(GetFactory(), configuration_.Get(), *tool_, place_, normals_, spineLimits_, contacts_))
+    return false;
+  SetCentre();
+  return true;
+}
+
+// `records`: what it borrows. Null for tools that don't blend such supports.
+std::unique_ptr<VekConnectComputer> Start::CreateComputer(std::vector<VekConnectSupport>& records) const {
+  records.resize(supports_.size());
   for (size_t i = 0; i < records.size(); ++i) {
     records[i].SetSurface(supports_[i].surface, supports_[i].side);
     records[i].surLimits = supports_[i].limits, records[i].hasLimits = 1;
   }
   const VekBlendSupports combination = FindBlendSupports(records.data(), static_cast<int>(records.size()));
   const VekBlendKind* const kind = VekBlendKind::FindIfBuilt(combination, *tool_);
-  if (!kind) return;
+  if (!kind) return nullptr;
   VekBlendInput input = {GetFactory(), configuration_.Get(), records.data(), tool_};
   input.spineLimits = spineLimits_;
-  const std::unique_ptr<VekConnectComputer> computer = kind->createComputer(input);
+  return kind->createComputer(input);
+}
+
+void Start::FindThroughPlace() {
+  std::vector<VekConnectSupport> records;
+  const std::unique_ptr<VekConnectComputer> computer = CreateComputer(records);
+  if (!computer) return;
   computer->Run();
   VekMathSetOfPointsND sections(computer->GetLayout().unknowns);
   computer->FindSectionsThrough(place_ - VekMathPoint(), sections);

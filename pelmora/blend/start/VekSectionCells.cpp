@@ -7,25 +7,50 @@
 #include "VekBlendSide.h"
 #include "VekMathConstants.h"
 
-VekSectionCells::VekSectionCells(const VekBlendSide* sides, const VekBallCell* const* cells) {
+VekSectionCells::VekSectionCells(const VekBlendSide* sides, const VekBallCell* const* pair) : cells(pair) {
   for (int i = 0; i < 2; ++i) {
-    middles[i] = cells[i]->middle, normals[i] = cells[i]->axes[0] * sides[i].GetSide();
-    reaches[i] = cells[i]->reach, turns[i] = cells[i]->turn;
+    const VekBallCell& cell = *cells[i];
+    middles[i] = cell.hasBox ? cell.box : cell.middle, normals[i] = cell.axes[0] * sides[i].GetSide();
+    reaches[i] = cell.reach + (middles[i] - cell.middle).Norm(), turns[i] = cell.turn;
   }
   const auto angle = [](double chord) { return 2 * std::asin(std::clamp(chord / 2, 0., 1.)); };
   const double chord = (normals[0] - normals[1]).Norm(), stray = turns[0] + turns[1];
   leastAngle = angle(chord - stray), mostAngle = angle(chord + stray);
 }
 
+double VekSectionCells::GetExtent(int i, const VekMathVector& along) const {
+  const VekBallCell& cell = *cells[i];
+  if (!cell.hasBox) return reaches[i];
+  double extent = 0;
+  for (int c = 0; c < 3; ++c) extent += std::fabs(cell.axes[c] * along) * cell.half[c];
+  return std::min(extent, reaches[i]);
+}
+
+// No plane between them: across a normal, the line that is common to both, or the long way of a cell.
+bool VekSectionCells::CanMeet(const VekMathVector* offsets, const double* rooms) const {
+  constexpr double kLeastSine = 1e-3;
+  const VekMathVector gap = middles[0] + offsets[0] - middles[1] - offsets[1];
+  const double room = rooms[0] + rooms[1], most = reaches[0] + reaches[1] + room;
+  if (gap.SquareNorm() > most * most) return false;
+  const auto isBetween = [&](const VekMathVector& across) {
+    return std::fabs(gap * across) > GetExtent(0, across) + GetExtent(1, across) + room;
+  };
+  const VekMathVector common = normals[0] ^ normals[1];
+  const double sine = common.Norm();
+  if (isBetween(normals[0]) || isBetween(normals[1]) || (sine > kLeastSine && isBetween(common / sine))) return false;
+  for (int i = 0; i < 2; ++i)
+    if (cells[i]->hasBox && (isBetween(cells[i]->axes[1]) || isBetween(cells[i]->axes[2]))) return false;
+  return true;
+}
+
 bool VekSectionCells::CanMeetAbove(const double* low, const double* high) const {
-  VekMathVector centres[2];
-  double room = 0;
+  VekMathVector offsets[2];
+  double rooms[2];
   for (int i = 0; i < 2; ++i) {
     const double height = 0.5 * (low[i] + high[i]), more = 0.5 * (high[i] - low[i]);
-    centres[i] = middles[i] + normals[i] * height;
-    room += reaches[i] + std::fabs(height) * turns[i] + more * (1 + turns[i]);
+    offsets[i] = normals[i] * height, rooms[i] = std::fabs(height) * turns[i] + more * (1 + turns[i]);
   }
-  return (centres[0] - centres[1]).SquareNorm() <= room * room;
+  return CanMeet(offsets, rooms);
 }
 
 // Heights are nearly linear in the angles of small cells. Between normals that are nearly parallel they grow beyond all
@@ -62,8 +87,16 @@ bool VekSectionCells::CanMeet(const Heights& tell) const {
   if (gap.Norm() > reaches[0] + reaches[1] + (1 + kUnseen) * width) return false;
   for (int i = 0; i < 2; ++i) {
     const double depth = (i == 0 ? gap : -gap) * normals[i],
-                 room = (reaches[i] + width) * turns[i] + reaches[1 - i] * std::min(1., mostAngle + turns[1 - i]);
+                 room = width * turns[i] + GetExtent(i, normals[i]) + GetExtent(1 - i, normals[i]);
     if (depth < depths[0][i] - room || depth > depths[1][i] + room) return false;
   }
   return CanMeetAbove(low, high);
+}
+
+bool VekSectionCells::CanHold(const VekMathVector& place, double room) const {
+  const VekMathVector along = normals[0] ^ normals[1], arm = place - (middles[0] + middles[1]) * 0.5;
+  const double sine = along.Norm(), stray = turns[0] + turns[1];
+  if (sine <= 2 * stray) return true;
+  return std::fabs(arm * along) / sine <=
+         room + 0.5 * (GetExtent(0, along / sine) + GetExtent(1, along / sine)) + arm.Norm() * stray / (sine - stray);
 }

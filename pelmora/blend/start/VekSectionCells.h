@@ -14,16 +14,23 @@ struct VekSectionCells {
   VekMathVector middles[2], normals[2];
   double reaches[2], turns[2];   // how far places lie from the middle, and normals stray
   double leastAngle, mostAngle;  // between the normals at the contacts
+  const VekBallCell* const* cells;
 
   // Measured from above contacts that lie on their normals.
   VekSectionCells(const VekBlendSide* sides, const VekBallCell* const* cells);
 
+  // How far places of a cell lie from its middle along a unit vector.
+  double GetExtent(int i, const VekMathVector& along) const;
+  // Whether two places may be one that stand by these vectors from a contact in each cell, up to the rooms.
+  bool CanMeet(const VekMathVector* offsets, const double* rooms) const;
   // Whether a place may stand above both contacts, at heights between these.
   bool CanMeetAbove(const double* low, const double* high) const;
   // The same for heights that depend on the angle between the normals. `tell` writes the least and the greatest of
   // both, or returns false where there is no section at all.
   using Heights = std::function<bool(double angle, double* low, double* high)>;
   bool CanMeet(const Heights& tell) const;
+  // Whether the plane of a section, which the normals span, may hold a place that is known up to `room`.
+  bool CanHold(const VekMathVector& place, double room) const;
 };
 
 // What a kind tells of its sections before any is found: false where the cells surely hold none.

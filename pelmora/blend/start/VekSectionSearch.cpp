@@ -66,6 +66,40 @@ int VekSectionSearch::ChooseCut(Pair& pair, const VekSectionCells& cells) const 
   return b.turn > a.turn;
 }
 
+// Moves a place on a surface by a way in its tangent plane, within a cell.
+static void Move(const VekBlendContact& from, const VekMathVector& way, const VekBallCell& cell, double* uv) {
+  const VekMathVector normal = from.Pu ^ from.Pv;
+  if (!(normal.SquareNorm() > 0)) return;
+  const double steps[2] = {((way ^ from.Pv) * normal) / normal.SquareNorm(),
+                           ((from.Pu ^ way) * normal) / normal.SquareNorm()};
+  for (int k = 0; k < 2; ++k) uv[k] = std::clamp(uv[k] + steps[k], cell.low[k], cell.high[k]);
+}
+
+// Of a much larger cell, the place below the other one's middle. In cells larger than a section, both stand on its side
+// of the line where the surfaces meet.
+void VekSectionSearch::FindMiddles(double* x) const {
+  constexpr double kMuchLarger = 2;
+  for (int k = 0; k < 4; ++k) {
+    const VekBallCell& cell = GetCell(current_, k / 2);
+    x[k] = 0.5 * (cell.low[k % 2] + cell.high[k % 2]);
+  }
+  VekBlendContact contacts[2];
+  const int larger = FindLarger(current_);
+  if (GetCell(current_, larger).reach > kMuchLarger * GetCell(current_, 1 - larger).reach) {
+    sides_[larger].Eval(x + 2 * larger, false, contacts[larger]);
+    Move(contacts[larger], GetCell(current_, 1 - larger).middle - contacts[larger].P, GetCell(current_, larger),
+         x + 2 * larger);
+  }
+  for (int i = 0; i < 2; ++i) sides_[i].Eval(x + 2 * i, false, contacts[i]);
+  for (int i = 0; i < 2; ++i) {
+    const VekMathVector own = contacts[i].N * sides_[i].GetSide(), other = contacts[1 - i].N * sides_[1 - i].GetSide(),
+                        inwards = other - own * (own * other);
+    const double sine = inwards.Norm();
+    if (GetCell(current_, i).reach > size_ && sine > 0)
+      Move(contacts[i], inwards * (0.5 * size_ / sine), GetCell(current_, i), x + 2 * i);
+  }
+}
+
 bool VekSectionSearch::Next(double* x) {
   while (!pairs_.empty() && count_ < kMostPairs && shown_ < kMostShown) {
     if (count_++ % kBreath == 0) VekMathInterruption::Check();
@@ -79,7 +113,7 @@ bool VekSectionSearch::Next(double* x) {
       continue;
     }
     if (known_.PassThrough(*both[0], *both[1])) continue;
-    for (int k = 0; k < 4; ++k) x[k] = 0.5 * (both[k / 2]->low[k % 2] + both[k / 2]->high[k % 2]);
+    FindMiddles(x);
     ++shown_;
     return true;
   }

@@ -15,7 +15,7 @@ class VekSectionSearch {
  public:
   // `size`: of a section. `domain`: begins with the limits of both surfaces.
   VekSectionSearch(const VekBlendSide* sides, const VekMathIntervalND& domain, double size, VekSectionTest mayHold);
-  // The middle of the next pair, four parameters. False: there is none left.
+  // A place in the middle of the next pair, four parameters. False: there is none left.
   bool Next(double* x);
   // Whether a solution that was found from there is this pair's matter.
   bool IsBeside(const double* x) const;
@@ -32,6 +32,7 @@ class VekSectionSearch {
   int Measure(int side, VekBallCell cell);
   void Cut(const Pair& pair, int side);
   int FindLarger(const Pair& pair) const;
+  void FindMiddles(double* x) const;
   int ChooseCut(Pair& pair, const VekSectionCells& cells) const;
 
   const VekBlendSide* const sides_;

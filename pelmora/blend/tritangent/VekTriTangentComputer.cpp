@@ -6,6 +6,7 @@
 #include "VekBlendStartSystem.h"
 #include "VekConnectEquation.h"
 #include "VekGeoFactory.h"
+#include "VekMathInterruption.h"
 #include "VekSideSamples.h"
 #include "VekTolerance.h"
 
@@ -60,14 +61,50 @@ bool VekTriTangentComputer::IsClear(const std::vector<VekSideSamples>& samples, 
   return true;
 }
 
-void VekTriTangentComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+// Of planes and the like without end, samples know nothing: what counts lies about the smallest support.
+VekMathIntervalND VekTriTangentComputer::FindSurroundings(const VekMathIntervalND& domain) const {
+  constexpr int kSamples = 6;
+  constexpr double kEndless = 30, kAround = 2;  // sizes of the smallest one
+  VekMathVector middles[3];
+  double sizes[3];
+  for (int i = 0; i < 3; ++i) {
+    const VekSideSamples samples(sides_, i, domain, std::vector<int>(size_t(dimension_), kSamples));
+    for (const VekSideSamples::Place& place : samples.places) middles[i] += place.P / double(samples.places.size());
+    sizes[i] = 0;
+    for (const VekSideSamples::Place& place : samples.places)
+      sizes[i] = std::max(sizes[i], (place.P - middles[i]).Norm());
+  }
+  const size_t least = size_t(std::min_element(sizes, sizes + 3) - sizes);
+  VekMathIntervalND around = domain;
+  for (int i = 0; i < 3; ++i)
+    for (int k = 2 * i; k < 2 * i + 2 && sizes[i] > kEndless * sizes[least]; ++k) {
+      double x[VekMathImplicitSystem::kMaxUnknowns] = {};
+      for (int c = 2 * i; c < 2 * i + 2; ++c) x[c] = domain.GetInterval(c).Middle();
+      const VekMathVector from = sides_.EvalPoint(i, x);
+      const double middle = x[k], step = domain.GetInterval(k).Length() / 4;
+      x[k] = middle + step;
+      const VekMathVector way = (sides_.EvalPoint(i, x) - from) / step;
+      x[k] = middle - step;
+      const bool isStraight = (from - sides_.EvalPoint(i, x) - way * step).Norm() <= sizes[least];
+      if (!isStraight || !(way.SquareNorm() > 0)) continue;
+      const double at = middle + (middles[least] - from) * way / way.SquareNorm(),
+                   reach = kAround * sizes[least] / way.Norm();
+      if (at + reach <= domain.GetMin(k) || at - reach >= domain.GetMax(k)) continue;
+      around.SetInterval(k, {std::max(domain.GetMin(k), at - reach), std::min(domain.GetMax(k), at + reach)});
+    }
+  return around;
+}
+
+void VekTriTangentComputer::FindStarts(const VekMathIntervalND& whole, VekMathSetOfPointsND& starts) {
   constexpr int kSteps = 48, kSamples = 24;
   // Both borders, and lines inside that lie on no symmetry of a part, where supports often touch.
   constexpr double kLines[] = {0, 0.29, 0.53, 0.83, 1};
+  const VekMathIntervalND domain = FindSurroundings(whole);
   std::vector<VekSideSamples> samples;
   for (int i = 0; i < 3; ++i) samples.emplace_back(sides_, i, domain, std::vector<int>(size_t(dimension_), kSamples));
   for (int given = 0; given < kRadius; ++given)
     for (const double line : kLines) {
+      VekMathInterruption::Check();
       const int own = given / 2, others[2] = {(own + 1) % 3, (own + 2) % 3}, along = given ^ 1;
       const double value = std::lerp(domain.GetMin(given), domain.GetMax(given), line);
       VekBlendStartSystem system(configuration_, *system_, given, value, tolerance_);
@@ -88,7 +125,7 @@ void VekTriTangentComputer::FindStarts(const VekMathIntervalND& domain, VekMathS
         const bool isBoth = isTouched && (gap == 0 || gap * last < 0);
         last = gap;
         x[kRadius] = 0.5 * (radii[0] + radii[1]);
-        if (!isBoth || !system.Reconverge(domain, x) || !IsGoodStart(x) || !IsClear(samples, x) ||
+        if (!isBoth || !system.Reconverge(whole, x) || !IsGoodStart(x) || !IsClear(samples, x) ||
             starts.IsContaining(x, tolerance_.Epsg()))
           continue;
         starts.AddPoint(x), KeepStart(kBySystems, x);

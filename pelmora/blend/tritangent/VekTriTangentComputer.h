@@ -20,5 +20,6 @@ class VekTriTangentComputer : public VekConnectComputer {
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
 
  private:
+  VekMathIntervalND FindSurroundings(const VekMathIntervalND& domain) const;
   bool IsClear(const std::vector<VekSideSamples>& samples, const double* x) const;
 };

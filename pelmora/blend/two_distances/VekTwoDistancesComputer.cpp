@@ -5,6 +5,7 @@
 #include "VekMathFunctionX.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
+#include "VekSpineStretches.h"
 #include "pelmora/blend/VekFilletVariousParameters.h"
 #include "pelmora/blend/VekVariableFilletD1D2Tool.h"
 
@@ -71,4 +72,34 @@ std::unique_ptr<VekConnectEquation> VekTwoDistancesComputer::CreateEquation(doub
       configuration_, tolerance_,
       AcrossSpine{
           {sides_[0], sides_[1]}, sides_[2], {fillet_.GetDistanceFunction1(), fillet_.GetDistanceFunction2()}, part});
+}
+
+VekSectionTest VekTwoDistancesComputer::TellSections() const {
+  return [stretches = VekCutSpine(sides_[2], domain_.GetInterval(4), fillet_.GetDistanceFunction1(),
+                                  fillet_.GetDistanceFunction2())](const VekSectionCells& cells) {
+    // Each contact lies above the other one's tangent plane.
+    for (int i = 0; i < 2; ++i) {
+      const VekMathVector way = cells.middles[1 - i] - cells.middles[i], &normal = cells.normals[i];
+      const double room = cells.GetExtent(0, normal) + cells.GetExtent(1, normal);
+      if (way * normal < -room - (way.Norm() + cells.reaches[0] + cells.reaches[1]) * cells.turns[i]) return false;
+    }
+    return std::any_of(stretches.begin(), stretches.end(), [&](const VekSpineStretch& stretch) {
+      for (int i = 0; i < 2; ++i) {
+        const double distance = (cells.middles[i] - stretch.middle).Norm(), room = cells.reaches[i] + stretch.reach;
+        if (!stretch.IsAcross(cells.middles[i], cells.GetExtent(i, stretch.way)) || distance < stretch.low[i] - room ||
+            distance > stretch.high[i] + room)
+          return false;
+      }
+      return true;
+    });
+  };
+}
+
+// Beside places where the supports meet at both distances from the spine, there are slivers of a second solution.
+bool VekTwoDistancesComputer::IsGoodStart(const double* x) const {
+  constexpr double kLeastHeight = 0.02;  // of each contact above the other tangent plane, as a part of the distances
+  const VekMathVector way = sides_.EvalPoint(1, x) - sides_.EvalPoint(0, x);
+  const double heights[2] = {way * sides_[0].EvalNormal(x) * sides_[0].GetSide(),
+                             -(way * sides_[1].EvalNormal(x + 2)) * sides_[1].GetSide()};
+  return std::min(heights[0], heights[1]) > kLeastHeight * reach_ && VekSpineComputer::IsGoodStart(x);
 }

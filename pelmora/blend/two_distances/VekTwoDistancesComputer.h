@@ -14,6 +14,8 @@ class VekTwoDistancesComputer : public VekSpineComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  VekSectionTest TellSections() const override;
+  bool IsGoodStart(const double* x) const override;
 
  private:
   const VekVariableFilletD1D2Tool& fillet_;

@@ -1,9 +1,12 @@
 #include "VekVariableCircleFilletComputer.h"
 
+#include <algorithm>
+
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
+#include "VekSpineStretches.h"
 #include "pelmora/blend/VekVariableCircleFilletTool.h"
 
 namespace {
@@ -51,6 +54,36 @@ std::unique_ptr<VekConnectEquation> VekVariableCircleFilletComputer::CreateEquat
   return std::make_unique<VekSpineEquation<CircleAcrossSpine>>(
       configuration_, tolerance_,
       CircleAcrossSpine{{sides_[0], sides_[1]}, sides_[2], sides_[3], fillet_.GetRadiusFunction(), part});
+}
+
+// What the radius is there only the other spine knows.
+VekSectionTest VekVariableCircleFilletComputer::TellSections() const {
+  const bool isOneSpine = fillet_.GetRadiusSpine() == fillet_.GetCircleSpine();
+  const std::vector<VekSpineStretch> onRadiusSpine =
+      VekCutSpine(sides_[3], domain_.GetInterval(CircleAcrossSpine::kSpine), fillet_.GetRadiusFunction());
+  double least = reach_;
+  for (const VekSpineStretch& stretch : onRadiusSpine) least = std::min(least, stretch.low[0]);
+  std::vector<VekSpineStretch> stretches =
+      isOneSpine ? onRadiusSpine : VekCutSpine(sides_[2], domain_.GetInterval(CircleAcrossSpine::kAcross), nullptr);
+  for (VekSpineStretch& stretch : stretches)
+    if (!isOneSpine) stretch.low[0] = least, stretch.high[0] = reach_;
+  return [stretches](const VekSectionCells& cells) {
+    return std::any_of(stretches.begin(), stretches.end(), [&](const VekSpineStretch& stretch) {
+      const double radius = 0.5 * (stretch.low[0] + stretch.high[0]), more = stretch.high[0] - radius;
+      VekMathVector offsets[2];
+      double rooms[2];
+      for (int i = 0; i < 2; ++i) {
+        if (!stretch.IsAcross(cells.middles[i], cells.GetExtent(i, stretch.way))) return false;
+        // The normal of the circle is that of the support, seen along the spine.
+        const VekMathVector seen = cells.normals[i] - stretch.way * (cells.normals[i] * stretch.way);
+        const double sine = seen.Norm(),
+                     stray = sine > 0 ? std::min(2., 2 * (cells.turns[i] + stretch.turn) / sine) : 2;
+        offsets[i] = sine > 0 ? seen * (radius / sine) : VekMathVector();
+        rooms[i] = radius * stray + more;
+      }
+      return cells.CanMeet(offsets, rooms);
+    });
+  };
 }
 
 // The plane that holds the middle of the contacts is that of the nearest place.

@@ -1,10 +1,14 @@
 #include "VekVariableFilletComputer.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "VekCurve.h"
 #include "VekEnvelopeEquation.h"
 #include "VekMathFunctionX.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
+#include "VekSpineStretches.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
@@ -93,6 +97,25 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(do
         configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, false, true});
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(
       configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, false});
+}
+
+VekSectionTest VekVariableFilletComputer::TellSections() const {
+  return [this, stretches = VekCutSpine(sides_[2], domain_.GetInterval(4), size_)](const VekSectionCells& cells) {
+    return std::any_of(stretches.begin(), stretches.end(), [&](const VekSpineStretch& stretch) {
+      const double mean = 0.5 * (stretch.low[0] + stretch.high[0]);
+      if (isSmooth_
+              ? !stretch.IsAcross(cells.middles[0] + cells.normals[0] * mean,
+                                  cells.GetExtent(0, stretch.way) + mean * cells.turns[0] + stretch.high[0] - mean)
+              : !cells.CanHold(stretch.middle, stretch.reach))
+        return false;
+      if (!isChord_) return cells.CanMeetAbove(stretch.low, stretch.high);
+      return cells.CanMeet([&](double angle, double* low, double* high) {
+        const double perChord = 0.5 / std::sin(0.5 * angle);
+        low[0] = low[1] = stretch.low[0] * perChord, high[0] = high[1] = stretch.high[0] * perChord;
+        return true;
+      });
+    });
+  };
 }
 
 // The place of the spine that the section's plane holds, near its contacts.

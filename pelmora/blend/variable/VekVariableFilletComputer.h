@@ -19,6 +19,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  VekSectionTest TellSections() const override;
   void FindOnSpines(double* x) const override;
 
  private:

@@ -47,12 +47,13 @@ VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurP
   double place[4];
   std::copy_n(x, 4, place);
   VekMoveToCommonNormal(pair, place);
-  // A pole has a normal, but no derivatives that tell it. A resolution beside it they do, and hardly anything else has
-  // changed.
+  // A pole has a normal, but no derivatives that tell it. A little way beside it they do, and nothing else has changed.
+  constexpr double kBeside = 0.01;  // in resolutions
   for (int k = 0; k < 4; ++k)
     for (const bool isHigh : {false, true}) {
       const double border = isHigh ? pair.domain.GetMax(k) : pair.domain.GetMin(k),
-                   near = std::min(pair.resolution / pair.speed[k], 0.1 * pair.domain.GetInterval(k).Length());
+                   near =
+                       std::min(kBeside * pair.resolution / pair.speed[k], 0.1 * pair.domain.GetInterval(k).Length());
       if (std::fabs(place[k] - border) < near && pair.IsPole(k, border))
         place[k] = isHigh ? border - near : border + near;
     }

@@ -1,75 +1,19 @@
 // Circles that both surfaces hold, in closed form.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <memory>
 
 #include "VekCoaxialSections.h"
 #include "VekMathConstants.h"
-#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekRingCurve.h"
+#include "VekSharedBall.h"
+#include "VekSharedSheet.h"
+#include "VekSphere.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
-
-namespace {
-
-// A place on the ring, with its derivatives by the angle.
-struct Node {
-  double angle, x[4], first[4], second[4];
-};
-
-Node MakeNode(const VekRingOnSurface sides[2], double angle, double from) {
-  Node node;
-  node.angle = angle;
-  for (int i = 0; i < 2; ++i) sides[i].Eval(angle, from, node.x + 2 * i, node.first + 2 * i, node.second + 2 * i);
-  return node;
-}
-
-// Adds nodes until the arcs of fifth degree between them follow the ring.
-void Refine(const VekSurSurPair& pair, const VekRingOnSurface sides[2], double from, std::vector<Node>& nodes) {
-  constexpr double kTolerance = 1e-3;  // in resolutions
-  constexpr size_t kMostNodes = 2000;
-  for (size_t i = 0; i + 1 < nodes.size() && nodes.size() < kMostNodes;) {
-    const Node &a = nodes[i], &b = nodes[i + 1], between = MakeNode(sides, 0.5 * (a.angle + b.angle), from);
-    const double h = b.angle - a.angle;
-    double away[4];
-    for (int k = 0; k < 4; ++k)
-      away[k] = 0.5 * (a.x[k] + b.x[k]) + 5 * h / 32 * (a.first[k] - b.first[k]) +
-                h * h / 64 * (a.second[k] + b.second[k]) - between.x[k];
-    if (pair.ComputeLength(away) <= kTolerance * pair.resolution)
-      ++i;
-    else
-      nodes.insert(nodes.begin() + static_cast<long>(i) + 1, between);
-  }
-}
-
-std::unique_ptr<VekSurSurResultCurve> MakeCurve(const std::shared_ptr<VekSurSurPair>& pair,
-                                                const VekRingOnSurface sides[2], double start, double end) {
-  constexpr double kLongest = VekPI / 8;
-  const int n = 1 + static_cast<int>(std::ceil((end - start) / kLongest));
-  const double from = 0.5 * (start + end);
-  std::vector<Node> nodes;
-  for (int i = 0; i < n; ++i)
-    nodes.push_back(MakeNode(sides, std::lerp(start, end, static_cast<double>(i) / (n - 1)), from));
-  Refine(*pair, sides, from, nodes);
-  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
-  std::unique_ptr<VekMathSetOfPointsND> data[4];
-  for (int i = 0; i < 4; ++i) data[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
-  for (const Node& node : nodes) {
-    double square = 0, unit[4];
-    for (const double c : node.first) square += c * c;
-    for (int k = 0; k < 4; ++k) unit[k] = node.first[k] / std::sqrt(square);
-    track->AddPointWithVector(node.x, unit);
-    data[0]->AddPoint(&node.angle), data[1]->AddPoint(node.x), data[2]->AddPoint(node.first);
-    data[3]->AddPoint(node.second);
-  }
-  auto curve = std::make_unique<VekSurSurResultCurve>(pair, std::move(track), VekIntersectionSurSurGen::CurveMarched);
-  if (!curve->IsPLinePLine() && !curve->IsPLinePCircle())
-    curve->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
-  return curve;
-}
-
-}  // namespace
 
 bool VekIntersectionSurSurGen::ComputeCoaxialSections() {
   const VekSurSurPair& pair = RequirePair();
@@ -91,7 +35,6 @@ bool VekIntersectionSurSurGen::ComputeCoaxialSections() {
     if (isShared) StorePointSolution(x, PtPlain, InitPole);
   }
   TurnCurvesToCircles();
-  CleanPointSolutions();
   ComputeIndexes();
   return true;
 }
@@ -102,20 +45,27 @@ bool VekIntersectionSurSurGen::StoreRing(const VekRing& ring) {
                                                     VekRingOnSurface::Find(pair, 1, ring)};
   if (!found[0] || !found[1]) return false;
   const VekRingOnSurface sides[2] = {*found[0], *found[1]};
-  std::vector<double> cuts;
-  for (const VekRingOnSurface& side : sides) cuts.insert(cuts.end(), side.GetCuts().begin(), side.GetCuts().end());
-  std::sort(cuts.begin(), cuts.end());
-  const double near = pair.resolution / ring.first.Norm();
-  const auto isOne = [near](double a, double b) { return b - a <= near; };
-  cuts.erase(std::unique(cuts.begin(), cuts.end(), isOne), cuts.end());
-  if (cuts.size() > 1 && isOne(cuts.back() - Vek2PI, cuts.front())) cuts.pop_back();
-  if (cuts.empty()) cuts.push_back(0);
+  std::vector<double> angles;
+  for (const VekRingOnSurface& side : sides) angles.insert(angles.end(), side.GetCuts().begin(), side.GetCuts().end());
+  if (angles.empty()) angles.push_back(0);
+  // Limits are passed by up to a resolution: between cuts that lie closer together nobody can tell what is inside.
+  constexpr double kOneCut = 4;  // in resolutions
+  const double near = kOneCut * pair.resolution / ring.first.Norm();
+  std::vector<VekRingCut> cuts = VekMergeRingCuts(angles, near);
+  if (cuts.size() > 1 && cuts.front().first + Vek2PI - cuts.back().last <= near) {
+    cuts.front().first = cuts.back().first - Vek2PI;
+    cuts.pop_back();
+  }
   const auto isInside = [&](double angle) { return sides[0].IsInside(angle) && sides[1].IsInside(angle); };
   // Whether the parameters go on without a leap at a cut: it only touches there.
+  const auto evaluate = [&](double angle, double from, double* x) {
+    double first[2], second[2];
+    for (int i = 0; i < 2; ++i) sides[i].Eval(angle, from, x + 2 * i, first, second);
+  };
   const auto goesOn = [&](double angle, double before, double after) {
-    const Node arrival = MakeNode(sides, angle, before), leave = MakeNode(sides, angle, after);
-    double leap[4];
-    for (int k = 0; k < 4; ++k) leap[k] = arrival.x[k] - leave.x[k];
+    double arrival[4], leave[4], leap[4];
+    evaluate(angle, before, arrival), evaluate(angle, after, leave);
+    for (int k = 0; k < 4; ++k) leap[k] = arrival[k] - leave[k];
     return pair.ComputeLength(leap) <= pair.resolution;
   };
   struct Arc {
@@ -124,23 +74,76 @@ bool VekIntersectionSurSurGen::StoreRing(const VekRing& ring) {
   const size_t n = cuts.size();
   std::vector<Arc> arcs;
   for (size_t i = 0; i < n; ++i) {
-    const double start = cuts[i], end = i + 1 < n ? cuts[i + 1] : cuts[0] + Vek2PI, middle = 0.5 * (start + end);
+    const double start = cuts[i].last, end = i + 1 < n ? cuts[i + 1].first : cuts[0].first + Vek2PI,
+                 middle = 0.5 * (start + end);
+    const bool isNext = !arcs.empty() && arcs.back().end == cuts[i].first;
     if (isInside(middle)) {
-      if (!arcs.empty() && arcs.back().end == start && goesOn(start, 0.5 * (arcs.back().start + start), middle))
+      if (isNext && goesOn(start, 0.5 * (arcs.back().start + start), middle))
         arcs.back().end = end;
       else
         arcs.push_back({start, end});
-    } else if (isInside(start) && (arcs.empty() || arcs.back().end != start)) {
-      const double before = i > 0 ? 0.5 * (cuts[i - 1] + start) : 0.5 * (cuts[n - 1] - Vek2PI + start);
-      if (!isInside(before)) StorePointSolution(MakeNode(sides, start, start).x, PtPlain, InitBorderBorder);
+    } else if (isInside(start) && !isNext) {
+      const double before = 0.5 * (start + (i > 0 ? cuts[i - 1].last : cuts[n - 1].last - Vek2PI));
+      double x[4];
+      evaluate(start, start, x);
+      if (!isInside(before)) StorePointSolution(x, PtPlain, InitBorderBorder);
     }
   }
-  if (arcs.size() > 1 && arcs.back().end == arcs.front().start + Vek2PI &&
+  if (arcs.size() > 1 && arcs.front().start == cuts[0].last && arcs.back().end == cuts[0].first + Vek2PI &&
       goesOn(arcs.front().start, 0.5 * (arcs.back().start + arcs.back().end) - Vek2PI,
              0.5 * (arcs.front().start + arcs.front().end))) {
     arcs.front().start = arcs.back().start - Vek2PI;
     arcs.pop_back();
   }
-  for (const Arc& arc : arcs) StoreCurveSolution(MakeCurve(state_->pair, sides, arc.start, arc.end).release());
+  for (const Arc& arc : arcs)
+    StoreCurveSolution(VekMakeRingCurve(state_->pair, sides, arc.start, arc.end, CurveMarched).release());
+  return true;
+}
+
+bool VekIntersectionSurSurGen::ComputeSharedBall() {
+  const VekSurSurPair& pair = RequirePair();
+  if (!VekSharedSheet::IsOneBall(pair)) return false;
+  const std::optional<VekSharedBall> shared = VekFindSharedBall(pair);
+  if (!shared) return false;
+  // Along a seam an edge stands on the side of the shared face.
+  const auto makeCurve = [&](const VekSharedBall::Edge& edge, const VekMathPoint* inside) {
+    const VekRingOnSurface sides[2] = {*VekRingOnSurface::Find(pair, 0, edge.ring),
+                                       *VekRingOnSurface::Find(pair, 1, edge.ring)};
+    const double angle = 0.5 * (edge.start + edge.end);
+    double move[4] = {};
+    for (int i = 0; i < 2 && inside; ++i) {
+      double x[2], first[2], second[2], beside[2];
+      VekSurParam at;
+      sides[i].Eval(angle, angle, x, first, second);
+      pair.surface[i]->GetBasicSurface()->InvertPoint(*inside, pair.limits[i], at);
+      at.GetParams(beside[0], beside[1]);
+      const double period = pair.surface[i]->GetBasicSurface()->GetPeriodU();
+      move[2 * i] = period * std::round((beside[0] - x[0]) / period);
+    }
+    StoreCurveSolution(VekMakeRingCurve(state_->pair, sides, edge.start, edge.end, CurveOnBorder, move).release());
+    return state_->curves.back().Get();
+  };
+  std::array<bool, 2> isLeftInside;
+  for (size_t i = 0; i < 2; ++i)
+    isLeftInside[i] = static_cast<const VekSphere*>(pair.surface[i]->GetBasicSurface())->IsLeftHanded() == 0;
+  for (const std::vector<VekSharedBall::Use>& face : shared->faces) {
+    std::vector<VekSurSurResultCurve*> edges;
+    std::vector<short> senses;
+    for (const VekSharedBall::Use& use : face)
+      edges.push_back(makeCurve(shared->edges[use.edge], &use.inside)), senses.push_back(use.isForward ? 1 : -1);
+    ComputeIndexes();
+    StoreRegion(edges, senses, isLeftInside);
+  }
+  for (const size_t line : shared->lines) makeCurve(shared->edges[line], nullptr);
+  for (const VekMathPoint& place : shared->points) {
+    double x[4];
+    for (int i = 0; i < 2; ++i) {
+      VekSurParam at;
+      pair.surface[i]->InvertPoint(place, pair.limits[i], at);
+      at.GetParams(x[2 * i], x[2 * i + 1]);
+    }
+    StorePointSolution(x, PtPlain, InitBorderBorder);
+  }
+  ComputeIndexes();
   return true;
 }

@@ -75,7 +75,8 @@ std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair
   on.FindCuts();
   for (const double angle : {0.1, 2.2, 4.3}) {
     double x[2], first[2], second[2];
-    on.Eval(angle, angle, x, first, second);
+    on.EvalNatural(angle, angle, x, first, second);  // wherever the limits are
+    for (int d = 0; d < 2; ++d) x[d] = on.maps_[d].ToParameter(x[d]);
     const VekMathPoint place = ring.centre + ring.first * std::cos(angle) + ring.second * std::sin(angle);
     if (basic->EvalPoint(basic->CreateParam(x[0], x[1])).DistanceTo(place) > pair.resolution) return std::nullopt;
   }
@@ -221,4 +222,15 @@ void VekRingOnSurface::EvalNatural(double angle, double from, double x[2], doubl
   const double beside = x[0] + kBeside * (from - angle) * first[0];
   if (beside > high_[0] && x[0] - Vek2PI >= low_[0] - kRounding) x[0] -= Vek2PI;
   if (beside < low_[0] && x[0] + Vek2PI <= high_[0] + kRounding) x[0] += Vek2PI;
+}
+
+std::vector<VekRingCut> VekMergeRingCuts(std::vector<double> angles, double near) {
+  std::sort(angles.begin(), angles.end());
+  std::vector<VekRingCut> cuts;
+  for (const double angle : angles)
+    if (!cuts.empty() && angle - cuts.back().last <= near)
+      cuts.back().last = angle;
+    else
+      cuts.push_back({angle, angle});
+  return cuts;
 }

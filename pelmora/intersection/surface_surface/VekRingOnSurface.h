@@ -54,3 +54,9 @@ class VekRingOnSurface {
   bool isTurned_ = false;  // v is an angle that goes round
   std::vector<double> cuts_;
 };
+
+// Angles that lie together are one place at which arcs end: before the first of them, and from the last one on.
+struct VekRingCut {
+  double first, last;
+};
+std::vector<VekRingCut> VekMergeRingCuts(std::vector<double> angles, double near);

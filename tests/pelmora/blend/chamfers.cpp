@@ -8,6 +8,7 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCylinder.h"
+#include "VekError.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfLongs.h"
@@ -17,7 +18,9 @@
 #include "VekPoint.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekChamferTool.h"
+#include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
 
 namespace {
 
@@ -110,6 +113,55 @@ TEST(Chamfers, CutEdgesBetweenPlanesAtAnyAngle) {
           }
         }
   }
+}
+
+// A chamfer of equal setbacks has the contacts of the fillet, also where the floor is just as wide.
+TEST(Chamfers, StandWhereFilletsDo) {
+  constexpr double kRadius = 5;
+  for (const double degrees : {30., 90., 150.}) {
+    SCOPED_TRACE(degrees);
+    BlendModel model;
+    const double angle = degrees * VekPI / 180, setback = kRadius * std::tan(angle / 2);
+    const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, 100, setback), 1},
+        wall{model.Plane({0, 0, 0}, {1, 0, 0}, {0, -std::cos(angle), std::sin(angle)}, 0, 0, 100, 50), -1};
+    VekConstantFilletTool fillet(model.newest, kRadius);
+    VekChamferTool chamfer(model.newest, setback, setback, VekChamferD1D2ToolType);
+    VekChordalFilletTool chordal(model.newest, 2 * kRadius * std::sin(angle / 2));
+    for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&fillet, &chamfer, &chordal})
+      for (const bool isSearched : {false, true}) {
+        const std::vector<BlendPiece> blends = model.Blend(model.Create(floor, wall, *tool, isSearched));
+        ASSERT_EQ(blends.size(), 1u) << tool->GetType();
+        VekCrvParam middle;
+        for (int i = 0; i < 2; ++i) {
+          const auto& border = *static_cast<const VekCurve*>(blends[0].borders[size_t(i)]);
+          middle.SetParam(0.5, border.GetLimits());
+          EXPECT_NEAR(border.EvalPoint(middle).DistanceTo({50, 0, 0}), setback, 1e-9) << tool->GetType() << ", " << i;
+        }
+      }
+  }
+}
+
+TEST(Chamfers, NeedLengthsAndAnAngle) {
+  BlendModel model;
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50), 1},
+      wall{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 0, -50, 100, 50), -1};
+  const struct {
+    int type;
+    double first, second;
+  } cases[] = {{VekChamferD1D2ToolType, 0, 4},       {VekChamferD1D2ToolType, 4, -3},
+               {VekChamferApproxD1D2ToolType, 4, 0}, {VekChamferD1A1ToolType, -4, 1},
+               {VekChamferD1A1ToolType, 4, 0},       {VekChamferD1A1ToolType, 4, VekPI},
+               {VekChamferDA1ToolType, 4, -1},       {VekChamferDA1ToolType, 4, std::nan("")}};
+  for (const auto& c : cases)
+    for (const bool isSearched : {false, true}) {
+      VekChamferTool tool(model.newest, c.first, c.second, c.type);
+      try {
+        model.Create(floor, wall, tool, isSearched)->Run();
+        ADD_FAILURE() << c.type << ": " << c.first << ", " << c.second;
+      } catch (VekError::ThrowSmartPtr& error) {
+        Flush(error);
+      }
+    }
 }
 
 TEST(Chamfers, GoRoundAndFindAllOnFreeFormSurfaces) {

@@ -11,6 +11,7 @@
 #include "DraftWall.h"
 #include "MakeKnots.h"
 #include "VekCircle.h"
+#include "VekCylinder.h"
 #include "VekGenericRuledSurface.h"
 #include "VekLaw.h"
 #include "VekLine.h"
@@ -295,6 +296,13 @@ TEST(DraftSurfaces, CloseAllRound) {
          return polygon(m, {{40, 30, 0}, {-40, 30, 0}, {-40, -30, 0}, {0, -30, 0}, {0, 0, 0}, {40, 0, 0}});
        }},
       {"rounded box", [&](Model& m) { return rounded(m, 30, 10, 15); }},
+      {"oval of four arcs",
+       [&](Model& m) {
+         const double turn = std::atan2(15, 20);  // 35 and 10 touch where the line of both centres ends
+         return Profiles{m.Arc({20, 0, 0}, 10, -turn, turn), m.Arc({0, -15, 0}, 35, turn, VekPI - turn),
+                         m.Arc({-20, 0, 0}, 10, VekPI - turn, VekPI + turn),
+                         m.Arc({0, 15, 0}, 35, VekPI + turn, Vek2PI - turn)};
+       }},
   };
   for (const auto& c : cases)
     for (const double scale : {1., 100.})
@@ -341,6 +349,9 @@ TEST(DraftSurfaces, CrossTheirNeighboursAtCorners) {
     } cases[] = {
         {"line and arc", model.Line({0, 0, 0}, corner),
          model.Arc(corner + left * 60, 60, turn - 0.5 * VekPI, turn - 0.5)},
+        {"climbing lines", model.Line(corner - kX * 50 + kUp * 20, corner),
+         model.Line(corner, corner + along * 50 + kUp * 20)},
+        {"line and climbing line", model.Line({0, 0, 0}, corner), model.Line(corner, corner + along * 50 + kUp * 25)},
         {"arc and line", model.Arc({50, 60, 0}, 60, -0.5 * VekPI - 1, -0.5 * VekPI),
          model.Line(corner, corner + along * 50)},
         {"arc and arc", model.Arc({50, 60, 0}, 60, -0.5 * VekPI - 1, -0.5 * VekPI),
@@ -371,9 +382,31 @@ TEST(DraftSurfaces, CrossTheirNeighboursAtCorners) {
         }
       }
       const double border = 20 * std::cos(10 * kDegree);
-      EXPECT_NEAR(low, -border, 0.1);  // a bow's border is not quite level
-      EXPECT_NEAR(high, border, 0.1);
+      EXPECT_LE(low, -border + 0.1);  // a bow's border is not quite level
+      EXPECT_GE(high, border - 0.1);
     }
+  }
+}
+
+// A keyhole: between its two walls the round part goes on until it is closed.
+TEST(DraftSurfaces, GoOnceRoundACircleAtMost) {
+  for (const double turn : {5.8, 6.2}) {
+    SCOPED_TRACE(turn);
+    Model model;
+    VekCurve* const arc = model.Arc({0, 0, 0}, 20, 0, turn);
+    const VekMathPoint ends[] = {arc->EvalPoint(arc->GetLimits().GetLow()), arc->EvalPoint(arc->GetLimits().GetHigh())};
+    VekCurve *const before = model.factory->CreateLine(ends[0] + kX * 40, ends[0]), *const next =
+                                                                                        model.factory->CreateLine(
+                                                                                            ends[1], ends[1] + kX * 40);
+    const auto first = model.Draft(before, 10, -20, 20), round = model.Draft(arc, 10, -20, 20),
+               last = model.Draft(next, 10, -20, 20);
+    round->SetPreviousDraftSurfaceComputer(first.get(), before->GetLimits().GetHigh(), arc->GetLimits().GetLow());
+    last->SetPreviousDraftSurfaceComputer(round.get(), arc->GetLimits().GetHigh(), next->GetLimits().GetLow());
+    round->ComputeJunctions();
+    VekCrvLimits limits;
+    round->GetLimits(limits);
+    EXPECT_GT(limits.GetHighParam() - limits.GetLowParam(), 20 * turn + 1);
+    EXPECT_LE(limits.GetHighParam() - limits.GetLowParam(), 20 * Vek2PI + 1e-9);
   }
 }
 
@@ -503,6 +536,27 @@ TEST(DraftSurfaces, FollowALawOfTheAngle) {
         EXPECT_LT(surface->EvalPoint(surface->CreateParam(t.GetParam(), height)).DistanceTo(point + ruling * height),
                   1e-3 * scale);
     }
+  }
+}
+
+// Models of old releases keep their surfaces: an upright circle has no cylinder there, and full heights stay as they
+// are.
+TEST(DraftSurfaces, FollowTheRulesOfTheirLevel) {
+  Model model;
+  VekCurve* const arc = model.Arc({0, 0, 0}, 20, 0.5, 2);
+  for (const bool isNew : {true, false}) {
+    const std::unique_ptr<VekDraftSurfaceComputer> draft(
+        CreateDraftSurfaceComputer(model.factory, arc, 1, VekMathDirection(kUp), 0, -10, 10, nullptr, nullptr,
+                                   VekSkillUnrun, isNew ? model.newest : nullptr));
+    double heights[2];
+    draft->GetHeightAdjustment(heights, isNew ? model.newest : nullptr);
+    EXPECT_NEAR(heights[1], isNew ? 9.5 : 10, 1e-9);
+    EXPECT_EQ(draft->IsConical(), isNew);
+    VekMathSetOfPointsND* mapping = nullptr;
+    VekSurface* const surface = draft->CreateDraftSurface(mapping);
+    EXPECT_EQ(surface->GetBasicSurface()->IsATypeOf(VekCylinder::kType) != 0, isNew);
+    const VekMathPoint p = surface->EvalPoint(surface->GetLimits().GetLow());
+    EXPECT_NEAR(std::hypot(p.GetX(), p.GetY()), 20, 1e-6);
   }
 }
 

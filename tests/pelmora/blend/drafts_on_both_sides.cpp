@@ -579,6 +579,51 @@ TEST(DraftsOnBothSides, LeaveTheirFacesToTheSideAskedFor) {
       }
 }
 
+// The upright side of a box, parted in the middle, where the lower half may stand out: there is one draft on each side
+// of the wall, but none under the first one's angle that would undercut the second half.
+TEST(DraftsOnBothSides, LeaveTheSideOfABox) {
+  constexpr double kHeight = 10, kSmooth = 0.2;
+  const double least[] = {3 * kDegree, 3 * kDegree};
+  const VekMathVector frames[][2] = {{{1, 0, 0}, {0, 1, 0}}, {{0.6, 0.64, 0.48}, {-0.8, 0.48, 0.36}}};
+  for (const auto& frame : frames)
+    for (const double step : {0., 1.})
+      for (const short side : {1, -1})
+        for (const double smooth : {kSmooth, 0.}) {
+          SCOPED_TRACE(testing::Message() << "step " << step << ", side " << side << ", smoothing " << smooth);
+          Model model;
+          const VekMathVector &along = frame[0], &inwards = frame[1], up = along ^ inwards;
+          const auto at = [&](double x, double y, double z) {
+            return VekMathPoint(3, 4, 5) + along * x + inwards * y + up * z;
+          };
+          VekSurface* const parting = model.Plane(at(0, 0, 0), at(1, 0, 0), at(0, 1, 0), -60, -60, 60, 60);
+          VekEdgeCurve* edges[2];
+          VekPCurve* faces[2];
+          for (const int i : {0, 1}) {
+            const double y = -i * step, z = i ? -kHeight : kHeight;
+            VekSurface* const wall = model.Plane(at(0, y, 0), at(1, y, 0), at(0, y, 1), -20, -kHeight, 20, kHeight);
+            faces[i] = model.factory->CreatePLine(wall->CreateParam(-20, z), wall->CreateParam(20, z), wall);
+            edges[i] = model.Edge(faces[i]);
+          }
+          const auto blend = model.Draft(edges, faces, parting, least, smooth, up, side);
+          ASSERT_EQ(blend->Run(), 0);
+          const bool isUndercut = smooth == 0 && step > 0 && side > 0;
+          ASSERT_EQ(blend->GetNumberOfResults(), isUndercut ? 0 : 1);
+          if (isUndercut) continue;
+          blend->Beginning(), blend->Next();
+          const std::vector<Section> sections = Measure(*blend->GetPiece(), edges, parting, up);
+          EXPECT_NEAR(sections.front().common.DistanceTo(sections.back().common), 40, 1e-6);
+          for (const Section& section : sections) {
+            const double outwards = -((section.common - at(0, 0, 0)) * inwards);
+            EXPECT_NEAR(outwards, side * kHeight * std::tan(section.angles[0]), 1e-6);
+            EXPECT_NEAR(outwards - step, side * kHeight * std::tan(section.angles[1]), 1e-6);
+            if (smooth > 0)
+              EXPECT_NEAR(EvalMixing(section, least, smooth), smooth, 1e-3);
+            else
+              EXPECT_NEAR(section.angles[0], least[0], 1e-6);
+          }
+        }
+}
+
 // The same drafts whichever edge comes first, from a start on the supports alone, and with a face turned over.
 TEST(DraftsOnBothSides, DependOnNoOrderAndNoSearch) {
   Parting model;

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <random>
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
@@ -40,7 +41,9 @@
 #include "pelmora/blend/VekParallelComputer.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/blend/VekParallelUtilities.h"
+#include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/BlendFactories.h"
+#include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
@@ -328,6 +331,37 @@ TEST(Parallels, EndWhereHostsGiveUp) {
   }
 }
 
+// The place hurries over the surface while the guide hardly moves.
+TEST(Parallels, OfHostsMayBeShort) {
+  class Hurrying : public VekDistanceTool {
+   public:
+    explicit Hurrying(VekLaw* law) : VekDistanceTool(nullptr, law) {}
+    short GetType() const override { return 2; }
+    VekParallelComputer* GetParallelComputer(VekCurve* curve, VekCrvLimits& onCurve, int side, uchar isCurveMarked,
+                                             VekSurface* surface, VekSurLimits& onSurface, int surfaceSide,
+                                             uchar isSurfaceMarked, VekParallelConnectTool* tool,
+                                             VekMathSetOfPointsND* inits, uchar flag) override {
+      const auto places = [curve](double t, double uv[2], double duv[2]) {
+        const double x = curve->EvalPoint(curve->CreateParam(t)).GetX();
+        uv[0] = 600 * (x - 0.7), uv[1] = 5, duv[0] = 600, duv[1] = 0;
+      };
+      return new VekGeodesicParallelComputer(nullptr, nullptr, curve, onCurve, side, isCurveMarked, surface, onSurface,
+                                             surfaceSide, isSurfaceMarked, tool, inits, new PlaceFunction(places),
+                                             flag);
+    }
+  };
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-50, 0, 0), VekMathPoint(50, 0, 0));
+  Hurrying distance(model.factory->CreateConstantLaw(0, 1, 5));
+  VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+  const std::unique_ptr<VekConnect> blend = model.Create(line, plane, tool);
+  blend->Run();
+  ASSERT_EQ(blend->GetNumberOfResults(), 1);
+  blend->Beginning(), blend->Next();
+  EXPECT_NEAR(MeasureLength(*blend->GetPiece()->GetGuide(1)), 200, 1e-3);
+}
+
 namespace {
 
 // Knows the wanted side of a line on the floor: where y is above 3.
@@ -459,8 +493,11 @@ TEST(Parallels, CanBeJoinedBehindABend) {
     halves[k]->Run();
     ASSERT_EQ(halves[k]->GetNumberOfResults(), 2);
   }
-  EXPECT_EQ(VekParallelUtilities::SmoothenConnectPieces(halves[0].get(), halves[0].get()), E_FAIL);
-  ASSERT_EQ(VekParallelUtilities::SmoothenConnectPieces(halves[0].get(), halves[1].get()), S_OK);
+  const auto join = [&](VekConnect* first, VekConnect* second) {
+    return VekParallelUtilities::SmoothenConnectPieces(first, second, model.factory->GetToleranceObject());
+  };
+  EXPECT_EQ(join(halves[0].get(), halves[0].get()), E_FAIL);
+  ASSERT_EQ(join(halves[0].get(), halves[1].get()), S_OK);
   for (const int k : {0, 1}) {
     ASSERT_EQ(halves[k]->GetNumberOfResults(), 1);
     halves[k]->Beginning(), halves[k]->Next();
@@ -470,7 +507,7 @@ TEST(Parallels, CanBeJoinedBehindABend) {
     const VekCrvParam inner = k == 0 ? contact->GetLimits().GetHigh() : contact->GetLimits().GetLow();
     EXPECT_LE(contact->EvalPoint(inner).DistanceTo({0, 16.25, 0}), 1e-3);
   }
-  EXPECT_EQ(VekParallelUtilities::SmoothenConnectPieces(halves[0].get(), halves[1].get()), E_FAIL);
+  EXPECT_EQ(join(halves[0].get(), halves[1].get()), E_FAIL);
 }
 
 // A bulb with a narrow neck: its inner parallel crosses itself there. Each piece ends within the loop.
@@ -499,25 +536,101 @@ TEST(Parallels, HoldNoLoops) {
 TEST(Parallels, MayBePoints) {
   Model model;
   VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
-  const std::unique_ptr<VekConnect> blend = model.Create(model.Circle(20, {1, 2, 0}), plane, model.Tool(0, 20));
-  blend->Run();
-  ASSERT_EQ(blend->GetNumberOfResults(), 2);
-  int points = 0;
-  for (blend->Beginning(); blend->Next();) {
-    VekGeometry* contact;
-    int orientation;
-    blend->GetPiece()->GetSupportContact(1, contact, orientation);
-    ASSERT_NE(contact, nullptr);
-    const auto* const point = dynamic_cast<const VekPoint*>(contact);
-    EXPECT_EQ(blend->IsClosedResult(), point != nullptr);
-    if (!point) continue;
-    ++points;
-    EXPECT_LE(point->GetMathPoint().DistanceTo({1, 2, 0}), 1e-3);
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 40);
+  const struct {
+    VekCurve* guide;
+    VekSurface* surface;
+    double distance;
+    VekMathPoint point;
+  } cases[] = {{model.Circle(20, {1, 2, 0}), plane, 20, {1, 2, 0}},
+               {model.Circle(24, {0, 0, 32}), ball, std::hypot(24, 8), {0, 0, 40}}};  // the pole
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    const std::unique_ptr<VekConnect> blend = model.Create(c.guide, c.surface, model.Tool(0, c.distance));
+    blend->Run();
+    ASSERT_EQ(blend->GetNumberOfResults(), 2);
+    int points = 0;
+    for (blend->Beginning(); blend->Next();) {
+      VekGeometry* contact;
+      int orientation;
+      blend->GetPiece()->GetSupportContact(1, contact, orientation);
+      ASSERT_NE(contact, nullptr);
+      const auto* const point = dynamic_cast<const VekPoint*>(contact);
+      EXPECT_EQ(blend->IsClosedResult(), point != nullptr);
+      if (!point) continue;
+      ++points;
+      EXPECT_LE(point->GetMathPoint().DistanceTo(c.point), 1e-3);
+    }
+    EXPECT_EQ(points, 1);
   }
-  EXPECT_EQ(points, 1);
 }
 
 // The parallel of one edge of a box runs over the next one: on both faces it lies on the same side, and they meet.
+// Hills, and guides on them: each circle straight across the guide is followed round, and must meet the hills on the
+// parallels alone.
+TEST(Parallels, AreAllThere) {
+  constexpr int kStations = 9, kSteps = 720;
+  std::mt19937 random(5);
+  const auto pick = [&](double low, double high) { return std::uniform_real_distribution(low, high)(random); };
+  int met = 0;
+  for (int run = 0; run < 40; ++run) {
+    SCOPED_TRACE(run);
+    Model model;
+    const double a = pick(2, 7), b = pick(2, 7), height = pick(2, 14), shift = pick(0, 6), distance = pick(2, 25);
+    const auto hills = [=](double x, double y) {
+      return height * std::sin(a * x / 100 + shift) * std::cos(b * y / 100);
+    };
+    VekSurface* const surface = MakeSplineSurface(
+        model.factory, [&](double u, double v) { return VekMathPoint(100 * u, 100 * v, hills(100 * u, 100 * v)); }, 1,
+        1, 24, 24);
+    VekCurve* const guide = model.factory->CreatePLine(surface->CreateParam(pick(0, 1), pick(0, 1)),
+                                                       surface->CreateParam(pick(0, 1), pick(0, 1)), surface);
+    const int side = run % 3 - 1;
+    VekParallelConnectTool& tool = model.Tool(side, distance);
+    tool.SetCheckTwist(VekParallelConnectTool::kMarkTwists);
+    const std::unique_ptr<VekConnect> blend = model.Create(guide, surface, tool);
+    ExpectParallel(*blend, guide, surface, tool);
+    for (int k = 0; k < kStations; ++k) {
+      VekCrvParam at;
+      at.SetParam((k + 0.5) / kStations, guide->GetLimits());
+      const VekMathPoint centre = guide->EvalPoint(at);
+      const VekMathVector along = guide->EvalFirstDeriv(at), left = VekMathVector(-along.GetY(), along.GetX(), 0),
+                          up = along ^ left;
+      const auto locate = [&](double angle) {
+        return centre + left * (distance * std::cos(angle) / left.Norm()) +
+               up * (distance * std::sin(angle) / up.Norm());
+      };
+      const auto evalHeight = [&](double angle) {
+        const VekMathPoint place = locate(angle);
+        return place.GetZ() - hills(place.GetX(), place.GetY());
+      };
+      for (int i = 0; i < kSteps; ++i) {
+        double low = Vek2PI * i / kSteps, high = Vek2PI * (i + 1) / kSteps;
+        const double before = evalHeight(low), after = evalHeight(high);
+        constexpr double kGrazing = 0.01;  // of a step
+        if (!(before * after < 0) || std::fabs(before - after) < kGrazing * distance * Vek2PI / kSteps) continue;
+        for (int n = 0; n < 40; ++n) {
+          const double middle = 0.5 * (low + high);
+          (evalHeight(middle) * before > 0 ? low : high) = middle;
+        }
+        const VekMathPoint place = locate(low);
+        const double x = place.GetX(), y = place.GetY();
+        if (std::min({x, y, 100 - x, 100 - y}) < 0.01 || (side != 0 && (place - centre) * left * side < 0)) continue;
+        double least = 100;
+        for (blend->Beginning(); blend->Next();)
+          if (const VekCurve* const contact = blend->GetPiece()->GetGuide(1)) {
+            const std::unique_ptr<VekDistanceMinPtCrv> op(VekCreateDistanceMin(
+                model.factory, model.newest, place, const_cast<VekCurve*>(contact), VekSkillRunNow));
+            least = std::min(least, op->GetDistance());
+          }
+        EXPECT_LE(least, 0.05) << k << " at " << x << " " << y;
+        ++met;
+      }
+    }
+  }
+  EXPECT_GT(met, 200);
+}
+
 // Over the ridge of a roof, whose parameters are no lengths. There the guide has a corner, too, and the parallels on
 // both sides of it don't meet.
 TEST(Parallels, TurnAtCreases) {
@@ -604,20 +717,36 @@ TEST(Parallels, KeepTheirSideOnOtherFaces) {
   EXPECT_NEAR(ends[0], ends[1], 1e-3);
 }
 
+// At a wall on the surface, and at a place of the guide, whatever curve comes with it. Hosts' parallels do the same.
 TEST(Parallels, BeginWhereTheCallerSays) {
   Model model;
   VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
-  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-50, 3, 0), VekMathPoint(50, 3, 0));
+  VekPLine* const line = model.factory->CreatePLine(plane->CreateParam(-50, 3), plane->CreateParam(50, 3), plane);
   VekPLine* const wall = model.factory->CreatePLine(plane->CreateParam(10, -50), plane->CreateParam(10, 50), plane);
-  const std::unique_ptr<VekConnect> blend = model.Create(line, plane, model.Tool(0, 7));
-  double start[3] = {line->GetLimits().GetLowParam() + 55, 7, 11}, param = wall->GetLimits().GetLowParam() + 60;
-  uchar isUnmoved = 1;
-  ASSERT_TRUE(blend->ReportInit(wall, 1, start, param, isUnmoved, nullptr));
-  EXPECT_EQ(isUnmoved, 0);
-  EXPECT_NEAR(start[1], 10, 1e-3);
-  EXPECT_NEAR(start[2], 10, 1e-3);
-  blend->Run();
-  EXPECT_EQ(blend->GetNumberOfResults(), 1);
+  Unrolled distance(model.factory->CreateConstantLaw(0, 1, 7), true);
+  VekParallelConnectTool hosted(model.newest, &distance, nullptr, 0);
+  std::unique_ptr<VekConnect> blend;
+  for (VekParallelConnectTool* const of : {&hosted, &model.Tool(0, 7)}) {
+    SCOPED_TRACE(of == &hosted);
+    const double low = line->GetLimits().GetLowParam();
+    double start[3] = {low + 55, 7, 11}, param = wall->GetLimits().GetLowParam() + 60;
+    uchar isUnmoved = 1;
+    blend = model.Create(line, plane, *of);
+    ASSERT_TRUE(blend->ReportInit(wall, 1, start, param, isUnmoved, nullptr));
+    EXPECT_EQ(isUnmoved, 0);
+    EXPECT_NEAR(start[0], low + 60, 1e-3);
+    EXPECT_NEAR(start[1], 10, 1e-3);
+    EXPECT_NEAR(start[2], 10, 1e-3);
+    for (VekCurve* const with : {static_cast<VekCurve*>(nullptr), static_cast<VekCurve*>(wall)}) {
+      start[0] = low + 70, start[1] = 19, start[2] = 11;
+      ASSERT_TRUE(blend->ReportInit(with, 0, start, param, isUnmoved, nullptr)) << (with == wall);
+      EXPECT_EQ(start[0], low + 70);
+      EXPECT_NEAR(start[1], 20, 1e-3);
+      EXPECT_NEAR(start[2], 10, 1e-3);
+    }
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 1);
+  }
 
   VekParallelConnectTool tool(model.newest, 1, model.factory->CreateConstantLaw(0, 1, 7), nullptr, 0, 0);
   EXPECT_THROW(model.Create(line, plane, tool)->Run(), VekError::ThrowSmartPtr);

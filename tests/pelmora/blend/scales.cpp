@@ -14,6 +14,7 @@
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
+#include "VekLaw.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -21,8 +22,13 @@
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
+#include "pelmora/blend/VekChamferTool.h"
+#include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekVariableChordalFilletTool.h"
+#include "pelmora/blend/VekVariableCircleFilletTool.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
 
 namespace {
@@ -145,6 +151,43 @@ TEST(Blends, AreTheSameAtAnyScale) {
       if (expected.empty()) expected = told;
       ASSERT_EQ(told.size(), expected.size());
       for (size_t k = 0; k < told.size(); ++k) EXPECT_NEAR(told[k], expected[k], 1e-3) << k;
+    }
+  }
+}
+
+TEST(Blends, OfEveryMeasureAreTheSameAtAnyScale) {
+  constexpr size_t kRows = 6;  // what tells their number: rounding may add one
+  std::vector<std::vector<double>> expected;
+  for (const double scale : {1., 100., 0.01}) {
+    ScaledModel model(scale);
+    const double s = scale;
+    VekSurface* const floor =
+        model.Plane({}, VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0), 0, -60 * s, 100 * s, 60 * s);
+    VekSurface* const hill = model.Hill();
+    VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100 * s, 0, 0));
+    const VekCrvLimits on = spine->GetLimits();
+    VekLaw *const size = model.factory->CreateLinearLaw(0, 4 * s, 1, 8 * s), *const mapping =
+                                                                                 model.factory->CreateLinearLaw(
+                                                                                     on.GetLowParam(), 0,
+                                                                                     on.GetHighParam(), 1);
+    const std::unique_ptr<VekConnectTool> tools[] = {
+        std::make_unique<VekChamferTool>(model.newest, 6 * s, 4 * s, VekChamferD1D2ToolType),
+        std::make_unique<VekChamferTool>(model.newest, 6 * s, 0.4, VekChamferD1A1ToolType),
+        std::make_unique<VekChamferTool>(model.newest, 6 * s, 0.4, VekChamferDA1ToolType),
+        std::make_unique<VekChamferTool>(model.newest, 6 * s, 5 * s, VekChamferApproxD1D2ToolType),
+        std::make_unique<VekChordalFilletTool>(model.newest, 6 * s),
+        std::make_unique<VekVariableFilletTool>(model.newest, spine, size, mapping),
+        std::make_unique<VekVariableChordalFilletTool>(model.newest, spine, size, mapping),
+        std::make_unique<VekVariableCircleFilletTool>(model.newest, spine, spine, size, mapping)};
+    for (size_t i = 0; i < std::size(tools); ++i) {
+      SCOPED_TRACE(testing::Message() << tools[i]->GetType() << " at " << scale);
+      const std::unique_ptr<VekConnect> blend = model.Create({floor, 1}, {hill, 1}, *tools[i]);
+      blend->Run();
+      ASSERT_GT(blend->GetNumberOfResults(), 0);
+      const std::vector<double> told = Describe(*blend, scale);
+      if (expected.size() == i) expected.push_back(told);
+      ASSERT_EQ(told.size(), expected[i].size());
+      for (size_t k = 0; k < told.size(); ++k) EXPECT_NEAR(told[k], expected[i][k], k == kRows ? 1 : 1e-3) << k;
     }
   }
 }

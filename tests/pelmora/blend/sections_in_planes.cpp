@@ -121,6 +121,48 @@ TEST(SectionsInPlanes, KnowTheSizesOfTheirTools) {
   }
 }
 
+// Along an edge that winds, between surfaces that lean, the section still lies in a plane through the place of the
+// edge, and is one of the blend's own.
+TEST(SectionsInPlanes, HoldTheirPlaceOnCurvedEdges) {
+  Room room;
+  const auto make = [&](double across, double up) {  // both begin at the edge
+    return MakeSplineSurface(
+        room.factory,
+        [=](double u, double v) {
+          return VekMathPoint(100 * u + 8 * up * v, 6 * std::sin(6 * u) + 40 * across * v * (1 + u), 40 * up * v);
+        },
+        100, 40);
+  };
+  VekSurface* const surfaces[2] = {make(1, 0), make(0.2, 1)};
+  VekPCurve* edges[2];
+  for (int i = 0; i < 2; ++i)
+    edges[i] = room.factory->CreatePLine(surfaces[i]->CreateParam(0, 0), surfaces[i]->CreateParam(100, 0), surfaces[i]);
+  int sides[2];
+  for (int i = 0; i < 2; ++i) {
+    VekMathVector normal;
+    surfaces[i]->EvalNormal(surfaces[i]->CreateParam(50, 20), normal);
+    sides[i] = normal * (i == 0 ? VekMathVector(0, 0, 1) : VekMathVector(0, 1, 0)) > 0 ? 1 : -1;
+  }
+  VekConstantFilletTool tool(room.newest, 5);
+  const std::vector<BlendPiece> blends = room.Blend({surfaces[0], sides[0]}, {surfaces[1], sides[1]}, tool);
+  ASSERT_EQ(blends.size(), 1u);
+  for (const double ratio : {0.2, 0.5, 0.7}) {
+    VekCrvParam places[2];
+    for (int i = 0; i < 2; ++i) places[i].SetParam(ratio, edges[i]->GetLimits());
+    const std::unique_ptr<Start> start(
+        CreateConnectStartInPlane(room.factory, room.newest, edges[0], places[0], sides[0], 1, surfaces[0]->GetLimits(),
+                                  edges[1], places[1], sides[1], 1, surfaces[1]->GetLimits(), &tool));
+    start->Run();
+    ASSERT_EQ(start->GetDiagnostic(), Start::kFound);
+    VekMathPoint contacts[2], centre;
+    start->GetPoints(contacts[0], contacts[1]), start->GetCurveCenter(centre);
+    const VekMathVector normal = (contacts[0] - centre) ^ (contacts[1] - centre);
+    EXPECT_NEAR((edges[0]->EvalPoint(places[0]) - centre) * normal / normal.Norm(), 0, 1e-5) << ratio;
+    VekSurParam there;
+    for (const VekMathPoint& contact : contacts) EXPECT_TRUE(blends[0].surface->InvertPoint(contact, there)) << ratio;
+  }
+}
+
 // The blend that a caller begins there is the one that holds the section.
 TEST(SectionsInPlanes, AreStartsOfBlends) {
   Room room;
@@ -147,6 +189,41 @@ TEST(SectionsInPlanes, AreStartsOfBlends) {
     blend->Run();
     EXPECT_EQ(blend->GetNumberOfResults(), 1);
   }
+}
+
+// Of three surfaces that wind: the ball touches all, and the contacts lie in one plane with the place.
+TEST(SectionsInPlanes, TouchThreeSurfaces) {
+  Room room;
+  const auto make = [&](double side) {
+    return MakeSplineSurface(
+        room.factory,
+        [=](double u, double v) {
+          return side == 0 ? VekMathPoint(100 * u, 60 * v - 30, 3 * std::sin(5 * u))
+                           : VekMathPoint(100 * u, side * (8 + 4 * v + 2 * std::sin(4 * u + side)), 30 * v - 5);
+        },
+        100, 60);
+  };
+  VekSurface* const surfaces[3] = {make(-1), make(0), make(1)};
+  int sides[3];
+  for (int i = 0; i < 3; ++i) {
+    VekMathVector normal;
+    surfaces[i]->EvalNormal(surfaces[i]->CreateParam(50, 30), normal);
+    sides[i] = normal * VekMathVector(0, 1 - i, i == 1) > 0 ? 1 : -1;
+  }
+  VekTritangentFilletTool arc(room.newest), ball(room.newest);
+  ball.SetDoubleCircleProfile();
+  for (const VekTritangentFilletTool* const tool : {&arc, &ball})
+    for (const VekMathPoint& place : {VekMathPoint(20, 0, 2), VekMathPoint(63, 3, 12)}) {
+      const std::unique_ptr<Start> start(CreateTritangentConnectStartInPlane3D(
+          room.factory, room.newest, surfaces[0], sides[0], surfaces[1], sides[1], surfaces[2], sides[2], place, tool));
+      start->Run();
+      ASSERT_EQ(start->GetDiagnostic(), Start::kFound);
+      VekMathPoint contacts[3], centre;
+      ASSERT_TRUE(start->GetPoints(contacts[0], contacts[1], contacts[2]) && start->GetCurveCenter(centre));
+      for (const VekMathPoint& contact : contacts) EXPECT_NEAR(contact.DistanceTo(centre), start->GetRadius(), 1e-5);
+      const VekMathVector normal = (contacts[1] - contacts[0]) ^ (contacts[2] - contacts[0]);
+      EXPECT_NEAR((place - contacts[0]) * normal / normal.Norm(), 0, 1e-4);
+    }
 }
 
 TEST(SectionsInPlanes, LieBesideTwoEdges) {

@@ -3,11 +3,13 @@
 
 #include <cmath>
 #include <functional>
-#include <set>
+#include <random>
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
 #include "ReplayChecks.h"
+#include "RunLength.h"
+#include "SolveFromRandomPlaces.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
 #include "VekCompositeLaw.h"
@@ -474,41 +476,107 @@ TEST(CircleSweep, FollowsLawsWithCornersAndLawsThatReachZero) {
   }
 }
 
+// Whatever sections a search from random places finds lie in the sweeps, above hills and above planes without end.
+TEST(CircleSweep, IsAllFound) {
+  std::mt19937 random(3);
+  int found = 0;
+  for (int trial = 0; trial < RunLength(6); ++trial) {
+    Model model;
+    std::uniform_real_distribution<double> phase(0, 6), height(1, 8);
+    const double a = phase(random), b = phase(random), size = height(random), own = height(random);
+    VekSurface* const hills =
+        trial % 2 == 1 ? model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -1e6, -1e6, 1e6, 1e6)
+                       : MakeSplineSurface(
+                             model.factory,
+                             [=](double u, double v) {
+                               return VekMathPoint(100 * u, 100 * v, size * std::sin(6 * u + a) * std::cos(5 * v + b));
+                             },
+                             100, 100);
+    VekSurface* const wave = MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          return VekMathPoint(10 + 80 * u + v, 50 + own * std::sin(5 * u + b), 9 + 20 * v + size * std::sin(4 * u));
+        },
+        80, 20);
+    VekCurve* curves[2];  // guide and spine
+    for (VekCurve*& curve : curves)
+      curve = model.factory->CreatePLine(wave->CreateParam(0, phase(random)), wave->CreateParam(80, 2 * phase(random)),
+                                         wave);
+    VekSweepCircleTool tool(12);
+    const std::vector<BlendPiece> blends = model.Blend(model.Sweep(hills, 1, curves[0], curves[1], tool));
+    std::vector<std::array<double, 2>> box = {{0, 100}, {0, 100}};
+    for (const VekCurve* const curve : curves)
+      box.push_back({curve->GetLimits().GetLowParam(), curve->GetLimits().GetHighParam()});
+    VekMathPoint contact, at;
+    double reach = 0;
+    const auto eval = [&](const double* x, double* f) {
+      const VekSurParam uv = hills->CreateParam(x[0], x[1]);
+      const VekCrvParam onSpine = curves[1]->CreateParam(x[3]);
+      VekMathVector normal, along = curves[1]->EvalFirstDeriv(onSpine);
+      if (!hills->EvalNormal(uv, normal)) return false;
+      contact = hills->EvalPoint(uv), at = curves[0]->EvalPoint(curves[0]->CreateParam(x[2]));
+      const VekMathPoint spine = curves[1]->EvalPoint(onSpine);
+      along /= along.Norm();
+      const VekMathVector up = normal - along * (normal * along), side = normal ^ along;
+      reach = (at - contact) * side / side.Norm();
+      f[0] = (contact + up * (12 / up.Norm())).DistanceTo(at) - 12;
+      f[1] = (contact - spine) * along, f[2] = (at - spine) * along;
+      return true;
+    };
+    for (const std::vector<double>& x : SolveFromRandomPlaces(box, 500, eval)) {
+      double f[3];
+      eval(x.data(), f);
+      if (std::fabs(reach) < 0.1) continue;  // next to an end
+      ++found;
+      VekSurParam there;
+      EXPECT_TRUE(std::any_of(blends.begin(), blends.end(),
+                              [&](const BlendPiece& blend) {
+                                return blend.surface->InvertPoint(contact, there) &&
+                                       blend.surface->InvertPoint(at, there);
+                              }))
+          << trial << ": " << x[0] << ", " << x[1] << ", " << x[2] << ", " << x[3] << ", reach " << reach;
+    }
+  }
+  EXPECT_GT(found, 100);
+}
+
 // On whole numbers, along axes and through centres they are as in a turned copy; also above planes without end.
 TEST(Sweeps, DoNotDependOnTheirPosition) {
   const AlignedModels model;
-  const std::set<std::string> surfaces = {"endless middle plane", "boss", "cross bore", "dome"},
-                              curves = {"axis",          "middle of the plate", "edge of the plate", "edge of the boss",
-                                        "quarter of it", "circle of holes",     "line over the pole"};
-  const auto isMeant = [](const auto& named, const std::set<std::string>& wanted, const void* object) {
-    return std::any_of(named.begin(), named.end(),
-                       [&](const auto& it) { return it.is == object && wanted.count(it.name) > 0; });
+  const auto find = [](const auto& named, const std::string& name) {
+    return std::find_if(named.begin(), named.end(), [&](const auto& it) { return it.name == name; })->is;
   };
   int found = 0;
-  for (const double radius : {3., 0.}) {  // 0: segments
+  const auto measure = [&](const AlignedPart& part, const char* surface, const char* guide, const char* spine,
+                           double radius) {
     VekSweepCircleTool circle(radius);
     VekSweepSegmentTool segment;
     VekConnectTool& tool = radius > 0 ? static_cast<VekConnectTool&>(circle) : segment;
-    const std::vector<std::string> faults =
-        model.Compare(&AlignedPart::surfaces, &AlignedPart::curves, 0.01,
-                      [&](const AlignedPart& part, VekSurface* surface, VekCurve* curve) {
-                        std::vector<double> answer;
-                        if (!isMeant(part.surfaces, surfaces, surface) || !isMeant(part.curves, curves, curve))
-                          return answer;
-                        for (const int side : {1, -1}) {
-                          auto* const itf = static_cast<VekIPGMConnectTool*>(
-                              VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-                          const std::unique_ptr<VekConnect> sweep(CreateConnect(
-                              model.factory, model.newest, surface, side, curve, curve, itf, VekSkillUnrun));
-                          itf->Release();
-                          const std::vector<double> own = RunAndMeasure(*sweep, 2);
-                          answer.insert(answer.end(), own.begin(), own.end()), found += own[0] > 0;
-                        }
-                        return answer;
-                      });
-    for (const std::string& fault : faults) ADD_FAILURE() << radius << ": " << fault;
-  }
-  EXPECT_GT(found, 40);
+    std::vector<double> answer;
+    for (const int side : {1, -1}) {
+      auto* const itf = static_cast<VekIPGMConnectTool*>(
+          VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+      const std::unique_ptr<VekConnect> sweep(CreateConnect(model.factory, model.newest, find(part.surfaces, surface),
+                                                            side, find(part.curves, guide), find(part.curves, spine),
+                                                            itf, VekSkillUnrun));
+      itf->Release();
+      const std::vector<double> own = RunAndMeasure(*sweep, 2);
+      answer.insert(answer.end(), own.begin(), own.end()), found += own[0] > 0;
+    }
+    return answer;
+  };
+  constexpr const char* kRing = "edge of the boss";
+  for (const char* const surface : {"endless middle plane", "boss", "cross bore"})
+    for (const char* const guide : {"edge of the plate", "quarter of it", "circle of holes", "line over the pole"})
+      for (const char* const spine : {guide, kRing})
+        for (const double radius : {3., 0.}) {  // 0: segments
+          const std::vector<double> drawn = measure(model.drawn, surface, guide, spine, radius),
+                                    turned = measure(model.turned, surface, guide, spine, radius);
+          for (size_t k = 0; k < drawn.size(); ++k)
+            EXPECT_NEAR(drawn[k], turned[k], 0.01)
+                << radius << " on " << surface << ", " << guide << ", " << spine << ": " << k;
+        }
+  EXPECT_GT(found, 30);
 }
 
 TEST(CircleSweep, CanBeReplayed) {

@@ -330,7 +330,7 @@ TEST(TriTangentFillets, AreAllFound) {
   for (int trial = 0; trial < RunLength(5); ++trial) {
     Groove model;
     std::uniform_real_distribution<double> phase(0, 6), height(1, 9);
-    // Two walls and a floor between them that come and go.
+    // Two walls that come and go, and a floor between them that does, too, or has no end.
     const auto make = [&](bool isFloor, double side) {
       const double a = phase(random), b = phase(random), size = height(random);
       return MakeSplineSurface(
@@ -342,7 +342,9 @@ TEST(TriTangentFillets, AreAllFound) {
           },
           100, isFloor ? 80 : 50);
     };
-    const Supports on = {model.Towards(make(false, -1), {0, 1, 0}), model.Towards(make(true, 0), {0, 0, 1}),
+    VekSurface* const floor =
+        trial % 2 == 0 ? make(true, 0) : model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -1e6, -1e6, 1e6, 1e6);
+    const Supports on = {model.Towards(make(false, -1), {0, 1, 0}), model.Towards(floor, {0, 0, 1}),
                          model.Towards(make(false, 1), {0, -1, 0})};
     const std::vector<BlendPiece> blends = model.Blend(model.FillByBall(on));
     const auto eval = [&](const double* x, int i, VekMathPoint& contact, VekMathVector& normal) {
@@ -357,7 +359,8 @@ TEST(TriTangentFillets, AreAllFound) {
     for (const BlendSupport& support : on) {
       double u0, v0, u1, v1;
       support.surface->GetLimits().GetExtremities(u0, v0, u1, v1);
-      box.push_back({u0, u1}), box.push_back({v0, v1});
+      box.push_back({std::max(u0, -100.), std::min(u1, 200.)});
+      box.push_back({std::max(v0, -100.), std::min(v1, 100.)});
     }
     box.push_back({1, 60});
     const auto balls = SolveFromRandomPlaces(box, 500, [&](const double* x, double* f) {

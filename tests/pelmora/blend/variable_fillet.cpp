@@ -194,6 +194,7 @@ TEST(VariableFillet, FollowsLawsWithCornersAndLawsThatReachZero) {
               {"steep", {0, 0.45, 0.55, 1}, {4, 4, 9, 9}},
               {"to nothing", {0, 1}, {6, 0}},
               {"from nothing", {0, 1}, {0, 6}},
+              {"nothing at both ends", {0, 0.5, 1}, {0, 6, 0}},
               {"nothing inside", {0, 0.5, 1}, {6, 0, 6}}};
   VekCurve* const spine = model.factory->CreateLine(VekMathPoint(20, 0, 0), VekMathPoint(80, 0, 0));
   const VekCrvLimits on = spine->GetLimits();

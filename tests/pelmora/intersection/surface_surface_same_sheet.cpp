@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
-#include <functional>
 #include <memory>
+#include <random>
+#include <vector>
 
 #include "TestModel.h"
 #include "VekCone.h"
@@ -98,4 +100,68 @@ TEST(SameSheet, HoldsWhatBothPartsHold) {
       EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
       EXPECT_EQ(op->GetNumberOfPoints(), c.points);
     }
+}
+
+// The area of the current region on the ball of radius 10, by its border on either part: the sum of sin(latitude) over
+// the change of longitude, also where the border passes a pole.
+static double GetBallArea(VekIntersectionSurSur& op, VekSurface* part) {
+  short *sides, sense;
+  VekListPtrVekPCurve borders = op.GetSurfaceBoundaries(part, &sides, &sense);
+  std::vector<std::array<double, 2>> places;
+  for (int i = 1; i <= borders.Size(); ++i) {
+    constexpr int kSteps = 300;
+    for (int k = 0; k <= kSteps; ++k) {
+      VekCrvParam at;
+      VekSurParam place;
+      at.SetParam(static_cast<double>(sides[i - 1] > 0 ? k : kSteps - k) / kSteps, borders[i]->GetLimits());
+      borders[i]->GetSurParam(at, place);
+      std::array<double, 2>& x = places.emplace_back();
+      place.GetParams(x[0], x[1]);
+    }
+  }
+  double area = 0;
+  for (size_t i = 0, last = places.size() - 1; i < places.size(); last = i++)
+    area -= 50 * (std::sin(places[i][1] / 10) + std::sin(places[last][1] / 10)) * (places[i][0] - places[last][0]) / 10;
+  return sense * area;
+}
+
+// Parts of one ball with their poles anywhere, on the axes of the drawing and aslant; what they share is counted.
+TEST(SameSheet, HoldsWhatPartsOfABallHold) {
+  const TestModel m;
+  std::mt19937 random(7);
+  const auto in = [&](double low, double high) { return std::uniform_real_distribution<double>(low, high)(random); };
+  const VekMathVector axes[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  int regions = 0;
+  for (int round = 0; round < 120; ++round) {
+    SCOPED_TRACE(round);
+    VekSurface* parts[2];
+    for (VekSurface*& part : parts) {
+      const bool isDrawn = round % 2 == 0;
+      const size_t k = random() % 3;
+      VekMathVector z = isDrawn ? axes[k] : VekMathVector(in(-1, 1), in(-1, 1), in(-1, 1)), x = axes[(k + 1) % 3];
+      z.Normalize(), x = x - z * (x * z), x.Normalize();
+      const double turn = isDrawn ? VekPI * (1 + random() % 2) : in(1, Vek2PI), low = random() % 2 ? -VekPIBY2 : 0;
+      part =
+          m.factory->CreateSphere(VekMathAxis(VekMathPoint(), x, z ^ x, z), 10, 0, turn, low, isDrawn ? VekPIBY2 : 1.2);
+    }
+    constexpr int kSamples = 20000;
+    int shared = 0;
+    for (int i = 0; i < kSamples; ++i) {  // evenly over the ball
+      const double height = (2 * i + 1.) / kSamples - 1, r = std::sqrt(1 - height * height),
+                   turn = 2.399963229728653 * i;
+      const VekMathPoint place(10 * r * std::cos(turn), 10 * r * std::sin(turn), 10 * height);
+      VekSurParam at;
+      shared += parts[0]->InvertPoint(place, parts[0]->GetLimits(), at) &&
+                parts[1]->InvertPoint(place, parts[1]->GetLimits(), at);
+    }
+    const double whole = 2 * Vek2PI * 100, expected = whole * shared / kSamples;
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, parts[0], parts[1], VekSkillRunNow));
+    double areas[2] = {};
+    while (op->NextSurface())
+      for (int i = 0; i < 2; ++i) areas[i] += GetBallArea(*op, parts[i]);
+    for (const double area : areas) EXPECT_NEAR(area, expected, 0.005 * whole);
+    regions += op->GetNumberOfSurfaces();
+  }
+  EXPECT_GE(regions, 100);
 }

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <vector>
+
+#include "VekMathInterval.h"
+#include "VekMathVector.h"
+
+class VekBlendSide;
+class VekMathFunctionX;
+
+// A part of a spine, and the sizes that belong to it: for searches that ask which sections may stand there.
+struct VekSpineStretch {
+  VekMathVector middle, way;  // a unit vector
+  double reach, turn;         // how far places lie from the middle, and tangents stray
+  double low[2], high[2];     // of each law
+
+  // Whether a place may lie in one of its normal planes, when it is known up to `room`.
+  bool IsAcross(const VekMathVector& place, double room) const;
+};
+
+// All of them between two values of the spine's unknown, for one law or two, or none.
+std::vector<VekSpineStretch> VekCutSpine(const VekBlendSide& spine, const VekMathInterval& range,
+                                         const VekMathFunctionX* first, const VekMathFunctionX* second = nullptr);
