@@ -404,6 +404,43 @@ TEST(RollingEdge, EndsBeforeTheEdgeMeetsTheSurface) {
   }
 }
 
+// The edge runs out on the floor, but for a gap: there the contacts shall meet.
+TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
+  constexpr double kGap = 2e-3;
+  for (const int kind : {0, 1, 2}) {  // constant, variable, variable and smooth
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -20, -50, 120, 50);
+    VekMathSetOfPoints poles(3);
+    poles.Set(0, VekMathPoint(0, 0, 4)), poles.Set(1, VekMathPoint(50, 0, kGap)),
+        poles.Set(2, VekMathPoint(100, 0, kGap));
+    VekEdgeCurve* const edge = model.Edge(model.factory->CreateNurbsCurve(MakeKnots(2, {0, 100}), 0, poles, nullptr));
+    std::unique_ptr<VekConnectTool> tool = std::make_unique<VekConstantFilletTool>(model.newest, 5);
+    if (kind > 0) {
+      VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-20, 0, 0), VekMathPoint(120, 0, 0));
+      auto varying = std::make_unique<VekVariableFilletTool>(
+          model.newest, spine, model.factory->CreateLinearLaw(0, 5, 1, 8),
+          model.factory->CreateLinearLaw(spine->GetLimits().GetLowParam(), 0, spine->GetLimits().GetHighParam(), 1));
+      if (kind == 2) varying->SetContinuityMode(VekVariableFilletTool::G1);
+      tool = std::move(varying);
+    }
+    const std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, std::move(tool));
+    const double point[4] = {100, 100, 0, 120};
+    blend->SetPointingPoint(point);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 2) << kind;
+    for (blend->Beginning(); blend->Next();) {
+      VekConnectPieceCx2& piece = *blend->GetPiece();
+      EXPECT_TRUE(piece.IsPointingDeformed(1)) << kind;
+      VekCrvParam ends[2], onFloor;
+      int orientation;
+      piece.GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      piece.Report(0, ends[1], 1, onFloor);
+      EXPECT_NEAR(edge->EvalPoint(ends[1]).GetX(), 100, 1e-6) << kind;
+      EXPECT_LE(piece.GetGuide(1)->EvalPoint(onFloor).DistanceTo(edge->EvalPoint(ends[1])), kGap) << kind;
+    }
+  }
+}
+
 // Round a hole that is too small for the ball its sections cross each other.
 TEST(RollingEdge, TellsWhereItFolds) {
   Model model;
