@@ -441,6 +441,32 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
   }
 }
 
+// Where the floor or the edge rises, the contacts follow.
+TEST(RollingEdge, TellsHowFarItMayGape) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekEdgeCurve* const edge = model.Segment({-50, 0, 8}, {50, 0, 8});
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-60, 0, 0), VekMathPoint(60, 0, 0));
+  for (const bool varies : {false, true}) {
+    std::unique_ptr<VekConnectTool> tool = std::make_unique<VekConstantFilletTool>(model.newest, 10);
+    if (varies)
+      tool = std::make_unique<VekVariableFilletTool>(
+          model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 10),
+          model.factory->CreateLinearLaw(spine->GetLimits().GetLowParam(), 0, spine->GetLimits().GetHighParam(), 1));
+    const std::vector<BlendPiece> blends = model.Blend(model.Roll(edge, floor, std::move(tool)));
+    ASSERT_EQ(blends.size(), 2u);
+    for (const int support : {0, 1}) {
+      const double up[3] = {0, 0, 0.01}, none[3] = {}, along[3] = {1, 0, 0};
+      VekCrvParam start, end;
+      int orientation;
+      double gap = -1;
+      blends[0].piece->GetSupportCurveLimits(start, end, orientation, support);
+      EXPECT_TRUE(blends[0].piece->ComputeMaxGap(support, start, up, none, along, gap));
+      EXPECT_NEAR(gap, support == 0 ? 0.01 : 0.01 * std::hypot(1, 2 / std::sqrt(96)), 1e-4);
+    }
+  }
+}
+
 // Round a hole that is too small for the ball its sections cross each other.
 TEST(RollingEdge, TellsWhereItFolds) {
   Model model;
