@@ -218,15 +218,19 @@ TEST(RollingEdge, RunsOnFreeFormSurfacesAndFromGivenStarts) {
   for (const BlendPiece& blend : blends) ExpectRollingOn(blend, edge, hills, 12);
 
   // A rough start is brought onto one of them, and the blend through it is made.
-  const std::unique_ptr<VekConnect> other = model.Roll(edge, hills, 12);
-  const double middle = edge->GetLimits().GetLowParam() + 45;
-  double start[3] = {middle, 52, 62}, param = 0;
-  uchar isUnmoved = 1;
-  ASSERT_TRUE(other->ReportInit(nullptr, 0, start, param, isUnmoved, nullptr));
-  EXPECT_EQ(isUnmoved, 0);
-  EXPECT_EQ(start[0], middle);
-  other->Run();
-  ASSERT_EQ(other->GetNumberOfResults(), 1);
+  for (const int kept : {0, -1}) {
+    const std::unique_ptr<VekConnect> other = model.Roll(edge, hills, 12);
+    const double middle = edge->GetLimits().GetLowParam() + 45;
+    double start[3] = {middle, 52, 62}, param = 0;
+    uchar isUnmoved = 1;
+    ASSERT_TRUE(other->ReportInit(nullptr, kept, start, param, isUnmoved, nullptr));
+    EXPECT_EQ(isUnmoved, 0);
+    EXPECT_EQ(start[0] == middle, kept == 0);
+    other->Run();
+    ASSERT_EQ(other->GetNumberOfResults(), 1);
+    EXPECT_TRUE(other->ReportInit(nullptr, -1, start, param, isUnmoved, nullptr));
+    EXPECT_EQ(isUnmoved, 1);
+  }
 }
 
 // The floor ends before the edge, or the edge before the floor: what is marked goes on.
