@@ -82,6 +82,7 @@ int VekConnectReportInit::RunOperator() {
 // --- Record and replay
 
 VekExtOzmReplay* VekConnectReportInit::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  if (input_->tool->GetType() == VekCurveMappingOpeToolType) return nullptr;
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
 }
 
