@@ -14,6 +14,7 @@
 #include "SolveFromRandomPlaces.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
+#include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
 #include "VekLaw.h"
@@ -281,6 +282,31 @@ TEST(RollingEdge, MayVaryItsRadiusAlongASpine) {
       for (const int i : {0, 1}) blend.piece->Report(0, onEdge[orientation < 0 ? 1 - i : i], 2, expected[i]);
       for (const int i : {0, 1}) EXPECT_NEAR(onSpine[i].GetParam(), expected[i].GetParam(), 1e-3) << i;
     }
+  }
+}
+
+// Where a line meets the axis of a post, the sections in the plane of both hold the whole line, which is the spine,
+// too: no blend takes its radius from another place of it.
+TEST(RollingEdge, HasTheRadiusOfItsOwnPlace) {
+  Model model;
+  VekSurface* const post = model.factory->CreateCylinder(VekMathAxis(), 10, -50, 50, 0, Vek2PI);
+  VekEdgeCurve* const edge = model.Segment({-50, 0, 0}, {50, 0, 0});
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-50, 0, 0), VekMathPoint(50, 0, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  const std::vector<BlendPiece> blends =
+      model.Blend(model.Roll(edge, post,
+                             std::make_unique<VekVariableFilletTool>(
+                                 model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 20),
+                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1))));
+  EXPECT_FALSE(blends.empty());
+  for (const BlendPiece& blend : blends) {
+    VekCrvParam ends[2];
+    int orientation;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    const VekCrvParam middle = edge->CreateParam(0.5 * (ends[0].GetParam() + ends[1].GetParam()));
+    double radius;
+    blend.piece->GetFilletRadius(0, middle, radius);
+    EXPECT_NEAR(radius, 15 + 0.1 * edge->EvalPoint(middle)[0], 1e-3);
   }
 }
 
