@@ -303,6 +303,35 @@ TEST(CircleSweep, EndsWhereItsSectionsTurnOver) {
   }
 }
 
+// Half a ring above a line: the sections run out to its far side and back, on both sides of it.
+TEST(CircleSweep, IsCutWhereItsGuideTurnsBack) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const guide = model.factory->CreateCircle(
+      30, VekMathPlane(VekMathPoint(0, 0, 8), VekMathVector(0, -1, 0), VekMathVector(1, 0, 0)), 0, VekPI);
+  VekCurve* const spine = model.Line({-50, 0, 0}, {50, 0, 0});
+  VekSweepCircleTool tool(10);
+  const std::vector<BlendPiece> blends = model.Blend(model.Sweep(floor, 1, guide, spine, tool));
+  ASSERT_EQ(blends.size(), 4u);
+  for (const BlendPiece& blend : blends) {
+    VekCrvParam ends[2];
+    int orientation;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
+    std::vector<double> reached;
+    for (int k = 0; k <= 20; ++k) {
+      VekCrvParam onGuide, onFloor;
+      onGuide.SetParam(std::lerp(ends[0].GetParam(), ends[1].GetParam(), k / 20.), guide->GetParamReference());
+      blend.piece->Report(1, onGuide, 0, onFloor);
+      const VekMathPoint at = guide->EvalPoint(onGuide), contact = blend.piece->GetGuide(0)->EvalPoint(onFloor);
+      EXPECT_NEAR(contact[0], at[0], 1e-3);
+      EXPECT_NEAR(std::fabs(contact[1] - at[1]), std::sqrt(96), 1e-3);
+      reached.push_back(at[0]);
+    }
+    EXPECT_NEAR(std::min(reached.front(), reached.back()), 0, 1e-3);
+    EXPECT_NEAR(std::max(reached.front(), reached.back()), 30, 1e-3);
+  }
+}
+
 // Just twice the radius above the floor there is none; also where all is turned, and rounding decides.
 TEST(CircleSweep, NeedsMoreThanHalfItsGuidesHeight) {
   for (const VekMathVector& up : {VekMathVector(0, 0, 1), VekMathVector(0.6, 0.48, 0.64)}) {
