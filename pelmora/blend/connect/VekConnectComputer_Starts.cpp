@@ -418,11 +418,19 @@ void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
   }
 }
 
-// Judged by three places inside: ends may be anywhere beside a crease.
+// Judged by places at the quarters of its way: ends may be anywhere beside a crease, and steps are small there.
 bool VekConnectComputer::IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
                                 const VekMathSetOfPointsND& whole) const {
-  for (int quarter = 1; quarter < 4; ++quarter)
-    if (!system_->IsContaining(domain, whole, part[quarter * (part.GetNumberOfPoints() - 1) / 4])) return false;
+  std::vector<double> ways = {0};
+  for (int k = 1; k < part.GetNumberOfPoints(); ++k) {
+    double square = 0;
+    for (int c = 0; c < dimension_; ++c) square += std::pow(part[k][c] - part[k - 1][c], 2);
+    ways.push_back(ways.back() + std::sqrt(square));
+  }
+  for (int quarter = 1; quarter < 4; ++quarter) {
+    const auto place = std::lower_bound(ways.begin(), ways.end(), 0.25 * quarter * ways.back());
+    if (!system_->IsContaining(domain, whole, part[static_cast<int>(place - ways.begin())])) return false;
+  }
   return true;
 }
 
@@ -506,13 +514,17 @@ bool VekConnectComputer::HasRegularNormals(const double* x) const {
 
 bool VekConnectComputer::FindStartNear(double* x) {
   SetupRun();
-  double tangent[VekMathImplicitSystem::kMaxUnknowns], offset = 0;
   sides_.ToSides(x);
-  if (system_->EvalTangent(x, tangent) != VekMathOK) return false;
-  for (int k = 0; k < dimension_; ++k) offset -= tangent[k] * x[k];
-  const bool isFound = system_->SolveSafeOnHyperPlane(domain_, tangent, offset, x) == VekMathOK && IsGoodStart(x);
+  const bool isFound = MoveAcross(x);
   sides_.ToSupports(x);
   return isFound;
+}
+
+bool VekConnectComputer::MoveAcross(double* x) const {
+  double tangent[VekMathImplicitSystem::kMaxUnknowns], offset = 0;
+  if (system_->EvalTangent(x, tangent) != VekMathOK) return false;
+  for (int k = 0; k < dimension_; ++k) offset -= tangent[k] * x[k];
+  return system_->SolveSafeOnHyperPlane(domain_, tangent, offset, x) == VekMathOK && IsGoodStart(x);
 }
 
 bool VekConnectComputer::FindSection(int held, double* x, double* way) {

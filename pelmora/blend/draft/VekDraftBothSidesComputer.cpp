@@ -185,7 +185,7 @@ void VekDraftBothSidesComputer<Params>::FinishTracks() {
   RemoveFarEnds();
 }
 
-// Each draft is wide enough for a surface.
+// Both drafts must be wide enough for a surface.
 template <int Params>
 bool VekDraftBothSidesComputer<Params>::CheckLength(const VekMathSetOfPointsND& track) const {
   if (!VekConnectComputer::CheckLength(track)) return false;
@@ -198,7 +198,7 @@ bool VekDraftBothSidesComputer<Params>::CheckLength(const VekMathSetOfPointsND& 
 // The numbers are those that pieces tell.
 template <int Params>
 int VekDraftBothSidesComputer<Params>::ExplainEnd(const VekBlendTrack& track, bool atEnd) const {
-  enum { kAtBorder = 1, kReachesSurface = 4, kIsUpright = 5, kFirstFollows = 6, kFirstTurns = 12, kSecondTurns = 13 };
+  enum { kAtBorder = 1, kReachesSurface = 4, kIsUpright = 5, kGivenOneTurns = 6, kFirstTurns = 12, kSecondTurns = 13 };
   const int diagnostic = atEnd ? track.endDiagnostic : track.startDiagnostic;
   if (diagnostic == VekMathStopByUserConstraint) return atEnd ? track.endCode : track.startCode;
   double x[kUnknowns], way[kUnknowns];
@@ -207,7 +207,7 @@ int VekDraftBothSidesComputer<Params>::ExplainEnd(const VekBlendTrack& track, bo
   if (diagnostic == VekMathStopBySingularPoint) return kReachesSurface;
   if (diagnostic != VekMathNotMarched) return kAtBorder;
   if (std::fabs(EvalTurn(0, x, way)) > std::fabs(EvalTurn(1, x, way))) return kSecondTurns;
-  return Params == 2 && IsFirstGiven() ? kFirstFollows : kFirstTurns;
+  return Params == 2 && IsFirstGiven() ? kGivenOneTurns : kFirstTurns;
 }
 
 // Drafts longer than twice all that they leave are of no use.
@@ -247,24 +247,24 @@ void VekDraftBothSidesComputer<Params>::KeepLeastAngles() {
       [&](const double* a, const double* b) { return evalAside(a) * evalAside(b) >= 0; });
 }
 
-// Where drafts are upright for a moment some marches go on and others end, so that one may run along a part of another.
-// And between two places of one curve each draft may be the first one.
+// Where drafts are upright for a moment some marches go on and others end: then one runs along a part of another. And
+// between two places of one curve each draft may be the first one.
 template <int Params>
 void VekDraftBothSidesComputer<Params>::RemoveRepeated() {
   const bool isOneCurve = Params == 1 && supports_[0].curve == supports_[1].curve;
-  std::vector<bool> areUnwanted(tracks_.size());
-  for (size_t i = 0; i < tracks_.size(); ++i) {
-    const VekMathSetOfPointsND& own = *tracks_[i].points;
+  const auto isExchanged = [this](const VekMathSetOfPointsND& own, const VekMathSetOfPointsND& other) {
     double x[kUnknowns];
     std::copy_n(own[own.GetNumberOfPoints() / 2], kUnknowns, x);
     std::swap(x[0], x[1]), std::swap(x[kAngles], x[kAngles + 1]);
+    return system_->IsContaining(extendedDomain_, other, x) != 0;
+  };
+  std::vector<bool> areUnwanted(tracks_.size());
+  for (size_t i = 0; i < tracks_.size(); ++i)
     for (size_t j = 0; j < tracks_.size() && !areUnwanted[i]; ++j) {
       if (i == j || areUnwanted[j]) continue;
-      const VekMathSetOfPointsND& other = *tracks_[j].points;
-      areUnwanted[i] = IsPart(extendedDomain_, own, other) ||
-                       (isOneCurve && j < i && system_->IsContaining(extendedDomain_, other, x));
+      const VekMathSetOfPointsND &own = *tracks_[i].points, &other = *tracks_[j].points;
+      areUnwanted[i] = IsPart(extendedDomain_, own, other) || (isOneCurve && j < i && isExchanged(own, other));
     }
-  }
   RemoveTracks(areUnwanted);
 }
 
