@@ -70,13 +70,14 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
   virtual short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides /*2*/) = 0;
   virtual void SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
                                const VekCrvLimits* limits12, const VekCrvLimits* limits23) = 0;
-  // The caller's own numbers of the supports.
+  // The caller's own numbers, one for each support and behind them for each spine of the tool; null: none.
   virtual void SetSupportIndexTable(const int* indices) = 0;
   virtual void SetPreviousSupportDimensionTable(const int* dimensions) = 0;
   virtual void GetSupportIndex(int position, int& index) const = 0;
   virtual void GetSupportPosition(int index, int& position) const = 0;
-  // Moves a start onto a curve on one support, where the next run begins. What was made stays. `unmoved` 1: by less
-  // than the resolution. False: there is no such start.
+  // Moves a start onto a curve on one support, where the next run begins. Without a curve, the place on that support
+  // stays, which is a curve or behind them the spine; for -1 none does, and the nearest start counts. What was made
+  // stays. `unmoved` 1: by less than the resolution. False: there is no such start.
   virtual bool ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
                           const VekCrvLimits* limits) = 0;
   virtual void SetInitSignature(int signature) = 0;

@@ -87,15 +87,17 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
 
   // --- The contacts
   // The ends of the contact, the lower parameter first; `orientation` is -1 where the blend runs against a support that
-  // is a curve, else 1. Nothing is written where the contact is a point of a surface, or the support itself.
+  // is a curve, or against its spine, else 1. On the spine of a blend that lies on a surface, `start` belongs to the
+  // start of the piece, even if it is higher. Nothing is written where the contact is a point of a surface, or the
+  // support itself.
   void GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& end, int& orientation, int support) const;
   // A curve, or a point: the support itself, or where the blend rests on it. It belongs to the factory from then on.
-  // Null for another support.
+  // Of the spine, itself. Null for another support.
   void GetSupportContact(int support, VekGeometry*& contact, int& orientation);
   // The contact on the surface itself, the piece's, or the support that is a curve; null where the contact is a point.
   VekCurve* GetGuide(int support) const;
   // +1 when the blend lies on the left of the contact, seen with the support's normal turned to the blend's side;
-  // 0 when it lies on both sides.
+  // 0 when it lies on both sides. Of the spine, 2 when the piece runs along it, -2 when against it, 0 for neither.
   int GetContactOrientation(int support) const;
   // The place on the contact of support `to` that lies across the blend. Nothing is written where one of the contacts
   // is a point.
@@ -167,8 +169,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   virtual void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support,
                            int first = 0, int second = 1);
   // An estimate of how far an approximation of the blend may gape from a support, at a place on its contact: it is off
-  // by `deviation` there, which changes by `change` while the contact runs along `tangent`. False, and 0, for blends of
-  // a curve and a surface or of a point, and for those with two surfaces.
+  // by `deviation` there, which changes by `change` while the contact runs along `tangent`. False, and 0, for blends
+  // of a point, that a curve on a face holds, without a surface, and with two.
   bool ComputeMaxGap(int support, const VekCrvParam& param, const double* deviation, const double* change,
                      const double* tangent, double& gap) const;
   // The same for many places at once, to be on the safe side: at the one with the largest deviation, with the largest
@@ -197,10 +199,11 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void GetExtremityNumbers(unsigned& start, unsigned& end) const { start = extremities_[0], end = extremities_[1]; }
   // Why a blend between curves ends early: 8 where a contact turns back on its curve, and the blend goes on in another
   // piece; 16, 32 where the ball rolls over the first curve onto its first or second face, 64, 128 over the second one;
-  // sums of these; else 0. Drafts on both sides: 1 where a support ends, 4 where one reaches the common surface, 5
-  // where a draft has become upright, 7 where drafts get too long, 12 and 13 where the first or the second one turns
-  // back on its support (6 for the first one, when it touches a surface under a given angle). They are set in the sense
-  // of the march, which the piece may run against.
+  // sums of these; else 0. Of balls that roll on an edge and a surface: 4 where the contact turns back on the edge, or
+  // stays at one place of it or of the surface; 16, 32 as above; else 1. Drafts on both sides: 1 where a support ends,
+  // 4 where one reaches the common surface, 5 where a draft has become upright, 7 where drafts get too long, 12 and 13
+  // where the first or the second one turns back on its support (6 for the first one, when it touches a surface under a
+  // given angle). They are set in the sense of the march, which the piece may run against.
   void SetStartAndEndDiagnostic(int start, int end);
   void GetStartAndEndDiagnostic(int& start, int& end) const { start = diagnostics_[0], end = diagnostics_[1]; }
 
@@ -262,8 +265,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   int FindOrientation(const VekSurface& surface, int support, const VekBlendArc& rows) const;
   double MeasureResponse(int support, const std::vector<double>& row, const VekMathVector& shift,
                          const VekMathVector& turn) const;
-  bool ComputeMaxGapOfThree(int support, const VekCrvParam& param, const VekMathVector& deviation,
-                            const VekMathVector& change, double speed, double& gap) const;
+  bool ComputeMaxGapByResponse(int support, const VekCrvParam& param, const VekMathVector& deviation,
+                               const VekMathVector& change, double speed, double& gap) const;
   void MeasurePointedEnd(int end, double& gap, double& sharpness) const;
   bool AreSurfaces() const;           // both supports
   bool IsResting(int support) const;  // touches its surface or curve in one point only

@@ -38,8 +38,9 @@ struct VekBlendLayout {
     int inner = -1;  // one that the surface touches between them
   };
   Face faces[2] = {{0, 1}, {}};
-  VekBlendColumn pole{};    // of conics: where the tangents at both contacts meet
-  VekBlendColumn middle{};  // of arcs that a surface takes by their first half: the point where that ends
+  VekBlendColumn pole{};        // of conics: where the tangents at both contacts meet
+  VekBlendColumn middle{};      // of arcs that a surface takes by their first half: the point where that ends
+  bool hasSecondSpine = false;  // in the column behind the first
   // False: a blend is nothing but its contacts, which may lie on each other.
   constexpr bool HasSurface() const { return faces[0].first >= 0; }
 
@@ -55,4 +56,5 @@ struct VekBlendLayout {
     const int count = GetNumberOfContacts();
     return count + (count < 3 && contacts[count].param >= 0);
   }
+  constexpr int GetNumberOfSpines() const { return spine >= 0 ? 1 + hasSecondSpine : 0; }
 };

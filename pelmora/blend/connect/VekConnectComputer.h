@@ -57,8 +57,9 @@ struct VekBlendTrack {
   std::vector<int> pointsToKeep;  // of which sections are made, whatever the accuracy allows
   std::vector<VekBlendCrossing> crossings;
   int configuration = VekBlendRegular;
-  int startDiagnostic = 0, endDiagnostic = 0;    // VekMathMarchingDiagnostic
-  int startCode = 0, endCode = 0;                // why it ends early, as a piece tells it
+  int startDiagnostic = 0, endDiagnostic = 0;  // VekMathMarchingDiagnostic
+  static constexpr int kTurnsBack = 8;
+  int startCode = 0, endCode = 0;                // why it ends early, as a piece between curves tells it
   std::shared_ptr<VekConnectEquation> equation;  // its own, as where a contact rests; null: that of the computer
 };
 
@@ -114,7 +115,8 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // Moves a start x, as a caller tells it, until the contact on the support lies on a curve there. `param`, on the
   // curve, moves with it. On a support that is a curve, or on a spine, and without another, the place stays and the
-  // others move. False when there is no such start nearby; `isUnmoved` tells that the contacts stay where they are.
+  // others move; with support -1 all may. False when there is no such start nearby; `isUnmoved` tells that the contacts
+  // stay where they are.
   virtual bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
                           bool& isUnmoved);
   // The unknowns of the blend that grows out of an edge, in the section through one place of it. Edge and place are
@@ -323,6 +325,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchInside(VekMathSetOfPointsND& starts);
   void FindSpeeds(const double* x, double* speeds) const;
   bool Converge(const VekMathIntervalND& domain, double* x) const;
+  bool MoveAcross(double* x) const;  // as FindStartNear does
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;
   bool VisitSections(const VekMathIntervalND& domain,
                      const std::function<bool(const double*, VekSectionSearch&)>& use) const;

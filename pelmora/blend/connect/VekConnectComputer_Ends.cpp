@@ -75,7 +75,7 @@ double VekConnectComputer::FindTurn(const double* from, const double* to, int un
 
 // A piece runs along its curves: where the contact on one turns back, a track is cut.
 void VekConnectComputer::CutAtTurns() {
-  constexpr int kCut = 8, kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
   std::vector<int> curves;
   for (int i = 0; i < GetNumberOfSupports(); ++i)
     if (sides_[i].GetCurve()) curves.push_back(i);
@@ -87,7 +87,7 @@ void VekConnectComputer::CutAtTurns() {
     const auto begin = [&] {
       pieces.emplace_back();
       pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
-      pieces.back().startCode = pieces.back().endCode = kCut;
+      pieces.back().startCode = pieces.back().endCode = VekBlendTrack::kTurnsBack;
     };
     // The tangent at a cut, for the side of the track's point `next`. `sense`: 1 when that comes behind the cut.
     const auto orient = [&](const double* at, double* vector, int next, int sense) {

@@ -1,6 +1,7 @@
 #include "VekConnectCrvSurCx2.h"
 
 #include "VekBlendKind.h"
+#include "VekBlendLayout.h"
 #include "VekConnectComputer.h"
 #include "VekConnectCutter.h"
 #include "VekConnectInput.h"
@@ -85,6 +86,15 @@ bool VekConnectCrvSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
   input.start = std::move(start), input.objective = pointingPoint_;
   cutter.SetPointingData(std::move(input));
   return true;
+}
+
+// Balls that roll on an edge have codes of their own for ends where nothing happens, and where the edge's contact rests
+// or turns back.
+int VekConnectCrvSurCx2::TellEnd(const VekBlendTrack& track, int code) const {
+  constexpr int kIsFree = 1, kStopsOnEdge = 4;
+  if (kind_.isHeld || !kind_.layout->HasSurface()) return code;
+  if (track.configuration != VekBlendRegular || code == VekBlendTrack::kTurnsBack) return kStopsOnEdge;
+  return code == 0 ? kIsFree : code;
 }
 
 // --- Replay

@@ -134,9 +134,10 @@ void VekConnectCx2::AddPieces() {
                                         computer_->GetConfiguration(), std::move(arc)));
   if (GetNumberOfResults() == first) return;
   const VekBlendTrack& track = computer_->GetResult();
-  const bool isOne = GetNumberOfResults() == first + 1;
-  pieces_[static_cast<size_t>(first)]->SetStartAndEndDiagnostic(track.startCode, isOne ? track.endCode : 0);
-  if (!isOne) pieces_.back()->SetStartAndEndDiagnostic(0, track.endCode);
+  const int last = GetNumberOfResults() - 1;
+  for (int i = first; i <= last; ++i)
+    pieces_[static_cast<size_t>(i)]->SetStartAndEndDiagnostic(TellEnd(track, i == first ? track.startCode : 0),
+                                                              TellEnd(track, i == last ? track.endCode : 0));
 }
 
 // --- Results
@@ -286,7 +287,7 @@ void VekConnectCx2::SetCommonCurves(int, int, VekEdgeCurve* const*, VekEdgeCurve
 }
 void VekConnectCx2::SetSupportIndexTable(const int* indices) {
   supportIndices_.clear();
-  if (indices) supportIndices_.assign(indices, indices + GetNumberOfSupports());
+  if (indices) supportIndices_.assign(indices, indices + GetNumberOfSupports() + kind_.layout->GetNumberOfSpines());
 }
 bool VekConnectCx2::ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
                                const VekCrvLimits* limits) {

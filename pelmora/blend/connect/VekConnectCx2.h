@@ -18,6 +18,7 @@ class VekGeoQBRScaleManager;
 class VekGeometryPack;
 struct VekBlendInput;
 struct VekBlendKind;
+struct VekBlendTrack;
 struct VekConnectInput;
 enum class VekBlendSupports;
 
@@ -65,7 +66,7 @@ class VekConnectCx2 : public VekConnect {
   short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides) override;
   void SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
                        const VekCrvLimits* limits12, const VekCrvLimits* limits23) override;
-  void SetSupportIndexTable(const int* indices) override;  // one for each support; null: none
+  void SetSupportIndexTable(const int* indices) override;
   void SetPreviousSupportDimensionTable(const int*) override {}
   void GetSupportIndex(int position, int& index) const override;
   void GetSupportPosition(int index, int& position) const override;
@@ -107,6 +108,8 @@ class VekConnectCx2 : public VekConnect {
   virtual bool CompleteInput(VekBlendInput&) const { return true; }  // false: nothing can be blended
   // Tells the cutter of the current track more. False: the track makes no piece.
   virtual bool CompleteCutter(VekConnectCutter&) const { return true; }
+  // How a piece of the track tells why it ends.
+  virtual int TellEnd(const VekBlendTrack&, int code) const { return code; }
   std::unique_ptr<VekConnectComputer> MakeComputer() const;  // null when nothing can be blended
   int GetNumberOfSupports() const;
   void AddContacts(VekGeometryPack& pack) const;

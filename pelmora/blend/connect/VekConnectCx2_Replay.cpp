@@ -44,6 +44,7 @@ VekConnectInput::~VekConnectInput() {
 
 VekExtOzmReplay* VekConnectCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   if (hasRun_ && RunsOnce()) return nullptr;  // such a run computes nothing, and the supports may have grown since
+  if (tool_->GetType() == VekCurveMappingOpeToolType) return nullptr;  // nobody could read a host's mappings back
   const char* const name = VekConnectToolNames::Find(*tool_).record;
   if (*name) VekOzmReplayRecord::SetPrefixeName(name);
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 13);
@@ -440,6 +441,7 @@ void VekConnectCx2::DumpOutput(VekOzmOutput& out) {
         << static_cast<int>(end) << "\n";
     piece->Summarize().DumpGuideOrientation(out);
   }
+  if (!kind_.layout->HasSurface()) return;
   const auto* const sections = dynamic_cast<const VekSectionTool*>(tool_);
   if (sections && sections->GetSectionType() != 0) return;  // only surfaces of arcs are made for reports
   constexpr const char* kLine = "-----------------------------------------------------\n";

@@ -604,7 +604,7 @@ void VekConnectPieceCx2::GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& 
   if (contacts_[support]->GetGuide()) {
     ReportOnTrack(0, support, start), ReportOnTrack(arc_->GetLength(), support, end);
     orientation = contacts_[support]->GetSense();
-    if (orientation < 0) std::swap(start, end);
+    if (orientation < 0 && (support < count_ || AreCurves())) std::swap(start, end);
   } else if (const VekCurve* const curve = supports_[support]->curve) {
     start = end = curve->CreateParam(arc_->points[0][GetParamColumn(support)]);
     orientation = -1;
@@ -613,6 +613,8 @@ void VekConnectPieceCx2::GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& 
 
 void VekConnectPieceCx2::GetSupportContact(int support, VekGeometry*& contact, int& orientation) {
   contact = nullptr, orientation = 0;
+  if (support == count_ && supports_[support])
+    contact = supports_[support]->curve, orientation = GetContactOrientation(support);
   if (support < 0 || support >= count_) return;
   contacts_[support]->HandOut();
   contact = contacts_[support]->GetContact(), orientation = contacts_[support]->orientation;
@@ -646,6 +648,10 @@ VekCurve* VekConnectPieceCx2::GetGuide(int support) const {
 }
 
 int VekConnectPieceCx2::GetContactOrientation(int support) const {
+  if (support == count_ && supports_[support]) {
+    constexpr int kSenses[] = {0, 2, -2};  // neither, rising, falling
+    return kSenses[arc_->points.IsMonotonousAlong(layout_.spine + 1)];
+  }
   return support < 0 || support >= count_ ? 0 : contacts_[support]->orientation;
 }
 

@@ -82,6 +82,7 @@ int VekConnectReportInit::RunOperator() {
 // --- Record and replay
 
 VekExtOzmReplay* VekConnectReportInit::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  if (input_->tool->GetType() == VekCurveMappingOpeToolType) return nullptr;
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
 }
 
@@ -105,7 +106,7 @@ static bool ReadPoint(VekOzmStream& stream, double ratio, VekConnectReportInitPo
   stream.ReadDouble(point.param), point.param *= ratio;
   stream.ReadBoolean(flag);
   point.isUnmoved = flag != 0;
-  return point.support >= 0 && point.support <= 2;
+  return point.support >= -1 && point.support <= 2;
 }
 
 void VekConnectReportInit::WriteInput(VekOzmStream& stream) {

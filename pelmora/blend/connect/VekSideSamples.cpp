@@ -31,6 +31,10 @@ std::vector<VekSideSamples::Place> VekSideSamples::Cross(const VekMathVector& at
   std::vector<Place> found;
   std::vector<double> heights;
   for (const Place& place : places) heights.push_back((place.P - at) * normal);
+  // A ring's ends are one place: rounding must not put them on different sides.
+  constexpr double kSame = 1e-6;  // parts of a step
+  if (columns == 1 && (places.back().P - places[0].P).Norm() < kSame * (places[1].P - places[0].P).Norm())
+    heights.back() = heights[0];
   const auto add = [&](size_t i, size_t j) {
     if ((heights[i] < 0) == (heights[j] < 0)) return;
     const Place &a = places[i], &b = places[j];

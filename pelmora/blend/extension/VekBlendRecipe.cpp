@@ -7,6 +7,7 @@
 #include "VekDraftSurface.h"
 #include "VekEdgeCurve.h"
 #include "VekFilletSurface.h"
+#include "VekGetEnv.h"
 #include "VekLaw.h"
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
@@ -108,6 +109,8 @@ void VekBlendRecipe::ReadFillet(const VekBlendSurface& blend, VekSoftwareConfigu
   const int level = GetOzmLevel(configuration, "VekBlendRecipe");
   const bool startsOnCurve = supports[0].curve, endsOnCurve = supports[1].curve;
   VekCurve* const across = made->spine;
+  // Some grow at older levels, too, for hosts that ask for it.
+  const auto isOn = [level](int threshold, const char* variable) { return level >= threshold || VekGetEnv(variable); };
   switch (made->kind) {
     case 0:
     case 6:
@@ -140,8 +143,8 @@ void VekBlendRecipe::ReadFillet(const VekBlendSurface& blend, VekSoftwareConfigu
       if (!startsOnCurve) {
         Add(across, 1, nullptr);
         tool = std::make_unique<VekSweepCircleTool>(made->radius);
-      } else if (level >= (endsOnCurve ? VekOzmVersionLevel_Extrapol_HoldCurveKeepEdgeFillet
-                                       : VekOzmVersionLevel_Extrapol_HoldCurveCircleFillet)) {
+      } else if (endsOnCurve ? level >= VekOzmVersionLevel_Extrapol_HoldCurveKeepEdgeFillet
+                             : isOn(VekOzmVersionLevel_Extrapol_HoldCurveCircleFillet, "RVK_EXTRAPOL_CIRCLE_FILLET")) {
         contacts[0] = supports[0].curve;
         const auto* const edge = dynamic_cast<const VekEdgeCurve*>(supports[0].curve);
         HoldOnFace(edge ? FindHeldFace(blend, *edge) : nullptr);
@@ -150,11 +153,11 @@ void VekBlendRecipe::ReadFillet(const VekBlendSurface& blend, VekSoftwareConfigu
       }
       return;
     case 7:
-      if (level >= VekOzmVersionLevel_Extrapol_ConstantChordalFillet)
+      if (isOn(VekOzmVersionLevel_Extrapol_ConstantChordalFillet, "RVK_EXTRAPOL_CONSTANT_CHORDAL_FILLET"))
         tool = std::make_unique<VekChordalFilletTool>(configuration, made->chord);
       return;
     case 8:
-      if (level < VekOzmVersionLevel_Extrapol_VariableChordalFillet) return;
+      if (!isOn(VekOzmVersionLevel_Extrapol_VariableChordalFillet, "RVK_EXTRAPOL_VARIABLE_CHORDAL_FILLET")) return;
       spine = across;
       tool = std::make_unique<VekVariableChordalFilletTool>(configuration, spine, made->firstLaw, made->secondLaw);
       return;

@@ -13,6 +13,11 @@ class VekHostParallelComputer : public VekExplicitComputer {
  public:
   VekHostParallelComputer(const VekBlendInput& input, std::shared_ptr<VekParallelComputer> host);
   double GetReach() const override;
+  // A curve that comes with a place of the guide does not count.
+  bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
+                  bool& isUnmoved) override {
+    return VekConnectComputer::ReportInit(support == 0 ? nullptr : on, limits, support, x, param, isUnmoved);
+  }
 
  protected:
   void CutAtTurns() override;

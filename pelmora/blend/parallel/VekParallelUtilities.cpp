@@ -2,15 +2,19 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <limits>
 #include <memory>
 #include <optional>
 
 #include "VekConnectCx2.h"
 #include "VekGeoFactory.h"
+#include "VekGetEnv.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekTolerance.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
@@ -69,11 +73,10 @@ struct End {
 
 }  // namespace
 
-int VekParallelUtilities::SmoothenConnectPieces(VekConnect* first, VekConnect* second) {
+int VekParallelUtilities::SmoothenConnectPieces(VekConnect* first, VekConnect* second, const VekTolerance& tolerance) {
   auto *const a = dynamic_cast<VekConnectCx2*>(first), *const b = dynamic_cast<VekConnectCx2*>(second);
   if (!a || !b) return VekOzmnull(), E_FAIL;
   if (a == b) return E_FAIL;
-  const double resolution = a->GetFactory()->GetResolution();
   for (const bool atEndOfA : {true, false})
     for (const bool atEndOfB : {false, true}) {
       End ends[2] = {{*a, atEndOfA}, {*b, atEndOfB}};
@@ -82,7 +85,7 @@ int VekParallelUtilities::SmoothenConnectPieces(VekConnect* first, VekConnect* s
       for (const bool endA : {true, false})
         for (const bool endB : {true, false})
           if (const VekMathPoint place = EvalEnd(ends[0].Get(0), endA);
-              place.DistanceTo(EvalEnd(ends[1].Get(0), endB)) <= resolution)
+              place.DistanceTo(EvalEnd(ends[1].Get(0), endB)) <= tolerance.Resolution())
             meeting = place;
       if (!meeting) continue;
       const VekConnectPieceCx2* const sound[2] = {&ends[0].Get(ends[0].removed), &ends[1].Get(ends[1].removed)};
@@ -106,4 +109,9 @@ int VekParallelUtilities::SmoothenConnectPieces(VekConnect* first, VekConnect* s
       return S_OK;
     }
   return E_FAIL;
+}
+
+int GetMultiProcEnv() {
+  const char* const wanted = VekGetEnv("JYT_MULTIPROC_FILLET");
+  return wanted ? std::atoi(wanted) : 0;
 }

@@ -13,6 +13,8 @@
 
 using Place = VekSideSamples::Place;
 
+constexpr int kLeastSamples = 32;  // of a side, in each unknown
+
 // Places of the spine whose planes pass through its ends and through places of all sides: each may be the short one.
 static std::vector<double> ChoosePlanes(const std::vector<VekSideSamples>& samples) {
   constexpr size_t kPerSide = 32;
@@ -31,22 +33,27 @@ static std::vector<double> ChoosePlanes(const std::vector<VekSideSamples>& sampl
   return planes;
 }
 
-// A ring as spine has every plane twice, and so every section: it belongs to the nearer place of the spine.
-static bool IsNearerElsewhere(const VekBlendSides& sides, const VekSideSamples& spine, const double* x, double least) {
-  constexpr double kParallelSine = 0.01;
+// A ring as spine has every plane twice, and so every section: it belongs to the nearer place of the spine, and to the
+// first of two that are as near.
+static bool IsNearerElsewhere(const VekBlendSides& sides, const VekSideSamples& spine, const double* x,
+                              double resolution) {
+  constexpr double kParallelSine = 0.01, kFar = 100;  // more than samples are off, in resolutions
+  const double least = kFar * resolution, own = x[sides.GetParam(2)];
   VekMathVector at[2];
-  sides[2].EvalCurve(x[sides.GetParam(2)], at, 1);
-  const VekMathVector contact = sides.EvalPoint(1, x);
+  sides[2].EvalCurve(own, at, 1);
+  const VekMathVector end = sides.EvalPoint(1, x),
+                      place = sides[1].GetSurface() ? (end + sides.EvalPoint(0, x)) * 0.5 : end;
+  const double distance = (at[0] - place).Norm();
   const std::vector<Place> others = spine.Cross(at[0], at[1]);
   return std::any_of(others.begin(), others.end(), [&](const Place& other) {
-    return (other.N ^ at[1]).Norm() <= kParallelSine * other.N.Norm() * at[1].Norm() &&
-           (other.P - contact).Norm() < (at[0] - contact).Norm() - least;
+    if ((other.N ^ at[1]).Norm() > kParallelSine * other.N.Norm() * at[1].Norm()) return false;
+    const double there = (other.P - place).Norm();
+    return there < distance - least ||
+           (there < distance + least && other.param[0] < own && (other.P - at[0]).Norm() > least);
   });
 }
 
 void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  constexpr int kLeastSamples = 32;
-  constexpr double kFar = 100;  // more than samples are off
   std::vector<int> counts = CountSamples(domain);
   for (int& count : counts) count = std::max(count, kLeastSamples);
   std::vector<VekSideSamples> samples;
@@ -62,7 +69,7 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
     VekBlendStartSystem system(configuration_, *system_, sides_.GetParam(2), plane, tolerance_);
     for (Unknowns& x : guesses)
       if (system.Reconverge(domain, x.data()) && IsGoodStart(x.data()) &&
-          !IsNearerElsewhere(sides_, samples[2], x.data(), kFar * tolerance_.Resolution()) &&
+          !IsNearerElsewhere(sides_, samples[2], x.data(), tolerance_.Resolution()) &&
           !starts.IsContaining(x.data(), tolerance_.Epsg()))
         starts.AddPoint(x.data()), KeepStart(kBySystems, x.data());
   }
@@ -81,7 +88,9 @@ void VekSweepComputer::MarchAll(VekMathSetOfPointsND& starts) {
   }
 }
 
+// Where a track ends at one end of a closed support, it may go on at the other one, which is the same place.
 void VekSweepComputer::AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const {
+  const VekSideSamples spine(sides_, 2, domain_, std::vector<int>(size_t(dimension_), kLeastSamples));
   for (int i = 0; i < sides_.GetNumber(); ++i)
     for (int k = sides_.GetParam(i); k < sides_.GetParam(i + 1); ++k) {
       const double low = domain_.GetMin(k), high = domain_.GetMax(k);
@@ -89,7 +98,8 @@ void VekSweepComputer::AddBeyondSeams(const double* end, VekMathSetOfPointsND& s
       std::vector<double> x(end, end + dimension_);
       x[size_t(k)] = end[k] < 0.5 * (low + high) ? high : low;
       if ((sides_.EvalPoint(i, x.data()) - sides_.EvalPoint(i, end)).Norm() <= tolerance_.Resolution() &&
-          IsSolution(x.data()) && IsGoodStart(x.data()))
+          IsSolution(x.data()) && IsGoodStart(x.data()) &&
+          !IsNearerElsewhere(sides_, spine, x.data(), tolerance_.Resolution()))
         starts.AddPoint(x.data());
     }
 }
@@ -189,13 +199,14 @@ void VekSweepComputer::GuessSectionsToCurve(const std::vector<VekSideSamples>& s
     for (size_t k = 0; k < 2; ++k) places[k] = std::lerp(from[k], to[k], part);
     guesses.push_back(places);
   };
+  constexpr double kSlack = 1e-6;  // of a step: the foot may be where two of them meet
   const std::vector<Place> onSurface = samples[0].Cross(spine[0], spine[1]);
   for (size_t i = 1; i < onSurface.size(); i += 2) {
     // Of a long step, as on a plane without end, only what lies about the curve counts.
     const Place &a = onSurface[i - 1], &b = onSurface[i];
     const VekMathVector step = b.P - a.P;
     const double part = (end - a.P) * step / step.SquareNorm();
-    if (!(part > 0 && part < 1)) {
+    if (!(part > -kSlack && part < 1 + kSlack)) {
       guess(a.param, b.param, false);
       continue;
     }

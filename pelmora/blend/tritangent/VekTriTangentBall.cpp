@@ -34,6 +34,12 @@ std::unique_ptr<VekConnectEquation> VekTriTangentBall::CreateEquation(double) co
   return std::make_unique<VekTriTangentEquation<TouchingBall>>(configuration_, tolerance_, TouchingBall{sides_});
 }
 
+double VekTriTangentBall::MeasureFromSection(const double* x, const VekMathVector& place) const {
+  const VekMathVector middle = sides_.EvalPoint(1, x),
+                      normal = (sides_.EvalPoint(0, x) - middle) ^ (sides_.EvalPoint(2, x) - middle);
+  return normal.SquareNorm() > 0 ? (place - middle) * normal / normal.Norm() : 0;
+}
+
 // Where the normals on the second support and on the one that leans most against it come together.
 void VekTriTangentBall::CompleteUnknowns(double* x) const {
   const auto normal = [&](int i) { return sides_[i].EvalNormal(x + 2 * i) * sides_[i].GetSide(); };

@@ -13,6 +13,7 @@ class VekTriTangentBall : public VekTriTangentComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  double MeasureFromSection(const double* x, const VekMathVector& place) const override;  // the plane of the contacts
   void CompleteUnknowns(double* x) const override;
 };
 

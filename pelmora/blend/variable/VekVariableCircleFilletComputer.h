@@ -7,7 +7,13 @@ class VekVariableCircleFilletTool;
 // Marches circles in the normal planes of a spine that touch two surfaces there. Their radius varies along another one.
 class VekVariableCircleFilletComputer : public VekSpineComputer {
  public:
-  static constexpr VekBlendLayout kLayout = {16, 6, {{0, 6}, {2, 9}, {}}, 12, 15, 4};  // as arcs, with the first spine
+  static constexpr VekBlendLayout kLayout = {.size = 16,
+                                             .unknowns = 6,
+                                             .contacts = {{0, 6}, {2, 9}, {}},
+                                             .centre = 12,
+                                             .angle = 15,
+                                             .spine = 4,
+                                             .hasSecondSpine = true};
 
   explicit VekVariableCircleFilletComputer(const VekBlendInput& input);
   double GetReach() const override { return reach_; }

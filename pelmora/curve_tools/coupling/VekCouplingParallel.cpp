@@ -194,7 +194,8 @@ bool VekCouplingParallel::DecideGoodPOEC(VekPointOnEdgeCurve* first, VekPointOnE
     if (!isFound) return false;
   }
   if (!p3_ || !p4_) return false;
-  gap = shellGap_ = std::max(shellGap_, 0.5 * (MeasureGap(*p3_) + MeasureGap(*p4_)));
+  gap = 0.5 * (MeasureGap(*p3_) + MeasureGap(*p4_));
+  shellGap_ = std::max(shellGap_, gap);
   const double length = GetLength();
   const bool isLong = length > resolution_;
   if (isLong)

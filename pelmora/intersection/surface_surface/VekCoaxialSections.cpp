@@ -105,14 +105,14 @@ bool Intersect(const Meridian& a, const Meridian& b, double resolution, std::vec
   return true;
 }
 
-// Where an end of one lies on the other and they don't meet beside it.
-void AddEnds(const Meridian& a, const Meridian& b, double resolution, std::vector<Flat>& places) {
-  const size_t met = places.size();
+// Where an end of one lies on the other and they don't meet beside it, in any of the known places.
+void AddEnds(const Meridian& a, const Meridian& b, double resolution, const std::vector<Flat>& known,
+             std::vector<Flat>& places) {
   for (const double w : {a.low, a.high}) {
     bool isInside;
     const Flat end = a.Eval(w), foot = b.Project(end, resolution, &isInside);
     if (!isInside || Norm(foot - end) > resolution) continue;
-    const bool isKnown = std::any_of(places.begin(), places.begin() + static_cast<long>(met), [&](Flat place) {
+    const bool isKnown = std::any_of(known.begin(), known.end(), [&](Flat place) {
       const Flat middle = a.Project((place + end) * 0.5, 0, &isInside);
       return Norm(b.Project(middle, 0, &isInside) - middle) <= resolution;
     });
@@ -231,7 +231,10 @@ std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pa
       first->Project(place, pair.resolution, &isOnFirst), other.Project(place, pair.resolution, &isOnOther);
       return !isOnFirst || !isOnOther;
     });
-    AddEnds(*first, other, pair.resolution, met), AddEnds(other, *first, pair.resolution, met);
+    // Beyond the axis they are the same places.
+    std::vector<Flat> known = met;
+    known.insert(known.end(), places.begin(), places.end());
+    AddEnds(*first, other, pair.resolution, known, met), AddEnds(other, *first, pair.resolution, known, met);
     for (const Flat place : met) {
       const Flat here{std::fabs(place.r), place.z};
       if (std::none_of(places.begin(), places.end(), [&](Flat known) { return Norm(known - here) <= pair.resolution; }))

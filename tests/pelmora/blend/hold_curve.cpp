@@ -284,7 +284,7 @@ TEST(HeldFillet, HasItsCirclesAcrossASpine) {
   const Held held = model.Hold(floor, -20, -40, -30, 40);
   const VekMathPlane ground(VekMathPoint(-200, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
   for (VekCurve* const spine :
-       {static_cast<VekCurve*>(model.factory->CreateLine(VekMathPoint(0, -80, 10), VekMathPoint(20, 80, 5))),
+       {static_cast<VekCurve*>(model.factory->CreateLine(VekMathPoint(20, 80, 5), VekMathPoint(0, -80, 10))),
         static_cast<VekCurve*>(model.factory->CreateCircle(200, ground, -0.5, 0.5))}) {
     const std::vector<BlendPiece> blends = model.Blend(model.Fill(held, wall, -1, spine));
     ASSERT_EQ(blends.size(), 1u);
@@ -312,12 +312,23 @@ TEST(HeldFillet, HasItsCirclesAcrossASpine) {
     VekCrvParam middle;
     middle.SetParam(0.5, spine->GetLimits());
     part->SetSupportLimits(2, VekCrvLimits(spine->GetLimits().GetLow(), middle));
+    const int numbers[3] = {7, 8, 9};
+    part->SetSupportIndexTable(numbers);
     part->Run();
     part->Beginning();
     ASSERT_TRUE(part->Next());
+    EXPECT_EQ(part->GetPiece()->GetSupportIndex(2), 9);
+
+    // The piece runs along its curve, and the spine in either sense.
+    const int sense = spine->IsATypeOf(VekLine::kType) ? -1 : 1;
     VekCrvParam onSpine[2];
     part->GetPiece()->GetSupportCurveLimits(onSpine[0], onSpine[1], orientation, 2);
-    EXPECT_NEAR(onSpine[1].GetParam(), middle.GetParam(), 1e-6);
+    EXPECT_EQ(orientation, sense);
+    EXPECT_NEAR(onSpine[sense > 0].GetParam(), middle.GetParam(), 1e-6);
+    VekGeometry* contact;
+    part->GetPiece()->GetSupportContact(2, contact, orientation);
+    EXPECT_EQ(contact, spine);
+    EXPECT_EQ(orientation, 2 * sense);
   }
 }
 

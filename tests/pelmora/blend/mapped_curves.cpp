@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "BlendModel.h"
+#include "TemporaryFolder.h"
 #include "VekCartesianPoint.h"
 #include "VekError.h"
 #include "VekIPGMConnectTool.h"
@@ -13,8 +14,11 @@
 #include "VekMathInterval2D.h"
 #include "VekMathPolynomXY.h"
 #include "VekOzmItfProtectedServices.h"
+#include "VekOzmOutput.h"
+#include "VekOzmReplayRecord.h"
 #include "VekOzmStream.h"
 #include "VekPCircle.h"
+#include "VekPLine.h"
 #include "VekPoint.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
@@ -109,9 +113,11 @@ class Stretched : public VekSurTo2DMapping {
 
 }  // namespace
 
-// A circle becomes an ellipse, as far as the mapping goes.
+// A circle becomes an ellipse, as far as the mapping goes. No record is written, for nobody could read it.
 TEST(MappedCurves, EndWhereTheirFunctionsDo) {
   BlendModel model;
+  const TemporaryFolder folder;
+  VekOzmReplayRecord::Arm(folder.path.c_str(), "VekConnectCrvSur");
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
   VekPCircle* const circle = model.factory->CreatePCircle(10, floor->CreateParam(0, 0), 0, Vek2PI, floor);
   for (const double end : {100., 11., -100.}) {
@@ -123,9 +129,26 @@ TEST(MappedCurves, EndWhereTheirFunctionsDo) {
     const std::unique_ptr<VekConnect> blend(
         CreateConnect(model.factory, model.newest, static_cast<VekCurve*>(circle), 1, floor, 1, itf, VekSkillUnrun));
     itf->Release();
+    if (end == 100) {  // begins where the ellipse crosses a line, or at a place of the circle
+      VekPLine* const wall = model.factory->CreatePLine(floor->CreateParam(11, -50), floor->CreateParam(11, 50), floor);
+      double start[3] = {9, 13, 7}, param = wall->GetLimits().GetLowParam() + 57;
+      unsigned char isUnmoved;
+      ASSERT_TRUE(blend->ReportInit(wall, 1, start, param, isUnmoved, nullptr));
+      EXPECT_NEAR(start[0], 10 * VekPI / 3, 1e-3);
+      EXPECT_NEAR(start[1], 11, 1e-3);
+      EXPECT_NEAR(start[2], 10 * std::sin(VekPI / 3), 1e-3);
+      start[0] = 5 * VekPI;
+      ASSERT_TRUE(blend->ReportInit(nullptr, 0, start, param, isUnmoved, nullptr));
+      EXPECT_NEAR(start[1], 1, 1e-3);
+      EXPECT_NEAR(start[2], 10, 1e-3);
+    }
     blend->Run();
     ASSERT_EQ(blend->GetNumberOfResults(), end > 0);
     if (end < 0) continue;
+    VekOzmOutput out(VekOzmOutput::Memory);
+    std::string told;
+    blend->DumpOutput(out), out.Get(told);
+    EXPECT_EQ(told.find("WARNING"), std::string::npos) << told;
     blend->Beginning(), blend->Next();
     const VekCurve* const image = blend->GetPiece()->GetGuide(1);
     double most = -100;
@@ -138,6 +161,8 @@ TEST(MappedCurves, EndWhereTheirFunctionsDo) {
     }
     EXPECT_NEAR(most, std::min(21., end), 0.01);
   }
+  VekOzmReplayRecord::Arm(nullptr, nullptr);
+  EXPECT_TRUE(folder.Files().empty());
 }
 
 TEST(MappedCurves, MayBeDeformed) {

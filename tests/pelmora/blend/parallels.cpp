@@ -493,8 +493,11 @@ TEST(Parallels, CanBeJoinedBehindABend) {
     halves[k]->Run();
     ASSERT_EQ(halves[k]->GetNumberOfResults(), 2);
   }
-  EXPECT_EQ(VekParallelUtilities::SmoothenConnectPieces(halves[0].get(), halves[0].get()), E_FAIL);
-  ASSERT_EQ(VekParallelUtilities::SmoothenConnectPieces(halves[0].get(), halves[1].get()), S_OK);
+  const auto join = [&](VekConnect* first, VekConnect* second) {
+    return VekParallelUtilities::SmoothenConnectPieces(first, second, model.factory->GetToleranceObject());
+  };
+  EXPECT_EQ(join(halves[0].get(), halves[0].get()), E_FAIL);
+  ASSERT_EQ(join(halves[0].get(), halves[1].get()), S_OK);
   for (const int k : {0, 1}) {
     ASSERT_EQ(halves[k]->GetNumberOfResults(), 1);
     halves[k]->Beginning(), halves[k]->Next();
@@ -504,7 +507,7 @@ TEST(Parallels, CanBeJoinedBehindABend) {
     const VekCrvParam inner = k == 0 ? contact->GetLimits().GetHigh() : contact->GetLimits().GetLow();
     EXPECT_LE(contact->EvalPoint(inner).DistanceTo({0, 16.25, 0}), 1e-3);
   }
-  EXPECT_EQ(VekParallelUtilities::SmoothenConnectPieces(halves[0].get(), halves[1].get()), E_FAIL);
+  EXPECT_EQ(join(halves[0].get(), halves[1].get()), E_FAIL);
 }
 
 // A bulb with a narrow neck: its inner parallel crosses itself there. Each piece ends within the loop.
@@ -714,20 +717,36 @@ TEST(Parallels, KeepTheirSideOnOtherFaces) {
   EXPECT_NEAR(ends[0], ends[1], 1e-3);
 }
 
+// At a wall on the surface, and at a place of the guide, whatever curve comes with it. Hosts' parallels do the same.
 TEST(Parallels, BeginWhereTheCallerSays) {
   Model model;
   VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
-  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-50, 3, 0), VekMathPoint(50, 3, 0));
+  VekPLine* const line = model.factory->CreatePLine(plane->CreateParam(-50, 3), plane->CreateParam(50, 3), plane);
   VekPLine* const wall = model.factory->CreatePLine(plane->CreateParam(10, -50), plane->CreateParam(10, 50), plane);
-  const std::unique_ptr<VekConnect> blend = model.Create(line, plane, model.Tool(0, 7));
-  double start[3] = {line->GetLimits().GetLowParam() + 55, 7, 11}, param = wall->GetLimits().GetLowParam() + 60;
-  uchar isUnmoved = 1;
-  ASSERT_TRUE(blend->ReportInit(wall, 1, start, param, isUnmoved, nullptr));
-  EXPECT_EQ(isUnmoved, 0);
-  EXPECT_NEAR(start[1], 10, 1e-3);
-  EXPECT_NEAR(start[2], 10, 1e-3);
-  blend->Run();
-  EXPECT_EQ(blend->GetNumberOfResults(), 1);
+  Unrolled distance(model.factory->CreateConstantLaw(0, 1, 7), true);
+  VekParallelConnectTool hosted(model.newest, &distance, nullptr, 0);
+  std::unique_ptr<VekConnect> blend;
+  for (VekParallelConnectTool* const of : {&hosted, &model.Tool(0, 7)}) {
+    SCOPED_TRACE(of == &hosted);
+    const double low = line->GetLimits().GetLowParam();
+    double start[3] = {low + 55, 7, 11}, param = wall->GetLimits().GetLowParam() + 60;
+    uchar isUnmoved = 1;
+    blend = model.Create(line, plane, *of);
+    ASSERT_TRUE(blend->ReportInit(wall, 1, start, param, isUnmoved, nullptr));
+    EXPECT_EQ(isUnmoved, 0);
+    EXPECT_NEAR(start[0], low + 60, 1e-3);
+    EXPECT_NEAR(start[1], 10, 1e-3);
+    EXPECT_NEAR(start[2], 10, 1e-3);
+    for (VekCurve* const with : {static_cast<VekCurve*>(nullptr), static_cast<VekCurve*>(wall)}) {
+      start[0] = low + 70, start[1] = 19, start[2] = 11;
+      ASSERT_TRUE(blend->ReportInit(with, 0, start, param, isUnmoved, nullptr)) << (with == wall);
+      EXPECT_EQ(start[0], low + 70);
+      EXPECT_NEAR(start[1], 20, 1e-3);
+      EXPECT_NEAR(start[2], 10, 1e-3);
+    }
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 1);
+  }
 
   VekParallelConnectTool tool(model.newest, 1, model.factory->CreateConstantLaw(0, 1, 7), nullptr, 0, 0);
   EXPECT_THROW(model.Create(line, plane, tool)->Run(), VekError::ThrowSmartPtr);

@@ -191,6 +191,41 @@ TEST(SectionsInPlanes, AreStartsOfBlends) {
   }
 }
 
+// Of three surfaces that wind: the ball touches all, and the contacts lie in one plane with the place.
+TEST(SectionsInPlanes, TouchThreeSurfaces) {
+  Room room;
+  const auto make = [&](double side) {
+    return MakeSplineSurface(
+        room.factory,
+        [=](double u, double v) {
+          return side == 0 ? VekMathPoint(100 * u, 60 * v - 30, 3 * std::sin(5 * u))
+                           : VekMathPoint(100 * u, side * (8 + 4 * v + 2 * std::sin(4 * u + side)), 30 * v - 5);
+        },
+        100, 60);
+  };
+  VekSurface* const surfaces[3] = {make(-1), make(0), make(1)};
+  int sides[3];
+  for (int i = 0; i < 3; ++i) {
+    VekMathVector normal;
+    surfaces[i]->EvalNormal(surfaces[i]->CreateParam(50, 30), normal);
+    sides[i] = normal * VekMathVector(0, 1 - i, i == 1) > 0 ? 1 : -1;
+  }
+  VekTritangentFilletTool arc(room.newest), ball(room.newest);
+  ball.SetDoubleCircleProfile();
+  for (const VekTritangentFilletTool* const tool : {&arc, &ball})
+    for (const VekMathPoint& place : {VekMathPoint(20, 0, 2), VekMathPoint(63, 3, 12)}) {
+      const std::unique_ptr<Start> start(CreateTritangentConnectStartInPlane3D(
+          room.factory, room.newest, surfaces[0], sides[0], surfaces[1], sides[1], surfaces[2], sides[2], place, tool));
+      start->Run();
+      ASSERT_EQ(start->GetDiagnostic(), Start::kFound);
+      VekMathPoint contacts[3], centre;
+      ASSERT_TRUE(start->GetPoints(contacts[0], contacts[1], contacts[2]) && start->GetCurveCenter(centre));
+      for (const VekMathPoint& contact : contacts) EXPECT_NEAR(contact.DistanceTo(centre), start->GetRadius(), 1e-5);
+      const VekMathVector normal = (contacts[1] - contacts[0]) ^ (contacts[2] - contacts[0]);
+      EXPECT_NEAR((place - contacts[0]) * normal / normal.Norm(), 0, 1e-4);
+    }
+}
+
 TEST(SectionsInPlanes, LieBesideTwoEdges) {
   Room room;
   const VekPCurve* edges[4];

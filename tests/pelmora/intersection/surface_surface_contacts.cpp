@@ -89,6 +89,8 @@ TEST(Contacts, CountWithinTheResolution) {
         {"pole of a ball on the ground", [&](double h) { return Pair(sphere(10 + h, dz, dx), m.Ground()); }, 1, 0,
          Vek2PI * 0.1},
         {"ball on the ground", [&](double h) { return Pair(sphere(10 + h, dx, dy), m.Ground()); }, 1, 0, Vek2PI * 0.1},
+        {"ball on a ball", [&](double h) { return Pair(sphere(10 + h, dz, dx), sphere(-10, dz, dx)); }, 1, 0,
+         Vek2PI * std::sqrt(0.005)},
         {"bowl on a ball", [&](double h) { return Pair(m.Bowl(h), sphere(-10, dx, dz)); }, 1, 0,
          Vek2PI * std::sqrt(0.005)},
         {"seam of a cylinder on the ground",

@@ -1,0 +1,42 @@
+# Hosts call the operations of interfaces by their order, and were compiled long ago: a changed, moved or added one
+# breaks them, and no compiler tells. So each interface has its line in a list: its name, the number of its operations,
+# and a sum of its parents and declarations. The library is not built when they differ. Where hosts are compiled anew,
+# -DRECORD=ON writes the list again.
+cmake_minimum_required(VERSION 3.21)
+set(list ${SOURCE}/platform/model/interfaces/interfaces.txt)
+file(GLOB_RECURSE headers ${SOURCE}/platform/VekI[A-Z]*.h ${SOURCE}/platform/VekOzmVirtualItf.h
+     ${SOURCE}/platform/VekBaseUnknown.h)
+list(FILTER headers EXCLUDE REGEX "Impl\\.h$")
+list(SORT headers COMPARE NATURAL)
+set(found "")
+foreach(header IN LISTS headers)
+  get_filename_component(name ${header} NAME_WE)
+  file(READ ${header} text)
+  string(REGEX REPLACE "//[^\n]*" "" text "${text}")
+  string(REGEX REPLACE "[ \n]+" " " text "${text}")
+  string(REGEX MATCHALL "virtual [^;]*" operations "${text}")
+  string(REGEX MATCHALL "${name} : [^{]*" parents "${text}")
+  if(NOT operations AND NOT parents)
+    continue()
+  endif()
+  list(LENGTH operations count)
+  string(REGEX REPLACE "([A-Za-z0-9_>*&]) [A-Za-z0-9_]+([,)])" "\\1\\2" operations "${operations}")   # without names
+  string(SHA256 sum "${parents}${operations}")
+  string(SUBSTRING ${sum} 0 12 sum)
+  string(APPEND found "${name} ${count} ${sum}\n")
+endforeach()
+if(RECORD)
+  file(WRITE ${list} "${found}")
+  return()
+endif()
+file(READ ${list} known)
+if(NOT found STREQUAL known)
+  string(REPLACE "\n" ";" found "${found}")
+  string(REPLACE "\n" ";" known "${known}")
+  set(now ${found})
+  list(REMOVE_ITEM now ${known})
+  list(REMOVE_ITEM known ${found})
+  message(FATAL_ERROR "Interfaces changed: ${known} became ${now}. Hosts of today must be compiled anew. If that is "
+                      "meant: cmake -DRECORD=ON -DSOURCE=. -P cmake/interfaces_stay.cmake")
+endif()
+file(TOUCH ${STAMP})
