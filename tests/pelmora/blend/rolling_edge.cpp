@@ -29,6 +29,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
+#include "VekSoftwareConfiguration.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectG2Piece.h"
@@ -185,6 +186,8 @@ TEST(RollingEdge, LeavesABallThatTouchesAFaceToThatFace) {
     VekPLine* const onWall = model.factory->CreatePLine(wall->CreateParam(-50, 8), wall->CreateParam(50, 8), wall);
     const auto blends = model.Blend(model.Roll(model.Edge(onWall), floor, radius, {onWall, nullptr}));
     EXPECT_EQ(blends.size(), radius == 8 ? 0u : 2u) << radius;
+    VekSetOzmLevel(model.newest, 0);  // of old it belonged to both
+    EXPECT_EQ(model.Blend(model.Roll(model.Edge(onWall), floor, radius, {onWall, nullptr})).size(), 2u) << radius;
   }
 }
 
@@ -469,6 +472,9 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
       EXPECT_NEAR(edge->EvalPoint(ends[1]).GetX(), 100, 1e-6) << kind;
       EXPECT_LE(piece.GetGuide(1)->EvalPoint(onFloor).DistanceTo(edge->EvalPoint(ends[1])), kGap) << kind;
     }
+    VekSetOzmLevel(model.newest, 0);  // of old only from a given start
+    blend->Run();
+    EXPECT_FALSE(blend->HasPointingDeformation()) << kind;
   }
 }
 
