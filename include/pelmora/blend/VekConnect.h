@@ -75,8 +75,9 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
   virtual void SetPreviousSupportDimensionTable(const int* dimensions) = 0;
   virtual void GetSupportIndex(int position, int& index) const = 0;
   virtual void GetSupportPosition(int index, int& position) const = 0;
-  // Moves a start onto a curve on one support, where the next run begins. What was made stays. `unmoved` 1: by less
-  // than the resolution. False: there is no such start.
+  // Moves a start onto a curve on one support, where the next run begins. Without a curve, the place on that support
+  // stays, which is a curve or behind them the spine; for -1 none does, and the nearest start counts. What was made
+  // stays. `unmoved` 1: by less than the resolution. False: there is no such start.
   virtual bool ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
                           const VekCrvLimits* limits) = 0;
   virtual void SetInitSignature(int signature) = 0;

@@ -169,8 +169,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   virtual void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support,
                            int first = 0, int second = 1);
   // An estimate of how far an approximation of the blend may gape from a support, at a place on its contact: it is off
-  // by `deviation` there, which changes by `change` while the contact runs along `tangent`. False, and 0, for blends of
-  // a curve and a surface or of a point, and for those with two surfaces.
+  // by `deviation` there, which changes by `change` while the contact runs along `tangent`. False, and 0, for blends
+  // of a point, that a curve on a face holds, without a surface, and with two.
   bool ComputeMaxGap(int support, const VekCrvParam& param, const double* deviation, const double* change,
                      const double* tangent, double& gap) const;
   // The same for many places at once, to be on the safe side: at the one with the largest deviation, with the largest
@@ -265,8 +265,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   int FindOrientation(const VekSurface& surface, int support, const VekBlendArc& rows) const;
   double MeasureResponse(int support, const std::vector<double>& row, const VekMathVector& shift,
                          const VekMathVector& turn) const;
-  bool ComputeMaxGapOfThree(int support, const VekCrvParam& param, const VekMathVector& deviation,
-                            const VekMathVector& change, double speed, double& gap) const;
+  bool ComputeMaxGapByResponse(int support, const VekCrvParam& param, const VekMathVector& deviation,
+                               const VekMathVector& change, double speed, double& gap) const;
   void MeasurePointedEnd(int end, double& gap, double& sharpness) const;
   bool AreSurfaces() const;           // both supports
   bool IsResting(int support) const;  // touches its surface or curve in one point only

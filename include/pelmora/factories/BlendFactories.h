@@ -240,3 +240,7 @@ PELMORA_EXPORT VekDraftSurfaceComputer* VekCreateVarDraftSurfaceComputer(
 // Both delete and set to null.
 PELMORA_EXPORT void Remove(VekDraftCrv*&);
 PELMORA_EXPORT void Remove(VekDraftSurfaceComputer*&);
+
+// How many processes a host wants for its fillets, as JYT_MULTIPROC_FILLET said in the environment when first asked; 0
+// when it said nothing. Only hosts use it.
+PELMORA_EXPORT int GetMultiProcEnv();

@@ -115,7 +115,8 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // Moves a start x, as a caller tells it, until the contact on the support lies on a curve there. `param`, on the
   // curve, moves with it. On a support that is a curve, or on a spine, and without another, the place stays and the
-  // others move. False when there is no such start nearby; `isUnmoved` tells that the contacts stay where they are.
+  // others move; with support -1 all may. False when there is no such start nearby; `isUnmoved` tells that the contacts
+  // stay where they are.
   virtual bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
                           bool& isUnmoved);
   // The unknowns of the blend that grows out of an edge, in the section through one place of it. Edge and place are
@@ -324,6 +325,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchInside(VekMathSetOfPointsND& starts);
   void FindSpeeds(const double* x, double* speeds) const;
   bool Converge(const VekMathIntervalND& domain, double* x) const;
+  bool MoveAcross(double* x) const;  // as FindStartNear does
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;
   bool VisitSections(const VekMathIntervalND& domain,
                      const std::function<bool(const double*, VekSectionSearch&)>& use) const;

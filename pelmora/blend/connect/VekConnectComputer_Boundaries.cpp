@@ -39,9 +39,11 @@ bool VekConnectComputer::MoveOntoCurve(const VekPCurve& curve, const VekCrvLimit
 
 bool VekConnectComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x,
                                     double& param, bool& isUnmoved) {
-  if (support < 0 || support >= sides_.GetNumber()) return false;
+  const bool isFree = !on && support == -1;
+  if (!isFree && (support < 0 || support >= sides_.GetNumber())) return false;
   const auto* const curve = dynamic_cast<const VekPCurve*>(on);
-  if (on ? !curve || curve->GetSurface() != sides_[support].GetSurface() : !sides_[support].GetCurve()) return false;
+  if (on ? !curve || curve->GetSurface() != sides_[support].GetSurface() : !isFree && !sides_[support].GetCurve())
+    return false;
   SetupRun();
   const int given = GetNumberOfGiven();
   std::vector<double> moved(x, x + given);
@@ -49,10 +51,14 @@ bool VekConnectComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limi
   sides_.ToSides(moved.data());
   if (given < dimension_) CompleteFrom(given, moved.data());
   const std::vector<double> start = moved;
-  const int place = sides_.GetParam(support);
-  if (curve ? !MoveOntoCurve(*curve, limits, support, param, moved.data())
-            : !VekBlendStartSystem(configuration_, *system_, place, moved[size_t(place)], tolerance_)
-                   .Reconverge(domain_, moved.data()))
+  const auto keepPlace = [&] {
+    const int place = sides_.GetParam(support);
+    return VekBlendStartSystem(configuration_, *system_, place, moved[size_t(place)], tolerance_)
+        .Reconverge(domain_, moved.data());
+  };
+  if (isFree  ? !IsSolution(moved.data()) && !MoveAcross(moved.data())
+      : curve ? !MoveOntoCurve(*curve, limits, support, param, moved.data())
+              : !keepPlace())
     return false;
   isUnmoved = MeasureMove(start.data(), moved.data()) < factory_->GetResolution();
   sides_.ToSupports(moved.data());

@@ -511,13 +511,17 @@ bool VekConnectComputer::HasRegularNormals(const double* x) const {
 
 bool VekConnectComputer::FindStartNear(double* x) {
   SetupRun();
-  double tangent[VekMathImplicitSystem::kMaxUnknowns], offset = 0;
   sides_.ToSides(x);
-  if (system_->EvalTangent(x, tangent) != VekMathOK) return false;
-  for (int k = 0; k < dimension_; ++k) offset -= tangent[k] * x[k];
-  const bool isFound = system_->SolveSafeOnHyperPlane(domain_, tangent, offset, x) == VekMathOK && IsGoodStart(x);
+  const bool isFound = MoveAcross(x);
   sides_.ToSupports(x);
   return isFound;
+}
+
+bool VekConnectComputer::MoveAcross(double* x) const {
+  double tangent[VekMathImplicitSystem::kMaxUnknowns], offset = 0;
+  if (system_->EvalTangent(x, tangent) != VekMathOK) return false;
+  for (int k = 0; k < dimension_; ++k) offset -= tangent[k] * x[k];
+  return system_->SolveSafeOnHyperPlane(domain_, tangent, offset, x) == VekMathOK && IsGoodStart(x);
 }
 
 bool VekConnectComputer::FindSection(int held, double* x, double* way) {

@@ -8,6 +8,7 @@
 #include "VekBlendLayout.h"
 #include "VekBlendSides.h"
 #include "VekConnectComputer.h"
+#include "VekConnectEdge.h"
 #include "VekConnectGuideContact.h"
 #include "VekConnectSupport.h"
 #include "VekGeoFactory.h"
@@ -65,8 +66,10 @@ double VekConnectPieceCx2::MeasureResponse(int support, const std::vector<double
     middle.SetParam(0.5, line->GetLimits());
     *own = middle.GetParam();
   }
-  const std::unique_ptr<VekConnectComputer> computer =
-      kind_.createComputer({factory_, softwareConfiguration_, supports, tool_});
+  const VekConnectEdge edges[3];  // whose faces do not matter
+  VekBlendInput input{factory_, softwareConfiguration_, supports, tool_};
+  input.edges = edges;
+  const std::unique_ptr<VekConnectComputer> computer = kind_.createComputer(input);
   if (!computer->FindStartNear(x.data())) return -1;
   const VekBlendSides moved(supports, count_);
   double most = 0;
@@ -75,9 +78,10 @@ double VekConnectPieceCx2::MeasureResponse(int support, const std::vector<double
   return most;
 }
 
-// Between three supports. What moves along its support counts more the more slowly the contact runs.
-bool VekConnectPieceCx2::ComputeMaxGapOfThree(int support, const VekCrvParam& param, const VekMathVector& deviation,
-                                              const VekMathVector& change, double speed, double& gap) const {
+// Between three supports, or an edge and a surface. What moves along its support counts more the more slowly the
+// contact runs.
+bool VekConnectPieceCx2::ComputeMaxGapByResponse(int support, const VekCrvParam& param, const VekMathVector& deviation,
+                                                 const VekMathVector& change, double speed, double& gap) const {
   double track = 0;
   if (!IsResting(support)) ReportCI(support, param, track);
   const std::vector<double> row = EvalRow(track);
@@ -104,10 +108,11 @@ bool VekConnectPieceCx2::ComputeMaxGap(int support, const VekCrvParam& param, co
                                        const double* change, const double* tangent, double& gap) const {
   constexpr double kMostBent = 10;  // how much a support that bends almost like the ball may count
   gap = 0;
-  if (count_ == 3 && support >= 0 && support < 3 && layout_.HasSurface() && layout_.faces[1].first < 0)
-    return ComputeMaxGapOfThree(support, param, VekMathVector(deviation), VekMathVector(change),
-                                VekMathVector(tangent).Norm(), gap);
-  const bool areCurves = AreCurves();
+  const bool areCurves = AreCurves(), isRollingOnEdge = !areCurves && supports_[0]->curve && !kind_.isHeld;
+  if ((count_ == 3 || isRollingOnEdge) && support >= 0 && support < count_ && layout_.HasSurface() &&
+      layout_.faces[1].first < 0)
+    return ComputeMaxGapByResponse(support, param, VekMathVector(deviation), VekMathVector(change),
+                                   VekMathVector(tangent).Norm(), gap);
   if (count_ > 2 || support < 0 || support > 1 || !(areCurves || AreSurfaces())) return false;
   double radius;
   GetFilletRadius(support, param, radius);

@@ -106,7 +106,7 @@ static bool ReadPoint(VekOzmStream& stream, double ratio, VekConnectReportInitPo
   stream.ReadDouble(point.param), point.param *= ratio;
   stream.ReadBoolean(flag);
   point.isUnmoved = flag != 0;
-  return point.support >= 0 && point.support <= 2;
+  return point.support >= -1 && point.support <= 2;
 }
 
 void VekConnectReportInit::WriteInput(VekOzmStream& stream) {

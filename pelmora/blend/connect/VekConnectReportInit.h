@@ -14,8 +14,8 @@ class VekPCurve;
 
 // A start that shall be moved until a contact lies on a curve, such as the boundary of a face.
 struct VekConnectReportInitPoint {
-  VekCurve* on = nullptr;  // a p-curve on the support, borrowed; null: the place on a curve or a spine stays
-  int support = 0;
+  VekCurve* on = nullptr;     // a p-curve on the support, borrowed; null: the place on a curve or a spine stays
+  int support = 0;            // -1 without a curve: nothing stays
   std::vector<double> point;  // the unknowns of the blend
   double param = 0;           // on the curve
   bool isUnmoved = false;     // nothing moved by more than the resolution

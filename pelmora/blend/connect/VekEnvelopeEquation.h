@@ -42,6 +42,7 @@ class VekEnvelopeEquation : public Base {
  private:
   static constexpr int kUnknowns = Base::kUnknowns;
   static constexpr double kLeastJump = 1e-6;  // of the slope of the law
+  static constexpr double kAlong = 0.99;      // squared cosine between a track and the solution
   struct Circle {
     VekMathVector centre, way;  // the derivative along the solution
     double growth, growthSpeed;
@@ -51,11 +52,14 @@ class VekEnvelopeEquation : public Base {
   Circle Locate(const double* x, const double* sense) const {
     auto& equation = const_cast<VekEnvelopeEquation&>(*this);
     Circle circle = {};
-    double product = 0;
+    double product = 0, size = 0;
     equation.EvalTangent(x, circle.tangent);
-    for (int k = 0; k < kUnknowns && sense; ++k) product += sense[k] * circle.tangent[k];
+    for (int k = 0; k < kUnknowns && sense; ++k) product += sense[k] * circle.tangent[k], size += sense[k] * sense[k];
     for (int k = 0; k < kUnknowns && product < 0; ++k) circle.tangent[k] = -circle.tangent[k];
-    if (!equation.EvalSecondDerivative(x, circle.tangent, circle.bend)) std::fill_n(circle.bend, kUnknowns, 0.0);
+    const bool isBent = product * product < kAlong * size;  // towards a point that no ball reaches
+    for (int k = 0; k < kUnknowns && isBent; ++k) circle.tangent[k] = sense[k] / std::sqrt(size);
+    if (isBent || !equation.EvalSecondDerivative(x, circle.tangent, circle.bend))
+      std::fill_n(circle.bend, kUnknowns, 0.0);
     VekBlendSeries u[kUnknowns];
     for (int k = 0; k < kUnknowns; ++k) u[k] = {x[k], circle.tangent[k], circle.bend[k]};
     const VekTriple<VekBlendSeries> ball = this->formula_.LocateCentre(u);

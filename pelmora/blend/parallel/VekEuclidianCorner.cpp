@@ -61,24 +61,26 @@ bool VekEuclidianCorner::IsGoodStart(const double* x) const {
 
 // On the side of the tool, so that the corner joins what ends at both.
 bool VekEuclidianCorner::MarchBlocked(VekMathSetOfPointsND& starts, bool) {
-  if (!pointingPoint_ || starts.GetNumberOfPoints() != 1) return false;
-  const double* const x = starts[0];
-  double way[2];
-  system_->EvalTangent(x, way);
-  if (system_->GetTangentOrientation(0, x, way) < 0) way[0] = -way[0], way[1] = -way[1];
+  if (!pointingPoint_ || starts.GetNumberOfPoints() == 0) return false;
   VekMathSetOfPointsND none(dimension_), end(dimension_);
   end.AddPoint(pointingPoint_);
-  VekBlendTrack track;
-  track.points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
-  bool isFound = false;
   system_->SetEndPoints(end, 0);
-  WithAttributes([&](const VekMathAttrList& attributes) {
-    isFound = system_->Solve(domain_, x, way, *track.points, &attributes) == VekMathOK;
-  });
+  for (int k = 0; k < starts.GetNumberOfPoints(); ++k) {
+    const double* const x = starts[k];
+    double way[2];
+    system_->EvalTangent(x, way);
+    if (system_->GetTangentOrientation(0, x, way) < 0) way[0] = -way[0], way[1] = -way[1];
+    VekBlendTrack track;
+    track.points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
+    bool isFound = false;
+    WithAttributes([&](const VekMathAttrList& attributes) {
+      isFound = system_->Solve(domain_, x, way, *track.points, &attributes) == VekMathOK;
+    });
+    if (!isFound || !CheckLength(*track.points) || IsKnown(*track.points)) continue;
+    track.configuration = FindConfiguration(*track.points);
+    track.endDiagnostic = system_->GetDiagnostic();
+    tracks_.push_back(std::move(track));
+  }
   system_->SetEndPoints(none, 0);
-  if (!isFound || !CheckLength(*track.points)) return true;
-  track.configuration = FindConfiguration(*track.points);
-  track.endDiagnostic = system_->GetDiagnostic();
-  tracks_.push_back(std::move(track));
   return true;
 }

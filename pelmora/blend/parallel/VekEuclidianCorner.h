@@ -13,7 +13,7 @@ class VekEuclidianCorner : public VekConnectComputer {
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   bool IsGoodStart(const double* x) const override;
-  bool MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove) override;  // from one start to the pointing point
+  bool MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove) override;  // from each start to the pointing point
 
  private:
   const VekEuclidianCornerTool& tool_;

@@ -2,16 +2,19 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <limits>
 #include <memory>
 #include <optional>
 
 #include "VekConnectCx2.h"
 #include "VekGeoFactory.h"
+#include "VekGetEnv.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
@@ -106,4 +109,9 @@ int VekParallelUtilities::SmoothenConnectPieces(VekConnect* first, VekConnect* s
       return S_OK;
     }
   return E_FAIL;
+}
+
+int GetMultiProcEnv() {
+  const char* const wanted = VekGetEnv("JYT_MULTIPROC_FILLET");
+  return wanted ? std::atoi(wanted) : 0;
 }

@@ -1,5 +1,7 @@
 #include "VekVariableRollingEdgeComputer.h"
 
+#include <cmath>
+
 #include "VekBlendStartSystem.h"
 #include "VekEnvelopeEquation.h"
 #include "VekFindNear.h"
@@ -71,6 +73,7 @@ std::unique_ptr<VekConnectEquation> VekVariableRollingEdgeComputer::CreateEquati
 void VekVariableRollingEdgeComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   VekMathIntervalND near = domain;
   if (VekFindNear(sides_[0], sides_[1], 2 * reach_, near)) VekConnectComputer::FindStarts(near, starts);
+  RemoveAlongSpine(starts);
 }
 
 void VekVariableRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& domain,
@@ -88,4 +91,25 @@ void VekVariableRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& do
     system.SetEasySolver(1);  // what is lost at one place is found at the next
     system.FindStarts(there, CountSamples(there), places);
   }
+  RemoveAlongSpine(places);
+}
+
+bool VekVariableRollingEdgeComputer::CheckLength(const VekMathSetOfPointsND& track) const {
+  bool isAcross = false;
+  for (int k = 0; k < track.GetNumberOfPoints() && !isAcross; ++k) isAcross = IsAcrossSpine(track[k]);
+  return isAcross && VekConnectComputer::CheckLength(track);
+}
+
+bool VekVariableRollingEdgeComputer::IsAcrossSpine(const double* x) const {
+  constexpr double kLeastSine = 1e-4;
+  if (IsSmooth(fillet_)) return true;
+  VekMathVector spine[2];
+  sides_[2].EvalCurve(x[3], spine, 1);
+  const VekMathVector axis = (sides_.EvalPoint(1, x) - sides_.EvalPoint(0, x)) ^ sides_[1].EvalNormal(x + 1);
+  return std::fabs(axis * spine[1]) > kLeastSine * axis.Norm() * spine[1].Norm();
+}
+
+void VekVariableRollingEdgeComputer::RemoveAlongSpine(VekMathSetOfPointsND& places) const {
+  for (int k = places.GetNumberOfPoints() - 1; k >= 0; --k)
+    if (!IsAcrossSpine(places[k])) places.RemovePoint(k);
 }

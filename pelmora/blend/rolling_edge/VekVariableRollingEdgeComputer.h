@@ -18,8 +18,13 @@ class VekVariableRollingEdgeComputer : public VekConnectComputer {
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   // At places of the edge: a blend that neither begins on a border nor passes one of these is too short.
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
+  bool CheckLength(const VekMathSetOfPointsND& track) const override;
 
  private:
+  // Where a section holds the spine its radius may be that of any place there: no blend consists of these.
+  bool IsAcrossSpine(const double* x) const;
+  void RemoveAlongSpine(VekMathSetOfPointsND& places) const;
+
   const VekConnectEdge* const edge_;
   const VekVariableFilletTool& fillet_;
   double reach_ = 0;

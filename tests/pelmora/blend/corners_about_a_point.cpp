@@ -12,6 +12,7 @@
 #include "VekIPGMConnectTool.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPCircle.h"
@@ -80,6 +81,27 @@ TEST(Corners, AreCirclesOnPlanesAndSpheres) {
       const std::unique_ptr<VekConnect> blend =
           model.Create({nullptr, 1, model.factory->CreateCartesianPoint(c.point)}, {c.surface, 1}, tool);
       EXPECT_NEAR(ExpectCorner(*blend, c.point, *c.surface, tool), c.length, 0.02) << &c - cases;
+    }
+}
+
+// From the border, or from a place that the caller gives: half a circle begins at (0, -10).
+TEST(Corners, EndWhereTheCallerSays) {
+  BlendModel model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 50, 50);
+  const double start[2] = {10, 0}, end[2] = {6, 8};
+  VekMathSetOfPointsND starts(2);
+  starts.AddPoint(start);
+  for (const bool isStartGiven : {false, true})
+    for (const int side : {1, -1}) {
+      VekEuclidianCornerTool tool(model.newest, side, 10);
+      const std::unique_ptr<VekConnect> blend =
+          model.Create({nullptr, 1, model.factory->CreateCartesianPoint({0, 0, 0})}, {plane, 1}, tool);
+      if (isStartGiven) blend->SetStartingPoints(&starts, VekIntersectionSignUnknown, false);
+      blend->SetPointingPoint(end);
+      const double toEnd = std::atan2(8, 6), begin = isStartGiven ? 0 : -side * VekPIBY2;
+      const double angle = isStartGiven && side < 0 ? VekPIBY2 : side * (toEnd - begin);  // then the border comes first
+      EXPECT_NEAR(ExpectCorner(*blend, {0, 0, 0}, *plane, tool), 10 * angle, 0.02) << isStartGiven << " " << side;
+      EXPECT_EQ(blend->GetNumberOfResults(), 1);
     }
 }
 

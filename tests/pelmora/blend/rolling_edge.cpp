@@ -14,6 +14,7 @@
 #include "SolveFromRandomPlaces.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
+#include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
 #include "VekLaw.h"
@@ -218,15 +219,19 @@ TEST(RollingEdge, RunsOnFreeFormSurfacesAndFromGivenStarts) {
   for (const BlendPiece& blend : blends) ExpectRollingOn(blend, edge, hills, 12);
 
   // A rough start is brought onto one of them, and the blend through it is made.
-  const std::unique_ptr<VekConnect> other = model.Roll(edge, hills, 12);
-  const double middle = edge->GetLimits().GetLowParam() + 45;
-  double start[3] = {middle, 52, 62}, param = 0;
-  uchar isUnmoved = 1;
-  ASSERT_TRUE(other->ReportInit(nullptr, 0, start, param, isUnmoved, nullptr));
-  EXPECT_EQ(isUnmoved, 0);
-  EXPECT_EQ(start[0], middle);
-  other->Run();
-  ASSERT_EQ(other->GetNumberOfResults(), 1);
+  for (const int kept : {0, -1}) {
+    const std::unique_ptr<VekConnect> other = model.Roll(edge, hills, 12);
+    const double middle = edge->GetLimits().GetLowParam() + 45;
+    double start[3] = {middle, 52, 62}, param = 0;
+    uchar isUnmoved = 1;
+    ASSERT_TRUE(other->ReportInit(nullptr, kept, start, param, isUnmoved, nullptr));
+    EXPECT_EQ(isUnmoved, 0);
+    EXPECT_EQ(start[0] == middle, kept == 0);
+    other->Run();
+    ASSERT_EQ(other->GetNumberOfResults(), 1);
+    EXPECT_TRUE(other->ReportInit(nullptr, -1, start, param, isUnmoved, nullptr));
+    EXPECT_EQ(isUnmoved, 1);
+  }
 }
 
 // The floor ends before the edge, or the edge before the floor: what is marked goes on.
@@ -277,6 +282,31 @@ TEST(RollingEdge, MayVaryItsRadiusAlongASpine) {
       for (const int i : {0, 1}) blend.piece->Report(0, onEdge[orientation < 0 ? 1 - i : i], 2, expected[i]);
       for (const int i : {0, 1}) EXPECT_NEAR(onSpine[i].GetParam(), expected[i].GetParam(), 1e-3) << i;
     }
+  }
+}
+
+// Where a line meets the axis of a post, the sections in the plane of both hold the whole line, which is the spine,
+// too: no blend takes its radius from another place of it.
+TEST(RollingEdge, HasTheRadiusOfItsOwnPlace) {
+  Model model;
+  VekSurface* const post = model.factory->CreateCylinder(VekMathAxis(), 10, -50, 50, 0, Vek2PI);
+  VekEdgeCurve* const edge = model.Segment({-50, 0, 0}, {50, 0, 0});
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-50, 0, 0), VekMathPoint(50, 0, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  const std::vector<BlendPiece> blends =
+      model.Blend(model.Roll(edge, post,
+                             std::make_unique<VekVariableFilletTool>(
+                                 model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 20),
+                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1))));
+  EXPECT_FALSE(blends.empty());
+  for (const BlendPiece& blend : blends) {
+    VekCrvParam ends[2];
+    int orientation;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    const VekCrvParam middle = edge->CreateParam(0.5 * (ends[0].GetParam() + ends[1].GetParam()));
+    double radius;
+    blend.piece->GetFilletRadius(0, middle, radius);
+    EXPECT_NEAR(radius, 15 + 0.1 * edge->EvalPoint(middle)[0], 1e-3);
   }
 }
 
@@ -400,6 +430,69 @@ TEST(RollingEdge, EndsBeforeTheEdgeMeetsTheSurface) {
       blend.piece->GetStartAndEndDiagnostic(codes[0], codes[1]);
       EXPECT_EQ(codes[0], 1);
       EXPECT_EQ(codes[1], 4);
+    }
+  }
+}
+
+// The edge runs out on the floor, but for a gap: there the contacts shall meet.
+TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
+  constexpr double kGap = 2e-3;
+  for (const int kind : {0, 1, 2}) {  // constant, variable, variable and smooth
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -20, -50, 120, 50);
+    VekMathSetOfPoints poles(3);
+    poles.Set(0, VekMathPoint(0, 0, 4)), poles.Set(1, VekMathPoint(50, 0, kGap)),
+        poles.Set(2, VekMathPoint(100, 0, kGap));
+    VekEdgeCurve* const edge = model.Edge(model.factory->CreateNurbsCurve(MakeKnots(2, {0, 100}), 0, poles, nullptr));
+    std::unique_ptr<VekConnectTool> tool = std::make_unique<VekConstantFilletTool>(model.newest, 5);
+    if (kind > 0) {
+      VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-20, 0, 0), VekMathPoint(120, 0, 0));
+      auto varying = std::make_unique<VekVariableFilletTool>(
+          model.newest, spine, model.factory->CreateLinearLaw(0, 5, 1, 8),
+          model.factory->CreateLinearLaw(spine->GetLimits().GetLowParam(), 0, spine->GetLimits().GetHighParam(), 1));
+      if (kind == 2) varying->SetContinuityMode(VekVariableFilletTool::G1);
+      tool = std::move(varying);
+    }
+    const std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, std::move(tool));
+    const double point[4] = {100, 100, 0, 120};
+    blend->SetPointingPoint(point);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 2) << kind;
+    for (blend->Beginning(); blend->Next();) {
+      VekConnectPieceCx2& piece = *blend->GetPiece();
+      EXPECT_TRUE(piece.IsPointingDeformed(1)) << kind;
+      VekCrvParam ends[2], onFloor;
+      int orientation;
+      piece.GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      piece.Report(0, ends[1], 1, onFloor);
+      EXPECT_NEAR(edge->EvalPoint(ends[1]).GetX(), 100, 1e-6) << kind;
+      EXPECT_LE(piece.GetGuide(1)->EvalPoint(onFloor).DistanceTo(edge->EvalPoint(ends[1])), kGap) << kind;
+    }
+  }
+}
+
+// Where the floor or the edge rises, the contacts follow.
+TEST(RollingEdge, TellsHowFarItMayGape) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekEdgeCurve* const edge = model.Segment({-50, 0, 8}, {50, 0, 8});
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-60, 0, 0), VekMathPoint(60, 0, 0));
+  for (const bool varies : {false, true}) {
+    std::unique_ptr<VekConnectTool> tool = std::make_unique<VekConstantFilletTool>(model.newest, 10);
+    if (varies)
+      tool = std::make_unique<VekVariableFilletTool>(
+          model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 10),
+          model.factory->CreateLinearLaw(spine->GetLimits().GetLowParam(), 0, spine->GetLimits().GetHighParam(), 1));
+    const std::vector<BlendPiece> blends = model.Blend(model.Roll(edge, floor, std::move(tool)));
+    ASSERT_EQ(blends.size(), 2u);
+    for (const int support : {0, 1}) {
+      const double up[3] = {0, 0, 0.01}, none[3] = {}, along[3] = {1, 0, 0};
+      VekCrvParam start, end;
+      int orientation;
+      double gap = -1;
+      blends[0].piece->GetSupportCurveLimits(start, end, orientation, support);
+      EXPECT_TRUE(blends[0].piece->ComputeMaxGap(support, start, up, none, along, gap));
+      EXPECT_NEAR(gap, support == 0 ? 0.01 : 0.01 * std::hypot(1, 2 / std::sqrt(96)), 1e-4);
     }
   }
 }

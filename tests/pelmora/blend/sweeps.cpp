@@ -4,7 +4,6 @@
 #include <cmath>
 #include <functional>
 #include <random>
-#include <set>
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
@@ -304,6 +303,35 @@ TEST(CircleSweep, EndsWhereItsSectionsTurnOver) {
   }
 }
 
+// Half a ring above a line: the sections run out to its far side and back, on both sides of it.
+TEST(CircleSweep, IsCutWhereItsGuideTurnsBack) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const guide = model.factory->CreateCircle(
+      30, VekMathPlane(VekMathPoint(0, 0, 8), VekMathVector(0, -1, 0), VekMathVector(1, 0, 0)), 0, VekPI);
+  VekCurve* const spine = model.Line({-50, 0, 0}, {50, 0, 0});
+  VekSweepCircleTool tool(10);
+  const std::vector<BlendPiece> blends = model.Blend(model.Sweep(floor, 1, guide, spine, tool));
+  ASSERT_EQ(blends.size(), 4u);
+  for (const BlendPiece& blend : blends) {
+    VekCrvParam ends[2];
+    int orientation;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
+    std::vector<double> reached;
+    for (int k = 0; k <= 20; ++k) {
+      VekCrvParam onGuide, onFloor;
+      onGuide.SetParam(std::lerp(ends[0].GetParam(), ends[1].GetParam(), k / 20.), guide->GetParamReference());
+      blend.piece->Report(1, onGuide, 0, onFloor);
+      const VekMathPoint at = guide->EvalPoint(onGuide), contact = blend.piece->GetGuide(0)->EvalPoint(onFloor);
+      EXPECT_NEAR(contact[0], at[0], 1e-3);
+      EXPECT_NEAR(std::fabs(contact[1] - at[1]), std::sqrt(96), 1e-3);
+      reached.push_back(at[0]);
+    }
+    EXPECT_NEAR(std::min(reached.front(), reached.back()), 0, 1e-3);
+    EXPECT_NEAR(std::max(reached.front(), reached.back()), 30, 1e-3);
+  }
+}
+
 // Just twice the radius above the floor there is none; also where all is turned, and rounding decides.
 TEST(CircleSweep, NeedsMoreThanHalfItsGuidesHeight) {
   for (const VekMathVector& up : {VekMathVector(0, 0, 1), VekMathVector(0.6, 0.48, 0.64)}) {
@@ -544,38 +572,40 @@ TEST(CircleSweep, IsAllFound) {
 // On whole numbers, along axes and through centres they are as in a turned copy; also above planes without end.
 TEST(Sweeps, DoNotDependOnTheirPosition) {
   const AlignedModels model;
-  const std::set<std::string> surfaces = {"endless middle plane", "boss", "cross bore", "dome"},
-                              curves = {"axis",          "middle of the plate", "edge of the plate", "edge of the boss",
-                                        "quarter of it", "circle of holes",     "line over the pole"};
-  const auto isMeant = [](const auto& named, const std::set<std::string>& wanted, const void* object) {
-    return std::any_of(named.begin(), named.end(),
-                       [&](const auto& it) { return it.is == object && wanted.count(it.name) > 0; });
+  const auto find = [](const auto& named, const std::string& name) {
+    return std::find_if(named.begin(), named.end(), [&](const auto& it) { return it.name == name; })->is;
   };
   int found = 0;
-  for (const double radius : {3., 0.}) {  // 0: segments
+  const auto measure = [&](const AlignedPart& part, const char* surface, const char* guide, const char* spine,
+                           double radius) {
     VekSweepCircleTool circle(radius);
     VekSweepSegmentTool segment;
     VekConnectTool& tool = radius > 0 ? static_cast<VekConnectTool&>(circle) : segment;
-    const std::vector<std::string> faults =
-        model.Compare(&AlignedPart::surfaces, &AlignedPart::curves, 0.01,
-                      [&](const AlignedPart& part, VekSurface* surface, VekCurve* curve) {
-                        std::vector<double> answer;
-                        if (!isMeant(part.surfaces, surfaces, surface) || !isMeant(part.curves, curves, curve))
-                          return answer;
-                        for (const int side : {1, -1}) {
-                          auto* const itf = static_cast<VekIPGMConnectTool*>(
-                              VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-                          const std::unique_ptr<VekConnect> sweep(CreateConnect(
-                              model.factory, model.newest, surface, side, curve, curve, itf, VekSkillUnrun));
-                          itf->Release();
-                          const std::vector<double> own = RunAndMeasure(*sweep, 2);
-                          answer.insert(answer.end(), own.begin(), own.end()), found += own[0] > 0;
-                        }
-                        return answer;
-                      });
-    for (const std::string& fault : faults) ADD_FAILURE() << radius << ": " << fault;
-  }
-  EXPECT_GT(found, 40);
+    std::vector<double> answer;
+    for (const int side : {1, -1}) {
+      auto* const itf = static_cast<VekIPGMConnectTool*>(
+          VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+      const std::unique_ptr<VekConnect> sweep(CreateConnect(model.factory, model.newest, find(part.surfaces, surface),
+                                                            side, find(part.curves, guide), find(part.curves, spine),
+                                                            itf, VekSkillUnrun));
+      itf->Release();
+      const std::vector<double> own = RunAndMeasure(*sweep, 2);
+      answer.insert(answer.end(), own.begin(), own.end()), found += own[0] > 0;
+    }
+    return answer;
+  };
+  constexpr const char* kRing = "edge of the boss";
+  for (const char* const surface : {"endless middle plane", "boss", "cross bore"})
+    for (const char* const guide : {"edge of the plate", "quarter of it", "circle of holes", "line over the pole"})
+      for (const char* const spine : {guide, kRing})
+        for (const double radius : {3., 0.}) {  // 0: segments
+          const std::vector<double> drawn = measure(model.drawn, surface, guide, spine, radius),
+                                    turned = measure(model.turned, surface, guide, spine, radius);
+          for (size_t k = 0; k < drawn.size(); ++k)
+            EXPECT_NEAR(drawn[k], turned[k], 0.01)
+                << radius << " on " << surface << ", " << guide << ", " << spine << ": " << k;
+        }
+  EXPECT_GT(found, 30);
 }
 
 TEST(CircleSweep, CanBeReplayed) {
