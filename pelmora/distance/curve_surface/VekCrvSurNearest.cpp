@@ -184,10 +184,7 @@ bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, bool& isFlat) const {
   isFlat = true;
   bool isLow[3] = {(on1.isFirst && !isClosed_) || IsAtKink(on1.arc, on1.low)};
   bool isHigh[3] = {(on1.isLast && !isClosed_) || IsAtKink(on1.arc, on1.high)};
-  for (int k = 0; k < 2; ++k) {
-    isLow[1 + k] = VekIsBorder(on2, k, false, low_, high_, goesOn_);
-    isHigh[1 + k] = VekIsBorder(on2, k, true, low_, high_, goesOn_);
-  }
+  VekFindBorders(on2, low_, high_, goesOn_, isLow + 1, isHigh + 1);
   if (on2.points != 0 && !std::any_of(isLow + 1, isLow + 3, std::identity()) &&
       !std::any_of(isHigh + 1, isHigh + 3, std::identity()) &&
       !VekMayHoldFootAtPole(on2, gap, on1.a.Norm() + on1.b.Norm() + on1.rest, goesOn_))

@@ -42,12 +42,19 @@ bool VekGoesOnOverEnds(const VekCurve& curve, const VekCrvLimits& limits) {
          IsOneWay(curve.EvalFirstDeriv(limits.GetLow()), curve.EvalFirstDeriv(limits.GetHigh()));
 }
 
-bool VekIsBorder(const VekSurfacePieces::Cell& piece, int k, bool isHigh, const double low[2], const double high[2],
-                 const bool goesOn[2][2]) {
-  const int side = VekSurfacePieces::kLowU << (2 * k + isHigh);
-  if (piece.edges & side) return true;
-  if ((isHigh ? piece.high[k] < high[k] : piece.low[k] > low[k]) || goesOn[k][isHigh]) return false;
-  return !(piece.points & side) || piece.low[1 - k] <= low[1 - k];
+void VekFindBorders(const VekSurfacePieces::Cell& piece, const double low[2], const double high[2],
+                    const bool goesOn[2][2], bool isLow[2], bool isHigh[2]) {
+  bool hasTip[2] = {false, false};
+  for (int k = 0; k < 2; ++k)
+    for (const bool atHigh : {false, true}) {
+      const int side = VekSurfacePieces::kLowU << (2 * k + atHigh);
+      const bool isEnd = (atHigh ? piece.high[k] >= high[k] : piece.low[k] <= low[k]) && !goesOn[k][atHigh];
+      const bool isTip = isEnd && (piece.points & side) && piece.low[1 - k] <= low[1 - k];
+      (atHigh ? isHigh : isLow)[k] = (piece.edges & side) || (isEnd && (isTip || !(piece.points & side)));
+      hasTip[k] = hasTip[k] || isTip;
+    }
+  for (int k = 0; k < 2; ++k)
+    if (hasTip[k]) isLow[1 - k] = isHigh[1 - k] = true;
 }
 
 bool VekMayHoldFootAtPole(const VekSurfacePieces::Cell& piece, const VekMathVector& gap, double reach,
@@ -61,7 +68,9 @@ bool VekMayHoldFootAtPole(const VekSurfacePieces::Cell& piece, const VekMathVect
   if (!(normal.SquareNorm() > 0)) return true;
   normal.Normalize();
   const double size = piece.a.Norm() + piece.b.Norm() + piece.e.Norm() + piece.f.Norm() + piece.g.Norm();
-  double turn = kSafety * (2 * bend.Norm() + 3 * piece.cubic[k ? 3 : 0].Norm()) / across.Norm();
-  if (!isSmooth) turn += 2 * roll.Norm() / around.Norm();
+  const double twist = std::fabs(piece.f * normal);
+  double turn =
+      kSafety * (2 * bend.Norm() + twist + 3 * piece.cubic[k ? 3 : 0].Norm() + piece.GetRestOfSlope(k)) / across.Norm();
+  turn += (isSmooth ? kSafety * (2 * std::fabs(roll * normal) + twist) : 2 * roll.Norm()) / around.Norm();
   return turn >= 1 || (gap - (gap * normal) * normal).Norm() <= turn * gap.Norm() + size + reach;
 }

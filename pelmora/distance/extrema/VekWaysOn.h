@@ -9,10 +9,11 @@ class VekSurface;
 // Whether a surface goes on smoothly beyond the low and the high end of u and v: over a seam, and over a pole to its
 // opposite side. A search for the nearest place must not take such an end for a border.
 void VekFindWaysOn(const VekSurface& surface, const double low[2], const double high[2], bool goesOn[2][2]);
-// Whether the distance may be least at the low or the high end of parameter k of a piece, because the surface ends
-// there. An end that is one point, the tip of a cone, is left to the first piece that has it.
-bool VekIsBorder(const VekSurfacePieces::Cell& piece, int k, bool isHigh, const double low[2], const double high[2],
-                 const bool goesOn[2][2]);
+// Whether the distance may be least at the low or the high end of each parameter of a piece, because the surface ends
+// there. An end that is one point, the tip of a cone, is left to the first piece that has it. In the tip the slope
+// around it counts for nothing: that parameter has both ends then.
+void VekFindBorders(const VekSurfacePieces::Cell& piece, const double low[2], const double high[2],
+                    const bool goesOn[2][2], bool isLow[2], bool isHigh[2]);
 // Whether a piece that ends in a pole may hold the foot of a perpendicular from a place whose distance from the middle
 // of the piece is `gap`, or from `reach` beside it. Slopes say nothing there, as one parameter has no length.
 bool VekMayHoldFootAtPole(const VekSurfacePieces::Cell& piece, const VekMathVector& gap, double reach,

@@ -180,11 +180,8 @@ bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool& isFlat) const {
   }
   isFlat = true;
   bool isLow[4], isHigh[4];
-  for (int i = 0; i < 4; ++i) {
-    const int side = 2 * (i / 2);
-    isLow[i] = VekIsBorder(*cells[i / 2], i % 2, false, low_ + side, high_ + side, goesOn_ + side);
-    isHigh[i] = VekIsBorder(*cells[i / 2], i % 2, true, low_ + side, high_ + side, goesOn_ + side);
-  }
+  for (int s = 0; s < 2; ++s)
+    VekFindBorders(*cells[s], low_ + 2 * s, high_ + 2 * s, goesOn_ + 2 * s, isLow + 2 * s, isHigh + 2 * s);
   for (int s = 0; s < 2 && only_.SquareNorm() == 0; ++s) {
     const VekSurfacePieces::Cell &cell = *cells[s], &other = *cells[1 - s];
     const double reach =

@@ -90,7 +90,8 @@ TEST(SurfaceSurfaceDistance, IsThatOfADenseSearch) {
   for (const std::string& kind1 : RandomSurfaces::Kinds())
     for (const std::string& kind2 : RandomSurfaces::Kinds()) {
       ++rank;
-      if (!IsWanted(kind1 + ", " + kind2) || (RunLength(0) == 0 && rank % 13 != 0)) continue;
+      const bool isUsual = rank % 13 == 0 || kind1 == "pointed NURBS";  // near a pole slopes tell little
+      if (!IsWanted(kind1 + ", " + kind2) || (RunLength(0) == 0 && !isUsual)) continue;
       for (int i = 0; i < n; ++i) {
         const double scale = std::pow(10, 3 * ((rank + i) % 3 - 1));
         TestModel model(scale);
