@@ -78,18 +78,21 @@ void VekVariableRollingEdgeComputer::FindStarts(const VekMathIntervalND& domain,
 
 void VekVariableRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& domain,
                                                      VekMathSetOfPointsND& places) const {
-  constexpr int kPlaces = 16;
+  constexpr int kAlong = 16, kAcross = 4;  // short ones may be long on the surface
   VekMathIntervalND near = domain;
   if (!VekFindNear(sides_[0], sides_[1], 2 * reach_, near)) return;
-  const VekMathInterval edge = near.GetInterval(0);
-  for (int k = 0; k < kPlaces; ++k) {
-    const double t = edge.GetMin() + (k + 0.5) / kPlaces * edge.Length();
-    VekMathIntervalND there = near;
-    there.SetInterval(0, {t, t});
-    if (!VekFindNear(sides_[0], sides_[1], 2 * reach_, there)) continue;
-    VekBlendStartSystem system(configuration_, *system_, 0, t, tolerance_);
-    system.SetEasySolver(1);  // what is lost at one place is found at the next
-    system.FindStarts(there, CountSamples(there), places);
+  for (int unknown = 0; unknown < 3; ++unknown) {
+    const VekMathInterval whole = near.GetInterval(unknown);
+    const int number = unknown == 0 ? kAlong : kAcross;
+    for (int k = 0; k < number; ++k) {
+      const double value = whole.GetMin() + (k + 0.5) / number * whole.Length();
+      VekMathIntervalND there = near;
+      there.SetInterval(unknown, {value, value});
+      if (!VekFindNear(sides_[0], sides_[1], 2 * reach_, there)) continue;
+      VekBlendStartSystem system(configuration_, *system_, unknown, value, tolerance_);
+      system.SetEasySolver(1);  // what is lost at one place is found at the next
+      system.FindStarts(there, CountSamples(there), places);
+    }
   }
   RemoveAlongSpine(places);
 }

@@ -54,7 +54,10 @@ class VekIPGMConnectCheckerInterfaceOfSurfacesImpl
   }
   uchar* GetOverlap() const override { return To(&Op::GetOverlap); }
   double GetMaxTgtGap(const VekPCurve* side) const override { return To(&Op::GetMaxTgtGap, side); }
+  double GetMaxTgtGap() const override { return GetMaxTgtGap(nullptr); }
   double GetMinTgtGap(const VekPCurve* side) const override { return To(&Op::GetMinTgtGap, side); }
+  double GetMinTgtGap() const override { return GetMinTgtGap(nullptr); }
   double GetMaxNoGap(const VekPCurve* side) const override { return To(&Op::GetMaxNoGap, side); }
+  double GetMaxNoGap() const override { return GetMaxNoGap(nullptr); }
   void GetSnapping(double& start, double& end) const override { To(&Op::GetSnapping, start, end); }
 };

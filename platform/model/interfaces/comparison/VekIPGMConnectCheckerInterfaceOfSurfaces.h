@@ -36,9 +36,12 @@ class PELMORA_EXPORT VekIPGMConnectCheckerInterfaceOfSurfaces : public VekIPGMGe
   virtual VekMathInterval GetMinMaxCurvatureCombAngles(VekMathPoint* points = nullptr,
                                                        VekMathVector* normals = nullptr) const = 0;
   virtual uchar* GetOverlap() const = 0;
-  virtual double GetMaxTgtGap(const VekPCurve* side = nullptr) const = 0;
-  virtual double GetMinTgtGap(const VekPCurve* side = nullptr) const = 0;
-  virtual double GetMaxNoGap(const VekPCurve* side = nullptr) const = 0;
+  virtual double GetMaxTgtGap(const VekPCurve* side) const = 0;
+  virtual double GetMaxTgtGap() const = 0;
+  virtual double GetMinTgtGap(const VekPCurve* side) const = 0;
+  virtual double GetMinTgtGap() const = 0;
+  virtual double GetMaxNoGap(const VekPCurve* side) const = 0;
+  virtual double GetMaxNoGap() const = 0;
   virtual void GetSnapping(double& start, double& end) const = 0;
 };
 
