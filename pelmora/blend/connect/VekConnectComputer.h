@@ -228,7 +228,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // How many samples a search needs in each unknown. `most`: 0 for one that looks in all unknowns at once.
   std::vector<int> CountSamples(const VekMathIntervalND& domain, int most = 0) const;
   // An input error when no ball can have the radius, an internal one for sections that continue the curvature of their
-  // supports, unless these are surfaces.
+  // supports, where these are curves, or one is a point.
   void CheckBall(double radius) const;
   bool IsAnyMarked() const;  // whether tracks may run on beyond a support
   // Every march is told the same.
