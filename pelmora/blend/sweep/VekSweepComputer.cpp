@@ -199,13 +199,14 @@ void VekSweepComputer::GuessSectionsToCurve(const std::vector<VekSideSamples>& s
     for (size_t k = 0; k < 2; ++k) places[k] = std::lerp(from[k], to[k], part);
     guesses.push_back(places);
   };
+  constexpr double kSlack = 1e-6;  // of a step: the foot may be where two of them meet
   const std::vector<Place> onSurface = samples[0].Cross(spine[0], spine[1]);
   for (size_t i = 1; i < onSurface.size(); i += 2) {
     // Of a long step, as on a plane without end, only what lies about the curve counts.
     const Place &a = onSurface[i - 1], &b = onSurface[i];
     const VekMathVector step = b.P - a.P;
     const double part = (end - a.P) * step / step.SquareNorm();
-    if (!(part > 0 && part < 1)) {
+    if (!(part > -kSlack && part < 1 + kSlack)) {
       guess(a.param, b.param, false);
       continue;
     }
