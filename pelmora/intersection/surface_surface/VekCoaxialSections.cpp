@@ -184,9 +184,32 @@ double GetReach(const VekSurSurPair& pair, int side) {
   return std::hypot(ends[1] - ends[0], ends[3] - ends[2], ends[5] - ends[4]);
 }
 
+// A ball that fits into the tube of a torus touches it along one of its meridians.
+std::optional<VekRing> FindInTube(const VekSurSurPair& pair) {
+  for (const int side : {0, 1}) {
+    const VekSurface *const tube = pair.surface[side]->GetBasicSurface(), *const inside =
+                                                                              pair.surface[1 - side]->GetBasicSurface();
+    if (!tube->IsATypeOf(VekTorus::kType) || !inside->IsATypeOf(VekSphere::kType)) continue;
+    const auto& torus = *static_cast<const VekTorus*>(tube);
+    const auto& ball = *static_cast<const VekSphere*>(inside);
+    VekMathAxis frame, centre;
+    torus.GetAxis(frame), ball.GetAxis(centre);
+    const VekMathVector up = frame.GetThirdDirection(), way = centre.GetOrigin() - frame.GetOrigin();
+    VekMathVector aside = way - up * (way * up);
+    const double height = way * up, distance = aside.Norm(), radius = torus.GetMinorRadius();
+    if (std::hypot(height, distance - torus.GetMajorRadius()) > kOneAxis * pair.resolution ||
+        std::fabs(ball.GetRadius() - radius) > pair.resolution)
+      continue;
+    aside.Normalize();
+    return VekRing{centre.GetOrigin(), aside * radius, up * radius};
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pair) {
+  if (const std::optional<VekRing> ring = FindInTube(pair)) return VekCoaxialSections{{*ring}, {}};
   enum { kOther, kBall, kPlane } kinds[2];
   Axis axes[2];
   VekMathVector across[2];

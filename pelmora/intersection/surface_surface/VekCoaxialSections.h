@@ -6,7 +6,8 @@
 #include "VekRingOnSurface.h"
 
 // The circles, and places on the axis, that two canonical surfaces around one axis have in common, by what their
-// meridians have in common: lines and circles. A ball lies around any axis through its centre. Surfaces that come
+// meridians have in common: lines and circles. A ball lies around any axis through its centre, and in a tube
+// that it fits into. Surfaces that come
 // within the resolution without crossing share the circle of contact.
 struct VekCoaxialSections {
   std::vector<VekRing> rings;

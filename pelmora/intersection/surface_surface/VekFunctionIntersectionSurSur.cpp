@@ -304,7 +304,8 @@ struct VekFunctionIntersectionSurSur::Parting {
 VekFunctionIntersectionSurSur::VekSurSurMeeting VekFunctionIntersectionSurSur::JudgeMeeting(const double* x) {
   Contact contact;
   double f[3];
-  if (!contact.Fill(equations_, x)) return Apart;
+  constexpr double kOneNormal = 0.01;  // a sine; beside an apex there is none
+  if (!contact.Fill(equations_, x) || ComputeSine(x) > kOneNormal) return Apart;
   Eval(x, f);
   const Parting parting(contact, *tolerance_);
   const double gap = contact.normal * VekMathVector(f[0], f[1], f[2]),

@@ -15,6 +15,7 @@
 #include "SplineSurface.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
+#include "VekEllipse.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
 #include "VekLaw.h"
@@ -29,8 +30,10 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
+#include "VekSoftwareConfiguration.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConnectG2Piece.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
@@ -184,6 +187,8 @@ TEST(RollingEdge, LeavesABallThatTouchesAFaceToThatFace) {
     VekPLine* const onWall = model.factory->CreatePLine(wall->CreateParam(-50, 8), wall->CreateParam(50, 8), wall);
     const auto blends = model.Blend(model.Roll(model.Edge(onWall), floor, radius, {onWall, nullptr}));
     EXPECT_EQ(blends.size(), radius == 8 ? 0u : 2u) << radius;
+    VekSetOzmLevel(model.newest, 0);  // of old it belonged to both
+    EXPECT_EQ(model.Blend(model.Roll(model.Edge(onWall), floor, radius, {onWall, nullptr})).size(), 2u) << radius;
   }
 }
 
@@ -285,28 +290,34 @@ TEST(RollingEdge, MayVaryItsRadiusAlongASpine) {
   }
 }
 
-// Where a line meets the axis of a post, the sections in the plane of both hold the whole line, which is the spine,
-// too: no blend takes its radius from another place of it.
+// The edge is the spine, too: no blend takes its radius from another place of it. Where a line meets the axis of a
+// post, the sections in the plane of both hold the whole line; and those above a floor pass an ellipse twice.
 TEST(RollingEdge, HasTheRadiusOfItsOwnPlace) {
   Model model;
-  VekSurface* const post = model.factory->CreateCylinder(VekMathAxis(), 10, -50, 50, 0, Vek2PI);
-  VekEdgeCurve* const edge = model.Segment({-50, 0, 0}, {50, 0, 0});
-  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-50, 0, 0), VekMathPoint(50, 0, 0));
-  const VekCrvLimits on = spine->GetLimits();
-  const std::vector<BlendPiece> blends =
-      model.Blend(model.Roll(edge, post,
-                             std::make_unique<VekVariableFilletTool>(
-                                 model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 20),
-                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1))));
-  EXPECT_FALSE(blends.empty());
-  for (const BlendPiece& blend : blends) {
-    VekCrvParam ends[2];
-    int orientation;
-    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
-    const VekCrvParam middle = edge->CreateParam(0.5 * (ends[0].GetParam() + ends[1].GetParam()));
-    double radius;
-    blend.piece->GetFilletRadius(0, middle, radius);
-    EXPECT_NEAR(radius, 15 + 0.1 * edge->EvalPoint(middle)[0], 1e-3);
+  VekSurface* const surfaces[] = {model.factory->CreateCylinder(VekMathAxis(), 10, -50, 50, 0, Vek2PI),
+                                  model.Plane({0, 0, -6}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100)};
+  VekCurve* const spines[] = {model.factory->CreateLine(VekMathPoint(-50, 0, 0), VekMathPoint(50, 0, 0)),
+                              model.factory->CreateEllipse(60, 30, VekMathPlane(), 0.2, 6)};
+  for (const int i : {0, 1}) {
+    VekEdgeCurve* const edge = model.Edge(spines[i]);
+    const VekCrvLimits on = spines[i]->GetLimits();
+    const std::vector<BlendPiece> blends =
+        model.Blend(model.Roll(edge, surfaces[i],
+                               std::make_unique<VekVariableFilletTool>(
+                                   model.newest, spines[i], model.factory->CreateLinearLaw(0, 10, 1, 20),
+                                   model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1))));
+    EXPECT_FALSE(blends.empty()) << i;
+    for (const BlendPiece& blend : blends) {
+      VekCrvParam ends[2], there;
+      int orientation;
+      blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      const VekCrvParam middle = edge->CreateParam(0.5 * (ends[0].GetParam() + ends[1].GetParam()));
+      edge->GetEquivalentParam(middle, edge, spines[i], there);
+      double radius;
+      blend.piece->GetFilletRadius(0, middle, radius);
+      const double part = (there.GetParam() - on.GetLowParam()) / (on.GetHighParam() - on.GetLowParam());
+      EXPECT_NEAR(radius, std::lerp(10, 20, part), 1e-3) << i;
+    }
   }
 }
 
@@ -468,7 +479,39 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
       EXPECT_NEAR(edge->EvalPoint(ends[1]).GetX(), 100, 1e-6) << kind;
       EXPECT_LE(piece.GetGuide(1)->EvalPoint(onFloor).DistanceTo(edge->EvalPoint(ends[1])), kGap) << kind;
     }
+    VekSetOzmLevel(model.newest, 0);  // of old only from a given start
+    blend->Run();
+    EXPECT_FALSE(blend->HasPointingDeformation()) << kind;
   }
+}
+
+// First the piece makes a surface that is tangent to the floor; whoever derives one from it that continues the floor's
+// curvature hands it in, and gets its borders.
+TEST(RollingEdge, AnswersTheSurfaceThatWasDerived) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekEdgeCurve* const edge = model.Segment({-50, 0, 8}, {50, 0, 8});
+  auto tool = std::make_unique<VekConstantFilletTool>(model.newest, 10);
+  tool->SetG2Section();
+  const std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, std::move(tool));
+  blend->Run();
+  blend->Beginning();
+  ASSERT_TRUE(blend->Next());
+  VekConnectPieceCx2& piece = *blend->GetPiece();
+  BlendPiece made{&piece, nullptr, VekConnectPieceCx2::kMakeOnly, {}};
+  VekCrvParam ends[2];
+  int orientation;
+  piece.GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+  piece.CreateSurface(made.surface, made.orientation, ends[0], ends[1], 0, 15, made.borders.data());
+  ExpectRollingOn(made, edge, floor, 10);
+  ASSERT_NE(piece.GetG2Piece(), nullptr);
+  EXPECT_EQ(piece.GetG2Piece()->GetInitialSurface(nullptr), made.surface);
+
+  const std::vector<BlendPiece> other = model.Blend(model.Roll(edge, floor, 10));
+  piece.GetG2Piece()->SetG2BlendSurface(other[0].surface, 1);
+  piece.CreateSurface(made.surface, made.orientation = 0, ends[0], ends[1], 0, 15, made.borders.data());
+  EXPECT_EQ(made.surface, other[0].surface);
+  for (const VekGeometry* const border : made.borders) EXPECT_NE(border, nullptr);
 }
 
 // Where the floor or the edge rises, the contacts follow.
