@@ -50,11 +50,15 @@ bool VekChamferPiece::RunTwistDetection(const VekCrvParam& start, const VekCrvPa
 }
 
 VekSurface* VekChamferPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {
+  // The surface knows nothing of the mode that tools of old have.
+  const bool isApproximated =
+      chamfer_.GetType() == VekHoldCurveChamferD2ToolType && chamfer_.GetStatusOfApproxChamferMode();
   VekChamferSurface* const surface =
       VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateChamferSurface(
           rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, 1,
-          chamfer_.GetType(), chamfer_.GetFirstValue(), chamfer_.GetSecondValue(), GetSupportGeometry(0),
-          GetSupportGeometry(1), supports_[0]->orientation, supports_[1]->orientation, GetGuide(0), GetGuide(1));
+          isApproximated ? VekHoldCurveChamferApproxD2ToolType : chamfer_.GetType(), chamfer_.GetFirstValue(),
+          chamfer_.GetSecondValue(), GetSupportGeometry(0), GetSupportGeometry(1), supports_[0]->orientation,
+          supports_[1]->orientation, GetGuide(0), GetGuide(1));
   if (!surface) return nullptr;
   if (chamfer_.GetType() == VekChamferApproxD1D2ToolType) {
     double distances[2];

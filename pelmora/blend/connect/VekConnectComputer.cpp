@@ -106,8 +106,9 @@ void VekConnectComputer::CheckBall(double radius) const {
   if (!(radius >= tolerance_.Resolution() && std::isfinite(radius)))
     (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
   const auto* const sections = dynamic_cast<const VekSectionTool*>(tool_);
+  const bool isOnEdge = sides_[0].GetCurve() && sides_[1].GetSurface();
   for (int i = 0; i < GetNumberOfSupports() && sections && sections->GetSectionType() == 2; ++i)
-    if (!sides_[i].GetSurface())
+    if (!sides_[i].GetSurface() && !isOnEdge)
       VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation,
                      "Sections that continue the curvature between these supports");
 }

@@ -189,6 +189,8 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual double MeasureFromSection(const double* x, const VekMathVector& place) const;
   // What the kind knows of its sections between two surfaces. By default nothing: the search needs borders then.
   virtual VekSectionTest TellSections() const { return {}; }
+  // Whether the search by sections has found nothing where some may be too wide for it: then the borders count.
+  virtual bool HasMetWideSections() const { return false; }
   virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
   // Appends all places inside the domain where a contact stands on a border, or another unknown ends.
   virtual void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
@@ -226,7 +228,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // How many samples a search needs in each unknown. `most`: 0 for one that looks in all unknowns at once.
   std::vector<int> CountSamples(const VekMathIntervalND& domain, int most = 0) const;
   // An input error when no ball can have the radius, an internal one for sections that continue the curvature of their
-  // supports, unless these are surfaces.
+  // supports, where these are curves, or one is a point.
   void CheckBall(double radius) const;
   bool IsAnyMarked() const;  // whether tracks may run on beyond a support
   // Every march is told the same.

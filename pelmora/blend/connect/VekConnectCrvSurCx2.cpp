@@ -8,7 +8,9 @@
 #include "VekConnectReportInit.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekString.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -69,7 +71,7 @@ bool VekConnectCrvSurCx2::CompleteInput(VekBlendInput& input) const {
   return true;
 }
 
-// The point belongs to the track that holds the caller's one start; without it, to every track.
+// The point belongs to the track that holds the caller's one start; without it, to every track, or, of old, to none.
 bool VekConnectCrvSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
   constexpr double kBesideTrack = 30;  // how far from it the start may lie, in resolutions
   if (pointingPoint_.empty()) return true;
@@ -80,6 +82,9 @@ bool VekConnectCrvSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
     std::copy_n((*inits_)[0], std::min(inits_->GetDimension(), track.GetDimension()), start.begin());
     computer_->GetSides().ToSides(start.data());
     if (!track.IsContaining(start.data(), kBesideTrack * GetFactory()->GetResolution())) return true;
+  } else if (GetOzmLevel(configuration_.Get(), "VekConnectCrvSurCx2::RunOperator") <
+             VekOzmVersionLevel_StablePointingDeformationCrvSur_DeformWithoutInit) {
+    return true;
   }
   computer_->GetSides().ToSupports(start.data());
   VekPointingInput input;

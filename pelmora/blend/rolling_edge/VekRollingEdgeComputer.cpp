@@ -5,8 +5,10 @@
 #include "VekArcInterpol.h"
 #include "VekBlendTurnSystem.h"
 #include "VekFindNear.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPlaceMemory.h"
 #include "VekRollingEquation.h"
+#include "VekSoftwareConfiguration.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
 namespace {
@@ -71,7 +73,9 @@ void VekRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& domain, Ve
 bool VekRollingEdgeComputer::CheckLength(const VekMathSetOfPointsND& track) const {
   int touched = ~0;
   for (int k = 0; k < track.GetNumberOfPoints(); ++k) touched &= system_->GetEndCode(track[k]);
-  return touched == 0 && VekConnectComputer::CheckLength(track);
+  const bool isMeant = touched == 0 || GetOzmLevel(configuration_, "VekConnectCrvSurCx2::RunOperator") <
+                                           VekOzmVersionLevel_RollingEdge_LimitConfiguration;
+  return isMeant && VekConnectComputer::CheckLength(track);
 }
 
 void VekRollingEdgeComputer::FinishTracks() {

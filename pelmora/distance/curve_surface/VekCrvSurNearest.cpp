@@ -170,7 +170,7 @@ bool VekCrvSurNearest::IsAtKink(int arc, double local) const {
 
 // Whether the distance can be least inside the pieces: its slopes must be able to vanish, or to point out of the
 // limits or over a crease.
-bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, bool& isFlat) const {
+bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, bool& isFlat, int ends[2]) const {
   const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
   const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
   const VekMathVector gap = on1.c - on2.c, tangents[3] = {on1.a, -on2.a, -on2.b};
@@ -196,6 +196,7 @@ bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, bool& isFlat) const {
     for (const double bend : bends) reach += tangents[i].Norm() * bend;
     if (slope > reach && !isLow[i]) return false;
     if (slope < -reach && !isHigh[i]) return false;
+    if (i > 0) ends[i - 1] = slope > reach ? -1 : slope < -reach ? 1 : 0;
     // Between its borders the distance has no least place along a parameter in which it bends the other way.
     if (!isLow[i] && !isHigh[i]) {
       const VekMathVector second = i == 0 ? 2 * on1.b : -2 * (i == 1 ? on2.e : on2.g);
@@ -221,9 +222,15 @@ std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
     waiting_.pop_back();
     if (pair.curve >= 0 && pair.surface >= 0) {
       bool isFlat;
-      if (!MayHoldMinimum(pair, isFlat)) continue;
+      int ends[2];
+      if (!MayHoldMinimum(pair, isFlat, ends)) continue;
       VekCrvSurPair middle = GetMiddle(pair);
       if (isFlat || pair.bound + resolution_ > std::sqrt(middle.squareDistance)) {
+        // From the middle the way might lead past a minimum at the border, and far away.
+        const VekSurfacePieces::Cell& piece = surfacePieces_.GetCell(pair.surface);
+        for (int k = 0; k < 2; ++k)
+          if (ends[k] != 0)
+            middle.wuv[1 + k] = std::clamp(ends[k] < 0 ? piece.low[k] : piece.high[k], low_[k], high_[k]);
         // An end may hold a minimum of its own, which the way from the middle does not lead to.
         const VekCurvePieces::Cell& cell = curvePieces_.GetCell(pair.curve);
         std::vector<VekCrvSurPair> starts{middle};

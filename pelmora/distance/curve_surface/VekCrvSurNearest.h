@@ -49,7 +49,8 @@ class VekCrvSurNearest {
   void Push(int curve, int surface, double reach);
   VekCrvSurPair GetMiddle(const Pair& pair) const;
   bool IsAtKink(int arc, double local) const;
-  bool MayHoldMinimum(const Pair& pair, bool& isFlat) const;
+  // `ends` tells towards which end of the surface's parameters the distance falls all over the pieces: -1 low, 1 high.
+  bool MayHoldMinimum(const Pair& pair, bool& isFlat, int ends[2]) const;
 
   const VekCurve& curve_;
   double low_[2], high_[2], size_;

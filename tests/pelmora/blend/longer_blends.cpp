@@ -227,10 +227,24 @@ const std::vector<LongBlend>& GetBlends() {
                                            m.factory->CreateLinearLaw(0, 10 * m.s, 1, 15 * m.s), m.mapping),
              VekSkillUnrun);
        }},
+      {"smooth rolling edge of varying size",
+       [](LongModel& m) {
+         VekIPGMConnectTool* const tool = m.Tell<VekVariableFilletTool>(
+             m.newest, m.radiusSpine, m.factory->CreateLinearLaw(0, 10 * m.s, 1, 15 * m.s), m.mapping);
+         static_cast<VekVariableFilletTool&>(m.GetLastTool()).SetContinuityMode(VekVariableFilletTool::G1);
+         return CreateConnect(m.factory, m.newest, m.edge, nullptr, 1, 0, nullptr, 1, 0, 1, m.ground,
+                              LongModel::Side(m.ground, {0, 0, 1}), tool, VekSkillUnrun);
+       }},
       {"held fillet", [](LongModel& m) { return FromAHeldCurve(m, m.Tell<VekHoldCurveFilletTool>(m.newest)); }},
       MakeHeldChamfer("held chamfer by angle", VekHoldCurveChamferA1ToolType, 0.7, true),
       MakeHeldChamfer("held chamfer by distance", VekHoldCurveChamferGenericD2ToolType, 6, false),
       MakeHeldChamfer("approximated held chamfer", VekHoldCurveChamferApproxD2ToolType, 6, false),
+      {"approximated held chamfer of old",
+       [](LongModel& m) {
+         VekIPGMConnectTool* const tool = m.Tell<VekChamferTool>(m.newest, 6 * m.s, 0., VekHoldCurveChamferD2ToolType);
+         static_cast<VekChamferTool&>(m.GetLastTool()).SetApproxChamferMode();
+         return FromAHeldCurve(m, tool);
+       }},
       {"held circles",
        [](LongModel& m) { return FromAHeldCurve(m, m.Tell<VekHoldCurveCircleFilletTool>(m.newest, m.spine)); }},
       {"held circles up to an edge",

@@ -29,8 +29,10 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
+#include "VekSoftwareConfiguration.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConnectG2Piece.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
@@ -184,6 +186,8 @@ TEST(RollingEdge, LeavesABallThatTouchesAFaceToThatFace) {
     VekPLine* const onWall = model.factory->CreatePLine(wall->CreateParam(-50, 8), wall->CreateParam(50, 8), wall);
     const auto blends = model.Blend(model.Roll(model.Edge(onWall), floor, radius, {onWall, nullptr}));
     EXPECT_EQ(blends.size(), radius == 8 ? 0u : 2u) << radius;
+    VekSetOzmLevel(model.newest, 0);  // of old it belonged to both
+    EXPECT_EQ(model.Blend(model.Roll(model.Edge(onWall), floor, radius, {onWall, nullptr})).size(), 2u) << radius;
   }
 }
 
@@ -468,7 +472,39 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
       EXPECT_NEAR(edge->EvalPoint(ends[1]).GetX(), 100, 1e-6) << kind;
       EXPECT_LE(piece.GetGuide(1)->EvalPoint(onFloor).DistanceTo(edge->EvalPoint(ends[1])), kGap) << kind;
     }
+    VekSetOzmLevel(model.newest, 0);  // of old only from a given start
+    blend->Run();
+    EXPECT_FALSE(blend->HasPointingDeformation()) << kind;
   }
+}
+
+// First the piece makes a surface that is tangent to the floor; whoever derives one from it that continues the floor's
+// curvature hands it in, and gets its borders.
+TEST(RollingEdge, AnswersTheSurfaceThatWasDerived) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekEdgeCurve* const edge = model.Segment({-50, 0, 8}, {50, 0, 8});
+  auto tool = std::make_unique<VekConstantFilletTool>(model.newest, 10);
+  tool->SetG2Section();
+  const std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, std::move(tool));
+  blend->Run();
+  blend->Beginning();
+  ASSERT_TRUE(blend->Next());
+  VekConnectPieceCx2& piece = *blend->GetPiece();
+  BlendPiece made{&piece, nullptr, VekConnectPieceCx2::kMakeOnly, {}};
+  VekCrvParam ends[2];
+  int orientation;
+  piece.GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+  piece.CreateSurface(made.surface, made.orientation, ends[0], ends[1], 0, 15, made.borders.data());
+  ExpectRollingOn(made, edge, floor, 10);
+  ASSERT_NE(piece.GetG2Piece(), nullptr);
+  EXPECT_EQ(piece.GetG2Piece()->GetInitialSurface(nullptr), made.surface);
+
+  const std::vector<BlendPiece> other = model.Blend(model.Roll(edge, floor, 10));
+  piece.GetG2Piece()->SetG2BlendSurface(other[0].surface, 1);
+  piece.CreateSurface(made.surface, made.orientation = 0, ends[0], ends[1], 0, 15, made.borders.data());
+  EXPECT_EQ(made.surface, other[0].surface);
+  for (const VekGeometry* const border : made.borders) EXPECT_NE(border, nullptr);
 }
 
 // Where the floor or the edge rises, the contacts follow.

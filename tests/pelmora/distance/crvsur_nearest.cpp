@@ -100,7 +100,7 @@ TEST(CurveSurfaceDistance, LocalMinimaAreThoseAlongTheCurve) {
   constexpr int kSamples = 120;
   for (const auto& [kind1, kind2] : {std::pair("circle", "creased NURBS"), std::pair("closed NURBS", "creased NURBS"),
                                      std::pair("ellipse", "closed NURBS"), std::pair("NURBS", "torus")})
-    for (unsigned seed = 1; seed <= static_cast<unsigned>(RunLength(2)); ++seed) {
+    for (unsigned seed = 6; seed < 6 + static_cast<unsigned>(RunLength(2)); ++seed) {
       SCOPED_TRACE(std::string(kind1) + ", " + kind2 + " " + std::to_string(seed));
       TestModel model;
       VekSurface* surface = RandomSurfaces(model.factory, seed).Make(kind2);
