@@ -100,13 +100,24 @@ std::unique_ptr<VekConnectEquation> VekChamferComputer::CreateEquation(double pa
 
 VekSectionTest VekChamferComputer::TellSections() const {
   return [this](const VekSectionCells& cells) {
-    return cells.CanMeet([this](double angle, double* low, double* high) {
-      const Chamfer chamfer{{}, GetTool().GetType(), GetTool().GetFirstValue(), GetTool().GetSecondValue()};
-      if (chamfer.GetRoom(std::sin(angle), std::cos(angle)) < 0) return false;
+    const Chamfer chamfer{{}, GetTool().GetType(), GetTool().GetFirstValue(), GetTool().GetSecondValue()};
+    const auto hasRoom = [&](double angle) { return chamfer.GetRoom(std::sin(angle), std::cos(angle)) >= 0; };
+    const bool canMeet = cells.CanMeet([&](double& angle, double* low, double* high) {
+      if (!hasRoom(angle)) {
+        // The widest sections stand where there just begins to be some.
+        if (!hasRoom(cells.mostAngle)) return false;
+        angle = chamfer.second + std::asin(Chamfer::kLeastSine);
+      }
       FindHeights(GetTool(), std::cos(angle), low);
       std::copy_n(low, 2, high);
       return true;
     });
+    // At a distance and an angle, sections grow beyond all bounds as the angle between the supports shrinks to theirs.
+    constexpr double kNarrow = 0.6, kClose = 0.2;
+    if (canMeet && chamfer.type == VekChamferD1A1ToolType && cells.mostAngle - cells.leastAngle < kNarrow &&
+        cells.leastAngle < chamfer.second + kClose)
+      hasMetWide_ = true;
+    return canMeet;
   };
 }
 

@@ -46,7 +46,7 @@ std::unique_ptr<VekConnectEquation> VekChordalFilletComputer::CreateEquation(dou
 
 VekSectionTest VekChordalFilletComputer::TellSections() const {
   return [this](const VekSectionCells& cells) {
-    return cells.CanMeet([this](double angle, double* low, double* high) {
+    return cells.CanMeet([this](double& angle, double* low, double* high) {
       low[0] = low[1] = high[0] = high[1] = 0.5 * chord_ / std::sin(0.5 * angle);
       return true;
     });

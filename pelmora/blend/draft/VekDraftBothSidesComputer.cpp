@@ -135,11 +135,29 @@ void VekDraftBothSidesComputer<Params>::FindStarts(const VekMathIntervalND& doma
   });
 }
 
+// Where a draft is upright for a moment, and leans to one side before and to the other one behind. Such a place doesn't
+// tell a march to which side it must keep.
+template <int Params>
+bool VekDraftBothSidesComputer<Params>::LeansToBothSides(const double* x, const double* way) const {
+  constexpr double kNearlyUpright = 1e-3, kResolutions = 100;
+  if (std::min(std::fabs(x[kAngles]), std::fabs(x[kAngles + 1])) > kNearlyUpright) return false;
+  double before[kUnknowns], behind[kUnknowns];
+  for (int k = 0; k < kUnknowns; ++k) {
+    const double step = kResolutions * tolerance_.Resolution() * way[k];
+    before[k] = x[k] - step, behind[k] = x[k] + step;
+  }
+  system_->KeepSides(before);
+  const bool leansToBoth = !system_->IsOnKeptSides(behind);
+  system_->KeepSides(x);
+  return leansToBoth;
+}
+
 // Both contacts run through the sections in one sense: drafts don't cross over to the far side of a ring.
 template <int Params>
 bool VekDraftBothSidesComputer<Params>::IsGoodStart(const double* x) const {
   double way[VekMathImplicitSystem::kMaxUnknowns], straight[2] = {};
   if (!VekConnectComputer::IsGoodStart(x) || system_->EvalTangent(x, way) != VekMathOK) return false;
+  if (Params == 1 && LeansToBothSides(x, way)) return false;
   const VekMathVector point = sides_.EvalPoint(2, x),
                       ways[] = {sides_.EvalPoint(0, x) - point, sides_.EvalPoint(1, x) - point};
   const VekMathVector across = ways[0] ^ ways[1];

@@ -35,6 +35,7 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
   static constexpr int kAngles = 2 * Params + 2, kUnknowns = kAngles + 2;
   VekDraftBothSidesFormula<Params> MakeFormula() const;
   void CheckSlopes() const;  // of surfaces
+  bool LeansToBothSides(const double* x, const double* way) const;
   double EvalTurn(int support, const double* x, const double* way) const;
   void RemoveFarEnds();
   void KeepLeastAngles();

@@ -1,5 +1,6 @@
 #include "VekDraftSectionSearch.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "VekMathConstants.h"
@@ -24,12 +25,18 @@ void FindZerosOnCurve(const VekBlendSide& curve, const VekSideSamples& samples, 
     curve.EvalCurve(t, c, 1);
     return function(c[0], c[1]);
   };
-  double before = 0;
-  for (size_t k = 0; k < samples.places.size(); ++k) {
-    const VekSideSamples::Place& place = samples.places[k];
-    const double now = function(place.P, place.N);
-    if (k > 0 && (now < 0) != (before < 0)) {
-      double low = samples.places[k - 1].param[0], high = place.param[0], atLow = before, atHigh = now, t = high;
+  std::vector<double> values;
+  for (const VekSideSamples::Place& place : samples.places) values.push_back(function(place.P, place.N));
+  // On a sample, as at the start of a ring, the sign is noise.
+  const auto isNull = [&](size_t k) {
+    return std::fabs(values[k]) <= kSame * std::fabs(values[k > 0 ? k - 1 : std::min(k + 1, values.size() - 1)]);
+  };
+  for (size_t k = 0; k < values.size(); ++k) {
+    if (isNull(k)) {
+      zeros.push_back({samples.places[k].param[0], 0});
+    } else if (k > 0 && !isNull(k - 1) && (values[k] < 0) != (values[k - 1] < 0)) {
+      double low = samples.places[k - 1].param[0], high = samples.places[k].param[0], t = high;
+      double atLow = values[k - 1], atHigh = values[k];
       const double same = kSame * (high - low);
       for (int step = 0, last = 0; step < kSteps && high - low > same; ++step) {  // false position
         t = std::lerp(low, high, atLow / (atLow - atHigh));
@@ -44,7 +51,6 @@ void FindZerosOnCurve(const VekBlendSide& curve, const VekSideSamples& samples, 
       }
       zeros.push_back({t, 0});
     }
-    before = now;
   }
 }
 
@@ -246,11 +252,21 @@ void VekDraftSectionSearch<Params>::Compare(const Sections& before, const Sectio
       const double rests[] = {last->rests[lean], section.rests[lean]};
       if ((rests[0] < 0) == (rests[1] < 0) || (formula_.isMaster && lean > 1)) continue;
       const double part = rests[0] / (rests[0] - rests[1]);
-      double x[kUnknowns];
-      for (int k = 0; k < kUnknowns; ++k) x[k] = std::lerp(last->x[k], section.x[k], part);
-      for (int i = 0; i < 2 && Params == 1; ++i)
-        x[kAngles + i] = formula_.least[i] < 0 ? -std::fabs(x[kAngles + i]) : std::fabs(x[kAngles + i]);
-      report(held, x);
+      // Between them may lie the start of a ring: the place is on either side of it.
+      bool isAcrossStart = false;
+      for (const Section* const side : {&*last, &section}) {
+        double x[kUnknowns];
+        for (int k = 0; k < kUnknowns; ++k) {
+          const bool jumps =
+              k < kAngles && std::fabs(section.x[k] - last->x[k]) > 0.5 * (domain_.GetMax(k) - domain_.GetMin(k));
+          x[k] = jumps ? side->x[k] : std::lerp(last->x[k], section.x[k], part);
+          isAcrossStart = isAcrossStart || jumps;
+        }
+        for (int i = 0; i < 2 && Params == 1; ++i)
+          x[kAngles + i] = formula_.least[i] < 0 ? -std::fabs(x[kAngles + i]) : std::fabs(x[kAngles + i]);
+        report(held, x);
+        if (!isAcrossStart) break;
+      }
     }
   }
 }

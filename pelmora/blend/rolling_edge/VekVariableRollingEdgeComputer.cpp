@@ -1,6 +1,8 @@
 #include "VekVariableRollingEdgeComputer.h"
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "VekBlendStartSystem.h"
 #include "VekEnvelopeEquation.h"
@@ -8,6 +10,7 @@
 #include "VekPlaceMemory.h"
 #include "VekRollingEquation.h"
 #include "VekSpinePlaces.h"
+#include "VekTolerance.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
@@ -104,12 +107,26 @@ bool VekVariableRollingEdgeComputer::CheckLength(const VekMathSetOfPointsND& tra
 }
 
 bool VekVariableRollingEdgeComputer::IsAcrossSpine(const double* x) const {
-  constexpr double kLeastSine = 1e-4;
+  constexpr double kLeastSine = 1e-4, kFarther = 2;
+  constexpr int kPlaces = 64;
   if (IsSmooth(fillet_)) return true;
   VekMathVector spine[2];
   sides_[2].EvalCurve(x[3], spine, 1);
   const VekMathVector axis = (sides_.EvalPoint(1, x) - sides_.EvalPoint(0, x)) ^ sides_[1].EvalNormal(x + 1);
-  return std::fabs(axis * spine[1]) > kLeastSine * axis.Norm() * spine[1].Norm();
+  if (std::fabs(axis * spine[1]) <= kLeastSine * axis.Norm() * spine[1].Norm()) return false;
+  // One that bends passes the section again: the place beside the edge counts.
+  const VekMathVector edge = sides_.EvalPoint(0, x);
+  double nearest = std::numeric_limits<double>::infinity();
+  VekMathVector last;
+  for (int k = 0; k <= kPlaces; ++k) {
+    const double s = std::lerp(domain_.GetMin(3), domain_.GetMax(3), double(k) / kPlaces);
+    const VekMathVector now = sides_[2].EvalPoint(&s) - edge;
+    const double before = axis * last, behind = axis * now;
+    if (k > 0 && before * behind <= 0 && before != behind)
+      nearest = std::min(nearest, (last + (now - last) * (before / (before - behind))).Norm());
+    last = now;
+  }
+  return (spine[0] - edge).Norm() <= kFarther * nearest + tolerance_.Resolution();
 }
 
 void VekVariableRollingEdgeComputer::RemoveAlongSpine(VekMathSetOfPointsND& places) const {

@@ -21,7 +21,7 @@ class VekVariableRollingEdgeComputer : public VekConnectComputer {
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
 
  private:
-  // Where a section holds the spine its radius may be that of any place there: no blend consists of these.
+  // False where the radius is that of another place of the spine: in a section that holds the spine, it may be any.
   bool IsAcrossSpine(const double* x) const;
   void RemoveAlongSpine(VekMathSetOfPointsND& places) const;
 

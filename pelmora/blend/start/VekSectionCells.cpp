@@ -65,9 +65,9 @@ bool VekSectionCells::CanMeet(const Heights& tell) const {
   for (int i = 0; i < 2; ++i) depths[0][i] = DBL_MAX, depths[1][i] = -DBL_MAX;
   bool isAny = false;
   for (int k = 0; k < kSamples; ++k) {
-    const double angle = first + (last - first) * k / (kSamples - 1), cosine = std::cos(angle);
-    double least[2], most[2];
+    double angle = first + (last - first) * k / (kSamples - 1), least[2], most[2];
     if (!tell(angle, least, most)) continue;
+    const double cosine = std::cos(angle);
     isAny = true;
     for (int i = 0; i < 2; ++i) {
       low[i] = std::min(low[i], least[i]), high[i] = std::max(high[i], most[i]);

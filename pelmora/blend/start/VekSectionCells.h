@@ -26,8 +26,8 @@ struct VekSectionCells {
   // Whether a place may stand above both contacts, at heights between these.
   bool CanMeetAbove(const double* low, const double* high) const;
   // The same for heights that depend on the angle between the normals. `tell` writes the least and the greatest of
-  // both, or returns false where there is no section at all.
-  using Heights = std::function<bool(double angle, double* low, double* high)>;
+  // both. Where there is no section, it moves to the nearest angle that has one, or returns false.
+  using Heights = std::function<bool(double& angle, double* low, double* high)>;
   bool CanMeet(const Heights& tell) const;
   // Whether the plane of a section, which the normals span, may hold a place that is known up to `room`.
   bool CanHold(const VekMathVector& place, double room) const;

@@ -109,7 +109,7 @@ VekSectionTest VekVariableFilletComputer::TellSections() const {
               : !cells.CanHold(stretch.middle, stretch.reach))
         return false;
       if (!isChord_) return cells.CanMeetAbove(stretch.low, stretch.high);
-      return cells.CanMeet([&](double angle, double* low, double* high) {
+      return cells.CanMeet([&](double& angle, double* low, double* high) {
         const double perChord = 0.5 / std::sin(0.5 * angle);
         low[0] = low[1] = stretch.low[0] * perChord, high[0] = high[1] = stretch.high[0] * perChord;
         return true;

@@ -21,8 +21,10 @@ class VekIPGMNurbsQualityImpl : public VekForwarding<VekIPGMNurbsQualityImpl, Ve
   int GetError(int i, VekGeometricalNurbsDiagnosticType& type) const override { return To(&Op::GetError, i, type); }
   int GetWarning(int i, VekGeometricalNurbsDiagnosticType& type) const override { return To(&Op::GetWarning, i, type); }
   int AddTypeToCorrect(VekGeometricalNurbsDiagnosticType type) override { return To(&Op::AddTypeToCorrect, type); }
-  int GetCorrectionDiagnostic(VekGeometricalNurbsDiagnosticType type, int& diagnostic) const override {
-    return To(&Op::GetCorrectionDiagnostic, type, diagnostic);
+  int GetCorrectionDiagnostic(VekGeometricalNurbsDiagnosticType type) const override {
+    int diagnostic = -1;
+    To(&Op::GetCorrectionDiagnostic, type, diagnostic);
+    return diagnostic;
   }
   int RunCorrection() override { return To(&Op::RunCorrection); }
   VekFrFNurbsBipar* GetNewBipare() override { return To(&Op::GetNewBipare); }
@@ -30,5 +32,9 @@ class VekIPGMNurbsQualityImpl : public VekForwarding<VekIPGMNurbsQualityImpl, Ve
   const VekRawCollint* GetINumOfDegeneratedArcsOrPatchs(int direction) const override {
     return To(&Op::GetINumOfDegeneratedArcsOrPatchs, direction);
   }
-  int GetPointingInfo(int& borders) const override { return To(&Op::GetPointingInfo, borders); }
+  int GetPointingInfo() const override {
+    int borders = 0;
+    To(&Op::GetPointingInfo, borders);
+    return borders;
+  }
 };

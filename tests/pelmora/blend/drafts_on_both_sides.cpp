@@ -901,7 +901,8 @@ TEST(DraftsOnBothSides, AreTheSameOnAlignedParts) {
                                "quarter of it",
                                "spine of the ring",
                                "ellipse on the boss",
-                               "arch"};
+                               "arch",
+                               "middle line of the dimple"};
   const auto find = [](const AlignedPart& part, const char* name) {
     for (const auto& curve : part.curves)
       if (curve.name == name) return curve.is;

@@ -16,6 +16,7 @@
 #include "VekCircle.h"
 #include "VekError.h"
 #include "VekCylinder.h"
+#include "VekEllipse.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
 #include "VekLaw.h"
@@ -290,28 +291,34 @@ TEST(RollingEdge, MayVaryItsRadiusAlongASpine) {
   }
 }
 
-// Where a line meets the axis of a post, the sections in the plane of both hold the whole line, which is the spine,
-// too: no blend takes its radius from another place of it.
+// The edge is the spine, too: no blend takes its radius from another place of it. Where a line meets the axis of a
+// post, the sections in the plane of both hold the whole line; and those above a floor pass an ellipse twice.
 TEST(RollingEdge, HasTheRadiusOfItsOwnPlace) {
   Model model;
-  VekSurface* const post = model.factory->CreateCylinder(VekMathAxis(), 10, -50, 50, 0, Vek2PI);
-  VekEdgeCurve* const edge = model.Segment({-50, 0, 0}, {50, 0, 0});
-  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-50, 0, 0), VekMathPoint(50, 0, 0));
-  const VekCrvLimits on = spine->GetLimits();
-  const std::vector<BlendPiece> blends =
-      model.Blend(model.Roll(edge, post,
-                             std::make_unique<VekVariableFilletTool>(
-                                 model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 20),
-                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1))));
-  EXPECT_FALSE(blends.empty());
-  for (const BlendPiece& blend : blends) {
-    VekCrvParam ends[2];
-    int orientation;
-    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
-    const VekCrvParam middle = edge->CreateParam(0.5 * (ends[0].GetParam() + ends[1].GetParam()));
-    double radius;
-    blend.piece->GetFilletRadius(0, middle, radius);
-    EXPECT_NEAR(radius, 15 + 0.1 * edge->EvalPoint(middle)[0], 1e-3);
+  VekSurface* const surfaces[] = {model.factory->CreateCylinder(VekMathAxis(), 10, -50, 50, 0, Vek2PI),
+                                  model.Plane({0, 0, -6}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100)};
+  VekCurve* const spines[] = {model.factory->CreateLine(VekMathPoint(-50, 0, 0), VekMathPoint(50, 0, 0)),
+                              model.factory->CreateEllipse(60, 30, VekMathPlane(), 0.2, 6)};
+  for (const int i : {0, 1}) {
+    VekEdgeCurve* const edge = model.Edge(spines[i]);
+    const VekCrvLimits on = spines[i]->GetLimits();
+    const std::vector<BlendPiece> blends =
+        model.Blend(model.Roll(edge, surfaces[i],
+                               std::make_unique<VekVariableFilletTool>(
+                                   model.newest, spines[i], model.factory->CreateLinearLaw(0, 10, 1, 20),
+                                   model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1))));
+    EXPECT_FALSE(blends.empty()) << i;
+    for (const BlendPiece& blend : blends) {
+      VekCrvParam ends[2], there;
+      int orientation;
+      blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      const VekCrvParam middle = edge->CreateParam(0.5 * (ends[0].GetParam() + ends[1].GetParam()));
+      edge->GetEquivalentParam(middle, edge, spines[i], there);
+      double radius;
+      blend.piece->GetFilletRadius(0, middle, radius);
+      const double part = (there.GetParam() - on.GetLowParam()) / (on.GetHighParam() - on.GetLowParam());
+      EXPECT_NEAR(radius, std::lerp(10, 20, part), 1e-3) << i;
+    }
   }
 }
 

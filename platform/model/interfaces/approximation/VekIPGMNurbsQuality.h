@@ -20,12 +20,12 @@ class PELMORA_EXPORT VekIPGMNurbsQuality : public VekIPGMOperator {
   virtual int GetError(int i, VekGeometricalNurbsDiagnosticType& type) const = 0;
   virtual int GetWarning(int i, VekGeometricalNurbsDiagnosticType& type) const = 0;
   virtual int AddTypeToCorrect(VekGeometricalNurbsDiagnosticType type) = 0;
-  virtual int GetCorrectionDiagnostic(VekGeometricalNurbsDiagnosticType type, int& diagnostic) const = 0;
+  virtual int GetCorrectionDiagnostic(VekGeometricalNurbsDiagnosticType type) const = 0;
   virtual int RunCorrection() = 0;
   virtual VekFrFNurbsBipar* GetNewBipare() = 0;
   virtual VekFrFNurbsMultiForm* GetNewMultiForm() = 0;
   virtual const VekRawCollint* GetINumOfDegeneratedArcsOrPatchs(int direction) const = 0;
-  virtual int GetPointingInfo(int& borders) const = 0;
+  virtual int GetPointingInfo() const = 0;
 };
 
 inline constexpr GUID IID_VekIPGMNurbsQuality = VekMakeInterfaceId("VekIPGMNurbsQuality");
