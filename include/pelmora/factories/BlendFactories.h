@@ -137,7 +137,8 @@ PELMORA_EXPORT VekTriTangentFilletInit* CreateConnectTriTangent(VekGeoFactory*, 
                                                                 const int* sides /*3*/, VekSkillValue);
 
 // One section of a blend; see the class. All come unrun. First beside an edge: a p-curve on each support with a place
-// on it, the side of the support, a sense that does not count, and the limits of the support.
+// on it, the side of the support, a sense that does not count, and the limits of the support. The spine of a variable
+// fillet is that of its tool; one that is given here, or null, tells by its limits how much of it counts.
 PELMORA_EXPORT VekConnectStartInPlaneBase* CreateConnectStartInPlane(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                      VekPCurve*, const VekCrvParam&, int, int,
                                                                      const VekSurLimits&, VekPCurve*,
@@ -157,7 +158,7 @@ PELMORA_EXPORT VekConnectStartInPlaneBase* CreateChordalConnectStartInPlane(
 PELMORA_EXPORT VekConnectStartInPlaneBase* CreateVariableConnectStartInPlane(
     VekGeoFactory*, VekSoftwareConfiguration*, VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&,
     VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&, const VekVariableFilletTool*, VekCurve* spine);
-// Then in the plane through a place. The spine of a variable fillet is that of its tool.
+// Then in the plane through a place.
 PELMORA_EXPORT VekConnectStartInPlaneBase* CreateConstantConnectStartInPlane3D(VekGeoFactory*,
                                                                                VekSoftwareConfiguration*, VekSurface*,
                                                                                int, VekSurface*, int,

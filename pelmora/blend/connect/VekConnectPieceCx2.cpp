@@ -287,7 +287,11 @@ void VekConnectPieceCx2::ReportFromConnectSurface(const VekSurParam& place, int 
   GetConnectSurfaceDirection(direction, orientation, first, second);
   const Face& face = faces_[FindFace(first, second, "VekConnectPieceCx2::ReportFromConnectSurface")];
   if (IsMadeOfSections(face.surface)) return ReportOnTrack(place.GetParamU(), support, result);
-  const VekPCurve* const border = face.borders[support].curve;
+  // The border on the support, or another one whose contact tells of it.
+  int on = support;
+  for (int i = 0; i < count_ && !face.borders[on].curve; ++i)
+    if (face.borders[i].curve) on = i;
+  const VekPCurve* const border = face.borders[on].curve;
   const auto fail = [] {
     VekRaiseIntern(VekGeoOpeInternError::ImpossibleParameter, "VekConnectPieceCx2::ReportFromConnectSurface");
   };
@@ -314,8 +318,10 @@ void VekConnectPieceCx2::ReportFromConnectSurface(const VekSurParam& place, int 
     if (middle <= low || middle >= high) break;
     (evalOffset(middle) * atLow > 0 ? low : high) = middle;
   }
-  const VekMergedCurve* const contact = contacts_[support]->GetContact();
-  if (contact->GetEquivalentParam(border->CreateParam(0.5 * (low + high)), border, contact, result) != 0) fail();
+  const VekMergedCurve* const contact = contacts_[on]->GetContact();
+  VekCrvParam onContact;
+  if (contact->GetEquivalentParam(border->CreateParam(0.5 * (low + high)), border, contact, onContact) != 0) fail();
+  Report(on, onContact, support, result);
 }
 
 void VekConnectPieceCx2::CreateBorders(const Face& face, VekSurface* surface, double t0, double t1,

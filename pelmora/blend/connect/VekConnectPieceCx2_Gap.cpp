@@ -87,17 +87,26 @@ bool VekConnectPieceCx2::ComputeMaxGapByResponse(int support, const VekCrvParam&
   const std::vector<double> row = EvalRow(track);
   const VekBlendSides sides = GetSides();
   const double* const own = &row[size_t(layout_.contacts[support].param)];
-  VekMathVector across;
+  VekMathVector across, along;
   if (sides[support].GetSurface()) {
     const VekMathVector normal = sides[support].EvalNormal(own);
     across = normal * (normal * deviation);
   } else {
     VekMathVector c[2];
     sides[support].EvalCurve(*own, c, 1);
-    across = deviation - c[1] * (c[1] * deviation / c[1].SquareNorm());
+    along = c[1] / c[1].Norm();
+    across = deviation - along * (along * deviation);
   }
-  const double shifted = across.SquareNorm() > 0 ? MeasureResponse(support, row, across, {}) : 0,
-               turned = change.SquareNorm() > 0 ? MeasureResponse(support, row, {}, change) : 0;
+  double shifted, turned;
+  if (layout_.centre < 0) {
+    // A segment goes with its ends, which slide along it where a surface turns. Where the spine turns out of the blend,
+    // it counts as if its far end did.
+    const VekMathVector segment = sides.EvalPoint(1, row.data()) - sides.EvalPoint(0, row.data());
+    shifted = across.Norm(), turned = support == 2 ? std::fabs((along ^ segment) * change) : 0;
+  } else {
+    shifted = across.SquareNorm() > 0 ? MeasureResponse(support, row, across, {}) : 0;
+    turned = change.SquareNorm() > 0 ? MeasureResponse(support, row, {}, change) : 0;
+  }
   if (shifted < 0 || turned < 0) return false;
   gap = Enlarge(shifted + (turned + (deviation - across).Norm()) / std::max(kLeast, speed), change.Norm(),
                 deviation.Norm(), factory_->GetToleranceObject());

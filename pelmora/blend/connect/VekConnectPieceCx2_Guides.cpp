@@ -299,8 +299,15 @@ void VekConnectPieceCx2::ReportCI(int support, const VekCrvParam& param, double&
           there >= params.front() - slack && there <= params.back() + slack && curve->IsClosed())
         x = there;
   }
-  if (x < params.front() - slack || x > params.back() + slack) {
-    if (AreCurves())
+  // A caller knows a place of the model no better than by its resolution.
+  const auto isBeside = [&](double end) {
+    const VekCurve& contact = *contacts_[support]->GetContact();
+    return contact.EvalPoint(contact.CreateParam(sense * x))
+               .DistanceTo(contact.EvalPoint(contact.CreateParam(sense * end))) <= factory_->GetResolution();
+  };
+  if ((x < params.front() - slack && !isBeside(params.front())) ||
+      (x > params.back() + slack && !isBeside(params.back()))) {
+    if (supports_[support]->curve)
       VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation,
                      "VekConnectPieceCrvSurCx2::Report with these arguments");
     VekRaiseIntern(VekGeoOpeInternError::ImpossibleParameter, "Connect report (out of arc)");

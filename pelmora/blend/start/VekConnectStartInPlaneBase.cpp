@@ -299,9 +299,9 @@ Start* CreateVariableConnectStartInPlane(VekGeoFactory* factory, VekSoftwareConf
                                          VekPCurve* edge1, const VekCrvParam& place1, int side1, int,
                                          const VekSurLimits& limits1, VekPCurve* edge2, const VekCrvParam& place2,
                                          int side2, int, const VekSurLimits& limits2, const VekVariableFilletTool* tool,
-                                         VekCurve*) {
-  return Create(factory, configuration, MakeSupport(edge1, place1, side1, limits1),
-                MakeSupport(edge2, place2, side2, limits2), tool);
+                                         VekCurve* spine) {
+  return Along(spine, Create(factory, configuration, MakeSupport(edge1, place1, side1, limits1),
+                             MakeSupport(edge2, place2, side2, limits2), tool));
 }
 
 Start* CreateConstantConnectStartInPlane3D(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

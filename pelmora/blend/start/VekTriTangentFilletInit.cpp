@@ -32,7 +32,8 @@ void VekTriTangentFilletInit::SetPCurveAndParam(const VekPCurve* const* edges, c
 // the fillet reaches.
 void VekTriTangentFilletInit::Run() {
   isFound_ = false;
-  if (!factory_ || !surfaces_[0] || !surfaces_[1] || !surfaces_[2]) return VekOzmnull();
+  if (!factory_ || std::count(edges_, edges_ + 4, nullptr) + std::count(surfaces_, surfaces_ + 3, nullptr) > 0)
+    return VekOzmnull();
   double on[4][2];
   for (int i = 0; i < 4; ++i) {
     VekSurParam place;
@@ -51,6 +52,11 @@ void VekTriTangentFilletInit::Run() {
   const std::unique_ptr<VekConnectComputer> computer = CreateConnectComputer(
       VekBlendSupports::SurfaceSurfaceSurface, {factory_, configuration_.Get(), supports, tool_ ? tool_ : &oneArc});
   isFound_ = computer->FindStartNear(start_);
+  // In a corner of all three surfaces there is nothing to fill.
+  const auto evalContact = [this](int i) { return surfaces_[i]->EvalPoint(GetSurfaceParam(surfaces_[i])); };
+  const VekMathPoint first = evalContact(0);
+  if (std::max(first.DistanceTo(evalContact(1)), first.DistanceTo(evalContact(2))) <= factory_->GetResolution())
+    isFound_ = false;
 }
 
 void VekTriTangentFilletInit::GetStartPoint(double* unknowns) const { std::copy_n(start_, 7, unknowns); }

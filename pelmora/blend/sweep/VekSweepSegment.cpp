@@ -83,6 +83,11 @@ VekSurface* VekSweepSegmentPiece::CreateBlendSurface(int, const VekBlendArc& row
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateSweepSegmentSurface(data);
 }
 
+void VekSweepSegmentPiece::GetFilletRadius(int support, const VekCrvParam& param, double& radius) const {
+  if (!supports_[1]->surface) return VekSweepPiece::GetFilletRadius(support, param, radius);
+  radius = -1;
+}
+
 double VekSweepSegmentPiece::EvalSpeed(int contact, double track) const {
   std::vector<double> row(size_t(layout_.size)), d(row.size());
   arc_->Eval(track, row.data(), d.data());

@@ -34,6 +34,8 @@ class VekSweepSegmentSurSurComputer : public VekSweepSegmentComputer {
 class VekSweepSegmentPiece : public VekSweepPiece {
  public:
   using VekSweepPiece::VekSweepPiece;
+  // -1 between two surfaces; an internal error else.
+  void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
   // A contact runs back where it lies beyond the line in which neighbouring sections would meet.
   bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
                          VekMathSetOfPointsND& zones) const override;

@@ -214,16 +214,28 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     if (point.HasAnyStatus()) continue;
     double x[4];
     point.GetUVRS(x);
-    const bool isDouble = std::any_of(
-        state_->points.begin(), state_->points.begin() + static_cast<long>(i),
-        [&](const auto& other) { return !other->HasAnyStatus() && pair.IsSamePoint(other->GetUVRSPtr(), x); });
+    const bool isContact = pair.system->IsInSingularNeighbourhood(x);
+    // Where surfaces part slowly many places around one are as good.
+    const auto isOneContact = [&](const double* y) {
+      constexpr int kSteps = 8;
+      for (int step = 1; step < kSteps; ++step) {
+        double between[4];
+        for (int k = 0; k < 4; ++k) between[k] = std::lerp(x[k], y[k], static_cast<double>(step) / kSteps);
+        if (pair.ComputeGap(between) > pair.resolution) return false;
+      }
+      return true;
+    };
+    const bool isDouble =
+        std::any_of(state_->points.begin(), state_->points.begin() + static_cast<long>(i), [&](const auto& other) {
+          return !other->HasAnyStatus() &&
+                 (pair.IsSamePoint(other->GetUVRSPtr(), x) || isOneContact(other->GetUVRSPtr()));
+        });
     // In space at the ends: at a seam a place has other parameters than the curve that begins there.
     const VekMathPoint place = pair.EvalPoint(x);
     // Where a border only touches, or crosses at a small angle, the place along it is less certain. Around a contact
     // the surfaces keep near each other.
     constexpr double kUncertain = 30;  // in resolutions
     const bool isTouch = point._Type == PtPlain && point._InitType == InitBorderSurface;
-    const bool isContact = pair.system->IsInSingularNeighbourhood(x);
     const double near = (isTouch || isContact ? kUncertain : 1) * pair.resolution;
     const bool isOnCurve = std::any_of(state_->curves.begin(), state_->curves.end(), [&](VekSurSurCurveRef& curve) {
       VekMathPoint start, end;

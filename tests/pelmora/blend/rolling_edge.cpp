@@ -16,6 +16,7 @@
 #include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekEllipse.h"
+#include "VekError.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
 #include "VekLaw.h"
@@ -512,6 +513,26 @@ TEST(RollingEdge, AnswersTheSurfaceThatWasDerived) {
   piece.CreateSurface(made.surface, made.orientation = 0, ends[0], ends[1], 0, 15, made.borders.data());
   EXPECT_EQ(made.surface, other[0].surface);
   for (const VekGeometry* const border : made.borders) EXPECT_NE(border, nullptr);
+}
+
+// A place that is as good as an end counts as this.
+TEST(RollingEdge, KnowsItsEndsWithinTheResolution) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  const std::vector<BlendPiece> blends = model.Blend(model.Roll(model.Segment({-50, 0, 8}, {50, 0, 8}), floor, 10));
+  ASSERT_FALSE(blends.empty());
+  const VekConnectPieceCx2& piece = *blends[0].piece;
+  for (const int support : {0, 1}) {
+    VekCrvParam ends[2], beside, other, expected;
+    int orientation;
+    piece.GetSupportCurveLimits(ends[0], ends[1], orientation, support);
+    piece.Report(support, ends[1], 1 - support, expected);
+    const VekCurve* const contact = piece.GetGuide(support);
+    piece.Report(support, contact->CreateParam(ends[1].GetParam() + 5e-4), 1 - support, other);
+    EXPECT_EQ(other.GetParam(), expected.GetParam()) << support;
+    EXPECT_THROW(piece.Report(support, contact->CreateParam(ends[1].GetParam() + 5e-3), 1 - support, other),
+                 VekError::ThrowSmartPtr);
+  }
 }
 
 // Where the floor or the edge rises, the contacts follow.

@@ -38,8 +38,8 @@ struct Room : BlendModel {
   VekSurface* const floor = Plane(At(0, 0, 0), At(1, 0, 0), At(0, 1, 0), 0, 0, 100 * s, 20 * s);
   VekSurface* const left = Wall(0, 0, 100);
   VekSurface* const right = Wall(20, 0, 100);
-  // The normals of both walls point to -y.
-  std::unique_ptr<Start> BesideEdge(double x, const VekConnectTool& tool) {
+  // The normals of both walls point to -y. `spine`: beside that of a variable fillet.
+  std::unique_ptr<Start> BesideEdge(double x, const VekConnectTool& tool, VekCurve* spine = nullptr) {
     VekPCurve* edges[2];
     VekCrvParam places[2];
     for (int i = 0; i < 2; ++i) {
@@ -47,6 +47,10 @@ struct Room : BlendModel {
       edges[i] = factory->CreatePLine(surface->CreateParam(0, 0), surface->CreateParam(100 * s, 0), surface);
       places[i] = edges[i]->CreateParam(edges[i]->GetLimits().GetLowParam() + x * s);
     }
+    if (spine)
+      return std::unique_ptr<Start>(CreateVariableConnectStartInPlane(
+          factory, newest, edges[0], places[0], 1, 1, floor->GetLimits(), edges[1], places[1], -1, 1, left->GetLimits(),
+          static_cast<const VekVariableFilletTool*>(&tool), spine));
     return std::unique_ptr<Start>(CreateConnectStartInPlane(factory, newest, edges[0], places[0], 1, 1,
                                                             floor->GetLimits(), edges[1], places[1], -1, 1,
                                                             left->GetLimits(), &tool));
@@ -247,6 +251,24 @@ TEST(SectionsInPlanes, LieBesideTwoEdges) {
   for (int k = 0; k < 7; ++k) EXPECT_NEAR(found[k], expected[k], 1e-6) << k;
 }
 
+TEST(SectionsInPlanes, DontFillCorners) {
+  Room room;
+  VekSurface* const end = room.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, 0, 0, 20, 50);
+  VekSurface* const surfaces[4] = {room.left, room.floor, room.floor, end};
+  const VekPCurve* edges[4];
+  VekCrvParam places[4];
+  for (int i = 0; i < 4; ++i) {
+    const VekSurParam to = surfaces[i]->CreateParam(i == 2 ? 0 : 20, i == 2 ? 20 : 0);
+    edges[i] = room.factory->CreatePLine(surfaces[i]->CreateParam(0, 0), to, surfaces[i]);
+    places[i] = edges[i]->GetLimits().GetLow();
+  }
+  const VekSurLimits limits[3] = {room.left->GetLimits(), room.floor->GetLimits(), end->GetLimits()};
+  const int sides[3] = {-1, 1, 1};
+  const std::unique_ptr<VekTriTangentFilletInit> start(
+      CreateConnectTriTangent(room.factory, edges, places, limits, sides, VekSkillRunNow));
+  EXPECT_EQ(start->GetDiagnostic(), 0);
+}
+
 // The floor is too narrow: beside the edge there is an estimate, as if it went on.
 TEST(SectionsInPlanes, MayBeMissing) {
   Room room;
@@ -302,5 +324,9 @@ TEST(SectionsInPlanes, CanBeReplayed) {
                                                                            room.left, -1, {50, 0, 0}, &tool, part));
     start->Run();
     EXPECT_EQ(start->GetDiagnostic(), isFirst ? Start::kFound : Start::kNothing);
+    if (isFirst) return;
+    const std::unique_ptr<Start> beside = room.BesideEdge(50, tool, part);
+    beside->Run();
+    EXPECT_EQ(beside->GetDiagnostic(), Start::kNothing);
   });
 }

@@ -161,6 +161,17 @@ TEST(SegmentSweep, TouchesTwoSurfaces) {
     crossings += areOnOneSide == -1;
     lengths += section->EvalPoint(limits.GetLow()).DistanceTo(section->EvalPoint(limits.GetHigh()));
     VekMathVector along = section->EvalFirstDeriv(limits.GetLow());
+    const double up[3] = {0, 0, 0.01}, turn[3] = {0, 1e-4, 0}, none[3] = {}, speed[3] = {1, 0, 0};
+    const VekMathPoint foot = section->EvalPoint(limits.GetLow()), head = section->EvalPoint(limits.GetHigh());
+    double gap = -1;
+    EXPECT_TRUE(blend.piece->ComputeMaxGap(2, ends[0], none, turn, speed, gap));
+    EXPECT_NEAR(gap, 1e-4 * std::fabs(head.GetZ() - foot.GetZ()), 1e-6);
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    EXPECT_TRUE(blend.piece->ComputeMaxGap(0, ends[0], up, none, speed, gap));
+    EXPECT_LE(gap, 0.02);
+    double radius;
+    blend.piece->GetFilletRadius(0, ends[0], radius);
+    EXPECT_EQ(radius, -1);
     for (const VekMathPoint& end : {section->EvalPoint(limits.GetLow()), section->EvalPoint(limits.GetHigh())}) {
       const VekMathVector arm = end - VekMathPoint(end.GetX(), end.GetY() < 15 ? 0 : 30, 0);
       EXPECT_NEAR(arm * along, 0, 1e-3);
@@ -216,9 +227,10 @@ TEST(CircleSweep, TellsHowItsSectionsLie) {
   Model model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
   VekCurve* const guide = model.Line({-50, 0, 8}, {50, 0, 8});
+  VekCurve* const spine = model.Line({-50, 0, 0}, {50, 0, 0});
   VekSweepCircleTool tool(10);
   int sides = 0;
-  for (const BlendPiece& blend : model.Blend(model.Sweep(floor, 1, guide, model.Line({-50, 0, 0}, {50, 0, 0}), tool))) {
+  for (const BlendPiece& blend : model.Blend(model.Sweep(floor, 1, guide, spine, tool))) {
     int summary, side;
     double length, toSpine;
     const int* signs;
@@ -234,6 +246,11 @@ TEST(CircleSweep, TellsHowItsSectionsLie) {
     EXPECT_NEAR(length, std::sqrt(2 * 10 * 8), 1e-3);
     EXPECT_NEAR(toSpine, std::sqrt(8 * 12), 1e-3);
     EXPECT_THROW(blend.piece->GetCaracteristicInformation(11, &summary), VekError::ThrowSmartPtr);
+    VekSurParam middle;
+    VekCrvParam onSpine;
+    middle.SetParam(0.5, 0.5, blend.surface->GetLimits());
+    blend.piece->ReportFromConnectSurface(middle, 2, onSpine);
+    EXPECT_NEAR(spine->EvalPoint(onSpine)[0], blend.surface->EvalPoint(middle)[0], 1e-3);
     // Where the floor rises below the guide, or this does, contacts run to the guide or away from it.
     for (const int i : {0, 1}) {
       const double up[3] = {0, 0, 0.01}, none[3] = {}, along[3] = {1, 0, 0};
