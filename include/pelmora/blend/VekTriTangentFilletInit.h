@@ -24,6 +24,9 @@ class PELMORA_EXPORT VekTriTangentFilletInit : public VekOzmVirtual {
   VekTriTangentFilletInit(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                           const VekPCurve* const* edges, const VekCrvParam* places, const VekSurLimits* limits,
                           const int* sides, const VekTritangentFilletTool* tool = nullptr);
+  VekTriTangentFilletInit(VekGeoFactory* factory, const VekPCurve* const* edges, const VekCrvParam* places,
+                          const VekSurLimits* limits, const int* sides)
+      : VekTriTangentFilletInit(factory, nullptr, edges, places, limits, sides) {}
   void SetPCurveAndParam(const VekPCurve* const* edges, const VekCrvParam* places);  // on the same supports
   void Run();
 

@@ -103,6 +103,8 @@ void VekConnectPieceCx2::CreateCurve(VekCurve*& section, VekCrvLimits& limits, c
   const VekMathVector centre = ReadVector(row, layout_.centre),
                       from = ReadVector(row, layout_.contacts[first].point) - centre;
   VekMathVector to = ReadVector(row, layout_.contacts[second].point) - centre;
+  // Not always that of the ball.
+  if (std::fabs(from.Norm() - radius) > factory_->GetResolution()) radius = from.Norm();
   const bool isHalfTurn = from * to < 0 && (from ^ to).Norm() <= kParallelSine * radius * radius;
   if (isHalfTurn) to = FindHalfTurnSide(track, from, first, second);
   if ((from ^ to).Norm() <= kParallelSine * radius * radius) return;

@@ -77,7 +77,7 @@ VekPointOnSurface* VekTriTangentFilletInit::GetPointOnSurface(const VekSurface* 
 VekTriTangentFilletInit* CreateConnectTriTangent(VekGeoFactory* factory, const VekPCurve* const* edges,
                                                  const VekCrvParam* places, const VekSurLimits* limits,
                                                  const int* sides, VekSkillValue skill) {
-  auto start = std::make_unique<VekTriTangentFilletInit>(factory, nullptr, edges, places, limits, sides);
+  auto start = std::make_unique<VekTriTangentFilletInit>(factory, edges, places, limits, sides);
   if (skill == VekSkillRunNow) start->Run();
   return start.release();
 }

@@ -2,9 +2,11 @@
 
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
+#include "VekBlendSide.h"
 #include "VekConnectSupport.h"
 #include "VekFilletSurface.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekMathFunctionX.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 VekVariableFilletPiece::VekVariableFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
@@ -13,6 +15,12 @@ VekVariableFilletPiece::VekVariableFilletPiece(VekGeoFactory* factory, VekSoftwa
     : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, configuration, std::move(arc)), fillet_(tool) {}
 
 VekCurve* VekVariableFilletPiece::GetSpine() const { return fillet_.GetSpine(); }
+
+void VekVariableFilletPiece::GetFilletRadius(int support, const VekCrvParam& param, double& radius) const {
+  double track;
+  ReportCI(support, param, track);
+  radius = fillet_.GetRadiusFunction()->Eval(VekBlendSide(GetSpine()).GetOwnParam(arc_->Eval(track, layout_.spine)));
+}
 
 VekSurface* VekVariableFilletPiece::CreateArcSurface(const VekBlendArc& rows, int& orientation) {
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateFilletSurface(

@@ -15,6 +15,7 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathFunctionX.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekNurbsSurface.h"
@@ -96,6 +97,23 @@ TEST(VariableFillet, LiesInItsSmoothFormOnWhatTheBallsSweep) {
   const std::vector<BlendPiece> blends = model.Blend({model.floor, 1}, {model.wall, -1}, *tool);
   ASSERT_EQ(blends.size(), 1u);
   const VekSurface& fillet = *blends[0].surface;
+  VekCrvParam ends[2];
+  int orientation;
+  blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+  for (const VekCrvParam& end : ends) {  // the radius is the ball's, the section reaches from contact to contact
+    VekCrvParam onSpine;
+    VekCurve* section;
+    VekCrvLimits limits;
+    VekMathPoint centre;
+    double radius;
+    blends[0].piece->Report(0, end, 2, onSpine);
+    blends[0].piece->GetFilletRadius(0, end, radius);
+    EXPECT_NEAR(radius, tool->GetRadiusFunction()->Eval(onSpine.GetParam()), 1e-6);
+    blends[0].piece->CreateCurve(section, limits, end, 0);
+    static_cast<VekCircle*>(section)->GetCenter(centre);
+    EXPECT_NEAR(centre.DistanceTo(blends[0].piece->GetGuide(0)->EvalPoint(end)),
+                centre.DistanceTo(section->EvalPoint(limits.GetLow())), 1e-6);
+  }
   const VekMathPoint tip(-90, 0, 0);
   const VekMathVector axis(1, 0.05, 0.05);
   const double opening = std::asin(0.05 / axis.Norm());
