@@ -62,7 +62,8 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
   virtual void AddSmoothBoundary(int support, VekPCurve* boundary, const VekCrvLimits* limits, short side,
                                  VekPCurve* neighbour = nullptr, const VekCrvLimits* neighbourLimits = nullptr) = 0;
   virtual void AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) = 0;
-  // The blends through these points of the unknowns, which are copied; `sign`: the sense in which they run.
+  // The blends through these points of the unknowns, which are copied; all blends when there are none. `sign`: the
+  // sense in which they run.
   virtual void SetStartingPoints(const VekMathSetOfPointsND* points, VekIntersectionSign sign, bool creationFlag) = 0;
   // The blend shall reach it; copied, null for none. A surface on whose border it lies may grow.
   virtual void SetPointingPoint(const double* point) = 0;

@@ -243,7 +243,7 @@ void VekConnectCx2::SetSupportOrientation(int support, int orientation) { Suppor
 void VekConnectCx2::MarkSupport(int support) { Support(support).marked |= VekConnectSupport::kMarked; }
 
 void VekConnectCx2::SetStartingPoints(const VekMathSetOfPointsND* points, VekIntersectionSign sign, bool) {
-  inits_ = points ? std::make_unique<VekMathSetOfPointsND>(*points) : nullptr;
+  inits_ = points && points->GetNumberOfPoints() > 0 ? std::make_unique<VekMathSetOfPointsND>(*points) : nullptr;
   initSign_ = sign;
 }
 

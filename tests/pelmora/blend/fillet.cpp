@@ -831,7 +831,9 @@ TEST(ConstantFillet, RefusesWhatMakesNoSense) {
        {std::array{50., 0., 10., 80.}, {10., 80., 50., 0.}, {std::nan(""), 0., 50., 80.}})
     EXPECT_THROW(blend->SetSupportLimits(0, VekSurLimits(u0, v0, u1, v1, model.floor->GetParamReference())),
                  VekGeoOpeInputError::ThrowSmartPtr);
-  const VekMathSetOfPointsND starts(3);
+  const double tooFew[3] = {30, 6, 30};
+  VekMathSetOfPointsND starts(3);
+  starts.AddPoint(tooFew);
   blend->SetStartingPoints(&starts, VekIntersectionSignUnknown, false);
   EXPECT_THROW(blend->Run(), VekGeoOpeInputError::ThrowSmartPtr);
   blend->SetStartingPoints(nullptr, VekIntersectionSignUnknown, false);

@@ -122,6 +122,8 @@ TEST(BlendStarts, MoveOntoCurves) {
                                        100, 120)};
   VekConstantFilletTool tool(model.newest, 6);
   const std::unique_ptr<VekConnect> blend = model.Create({surfaces[0], 1}, {surfaces[1], 1}, tool);
+  const VekMathSetOfPointsND none(4);
+  blend->SetStartingPoints(&none, VekIntersectionSignUnknown, false);
   blend->Run();
   ASSERT_EQ(blend->GetNumberOfResults(), 1);
   blend->Beginning(), blend->Next();
