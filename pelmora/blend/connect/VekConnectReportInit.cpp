@@ -54,7 +54,7 @@ const VekString* VekConnectReportInit::GetOperatorId() {
 
 int VekConnectReportInit::RunOperator() {
   hasFailed_ = true;
-  if (!computer_ || (!point_.on && !HasEdge())) {
+  if (!computer_ || (!point_.on && !HasEdge() && point_.support < input_->count)) {
     VekOzmnull();
     return 0;
   }
@@ -83,7 +83,7 @@ int VekConnectReportInit::RunOperator() {
 
 VekExtOzmReplay* VekConnectReportInit::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   if (input_->tool->GetType() == VekCurveMappingOpeToolType) return nullptr;
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
 }
 
 static void WritePoint(VekOzmStream& stream, const VekConnectReportInitPoint& point) {
@@ -106,7 +106,7 @@ static bool ReadPoint(VekOzmStream& stream, double ratio, VekConnectReportInitPo
   stream.ReadDouble(point.param), point.param *= ratio;
   stream.ReadBoolean(flag);
   point.isUnmoved = flag != 0;
-  return point.support >= -1 && point.support <= 2;
+  return point.support >= -1 && point.support <= 3;
 }
 
 void VekConnectReportInit::WriteInput(VekOzmStream& stream) {
@@ -114,16 +114,15 @@ void VekConnectReportInit::WriteInput(VekOzmStream& stream) {
     if (HasEdge()) edge_.AddFaces(pack);
     if (point_.on) pack.AddCurve(point_.on, point_.limits);
   });
-  if (HasEdge()) {
-    edge_.WriteFaces(stream);
-    stream.WriteBoolean(point_.on != nullptr);
-    stream.WriteBoolean(!spineLimits_.IsEmpty());
-    stream.WriteDouble(spineLimits_.GetLowParam()), stream.WriteDouble(spineLimits_.GetHighParam());
-  }
+  if (HasEdge()) edge_.WriteFaces(stream);
+  stream.WriteBoolean(point_.on != nullptr);
+  stream.WriteBoolean(!spineLimits_.IsEmpty());
+  stream.WriteDouble(spineLimits_.GetLowParam()), stream.WriteDouble(spineLimits_.GetHighParam());
   WritePoint(stream, point_);
 }
 
-static VekOzmOperator* Load(VekOzmStream& stream, bool hasEdge) {
+// Old records of blends between surfaces are always on a curve, and tell nothing of the spine.
+static VekOzmOperator* Load(VekOzmStream& stream, bool hasEdge, short version) {
   auto input = std::make_unique<VekConnectInput>();
   if (!input->Read(stream) || input->count != 2 || (input->supports[0].curve != nullptr) != hasEdge ||
       !input->supports[1].surface)
@@ -133,10 +132,10 @@ static VekOzmOperator* Load(VekOzmStream& stream, bool hasEdge) {
   VekConnectEdge edge;
   VekCrvLimits spineLimits;
   uchar isOnCurve = 1;
-  if (hasEdge) {
+  if (hasEdge && !edge.ReadFaces(stream, input->pack)) return nullptr;
+  if (hasEdge || version >= 2) {
     uchar hasLimits;
     double ends[2];
-    if (!edge.ReadFaces(stream, input->pack)) return nullptr;
     stream.ReadBoolean(isOnCurve), stream.ReadBoolean(hasLimits);
     for (double& end : ends) stream.ReadDouble(end);
     if (scale) scale->ScaleDoubleArray(ends, 2);
@@ -149,11 +148,13 @@ static VekOzmOperator* Load(VekOzmStream& stream, bool hasEdge) {
   return report.release();
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectReportInitSurSur(VekOzmStream& stream, short, short) {
-  return Load(stream, false);
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectReportInitSurSur(VekOzmStream& stream, short,
+                                                                            short version) {
+  return Load(stream, false, version);
 }
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectReportInitCrvSur(VekOzmStream& stream, short, short) {
-  return Load(stream, true);
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectReportInitCrvSur(VekOzmStream& stream, short,
+                                                                            short version) {
+  return Load(stream, true, version);
 }
 static const VekReplayLoader loaders[] = {{"VekConnectReportInitSurSur", &VekLoadVekConnectReportInitSurSur},
                                           {"VekConnectReportInitCrvSur", &VekLoadVekConnectReportInitCrvSur}};

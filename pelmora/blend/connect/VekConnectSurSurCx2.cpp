@@ -113,16 +113,21 @@ bool VekConnectSurSurCx2::AreOnOneSurface() const {
 bool VekConnectSurSurCx2::ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
                                      const VekCrvLimits* limits) {
   auto* const curve = dynamic_cast<VekCurve*>(on);
-  if (!curve || !point) {
+  if ((!curve && support < GetNumberOfSupports()) || !point) {
     VekOzmnull();
     return false;
   }
   const std::unique_ptr<VekConnectComputer> computer = MakeComputer();
   if (!computer) return false;
   const int unknowns = computer->GetLayout().unknowns;
+  VekBlendInput blend{};
+  CompleteInput(blend);
   VekConnectReportInit report(MakeInput(), computer.get(),
                               {curve, support, std::vector<double>(point, point + unknowns), param, false,
-                               limits ? *limits : curve->GetLimits()});
+                               limits  ? *limits
+                               : curve ? curve->GetLimits()
+                                       : VekCrvLimits()},
+                              {}, blend.spineLimits);
   report.Run();
   if (report.HasFailed()) return false;
   const VekConnectReportInitPoint& found = report.GetPoint();

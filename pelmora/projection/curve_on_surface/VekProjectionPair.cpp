@@ -14,6 +14,17 @@
 #include "VekToleranceOf.h"
 #include "pelmora/factories/ProjectionFactories.h"
 
+// Limits wider than the whole surface, such as those of an endless plane, would give each foot once a turn.
+static VekSurLimits LimitToWhole(const VekSurface& surface, const VekSurLimits& limits) {
+  double low[2], high[2], least[2], most[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  surface.GetMaxLimits().GetExtremities(least[0], least[1], most[0], most[1]);
+  bool isWider = false;
+  for (int k = 0; k < 2; ++k)
+    if (high[k] - low[k] > (most[k] - least[k]) * (1 + 1e-9)) low[k] = least[k], high[k] = most[k], isWider = true;
+  return isWider ? VekSurLimits(surface.CreateParam(low[0], low[1]), surface.CreateParam(high[0], high[1])) : limits;
+}
+
 VekProjectionPair::VekProjectionPair(VekGeoFactory* holder, VekSoftwareConfiguration* config, VekCurve* crv,
                                      const VekCrvLimits& crvLimits, VekSurface* sur, const VekSurLimits& surLimits,
                                      const VekMathVector* along, double besidePoles)
@@ -22,11 +33,11 @@ VekProjectionPair::VekProjectionPair(VekGeoFactory* holder, VekSoftwareConfigura
       curve(crv),
       surface(sur),
       onCurve(crvLimits),
-      onSurface(surLimits),
+      onSurface(LimitToWhole(*sur, surLimits)),
       direction(along ? std::optional<VekMathVector>(*along) : std::nullopt),
       tolerance(VekToleranceOf(holder)),
       resolution(tolerance.Resolution()),
-      features(*sur, surLimits) {
+      features(*sur, onSurface) {
   double low[2], high[2];
   onSurface.GetExtremities(low[0], low[1], high[0], high[1]);
   for (int k = 0; k < 2; ++k) domain.SetMin(k, low[k]), domain.SetMax(k, high[k]);

@@ -109,6 +109,28 @@ TEST(VariableFillet, LiesInItsSmoothFormOnWhatTheBallsSweep) {
     }
 }
 
+// A neighbour that ends at a place of the common spine tells where to start.
+TEST(VariableFillet, StartsAtAPlaceOfItsSpine) {
+  const auto report = [](bool moves, bool isSmooth) {
+    VariableModel model;
+    const auto tool = model.MakeTool<VekVariableFilletTool>(-10, 110, 4, 10);
+    if (isSmooth) tool->SetContinuityMode(VekVariableFilletTool::G1);
+    const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {model.wall, -1}, *tool);
+    const double place = tool->GetSpine()->GetLimits().GetLowParam() + (moves ? 60 : 30);
+    double x[5] = {20, 5.5, 20, 5.5, place}, unused = 0;
+    uchar unmoved = 1;
+    EXPECT_TRUE(blend->ReportInit(nullptr, 2, x, unused, unmoved, nullptr));
+    EXPECT_EQ(unmoved, !moves && !isSmooth);
+    EXPECT_EQ(x[4], place);
+    const double across = moves ? 7 : 5.5, along = moves ? 50 : 20;
+    for (int k = 0; k < 4 && !isSmooth; ++k) EXPECT_NEAR(x[k], k % 2 ? across : along, 1e-6) << k;
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 1);
+  };
+  report(true, true);
+  CheckReplay("VekConnectReportInitSurSur", [=](bool isFirst) { report(isFirst, false); });
+}
+
 TEST(VariableFillet, NeedsASpine) {
   VariableModel model;
   VekLaw* const law = model.factory->CreateLinearLaw(0, 1, 1, 2);

@@ -608,6 +608,19 @@ TEST(CurvesOnSurfaces, RegionsOfFeetAreLeftOut) {
   }
 }
 
+TEST(CurvesOnSurfaces, LimitsWiderThanTheSurfaceMeanTheWhole) {
+  TestModel model;
+  VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 10, -50, 50, 0, Vek2PI);
+  const VekSurLimits endless(-1e6, -1e6, 1e6, 1e6, cylinder->GetParamReference());
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-5, 0, 0), VekMathPoint(5, 3, 10));
+  const VekMathDirection across(1, 0, 0);
+  for (const VekMathDirection* const direction : {static_cast<const VekMathDirection*>(nullptr), &across}) {
+    VekProjectionCrvSurGen op(model.factory, model.newest, cylinder, endless, line, line->GetLimits(), direction);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 2);
+  }
+}
+
 // A line over both poles of a ball has four images, whether it runs along the borders of patches or not, and nothing
 // else.
 TEST(CurvesOnSurfaces, ImagesOverPolesComeOnce) {
