@@ -7,6 +7,7 @@
 #include "VekBlendStartSystem.h"
 #include "VekEnvelopeEquation.h"
 #include "VekFindNear.h"
+#include "VekMathNxNFullMatrix.h"
 #include "VekPlaceMemory.h"
 #include "VekRollingEquation.h"
 #include "VekSpinePlaces.h"
@@ -71,6 +72,23 @@ std::unique_ptr<VekConnectEquation> VekVariableRollingEdgeComputer::CreateEquati
   const VaryingBallOnEdge ball{{sides_[0], sides_[1]}, sides_[2], fillet_.GetRadiusFunction(), part, IsSmooth(fillet_)};
   if (ball.isSmooth) return std::make_unique<VekEnvelopeEquation<Equation>>(configuration_, tolerance_, ball, edge_);
   return std::make_unique<Equation>(configuration_, tolerance_, ball, edge_);
+}
+
+// The last equation ties it to the others.
+void VekVariableRollingEdgeComputer::FindOnSpines(double* x) const {
+  constexpr int kSteps = 10, kPlace = VaryingBallOnEdge::kUnknowns - 1, kTie = kPlace - 1;
+  VekConnectComputer::FindOnSpines(x);
+  VekMathNxNFullMatrix J(dimension_);
+  const VekMathInterval spine = domain_.GetInterval(kPlace);
+  for (int step = 0; step < kSteps; ++step) {
+    double f[VaryingBallOnEdge::kUnknowns];
+    system_->Eval(x, f, &J);
+    const double next = std::clamp(x[kPlace] - f[kTie] / J.GetCoef(kTie, kPlace), spine.GetMin(), spine.GetMax());
+    if (!std::isfinite(next)) return;
+    const double move = std::fabs(next - x[kPlace]);
+    x[kPlace] = next;
+    if (move <= tolerance_.Epsg()) return;
+  }
 }
 
 void VekVariableRollingEdgeComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {

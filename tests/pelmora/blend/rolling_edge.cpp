@@ -272,10 +272,14 @@ TEST(RollingEdge, MayVaryItsRadiusAlongASpine) {
   VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-20, 40, 5), VekMathPoint(120, 55, 5));
   const VekCrvLimits on = spine->GetLimits();
   for (const auto mode : {VekVariableFilletTool::Plain, VekVariableFilletTool::G1}) {
-    auto tool = std::make_unique<VekVariableFilletTool>(
-        model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 18),
-        model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
-    tool->SetContinuityMode(mode);
+    const auto makeTool = [&] {
+      auto tool = std::make_unique<VekVariableFilletTool>(
+          model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 18),
+          model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      tool->SetContinuityMode(mode);
+      return tool;
+    };
+    auto tool = makeTool();
     const VekVariableFilletTool& fillet = *tool;
     const std::vector<BlendPiece> blends = model.Blend(model.Roll(edge, hills, std::move(tool)));
     ASSERT_GE(blends.size(), 2u);
@@ -287,6 +291,20 @@ TEST(RollingEdge, MayVaryItsRadiusAlongASpine) {
       blend.piece->GetSupportCurveLimits(onEdge[0], onEdge[1], orientation, 0);
       for (const int i : {0, 1}) blend.piece->Report(0, onEdge[orientation < 0 ? 1 - i : i], 2, expected[i]);
       for (const int i : {0, 1}) EXPECT_NEAR(onSpine[i].GetParam(), expected[i].GetParam(), 1e-3) << i;
+
+      // A start that is told by its contacts alone leads along the same blend.
+      VekCrvParam middle, onHills;
+      middle.SetParam(0.5, VekCrvLimits(onEdge[0], onEdge[1]));
+      blend.piece->Report(0, middle, 1, onHills);
+      VekSurParam place;
+      static_cast<const VekPCurve*>(blend.piece->GetGuide(1))->GetSurParam(onHills, place);
+      const double contacts[3] = {middle.GetParam(), place.GetParamU(), place.GetParamV()};
+      VekMathSetOfPointsND start(3);
+      start.AddPoint(contacts);
+      const std::unique_ptr<VekConnect> other = model.Roll(edge, hills, makeTool());
+      other->SetStartingPoints(&start, VekIntersectionSignUnknown, false);
+      other->Run();
+      EXPECT_EQ(other->GetNumberOfResults(), 1);
     }
   }
 }
