@@ -123,7 +123,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
 
   // --- Ends and shared stretches ---
   void TestExtremities(const Range& range);
-  void AddEnds(const std::vector<VekEndOnCurve>& ends);
+  void AddEnds(const Range& range, const std::vector<VekEndOnCurve>& ends);
   bool TryConfusion(const Range& range, const std::vector<VekEndOnCurve>& places);
   void AddConfusion(const VekCrvParam start[2], const VekCrvParam end[2], int kind,
                     std::function<VekEdgeCurve*()> makeEdgeCurve);

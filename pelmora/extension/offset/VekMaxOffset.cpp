@@ -155,12 +155,14 @@ int VekMaxOffset::IsoparametricPatches(double offset) {
     regions_.push_back(limits_);
     return 1;
   }
+  if ((offset > 0 ? positive_ : negative_).isEverywhere) return 0;  // one radius: what folds one place folds all
   const VekSurface* shape = base_->GetBasicSurface();
   const unsigned kind = shape->GetType();
   const bool alongU = kind == VekRevolutionSurfaceType || kind == VekTabulatedCylinderType;
   if (!alongU && kind != VekConeType && kind != VekTorusType) return 0;
 
-  // Room is left where the radius is larger than the offset from the base.
+  // Room is left where the radius is larger than the offset from the base, by more than rounding.
+  constexpr double kRounding = 1e-9;
   const double total = offset_ + offset;
   const VekSurfaceBends bends(*base_, limits_, total > 0);
   const int k = alongU ? 0 : 1;
@@ -169,7 +171,7 @@ int VekMaxOffset::IsoparametricPatches(double offset) {
   const double middle = (low[1 - k] + high[1 - k]) / 2;
   const auto room = [&](double t) {
     const double bend = k == 0 ? bends.Eval(t, middle) : bends.Eval(middle, t);
-    return 1 - std::fabs(total) * bend;
+    return 1 - kRounding - std::fabs(total) * bend;
   };
   const int n = 64 * static_cast<int>(bends.GetCells().size());
   std::vector<double> ends;

@@ -31,11 +31,11 @@ void VekIntersectionCrvCrvCx2::TestExtremities(const Range& range) {
   std::erase_if(ends, [&](const VekEndOnCurve& end) { return end.distance > tolerance_; });
   // What lies inside a shared stretch goes with it; the others are points of their own.
   if (ends.size() >= 2) TryConfusion(range, ends);
-  AddEnds(ends);
+  AddEnds(range, ends);
 }
 
 // The two ends of a closed curve are one place for the older rule, and two solutions since then.
-void VekIntersectionCrvCrvCx2::AddEnds(const std::vector<VekEndOnCurve>& ends) {
+void VekIntersectionCrvCrvCx2::AddEnds(const Range& range, const std::vector<VekEndOnCurve>& ends) {
   const bool keepsBothEnds = GetOzmLevel(configuration_.Get(), "VekIntersectionCrvCrvCx2::TestExtremities") >=
                              VekOzmVersionLevel_IntersectionCrvCrv_ClosedExtremity;
   const double noise = VekGetDefaultTolerance().RelativeEpsilon();
@@ -49,7 +49,10 @@ void VekIntersectionCrvCrvCx2::AddEnds(const std::vector<VekEndOnCurve>& ends) {
   for (size_t i = 0; i < ends.size(); ++i) {
     const Point point{{ends[i].on[0].GetParam(), ends[i].on[1].GetParam()}, curve_[0]->EvalPoint(ends[i].on[0])};
     // One end of the first curve on both ends of a closed second one.
-    if (i > 0 && ends[i - 1].on[0] == ends[i].on[0] && isNear(1, ends[i - 1].on[1].GetParam(), point.w[1])) continue;
+    const bool isEndOfFirst = ends[i].on[0] == range.on[0].GetLow() || ends[i].on[0] == range.on[0].GetHigh();
+    if (i > 0 && isEndOfFirst && ends[i - 1].on[0] == ends[i].on[0] &&
+        isNear(1, ends[i - 1].on[1].GetParam(), point.w[1]))
+      continue;
     const bool isKnown = std::any_of(points_.begin(), points_.end(), [&](const Point& known) {
       return keepsBothEnds ? isSameValue(known.w[0], point.w[0]) && isSameValue(known.w[1], point.w[1])
                            : isNear(0, known.w[0], point.w[0]) || isNear(1, known.w[1], point.w[1]);

@@ -202,6 +202,7 @@ TEST(MaxOffset, QuestionsAboutOneOffset) {
   region->GetExtremities(u0, v0, u1, v1);
   EXPECT_NEAR(v1 / 2, std::acos(-10.0 / 11), 1e-6);
   EXPECT_EQ(onTorus.IsoparametricPatches(-2.5), 0);
+  EXPECT_EQ(onTorus.IsoparametricPatches(-2), 0);  // the whole tube shrinks to its middle line
 
   const VekSurface* sheet = scene.MakeTwisted(false);
   VekMaxOffset onSheet(scene.factory, scene.newest, sheet, sheet->GetLimits());

@@ -220,18 +220,22 @@ TEST(CurveCases, LimitsDecideAlsoOverTheClosingPointAndBeyondTheEnds) {
   }
 }
 
-// The closing point of a curve was one solution, and of the first curve it stands at both ends since then. Where two
-// curves stay within the tolerance between two crossings they share a stretch, which newer levels know to be one point.
+// The closing point of a curve was one solution, and stands at both of its ends since then; but an end of the first
+// curve is one solution wherever it lies on the second. Where two curves stay within the tolerance between two
+// crossings they share a stretch, which newer levels know to be one point.
 TEST(CurveCases, LevelsAndOptions) {
   Model m;
-  VekCurve *const ring = m.Circle({0, 0}, 10), *const ray = m.Line({10, 0}, {20, 1});
+  VekCurve *const ring = m.Circle({0, 0}, 10), *const ray = m.Line({10, 0}, {20, 1}),
+                  *const across = m.Line({5, 0}, {20, 0});
   VekCurve* const graze[2] = {m.Nurbs(2, {{-10, 5}, {0, -5}, {10, 5}}), m.Line({-20, 4e-4}, {20, 4e-4})};
   for (const bool isNew : {false, true}) {
     VekSoftwareConfiguration* const level = isNew ? m.newest : nullptr;
     VekIntersectionCrvCrvCx2 closing(m.factory, level, ring, ray), closingSecond(m.factory, level, ray, ring);
-    closing.Run(), closingSecond.Run();
+    VekIntersectionCrvCrvCx2 crossedSecond(m.factory, level, across, ring);
+    closing.Run(), closingSecond.Run(), crossedSecond.Run();
     EXPECT_EQ(closing.GetNumberOfPoints(), isNew ? 2 : 1);
     EXPECT_EQ(closingSecond.GetNumberOfPoints(), 1);
+    EXPECT_EQ(crossedSecond.GetNumberOfPoints(), isNew ? 2 : 1);
 
     VekIntersectionCrvCrvCx2 grazing(m.factory, level, graze[0], graze[1]);
     grazing.Run();
