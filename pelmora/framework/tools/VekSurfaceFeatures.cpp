@@ -78,7 +78,11 @@ VekSurfaceFeatures::VekSurfaceFeatures(const VekSurface& surface, const VekSurLi
 
 void VekSurfaceFeatures::MeasureSpeeds() {
   constexpr double kStep = 1e-3;  // of the narrower width
-  const double middle[2] = {std::midpoint(low_[0], high_[0]), std::midpoint(low_[1], high_[1])};
+  double middle[2] = {std::midpoint(low_[0], high_[0]), std::midpoint(low_[1], high_[1])};
+  // Not at the apex of a double cone, where a whole turn is no way.
+  constexpr double kBeside = 0.25;
+  for (int k = 0; k < 2; ++k)
+    if (IsPoint(k, middle[k])) middle[k] = std::lerp(low_[k], high_[k], kBeside);
   const double step = kStep * std::min(high_[0] - low_[0], high_[1] - low_[1]);
   const VekMathPoint origin = EvalPoint(middle[0], middle[1]);
   for (int k = 0; k < 2; ++k) {

@@ -68,7 +68,7 @@ class VekSurfaceFeatures {
   bool IsSamePoint(const double* a, const double* b) const { return IsSamePoint(a, b, resolution_); }
   bool IsSamePoint(const double* a, const double* b, double length) const;
 
-  // The length in space of one unit of k in the middle of the limits; 1 where there is none.
+  // The length in space of one unit of k in the middle of the limits, or beside a pole there; 1 where there is none.
   double GetSpeed(int k) const { return speed_[k]; }
 
  private:
