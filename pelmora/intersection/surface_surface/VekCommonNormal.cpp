@@ -7,6 +7,7 @@
 #include "VekMathSmallLinear.h"
 #include "VekMathSystemSpecialPoints.h"
 #include "VekSurSurPair.h"
+#include "VekSurface.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -20,6 +21,29 @@ void DropNoise(double matrix[16], double scale) {
   const double least = kNoise * *std::max_element(largest, largest + 4);
   for (int i = 0; i < 4; ++i)
     if (largest[i] * (i < 2 ? 1 : scale) < least) std::fill_n(matrix + 4 * i, 4, 0.);
+}
+
+// Whether a place is the apex of one surface, such as that of a cone: a pole around which normals differ.
+bool IsApex(const VekSurSurPair& pair, const double* x) {
+  constexpr double kBeside = 0.01, kOneNormal = 0.01;  // in resolutions; a sine
+  for (int k = 0; k < 4; ++k) {
+    if (!pair.IsPole(k, x[k])) continue;
+    const VekMathInterval around = pair.domain.GetInterval(k ^ 1);
+    const double step = kBeside * pair.resolution / pair.speed[k];
+    double beside[4] = {};
+    beside[k] = x[k] + step < pair.domain.GetMax(k) ? x[k] + step : x[k] - step;
+    VekMathVector first;
+    constexpr int kParts = 3;  // never opposite each other
+    for (int i = 0; i < kParts; ++i) {
+      beside[k ^ 1] = std::lerp(around.GetMin(), around.GetMax(), static_cast<double>(i) / kParts);
+      VekMathVector u, v;
+      pair.surface[k / 2]->EvalFirstDeriv(pair.CreateParam(k / 2, beside), u, v);
+      const VekMathVector normal = u ^ v;
+      if (i == 0) first = normal;
+      if ((normal ^ first).Norm() > kOneNormal * normal.Norm() * first.Norm()) return true;
+    }
+  }
+  return false;
 }
 
 }  // namespace
@@ -44,6 +68,8 @@ void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed, doub
 }
 
 VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurPair& pair, const double* x) {
+  // There is no normal to share, and the nearest place that has one may lie anywhere.
+  if (IsApex(pair, x)) return VekFunctionIntersectionSurSur::Apart;
   double place[4];
   std::copy_n(x, 4, place);
   VekMoveToCommonNormal(pair, place);

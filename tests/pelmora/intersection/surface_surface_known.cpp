@@ -155,6 +155,11 @@ TEST(SurfaceSurface, KnownAnswers) {
        m.factory->CreateCone(VekMathAxis(VekMathPoint(0, -10, 5), m.x, m.y * -1, m.z * -1), 5, 0.5 * VekPIBY2, 0,
                              Vek2PI, -5 * std::sqrt(2.), 10 * std::sqrt(2.)),
        {1, 0, 0}},
+      {"cone that stands on a torus with its apex",
+       torus,
+       m.factory->CreateCone(VekMathAxis(VekMathPoint(0, 18, 0), m.z, m.x, m.y), 5, 0.5 * VekPIBY2, 0, Vek2PI,
+                             -5 * std::sqrt(2.), 10 * std::sqrt(2.)),
+       {1, 0, 0}},
       {"sphere resting on a plane", sphere, level(10), {1, 0, 0}},
       {"sphere above a plane", sphere, level(10.01), {0, 0, 0}},
       {"cylinder cut almost along its axis",  // in arcs of circles too wide for a model
