@@ -50,7 +50,9 @@ class PELMORA_EXPORT VekSurfaceToCanonic : public VekGeoOperator {
   void SetGeometricRecognition();                                 // iso cylinders alone
   void SetCylinderRecognition() { recognisesCylinders_ = true; }  // in surfaces of revolution, without any request
   void SetBilinearMapping() { wantsMapping_ = true; }
-  void SetTorusControl(int control) { torusControl_ = control; }  // told in dumps and records
+  // Above 0, a torus must have its meridians among the parameter lines, and circles about its axis at both ends of
+  // them.
+  void SetTorusControl(int control) { torusControl_ = control; }
 
   VekSurface* GetSurface(VekSurLimits& limits);  // null: none. The caller's from now on; perhaps the input itself
   VekIsoParameter GetRuleDirection() const { return ruleDirection_; }  // the lines that are straight

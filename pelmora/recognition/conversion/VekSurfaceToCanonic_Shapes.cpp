@@ -127,7 +127,7 @@ static VekMathVector FindAxisOfSphere(const VekMathPoint& centre, const std::vec
 }
 
 // How far the parameter lines are from being lines of the shape, at whatever speed they run: rulings, meridians and
-// circles about its axis.
+// circles about its axis. Of a torus only the meridians and the circles at the borders count.
 static double GetLineError(const std::vector<VekShapePoint>& points, size_t nU, const VekCanonicShape& shape,
                            const std::vector<Natural>& naturals) {
   const size_t count = naturals.size();
@@ -140,6 +140,7 @@ static double GetLineError(const std::vector<VekShapePoint>& points, size_t nU, 
   };
   double least = VekMathInfinite;
   for (const bool turnsAlongU : {true, false}) {
+    const size_t lastCircle = (turnsAlongU ? count / nU : nU) - 1;
     const auto getMeridian = [&](size_t k) { return turnsAlongU ? k % nU : k / nU; };
     const auto getCircle = [&](size_t k) { return turnsAlongU ? k / nU : k % nU; };
     // The angle of a meridian is known best where it is farthest from the axis.
@@ -151,7 +152,8 @@ static double GetLineError(const std::vector<VekShapePoint>& points, size_t nU, 
     for (size_t k = 0; k < count; ++k) {
       if (const size_t own = best[getMeridian(k)]; naturals[k].hasAngle)
         error = std::max(error, std::fabs(naturals[k].angle - naturals[own].angle) * getRadius(k));
-      const size_t first = turnsAlongU ? getCircle(k) * nU : getCircle(k);
+      const size_t circle = getCircle(k), first = turnsAlongU ? circle * nU : circle;
+      if (shape.kind == VekCanonicShape::kTorus && circle != 0 && circle != lastCircle) continue;
       error = std::max(error, std::fabs(naturals[k].second - naturals[first].second) * unit);
     }
     least = std::min(least, error);
@@ -328,7 +330,9 @@ bool VekSurfaceToCanonic::TryShape(const Input& input, const Samples& coarse, in
   double mapError = 0, lineError = 0;
   VekSurface* const made = Make(fine, shape, map, mapError, lineError);
   if (!made) return false;
-  const bool wantsLines = requests != 0 && (requests & ~(kIsoPlane | kIsoCylinder | kIsoCone | kIsoSphere)) == 0;
+  const bool wantsLines = kind == VekCanonicShape::kTorus
+                              ? torusControl_ > 0
+                              : requests != 0 && (requests & ~(kIsoPlane | kIsoCylinder | kIsoCone | kIsoSphere)) == 0;
   // Lines that are where they should be but for a few tolerances are lines of the shape, too.
   if (wantsLines && lineError > 5 * tolerance_) {
     GetFactory()->Remove(made);

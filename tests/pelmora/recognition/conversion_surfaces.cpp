@@ -121,6 +121,19 @@ TEST(SurfaceToCanonic, FindsWhatSurfacesAre) {
   }
 }
 
+TEST(SurfaceToCanonic, ControlledToriHaveTheirMeridiansAsLines) {
+  Model model;
+  for (const double skew : {0., 0.15})
+    for (const int control : {0, 1}) {
+      const std::unique_ptr<VekSurfaceToCanonic> op(
+          VekCreateSurfaceToCanonic(model.factory, model.newest, model.Spline("torus", 0, skew), 0.001, VekSkillUnrun));
+      op->SearchTorus();
+      op->SetTorusControl(control);
+      op->Run();
+      EXPECT_STREQ(NameOf(*op), skew > 0 && control > 0 ? "" : "VekTorus") << skew << " " << control;
+    }
+}
+
 TEST(SurfaceToCanonic, WhatItIsGivenAndWhatItGives) {
   Model model;
   VekSurLimits limits;
