@@ -151,11 +151,11 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
       isRedundant = isInOther(true);
       for (int n = 0; n < 3; ++n) places[n][k] = own[n];
     }
-    // What is no longer than the resolution is a point. Beside a contact of high order the surfaces keep so close that
-    // rounding makes longer curves, which stand for a point, too.
+    // What keeps within the resolution around its middle is a point. Beside a contact of high order the surfaces keep
+    // so close that rounding makes longer curves, which stand for a point, too.
     constexpr double kNoise = 30;  // in resolutions: at such small angles the surfaces don't part by a tenth of one
     const double length = state_->curves[i]->GetApproximateLength();
-    if (!isRedundant && (length <= pair.resolution ||
+    if (!isRedundant && (length <= 2 * pair.resolution ||
                          (length < kNoise * pair.resolution && pair.system->IsInSingularNeighbourhood(places[1])))) {
       isRedundant = true;
       StorePointSolution(new VekSurSurResultPoint(GetFactory(), state_->configuration.Get(), state_->surfaces[0],

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCone.h"
 #include "VekGeoFactory.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -25,6 +26,11 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
     // The parameters of a model of its size have lengths as units, others have any: knots from 0 to 1 are usual.
     for (int d = 0; d < 2; ++d) speed[2 * i + d] = features[i].GetSpeed(d);
     for (const VekCrease& crease : features[i].FindCreases()) creases.push_back({2 * i + crease.k, crease.value});
+    // Curves turn in the parameter plane at the apex of a double cone, too.
+    if (const VekSurface* const basic = surfaces[i]->GetBasicSurface(); basic->IsATypeOf(VekCone::kType)) {
+      const double apex = static_cast<const VekCone*>(basic)->GetApexParam();
+      if (apex > low[1] + resolution && apex < high[1] - resolution) creases.push_back({2 * i + 1, apex});
+    }
   }
   constexpr double kLongest = 0.1;  // in resolutions
   const double longest = tolerance.Epsg() * *std::max_element(speed, speed + 4);

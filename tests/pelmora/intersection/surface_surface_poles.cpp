@@ -8,6 +8,7 @@
 #include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCone.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPoints.h"
@@ -15,6 +16,7 @@
 #include "VekNurbsSurface.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
@@ -28,14 +30,21 @@ TEST(SurfaceSurface, CurvesThroughAnInnerPoleAreWhole) {
       m.factory->CreateRevolutionSurface(meridian, meridian->GetLimits(), VekMathAxis(), 0, Vek2PI);
   const VekMathAxis beside(VekMathPoint(6, 0, 10), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0),
                            VekMathVector(0, 0, 1));
-  VekSurface* const others[] = {
-      m.factory->CreateSphere(beside, 6),
-      MakeSplineSurface(
-          m.factory, [](double u, double v) { return VekMathPoint(40 * u - 20, 2 * std::sin(2 * u - 1), 40 * v - 10); },
-          1, 1, 8, 8)};
-  for (VekSurface* const other : others)
+  // Its apex lies on the torus, and the curves pass through it.
+  VekSurface* const doubleCone = m.factory->CreateCone(VekMathAxis(VekMathPoint(4, 18, 0), VekMathVector(0.6, -0.8, 0),
+                                                                   VekMathVector(0, 0, -1), VekMathVector(0.8, 0.6, 0)),
+                                                       5, VekPI / 4, 0, Vek2PI, -15 * std::sqrt(2.), 5 * std::sqrt(2.));
+  VekSurface* const pairs[][2] = {
+      {hourglass, m.factory->CreateSphere(beside, 6)},
+      {hourglass,
+       MakeSplineSurface(
+           m.factory,
+           [](double u, double v) { return VekMathPoint(40 * u - 20, 2 * std::sin(2 * u - 1), 40 * v - 10); }, 1, 1, 8,
+           8)},
+      {doubleCone, m.factory->CreateTorus(VekMathAxis(), 10, 0, Vek2PI, 5, 0, Vek2PI)}};
+  for (const auto& pair : pairs)
     for (const bool isSwapped : {false, true}) {
-      VekSurface* const surfaces[2] = {isSwapped ? other : hourglass, isSwapped ? hourglass : other};
+      VekSurface* const surfaces[2] = {pair[isSwapped], pair[!isSwapped]};
       const VekSurLimits limits[2] = {surfaces[0]->GetLimits(), surfaces[1]->GetLimits()};
       const std::unique_ptr<VekIntersectionSurSur> op(
           VekCreateIntersection(m.factory, m.newest, surfaces[0], surfaces[1], VekSkillRunNow));
