@@ -242,6 +242,10 @@ std::vector<VekProjectionTrack> MarchWith(const VekProjectionPair& pair, const V
 
   int n = 1, capacity = 1;
   auto* branches = new VekMathSetOfPointsND* [1] { nullptr };
+  const struct Release {  // also when the march is interrupted
+    VekMathSetOfPointsND**& array;
+    ~Release() { delete[] array; }
+  } release{branches};
   const VekMathDiagnostic done = pair.system->CleverSolve(pair.ToEven(part), n, capacity, x, nullptr, branches, &list);
   std::vector<VekProjectionTrack> tracks;
   for (int i = 0; i < n; ++i) {
@@ -251,7 +255,6 @@ std::vector<VekProjectionTrack> MarchWith(const VekProjectionPair& pair, const V
     tracks.push_back(std::make_unique<Track>(pair.FromEven(*track)));
     SetEndTangents(pair, *tracks.back());
   }
-  delete[] branches;
   return tracks;
 }
 

@@ -58,12 +58,11 @@ struct Model : BlendModel {
   std::unique_ptr<VekConnect> Roll(VekEdgeCurve* edge, VekSurface* surface, std::unique_ptr<VekConnectTool> tool,
                                    const std::array<VekPCurve*, 2>& faces = {}, int side = 0) {
     tools_.push_back(std::move(tool));
-    auto* const itf = static_cast<VekIPGMConnectTool*>(
-        VekOzmItfProtectedServices::QueryInterface(tools_.back().get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
-    std::unique_ptr<VekConnect> blend(
-        CreateConnect(factory, newest, edge, faces[0], 1, side, faces[1], 1, side, 1, surface, 1, itf, VekSkillUnrun));
-    itf->Release();
-    return blend;
+    const auto release = [](VekIPGMConnectTool* itf) { itf->Release(); };
+    const std::unique_ptr<VekIPGMConnectTool, decltype(release)> itf(static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(tools_.back().get(), IID_VekIPGMConnectTool, VekOzmItfKeep)));
+    return std::unique_ptr<VekConnect>(CreateConnect(factory, newest, edge, faces[0], 1, side, faces[1], 1, side, 1,
+                                                     surface, 1, itf.get(), VekSkillUnrun));
   }
 
  private:
