@@ -69,17 +69,19 @@ Tracks March(VekMathImplicitSystem& system, const VekMathIntervalND& domain, con
   return tracks;
 }
 
+// How far from a pole a march ends that leaves it out, in resolutions: what ends on both sides ends in one place.
+constexpr double kBesidePole = 0.5;
+
 // A curve that misses a pole by less than can be seen is followed half way round it. It shall end there instead, and so
 // does the one on the other side. False when the track does not come so near; else takes the pole off the part.
 bool LeaveOutPoles(const VekSurSurPair& pair, const VekMathSetOfPointsND& track, VekMathIntervalND& part) {
-  constexpr double kBeside = 0.5;  // in resolutions: both ends are one place
-  constexpr double kNoise = 100;   // rounding makes shorter curves where surfaces touch
+  constexpr double kNoise = 100;  // rounding makes shorter curves where surfaces touch
   const int n = track.GetNumberOfPoints();
   const auto getLength = [&](int i, int j) { return pair.EvalPoint(track[i]).DistanceTo(pair.EvalPoint(track[j])); };
   if (n < 3 || std::max(getLength(0, n / 2), getLength(0, n - 1)) < kNoise * pair.resolution) return false;
   bool isBeside = false;
   for (int k = 0; k < 4; ++k) {
-    const double near = kBeside * pair.resolution / pair.speed[k], low = part.GetMin(k), high = part.GetMax(k);
+    const double near = kBesidePole * pair.resolution / pair.speed[k], low = part.GetMin(k), high = part.GetMax(k);
     const auto comesNear = [&](double pole) {
       for (int i = 1; i + 1 < n; ++i)
         if (std::fabs(track[i][k] - pole) < near) return pair.IsPole(k, pole);
@@ -89,6 +91,18 @@ bool LeaveOutPoles(const VekSurSurPair& pair, const VekMathSetOfPointsND& track,
     if (comesNear(high)) part.SetMax(k, high - near), isBeside = true;
   }
   return isBeside;
+}
+
+// Takes all poles off the part, if the place lies beside none of them.
+bool LeaveOutPoles(const VekSurSurPair& pair, const double* x, VekMathIntervalND& part) {
+  bool hasPole = false;
+  for (int k = 0; k < 4; ++k) {
+    const double near = kBesidePole * pair.resolution / pair.speed[k], low = part.GetMin(k), high = part.GetMax(k);
+    if (pair.IsPole(k, low)) part.SetMin(k, low + near), hasPole = true;
+    if (pair.IsPole(k, high)) part.SetMax(k, high - near), hasPole = true;
+    if (x[k] < part.GetMin(k) || x[k] > part.GetMax(k)) return false;
+  }
+  return hasPole;
 }
 
 // Moves an end that stopped beside a pole there, when the curve really meets it.
@@ -335,7 +349,10 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
   const VekMathIntervalND part = pair.GetSmoothPart(x);
   Tracks tracks = March(*pair.system, part, x, tangent, attributes.list);
   VekMathIntervalND open = part;
-  if (std::any_of(tracks.begin(), tracks.end(), [&](const auto& track) { return LeaveOutPoles(pair, *track, open); })) {
+  // At a pole a march may also get lost altogether.
+  if (tracks.empty() ? LeaveOutPoles(pair, x, open) : std::any_of(tracks.begin(), tracks.end(), [&](const auto& track) {
+        return LeaveOutPoles(pair, *track, open);
+      })) {
     tracks = March(*pair.system, open, x, tangent, attributes.list);
     for (auto& track : tracks) ReachPoles(pair, part, open, *track);
   }

@@ -30,10 +30,11 @@ TEST(SurfaceSurface, CurvesThroughAnInnerPoleAreWhole) {
       m.factory->CreateRevolutionSurface(meridian, meridian->GetLimits(), VekMathAxis(), 0, Vek2PI);
   const VekMathAxis beside(VekMathPoint(6, 0, 10), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0),
                            VekMathVector(0, 0, 1));
-  // Its apex lies on the torus, and the curves pass through it.
-  VekSurface* const doubleCone = m.factory->CreateCone(VekMathAxis(VekMathPoint(4, 18, 0), VekMathVector(0.6, -0.8, 0),
-                                                                   VekMathVector(0, 0, -1), VekMathVector(0.8, 0.6, 0)),
-                                                       5, VekPI / 4, 0, Vek2PI, -15 * std::sqrt(2.), 5 * std::sqrt(2.));
+  // Apexes that lie on a torus; curves pass through them.
+  const auto doubleCone = [&](const VekMathPoint& apex, const VekMathVector& first, const VekMathVector& axis) {
+    return m.factory->CreateCone(VekMathAxis(apex + axis * 5, first, axis ^ first, axis), 5, VekPI / 4, 0, Vek2PI,
+                                 -15 * std::sqrt(2.), 5 * std::sqrt(2.));
+  };
   VekSurface* const pairs[][2] = {
       {hourglass, m.factory->CreateSphere(beside, 6)},
       {hourglass,
@@ -41,7 +42,10 @@ TEST(SurfaceSurface, CurvesThroughAnInnerPoleAreWhole) {
            m.factory,
            [](double u, double v) { return VekMathPoint(40 * u - 20, 2 * std::sin(2 * u - 1), 40 * v - 10); }, 1, 1, 8,
            8)},
-      {doubleCone, m.factory->CreateTorus(VekMathAxis(), 10, 0, Vek2PI, 5, 0, Vek2PI)}};
+      {doubleCone(VekMathPoint(0, 15, 0), VekMathVector(0.6, -0.8, 0), VekMathVector(0.8, 0.6, 0)),
+       m.factory->CreateTorus(VekMathAxis(), 10, 0, Vek2PI, 5, 0, Vek2PI)},
+      {doubleCone(VekMathPoint(0, -10, -3), VekMathVector(0.6, 0, 0.8), VekMathVector(0.8, 0, -0.6)),
+       m.factory->CreateTorus(VekMathAxis(), 10, 0, Vek2PI, 3, 0, Vek2PI)}};
   for (const auto& pair : pairs)
     for (const bool isSwapped : {false, true}) {
       VekSurface* const surfaces[2] = {pair[isSwapped], pair[!isSwapped]};
