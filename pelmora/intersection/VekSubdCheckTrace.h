@@ -6,7 +6,7 @@
 class VekSubdCheckTrace {
  public:
   VekSubdCheckTrace();
-  unsigned Apply();  // decides for the whole process whether geometry is checked, and answers 1 or 0
+  unsigned Apply();  // decides for the whole process whether geometry is checked, and returns 1 or 0
 
  private:
   VekTrace trace_;

@@ -180,7 +180,7 @@ void VekMassProperties1D::WriteOutput(VekOzmStream& stream) {
   }
 }
 
-// Tells whether a result differs from the recorded one by no more than the resolution of the model.
+// Reports whether a result differs from the recorded one by no more than the resolution of the model.
 static bool IsWithinResolution(const char* what, double difference, double resolution, VekOzmOutput& out) {
   const FullPrecision full(out);
   const bool agrees = std::fabs(difference) <= resolution;

@@ -22,7 +22,7 @@ class PELMORA_EXPORT OzmTkCompatCtx {
 // The error for a failed allocation; made ahead of need, so that it never allocates.
 PELMORA_EXPORT VekError* VekMakeNoMoreMemoryError() noexcept;
 
-// Runs the body and answers null, or the error that it threw; the caller owns a reference. A failed allocation becomes
+// Runs the body and returns null, or the error that it threw; the caller owns a reference. A failed allocation becomes
 // a VekOzmNoMoreMemoryError; exceptions of other kinds pass through.
 template <class F>
 VekError* VekGuard(F&& body) {

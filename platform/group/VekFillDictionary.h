@@ -9,6 +9,6 @@ class VekMetaClass;
 class PELMORA_EXPORT VekFillDictionary {
  public:
   // `create` is a VekCreateImplementation function (VekObjectModel.h). The pair is entered once; a repeat changes
-  // nothing. Answers 1, or 0 when a class or the function is missing. `query` and `one` are accepted without effect.
+  // nothing. Returns 1, or 0 when a class or the function is missing. `query` and `one` are accepted without effect.
   static int Register(VekMetaClass* implementation, VekMetaClass* interfaceClass, void* create, void* query, int one);
 };

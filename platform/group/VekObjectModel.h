@@ -25,6 +25,6 @@ using VekCreateImplementation = VekBaseUnknown* (*)(VekBaseUnknown* object, VekB
 PELMORA_EXPORT VekBaseUnknown* ToCreateBOA(VekBaseUnknown* object, VekBaseUnknown* owner, VekMetaClass* implementation,
                                            const GUID& interfaceId, VekBaseUnknown* (*allocate)());
 
-// Makes a component and answers the interface asked for, with one reference for the caller; null when the dictionary
+// Makes a component and returns the interface asked for, with one reference for the caller; null when the dictionary
 // knows no such pair. This is how hosts get the operator builders.
 PELMORA_EXPORT VekBaseUnknown* VekCreateInstance(const char* className, const char* interfaceName);

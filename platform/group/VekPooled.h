@@ -5,7 +5,7 @@
 #include "PelmoraExport.h"
 
 // Small blocks from thread-local free lists; larger ones from the system. A block may be given back by any thread.
-// VekAllocateBlock throws VekOzmNoMoreMemoryError; it never answers null.
+// VekAllocateBlock throws VekOzmNoMoreMemoryError; it never returns null.
 PELMORA_EXPORT void* VekAllocateBlock(size_t size);
 PELMORA_EXPORT void VekReleaseBlock(void* block, size_t size) noexcept;
 [[noreturn]] PELMORA_EXPORT void VekThrowNoMoreMemory(size_t bytes);

@@ -34,7 +34,7 @@ class VekRawColl {
     return 0;
   }
   void RemovePosition(int i) { items_.erase(items_.begin() + (i - 1)); }
-  // Removes the first equal element; answers its former position or 0.
+  // Removes the first equal element; returns its former position or 0.
   int RemoveValue(const T& value) {
     const int position = Locate(value);
     if (position != 0) RemovePosition(position);
@@ -44,7 +44,7 @@ class VekRawColl {
     items_.clear();
     if (handling == ReleaseMemory) items_.shrink_to_fit();
   }
-  // Keeps the first of equal elements, in their order; answers how many were removed.
+  // Keeps the first of equal elements, in their order; returns how many were removed.
   int RemoveDuplicate() {
     const int before = Size();
     std::vector<T> kept;

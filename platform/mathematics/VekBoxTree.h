@@ -19,7 +19,7 @@ class VekBoxTree {
 
   // Calls visit(i) for the boxes from `first` to `last` that come within a distance of the point, near ones before far
   // ones as far as their neighbourhood allows. `squareReach` is the square of the distance and is read again after each
-  // call. `visit` answers false to end the walk.
+  // call. `visit` returns false to end the walk.
   template <class Visit>
   void VisitNear(const VekMathPoint& point, int first, int last, const double& squareReach, const Visit& visit) const;
 

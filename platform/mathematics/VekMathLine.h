@@ -29,7 +29,7 @@ class PELMORA_EXPORT VekMathLine : public VekMathCurve {
   // t is then clamped into the range. Else 0, and t stays.
   int GetParam(const VekMathPoint& p, double* t, double tolerance, double low, double high) const;
   // Not 0 when the lines come within `tolerance` of each other at parameters inside both ranges, widened and clamped as
-  // for GetParam. Parallel lines answer 0. So do lines at a tiny angle that stay within the tolerance of each other
+  // for GetParam. Parallel lines return 0. So do lines at a tiny angle that stay within the tolerance of each other
   // wherever both ranges run, or whose distance changes by less than it over the longer range; where they part by more,
   // they cross. Range and result of the argument come first.
   int Intersect(const VekMathLine& other, double otherLow, double otherHigh, double low, double high, double tolerance,

@@ -78,7 +78,7 @@ class PELMORA_EXPORT VekMathSetOfPointsND : public VekPooled {
   // segment.
   int IsContaining(const double* x, double distance, int* index = nullptr) const;
 
-  // 0 no, 1 increasing, 2 decreasing. Equal neighbours are allowed, a constant coordinate answers 0. COORDINATES COUNT
+  // 0 no, 1 increasing, 2 decreasing. Equal neighbours are allowed, a constant coordinate returns 0. COORDINATES COUNT
   // FROM
   // 1. With a second one the answer is the first that is not 0.
   int IsMonotonousAlong(int coordFrom1, int otherCoordFrom1 = 0) const;

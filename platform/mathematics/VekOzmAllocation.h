@@ -12,7 +12,7 @@ enum VekOzmPool { vekozmPoolTEMP = 0, vekozmPoolPERM = 1 };
 // What one class has allocated. Exists only while debugging is available; blocks alive at the end are then reported.
 struct VekOzmAllocRecord;
 
-// Never answers null: throws VekOzmNoMoreMemoryError. Each class keeps one record pointer, null at first.
+// Never returns null: throws VekOzmNoMoreMemoryError. Each class keeps one record pointer, null at first.
 PELMORA_EXPORT void* vekozmnew(VekOzmAllocRecord*& record, size_t size, int category, const char* className,
                                VekOzmPool pool);
 PELMORA_EXPORT void vekozmdel(VekOzmAllocRecord*& record, void* block, const char* className) noexcept;

@@ -10,7 +10,7 @@ namespace {
 // A run that was started in this thread and not stopped yet. Runs nest, so their frames lie deeper one after the other.
 struct OpenRun {
   const VekGeoOpTimer* timer;
-  uintptr_t frame;  // of the start: tells when the run was left by an error, without a stop
+  uintptr_t frame;  // of the start: reports when the run was left by an error, without a stop
   int64_t start;
   int64_t nestedTime;  // already counted by runs of the same timer inside this one
   int nestedRuns;

@@ -18,7 +18,7 @@ class PELMORA_EXPORT VekMProcSlaveOperator {
   virtual int ProcessDataBuffer(char*& data, size_t& capacity, size_t& length);
   virtual void ClearStreamOptimizationData();
   // `length` bytes of `data` are the input; afterwards they are the output, in a larger block where it was needed.
-  // Answers 0 or E_FAIL, which leaves the block alone.
+  // Returns 0 or E_FAIL, which leaves the block alone.
   virtual int Run(char*& data, size_t& capacity, size_t& length) = 0;
   virtual int ReadData(VekOzmStream& in);                       // E_NOTIMPL
   virtual int RunRawTask(VekOzmStream& in, VekOzmStream& out);  // E_NOTIMPL

@@ -24,7 +24,7 @@ class PELMORA_EXPORT VekMProcTaskManagerOzm {
 
   // Runs every task. One that raises an error found nothing; only a failed allocation and an interruption end the run,
   // with that error.
-  // Answers 0, or E_FAIL when a task could not be ended.
+  // Returns 0, or E_FAIL when a task could not be ended.
   int Run();
 
   const char* GetName() const { return name_.c_str(); }

@@ -6,7 +6,7 @@
 // Differential geometry from derivative vectors: d1, d2 of a curve, Su to Svv of a surface.
 //
 // Curvatures are signed by the normal Su x Sv: positive where the surface bends towards it. Directions are unit vectors
-// of the parameter plane, (du, dv). Mind that the codes differ: ComputeFrenetBasis answers 1 when it succeeds, the
+// of the parameter plane, (du, dv). Mind that the codes differ: ComputeFrenetBasis returns 1 when it succeeds, the
 // surface functions 0 (S_OK), and E_FAIL where the surface is singular (E G - F^2 within the square angle epsilon of E
 // G); curvatures are then 0 and directions untouched.
 

@@ -104,7 +104,7 @@ class PELMORA_EXPORT VekMathStream {
   // The written block. It must not lie inside an open group.
   size_t GetLength() const;
   size_t GetMemoryCopy(void* buffer,
-                       size_t capacity) const;  // answers the length; 0, and no copy, when it does not fit
+                       size_t capacity) const;  // returns the length; 0, and no copy, when it does not fit
 
  protected:
   bool IsReading() const { return reading_; }

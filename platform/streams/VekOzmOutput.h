@@ -49,7 +49,7 @@ class PELMORA_EXPORT VekOzmOutput {
   VekOzmOutput& operator<<(const VekMathVector& value);
   VekOzmOutput& operator<<(const VekMathBox& value);  // "[xl, xh] x [yl, yh] x [zl, zh]" or "[]"
 
-  int SetPrecision(int digits);       // of doubles, 6 at first; answers the former one
+  int SetPrecision(int digits);       // of doubles, 6 at first; returns the former one
   void Get(std::string& text) const;  // memory mode: the text so far
   void Flush();                       // memory mode: starts a new, empty text; else sends out what is buffered
 

@@ -12,7 +12,7 @@ class VekSurface;
 // surface without loops. On request also whether its arcs are evenly parametrised, whether the curves of an edge curve
 // agree, whether its ends turn back, and whether it lies inside its own boxes.
 //
-// Findings are counted and told to an output. A run may be repeated; it forgets the former findings.
+// Findings are counted and reported to an output. A run may be repeated; it forgets the former findings.
 class PELMORA_EXPORT VekCheckCurve : public VekOzmOperator {
  public:
   VekCheckCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve);
@@ -34,7 +34,7 @@ class PELMORA_EXPORT VekCheckCurve : public VekOzmOperator {
   // One object for each error; null for none. The caller releases them (Flush) and deletes the array.
   VekError** GetCheckResult(int& count) const;
 
-  // How the two surfaces along an edge curve meet: answers 1, with the surfaces, where the angle is small but changes
+  // How the two surfaces along an edge curve meet: returns 1, with the surfaces, where the angle is small but changes
   // along the edge. The gap diagnostic is 1 above the resolution, 2 above a tenth of it, else 0.
   int GetTangentDiagnostic(int* gapDiagnostic, VekSurface** surface1, VekSurface** surface2);
 

@@ -12,8 +12,8 @@ class VekSurface;
 // derivative, its numbers are precise enough, and its borders don't cross each other. In advanced mode also whether its
 // borders are sound curves and whether it lies inside its own boxes.
 //
-// Findings are counted, and told to an output together with places of strong distortion and, in advanced mode, twists.
-// A run may be repeated.
+// Findings are counted, and reported to an output together with places of strong distortion and, in advanced mode,
+// twists. A run may be repeated.
 class PELMORA_EXPORT VekCheckSurface : public VekGeoOperator {
  public:
   VekCheckSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface);

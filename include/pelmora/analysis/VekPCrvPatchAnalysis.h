@@ -7,7 +7,7 @@ class VekCrvLimits;
 // Which patches of its surface a p-curve crosses, how often it enters each, and where. Patches count from 0, in the
 // order of their rows; passages through a patch count from 0 along the curve.
 //
-// Run answers 0, or -1 when the curve leaves the surface. A curve that only touches a border stays in its patch.
+// Run returns 0, or -1 when the curve leaves the surface. A curve that only touches a border stays in its patch.
 class PELMORA_EXPORT VekPCrvPatchAnalysis : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;

@@ -11,8 +11,8 @@
 class VekPCurve;
 class VekSurface;
 
-// Tells whether a point lies in a closed volume, from the faces of its shell: how often a ray from the point leaves it.
-// A ray that meets a border of a face, or grazes one, is replaced by another.
+// Reports whether a point lies in a closed volume, from the faces of its shell: how often a ray from the point leaves
+// it. A ray that meets a border of a face, or grazes one, is replaced by another.
 class PELMORA_EXPORT VekPositionPtVol : public VekGeoOperator {
  public:
   // counts: the p-curves of each face; these stand face after face, with the parameters between which they bound it.

@@ -17,7 +17,7 @@ struct PELMORA_EXPORT VekPositionVsSurfaceBorder {
   // Whether a surface counts as closed along u (0) or v (1), and over which range: for callers that know better.
   using Closure = short (*)(const VekSurface* surface, short direction, void* data, double& low, double& high);
 
-  // On how many borders a place lies; flags[4] tells which. Tolerance 0: the resolution.
+  // On how many borders a place lies; flags[4] reports which. Tolerance 0: the resolution.
   static short IsBorder(const VekSurParam& param, short* flags, const VekSurface* surface, const VekSurLimits* limits,
                         double tolerance = 0);
   static short IsBorder(const VekPointOnEdgeCurve* point, const VekPCurve* curve, short* flags,
@@ -27,7 +27,7 @@ struct PELMORA_EXPORT VekPositionVsSurfaceBorder {
   // the border within the resolution. Older levels know no NURBS, and want the whole of a trimmed line straight.
   static short IsBorder(const VekPCurve* curve, const VekSurface* surface, short* flags, short* sense,
                         const VekSurLimits* limits, VekSoftwareConfiguration* configuration, double tolerance = 0);
-  // The curve of an edge that runs along each border, or null; answers how many.
+  // The curve of an edge that runs along each border, or null; returns how many.
   static short IsBorder(const VekEdgeCurve* edge, const VekSurface* surface, VekPCurve** curves,
                         const VekSurLimits* limits, VekSoftwareConfiguration* configuration, double tolerance = 0);
 

@@ -9,7 +9,7 @@ class VekSurface;
 // shrunk to a point, and near them, where it gives the limit towards the inside of the surface.
 //
 // Vectors are three doubles. The optional arguments are derivatives of the surface that the caller already knows; they
-// can only save time. An evaluation answers false, with null vectors, where the surface has no normal, and
+// can only save time. An evaluation returns false, with null vectors, where the surface has no normal, and
 // raises VekMathInputError at a singular place in the very middle of the limits, which has no inside. One thread at a
 // time.
 class PELMORA_EXPORT VekSurNormal : public VekOzmOperator {

@@ -8,9 +8,9 @@ class VekKnotVector;
 
 // Replaces a curve, given as geometry or by functions, by a NURBS curve within a tolerance; on a support, by a p-NURBS.
 //
-// The result runs over the parameters of the input and belongs to the factory. Run answers 0 when there is one. The
-// deviation tells how far it lies from the input: above the tolerance only when the limits on degree and arcs leave no
-// better curve.
+// The result runs over the parameters of the input and belongs to the factory. Run returns 0 when there is one. The
+// deviation reports how far it lies from the input: above the tolerance only when the limits on degree and arcs leave
+// no better curve.
 class PELMORA_EXPORT VekFrFApproxCurve : public VekOzmOperator {
  public:
   explicit VekFrFApproxCurve(VekGeoFactory* factory);

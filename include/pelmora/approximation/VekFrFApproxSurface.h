@@ -7,9 +7,9 @@ class VekNurbsSurface;
 
 // Replaces a surface, given as geometry or by functions, by one NURBS surface within a tolerance.
 //
-// The result runs over the parameters of the input and belongs to the factory. Run answers 0 when there is one. The
-// deviation tells how far it lies from the input: above the tolerance only when the limits on degrees and patches leave
-// no better surface.
+// The result runs over the parameters of the input and belongs to the factory. Run returns 0 when there is one. The
+// deviation reports how far it lies from the input: above the tolerance only when the limits on degrees and patches
+// leave no better surface.
 class PELMORA_EXPORT VekFrFApproxSurface : public VekOzmOperator {
  public:
   explicit VekFrFApproxSurface(VekGeoFactory* factory);

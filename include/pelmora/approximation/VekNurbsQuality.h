@@ -38,10 +38,10 @@ class PELMORA_EXPORT VekNurbsQuality : public VekOzmOperator {
   int RunCheck();  // 0 when done
   int GetNbErrors() const { return errors_.Size(); }
   int GetNbWarnings() const { return warnings_.Size(); }
-  // From 0; answer 1 when there is none.
+  // From 0; return 1 when there is none.
   int GetError(int i, VekGeometricalNurbsDiagnosticType& type) const { return Get(errors_, i, type); }
   int GetWarning(int i, VekGeometricalNurbsDiagnosticType& type) const { return Get(warnings_, i, type); }
-  // Borders of a surface that are a point: bit 1 low v, 2 high v, 4 low u, 8 high u. Answers 0.
+  // Borders of a surface that are a point: bit 1 low v, 2 high v, 4 low u, 8 high u. Returns 0.
   int GetPointingInfo(int& borders) const {
     borders = pointing_;
     return 0;
@@ -50,7 +50,7 @@ class PELMORA_EXPORT VekNurbsQuality : public VekOzmOperator {
 
   int RunCorrection();  // after a check, once; 0 when done
   // What became of a type: 2 mended, 1 partly, 0 nothing to mend or not possible, -1 not asked for. Unchanged before a
-  // correction. Answers 0.
+  // correction. Returns 0.
   int GetCorrectionDiagnostic(VekGeometricalNurbsDiagnosticType type, int& diagnostic) const;
   VekFrFNurbsMultiForm* GetNewMultiForm();  // the mended copy, the caller's; null when nothing was changed
   VekFrFNurbsBipar* GetNewBipare();

@@ -5,7 +5,7 @@
 class VekCrvLimits;
 class VekCurve;
 
-// Approximates a curve by NURBS curves of a continuity, cut where the curve itself is less smooth. Run answers how many
+// Approximates a curve by NURBS curves of a continuity, cut where the curve itself is less smooth. Run returns how many
 // pieces there are, 0 for a failure. Arrays belong to the operator, curves to the factory.
 class PELMORA_EXPORT VekRegularApproxAndCuttingCurve : public VekOzmOperator {
  public:

@@ -6,7 +6,7 @@ class VekSurLimits;
 class VekSurface;
 
 // Approximates a surface by NURBS surfaces of a continuity, cut along the lines where the surface itself is less
-// smooth. Run answers how many pieces there are, 0 for a failure. Arrays belong to the operator, surfaces to the
+// smooth. Run returns how many pieces there are, 0 for a failure. Arrays belong to the operator, surfaces to the
 // factory.
 class PELMORA_EXPORT VekRegularApproxAndCuttingSurface : public VekOzmOperator {
  public:

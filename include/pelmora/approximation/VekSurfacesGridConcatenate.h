@@ -31,7 +31,7 @@ class PELMORA_EXPORT VekSurfacesGridConcatenate : public VekGeoOperator {
   void SetNoReparametrization() { keepsLengths_ = true; }  // cells keep the lengths of their parameter ranges
   void MakeNoShapeOptimization() { optimizes_ = false; }   // only a continuity of the shape can do without
 
-  int RunConcatenationCheck();  // 0 when the surfaces can be joined; tells how well they meet. Run does it, too
+  int RunConcatenationCheck();  // 0 when the surfaces can be joined; reports how well they meet. Run does it, too
   double GetMinimumDeviationForC0Mode() const { return gap_; }              // the widest gap between neighbours
   double GetMinimumDeviationForCnMode() const { return smoothDeviation_; }  // what the continuity needs
   double GetAngleThresholdForG1Concatenation() const { return angle_; }     // the sharpest crease; -1: one cell

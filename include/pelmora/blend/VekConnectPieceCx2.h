@@ -58,7 +58,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // The surface between two places, and the borders asked for by `flags` in the order of Border, each a curve on the
   // surface, or a point where it has shrunk; the others become null. Who asks for none needs no array. Of another pair
   // of supports than 0 and 1, these stand for the pair, in the kind's order; a surface that touches a support between
-  // its own two is that of all pairs of these. `status` answers the surface's
+  // its own two is that of all pairs of these. `status` returns the surface's
   // orientation: +1 when its normal at the first support has the sense of that support's, turned to the blend's side.
   //
   // The first surface is kept: later calls answer it again and only make borders, of which those on the supports are
@@ -139,7 +139,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void DumpPointingDeformation(VekOzmOutput& out) const;
   void WritePointingDeformation(VekOzmStream& stream) const;
   static VekPointingDeformationInfo ReadPointingDeformation(VekOzmStream& stream, const VekGeoQBRScaleManager* scale);
-  // Tells what is different.
+  // Reports what is different.
   bool ComparePointingDeformation(const VekPointingDeformationInfo& recorded, VekOzmOutput& out) const;
 
   // Bends a parallel by up to 1000 resolutions to pass through places of its surface, at two places of its contact, in
@@ -226,7 +226,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void ReportOnTrack(double track, int support, VekCrvParam& param) const;
 
   // For records of what works on a piece: all it was made of. The reader takes `input` from the stream, too, and
-  // answers null when there is no such piece. `hasBends`: false for records that are too old to tell where contacts
+  // returns null when there is no such piece. `hasBends`: false for records that are too old to tell where contacts
   // were bent at boundaries, `hasSections` for those too old to tell that sections are conics.
   void Write(VekOzmStream& stream) const;
   static std::unique_ptr<VekConnectPieceCx2> Read(VekOzmStream& stream, VekConnectInput& input, bool hasBends = true,

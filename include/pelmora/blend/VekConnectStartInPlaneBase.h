@@ -52,7 +52,7 @@ class PELMORA_EXPORT VekConnectStartInPlaneBase : public VekGeoOperator {
   const VekConnectTool* GetTool() const { return tool_; }
   double GetRadius() const { return radius_; }  // -1 before there is a section
 
-  // All below answer false, 0 or null, and write nothing, where there is no section.
+  // All below return false, 0 or null, and write nothing, where there is no section.
   bool GetPoints(VekSurParam& on1, VekSurParam& on2) const;
   bool GetPoints(VekSurParam& on1, VekSurParam& on2, VekSurParam& on3) const;  // only between three supports
   bool GetPoints(VekSurParam& on1, VekSurface*& surface1, VekSurParam& on2, VekSurface*& surface2) const;

@@ -17,7 +17,7 @@ class PELMORA_EXPORT VekDraftCrv : public VekGeoOperator {
   // Samplings for SetDraftProfileSampling come in groups of 2 to this power.
   static constexpr int DraftCrv_DyadicSamplingFactor = 3;
 
-  // The lengths that all areas can have. Answers 1: those asked for; 2: there is no draft; 3, 4: a cone ends in its
+  // The lengths that all areas can have. Returns 1: those asked for; 2: there is no draft; 3, 4: a cone ends in its
   // apex on the first or second side; 5, 6, 11: the first, the second or both are shorter.
   virtual int GetMaxLength(double& length1, double& length2) = 0;
   virtual int GetNumberOfValidAreas() = 0;
@@ -30,7 +30,7 @@ class PELMORA_EXPORT VekDraftCrv : public VekGeoOperator {
   virtual void GetLengths(double& length1, double& length2) = 0;
   virtual int GetCanonicity() = 0;  // 0 general, 1 a plane, 2 a cone, 3 a cylinder
   // On, as at first: areas are wherever there are rulings. Off: only where rulings have the lengths that the whole
-  // draft can have. Answers the new state.
+  // draft can have. Returns the new state.
   virtual int SetOnlyDraftableTest(int on) = 0;
   // The part of the profile that must be covered: what lies outside it does not shorten the whole draft.
   virtual void SetNecessaryLimits(const VekCrvLimits& limits) = 0;

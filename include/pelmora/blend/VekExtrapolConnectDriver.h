@@ -8,7 +8,7 @@ class VekSurface;
 // Lengthens a finished blend along its track, in place, by blending its supports anew from its last section on.
 //
 // `from` is a parameter at or near one of its ends, which moves to from + length: a negative length goes on beyond the
-// low end. The parameter is v on a cylinder, which runs along its axis, else u. Run answers 1 when the surface has
+// low end. The parameter is v on a cylinder, which runs along its axis, else u. Run returns 1 when the surface has
 // grown. A blend that cannot go on, or of which nobody knows how it was made, stays as it was.
 class PELMORA_EXPORT VekExtrapolConnectDriver : public VekOzmOperator {
  public:

@@ -12,7 +12,7 @@ class VekTolerance;
 // Tells from marched sections where a blend of circular sections turns over, section by section. Pieces have a closer
 // look of their own: VekConnectPieceCx2::TwistedSurface.
 //
-// A section X and its tangent dX are rows of numbers; `columns` tells where the first contact, the second contact and
+// A section X and its tangent dX are rows of numbers; `columns` reports where the first contact, the second contact and
 // the centre begin in them, and where the angle stands. Codes of a section: 0 sound, 5 the contacts cross its plane in
 // opposite senses, 3 only the arc between them turns back. Codes of a cause: 1, 2 that support, 5 not known. A missing
 // support is a null fault, and the cause 0.

@@ -14,7 +14,7 @@ class PELMORA_EXPORT VekNonAdjacentFaceEdgeInit : public VekNonAdjacentCellsInit
                              VekPCurve* edge1, VekCrvParam& onEdge1, uchar status, VekPCurve* edge2,
                              VekCrvParam& onEdge2);
 
-  // VekMathNullFunction when an input is missing. A ball that cannot grow answers VekMathOK, and nothing changes.
+  // VekMathNullFunction when an input is missing. A ball that cannot grow returns VekMathOK, and nothing changes.
   VekMathDiagnostic Run() override;
   void GetResultOnFace(int side, VekSurParam& param) const override;  // side 1
   void GetResultOnEdge(int side, VekPCurve*& curve, VekCrvParam& param) const override;

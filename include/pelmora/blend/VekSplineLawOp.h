@@ -11,7 +11,7 @@ class VekSplineLaw;
 //
 // In the plain mode the law takes the derivatives that are imposed. In the mode of radius laws it follows its points
 // without swinging: all derivatives are computed, flat at extrema and on runs of equal values. What overshoots all the
-// same is told on the trace output; the law is made, and Run answers 0.
+// same is reported on the trace output; the law is made, and Run returns 0.
 class PELMORA_EXPORT VekSplineLawOp : public VekGeoOperator {
  public:
   // `isClosed`: the last point is the first one again.

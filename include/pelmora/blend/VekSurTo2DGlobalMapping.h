@@ -20,7 +20,7 @@ class PELMORA_EXPORT VekSurTo2DGlobalMapping : public VekOzmOperator {
   virtual void RemoveLocalMapping(VekSurTo2DMapping* local) const;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
 
-  // Only planar mappings come back: of others the reader answers null.
+  // Only planar mappings come back: of others the reader returns null.
   void Stream(VekOzmStream& stream, const char* label = "") const;
   static void UnStream(VekOzmStream& stream, VekGeoFactory* factory, VekSurTo2DGlobalMapping*& result,
                        const char* label = "");

@@ -10,7 +10,7 @@ class VekMathVector2D;
 class VekSurface;
 
 // Lays a surface, within limits, on a plane: its parameters u, v become coordinates x, y there, and back. A global
-// mapping makes it, and deletes it again. Evaluations answer 0 when they succeed.
+// mapping makes it, and deletes it again. Evaluations return 0 when they succeed.
 class PELMORA_EXPORT VekSurTo2DMapping : public VekOzmOperator, public VekSurTo2DMappingTypes {
  public:
   ~VekSurTo2DMapping() override;

@@ -30,7 +30,7 @@ class PELMORA_EXPORT VekApproxClothoide : public VekGeoOperator {
 };
 
 // Where clothoids of two lengths and the arc of a radius between them join two lines, which the curves leave on the
-// given sides: S_OK; 1 for bad input, and E_FAIL for parallel lines, with no output. `overlaps` tells that the
+// given sides: S_OK; 1 for bad input, and E_FAIL for parallel lines, with no output. `overlaps` reports that the
 // clothoids turn farther than the lines, `hasNoArc` that they just meet.
 PELMORA_EXPORT long VekComputeParamClothoide(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                              const VekMathPoint2D& point1, const VekMathVector2D& direction1,

@@ -77,14 +77,14 @@ class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
   long ComputeEndCircleData(VekMathPoint2D& point, VekMathPoint2D& centre, double& radius, int& orientation) const;
 
   // ---- Comparison, dump, record
-  // Whether both are the same curve within rounding; differences are told on the output, when there is one. The
+  // Whether both are the same curve within rounding; differences are reported on the output, when there is one. The
   // transformations (null: none) place this curve and the other one before they are compared.
   bool Compare(const VekBasis2DCurveEvaluator* other, const VekMathTransformation2D* place,
                const VekMathTransformation2D* otherPlace, VekOzmOutput* out) const;
   bool Compare(const VekBasis2DCurveEvaluator* other, VekOzmOutput* out) const {
     return Compare(other, nullptr, nullptr, out);
   }
-  static void Dump(const VekBasis2DCurveEvaluator* evaluator, VekOzmOutput& out);  // null is told
+  static void Dump(const VekBasis2DCurveEvaluator* evaluator, VekOzmOutput& out);  // null is reported
   static void Stream(const VekBasis2DCurveEvaluator* evaluator, VekOzmStream& stream);
   // A new evaluator, or null when the record names a class that is not known here.
   static VekBasis2DCurveEvaluator* UnStream(VekOzmStream& stream, VekSoftwareConfiguration* configuration,

@@ -32,9 +32,9 @@ class PELMORA_EXPORT VekCivilCurveDataImp : public VekCivilCurveData {
 
   virtual CheckParamValue Run() { return VekCivilCurveDef::IsOK; }
   virtual void Reset() {}
-  // Whether both are of one class and hold the same; differences are told on the output, when there is one.
+  // Whether both are of one class and hold the same; differences are reported on the output, when there is one.
   bool Compare(const VekCivilCurveDataImp* other, VekOzmOutput* out) const;
-  static void Dump(const VekCivilCurveDataImp* data, VekOzmOutput& out);       // null is told
+  static void Dump(const VekCivilCurveDataImp* data, VekOzmOutput& out);       // null is reported
   static void Stream(const VekCivilCurveDataImp* data, VekOzmStream& stream);  // nothing for null
   // New data, or null when the record names a class that is not known here.
   static VekCivilCurveDataImp* UnStream(VekOzmStream& stream, VekSoftwareConfiguration* configuration,

@@ -38,7 +38,7 @@ class PELMORA_EXPORT VekCivilCurveEvaluatorImp : public VekCivilCurveEvaluator {
 
   // True only for complete elements with equal curves and data.
   bool CompareEvaluator(const VekCivilCurveEvaluatorImp* other, VekOzmOutput* out) const;
-  static void Dump(const VekCivilCurveEvaluatorImp* element, VekOzmOutput& out);  // null is told
+  static void Dump(const VekCivilCurveEvaluatorImp* element, VekOzmOutput& out);  // null is reported
   static void Stream(const VekCivilCurveEvaluatorImp* element, VekOzmStream& stream);
   static VekCivilCurveEvaluatorImp* UnStream(VekOzmStream& stream, VekSoftwareConfiguration* configuration,
                                              const VekTolerance& tolerance, VekGeoQBRScaleManager* scaleManager);

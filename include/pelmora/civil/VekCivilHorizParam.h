@@ -35,7 +35,7 @@ class PELMORA_EXPORT VekCivilHorizParam {
   void Fill(VekCivilHorizParamSet& set) const;  // its value of this type
 
   VekUnicodeString String(int precision) const;  // -1: the usual one
-  // Whether a computed value is that of a reference. Differences are told on the output, when there is one.
+  // Whether a computed value is that of a reference. Differences are reported on the output, when there is one.
   bool ValidateParam(const VekCivilHorizParam& reference, const VekTolerance& tolerance, bool loose,
                      VekOzmOutput* out) const;
 

@@ -12,7 +12,7 @@ class VekSoftwareConfiguration;
 // Joins two lines of an alignment: by two transitions with an arc between them, or by one parabola. The lines trimmed
 // and the arc come beside these curves.
 //
-// The curves are met one after the other: BeginCivilCurve, then NextCivilCurve while it answers true. An evaluator that
+// The curves are met one after the other: BeginCivilCurve, then NextCivilCurve while it returns true. An evaluator that
 // is taken belongs to the caller. Answers that are a status are S_OK or 1.
 class PELMORA_EXPORT VekComputeCivilTransitionCurves : public VekGeoOperator {
  public:
@@ -29,7 +29,7 @@ class PELMORA_EXPORT VekComputeCivilTransitionCurves : public VekGeoOperator {
   virtual long GetCivilCurveExtremities(VekMathPoint2D& start, VekMathPoint2D& end) const = 0;  // in that direction
   virtual uchar IsEndExtremityConfusedWithNext() const = 0;  // whether both extremities are one point
   // The line or arc before and behind the present curve. Positions: 0 the first line, 1 the last one, -1 between. The
-  // one behind the last curve is given with the answer 1, for no curve follows it.
+  // one behind the last curve is given with the return 1, for no curve follows it.
   virtual long GetPreviousTransitionGeometry(VekCivilCurveEvaluator*& geometry, int* position, uchar take) = 0;
   virtual long GetNextTransitionGeometry(VekCivilCurveEvaluator*& geometry, int* position, uchar take) = 0;
 };

@@ -23,7 +23,7 @@ class PELMORA_EXPORT VekFrFNodeIterator : public VekOzmVirtual {
 
   void* GetRoot() const;         // null without one
   void* GetCurrentNode() const;  // null without one
-  // Move the current node, or answer 0.
+  // Move the current node, or return 0.
   uchar GoUp();
   uchar GoDown();  // to the first child
   uchar GoNext();

@@ -57,7 +57,7 @@ class PELMORA_EXPORT VekClash2D : public VekGeoOperator {
   // wire in the common plane, or the operator has run.
   virtual bool AddBody(VekBody* body, int tag, const VekMathTransformation2D* placement, short orientation,
                        bool active) = 0;
-  // Null arrays: tag 0, no placement, orientation 1, active. Goes on after a refused body and then answers false.
+  // Null arrays: tag 0, no placement, orientation 1, active. Goes on after a refused body and then returns false.
   virtual bool AddBodies(int n, VekBody* const* bodies, const int* tags,
                          const VekMathTransformation2D* const* placements, const short* orientations,
                          const bool* active) = 0;

@@ -11,7 +11,7 @@ class VekMathPoint2D;
 // One connected area that two bodies have in common, or a stretch along which they abut.
 //
 // It keeps what it answers: a region that the caller took stays valid after later runs and after the operator. Cursors
-// stand before the first item; a getter without a current item answers false and changes nothing.
+// stand before the first item; a getter without a current item returns false and changes nothing.
 class PELMORA_EXPORT VekClash2DClashRegion : public VekPooled {
  public:
   virtual ~VekClash2DClashRegion();
@@ -32,7 +32,7 @@ class PELMORA_EXPORT VekClash2DClashRegion : public VekPooled {
   // slave.
   virtual int GetSegmentationStatus() const = 0;
   virtual bool IsFirstBodyMaster() const = 0;
-  virtual double GetMasterLengths(double& segments, double& border) const = 0;  // answers the border's
+  virtual double GetMasterLengths(double& segments, double& border) const = 0;  // returns the border's
   virtual double GetSlaveLength(double& border) const = 0;
   virtual int GetNumberOfSegments() const = 0;
   virtual void InitSegmentIterator() = 0;

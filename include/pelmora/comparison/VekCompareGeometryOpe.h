@@ -7,8 +7,8 @@ class VekCompareContext;
 class VekGeometry;
 class VekSoftwareConfiguration;
 
-// Tells whether two points, curves or surfaces of one factory are the same, different, or the same but for an
-// extrapolation of one of them. The context tells how exactly; pairs that were compared once are remembered.
+// Reports whether two points, curves or surfaces of one factory are the same, different, or the same but for an
+// extrapolation of one of them. The context reports how exactly; pairs that were compared once are remembered.
 class PELMORA_EXPORT VekCompareGeometryOpe : public VekGeoOperator {
  public:
   explicit VekCompareGeometryOpe(VekGeoFactory* factory);

@@ -5,7 +5,7 @@
 class VekCrvParam;
 class VekMathSetOfPointsND;
 
-// Tells whether a stretch of one curve and a stretch of another are the same geometry within a tolerance, and which
+// Reports whether a stretch of one curve and a stretch of another are the same geometry within a tolerance, and which
 // parameters correspond. The start of the first stretch belongs to the start of the second, the end to the end; the
 // stretches may run in opposite directions of their parameters.
 class PELMORA_EXPORT VekConfusionCrvCrv : public VekGeoOperator {

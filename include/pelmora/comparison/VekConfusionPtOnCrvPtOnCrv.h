@@ -4,7 +4,7 @@
 
 class VekCrvParam;
 
-// Tells whether two parameters of one curve are the same place on it: the curve between them is not longer than a
+// Reports whether two parameters of one curve are the same place on it: the curve between them is not longer than a
 // tolerance. Close points alone are not enough, so the two ends of a closed curve are different places.
 class PELMORA_EXPORT VekConfusionPtOnCrvPtOnCrv : public VekOzmOperator {
  public:

@@ -4,8 +4,8 @@
 
 class VekCrvParam;
 
-// Tells whether two parameters of a curve on a surface are the same place: the curve between them is not longer than a
-// tolerance, both measured in the parameter plane.
+// Reports whether two parameters of a curve on a surface are the same place: the curve between them is not longer than
+// a tolerance, both measured in the parameter plane.
 class PELMORA_EXPORT VekConfusionPtOnPCrvPtOnPCrv : public VekOzmOperator {
  public:
   explicit VekConfusionPtOnPCrvPtOnPCrv(VekGeoFactory* factory);

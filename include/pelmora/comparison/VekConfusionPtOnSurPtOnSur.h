@@ -4,7 +4,7 @@
 
 class VekSurParam;
 
-// Tells whether two parameters of one surface are the same place on it: the points are close and the way between them
+// Reports whether two parameters of one surface are the same place on it: the points are close and the way between them
 // on the surface is not longer than a tolerance. Parameters on both sides of a seam are different places.
 class PELMORA_EXPORT VekConfusionPtOnSurPtOnSur : public VekOzmOperator {
  public:

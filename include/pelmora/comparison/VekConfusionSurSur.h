@@ -5,10 +5,10 @@
 class VekSurLimits;
 class VekSurParam;
 
-// Tells whether two surfaces that share one closed loop of edges are the same surface inside that loop.
+// Reports whether two surfaces that share one closed loop of edges are the same surface inside that loop.
 //
 // The answer is one of three: confused, not confused (with the place that shows it), or undetermined. GetConfusionState
-// tells the reason.
+// gives the reason.
 class PELMORA_EXPORT VekConfusionSurSur : public VekGeoOperator {
  public:
   enum State {

@@ -12,7 +12,7 @@ class VekSurface;
 // How well a curve joins a surface at one of its points: the gap to the nearest point of the surface, the angle between
 // tangent and tangent plane there, and the difference of the curvatures along the tangent.
 //
-// A measure that was not asked for, or that the run could not give, is a null fault and answers 0.
+// A measure that was not asked for, or that the run could not give, is a null fault and returns 0.
 class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurveSurface : public VekOzmOperator {
  public:
   VekConnectCheckerInterfaceOfCurveSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

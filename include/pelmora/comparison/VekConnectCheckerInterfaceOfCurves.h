@@ -16,7 +16,7 @@ class VekPointOnEdgeCurve;
 // An orientation of -1 takes a curve against its parameter; where the joint is smooth the oriented tangents agree.
 // Angles are radians. Curves given with limits and parameters need the new specifications; edge curves do without, but
 // then know neither the comb nor points where a curve stands still. A measure that was not asked for, or that the run
-// could not give, is a null fault and answers 0.
+// could not give, is a null fault and returns 0.
 class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurves : public VekOzmOperator {
  public:
   VekConnectCheckerInterfaceOfCurves(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

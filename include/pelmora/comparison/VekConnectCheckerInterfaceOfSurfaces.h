@@ -23,7 +23,7 @@ class VekSurface;
 // An orientation of 1 says that a face lies to the left of its p-curve, seen against the surface's normal; -1 to the
 // right. Angles are radians, changes of curvature percent of the mean. The new specifications add the comb, the
 // convexity, exact extreme angles and the stop at an angle. A result that was not asked for, or that the run could not
-// give, is a null fault and answers zeros. Arrays that are handed out are the caller's, to be freed by delete[].
+// give, is a null fault and returns zeros. Arrays that are handed out are the caller's, to be freed by delete[].
 class PELMORA_EXPORT VekConnectCheckerInterfaceOfSurfaces : public VekGeoOperator {
  public:
   VekConnectCheckerInterfaceOfSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

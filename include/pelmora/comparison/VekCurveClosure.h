@@ -6,7 +6,7 @@
 
 class VekCurve;
 
-// Tells whether a stretch of a curve closes on itself: in place (G0), with parallel first derivatives (G1), and with
+// Reports whether a stretch of a curve closes on itself: in place (G0), with parallel first derivatives (G1), and with
 // parallel second derivatives, too (G2). Each answer is computed when it is first asked for.
 class PELMORA_EXPORT VekCurveClosure : public VekOzmOperator {
  public:

@@ -6,7 +6,7 @@ class VekMathTransformation2D;
 class VekSurface;
 class VekSurLimits;
 
-// Tells whether two surfaces are one geometric surface, and how their parameters correspond.
+// Reports whether two surfaces are one geometric surface, and how their parameters correspond.
 class PELMORA_EXPORT VekIdenticalSurSur : public VekGeoOperator {
  public:
   explicit VekIdenticalSurSur(VekGeoFactory* factory);

@@ -8,9 +8,9 @@
 class VekSurParamTrivialReport;
 class VekSurface;
 
-// Tells whether a surface closes on itself between two opposite borders of its limits: in place (G0), and with parallel
-// normals, too (G1). Each answer is computed when it is first asked for, from eleven pairs of facing places; nothing is
-// looked at between them.
+// Reports whether a surface closes on itself between two opposite borders of its limits: in place (G0), and with
+// parallel normals, too (G1). Each answer is computed when it is first asked for, from eleven pairs of facing places;
+// nothing is looked at between them.
 class PELMORA_EXPORT VekSurfaceClosure : public VekOzmOperator {
  public:
   VekSurfaceClosure(VekGeoFactory* factory, const VekSurface* surface);

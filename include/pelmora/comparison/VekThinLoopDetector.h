@@ -25,7 +25,7 @@ class PELMORA_EXPORT VekThinLoopDetector : public VekGeoOperator {
 
   virtual double GetTolerance() = 0;
   virtual bool GetInputLoop(VekListValPCurveDataElement& loop) = 0;  // false without a loop
-  // Run answers 0 when the loop is thin or not, and 1 when that could not be told.
+  // Run returns 0 when the loop is thin or not, and 1 when that could not be told.
   virtual int GetOutcome() = 0;
   // The curves of both sides of a thin loop, in the order of the loop; else all are unused.
   virtual void GetNumberOfPCurves(int& first, int& second, int& unused) = 0;

@@ -33,7 +33,7 @@ class PELMORA_EXPORT VekCircleTriRelations : public VekGeoOperator {
                         const VekSurLimits& limits, const VekMathInterval& radiusRange);
   ~VekCircleTriRelations() override;
 
-  // Each answers the index of the first relation that it added; -1 when there is no room for it, or no direction.
+  // Each returns the index of the first relation that it added; -1 when there is no room for it, or no direction.
   int AddRelationByPoint(const VekMathPoint2D& point);
   int AddRelationByTangent(const VekMathPoint2D& point, const VekMathVector2D& tangent, int side);
   int AddRelationByTangent(const VekPCurve* curve, const VekCrvParam* param, int side);

@@ -8,7 +8,7 @@ class PELMORA_EXPORT VekCornerResult : public VekChainedItem {
  public:
   VekCornerResult(const VekCrvParam& first, const VekCrvParam& second) : params_{first, second} {}
 
-  // Adds a solution after those with the same first parameter and answers the new head. The head must not be null.
+  // Adds a solution after those with the same first parameter and returns the new head. The head must not be null.
   static VekCornerResult* InsertSorted(VekCornerResult* head, const VekCrvParam& first, const VekCrvParam& second);
 
   VekCornerResult* GetNext() const { return static_cast<VekCornerResult*>(VekChainedItem::GetNext()); }

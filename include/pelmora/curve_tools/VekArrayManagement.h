@@ -13,7 +13,7 @@ class PELMORA_EXPORT VekArrayManagement {
   // the capacity. Without memory: VekResourceError, and the array stays.
   void GrowShortArray(short*& array, int& capacity, int copy) const;
   void GrowIntArray(int*& array, int& capacity, int copy) const;
-  int GrowDoubleArray(double*& array, int& capacity, int copy) const;  // answers the new capacity
+  int GrowDoubleArray(double*& array, int& capacity, int copy) const;  // returns the new capacity
   void GrowPointerArray(void**& array, int& capacity, int copy) const;
 
  private:

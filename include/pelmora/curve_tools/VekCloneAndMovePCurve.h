@@ -20,7 +20,7 @@ class PELMORA_EXPORT VekCloneAndMovePCurve : public VekOzmVirtual {
   // From the parameters of the curve's surface to those of the target. The first one given counts.
   virtual void SetTransformation2D(const VekMathTransformation2D& transformation) = 0;
   virtual void SetTolerance3D() = 0;    // the tolerance of an approximation counts in space
-  virtual void SetSimulation() = 0;     // tells whether there is an exact copy, and makes none
+  virtual void SetSimulation() = 0;     // reports whether there is an exact copy, and makes none
   virtual void SetExactBoxCheck() = 0;  // looks at the curve's own box, even where the surface lies inside the target
   virtual void AllowReparameterisation() = 0;                    // of an exact copy
   virtual void SetTargetLimits(const VekSurLimits& limits) = 0;  // the part of the target that may be used

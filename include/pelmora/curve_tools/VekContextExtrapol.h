@@ -29,7 +29,7 @@ enum VekContextExtrapolDiagnostic {
 // as the other element gives room, and 20 % more.
 //
 // `working` limits are those within which the caller marches, `maximal` ones those that the geometry has just now. An
-// element grows when its place stands on a border of the latter while the other place is inside its working limits.
+// element grows when its place lies on a border of the latter while the other place is inside its working limits.
 // The place holds the parameters of the elements one after the other, a curve's before a surface's. The direction is
 // the tangent of the march there; it may run either way, and points out of the border when something has grown: all the
 // components that stand here are negated for that. A caller whose tangent has more of them asks VekIsDirectionReversed.

@@ -6,7 +6,7 @@
 class VekEdgeCurve;
 class VekPointOnEdgeCurve;
 
-// Tells whether two edge curves run on into each other, at a point of each, along a curve that both hold. The points
+// Reports whether two edge curves run on into each other, at a point of each, along a curve that both hold. The points
 // may lie apart on it by as much as the edge curves gape there. Runs once.
 class PELMORA_EXPORT VekContinuousBySamePCrv : public VekOzmOperator {
  public:

@@ -37,7 +37,7 @@ class PELMORA_EXPORT VekEdgeCrvSimplify : public VekOzmOperator {
   void SetSimulationMode() { isSimulation_ = true; }
 
   // After the run. The first call may build the result, later ones answer the same. The orientation is that of the
-  // first entry in the result, from start to end; `isNew` tells whether this call had to build. Both may be null.
+  // first entry in the result, from start to end; `isNew` reports whether this call had to build. Both may be null.
   VekEdgeCurve* GetResult(short* orientation, short* isNew);
   // Whether the given mappings lead to a result. Leaves nothing in the factory.
   bool IsEdgeCurveSimplifiable();

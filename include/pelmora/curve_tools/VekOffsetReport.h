@@ -10,7 +10,7 @@ class VekGeoFactory;
 class VekSurface;
 class VekSurParam;
 
-// Tells how far an offset lies from a surface, and how the parameters of both correspond: one to one, or by a linear
+// Reports how far an offset lies from a surface, and how the parameters of both correspond: one to one, or by a linear
 // map of the parameter plane, as between planes, cylinders, cones, spheres and tori that were made apart.
 //
 // Either surface may be the offset, or both, of a common one. Borrows them. The parameters of offsets of any other
@@ -20,7 +20,7 @@ class PELMORA_EXPORT VekOffsetReport : public VekOzmVirtual {
   VekOffsetReport(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
                   VekSurface* offset);
 
-  bool Run();  // false when the surfaces are not offsets of each other: all queries then answer false
+  bool Run();  // false when the surfaces are not offsets of each other: all queries then return false
   bool IsIsoParametricUV() const { return isFound_ && !map_; }
   // Forward: from the surface to the offset. False, and nothing written, where parameters correspond one to one.
   bool GetLinearTransfoUV(VekMathTransformation2D& map, bool forward);

@@ -40,7 +40,7 @@ class PELMORA_EXPORT VekProjectionReportEdgeCrvSur : public VekOzmVirtual {
   virtual void GetEquivalentPoint(const VekPointOnEdgeCurve* point, VekEdgeCurve* from, VekEdgeCurve* to,
                                   VekPointOnEdgeCurve*& equivalent, const VekPCurve* pcurve);
   // Whether the point of the first edge curve projects onto the other point, along the direction when there is one.
-  // `distance` tells how near it comes; the model size when it projects nowhere.
+  // `distance` reports how near it comes; the model size when it projects nowhere.
   bool CheckEquivalentPoint(VekPointOnEdgeCurve* point, VekEdgeCurve* first, VekEdgeCurve* second,
                             VekPointOnEdgeCurve*& other, double& distance, VekMathDirection* direction,
                             VekPCurve* pcurve);

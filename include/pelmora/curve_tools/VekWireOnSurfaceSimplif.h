@@ -35,7 +35,7 @@ class PELMORA_EXPORT VekWireOnSurfaceSimplif : public VekGeoOperator {
   int GetNumberOfCurves() const { return static_cast<int>(results_.size()); }
   void BeginningCurve() { current_ = -1; }
   bool NextCurve() { return ++current_ < GetNumberOfCurves(); }
-  // All null while the cursor stands on no edge.
+  // All null while the cursor is on no edge.
   VekEdgeCurve* GetEdgeCurve(VekPCurve*& pcurve, VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) const;
   int GetOrientationVsWire() const;  // whether the wire runs along the edge curve (1) or against it (-1); 0: no edge
 

@@ -9,7 +9,7 @@ class VekPointOnCurve;
 
 // The point of a curve nearest to a given point, between two limits of the curve.
 //
-// Run answers 0 when the nearest point lies within the maximum distance, 1 when it lies beyond it, and 1 after every
+// Run returns 0 when the nearest point lies within the maximum distance, 1 when it lies beyond it, and 1 after every
 // run from a start parameter.
 class PELMORA_EXPORT VekDistanceMinPtCrv : public VekOzmOperator {
  public:

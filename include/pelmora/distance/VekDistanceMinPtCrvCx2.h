@@ -66,7 +66,7 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;
 
-  // --- The steps of a run. They answer 0 when done, E_INVALIDARG for a missing argument or curve, E_FAIL for a state
+  // --- The steps of a run. They return 0 when done, E_INVALIDARG for a missing argument or curve, E_FAIL for a state
   // they cannot work in.
   virtual int RunCircle(const VekMathCircle* circle, const VekMathPoint& atLow, const VekMathPoint& atHigh);
   virtual int RunLine(const VekMathLine* line, const VekMathPoint& atLow, const VekMathPoint& atHigh);

@@ -4,7 +4,7 @@
 
 #include "pelmora/distance/VekExtraDistanceImp.h"
 
-// Tells what kind of extremum a distance is that two points realise, one on each element, by comparing it with the
+// Reports what kind of extremum a distance is that two points realise, one on each element, by comparing it with the
 // distances around them. Knows cylinders against points, lines, planes and cylinders.
 class PELMORA_EXPORT VekExtraDistanceRecognition : public VekExtraDistanceImp {
  public:

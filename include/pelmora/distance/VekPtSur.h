@@ -35,7 +35,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   bool ProjMode = false;      // every foot of a perpendicular, the farthest ones too
 
   ~VekPtSur() override;
-  int Run() override;  // refuses inputs that are not numbers; answers what the solver answers
+  int Run() override;  // refuses inputs that are not numbers; returns what the solver answers
   const VekString* GetOperatorId() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;

@@ -22,7 +22,7 @@ class PELMORA_EXPORT VekPtSurCanonic : public VekPtSur {
   VekGeoOpTimer* GetTimer() override;
   void SetLimits(const VekSurLimits& limits) override;
 
-  // The plane's case without an object. `scales`: lengths per unit of u and v. Answers whether there is a result within
+  // The plane's case without an object. `scales`: lengths per unit of u and v. Returns whether there is a result within
   // the limits and the options; `signature` is 0 for one moved onto the limits.
   static bool ProjectOnPlane(const VekMathPoint& p, const VekMathPoint& origin, const VekMathVector& d1,
                              const VekMathVector& d2, const VekMathVector& normal, const VekSurLimits& limits,

@@ -89,7 +89,7 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguratio
                                          const VekCurve*, VekIPGMConnectTool*, VekSkillValue);
 // Two edges, each with its curves on up to two faces, which may be null: the curve, the orientation of the face's
 // surface, and the side of the edge on which the ball shall lie (+1, -1; 0: on any). The last flag of an edge, 0 by
-// default, tells whether the sides count.
+// default, reports whether the sides count.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
                                          const VekPCurve*, int, int, const VekPCurve*, int, int, const VekEdgeCurve*,
                                          const VekPCurve*, int, int, const VekPCurve*, int, int, VekIPGMConnectTool*,
@@ -98,7 +98,7 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguratio
                                          const VekPCurve*, int, int, const VekPCurve*, int, int, unsigned char,
                                          const VekEdgeCurve*, const VekPCurve*, int, int, const VekPCurve*, int, int,
                                          unsigned char, VekIPGMConnectTool*, VekSkillValue);
-// The first edge with one curve; its face counts when that edge holds the blend: then its side tells where this lies.
+// The first edge with one curve; its face counts when that edge holds the blend: then its side reports where this lies.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
                                          const VekPCurve*, int, const VekEdgeCurve*, const VekPCurve*, short, short,
                                          const VekPCurve*, short, short, unsigned char, VekIPGMConnectTool*,

@@ -129,7 +129,7 @@ PELMORA_EXPORT VekTryConfusionCrvCrv* VekCreateTryConfusionCrvCrv(VekGeoFactory*
                                                                   const VekCurve*, const VekCrvLimits&, const VekCurve*,
                                                                   const VekCrvLimits&, double tolerance);
 
-// Unrun, and also made without a factory or with a loop that it refuses: its run then tells what is wrong.
+// Unrun, and also made without a factory or with a loop that it refuses: its run then reports what is wrong.
 PELMORA_EXPORT VekThinLoopDetector* VekCreateThinLoopDetector(VekGeoFactory*, VekSoftwareConfiguration*,
                                                               double tolerance, const VekListValPCurveDataElement&);
 
@@ -137,7 +137,7 @@ PELMORA_EXPORT VekIdenticalSurSur* VekCreateIdentical(VekGeoFactory*, VekSoftwar
                                                       const VekSurface*, VekSkillValue);
 PELMORA_EXPORT VekIdenticalSurSur* CreateIdentical(VekGeoFactory*, const VekSurface*, const VekSurface*, VekSkillValue);
 
-// Unrun; a missing input is a null fault of the operator, which then tells that nothing is closed.
+// Unrun; a missing input is a null fault of the operator, which then reports that nothing is closed.
 PELMORA_EXPORT VekSurfaceClosure* VekCreateSurfaceClosure(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*);
 
 PELMORA_EXPORT VekConnectCheckerInterfaceOfCurveSurface* VekCreateConnectChecker(

@@ -84,7 +84,7 @@ PELMORA_EXPORT VekIntersectionPCrvPCrv* VekCreateIntersectionNoCheck(VekGeoFacto
 PELMORA_EXPORT VekAutoIntersectionPCrv* VekCreateAutoIntersectionPCrv(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                       const VekPCurve*, const VekCrvLimits&);
 
-// --- Curve and surface. The first form raises VekGeoOpeInputError for missing input, the others answer null.
+// --- Curve and surface. The first form raises VekGeoOpeInputError for missing input, the others return null.
 PELMORA_EXPORT VekIntersectionCrvSur* VekCreateIntersection(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
                                                             const VekSurface*, VekSkillValue);
 PELMORA_EXPORT VekIntersectionCrvSur* CreateIntersection(VekGeoFactory*, const VekCurve*, const VekSurface*,

@@ -16,7 +16,7 @@ class PELMORA_EXPORT VekDistortionUtility {
   enum ParamDistortionType { ParamDistortionNone = 0, ParamDistortionStrong = 2 };  // strong: outside [0.01, 100]
 
   // Measures the kinds whose parameters need not be lengths: NURBS surfaces, and with `extended` what is built on them.
-  // All others give (1, 1). Answers 0 only without a surface.
+  // All others give (1, 1). Returns 0 only without a surface.
   static VekBoolean GetParameterDistortion(VekSoftwareConfiguration* configuration, const VekSurface* surface,
                                            const VekSurLimits& limits, const VekSurParam& param, double factors[2],
                                            ParamDistortionType& type, const VekTolerance& tolerance,

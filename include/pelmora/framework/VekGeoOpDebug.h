@@ -108,7 +108,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   void SetValueFromEnvVar(int index, double& value, const VekMathInterval& bounds) const;
   void SetValueFromEnvVar(int index, double& value, const double* min, const double* max) const;
 
-  // Timers of regions of code. Start answers whether it started the timer; hand that answer to Stop, so that a nested
+  // Timers of regions of code. Start returns whether it started the timer; hand that answer to Stop, so that a nested
   // stretch neither restarts nor stops it.
   bool StartTimer(int category);
   bool StopTimer(int category, bool started);
@@ -398,7 +398,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
                              const int* colour = nullptr);
   static void SetCurveLimits(VekCurve* curve, double low, double high);  // clipped by the maximal limits
   static void SetCurveLimits(VekCurve* curve, double high) { SetCurveLimits(curve, 0, high); }
-  static void SetToMaxLimits(VekGeometry* geometry, short depth);  // with the curves and surfaces that it stands on
+  static void SetToMaxLimits(VekGeometry* geometry, short depth);  // with the curves and surfaces that it depends on
 
   // The answer of a tangent's or normal's drawing is the direction drawn, (1, 0, 0) without one.
   static VekLine* DrawTangent(const VekSurface* surface, const VekSurParam& param, const VekMathVector2D& direction,

@@ -10,7 +10,7 @@ class PELMORA_EXPORT VekGeoOpDummyOp : public VekGeoOperator {
   explicit VekGeoOpDummyOp(VekSoftwareConfiguration* configuration);
   ~VekGeoOpDummyOp() override;
 
-  // One function at a time: setting either forgets the other, and the output. Run answers what the function answers, or
+  // One function at a time: setting either forgets the other, and the output. Run returns what the function answers, or
   // 139 when there is none.
   void SetPtr(int (*function)());
   void SetPtr(int (*function)(void*& output));  // may leave a pointer there for GetOutputData

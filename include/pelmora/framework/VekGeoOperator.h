@@ -19,7 +19,7 @@ class PELMORA_EXPORT VekGeoOperator : public VekOzmOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
   static const VekOzmVirtualMetaClass& VekGeoOperator_MetaClass() { return StaticMetaClass(); }
 
-  // Answers what RunOperator answers. Timed while the registry of timers is switched on and the class has a timer.
+  // Returns what RunOperator answers. Timed while the registry of timers is switched on and the class has a timer.
   int Run() override;
   VekTopOperator* IsTopological() override;  // null
   virtual VekGeoOpTimer* GetTimer();         // null: not timed

@@ -61,7 +61,7 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   // the manager is answered; without one the manager is deleted, the factory stays open, and null is answered.
   static Sca KeepForReplay(Sca applied, VekGeoFactory*& factory);
 
-  // The manager of an operator, which owns it; the last one, when several do. GetScaleManager answers null outside a
+  // The manager of an operator, which owns it; the last one, when several do. GetScaleManager returns null outside a
   // scaled replay.
   static void SetScaleManager(VekOzmOperator* op, Sca manager);
   static Sca GetScaleManager(const VekOzmOperator* op);

@@ -29,10 +29,10 @@ class VekSurParam;
 class VekTolerance;
 
 // Small services on geometry that many families share. Without the geometry that a service needs, it reports a null
-// fault where something is wrong, and answers null or 0.
+// fault where something is wrong, and returns null or 0.
 class PELMORA_EXPORT VekGeoUtility {
  public:
-  // Keeps the functions that a geometry hands out valid, on behalf of the owner. Every Lock wants its UnLock.
+  // Keeps the functions that a geometry returns valid, on behalf of the owner. Every Lock wants its UnLock.
   static void Lock(const VekCurve* curve, const VekOzmOperator* owner);
   static void Lock(const VekCurve* curve, const VekMathFunctionGeneral* owner);
   static void Lock(const VekSurface* surface, const VekOzmOperator* owner);
@@ -55,14 +55,14 @@ class PELMORA_EXPORT VekGeoUtility {
   // Whether one of the two lies on a fillet that names the other among its own curves.
   static VekBoolean IsFilletTrackAndContact(const VekPCurve* a, const VekPCurve* b);
 
-  // Where two surfaces meet most smoothly along the curve that both p-curves trace in space. Answers 1 with the place
+  // Where two surfaces meet most smoothly along the curve that both p-curves trace in space. Returns 1 with the place
   // on each when there is exactly one; limits 1 is the range that is searched. Raises ImpossibleParameter when a point
   // of the first curve is not on the second.
   static VekBoolean FindMinimalAngle(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                      const VekPCurve* pcurve1, const VekCrvLimits& limits1, const VekPCurve* pcurve2,
                                      const VekCrvLimits& limits2, VekCrvParam& param1, VekCrvParam& param2);
 
-  // All places where a p-curve passes through a surface parameter. Answers 0 when there is none, or when the parameter
+  // All places where a p-curve passes through a surface parameter. Returns 0 when there is none, or when the parameter
   // belongs to another surface.
   static VekBoolean PCurveContainsSurParam(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekPCurve* pcurve, const VekSurParam& param,

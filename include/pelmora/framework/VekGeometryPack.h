@@ -22,7 +22,7 @@ class VekSurface;
 // the replay asks for one) and to compare with a recorded one.
 //
 // The pack refers to the geometry and never deletes it. It takes constant pointers because operators hold their inputs
-// so, and hands out those of the container.
+// so, and returns those of the container.
 class PELMORA_EXPORT VekGeometryPack : public VekOzmVirtual {
  public:
   // How UnStream brings geometry into a scaled replay.

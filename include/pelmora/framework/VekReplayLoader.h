@@ -2,7 +2,7 @@
 
 #include "VekExtOzmReplay.h"
 
-// Reads the inputs of a recorded operator in the order in which they were written and answers the operator, unrun; null
+// Reads the inputs of a recorded operator in the order in which they were written and returns the operator, unrun; null
 // when the record does not hold what it should.
 using VekReplayLoad = VekReplayLoadFunction;
 

@@ -18,7 +18,7 @@ class VekSurface;
 //
 // The edge curve stands for two curves; each point lies on one of them. Two points on different curves are also coupled
 // when they are one crossing of the surface, seen on either side of the gap. With one point alone the answer is always
-// yes, and the operator tells which point of the edge curve stands for it.
+// yes, and the operator reports which point of the edge curve stands for it.
 class PELMORA_EXPORT VekCouplingEdgeCrvSur : public VekGeoOperator {
  public:
   VekCouplingEdgeCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,

@@ -8,7 +8,7 @@ class VekMathPiecewiseXDel;
 // A curve of cubic pieces through known points of the intersection of two grids of surfaces, smooth at each, where it
 // runs as the intersection does. Between the points it only comes near the intersection.
 //
-// Run answers 1 in any case; without a curve, a point did not lie on both grids.
+// Run returns 1 in any case; without a curve, a point did not lie on both grids.
 class PELMORA_EXPORT VekCubicMultiSurfaceIntersectionCurve : public VekGeoOperator {
  public:
   explicit VekCubicMultiSurfaceIntersectionCurve(VekGeoFactory* factory);

@@ -18,7 +18,7 @@ class VekSurface;
 //
 // Every curve of the edge curve on one of the surfaces keeps its parametrisation on the offset; those on other surfaces
 // and in space stay behind. The new edge curve relates its curves as the given one does. Where the surfaces meet
-// smoothly it keeps the gap; at a sharp edge the offsets part, and its gap tells how far. It stays in the factory.
+// smoothly it keeps the gap; at a sharp edge the offsets part, and its gap reports how far. It stays in the factory.
 class PELMORA_EXPORT VekEdgeCurveOffset : public VekGeoOperator {
  public:
   enum VekEdgeCurveOffsetDiag { Unknown = -1, Valid = 0, EqualExtremReportParams = 1 };

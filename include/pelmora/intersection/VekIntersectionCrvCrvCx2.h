@@ -72,7 +72,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   // What WriteInput wrote after the geometry. The operator owns the scale manager, which may be null.
   virtual void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale);
-  // The geometry of a record. Answers the manager of a scaled replay, else null.
+  // The geometry of a record. Returns the manager of a scaled replay, else null.
   static VekGeoQBRScaleManager* ReadStreamHeaderInfo(VekOzmStream& stream, short version, VekGeoFactory*& factory,
                                                      VekCurve*& curve1, VekCurve*& curve2, VekCrvLimits& limits1,
                                                      VekCrvLimits& limits2);

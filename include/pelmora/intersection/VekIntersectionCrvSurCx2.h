@@ -89,7 +89,7 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   // What WriteInput wrote after the geometry. The operator owns the scale manager, which may be null.
   virtual void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale);
-  // The configuration and geometry of a record. Answers the manager of a scaled replay, else null.
+  // The configuration and geometry of a record. Returns the manager of a scaled replay, else null.
   static VekGeoQBRScaleManager* ReadStreamHeaderInfo(VekOzmStream& stream, short version, VekGeoFactory*& factory,
                                                      VekSoftwareConfiguration*& configuration, VekCurve*& curve,
                                                      VekSurface*& surface, VekSurLimits& limits);

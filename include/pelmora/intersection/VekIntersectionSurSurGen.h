@@ -173,7 +173,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   virtual void ComputeConfusedFaces();
   virtual void ComputeSignatures() {}
 
-  // Marches one start and stores the curves found; its status tells what became of it.
+  // Marches one start and stores the curves found; its status reports what became of it.
   virtual void SingleComponentMarching(VekSurSurResultPoint* start, uchar oneWay, uchar singular);
   // Adds 1 to the flag of a surface whose u line through the place has shrunk to a point, 2 for the v line.
   virtual uchar IsAPole(const double* uvrs, int flags[2]) const;

@@ -16,7 +16,7 @@ class VekSurface;
 // + 2.
 //
 // When all places are one point, the only question is whether that point lies on the target. Otherwise the ring is
-// followed, and it crosses the target on a face, on an edge, or at one of its places. A positive sign tells that the
+// followed, and it crosses the target on a face, on an edge, or at one of its places. A positive sign reports that the
 // ring comes from the side that the normal of the target leaves. All indices count from 0.
 class PELMORA_EXPORT VekIntersectionVertexSur : public VekOzmVirtual {
  public:

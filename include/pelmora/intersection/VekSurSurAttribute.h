@@ -19,7 +19,7 @@ class PELMORA_EXPORT VekSurSurAttribute : public VekOzmAttribute {
   void GetIsopars(VekCurve* curves[4]) const;  // null where none was set
   void SetIsopars(VekCurve* const curves[4]);
 
-  // Registers the class. Safe to call at any time, in any order of loading; answers the identifier of its parent.
+  // Registers the class. Safe to call at any time, in any order of loading; returns the identifier of its parent.
   static int VekOzmAttrIdSecureInit();
   static int GetId();
   int GetOzmAttrId() const override;

@@ -127,7 +127,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   virtual int GetConnectionWithEndOf(VekSurSurResultCurve* other, bool withTangents);
   // Keeps the part before (0) or after (1) a parameter of the p-curves. All geometry is made anew.
   virtual bool CutAtParameter(const VekCrvParam& param, int side, int expectedSide);
-  // Ends the curve at a place on its track, and answers the rest; null where all geometry follows from other data.
+  // Ends the curve at a place on its track, and returns the rest; null where all geometry follows from other data.
   // Nothing must have been made of it.
   std::unique_ptr<VekSurSurResultCurve> CutAt(const double* uvrs, double position);
   // False for a curve that turns back and then runs over one of its ends, or bends within next to nothing.

@@ -8,7 +8,7 @@ class VekGeoFactory;
 class VekSurface;
 
 // The directions in which the intersection of two surfaces leaves a place where they touch: none to three. Run it, then
-// read GetTangent while NextTangent answers true. Where the surfaces cross there are none.
+// read GetTangent while NextTangent returns true. Where the surfaces cross there are none.
 class PELMORA_EXPORT VekTangentSurSurSingular : public VekOzmVirtual {
  public:
   VekTangentSurSurSingular(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* first,

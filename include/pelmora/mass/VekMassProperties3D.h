@@ -27,7 +27,7 @@ enum IntegrationType {
 // lines in the parameter plane.
 //
 // The volume is the flux of a field along one axis of the model, relative to the mean point, through the face with the
-// normal Su x Sv: the faces of a closed body add up to its volume, its moments and its inertia. The order tells which
+// normal Su x Sv: the faces of a closed body add up to its volume, its moments and its inertia. The order reports which
 // axis: coordinate i of the model is order[i] during the integration, and the field runs along the last one. The six
 // second moments xx, yy, zz, yz, xz, xy are reordered alike by order[0..5].
 class PELMORA_EXPORT VekMassProperties3D {

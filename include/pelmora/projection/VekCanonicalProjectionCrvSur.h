@@ -18,7 +18,7 @@ class VekSurface;
 // segments when the conic is seen from its edge.
 //
 // A curve counts as a conic when it is one, when it is the section of a plane with a canonical surface named as its
-// supports, or when it is an edge curve for which one of its curves tells that. Run answers 1 for such a curve, also
+// supports, or when it is an edge curve for which one of its curves reports that. Run returns 1 for such a curve, also
 // when its image is too small or too large to be anything; 0 for any other curve, which has to be projected in general.
 // Curves that are handed out are new ones of the factory.
 class PELMORA_EXPORT VekCanonicalProjectionCrvSur : public VekGeoOperator {

@@ -16,7 +16,7 @@ class VekTolerance;
 // Questions about the cells of a grid of surfaces for curves that run over them.
 //
 // Cells count from 0, the sides of a cell are 0 to 3: low u, low v, high u, high v. The bounds of a cell or of the grid
-// are global parameters in the same order. A missing object is a null fault and answers 0.
+// are global parameters in the same order. A missing object is a null fault and returns 0.
 
 // Where the projection of a curve crosses a side of a cell. `estimate` is a global (u, v) with the parameter of the
 // curve, which is searched between `low` and `high`. The results are in the parameters of the cell and of its neighbour

@@ -29,7 +29,7 @@ class PELMORA_EXPORT VekSetOfLayDownPoint {
   double GetMaxValue() const;  // of all squares of distances; 0 for an empty set
 
   // Cuts where the way runs over a seam: the number of places before, and the side (0 to 3: low u, low v, high u, high
-  // v). GetCuts answers 1 and two new arrays for the caller, or 0 when there are none.
+  // v). GetCuts returns 1 and two new arrays for the caller, or 0 when there are none.
   void AddCut(int side) { cutPositions_.AddElement(GetNumberOfPoints()), cutSides_.AddElement(side); }
   int GetCuts(int& count, int*& positions, int*& sides) const;
   int IsFlagged() const { return cutPositions_.GetNumberOfElements() > 0; }

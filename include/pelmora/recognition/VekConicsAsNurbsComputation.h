@@ -13,7 +13,7 @@ class VekFrFNurbsMultiForm;
 // of degree 4 or 5. When the definition depends on a variable and its derivatives are given, the control points and
 // weights come with theirs.
 //
-// Run answers 0, or why there is no such arc: 1 two points coincide, 2 the apex is an end, 3 a null tangent, 4 a
+// Run returns 0, or why there is no such arc: 1 two points coincide, 2 the apex is an end, 3 a null tangent, 4 a
 // degenerate configuration, 5 points on both sides of a tangent or of the chord, or no real arc, 6 a ratio that is too
 // small. The trace output says more.
 class PELMORA_EXPORT VekConicsAsNurbsComputation : public VekOzmOperator {

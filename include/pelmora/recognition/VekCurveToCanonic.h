@@ -32,7 +32,7 @@ class PELMORA_EXPORT VekCurveToCanonic : public VekCanonicalProjectionCrvSur {
   void SetRequestedType(unsigned int typeId) { requestedType_ = typeId; }
   // Negative: lines and circles are fitted to the whole input. Otherwise they keep its ends.
   void SetSideContinuity(short continuity) { sideContinuity_ = continuity; }
-  void SetLogicalMode(unsigned char mode) { logicalMode_ = mode; }  // told in dumps and records
+  void SetLogicalMode(unsigned char mode) { logicalMode_ = mode; }  // shown in dumps and records
   // Looks for a straight line in the parameters of the support, whatever its shape.
   void Set2DDetection(unsigned char isOn) { looksInParameters_ = isOn != 0; }
 

@@ -14,7 +14,7 @@ class VekRecognizerContext;
 struct VekRecognizedFace;
 struct VekRecognizerParams;
 
-// Tells what a face really is, however its surface was made: a plane, sphere, cylinder, cone or torus; a fillet, a
+// Reports what a face really is, however its surface was made: a plane, sphere, cylinder, cone or torus; a fillet, a
 // chamfer, a draft or a surface swept by a circle.
 //
 // A mode is chosen before the run, and before its settings: another one starts afresh, but for the marching sampling,
@@ -119,7 +119,7 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSur
                                         Reals& slopes);
   void PlotRadiusLaw(VekOzmOutput& out);
 
-  // --- The same as runs of their own: makes this recognizer one that answers a question about a fillet, until a mode
+  // --- The same as runs of their own: makes this recognizer one that returns a question about a fillet, until a mode
   // is chosen. Its dump and its record tell the answer.
   void SetRecognizerTools(VekSurfReco_AdvToolId tool);
   // For the radius law. Integers: 1 or 2 when the fillet has no clean radius up to the low or the high end, and the

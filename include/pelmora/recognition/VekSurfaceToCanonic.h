@@ -43,7 +43,7 @@ class PELMORA_EXPORT VekSurfaceToCanonic : public VekGeoOperator {
   void SearchCylinder() { requests_ |= kCylinder; }
   void SearchNoIsoTore() { requests_ |= kNoIsoTorus; }
   void SearchTorus() { requests_ |= kTorus; }
-  int SearchRuleDirection(int request) {  // 0 no, 1 also, 2 nothing else; answers 0
+  int SearchRuleDirection(int request) {  // 0 no, 1 also, 2 nothing else; returns 0
     ruleRequest_ = request;
     return 0;
   }

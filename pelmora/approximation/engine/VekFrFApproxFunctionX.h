@@ -15,7 +15,7 @@ class VekFrFApproxFunctionX : public VekPooled {
   virtual int GetComponentDimension() const = 0;  // 1, 2 or 3, the same for all
   int GetDimension() const { return GetNumberOfComponents() * GetComponentDimension(); }
 
-  // Where the formula changes at t, `side` tells which one counts: kStart that of the stretch that starts at t, kEnd
+  // Where the formula changes at t, `side` reports which one counts: kStart that of the stretch that starts at t, kEnd
   // that of the stretch that ends there. Null rows are not wanted.
   enum Side { kStart = -1, kEnd = 1 };
   virtual void Eval(double t, Side side, double* value, double* first, double* second) = 0;

@@ -9,7 +9,7 @@ class VekSoftwareConfiguration;
 class VekTolerance;
 
 // Mends defects of splines. Control points may be whole rows of a surface: points of `size` coordinates after one
-// another, weighted with the weight last when there are four. All answer 0 nothing done, 1 a part, 2 all.
+// another, weighted with the weight last when there are four. All return 0 nothing done, 1 a part, 2 all.
 
 // Takes arcs (from 0) out: their ends become one point.
 int VekRemoveArcs(VekBSpline& spline, const std::vector<int>& arcs);

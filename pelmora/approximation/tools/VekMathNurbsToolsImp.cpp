@@ -49,7 +49,7 @@ class Conversion : public VekGeoOperator {
   Conversion(VekGeoFactory* factory, std::shared_ptr<const Form> form, VekSurface* support = nullptr)
       : VekGeoOperator(factory), form_(std::move(form)), support_(support) {}
 
-  // Replaces the list's entries by the pieces and answers how many there are.
+  // Replaces the list's entries by the pieces and returns how many there are.
   template <class Piece, class List>
   int Fill(List& list) {
     Run();

@@ -189,7 +189,7 @@ Real VekMeasureAside(const VekPlace<Real>& spine, const VekTriple<Real>& normal,
 // --- Drafts
 
 // The straight way from a point to a curve is the steepest one of a plane that holds the curve's tangent and makes the
-// angle with a direction: two conditions. The plane may lean to either side; the answer tells which, 1 or -1.
+// angle with a direction: two conditions. The plane may lean to either side; the answer reports which, 1 or -1.
 template <class Real>
 double VekLeansBy(const VekPlace<Real>& curve, const VekTriple<Real>& point, const VekTriple<Real>& direction,
                   const Real& angle, Real* f) {

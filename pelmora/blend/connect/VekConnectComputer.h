@@ -84,7 +84,7 @@ struct VekBlendInput {
 // Marches the blends of a kind. A driver sets it up, runs it once, walks the tracks and deletes it.
 //
 // A run finds the starts (the caller's; else the one beside the common edge, when there is one; else all places where a
-// contact stands on a border of its support, and one on each blend that is closed inside), marches from them, drops
+// contact lies on a border of its support, and one on each blend that is closed inside), marches from them, drops
 // what is too short, cuts where the contact on a curve turns back, repairs the ends, and goes on where a marked support
 // can grow. Between kinks of a curve each stretch is marched apart: there a blend leaps.
 //
@@ -115,8 +115,8 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // Moves a start x, as a caller tells it, until the contact on the support lies on a curve there. `param`, on the
   // curve, moves with it. On a support that is a curve, or on a spine, and without another, the place stays and the
-  // others move; with support -1 all may. False when there is no such start nearby; `isUnmoved` tells that the contacts
-  // stay where they are.
+  // others move; with support -1 all may. False when there is no such start nearby; `isUnmoved` reports that the
+  // contacts stay where they are.
   virtual bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
                           bool& isUnmoved);
   // The unknowns of the blend that grows out of an edge, in the section through one place of it. Edge and place are
@@ -192,7 +192,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // Whether the search by sections has found nothing where some may be too wide for it: then the borders count.
   virtual bool HasMetWideSections() const { return false; }
   virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
-  // Appends all places inside the domain where a contact stands on a border, or another unknown ends.
+  // Appends all places inside the domain where a contact lies on a border, or another unknown ends.
   virtual void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
   // Appends at least one place on every blend inside the domain that has no track yet.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;

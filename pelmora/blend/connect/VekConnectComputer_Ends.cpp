@@ -470,7 +470,7 @@ bool VekConnectComputer::JoinAcrossEnd(int side, size_t index, size_t next) {
   return true;
 }
 
-// Where a march could not go on, as at a fold of a support, nothing but rounding tells how it arrived: such an end
+// Where a march could not go on, as at a fold of a support, nothing but rounding reports how it arrived: such an end
 // stands a resolution before that place.
 void VekConnectComputer::LeaveLostEnds() {
   const double resolution = tolerance_.Resolution();

@@ -32,7 +32,7 @@ void VekConnectComputer::ExtendTracks() {
     }
 }
 
-// Tracks that were apart may be parts of one now. Answers the new place of the one that has them all.
+// Tracks that were apart may be parts of one now. Returns the new place of the one that has them all.
 size_t VekConnectComputer::JoinTracks(size_t index) {
   for (size_t i = 0; i < tracks_.size();) {
     const VekMathSetOfPointsND& whole = *tracks_[index].points;

@@ -75,7 +75,7 @@ bool VekConnectComputer::MoveInside(const VekMathIntervalND& domain, double* x) 
   return true;
 }
 
-// `use` gets a solution inside the domain, and tells whether it was one.
+// `use` gets a solution inside the domain, and reports whether it was one.
 bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
                                        const std::function<bool(const double*, VekSectionSearch&)>& use) const {
   const VekSectionTest mayHold = TellSections();

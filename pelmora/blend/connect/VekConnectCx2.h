@@ -101,14 +101,14 @@ class VekConnectCx2 : public VekConnect {
   // What a combination of supports records beyond them.
   virtual void AddInputGeometry(VekGeometryPack&) const {}
   virtual void WriteInputData(VekOzmStream&) const {}
-  // Tells what it recorded of the results, behind what all drivers do; `count`: of pieces in the record.
+  // Reports what it recorded of the results, behind what all drivers do; `count`: of pieces in the record.
   virtual void DumpOutputData(VekOzmStream&, VekOzmOutput&, int /*version*/, int /*count*/) const {}
   int RunOperator() override;                                        // 0, also when there is no blend
   virtual bool RunsOnce() const { return false; }                    // else a new run forgets the last one
   virtual bool CompleteInput(VekBlendInput&) const { return true; }  // false: nothing can be blended
   // Tells the cutter of the current track more. False: the track makes no piece.
   virtual bool CompleteCutter(VekConnectCutter&) const { return true; }
-  // How a piece of the track tells why it ends.
+  // How a piece of the track reports why it ends.
   virtual int TellEnd(const VekBlendTrack&, int code) const { return code; }
   std::unique_ptr<VekConnectComputer> MakeComputer() const;  // null when nothing can be blended
   int GetNumberOfSupports() const;

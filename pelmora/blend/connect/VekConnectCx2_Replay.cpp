@@ -404,7 +404,7 @@ static void TellQuality(VekOzmOutput& out, VekBlendFit fit, const double* distan
   }
 }
 
-// Makes the surface of a piece and tells how sound it is. It stays, in a colour, where somebody debugs.
+// Makes the surface of a piece and reports how sound it is. It stays, in a colour, where somebody debugs.
 void VekConnectCx2::DumpSurface(VekOzmOutput& out, int rank) const {
   VekConnectPieceCx2& piece = *pieces_[static_cast<size_t>(rank)];
   VekSurface* surface = nullptr;

@@ -24,7 +24,7 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   void SetRelaxDomainForInits(bool on) override { relaxDomain_ = on; }
   // The edge on which the supports meet, an edge curve with a p-curve on both, and a place on it (null: the middle):
   // the blend beside it is made. `sides`, two, tell on which side of the edge the contacts may not lie; null: they may
-  // on either. Answers the second of them.
+  // on either. Returns the second of them.
   short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides) override;
   // `on`: a p-curve on the support; null limits: its own. The start moves to where the blend touches this curve, and
   // the next run begins there. False, and nothing changed, when there is no such place inside the supports' limits.

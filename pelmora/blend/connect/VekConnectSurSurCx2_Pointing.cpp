@@ -124,7 +124,7 @@ void VekConnectSurSurCx2::SetSingularEnds(VekConnectCutter& cutter) const {
                          isPointed(track.endDiagnostic, track.points->GetNumberOfPoints() - 1));
 }
 
-// The start tells which sides are meant: when it lies on both forbidden ones, the others are. False when it lies on
+// The start reports which sides are meant: when it lies on both forbidden ones, the others are. False when it lies on
 // one.
 bool VekConnectSurSurCx2::CheckInitvsCCOri(const double* start, short* sides) const {
   if (GetOzmLevel(configuration_.Get(), "VekConstantFilletCutterSurSur::Run") <

@@ -85,7 +85,7 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
                        edge2, curve2a, orientation2a, side2a, curve2b, orientation2b, side2b, 0, tool, skill);
 }
 
-// The first edge lies on one face, on whose side its blend lies, if it holds one; else the second edge tells where.
+// The first edge lies on one face, on whose side its blend lies, if it holds one; else the second edge reports where.
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge1,
                           const VekPCurve* curve1, int orientation1, const VekEdgeCurve* edge2,
                           const VekPCurve* curve2a, short orientation2a, short side2a, const VekPCurve* curve2b,

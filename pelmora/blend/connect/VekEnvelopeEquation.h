@@ -8,7 +8,7 @@
 
 // The equation of balls of varying size whose blend shall be smooth: it lies on what all of them sweep. Each ball
 // touches that in a circle, which is the section; its centre stands off that of the ball, the more the faster the size
-// changes. Base: the equation of the balls. Its formula also tells how large they are:
+// changes. Base: the equation of the balls. Its formula also reports how large they are:
 //
 //   template <class Real> Real EvalRadius(const Real* x) const;
 template <class Base>

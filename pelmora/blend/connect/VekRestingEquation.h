@@ -32,7 +32,7 @@ class VekRestingEquation : public VekConnectEquation {
   static constexpr int kUnknowns = 4;
   const std::unique_ptr<VekConnectEquation> blend_;
   const int rest_, move_;         // first unknown of each contact
-  int along_ = 0;                 // the unknown that tells how far the moving one has got
+  int along_ = 0;                 // the unknown that reports how far the moving one has got
   double place_[2], lengths_[2];  // of the resting contact; and what its parameters are worth
   double aside_[3];               // which of the blend's conditions a step aside breaks
 };

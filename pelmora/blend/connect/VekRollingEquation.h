@@ -9,7 +9,7 @@
 
 // The equation of a ball that rolls along edges: a march ends where it rolls over one of them onto a face. Its unknowns
 // begin with the places on the formula's `sides`, its supports, edges first. Where a formula is met by more than the
-// blend, it also tells what belongs to it:
+// blend, it also reports what belongs to it:
 //
 //   double GetRoom(const double* x) const;  // below 0 on all else
 template <class Formula>

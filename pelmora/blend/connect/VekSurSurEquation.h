@@ -3,7 +3,7 @@
 #include "VekFormulaEquation.h"
 
 // The equation of a blend that runs along two surfaces. Its unknowns begin with the places on these, the first two of
-// the formula's `sides`. Where a formula is met by more than the blend, it also tells what belongs to it:
+// the formula's `sides`. Where a formula is met by more than the blend, it also reports what belongs to it:
 //
 //   double GetRoom(const double* x) const;  // below 0 on all else
 template <class Formula>

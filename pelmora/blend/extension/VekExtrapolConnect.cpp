@@ -403,7 +403,7 @@ void VekExtrapolConnect::CrossSeams(Section& section) const {
   }
 }
 
-// Cuts an arc that comes round to the other end of the blend, which is closed then. Answers whether it does.
+// Cuts an arc that comes round to the other end of the blend, which is closed then. Returns whether it does.
 bool VekExtrapolConnect::EndInRing(VekBlendArc& arc, double otherEnd) const {
   constexpr int kPerInterval = 8, kSteps = 50;
   const double least = factory_->GetToleranceObject().Epsg();

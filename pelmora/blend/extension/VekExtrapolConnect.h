@@ -20,7 +20,7 @@ struct VekBlendKind;
 class VekExtrapolConnect {
  public:
   VekExtrapolConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekWrappingSurface& blend);
-  // Beyond one end, in the parameter that runs along the blend. Answers whether the surface has grown.
+  // Beyond one end, in the parameter that runs along the blend. Returns whether the surface has grown.
   bool Run(bool atHighEnd, double length);
   // Which parameter of a blend that is: v on cylinders, which run along their axis, else u.
   static bool RunsAlongV(const VekSurface& blend);

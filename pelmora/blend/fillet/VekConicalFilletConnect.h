@@ -16,7 +16,7 @@ struct VekBlendLayout;
 // the tangent planes of the supports meet.
 class VekConicalFilletConnect {
  public:
-  // The radii are the distances of the contacts from the centre. The conic parameter tells how far the middle of a
+  // The radii are the distances of the contacts from the centre. The conic parameter reports how far the middle of a
   // section stands on the way from the chord (0) to the pole (1); what is not between them counts as 0.5. Without one
   // sections bend as an arc of their opening does: with equal radii they are arcs.
   VekConicalFilletConnect(VekGeoFactory* factory, double radius1, double radius2, std::optional<double> conicParameter);

@@ -100,7 +100,7 @@ bool VekConstantFilletCrvCrvComputer::ReportInit(const VekCurve*, const VekCrvLi
     for (int k = 0; k < balls.GetNumberOfPoints(); ++k) {
       const double distance = (sides_[moved].EvalPoint(balls[k] + moved) - from).Norm();
       const double centre = (VekMathVector(balls[k] + 2) - VekMathVector(&given[2])).Norm();
-      // Two balls often touch at one place: then the centre tells which is meant.
+      // Two balls often touch at one place: then the centre reports which is meant.
       if (!equation.CheckReportedInit(moved, balls[k]) ||
           (nearest >= 0 && distance > nearest - resolution &&
            (distance > nearest + resolution || centre >= nearestCentre)))

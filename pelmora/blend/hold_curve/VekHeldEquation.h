@@ -7,7 +7,7 @@
 
 // The equation of a blend that a curve on a face holds: the first of the formula's `sides`. The blend keeps to one side
 // of it: a march ends before a section would pass over the curve, as an arc does beyond a half turn. Where a formula is
-// met by more than the blend, it also tells what belongs to it:
+// met by more than the blend, it also reports what belongs to it:
 //
 //   double GetRoom(const double* x) const;  // below 0 on all else
 template <class Formula>

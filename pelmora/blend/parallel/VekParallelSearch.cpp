@@ -135,8 +135,8 @@ bool VekParallelSearch::AreApart(const Piece& piece, const Patch& patch) {
          std::fabs(arm * piece.along) > extent + piece.reach + piece.most * piece.turn;
 }
 
-// How the circles across a straight piece meet a flat patch. Twice: `aside` tells how far from the foot, either way.
-// Unclear: `cutsPatch` tells which of the two is the reason.
+// How the circles across a straight piece meet a flat patch. Twice: `aside` reports how far from the foot, either way.
+// Unclear: `cutsPatch` reports which of the two is the reason.
 VekParallelSearch::Meeting VekParallelSearch::Judge(const Piece& piece, const Patch& patch, double& aside,
                                                     bool& cutsPatch) const {
   constexpr double kSmall = 0.25;  // of the distance: a circle is nearly straight on that length

@@ -16,8 +16,8 @@ class VekMathFunctionX;
 //
 // Guide and surface are cut until they are nearly straight and nearly flat. Across such a piece of the guide a circle
 // meets such a piece of the surface in one place on either side, or in none. Where it just touches the surface, pieces
-// are cut further, and the place that is nearest or farthest tells whether the distance reaches the surface there: when
-// it does so by less than the resolution, both sides are one.
+// are cut further, and the place that is nearest or farthest reports whether the distance reaches the surface there:
+// when it does so by less than the resolution, both sides are one.
 class VekParallelSearch {
  public:
   // `distance`: by the parameter of the guide's curve; its sign doesn't count. Both equations have the unknowns t, u,

@@ -255,7 +255,7 @@ static Start* Create(VekGeoFactory* factory, VekSoftwareConfiguration* configura
   return new Start(factory, configuration, {first, second}, place, tool, owned);
 }
 
-// A spine that is given beside the tool tells how much of it counts.
+// A spine that is given beside the tool reports how much of it counts.
 static Start* Along(const VekCurve* spine, Start* start) {
   if (spine) start->SetSpineLimits(spine->GetLimits());
   return start;

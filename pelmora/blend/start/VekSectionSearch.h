@@ -8,9 +8,9 @@
 #include "VekMathIntervalND.h"
 #include "VekSectionCells.h"
 
-// Leads to all blends between two smooth surfaces whose kind tells what its sections are like: cuts both into cells
+// Leads to all blends between two smooth surfaces whose kind reports what its sections are like: cuts both into cells
 // until these are nearly flat and as small as a section, and shows each pair that may hold one. There a solver begins
-// in the middle; what it finds tells whether to cut on.
+// in the middle; what it finds reports whether to cut on.
 class VekSectionSearch {
  public:
   // `size`: of a section. `domain`: begins with the limits of both surfaces.

@@ -59,7 +59,7 @@ void VekExtractDirSearch::Run(const VekCrvParam& start, const VekCrvParam& end, 
   finish();
 }
 
-// Answers whether the relation holds all along the stretch; else gives the local values where it may hold.
+// Returns whether the relation holds all along the stretch; else gives the local values where it may hold.
 bool VekExtractDirSearch::Solve(const Stretch& stretch, VekMathSetOfPointsND& roots) const {
   const int arc = stretch.low.GetArc();
   const VekMathInterval domain(stretch.low.GetLocalParam(), stretch.high.GetLocalParam());

@@ -13,7 +13,7 @@ class PELMORA_EXPORT VekCivilHorizParamSet {
                         const double* shifting) {
     Fill(a2, length, radius, angle, shifting);
   }
-  // Anything that is no type of these answers a value that belongs to none.
+  // Anything that is no type of these returns a value that belongs to none.
   VekCivilHorizParam& operator[](int type) { return params_[type >= 0 && type < kParams ? type : kParams]; }
   const VekCivilHorizParam& operator[](int type) const { return const_cast<VekCivilHorizParamSet&>(*this)[type]; }
 

@@ -8,7 +8,7 @@
 
 class VekTolerance;
 
-// Walks along two stretches at once and tells how far they stay together.
+// Walks along two stretches at once and reports how far they stay together.
 //
 // Each curve has places where the walk stops: the ends of its smooth pieces and enough places between for its bends.
 // The next place to come, on whichever curve it lies, is paired with the nearest point of the other one. So neither

@@ -443,7 +443,7 @@ VekConfusionSurSurImp::Sample VekConfusionSurSurImp::TestSample(VekPtSur& solver
     if (solver.Run() != 0) return Sample::Failed;
   }
   const bool isWidened = solver.GetNumberOfPoints() != 1;
-  if (isWidened) {  // beyond the tolerance, or missed from the start: the whole surface tells how far it is
+  if (isWidened) {  // beyond the tolerance, or missed from the start: the whole surface reports how far it is
     solver.SetMaxDistanceBound(GetModelTolerance().ModelSize());
     solver.SetPoint(point);
     if (solver.Run() != 0 || solver.GetNumberOfPoints() != 1) return Sample::Failed;

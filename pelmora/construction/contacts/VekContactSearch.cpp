@@ -282,7 +282,8 @@ bool VekContactSearch::SolveApproach(const Cell& cell, double* x) const {
   return false;
 }
 
-// Newton's method from x, with the shortest step where the conditions depend on each other. `flatness` tells how much.
+// Newton's method from x, with the shortest step where the conditions depend on each other. `flatness` reports how
+// much.
 bool VekContactSearch::Solve(const Cell& cell, double* x, double& flatness) {
   const int n = static_cast<int>(curves_.size());
   double former = 1e300, units[kRoom];

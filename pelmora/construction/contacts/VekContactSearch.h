@@ -47,7 +47,7 @@ class VekContactSearch {
 
   explicit VekContactSearch(const VekTolerance& tolerance) : tolerance_(tolerance) {}
 
-  // Each answers the index of the place. Curves come first; they are borrowed and must be locked.
+  // Each returns the index of the place. Curves come first; they are borrowed and must be locked.
   int AddCurve(const VekPCurve* curve, const VekCrvLimits& limits);
   int AddPoint(const VekMathPoint2D& point);
 

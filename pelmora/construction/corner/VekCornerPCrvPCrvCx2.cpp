@@ -167,7 +167,7 @@ VekPCurve* VekCornerPCrvPCrvCx2::GetCircle() {
                    std::fabs(params[i] - limits.GetHigh()) < resolution;
   }
   const VekCornerContact first(curves_[0], params[0]), second(curves_[1], params[1]);
-  // A contact at an end may be a little off: the other one then tells where the centre is.
+  // A contact at an end may be a little off: the other one then reports where the centre is.
   const VekMathPoint2D centres[2] = {first.GetCentre(radius_, sides_[0]), second.GetCentre(radius_, sides_[1])};
   const VekMathPoint2D centre = !isAtEnd[0]   ? centres[0]
                                 : !isAtEnd[1] ? centres[1]

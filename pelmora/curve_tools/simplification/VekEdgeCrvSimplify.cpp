@@ -119,7 +119,7 @@ bool VekEdgeCrvSimplify::SetResult(VekEdgeCurve* edgeCurve) {
   return true;
 }
 
-// Looks for the entries in an edge curve and in those inside it, and tells the parent which it found. Answers the best
+// Looks for the entries in an edge curve and in those inside it, and tells the parent which it found. Returns the best
 // rank met.
 int VekEdgeCrvSimplify::SearchPCrvs(VekEdgeCurve* edgeCurve, int position, std::vector<bool>* parentFound) {
   std::vector<bool> found(entries_.size());
@@ -205,7 +205,7 @@ bool VekEdgeCrvSimplify::GetMCrvLimitsOnCrv(const Entry& entry, VekCrvLimits& li
   return true;
 }
 
-// Makes the result, or only tells whether it can be made.
+// Makes the result, or only reports whether it can be made.
 bool VekEdgeCrvSimplify::Build(bool testOnly) {
   const Entry& first = entries_[0];
   const size_t count = entries_.size();

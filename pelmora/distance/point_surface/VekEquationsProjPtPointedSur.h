@@ -6,8 +6,8 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 
 // The squared distance from a point to the normals of a surface S(u, v) along a line of constant u or v: beside a
-// border that is a single point it tells whether one of the normals there leads to the point. The coordinate functions
-// are borrowed.
+// border that is a single point it reports whether one of the normals there leads to the point. The coordinate
+// functions are borrowed.
 class VekEquationsProjPtPointedSur : public VekMathBasisFunctionX {
  public:
   // The side is that of the limits next to which the line runs: at 1 and 3 (low and high u) it has one u, else one v.

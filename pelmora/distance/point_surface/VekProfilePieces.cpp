@@ -38,7 +38,7 @@ const double* GetPlaces() {
   return places.s;
 }
 
-// The form through values and slopes at the places above. Answers what it misses between them.
+// The form through values and slopes at the places above. Returns what it misses between them.
 double Interpolate(const double* values, const double* slopes, double length, VekMathBernstein& form) {
   if (!form.SetSamples(kSamples, values, slopes, length)) return HUGE_VAL;
   double error = 0, size = 0;

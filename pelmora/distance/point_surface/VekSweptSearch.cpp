@@ -84,7 +84,7 @@ double VekSweptSearch::GetSquareDistance(const VekMathInterval* ranges) const {
 
 VekSweptSearch::Position VekSweptSearch::GetPosition(const Piece& piece) const {
   if (isWhole_ || isOnAxis_) return Inside;
-  // What stands on a limit, but for rounding, is not outside.
+  // What lies on a limit, but for rounding, is not outside.
   const double middle = 0.5 * (w0_ + w1_), half = 0.5 * (w1_ - w0_), beyond = half + GetTolerance(tolerance_.Epsg());
   if (!isTurned_) {
     const VekMathInterval& height = piece.ranges[Coordinate::Height];

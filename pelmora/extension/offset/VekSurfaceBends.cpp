@@ -128,7 +128,7 @@ VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
   double low = VekMathInfinite, high = -VekMathInfinite;
   std::vector<double> values, lengths;
   // Takes the best of every neighbourhood on a grid over a cell, and where the normal is shortest: a surface bends most
-  // where it almost folds. Answers the best value of all.
+  // where it almost folds. Returns the best value of all.
   const auto sample = [&](const VekSmoothCell& cell, int fineness) {
     VekMathInterruption::Check();
     const int n[] = {bendsAlong_[0] ? fineness : 0,

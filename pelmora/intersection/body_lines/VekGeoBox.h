@@ -20,7 +20,7 @@ class VekGeoBox : public VekPGMGeoBox {
   VekPGMGeoBox** Subdivide() override;
   // Where the line through the middle of the box that is parallel to the given one meets the faces inside the box:
   // rows (x, y, z, s), with s along the given line from its origin. Appends to the set, which is made when it is
-  // missing and something was found. Answers how many.
+  // missing and something was found. Returns how many.
   int IntersectLine(const VekMathLine& line, VekMathSetOfPointsND*& result) override;
   // The same along the 13 lines of VekGeoOctreeSolver.
   int IntersectThirteenLines(VekMathSetOfPointsND* results[13]) override;

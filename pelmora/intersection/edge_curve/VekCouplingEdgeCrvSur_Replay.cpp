@@ -23,8 +23,8 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-// From version 3 on a record tells which curve carries a point, and the marks; from 4 on the gap at the points and the
-// configuration, and its results have a pack whenever there is a merged curve.
+// From version 3 on a record reports which curve carries a point, and the marks; from 4 on the gap at the points and
+// the configuration, and its results have a pack whenever there is a merged curve.
 static constexpr short kWithCarriers = 3, kWithGap = 4;
 
 const VekString* VekCouplingEdgeCrvSur::GetDefaultOperatorId() {

@@ -125,7 +125,7 @@ bool VekContactLine::Find(double station, double* x, double* height) const {
   };
 
   // The ridge, drawn to the guides as far as the surfaces bend alike. Guides that are inexact find an angle on a
-  // contact, too, so that only a clear one tells that there is none.
+  // contact, too, so that only a clear one reports that there is none.
   constexpr double kClear = 10;  // thresholds
   Section gap;
   if (!evalGap(0, gap)) return false;

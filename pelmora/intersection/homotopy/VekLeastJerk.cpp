@@ -89,7 +89,7 @@ class Elimination {
     }
   }
 
-  // Clears the unknowns of a row of the track, in the columns from `column` on, below the work row `top`. Answers the
+  // Clears the unknowns of a row of the track, in the columns from `column` on, below the work row `top`. Returns the
   // first work row that is free of them.
   int Reduce(int i, int column, int top) {
     for (int slot = 0; slot < kSlots; ++slot) {

@@ -108,7 +108,7 @@ int FindReplacedRow(const VekTrackRows& track, const Place& place) {
   return gap < kBeside * (high - low) && row > 0 && row + 1 < track.n ? row : -1;
 }
 
-// Makes the place a row of the track, at most one of the old rows gives way. Answers its index.
+// Makes the place a row of the track, at most one of the old rows gives way. Returns its index.
 int Insert(VekMathSetOfPointsND* const* sets, const Place& place) {
   const int replaced = FindReplacedRow(GetRows(sets), place);
   const double* const rows[kSets] = {place.point.data(), place.first.data(), place.second.data(), &place.param};

@@ -5,7 +5,7 @@
 class VekSurface;
 class VekSurSurPair;
 
-// Tells whether a surface can meet itself between two parts of its parameter plane.
+// Reports whether a surface can meet itself between two parts of its parameter plane.
 //
 // Over a part where the derivatives turn little, no two places are one point of space. Parts on both sides of a seam
 // are one piece of the surface, too, and at a pole all longitudes are.

@@ -36,7 +36,7 @@ std::optional<VekSharedSheet> VekSharedSheet::Find(const VekSurSurPair& pair) {
     sheets[i] = static_cast<const VekCanonicalSurface*>(basic);
   }
   if (pair.surface[0] == pair.surface[1] || sheets[0]->GetType() != sheets[1]->GetType()) return std::nullopt;
-  // One place of both tells how the parameters correspond. Hardly any drawing has a pole there.
+  // One place of both reports how the parameters correspond. Hardly any drawing has a pole there.
   constexpr double kAside[2] = {0.3713, 0.4127};
   double x[4];
   for (int d = 0; d < 2; ++d) x[d] = std::lerp(pair.domain.GetMin(d), pair.domain.GetMax(d), kAside[d]);

@@ -28,8 +28,8 @@ class VekSurSurSearch {
   void SetFoldTest(std::shared_ptr<const VekFoldTest> test) { foldTest_ = std::move(test); }
   ~VekSurSurSearch();
 
-  // Areas over which the surfaces lie on each other are left out when they are known. `isKnown` tells whether a part of
-  // a parameter plane (0 or 1; centre and half widths) lies in one of them: 1, or 0 when it is on its border, or -1.
+  // Areas over which the surfaces lie on each other are left out when they are known. `isKnown` reports whether a part
+  // of a parameter plane (0 or 1; centre and half widths) lies in one of them: 1, or 0 when it is on its border, or -1.
   using AreaTest = std::function<int(int side, const double* c, const double* h)>;
   void SetSharedAreas(AreaTest isKnown) { isKnown_ = std::move(isKnown); }
 

@@ -101,7 +101,8 @@ int VekCurveToCanonic::RunOperator() {
   return 1;
 }
 
-// A member of an edge curve that is a line or a circle tells what the edge is. Answers whether the question is settled.
+// A member of an edge curve that is a line or a circle reports what the edge is. Returns whether the question is
+// settled.
 bool VekCurveToCanonic::FindAmongMembers() {
   VekCurve* candidate = nullptr;
   bool isLine = false;

@@ -134,7 +134,7 @@ struct VekContactBall {
   explicit VekContactBall(const std::vector<VekShapePoint>& section);
 };
 
-// Each answers whether the face is what it looks for, and fills the shape.
+// Each returns whether the face is what it looks for, and fills the shape.
 bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedShape& shape);
 bool VekIsRuled(const VekRecognizedFace& face, int direction);  // whether all sections of a direction are straight
 bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionRequest& request, VekRecognizedShape& shape);

@@ -66,7 +66,7 @@ class VekSurfaceRecognizer::RadiusLaw {
   std::vector<double> Solve(const F& function, double value, double tolerance) const;
   std::vector<double> FindRadius(double radius, double tolerance) const;
   std::vector<double> FindOffset(double offset, bool isLargest, double tolerance) const;
-  // Extrema, ends of flat stretches and inflexions, in order; answers the LawCanonicity.
+  // Extrema, ends of flat stretches and inflexions, in order; returns the LawCanonicity.
   int FindAnchors(VekRecognizerService& answer) const;
 
  private:

@@ -27,7 +27,7 @@ struct PELMORA_EXPORT VekBSpline {
   void Refine(std::vector<double> finer);
   void RaiseDegree(int by);
   // Takes the inner knot t out once. `error` gets how far (largest coordinate difference) control points cannot agree:
-  // a bound on the change. Answers false and changes nothing when it is above `allowed`.
+  // a bound on the change. Returns false and changes nothing when it is above `allowed`.
   bool RemoveKnot(double t, double allowed, double* error = nullptr);
   // Whether RemoveKnot would bring an inner knot down to that multiplicity; looks at its neighbourhood only.
   bool IsReducible(double t, int multiplicity, double allowed) const;

@@ -7,7 +7,7 @@
 #include "VekMathVector.h"
 
 // Base of the four conics: a centre (for a parabola its vertex) and two orthogonal unit directions. Creation takes the
-// natural variable, an angle in radians for circles and ellipses; the curve answers a length.
+// natural variable, an angle in radians for circles and ellipses; the curve returns a length.
 class PELMORA_EXPORT VekConic : public VekCurve {
  public:
   static constexpr unsigned kType = 0x3300003;

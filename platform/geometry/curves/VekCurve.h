@@ -89,7 +89,7 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   // Calls visit(arc) for the arcs from `first` to `last` whose boxes come within a distance of the point, near ones
   // before far ones as far as their neighbourhood allows. `squareReach` is the square of the distance and is read again
   // after each call: a search that lowers it meets few arcs more than it must, however many the curve has. `visit`
-  // answers false to end the walk.
+  // returns false to end the walk.
   template <class Visit>
   void VisitArcsNear(const VekMathPoint& point, int first, int last, const double& squareReach,
                      const Visit& visit) const {

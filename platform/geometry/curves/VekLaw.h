@@ -37,7 +37,7 @@ class PELMORA_EXPORT VekLaw : public VekGeometry {
 
   virtual VekLaw* CopyInto(VekGeoFactory* factory) const = 0;  // scale option included
   double GetFactor() const { return 1; }                       // values hold every scaling already
-  // The powers of length of parameter and value, and a mark of the caller's. The query answers 0 when they were never
+  // The powers of length of parameter and value, and a mark of the caller's. The query returns 0 when they were never
   // set.
   void SetScaleOption(int paramExponent, int valueExponent, int mark);
   int GetScaleOption(int& paramExponent, int& valueExponent, int& mark) const;

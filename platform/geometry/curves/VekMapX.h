@@ -23,8 +23,8 @@ enum VekMapXType {
   VekMapXDirectionalProjection = 7
 };
 
-// Tells which parameter of one curve belongs to which parameter of another: global parameter on the reference curve ->
-// global parameter on the curve.
+// Reports which parameter of one curve belongs to which parameter of another: global parameter on the reference curve
+// -> global parameter on the curve.
 //
 // It is a function of one variable, continued with its end slopes outside its data. The inverse direction is the
 // numerical inverse of the same function, so that a parameter carried forth and back returns. Curves are borrowed; the

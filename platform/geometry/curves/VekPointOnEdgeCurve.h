@@ -6,7 +6,7 @@
 
 class VekEdgeCurve;
 
-// A point on an edge curve, created from parameters on one or more of its curves. For those curves it answers the given
+// A point on an edge curve, created from parameters on one or more of its curves. For those curves it returns the given
 // parameters unchanged, which tells the two ends of a seam apart; for the others the first one is carried over.
 class PELMORA_EXPORT VekPointOnEdgeCurve : public VekPointOnCurve {
  public:
@@ -23,8 +23,8 @@ class PELMORA_EXPORT VekPointOnEdgeCurve : public VekPointOnCurve {
   void GetParam(VekCrvParam& param) const override;  // on the edge curve itself
   int GetParam(const VekCurve* member,
                VekCrvParam& param) const;  // on any of its curves, or on the edge curve; 0: none
-  // Tells where the point lies on one of the curves, in place of what was given or carried over. Any other curve raises
-  // VekGeometricObjectsInputError. For a point that nobody else reads at that moment.
+  // Reports where the point lies on one of the curves, in place of what was given or carried over. Any other curve
+  // raises VekGeometricObjectsInputError. For a point that nobody else reads at that moment.
   void SetParam(VekCurve* member, const VekCrvParam& param);
   void GetCoord(VekMathPoint& point) const override;
   int GetSurParam(const VekSurface* surface, VekSurParam& param) const override;

@@ -14,7 +14,7 @@ class VekPublished {
   ~VekPublished() { delete data_.load(std::memory_order_relaxed); }
 
   const T* Peek() const { return data_.load(std::memory_order_acquire); }  // null before the first use
-  template <class Make>                                                    // Make answers a std::unique_ptr<T>
+  template <class Make>                                                    // Make returns a std::unique_ptr<T>
   const T& Get(Make&& make) const {
     if (const T* known = Peek()) [[likely]]
       return *known;

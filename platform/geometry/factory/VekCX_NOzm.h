@@ -12,7 +12,7 @@ class PELMORA_EXPORT VekCX_NOzm : public VekPooled {
  public:
   // Null when the category is off or the file cannot be opened. The caller deletes it.
   static VekCX_NOzm* GetDebug(const VekUnicodeString& name, const VekUnicodeString& text, int option);
-  // A container file that replaces the former one; answers 0 when it was written.
+  // A container file that replaces the former one; returns 0 when it was written.
   int Save(const VekListPtrVekGeometry& objects, const VekUnicodeString& title, VekCXDumpOneLine* line, int option);
   int Save(const VekGeometry* first, const VekGeometry* second, const VekUnicodeString& title, VekCXDumpOneLine* line,
            int option);

@@ -13,7 +13,7 @@ class VekSoftwareConfiguration;
 class VekSurface;
 
 // Public factories of the platform for operators that stand in a library above it. They forward to the builder that
-// this library registered; without one they report a null fault and answer null.
+// this library registered; without one they report a null fault and return null.
 PELMORA_EXPORT VekCloneAndMovePCurve* VekCreateCloneAndMovePCurve(VekGeoFactory* factory,
                                                                   VekSoftwareConfiguration* configuration,
                                                                   VekPCurve* curve, const VekCrvLimits& limits,

@@ -46,7 +46,7 @@ class VekTorus;
 // Creates and removes the objects of one container. A container has two faces of this class: objects made through the
 // explicit one are born explicit, those of the implicit one are working geometry. They may refer to each other.
 //
-// Every creation answers a new object that belongs to the container. Input data are copied; surfaces and curves that an
+// Every creation returns a new object that belongs to the container. Input data are copied; surfaces and curves that an
 // object is built on are referred to. Degenerate geometry gives null without an error (coincident points, a radius not
 // above the resolution, aligned points for a circle, undefined limits), a null argument a null fault and null. Only
 // inconsistent data raises VekGeometricObjectsInputError: sets of different counts, columns outside a set, numbers that

@@ -143,7 +143,7 @@ class PELMORA_EXPORT VekGeoFactoryProtected : public VekOzmVirtual {
                                              VekCurve* radiusSpine, VekLaw* radius, VekLaw* mapping, VekGeometry* s1,
                                              VekGeometry* s2, int o1, int o2, VekGeometry* guide1, VekGeometry* guide2,
                                              int& status, int iSpine = -1);
-  // `kind`: the tool's type, which tells what the two values mean.
+  // `kind`: the tool's type, which reports what the two values mean.
   VekChamferSurface* CreateChamferSurface(const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values,
                                           const VekMathSetOfPointsND& d1, const VekMathSetOfPointsND& d2, int iP1,
                                           int iP2, short centrePlane, int kind, double value1, double value2,

@@ -6,7 +6,7 @@
 class VekGeoFactory;
 
 // Writes the roots (null: every explicit object) with all they are built on. The file appears whole or not at all: it
-// is written beside its place and renamed. Answers 0; a file that cannot be written raises an input error.
+// is written beside its place and renamed. Returns 0; a file that cannot be written raises an input error.
 PELMORA_EXPORT int VekSaveContainer(VekGeoFactory* factory, const char* path,
                                     const VekListPtrVekGeometry* roots = nullptr);
 

@@ -20,7 +20,7 @@ class PELMORA_EXPORT VekExtOzmReplay : public VekBaseUnknown {
   VekExtOzmReplay() = default;
   ~VekExtOzmReplay() override;  // closes
 
-  // The configuration record: whether there is one, and its level. Reading answers null for none; the stream keeps the
+  // The configuration record: whether there is one, and its level. Reading returns null for none; the stream keeps the
   // reference of what it answers until its end, callers add their own.
   static void StreamConfig(VekSoftwareConfiguration* configuration, VekOzmStream& stream);
   static void UnStreamConfig(VekOzmStream& stream, VekSoftwareConfiguration*& configuration);
@@ -28,7 +28,7 @@ class PELMORA_EXPORT VekExtOzmReplay : public VekBaseUnknown {
   // Writes the operator with its inputs (and its outputs, when asked) into the open stream, whose table of geometry it
   // shares. The integers and the pointer are accepted for callers that pass them; they change nothing.
   void VekSaveOzmReplay(VekOzmOperator* op, VekOzmStream& stream, int options, int mode, uchar withOutput, void* data);
-  // Reads what VekSaveOzmReplay wrote and answers a new replay object that holds the operator, unrun; null when the
+  // Reads what VekSaveOzmReplay wrote and returns a new replay object that holds the operator, unrun; null when the
   // record or its loader is missing. Register it with AddToolsToDelete of the stream's context: its end deletes the
   // operator. The factory, when given, becomes that of an operator without one.
   static VekExtOzmReplay* VekLoadOzmReplay(VekOzmStream& stream, VekGeoFactory* factory = nullptr);
@@ -36,7 +36,7 @@ class PELMORA_EXPORT VekExtOzmReplay : public VekBaseUnknown {
   VekOzmOperator* GetOperator() const { return operator_; }
   // Takes the operator over and marks it as replayed: its runs are not recorded.
   void SetOperator(VekOzmOperator* op);
-  // Runs the operator held and counts it as a replay; answers what Run answers.
+  // Runs the operator held and counts it as a replay; returns what Run answers.
   int RunOperator();
 
   // Deleted when the replay is over, the last registered first, after the operator itself.

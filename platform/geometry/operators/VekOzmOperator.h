@@ -13,7 +13,7 @@ class VekTopOperator;
 
 enum VekOzmWarning { VekOzmWarningNone = 0 };
 
-// Base of every operator: an object that gets its inputs, is run once or more, hands out its results and is deleted by
+// Base of every operator: an object that gets its inputs, is run once or more, returns its results and is deleted by
 // whoever made it. Geometry that it made for the caller stays in the factory.
 //
 // Run owns the protocol: the operator's own work stands in RunOperator, and what a record of the run needs in the slots
@@ -30,14 +30,14 @@ class PELMORA_EXPORT VekOzmOperator : public VekOzmVirtual {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   size_t GetStaticMemoryBytes() const override;
 
-  // Runs the operator and answers the integer of RunOperator unchanged: each class says what it means. Errors pass
+  // Runs the operator and returns the integer of RunOperator unchanged: each class says what it means. Errors pass
   // through. While recording is on, the inputs are written before the run and the outputs, or the error, after it;
   // nothing that goes wrong there disturbs the run.
   virtual int Run();
   virtual const VekString* GetOperatorId();                     // the id set with SetOperatorId, empty by default
   virtual void EnableInterrupt(VekInterruptFunction function);  // null to switch off; what this one runs asks it, too
   virtual VekSoftwareConfiguration* GetSoftwareConfiguration() const;  // the extension's, else null
-  // The topological slots answer null, 0 or do nothing.
+  // The topological slots return null, 0 or do nothing.
   virtual VekTopOperator* IsTopological();
   virtual uchar IsAVekTopOperator();
   virtual void WriteTopOutput(VekOzmStream& stream);
@@ -52,7 +52,7 @@ class PELMORA_EXPORT VekOzmOperator : public VekOzmVirtual {
   virtual void DumpOutput(VekOzmOutput& out);                                     // the results
   virtual VekCheckDiagnostic CheckOutput(VekOzmOutput& out);
   virtual void WriteOutput(VekOzmStream& stream);  // after a run that raised nothing
-  // Reads the recorded results in the order of WriteOutput and tells whether the present ones agree; 1 by default.
+  // Reads the recorded results in the order of WriteOutput and reports whether the present ones agree; 1 by default.
   virtual uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version);
   virtual int DumpObjects(unsigned int level, VekechAttribute* attribute, VekechSet* set);  // E_NOTIMPL
 
@@ -64,7 +64,7 @@ class PELMORA_EXPORT VekOzmOperator : public VekOzmVirtual {
   virtual VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream);
   virtual uchar IsBpo();
   virtual uchar IsNotAppli();
-  // The work. The default answers RunPolyOperator when IsNotAppli says so, else RunExactOperator; both answer 0.
+  // The work. The default answers RunPolyOperator when IsNotAppli says so, else RunExactOperator; both return 0.
   virtual int RunOperator();
   virtual int RunExactOperator();
   virtual int RunPolyOperator();

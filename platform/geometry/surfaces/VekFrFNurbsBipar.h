@@ -19,7 +19,7 @@ class PELMORA_EXPORT VekFrFNurbsBipar : public VekMathNurbsBipar {
   void KnotInsertionU(double value, int multiplicity) { KnotInsertion(value, multiplicity, 1); }
   void KnotInsertionV(double value, int multiplicity) { KnotInsertion(value, multiplicity, 2); }
   void MultipleKnotInsertion(const double* values, const int* multiplicities, int n, int direction, double tol = 0.);
-  // Removes up to `times` copies while the surface stays within the tolerance; answers how many went.
+  // Removes up to `times` copies while the surface stays within the tolerance; returns how many went.
   int KnotRemoval(double value, int times, int direction);
   int KnotRemovalU(double value, int times) { return KnotRemoval(value, times, 1); }
   int KnotRemovalV(double value, int times) { return KnotRemoval(value, times, 2); }

@@ -404,7 +404,7 @@ void VekMultiSurface::CreatePLine(const VekMathPoint2D& a, const VekMathPoint2D&
     for (int side = 0; side < 2; ++side) {
       VekSurParam found;
       if (flag != 1 || !points[side] || !surface->InvertPoint(*points[side], found)) continue;
-      // On a seam or at a pole the given end tells which of its parameters is meant.
+      // On a seam or at a pole the given end reports which of its parameters is meant.
       const double resolution = surface->GetToleranceObject().Resolution();
       if (surface->EvalPoint(ends[side]).DistanceTo(*points[side]) > resolution ||
           found.DistanceTo(ends[side]) < resolution)

@@ -50,7 +50,7 @@ class PELMORA_EXPORT VekSurLimits : public VekPooled {
   int IsContaining(const VekSurParam& param, double tol = 0.) const;
   int IsContaining(const VekSurLimits& other, double tol = 0.) const;
   int IsIntersecting(const VekSurLimits& other, double tol = 0.) const;
-  // Touching rectangles give a valid rectangle without width, disjoint ones an empty one. Answers the state. The
+  // Touching rectangles give a valid rectangle without width, disjoint ones an empty one. Returns the state. The
   // references of a wrapping surface and its basic surface are one; of two unrelated references the first stays (input
   // error in debug builds).
   int SetToIntersection(const VekSurLimits& other);

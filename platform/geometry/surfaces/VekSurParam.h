@@ -14,7 +14,7 @@ class VekSurLimits;
 // Patches count from 1 at the first patch of the initial definition; those added by an extension at the low side are
 // 0, -1 ... A local value is the global one less the low end of its patch; in a direction without inner knots both are
 // equal. A value on an inner knot belongs to the patch that starts there unless another patch is given: the patch on
-// record answers an evaluation, which gives one-sided derivatives at knots. Values outside keep their value and get the
+// record returns an evaluation, which gives one-sided derivatives at knots. Values outside keep their value and get the
 // nearest border patch. All values have the dimension of a length.
 class PELMORA_EXPORT VekSurParam : public VekPooled {
  public:

@@ -110,7 +110,7 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   void EvalFirstDeriv(const VekSurParam& param, VekMathVector& Su, VekMathVector& Sv) const;
   void EvalSecondDeriv(const VekSurParam& param, VekMathVector& Suu, VekMathVector& Suv, VekMathVector& Svv) const;
   // Su x Sv / |Su x Sv|; where that vanishes (pole, apex, collapsed border) the limit towards the middle of the patch.
-  // Answers 1, or 0 with the argument unchanged where no limit exists.
+  // Returns 1, or 0 with the argument unchanged where no limit exists.
   int EvalNormal(const VekSurParam& param, VekMathVector& unitNormal) const;
   // n points of one patch given by local values (u0, v0, u1, v1 ...). `out` gets one row a point: what the command asks
   // for in the order point, Su, Sv, normal (null vector where there is none), Suu, Suv, Svv, Suuu, Suuv, Suvv, Svvv.

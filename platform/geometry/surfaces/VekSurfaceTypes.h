@@ -1,6 +1,6 @@
 #pragma once
 
-// Type ids of the surface kinds, as IsATypeOf takes them. An object answers its own id and those of its base kinds,
+// Type ids of the surface kinds, as IsATypeOf takes them. An object returns its own id and those of its base kinds,
 // never the id of the basic surface behind it. The numbers are stored in files: fixed for good.
 enum VekSurfaceTypeId : unsigned {
   VekSurfaceType = 0x6000002,

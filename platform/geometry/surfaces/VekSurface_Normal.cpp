@@ -47,7 +47,7 @@ void StoreUnit(const VekJet3<double, N>& vector, double sign, double* jet) {
 }
 
 // The limit of the normal towards the inside: along a border that is collapsed (a pole, an apex) the whole expansion of
-// Su x Sv has the factor du or dv, and what remains after the division is regular. `inside` tells where the inside
+// Su x Sv has the factor du or dv, and what remains after the division is regular. `inside` reports where the inside
 // lies.
 template <int N>
 int StoreLimit(const VekJet3<double, N + 1>& cross, const double half[2], const double inside[2], double* jet) {

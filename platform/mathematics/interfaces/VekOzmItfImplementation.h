@@ -56,7 +56,7 @@ class VekOzmItfImplementation : public Interface {
     if (!link_.Object) VekOzmnull();
     return static_cast<Wrapped*>(link_.Object);
   }
-  // Forwards a call; without an object it reports the null fault and answers the neutral value.
+  // Forwards a call; without an object it reports the null fault and returns the neutral value.
   template <class F>
   auto Call(F&& call) const -> decltype(call(std::declval<Wrapped&>())) {
     using Result = decltype(call(std::declval<Wrapped&>()));

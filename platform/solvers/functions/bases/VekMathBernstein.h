@@ -8,7 +8,7 @@ class VekMathInterval;
 //
 // The coefficients run from the low end to the high end. Their hull encloses the function, so most questions ("is there
 // a root?", "can it come below this?") are answered without an evaluation. Equations build theirs from the forms of the
-// curves they borrow: a few sums and products. Operations answer false, and leave the form unusable, when the degree
+// curves they borrow: a few sums and products. Operations return false, and leave the form unusable, when the degree
 // would exceed kMaxDegree or a denominator may vanish.
 struct PELMORA_EXPORT VekMathBernstein {
   static constexpr int kMaxDegree = 24;

@@ -32,7 +32,7 @@ class PELMORA_EXPORT VekMathFunctionGeneral : public VekOzmVirtual {
   // The functions this one is made of. Answers their number, and writes them when `n` is at least that number.
   virtual int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const;
   virtual int IsATypeOf(int kind) const;
-  // Where the reader of this class is found: copies a domain of 2 characters and a final zero, answers the class's id.
+  // Where the reader of this class is found: copies a domain of 2 characters and a final zero, returns the class's id.
   virtual short GetStreamDomainType(char* domain) const;
   virtual void Stream(VekMathStream&, const char* label = "") const;
   virtual bool _IsStreamable(int version, bool& answer) const;  // the class's own answer, in both

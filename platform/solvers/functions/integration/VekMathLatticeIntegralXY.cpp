@@ -102,7 +102,7 @@ int VekMathLatticeIntegralXY::Integrate(double t0, double t1, double a, const Ve
   }
   cuts.push_back(t1);
 
-  // The tolerances are relative: a first rule tells what to.
+  // The tolerances are relative: a first rule reports what to.
   double inside[n], absolute[n], size[n] = {};
   std::fill_n(inside, n, HUGE_VAL);
   const auto sum = [&](bool exact) {

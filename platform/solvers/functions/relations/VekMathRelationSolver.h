@@ -15,7 +15,7 @@ class VekTolerance;
 class PELMORA_EXPORT VekMathRelationSolver {
  public:
   VekMathRelationSolver(VekSoftwareConfiguration*, int interiorDimension);
-  // Answers the relation's index. indexes[0]: the same (negative: refused), indexes[1]: its first exterior unknown.
+  // Returns the relation's index. indexes[0]: the same (negative: refused), indexes[1]: its first exterior unknown.
   int AddRelation(VekMathRelation*, int* indexes = nullptr);
   // exteriorIndexes names the exterior unknowns that the constraint reads, in its order.
   int AddBooleanConstraint(VekMathBooleanConstraint*, const int* exteriorIndexes);

@@ -10,7 +10,7 @@ struct VekMathConnectArc;
 
 // How smoothly two curves, a curve and a surface, or two surfaces meet at one point.
 //
-// Each operation answers 1 when it could measure, 0 when the data don't reach that order or the measure is undefined.
+// Each operation returns 1 when it could measure, 0 when the data don't reach that order or the measure is undefined.
 // Angles are radians. Between surfaces the curvature is the one of the section across the edge, along N x t.
 // Deviations are in percent: 100 |k1 - k2| over the mean of |k1| and |k2|, and 0 when both vanish.
 class PELMORA_EXPORT VekMathLocalConnectChecker {

@@ -12,7 +12,7 @@ class VekTolerance;
 // The normal is never oriented otherwise: callers multiply by the side they mean. Where the cross product vanishes (the
 // pole of a sphere, the apex of a cone, a collapsed edge) the answer is the limit along the straight line towards the
 // centre of the domain, with the sign that the normal has just inside, so that it is continuous with its neighbours.
-// When no limit exists the operations answer false and write null vectors.
+// When no limit exists the operations return false and write null vectors.
 //
 // A copyable value that borrows the three coordinate functions. Evaluations change no state and allocate nothing.
 class PELMORA_EXPORT VekMathNormal {

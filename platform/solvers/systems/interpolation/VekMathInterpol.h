@@ -63,7 +63,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   virtual int AddPointAtParam(int& interval, double offset, VekMathSetOfPointsND& p, VekMathSetOfPointsND& x,
                               VekMathSetOfPointsND& d1, VekMathSetOfPointsND& d2, int reconverge = 1);
   // Inserts the given point in arc i at its nearest parameter, or at the fixed one; i becomes its index. Status: 0
-  // inserted, 1 equal to an existing node (i tells which), 2 refused.
+  // inserted, 1 equal to an existing node (i reports which), 2 refused.
   virtual int AddPointOnArc(int& i, const double* point, VekMathSetOfPointsND& p, VekMathSetOfPointsND& x,
                             VekMathSetOfPointsND& d1, VekMathSetOfPointsND& d2, int& status,
                             const double* fixedParam = nullptr);
@@ -81,7 +81,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   double ClosestPointOnQuintic(const double* P, int first, const VekMathFunctionXY* const* xyz, double& s) const;
   double GetSquareDistanceAtRatio(double ratio);  // Quality there
   // The largest errors over all arcs: eA as the interpolation measures them, eB as distances in space between the
-  // quintic and the curve. `work` (dimension 1) receives eA of each arc. Answers the larger one.
+  // quintic and the curve. `work` (dimension 1) receives eA of each arc. Returns the larger one.
   double ComputeMaxError(const VekMathSetOfPointsND& p, const VekMathSetOfPointsND& x, const VekMathSetOfPointsND& d1,
                          const VekMathSetOfPointsND& d2, VekMathSetOfPointsND& work, double& eA, double& eB);
 
@@ -110,7 +110,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   virtual double QualityOpt(double start, double end, double length, unsigned char& inDomain);  // at half way
   virtual void PrepareQualityOpt(const double* X0, const double* dX0, const double* d2X0, const double* X1,
                                  const double* dX1, const double* d2X1, double length, unsigned char flag);
-  // Builds the quintic of an arc and answers the largest squared error at its n - 1 even inner points; unless scanAll,
+  // Builds the quintic of an arc and returns the largest squared error at its n - 1 even inner points; unless scanAll,
   // stops at the first one above the threshold. `out` receives the error at half way.
   virtual double Interpol(double start, double end, const double* X0, const double* dX0, const double* d2X0,
                           const double* X1, const double* dX1, const double* d2X1, double length, int n, int scanAll,

@@ -72,7 +72,7 @@ double VekMathInterpol::FindWorstRatio(bool turns, double& square) {
   return at;
 }
 
-// Squared error of the arc between two nodes. `refused` tells that its shape was rejected, whatever the error.
+// Squared error of the arc between two nodes. `refused` reports that its shape was rejected, whatever the error.
 double VekMathInterpol::Measure(Node& a, Node& b, int guides, double& length, bool& refused) {
   VekMathInterruption::Check();
   Complete(a);
@@ -183,7 +183,7 @@ double VekMathInterpol::FindStraightRun(const Node& from, const std::vector<Node
 }
 
 // From one fixed node to the next with as few arcs as possible. The error grows with the sixth power of the length: one
-// measured arc tells how long it may be.
+// measured arc reports how long it may be.
 int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t last, Result& result) {
   if (!skipAll_ && !removal_) return HalveSection(nodes, first, last, result);
   const bool guidesOnly = skipAll_ && insertion_;

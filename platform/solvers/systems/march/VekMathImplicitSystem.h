@@ -22,7 +22,7 @@ class VekTolerance;
 // An equation derives from it, supplies Eval and better EvalJacobian, and may add a constraint (a march ends where it
 // becomes negative) and refine the hooks below. A march starts at a point on or near a solution and walks along the
 // tangent until it leaves the domain, closes, or meets a constraint's zero, an end point or a singular point.
-// GetDiagnostic tells which; the return value only tells whether there is a track.
+// GetDiagnostic reports which; the return value only reports whether there is a track.
 //
 // Every point but a given start is corrected to rounding. Ends land exactly: on a border the coordinate equals the
 // bound bit by bit, a closed track ends with its first point, an end point is met bit by bit.

@@ -33,7 +33,7 @@ struct VekMathMarchSettings {
 
   void Read(int n, const VekMathIntervalND& domain, const VekTolerance&, const VekMathAttrList* const* lists,
             int nbLists);
-  // Each measures the groups apart and answers the largest.
+  // Each measures the groups apart and returns the largest.
   double Length(const double* d) const;
 };
 
@@ -96,7 +96,7 @@ struct VekMathArc {
   void Point(double s, double* x) const;
   void Tangent(double s, double* t) const;  // unit
   double Nearest(const double* x) const;    // parameter of the nearest point, within [0, length]
-  // The first place where unknown k passes a bound by more than the tolerance for good or for a while: answers the
+  // The first place where unknown k passes a bound by more than the tolerance for good or for a while: returns the
   // parameter at which it reaches the bound, or a negative value when it does not.
   double Leaves(int k, double bound, int side, double tolerance) const;
 };

@@ -48,6 +48,6 @@ struct VekMathRootSearchOptions {
 };
 
 // All roots in the closed box, sorted by the first unknown, then the next; `roots` is emptied first. 10: they form a
-// continuum, of which a few are delivered; 7: more than maxRoots. `proved` tells whether the search ran to its end.
+// continuum, of which a few are delivered; 7: more than maxRoots. `proved` reports whether the search ran to its end.
 VekMathDiagnostic VekMathFindRoots(VekMathSquareProblem&, const double* low, const double* high,
                                    const VekMathRootSearchOptions&, VekMathSetOfPointsND& roots, bool& proved);

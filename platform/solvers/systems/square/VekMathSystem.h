@@ -24,7 +24,7 @@ class PELMORA_EXPORT VekMathSystem : public VekOzmVirtual {
   // Every root in the closed box, each once, ordered by the first unknown, then the next. `roots` is emptied first.
   // 0 also when there is none; 10 when the solutions form a curve or more: `roots` then holds a sample of them, at most
   // two a direction; 4 for a box that is inverted, holds no numbers, or does not fit. A search that ran out of its
-  // budget answers what it found, says so on the trace, and lets IsEasySolverOn answer 1. Borders count within Epsg,
+  // budget returns what it found, says so on the trace, and lets IsEasySolverOn return 1. Borders count within Epsg,
   // and roots there are clamped into the box. Attributes: "EasySolver" (sampling and Newton only), "SamplingPoints"
   // (pointer to n ints), "NoSingularityTreatment", "LightSingularityTreatment", "GridGlobalOptimum" (the best root
   // only), "EpsilonRoot" (accuracy in the unknowns).

@@ -209,7 +209,7 @@ double VekEngineX::PolishByValues(double from, double guess, double to, double s
     }
     const double s = VekBernstein::FindZero(slopes, n - 2, 0.0, 1.0, 0.0);
     guess = a + s * (b - a);
-    // The error vanishes at the samples: between two of them it tells what the slope may be off, and so the zero.
+    // The error vanishes at the samples: between two of them it reports what the slope may be off, and so the zero.
     const double gap = 0.5 * (VekBernstein::LobattoPoint(n, 5) - 0.5), between = 0.5 + (s < 0.5 ? -gap : gap);
     const double error =
         std::fabs(sign * f_.Eval(a + between * (b - a)) - VekBernstein::Eval(coefficients, n - 1, between));

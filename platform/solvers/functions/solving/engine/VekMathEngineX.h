@@ -106,7 +106,7 @@ class VekEngineX {
 
   // --- settling
   void SettleNodes();
-  // Moves node i to the maximum (1) or minimum (-1) near it, and answers its new place among the nodes.
+  // Moves node i to the maximum (1) or minimum (-1) near it, and returns its new place among the nodes.
   int PolishExtremum(int i, double direction);
   void SearchKink(int i);
 
