@@ -59,7 +59,8 @@ bool VekFunctionContactSurSur::IsNull(const double*, const double* f, double& no
 }
 
 void VekFunctionContactSurSur::EvalConstraint(const double* x, double& g) {
-  g = pair_.resolution - pair_.ComputeGap(x);
+  constexpr double kInside = 0.99;  // the march ends where this is 0, and edge curves take no more than the resolution
+  g = kInside * pair_.resolution - pair_.ComputeGap(x);
 }
 
 bool VekFunctionContactSurSur::EqualPoints(const double* x, const double* y) { return pair_.IsSamePlace(x, y); }

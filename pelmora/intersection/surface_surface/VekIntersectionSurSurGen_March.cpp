@@ -69,6 +69,45 @@ Tracks March(VekMathImplicitSystem& system, const VekMathIntervalND& domain, con
   return tracks;
 }
 
+// Whether a track ends on a border that it doesn't run along.
+bool ReachesBorder(const VekSurSurPair& pair, const VekMathIntervalND& part, const double* end, const double* inner) {
+  for (int k = 0; k < 4; ++k) {
+    const double near = pair.tolerance.Epsg() / pair.speed[k];
+    if (std::min(end[k] - part.GetMin(k), part.GetMax(k) - end[k]) <= near && std::fabs(inner[k] - end[k]) > near)
+      return true;
+  }
+  return false;
+}
+
+// Canonical surfaces mostly touch along a line that is straight in both parameter planes. Gives it from border to
+// border, or null where the surfaces part. A march can be lost on it, where the surfaces bend alike in all directions.
+std::unique_ptr<VekMathSetOfPointsND> MakeStraightContact(const VekSurSurPair& pair, const VekMathIntervalND& part,
+                                                          const double* x, const double* tangent) {
+  constexpr int kSteps = 16;
+  constexpr double kExact = 0.01, kLevel = 1e-9;  // in resolutions; of the tangent
+  double from = -1e300, to = 1e300;
+  for (int k = 0; k < 4; ++k) {
+    if (std::fabs(tangent[k]) * pair.speed[k] <= kLevel * pair.ComputeLength(tangent)) continue;
+    const double a = (part.GetMin(k) - x[k]) / tangent[k], b = (part.GetMax(k) - x[k]) / tangent[k];
+    from = std::max(from, std::min(a, b)), to = std::min(to, std::max(a, b));
+  }
+  if (!(from < to) || from == -1e300) return nullptr;
+  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4, kSteps + 1);
+  for (int i = 0; i <= kSteps; ++i) {
+    double y[4];
+    for (int k = 0; k < 4; ++k) {
+      const double low = part.GetMin(k), high = part.GetMax(k), near = pair.tolerance.Epsg() / pair.speed[k];
+      y[k] = x[k] + std::lerp(from, to, static_cast<double>(i) / kSteps) * tangent[k];
+      if (y[k] < low + near) y[k] = low;
+      if (y[k] > high - near) y[k] = high;
+    }
+    if (pair.ComputeGap(y) > kExact * pair.resolution) return nullptr;
+    track->AddPointWithVector(y, tangent);
+  }
+  track->SetFirstTangent(tangent), track->SetLastTangent(tangent);
+  return track;
+}
+
 // How far from a pole a march ends that leaves it out, in resolutions: what ends on both sides ends in one place.
 constexpr double kBesidePole = 0.5;
 
@@ -384,7 +423,18 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start, bool is
   MarchAttributes attributes(pair, kSag, false);
   bool isCurve = false;
   const VekMathIntervalND part = pair.GetSmoothPart(x);
-  for (auto& track : March(*system, part, x, tangent, attributes.list)) {
+  Tracks tracks;
+  if (!isCrossing)
+    if (auto line = MakeStraightContact(pair, part, x, tangent)) tracks.push_back(std::move(line));
+  if (tracks.empty()) tracks = March(*system, part, x, tangent, attributes.list);
+  for (auto& track : tracks) {
+    // Where the march was lost there is no curve. Nor does a crossing end inside: there others pass beside it.
+    const int n = track->GetNumberOfPoints();
+    const double *const first = (*track)[0], *const last = (*track)[n - 1];
+    if (std::max(pair.ComputeGap(first), pair.ComputeGap(last)) > pair.resolution) continue;
+    if (isCrossing && !pair.IsSamePlace(first, last) &&
+        !(ReachesBorder(pair, part, first, (*track)[n / 2]) && ReachesBorder(pair, part, last, (*track)[(n - 1) / 2])))
+      continue;
     auto curve = std::make_unique<VekSurSurResultCurve>(RequireWidePair(), std::move(track), CurveMarched);
     curve->SetSmoothPart(part);
     double middle[4];

@@ -133,3 +133,47 @@ TEST(Contacts, CountWithinTheResolution) {
       }
   }
 }
+
+// The tube of a ring and a straight one as wide meet in a circle, where they touch, and in a loop that crosses it
+// twice. One on top of the other touches it in a point, around which they part so slowly that the contact is a line.
+TEST(Contacts, RingAndTubeOfItsWidth) {
+  constexpr double kRing = 10, kTube = 4;
+  double loop = 0;
+  const auto at = [](double s) {
+    const double sine = std::sin(s);
+    return VekMathPoint(-kTube * sine * sine, std::sqrt(4 * kRing * kTube) * sine,
+                        kTube * std::cos(s) * std::sqrt(1 + sine * sine));
+  };
+  constexpr int kChords = 1000;
+  for (int i = 0; i < kChords; ++i) loop += at(Vek2PI * i / kChords).DistanceTo(at(Vek2PI * (i + 1) / kChords));
+  const Place m((VekMathAxis()));
+  VekSurface* const ring = m.factory->CreateTorus(m.frame, kRing, 0, Vek2PI, kTube, 0, Vek2PI);
+  const double slow = 2 * std::sqrt(2 * kRing * std::sqrt(4 * kTube * m.factory->GetResolution()));
+  for (int place = 0; place < 4; ++place)
+    for (int seam = 0; seam < 4; ++seam)
+      for (const bool isOnTop : {false, true}) {
+        const double a = place * VekPIBY2, b = seam * VekPIBY2;
+        const VekMathVector out = m.Along(std::cos(a), std::sin(a), 0), up = m.Along(0, 0, 1), along = up ^ out;
+        const VekMathVector first = std::cos(b) * out + std::sin(b) * up;
+        VekSurface* const tube =
+            m.factory->CreateCylinder(VekMathAxis(m.frame.GetOrigin() + kRing * out + (isOnTop ? 2 * kTube : 0) * up,
+                                                  first, along ^ first, along),
+                                      kTube, -20, 20, 0, Vek2PI);
+        for (const bool isSwapped : {false, true}) {
+          SCOPED_TRACE(testing::Message()
+                       << place << ", seam " << seam << ", on top " << isOnTop << ", swapped " << isSwapped);
+          const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+              m.factory, m.newest, isSwapped ? tube : ring, isSwapped ? ring : tube, VekSkillRunNow));
+          double length = 0;
+          while (op->NextCurve()) {
+            const VekEdgeCurve* const edge = op->GetEdgeCurve();
+            ASSERT_NE(edge, nullptr);
+            ASSERT_NE(op->GetCurve(), nullptr);
+            const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(edge));
+            length += mass->GetLength();
+          }
+          const double expected = isOnTop ? slow : Vek2PI * kTube + loop;
+          EXPECT_NEAR(length, expected, 0.005 * expected);
+        }
+      }
+}
