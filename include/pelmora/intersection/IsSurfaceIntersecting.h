@@ -18,7 +18,7 @@ PELMORA_EXPORT int IsCanonicalIntersecting(VekSoftwareConfiguration* configurati
                                            const VekSurface* second, const VekSurLimits* onSecond,
                                            const VekMathBox& aroundSecond, const VekMathBox& box, double tolerance);
 
-// The same for callers that know more of the surfaces. 0 is sure for all kinds: an offset that folds may meet its own
+// The same for callers that know more of the surfaces. 0 is sure for all kinds: an offset that folds may meet its basic
 // surface. Basic surfaces are those that VekSurface::GetBasicSurface returns.
 PELMORA_EXPORT int IsFilletSurfaceIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* first,
                                                const VekSurface* firstBasic, const VekSurLimits* onFirst,

@@ -13,6 +13,6 @@ class VekSoftwareConfiguration;
 PELMORA_EXPORT void VekCheckIntCurve(const VekEdgeCurve* edgeCurve, VekSoftwareConfiguration* configuration);
 
 // Checks that no curve of the first list equals a later one of the second, or joins the same two points where the
-// normals of both surfaces are within a radian of each other (MaxDeviation, with the distance). `count`: of each list.
+// normals of both surfaces are within a radian of each other (MaxDeviation, with the distance). `count` curves each.
 PELMORA_EXPORT void VekCheckListPCurves(VekSoftwareConfiguration* configuration, VekPCurve** first, VekPCurve** second,
                                         int count);

@@ -2,7 +2,7 @@
 
 #include "pelmora/intersection/VekCrvSurImplicitSystem.h"
 
-// The feet of a curve on a surface within a distance: a march ends where they are farther apart. Steps follow the
+// The feet of a curve on a surface within a distance: a march ends where both are farther apart. Steps follow the
 // curvature of the curve.
 class VekCrvSurMarchingSystem : public VekCrvSurImplicitSystem {
  public:

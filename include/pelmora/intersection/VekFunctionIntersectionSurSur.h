@@ -10,8 +10,8 @@ class VekMathVector2D;
 // (u1, v1, u2, v2).
 //
 // A place is a solution when the gap in space is small, whatever the speed of the parameters. Where the surfaces touch,
-// the tangents of the branches follow from second derivatives, or from third ones if these agree. Borrows the two
-// triples of coordinate functions.
+// the branches' tangents follow from second derivatives, or from third ones if these agree. Borrows the two triples of
+// coordinate functions.
 class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSystem {
  public:
   enum VekSurSurSingularPointType {

@@ -22,7 +22,7 @@ class PELMORA_EXPORT VekIntersectionAutoSur : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // Forgets all results and takes the limits of the surface. For the same one only with `force`.
+  // Forgets all results and takes the limits of the surface; for the same one only with `force`.
   virtual void SetSurface(VekSurface* surface, uchar force) = 0;
   virtual void SetSurLimits(const VekSurLimits& limits) = 0;  // InvalidArgument for those of another surface
 

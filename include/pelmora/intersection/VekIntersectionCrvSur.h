@@ -52,7 +52,7 @@ class PELMORA_EXPORT VekIntersectionCrvSur : public VekGeoOperator {
   virtual VekPCurve* GetPCurve() = 0;  // made once; the caller's from now on
   // Rows (w, u, v) along the confusion, with the tangents at both ends. Borrowed. Null for a transferred solution.
   virtual VekMathSetOfPointsNDTwoTangents* GetSetOfPoints() const = 0;
-  virtual VekEdgeCurve* GetEdgeCurve() = 0;  // a new one at each call; returns the p-curve, too
+  virtual VekEdgeCurve* GetEdgeCurve() = 0;  // new at each call; the caller also owns the p-curve
   virtual void GetCurveBoundaries(VekCrvParam& start, VekCrvParam& end) const = 0;  // snapped to the curve's ends
   virtual VekCrvLimits GetCurveBoundaries() const = 0;                              // as they were found
 
@@ -74,8 +74,7 @@ class PELMORA_EXPORT VekIntersectionCrvSur : public VekGeoOperator {
   virtual void ComputeConfusionBetweenPoints(const VekCrvParam& w1, const VekSurParam& uv1, const VekCrvParam& w2,
                                              const VekSurParam& uv2) = 0;
   virtual void UnsetConfusionBetweenZeros() = 0;
-  // Where a curve comes over the limits of the surface, lies on it and leaves over them again, both places are points.
-  // A seam is a limit like the others.
+  // Where a curve lies on the surface from limit to limit, both ends are points. A seam is a limit like the others.
   virtual void SetBorderSolutions(VekBoolean on) = 0;
   virtual void SetNoPointAtConfusionExtremity(
       VekBoolean on) = 0;  // a crossing that ends a confusion is not also a point

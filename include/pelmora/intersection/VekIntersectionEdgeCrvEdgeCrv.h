@@ -35,7 +35,7 @@ class PELMORA_EXPORT VekIntersectionEdgeCrvEdgeCrv : public VekOzmOperator {
   int GetNumberOfPoints() const;
   void BeginningPoint();
   uchar NextPoint();
-  // `which` 0 finds the edge curve by its pointer, 1 and 2 name it, for one that meets itself.
+  // `which` 0 finds the edge curve by its pointer, 1 and 2 name it, when both are one.
   VekPointOnEdgeCurve* GetPointOnEdgeCurve(const VekEdgeCurve* edgeCurve, int which = 0);
 
   // --- Shared stretches

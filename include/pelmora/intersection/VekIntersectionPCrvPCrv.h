@@ -20,8 +20,8 @@ class VekPointOnEdgeCurve;
 //
 // Points come in increasing parameter on the first operand, then on the second. A place at the closing point of a
 // closed operand is given at both of its ends. A confusion is a stretch along which the curves run together; its start
-// and end are in the order of the first operand, and places in it are not points, too. The curves are compared as they
-// lie in the plane: on a closed surface nothing is carried over a seam.
+// and end are in the order of the first operand, and places in it do not count as points. The curves are compared as
+// they lie in the plane: on a closed surface nothing is carried over a seam.
 //
 // All tolerances are lengths in space, the factory's resolution by default. The operator may be run again; each run
 // replaces the results and leaves the cursors before the first one. Reading without a current solution raises

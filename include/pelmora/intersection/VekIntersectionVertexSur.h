@@ -12,8 +12,7 @@ class VekGeoFactory;
 class VekSurface;
 
 // Where a surface, the target, meets a vertex of a body that is given as a ring of places on the n faces around it:
-// places 2i and 2i + 1 lie on face i, and the edge i between face i and the next one separates places 2i + 1 and 2i +
-// 2.
+// places 2i and 2i + 1 lie on face i, and edge i to the next face separates places 2i + 1 and 2i + 2.
 //
 // When all places are one point, the only question is whether that point lies on the target. Otherwise the ring is
 // followed, and it crosses the target on a face, on an edge, or at one of its places. A positive sign reports that the

@@ -44,7 +44,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
                        VekSurface* second, VekMathSetOfPointsND* ownedTrack, int creatorFlag,
                        VekFunctionIntersectionSurSur* system, const VekMathIntervalND* domain);
   ~VekSurSurResultCurve() override;
-  // The part of the domain that a track without bends lies in, so that nothing is looked up beyond a crease.
+  // The part of the domain that a smooth track lies in, so that nothing is looked up beyond a crease.
   void SetSmoothPart(const VekMathIntervalND& part);
   // For a track along which the surfaces touch: it satisfies another system, which the curve keeps.
   void SetContactSystem(std::shared_ptr<VekMathImplicitSystem> system) { contactSystem_ = std::move(system); }

@@ -13,14 +13,14 @@ class VekTolerance;
 // pieces.
 //
 // 2: the first piece stands in the sets 0 to 3, the second in four new ones, the caller's, in 4 to 7. 1: the target
-// fell on an end of the track, which moved there. 0: impossible, nothing changed. `compared`: how many leading
-// coordinates decide it; 0: all. `exactIndex`: the row that already is the target; -1: none. `kinds`: for each
-// coordinate its power of length plus one, by which it is compared at the model's scale.
+// fell on an end of the track, which moved there. 0: impossible, nothing changed. `compared`: distances use so many
+// leading coordinates; 0: all. `exactIndex`: the row that already is the target; -1: none. `kinds`: for each coordinate
+// its power of length plus one, by which it is compared at the model's scale.
 PELMORA_EXPORT int VekInterpolatePointSetsWithScaling(VekSoftwareConfiguration* configuration,
                                                       VekMathSetOfPointsND* sets[8], const double* target, int compared,
                                                       int exactIndex, const VekTolerance& tolerance, const int* kinds);
 
-// Moves the track, where it is nearest to a point, there by `weight` of the way. 1: done; 0: impossible.
+// Moves the place nearest to a point towards it by `weight` of the way. 1: done; 0: impossible.
 PELMORA_EXPORT int VekAdjustInterpolatedSetsAtPoint(VekSoftwareConfiguration* configuration,
                                                     VekMathSetOfPointsND* sets[4], const double* point, int mode,
                                                     double weight);
