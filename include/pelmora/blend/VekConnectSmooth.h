@@ -13,8 +13,8 @@ class VekPCurve;
 class VekSurface;
 class VekTolerance;
 
-// Base of what smooths the end of a blend where it meets the boundaries of its two supports. The smoothing itself comes
-// from a library of its own, which derives from this class; here is what it works on.
+// Base of classes that smooth the end of a blend where it meets the boundaries of its two supports. It holds their
+// data; the smoothing itself comes from a separate library.
 class PELMORA_EXPORT VekConnectSmooth : public VekOzmVirtual {
  public:
   VekConnectSmooth(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);  // null factory: scale 1
@@ -29,7 +29,7 @@ class PELMORA_EXPORT VekConnectSmooth : public VekOzmVirtual {
                        const VekMathFunctionX* function1, VekPCurve* curve1, VekPCurve* curve2,
                        const VekMathFunctionX* function2, const VekMathSetOfPointsND* points);
   virtual void SetTolerance(double first, double second) { tolerances_[0] = first, tolerances_[1] = second; }
-  // The direction of the end's plane, as functions that stay this object's; null before a run.
+  // The direction of the end's plane, as functions that this object owns; null before a run.
   virtual void GetPlaneDirEquations(const VekMathFunctionX*& x, const VekMathFunctionX*& y, const VekMathFunctionX*& z);
   virtual VekConnectSmooth* Clone() { return nullptr; }
 

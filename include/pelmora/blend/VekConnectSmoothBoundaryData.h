@@ -20,7 +20,7 @@ class PELMORA_EXPORT VekConnectSmoothBoundaryData {
                                const VekSurLimits& surfaceLimits);
   VekCrvLimits GetLimits() const;
 
-  // A record and its curves travel apart: those in the pack, in the order of the calls.
+  // The stream does not hold the curves: they are in the pack, in the order of the calls.
   void AddGeometry(VekGeometryPack& pack) const;
   void Stream(VekOzmStream& stream) const;
   // The caller owns it. Null when a curve is missing.

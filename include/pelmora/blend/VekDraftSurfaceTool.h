@@ -12,7 +12,7 @@ class VekMathSetOfPointsND;
 class VekPCurve;
 class VekSoftwareConfiguration;
 
-// Makes the sections of a draft surface from its definition. Draft surfaces keep one, to go on with.
+// Makes the sections of a draft surface from its definition. Draft surfaces keep one, to be extended.
 class PELMORA_EXPORT VekDraftSurfaceTool : public VekOzmVirtual {
  public:
   explicit VekDraftSurfaceTool(const VekSimpleDraftSurfaceCreationData& draft) : draft_(draft) {}
