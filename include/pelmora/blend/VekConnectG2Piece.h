@@ -35,8 +35,8 @@ class PELMORA_EXPORT VekConnectG2Piece {
   void GetContacts(VekGeometry*& contact0, VekGeometry*& contact1) const;
 
   // Borders by flags: 1 and 2 along the contacts, from start01 to end01; 4 and 8 the sections at start23 and end23.
-  // Each is a curve on the surface, or a point where it has no length. When one flag of a pair is set, the other border
-  // becomes null. The parameters are on the contact `side`; null: the surface's own end.
+  // Each is a curve on the surface, or a point where it has no length. When only one flag of a pair is set, the other
+  // border becomes null. The parameters are on the contact `side`; null: the surface's own end.
   void CreateG2BlendBorders(int flags, VekGeometry*& border0, VekGeometry*& border1, VekGeometry*& border2,
                             VekGeometry*& border3, const VekCrvParam* start01, const VekCrvParam* end01,
                             const VekCrvParam* start23, const VekCrvParam* end23, int side, VekSurface* surface) const;

@@ -24,7 +24,7 @@ class PELMORA_EXPORT VekConnectSmooth : public VekOzmVirtual {
 
   virtual int Run() = 0;  // 0 when smoothed: the plane's direction is there then
   // The supports with the sides on which the blend lies, a boundary curve on each, two functions for the smoothing, and
-  // its points, which are copied; the rest is borrowed, the curves are locked. Counts the first time.
+  // its points, which are copied; the rest is borrowed, the curves are locked. Only the first call counts.
   virtual void SetData(VekSurface* surface1, const int& side1, VekSurface* surface2, const int& side2,
                        const VekMathFunctionX* function1, VekPCurve* curve1, VekPCurve* curve2,
                        const VekMathFunctionX* function2, const VekMathSetOfPointsND* points);

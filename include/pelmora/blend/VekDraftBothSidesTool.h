@@ -24,7 +24,7 @@ class PELMORA_EXPORT VekDraftBothSidesTool : public VekConnectTool {
   void GetMinimumAngles(double& alpha, double& beta) const { alpha = alpha_, beta = beta_; }
   VekMixingFunctionType GetMixingFunctionType() const { return type_; }
   double GetSmoothParameter() const { return smooth_; }
-  // Where the angles may lie: on the side of zero of the least one, up to nine tenths of a right angle.
+  // The ranges of the angles. At first they have the sign of the least one, up to nine tenths of a right angle.
   VekMathInterval GetAlphaLimits() const { return alphaLimits_; }
   VekMathInterval GetBetaLimits() const { return betaLimits_; }
   void SetAlphaLimits(double low, double high) { alphaLimits_ = VekMathInterval(low, high); }

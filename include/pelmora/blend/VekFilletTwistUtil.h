@@ -10,7 +10,7 @@ class VekSurface;
 class VekTolerance;
 
 // Finds the marched sections at which a blend of circular sections turns over. For pieces,
-// VekConnectPieceCx2::TwistedSurface is more exact.
+// VekConnectPieceCx2::TwistedSurface looks more closely.
 //
 // A section X and its tangent dX are rows of numbers; `columns` reports where the first contact, the second contact and
 // the centre begin in them, and where the angle stands. Codes of a section: 0 sound, 5 the contacts cross its plane in
