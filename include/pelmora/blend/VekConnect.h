@@ -94,8 +94,8 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
 
   virtual void WriteSupports(VekListPtrVekGeometry& objects, VekOzmStream& stream) = 0;
   virtual bool GetRunFlag() const = 0;
-  // Contacts run on in those of the next blends, across smooth boundaries that have a neighbour. The callbacks, which
-  // are borrowed, round the corners; without them nothing changes.
+  // Lets contacts continue into those of the next blends, across smooth boundaries that have a neighbour. The
+  // callbacks, which are borrowed, round the corners; without them nothing changes.
   virtual void SetTopologyCallBacks(VekTopologyCallBacks* callBacks) = 0;
   virtual void SetG1TrackDeformation(bool on) = 0;
 

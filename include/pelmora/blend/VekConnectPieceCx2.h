@@ -89,8 +89,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // start of the piece, even if it is higher. Nothing is written where the contact is a point of a surface, or the
   // support itself.
   void GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& end, int& orientation, int support) const;
-  // A curve, or a point: the support itself, or where the blend rests on it. It belongs to the factory from then on.
-  // Of the spine, itself. Null for another support.
+  // A curve, or a point where the support is one or the blend rests on it. It belongs to the factory from then on. For
+  // the spine, the spine itself; null for an unknown support.
   void GetSupportContact(int support, VekGeometry*& contact, int& orientation);
   // The contact on the surface itself, the piece's, or the support that is a curve; null where the contact is a point.
   VekCurve* GetGuide(int support) const;
@@ -141,8 +141,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
 
   // Bends a parallel by up to 1000 resolutions to pass through places of its surface, at two places of its contact, in
   // given directions (the derivatives of u and v by the track) where they are not null. The contact becomes another
-  // curve, on which `start` and `end` stand afterwards. 1 also when one of these is null: then nothing changes. 0, and
-  // nothing changes, when the parallel had to move too far or off its surface; and for other blends.
+  // curve, to which `start` and `end` then refer. Returns 1, also when one of these is null: then nothing changes. 0,
+  // and nothing changes, when the parallel had to move too far or off its surface; and for other blends.
   virtual int DeformTracks(VekCrvParam* /*start*/, const VekSurParam* /*startTarget*/, VekCrvParam* /*end*/,
                            const VekSurParam* /*endTarget*/, int, int, const double* /*startDirection*/,
                            const double* /*endDirection*/) {

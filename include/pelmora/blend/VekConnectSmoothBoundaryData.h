@@ -30,8 +30,8 @@ class PELMORA_EXPORT VekConnectSmoothBoundaryData {
   int support;  // from 0
   VekPCurve* boundary;
   VekCrvLimits limits;
-  short
-      orientation;  // +1: the support's matter lies on the right of the boundary, seen along it in the parameter plane
+  // +1: the support's matter lies on the right of the boundary, seen along it in the parameter plane.
+  short orientation;
   VekPCurve* neighbour;
   VekCrvLimits neighbourLimits;
   VekSurLimits surfaceLimits;  // of the neighbour's surface

@@ -25,7 +25,7 @@ class VekSurface;
 // or the one whose plane holds a given place. Of several the one with the nearest centre counts.
 //
 // It is an operator: what it does is recorded. VekConnectStartHomotopy finds the same beside an edge, without a record,
-// and can be told on which side to look. Borrows surfaces, curves and tool.
+// and lets the caller choose the side. Borrows surfaces, curves and tool.
 class PELMORA_EXPORT VekConnectStartInPlaneBase : public VekGeoOperator {
  public:
   struct Support {

@@ -26,8 +26,8 @@ class PELMORA_EXPORT VekDistanceTool : public VekOzmVirtual {
 
   // Odd: distances are straight. Odd and above 4: the tool is a VekEnhancedDistanceTool.
   virtual short GetType() const = 0;
-  // Creates what computes a parallel whose distances are not straight, but lie along the surface, say. The caller owns
-  // it. By default it raises an input error, FailingCreation: distances are straight.
+  // Creates the computer of a parallel whose distances are not straight but, for example, along the surface. The caller
+  // owns it. By default it raises an input error, FailingCreation: distances are straight.
   virtual VekParallelComputer* GetParallelComputer(VekCurve* curve, VekCrvLimits& onCurve, int curveOrientation,
                                                    unsigned char isCurveMarked, VekSurface* surface,
                                                    VekSurLimits& onSurface, int surfaceOrientation,

@@ -16,7 +16,7 @@ class PELMORA_EXPORT VekEnhancedDistanceTool : public VekDistanceToolProtected {
   static const VekOzmVirtualMetaClass& VekEnhancedDistanceTool_MetaClass() { return StaticMetaClass(); }
 
   // Whether a place of the surface, across the curve at the distance, lies on the wanted side: 1 or 0. Negative: the
-  // normal of the surface decides. Blends give neither shift nor value.
+  // normal of the surface decides. Blends pass null for `shift` and `value`.
   virtual int ValidateInitSide(VekCurve* guide, VekCrvParam& onGuide, VekSurface* surface, VekSurParam& place,
                                double distance, double* shift, double* value) = 0;
 

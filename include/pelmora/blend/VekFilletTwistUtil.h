@@ -12,10 +12,10 @@ class VekTolerance;
 // Finds the marched sections at which a blend of circular sections turns over. For pieces,
 // VekConnectPieceCx2::TwistedSurface looks more closely.
 //
-// A section X and its tangent dX are rows of numbers; `columns` reports where the first contact, the second contact and
-// the centre begin in them, and where the angle stands. Codes of a section: 0 sound, 5 the contacts cross its plane in
-// opposite senses, 3 only the arc between them turns back. Codes of a cause: 1, 2 that support, 5 not known. A missing
-// support is a null fault, and the cause 0.
+// A section X and its tangent dX are rows of numbers; `columns`: where the first contact, the second contact and the
+// centre begin in them, and where the angle is. Codes of a section: 0 sound, 5 the contacts cross its plane in opposite
+// senses, 3 only the arc between them turns back. Codes of a cause: 1, 2 that support, 5 not known. A missing support
+// is a null fault, and the cause 0.
 struct PELMORA_EXPORT VekFilletTwistUtil {
   // All twisted sections of a track with parameters w, each run between the places where it begins and ends. Returns
   // false, and leaves the outputs alone, when there are none; else these are new and the caller's. `crossings`: how

@@ -42,8 +42,8 @@ class PELMORA_EXPORT VekNonAdjacentCellsInit : public VekOzmVirtual {
 
   VekNonAdjacentCellsInit(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int toolType, double radius);
 
-  // The limits of a face as intervals of two unknowns. They reach beyond it by the resolution: so exactly are contacts
-  // on its border known.
+  // The limits of a face as intervals of two unknowns. They reach beyond it by the resolution, the accuracy of contacts
+  // on its border.
   void SetDomain(const Face& face, int column, VekMathIntervalND& domain) const;
   // On the boundary a contact counts as inside when the ball has its final radius, or away from the ends of a piece
   // that is among the `accepted` (from 0).

@@ -21,9 +21,8 @@ class VekSurLimits;
 class VekSurParam;
 
 // A parallel of a curve on a surface: the places of the surface that lie across the curve, at a distance that a law
-// gives. The law is taken at the parameter that the mapping law gives for one of the curve; without a mapping the
-// distance is the law's value at 0. A negative distance lies on the other side. The tool keeps the laws and borrows all
-// else.
+// gives. The mapping law converts the curve's parameter to that of the distance law; without it the distance is the
+// law's value at 0. A negative distance lies on the other side. The tool keeps the laws and borrows all else.
 class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
  public:
   // What becomes of a parallel that lies beyond the centres of curvature of its curve, and runs back there.
