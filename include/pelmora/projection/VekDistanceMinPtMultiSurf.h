@@ -21,8 +21,8 @@ class PELMORA_EXPORT VekDistanceMinPtMultiSurf : public VekGeoOperator {
                             VekMultiSurface* surfaces);  // borrowed
   ~VekDistanceMinPtMultiSurf() override;
   void SetPoint(const VekMathPoint& point) { point_ = point; }
-  // A place near the solution, in parameters of the whole grid. Its cell is asked first, and is the answer where others
-  // are equally near; with `localOnly` no other cell is asked.
+  // A place near the solution, in parameters of the whole grid. Its cell is searched first, and is the result where
+  // others are equally near. `localOnly`: no other cell is searched.
   void SetGlobalInit(double u, double v, bool localOnly);
 
   int Run() override;  // 0

@@ -27,7 +27,7 @@ class PELMORA_EXPORT VekLayDownCrvSur : public VekGeoOperator {
 
   virtual void BeginningCurve() = 0;
   virtual bool NextCurve() = 0;
-  // Both of the current result. The p-curve belongs to the factory from now on; asked again it is the same.
+  // Of the current result. The p-curve belongs to the factory from now on; later calls return the same one.
   virtual VekPCurve* GetCurve(VekSurface*& support, VekCrvLimits& limits) = 0;
   virtual int GetInputCurveIndex() const = 0;  // from 0
 

@@ -47,7 +47,7 @@ class PELMORA_EXPORT VekProjectionCrvSurDisGen : public VekGeoOperator {
   void SetLimits(const VekCrvLimits* limits);
   void SetLimits(const VekSurLimits* limits);
   void SetSampling(int sampling) { sampling_ = sampling; }
-  void SetDirection(const VekMathDirection* direction);  // null changes nothing, (0, 0, 0) takes it back
+  void SetDirection(const VekMathDirection* direction);  // null changes nothing, (0, 0, 0) removes it
   void SetDeepAdmissibleAnal(VekProjCrvSurDisAdm border) { border_ = border; }
   void SetOutputDisplay(unsigned char isOn) { isTold_ = isOn != 0; }  // results on the standard trace output
 
