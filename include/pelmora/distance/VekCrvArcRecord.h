@@ -12,6 +12,6 @@ class PELMORA_EXPORT VekCrvArcRecord {
 
   VekCrvLimits Limits;
   bool IsOnPCurve = false;
-  bool IsSharp[2] = {false, false};  // the curve may bend at its start, at its end
+  bool IsSharp[2] = {false, false};  // whether the curve may have a corner at its start, at its end
   int NbSamplingPoints = 0;          // 0: not chosen yet
 };

@@ -17,16 +17,14 @@ class PELMORA_EXPORT VekDistanceExtremaCrvCrv : public VekGeoOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual void SetTolerance(double length) = 0;
-  // Returns whether the distance is a bound: it must be above 0. `stopAbove`: the search ends at the first pair beyond
-  // it.
+  // Returns whether the distance is a bound: it must be above 0. `stopAbove`: the first pair beyond it ends the search.
   virtual VekBoolean SetMaxDistance(double distance, VekBoolean stopAbove) = 0;
   virtual void SetLimits(const VekCrvLimits& first, const VekCrvLimits& second) = 0;
   virtual void SetLinear(VekBoolean on) = 0;  // constant distances count only along parallel lines
   virtual void SetAuxiliaryFlag(VekBoolean on) = 0;
   virtual VekBoolean IsMaxDistanceReached() const = 0;
   virtual bool IsStoppedAboveMaxDistance() const = 0;
-  // Returns 0, or 1 when a curve is missing. When no pair was found, the result is the end farthest from the other
-  // curve.
+  // Returns 0, or 1 when a curve is missing. Without any pair, the result is the end farthest from the other curve.
   virtual int GetMaxDistance(VekCrvParam& first, VekCrvParam& second, double& distance) = 0;
 
   // The cursors start on the first item; Beginning... puts them before it.

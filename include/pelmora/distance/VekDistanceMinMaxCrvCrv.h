@@ -18,7 +18,7 @@ class VekDistanceMinMaxCrvCrv : public VekDistanceMinCrvCrvCx2 {
                           unsigned int mode);
   ~VekDistanceMinMaxCrvCrv() override;
 
-  // Minima come first, the least of them first; the greatest maximum comes last.
+  // Minima come before maxima, the least minimum first and the greatest maximum last.
   void GetDistances(VekRawColldouble& distances) const;
   // Deletes what the list holds and fills it with new parameters, which the caller owns.
   void GetParamsOnFirst(VekListPtrVekCrvParam& params) { GetParams(0, params); }

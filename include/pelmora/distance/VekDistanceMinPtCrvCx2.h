@@ -25,8 +25,8 @@ class VekTolerance;
 // arcs whose box comes nearer are searched, the nearest first. Callers that already know a distance give it as maximum,
 // so that a run only searches for nearer places.
 //
-// The curve stays locked as long as the operator lives. Works on the stack. The steps of a run are virtual: the search
-// for farthest points and for all extrema replaces some of them.
+// The curve stays locked as long as the operator lives. May be a local variable. The steps of a run are virtual: the
+// search for farthest points and for all extrema replaces some of them.
 class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
  public:
   using VekDistanceMinPtCrv::GetParam;

@@ -9,8 +9,7 @@ class VekPointOnSurface;
 class VekSurLimits;
 class VekSurface;
 
-// Where two limited surfaces are nearest to each other, or farthest apart: the one best pair of places, or every local
-// one.
+// Where two limited surfaces are nearest to each other, or farthest apart: one best pair of places, or all local ones.
 //
 // A plane has a distance only from surfaces that have a point straight above or below its limits. Where surfaces meet,
 // one place stands for all; where a plane cuts a surface, the intersection curves are returned, too. The greatest
@@ -34,7 +33,7 @@ class PELMORA_EXPORT VekDistanceSurSur : public VekGeoOperator {
   virtual void SetDistanceType(VekDistanceType type) = 0;
   virtual void SetLimits(const VekSurface* surface, const VekSurLimits& limits) = 0;
   virtual void SetSurfaces(const VekSurface* first,
-                           const VekSurface* second) = 0;  // takes their limits; null: as it is
+                           const VekSurface* second) = 0;  // with their current limits; null: unchanged
   virtual void BeginningCurve() = 0;
   virtual bool NextCurve() = 0;
   virtual VekPCurve* GetPCurve(const VekSurface* surface) = 0;  // the caller's from then on

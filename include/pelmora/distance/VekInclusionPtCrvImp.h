@@ -13,8 +13,8 @@ class VekTolerance;
 struct VekInclusionRecords;
 
 // Solves lines and circles in closed form. Other curves are searched piece by piece, unless their boxes, or the plane
-// or cylinder they lie on, rule the point out. The curve stays locked as long as the operator lives. Works on the
-// stack.
+// or cylinder they lie on, rule the point out. The curve stays locked as long as the operator lives. May be a local
+// variable.
 class PELMORA_EXPORT VekInclusionPtCrvImp : public VekInclusionPtCrv {
  public:
   using VekInclusionPtCrv::GetParam;

@@ -14,7 +14,7 @@ class VekTolerance;
 struct VekInclusionRecords;
 
 // Solves lines of the plane in closed form; of other curves, searches the arcs that come near. The curve stays locked
-// as long as the operator lives. Works on the stack.
+// as long as the operator lives. May be a local variable.
 class PELMORA_EXPORT VekInclusionPtPCrvCx2 : public VekInclusionPtPCrv {
  public:
   // A null tolerance stands for the model's resolution. Without limits, the curve's current ones hold.

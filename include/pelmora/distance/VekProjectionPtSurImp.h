@@ -8,7 +8,7 @@ class VekError;
 class VekPoint;
 struct VekPtSurSolution;
 
-// Runs the solver that suits the surface, or the one for projections along a direction. Works on the stack.
+// Runs the solver that suits the surface, or the one for projections along a direction. May be a local variable.
 class PELMORA_EXPORT VekProjectionPtSurImp : public VekPtSurOperator<VekProjectionPtSur> {
  public:
   // A null direction means an orthogonal projection. `errorOut`: receives an error met on the way; may be null.

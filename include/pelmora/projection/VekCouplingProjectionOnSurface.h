@@ -46,7 +46,7 @@ class PELMORA_EXPORT VekCouplingProjectionOnSurface : public VekOzmVirtual {
   // from one on the second.
   void SetGap1(VekPointOnEdgeCurve* onFirst, VekPointOnEdgeCurve* onSecond) { gaps_[0] = GetGap(onFirst, onSecond); }
   void SetGap2(VekPointOnEdgeCurve* onFirst, VekPointOnEdgeCurve* onSecond) { gaps_[1] = GetGap(onFirst, onSecond); }
-  // On one of the three edges. `which`: 1 or 2, for the first or the second when they are the same.
+  // On one of the three edges. `which`: 1 or 2, for the first or the second edge when these are the same.
   void SetLimits(VekEdgeCurve* curve, VekPointOnEdgeCurve* low, VekPointOnEdgeCurve* high, int which);
   // Checks only whether the points are coupled; the third edge need not be smooth then.
   void SetPosageMode(bool on) { asksOnly_ = on; }

@@ -20,8 +20,8 @@ class VekTolerance;
 
 // Where the projection of a curve crosses a side of a cell. `estimate` is a global (u, v) with the parameter of the
 // curve, which is searched between `low` and `high`. The results are in the parameters of the cell and of its neighbour
-// across that side; `onCellOnly`: the neighbour is not searched and gets the same. `residual`: the largest squared
-// residual of the equations; when it is not below the square of `distance`, 0 is returned.
+// across that side. `onCellOnly`: the neighbour is not searched and gets the same. `residual`: the largest squared
+// residual of the equations; unless it is below the square of `distance`, 0 is returned.
 PELMORA_EXPORT int VekComputeBorderCrossing(const VekCurve* curve, const VekMultiSurface* grid,
                                             VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                             double distance, const double estimate[3], const int cell[2], int side,
@@ -55,8 +55,7 @@ PELMORA_EXPORT int VekIsTangentEnteringDomain(const VekSurface* surface, const V
 // The part of the limits whose patches may come within `distance` of a point; empty when there is none.
 PELMORA_EXPORT void VekGetPatchLimitsAroundPoint(const VekSurface* surface, double distance, const VekMathPoint& point,
                                                  const VekSurLimits& limits, VekSurLimits& near);
-// The point of a segment of (u, v, w) where u, or for sides 1 and 3 v, has the given value; the middle when it does not
-// change.
+// The point of a segment of (u, v, w) where u, or for sides 1 and 3 v, has a value; the middle when it is constant.
 PELMORA_EXPORT void VekInterpolateOnSegment(const double from[3], const double to[3], int side, double value,
                                             double out[3], const VekTolerance& tolerance);
 // Whether a place of a set begins on a cell of its own: the first one, and those that know their local parameter.

@@ -19,8 +19,7 @@ PELMORA_EXPORT void VekGetConeAxisAndAngle(const VekMultiSurface* grid, VekMathA
 PELMORA_EXPORT int VekGetMultiSurfaceCellData(const VekMultiSurface* grid, double& major, double& minor);  // of a torus
 PELMORA_EXPORT bool VekIsMultiSurfaceOfType(const VekMultiSurface* grid);  // the first cell is a NURBS surface
 
-// Up to two by two cells of one cone. Two cells in v must be its two halves, on both sides of the apex: `hasBothHalves`
-// reports that.
+// Up to two by two cells of one cone. Two cells in v must be its halves on both sides of the apex (`hasBothHalves`).
 PELMORA_EXPORT bool VekIsSingleCone(const VekMultiSurface* grid, bool& hasBothHalves, const VekTolerance& tolerance);
 // One or two cells in u, of cylinders that have the same radius and parallel axes.
 PELMORA_EXPORT bool VekIsCoaxialMultiSurface(const VekMultiSurface* grid, const VekTolerance& tolerance);

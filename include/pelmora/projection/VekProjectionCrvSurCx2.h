@@ -36,8 +36,8 @@ class PELMORA_EXPORT VekProjectionCrvSurCx2 : public VekProjectionCrvSurGen {
   void SetStartPoint(const VekSurParam& onSurface, const VekCrvParam& onCurve) override;  // forgets the results
   void RemoveStartPoint() override { start_.reset(); }
 
-  // Feet that close count as one place. Exact images on planes are given up, and after the branch through a given start
-  // the parts of the curve before and behind it are searched, too.
+  // Feet closer than this count as one place. Exact images on planes are no longer used, and after the branch through a
+  // given start the parts of the curve before and behind it are searched, too.
   void SetTolerance(double tolerance);
   // The border of the surface across which the projection leaves it for good: its two ends, and the side as
   // FindIsoParameter returns it. Both sides are 0 when it does not leave it.

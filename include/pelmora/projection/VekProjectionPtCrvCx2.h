@@ -16,7 +16,7 @@ class VekTolerance;
 // Solves lines and circles in closed form. On other curves all roots of (P - C) * C' are isolated, one smooth stretch
 // after the other. An end of the limits counts as a foot when it lies within the tolerance of one.
 //
-// The curve stays locked as long as the operator lives. Works on the stack.
+// The curve stays locked as long as the operator lives. May be a local variable.
 class PELMORA_EXPORT VekProjectionPtCrvCx2 : public VekProjectionPtCrv {
  public:
   using VekProjectionPtCrv::GetParam;
