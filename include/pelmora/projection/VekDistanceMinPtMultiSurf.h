@@ -42,7 +42,7 @@ class PELMORA_EXPORT VekDistanceMinPtMultiSurf : public VekGeoOperator {
   VekMathPoint point_;
   VekMultiSurface* surfaces_;
   std::vector<Cell> cells_;  // v running fastest
-  int first_ = 0;            // cell that is asked first
+  int first_ = 0;            // cell that is searched first
   bool localOnly_ = false;
   double distance_ = -1, u_ = -1, v_ = -1;
   int cell_ = -1;
