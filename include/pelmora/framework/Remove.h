@@ -4,7 +4,8 @@
 
 #include "VekOzmVirtual.h"
 
-// Deletes an operator, a tool or a record and forgets it. The class must be complete here: include its header.
+// Deletes an operator, a tool or a record, and sets a pointer that is not constant to null. The class must be complete
+// here: include its header.
 template <std::derived_from<VekOzmVirtual> T>
 void Remove(T*& object) {
   delete object;
