@@ -9,7 +9,7 @@ class VekMathPlane;
 class VekMathPoint;
 
 // Finds the smallest support that holds one or more limited curves within a tolerance: a point, a line or a plane. The
-// results have a meaning after a run.
+// results are valid after a run.
 class PELMORA_EXPORT VekCurveAffineSupport : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;

@@ -17,7 +17,8 @@ class PELMORA_EXPORT VekExtractSameTangentVORNE : public VekExtractSameTangent {
                              const VekMathDirection& direction);
   ~VekExtractSameTangentVORNE() override;
   void SetOption(bool threeD) { isIn3D_ = threeD; }  // any curve, and the direction as it is
-  // For curves in space: a tangent is parallel when a vector of the model's unit leaves the direction by less.
+  // For curves in space: a tangent is parallel when the sine of its angle to the direction, times the model scale, is
+  // less.
   void SetTolerance(double tolerance) { tolerance_ = tolerance; }
 
   int GetNumberOfPoints() const override { return static_cast<int>(points_.size()); }

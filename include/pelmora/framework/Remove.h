@@ -4,7 +4,7 @@
 
 #include "VekOzmVirtual.h"
 
-// Deletes an operator, a tool or a record, and sets a pointer that is not constant to null. The class must be complete
+// Deletes an operator, a tool or a record. A pointer that is not constant becomes null. The class must be complete
 // here: include its header.
 template <std::derived_from<VekOzmVirtual> T>
 void Remove(T*& object) {

@@ -73,7 +73,7 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   bool ScaleAppliedOK() const { return state_ == State::Applied; }
   bool ScalingRequired() const { return ScaleAppliedOK() && required_; }  // false: everything reads as stored
   double GetScaleRatio() const { return ratio_; }         // of lengths and parameters; 1 when not scaled
-  double GetOrigScale() const { return recordedScale_; }  // both scales: for a recorded one
+  double GetOrigScale() const { return recordedScale_; }  // both scales: only without factory
   double GetCurrScale() const { return requestedScale_; }
   VekOzmScaleCategory GetCurrScaleCategory() const { return category_; }
   VekGeoFactory* GetScaledFactory() const { return ScaleAppliedOK() ? scaled_ : nullptr; }
