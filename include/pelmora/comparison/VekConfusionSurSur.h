@@ -57,7 +57,7 @@ class PELMORA_EXPORT VekConfusionSurSur : public VekGeoOperator {
   virtual bool IsNotConfused() = 0;
   virtual bool IsUndetermined() = 0;
   virtual int GetNumberOfSamplingPoints() = 0;
-  virtual double GetMaxDistance() = 0;  // found, -1 without any; the next two: where
+  virtual double GetMaxDistance() = 0;  // found, -1 without any; the next two return where
   virtual void GetSurParamOnSurface1(VekSurParam& param) = 0;
   virtual void GetSurParamOnSurface2(VekSurParam& param) = 0;
 };

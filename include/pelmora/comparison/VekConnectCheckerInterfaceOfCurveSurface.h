@@ -46,7 +46,7 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurveSurface : public VekOzmOpe
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 0: ask IsRunOK
+  int RunOperator() override;  // 0: see IsRunOK
 
  private:
   struct Results {

@@ -63,7 +63,7 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurves : public VekOzmOperator 
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 0: ask IsRunOK
+  int RunOperator() override;  // 0: see IsRunOK
 
  private:
   struct Side {

@@ -17,9 +17,8 @@ class VekPCurve;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// Measures how well two faces join along their edge: gaps, angles between the normals, changes of the curvature across
-// the edge and of its comb, and overlaps, at samples between two points of the edge. The extreme gaps are refined
-// between them.
+// Measures how two faces join along their edge, at samples between two of its points: gaps, angles between the normals,
+// changes of the curvature across the edge and of its comb, and overlaps. Extreme gaps are refined between samples.
 //
 // An orientation of 1 says that a face lies to the left of its p-curve, seen against the surface's normal; -1 to the
 // right. Angles are radians, changes of curvature percent of the mean. The new specifications add the comb, the
@@ -98,7 +97,7 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfSurfaces : public VekGeoOperato
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 0: ask IsRunOK
+  int RunOperator() override;  // 0: see IsRunOK
 
  private:
   struct Side {

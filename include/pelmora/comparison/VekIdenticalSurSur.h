@@ -14,8 +14,7 @@ class PELMORA_EXPORT VekIdenticalSurSur : public VekGeoOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual void SetSurfaces(const VekSurface* first, const VekSurface* second) = 0;  // forgets limits and result
-  // A part of each surface that must lie on the other one, too; null leaves the former. They take effect in the next
-  // run.
+  // A part of each surface that must lie on the other one, too; null keeps the former. The next run uses them.
   virtual void SetLimits(const VekSurLimits* onFirst, const VekSurLimits* onSecond) = 0;
   virtual bool IsIdentical() = 0;
   virtual int GetOrientation() = 0;  // 1: the normals agree, -1: they are opposed, 0: not identical

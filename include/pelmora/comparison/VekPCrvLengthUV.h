@@ -10,7 +10,7 @@ class VekPCurve;
 class PELMORA_EXPORT VekPCrvLengthUV {
  public:
   VekPCrvLengthUV(VekSoftwareConfiguration* configuration, const VekCrvParam& first, const VekCrvParam& second,
-                  VekPCurve* curve, double tolerance);  // `tolerance`: of the whole length
+                  VekPCurve* curve, double tolerance);  // `tolerance`: for the whole length, in the plane
   VekPCrvLengthUV(const VekPCrvLengthUV&) = delete;
   VekPCrvLengthUV& operator=(const VekPCrvLengthUV&) = delete;
 

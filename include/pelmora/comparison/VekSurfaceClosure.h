@@ -24,7 +24,7 @@ class PELMORA_EXPORT VekSurfaceClosure : public VekOzmOperator {
   int Run() override;                        // 1 when closed in place
   bool IsClosedG0();
   bool IsClosedG1();
-  // Returns the change of parameters across the seam, whether the surface is closed or not. The caller owns it.
+  // Returns what maps parameters across the seam, whether the surface is closed or not. The caller owns it.
   VekSurParamTrivialReport* GetParamReport();
 
  protected:

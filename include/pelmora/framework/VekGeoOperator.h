@@ -19,8 +19,7 @@ class PELMORA_EXPORT VekGeoOperator : public VekOzmOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
   static const VekOzmVirtualMetaClass& VekGeoOperator_MetaClass() { return StaticMetaClass(); }
 
-  // Returns the result of RunOperator. The run is timed while the registry of timers is switched on and the class has a
-  // timer.
+  // Returns the result of RunOperator. Timed while the registry of timers is switched on and the class has a timer.
   int Run() override;
   VekTopOperator* IsTopological() override;  // null
   virtual VekGeoOpTimer* GetTimer();         // null: not timed

@@ -37,7 +37,7 @@ class VekUnicodeString;
 // is read through this manager, which converts it for the copies.
 //
 // A manager is made for the container of the inputs, or for a recorded scale when the operator has no geometry of its
-// own; applied once; then handed to the operator, which deletes it. The scale asked for is the debugging switch
+// own; applied once; then given to the operator, which deletes it. The scale asked for is the debugging switch
 // "OzmScaleValue".
 class PELMORA_EXPORT VekGeoQBRScaleManager {
   using Sca = VekGeoQBRScaleManager*;
@@ -136,7 +136,7 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   static void ReadScaleInfo(VekOzmStream& stream, double& scale);
 
   // A configuration older than the running platform: its results at another scale may differ from the recorded ones and
-  // are not compared. A missing configuration counts as closed, so ask only when a manager is attached.
+  // are not compared. A missing configuration counts as closed, so call these only when a manager is attached.
   static bool IsClosedConfig(VekSoftwareConfiguration* configuration, VekOzmOutput& out);  // reports it on `out`
   static bool IsClosedConfig(const VekSoftwareConfiguration* configuration);
 

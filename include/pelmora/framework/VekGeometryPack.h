@@ -28,7 +28,7 @@ class PELMORA_EXPORT VekGeometryPack : public VekOzmVirtual {
   // How UnStream brings geometry into a scaled replay.
   enum XScaleLevel {
     XScaleNone = 0,      // as stored
-    XScaleInput = 1,     // a loader's inputs: it takes the scale manager over and hands it to the operator
+    XScaleInput = 1,     // a loader's inputs: it takes over the scale manager and gives it to the operator
     XScaleReference = 2  // recorded results: the pack closes their scaled container at its end
   };
 

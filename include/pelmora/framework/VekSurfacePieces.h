@@ -13,7 +13,7 @@ class VekSurface;
 // have boxes. A patch is cut into cells: each has the surface's expansion about its middle to the third order, and
 // bounds on how far the surface deviates from it.
 //
-// Pieces are made when they are asked for the first time and kept until the surface changes.
+// Pieces are made at first use and kept until the surface changes.
 class VekSurfacePieces {
  public:
   enum Side { kLowU = 1, kHighU = 2, kLowV = 4, kHighV = 8 };
