@@ -11,8 +11,8 @@ class VekDistanceTool;
 class VekParallelComputer;
 class VekParallelConnectTool;
 
-// Reports whether the edge between two faces, from p3 to p4, is the parallel of a stretch of a guide: then nobody needs
-// to compute that. The stretch runs from p1 on the first guide edge to p2 on the second; they may be one edge.
+// Reports whether the edge between two faces, from p3 to p4, is the parallel of a stretch of a guide, which then need
+// not be computed. The stretch runs from p1 on the first guide edge to p2 on the second; they may be one edge.
 //
 // DecideGoodPOEC places p4, or both ends, before Run judges.
 class PELMORA_EXPORT VekCouplingParallel : public VekCouplingRibbon {

@@ -14,7 +14,7 @@ class VekPointOnEdgeCurve;
 class VekSurface;
 
 // Simplifies a wire on a surface: runs of edges that are one straight line of the surface's parameters, within the
-// tolerance, are replaced by one new edge; others are handed out as they came.
+// tolerance, are replaced by one new edge; others are returned as they were given.
 //
 // From the start of the wire on, the longest run counts. A line of constant u or v is preferred. The ends of the wire
 // move by no more than half the resolution. New curves and points belong to the factory.
