@@ -32,9 +32,7 @@ class PELMORA_EXPORT VekEdgeCrvSimplify : public VekOzmOperator {
   void AddMergedCurve(VekEdgeCurve* edgeCurve, VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end);
   void AddEntry(VekCurve* curve, VekSurface* surface);  // the surface is not kept
   void SetEntries(VekCurve* curve1, VekSurface* surface1, VekCurve* curve2, VekSurface* surface2);
-  void SetForceFirstCurveToRefCurve() {
-    forcesReference_ = true;
-  }  // accepts only edge curves that run as the first entry
+  void SetForceFirstCurveToRefCurve() { forcesReference_ = true; }  // the result must run as the first entry
   // Mappings that turn back are refused, and having no result is no error.
   void SetSimulationMode() { isSimulation_ = true; }
 

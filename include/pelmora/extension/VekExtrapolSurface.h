@@ -25,7 +25,7 @@ class VekTolerance;
 // The surface grows in place: its maximal limits become larger, what existed keeps its points and parameters, and the
 // join is continuous up to the second derivative. How far it goes is counted from the start parameter, along u and
 // along v, always away from the surface on the side asked for. Nothing happens when the surface reaches far enough
-// already. Surfaces without borders, such as planes, stay as they are.
+// already. Unbounded surfaces, such as planes, stay as they are.
 class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator, public VekExtrapolSurfaceTypes {
  public:
   VekExtrapolSurface(VekGeoFactory* factory, VekSurface* surface, const VekSurParam* from, VekSurfaceSide side,

@@ -41,8 +41,9 @@ class PELMORA_EXPORT VekMaxOffset : public VekOzmOperator {
   void Beginning() { region_ = -1; }
   bool GetNextRegion(VekSurLimits** region);
 
-  // These need no run. The limit at one place, on the side that the sign of `side` gives; where there is none, the
-  // threshold is `side`.
+  // These need no run.
+  //
+  // Finds the limit at one place, on the side that the sign of `side` gives; without a limit the threshold is `side`.
   VekThresholdType LocalMaxOffset(const VekSurParam& param, double side, double& threshold);
   // Finds the place with the largest local limit. Returns 0, or 1 when there is no limit or there are limits on both
   // sides.
