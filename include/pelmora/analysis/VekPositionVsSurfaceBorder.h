@@ -33,7 +33,7 @@ struct PELMORA_EXPORT VekPositionVsSurfaceBorder {
                         const VekSurLimits* limits, VekSoftwareConfiguration* configuration, double tolerance = 0);
 
   // Returns 1 for a straight curve on which a parameter is constant, with its value. `sign`: 1 when the other one
-  // grows.
+  // grows, else -1.
   static short IsIsoParametric(const VekPCurve* curve, VekIsoParameter& kind, double& value, short* sign);
   // Returns how many such values the curves of an edge on the surface have: two on a seam.
   static short IsIsoParametric(const VekEdgeCurve* edge, const VekSurface* surface, VekIsoParameter& kind,

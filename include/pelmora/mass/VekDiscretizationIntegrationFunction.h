@@ -24,7 +24,7 @@ class PELMORA_EXPORT VekDiscretizationIntegrationFunction {
   void Remove(int i);
   void Reset() { nodes_.clear(); }
 
-  // The walk: Beginning, then Next before each node.
+  // To walk through the nodes, call Beginning once, then Next before each node.
   void Beginning() { current_ = -1; }
   bool Next() { return ++current_ < Size(); }
   const VekDiscretizationIntegrationParam& Get() const { return nodes_.at(current_); }
