@@ -18,8 +18,7 @@ class PELMORA_EXPORT VekLocalComparison2D : public VekOzmVirtual {
 
   virtual void SetParam(const VekSurParam& param);
   void SetReferenceSurface(VekSurface* reference);  // null: none
-  // Returns the mean ratio of corresponding lengths; 1 means no deformation. Directions in which the reference has no
-  // length don't count.
+  // Returns the mean ratio of lengths; 1: no deformation. Directions in which the reference has no length don't count.
   double GetDeformation() const;
 
  private:

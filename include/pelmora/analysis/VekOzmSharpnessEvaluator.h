@@ -27,8 +27,7 @@ class PELMORA_EXPORT VekOzmSharpnessEvaluator {
   // Returns null for an unknown kind. `points`, `params`: the ends of the stretch; only the check of the joint needs
   // the points. `side`: -1 reverses the edge. `order`: 1 when the first face counts first for the convexity.
   // `orientations1`, `orientations2`: two for each face, whose product is the orientation of its normal.
-  // `skipsShortcuts`: the quick sampling also examines the joint of a fillet with its support, instead of taking it for
-  // smooth.
+  // `skipsShortcuts`: the quick sampling examines the joint of a fillet with its support, too.
   static VekOzmSharpnessEvaluator* CreateSharpnessEvaluator(
       VekOzmSharpnessEvaluation kind, VekSoftwareConfiguration* configuration, double angularTolerance,
       VekPointOnEdgeCurve* const points[2], const VekCrvParam params[2], short side, VekEdgeCurve* edge,

@@ -24,16 +24,14 @@ struct PELMORA_EXPORT VekPositionVsSurfaceBorder {
                         const VekSurface* surface, const VekSurLimits* limits);
   // Returns 1 for a curve that runs along a border: its flag is 1 when the other parameter grows along the curve, else
   // -1. `sense`: 1 when the surface lies to its right, else -1. `tolerance`: how straight it must be; its ends lie on
-  // the border within the resolution. Older levels accept no NURBS, and a trimmed line only when the whole of it is
-  // straight.
+  // the border within the resolution. Older levels refuse NURBS, and trimmed lines that are not straight as a whole.
   static short IsBorder(const VekPCurve* curve, const VekSurface* surface, short* flags, short* sense,
                         const VekSurLimits* limits, VekSoftwareConfiguration* configuration, double tolerance = 0);
   // Finds the curve of an edge that runs along each border, or null; returns how many there are.
   static short IsBorder(const VekEdgeCurve* edge, const VekSurface* surface, VekPCurve** curves,
                         const VekSurLimits* limits, VekSoftwareConfiguration* configuration, double tolerance = 0);
 
-  // Returns 1 for a straight curve on which a parameter is constant, with its value. `sign`: 1 when the other one
-  // grows, else -1.
+  // Returns 1 for a straight curve along which a parameter is constant. `sign`: 1 when the other one grows, else -1.
   static short IsIsoParametric(const VekPCurve* curve, VekIsoParameter& kind, double& value, short* sign);
   // Returns how many such values the curves of an edge on the surface have: two on a seam.
   static short IsIsoParametric(const VekEdgeCurve* edge, const VekSurface* surface, VekIsoParameter& kind,

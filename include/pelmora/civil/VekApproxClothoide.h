@@ -41,8 +41,7 @@ PELMORA_EXPORT long VekComputeParamClothoide(VekSoftwareConfiguration* configura
                                              uchar& hasNoArc);
 // Finds where clothoids of two lengths, with a straight stretch between them, join two circles: they start on their
 // common tangent, each along its own direction, and end on the circles. `orientation1`, `orientation2`: 1 for a circle
-// on the right of the tangent from the first to the second. Returns S_OK; 1, without output, when the circles are too
-// close.
+// on the right of the tangent from the first to the second. Returns S_OK, or 1 for circles too close, without output.
 PELMORA_EXPORT long VekComputeParamClothoide(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                              const VekMathPoint2D& centre1, double radius1, uchar orientation1,
                                              const VekMathPoint2D& centre2, double radius2, uchar orientation2,

@@ -68,8 +68,7 @@ class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
   // The distance between the start tangent of an element at the origin and the parallel tangent of its end circle.
   virtual long ComputeShifting(double& shifting) const;
   virtual double ComputeShifting() const;
-  // Finds the centre of the circle with that radius that touches at t, on the concave side; right of a straight
-  // stretch.
+  // The centre of the circle with that radius that touches at t, on the concave side; right of a straight stretch.
   virtual long ComputeCenterOfCircle(double t, double radius, VekMathPoint2D& centre) const;
   // The circle of curvature; E_FAIL, and no output, where the curve is straight. The orientation is that of
   // VekCivilInput_ClockOrientation, or -1.
@@ -77,9 +76,9 @@ class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
                                  int& orientation) const;
   long ComputeEndCircleData(VekMathPoint2D& point, VekMathPoint2D& centre, double& radius, int& orientation) const;
 
-  // ---- Comparison, dump, record Returns whether both are the same curve within rounding; differences are reported on
-  // the output, when there is one. The transformations (null: none) place this curve and the other one before they are
-  // compared.
+  // ---- Comparison, dump, record
+  // Returns whether both are the same curve within rounding; differences are reported on the output, when there is one.
+  // The transformations (null: none) place this curve and the other one before they are compared.
   bool Compare(const VekBasis2DCurveEvaluator* other, const VekMathTransformation2D* place,
                const VekMathTransformation2D* otherPlace, VekOzmOutput* out) const;
   bool Compare(const VekBasis2DCurveEvaluator* other, VekOzmOutput* out) const {

@@ -53,8 +53,7 @@ class PELMORA_EXPORT VekCivilTransitionDataLineLine : public VekCivilTransitionD
   double value_;
 };
 
-// The type of a transition and its data; it never changes. There are no data when the values given were of another
-// type.
+// The type of a transition and its data; never changes. There are no data when the values given were of another type.
 class PELMORA_EXPORT VekCivilTransitionInfo : public VekPGMCivilTransitionInfo {
  public:
   VekCivilTransitionInfo(VekCivilTransitionType type, std::unique_ptr<VekCivilTransitionData> data)

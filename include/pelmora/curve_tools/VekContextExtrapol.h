@@ -31,9 +31,8 @@ enum VekContextExtrapolDiagnostic {
 // `working` limits are those within which the caller marches, `maximal` ones those that the geometry has at present. An
 // element grows when its place lies on a border of the latter while the other place is inside its working limits. The
 // place holds the parameters of the elements one after the other, a curve's before a surface's. The direction is the
-// tangent of the march there; it may run either way, and points out of the border when something has grown: if
-// necessary, all components given here are negated. A caller whose tangent has more of them asks
-// VekIsDirectionReversed.
+// tangent of the march there; it may run either way, and points out of the border when something has grown: all
+// components given here may be negated for that. A caller whose tangent has more asks VekIsDirectionReversed.
 PELMORA_EXPORT VekContextExtrapolDiagnostic VekContextExtrapol(VekGeoFactory*, VekCurve*, const VekCrvLimits& working1,
                                                                const VekCrvLimits& maximal1, VekCurve*,
                                                                const VekCrvLimits& working2,

@@ -44,8 +44,8 @@ class PELMORA_EXPORT VekNewExtrapolNurbsSurface : public VekExtrapolNurbsSurface
   void SetSpecialSubdiv(unsigned char) {}
   void SetContinuity(int) {}
 
-  // Finds how far the surface can be lengthened on every side, in parameters, before its lines cross. The surface stays
-  // as it is. The length is 0 before this call, and for a surface with a smooth seam or a border that is a point.
+  // Finds how far the surface can be lengthened on every side, in parameters, before its lines cross. Nothing changes.
+  // The length is 0 before this call, and for a surface with a smooth seam or a border that is a point.
   void QuickRun();
   void GetMaxLongOfExtrap(double& length) const { length = longest_; }
 

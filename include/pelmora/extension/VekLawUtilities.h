@@ -6,24 +6,22 @@
 class VekGeoFactory;
 
 // Makes laws from other laws and from tables. New laws belong to the factory and take over the scale option of the
-// (first) law they come from; given laws stay as they are. Calls without a result, as for laws that don't fit together,
-// return null.
+// (first) law they come from; given laws stay as they are. Without a result, as for laws that don't fit, calls return
+// null.
 class PELMORA_EXPORT VekLawUtilities : public VekPGMLawUtilities {
  public:
   explicit VekLawUtilities(VekGeoFactory* factory) : factory_(factory) {}
   VekLawUtilities(VekGeoFactory* factory, VekSoftwareConfiguration* configuration)
       : factory_(factory), configuration_(configuration) {}
 
-  // Returns the parts before and after t in a new array; for a t within the tolerance of an end, null and a copy of the
-  // whole.
+  // Returns the parts before and after t in a new array; at an end, within the tolerance, null and a copy of the law.
   VekLaw** SplitALaw(double t, const VekLaw* law, double tolerance) override;
   double SplitALawDefaultParameterTolerance(int exponent, const VekLaw* law) override;
   // `values`: n, or two for each piece when the law may jump between pieces.
   VekCompositeLaw* CreatePiecewiseLinearLaw(int n, const double* params, const double* values,
                                             int discontinuous) override;
   VekCompositeLaw* CreatePiecewiseConstantLaw(int n, const double* params, const double* values) override;
-  // Returns a periodic spline through the points of a law, on request without its ends; null when the end values
-  // differ.
+  // Returns a periodic spline through the points of a law, if asked without its ends; null when end values differ.
   VekSplineLaw* CreateClosedSplineLaw(VekSplineLaw* law, int dropEnds) override;
   VekSplineLaw* CreateClosedSplineLaw1(double* const limits, int n, double* params, double* values, double paramTol,
                                        double valueTol) override;

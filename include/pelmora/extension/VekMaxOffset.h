@@ -42,11 +42,10 @@ class PELMORA_EXPORT VekMaxOffset : public VekOzmOperator {
   bool GetNextRegion(VekSurLimits** region);
 
   // These need no run.
-  //
+
   // Finds the limit at one place, on the side that the sign of `side` gives; without a limit the threshold is `side`.
   VekThresholdType LocalMaxOffset(const VekSurParam& param, double side, double& threshold);
-  // Finds the place with the largest local limit. Returns 0, or 1 when there is no limit or there are limits on both
-  // sides.
+  // Finds the place with the largest local limit. Returns 1 without a limit or with limits on both sides, else 0.
   long MaximizeMaxOffset(VekSurLimits& limits, double& value, VekSurParam& param, double tolForCst);
   // The same as a run, but along a curve on the surface. Returns 0 when the curve isn't on it.
   int RunWithGuidePCurve(VekPCurve* guide, VekCrvLimits& limits, VekMaxOffsetRunOption sides,

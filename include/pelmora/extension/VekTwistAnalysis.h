@@ -27,8 +27,7 @@ class PELMORA_EXPORT VekTwistAnalysis : public VekGeoOperator {
   bool IsTwisted() { return !twists_.empty(); }
   void GetTwistUV(double& u, double& v);                 // the first one; unchanged when there is none
   void GetTwistUVs(bool& filled, VekRawColldouble& uv);  // all that were found, u and v in turn
-  // The largest curvature. Returns false, and an infinite one, unless it was recorded on a surface that respects a
-  // threshold.
+  // The largest curvature. Returns false, and an infinite one, unless recorded on a surface that respects a threshold.
   bool GetMaxCurvature(double& curvature);
 
   const VekOzmVirtualMetaClass& GetMetaClass() const override;

@@ -11,8 +11,7 @@
 // the computation as it was before.
 class PELMORA_EXPORT VekMassProperties3DPartialFace : public VekGeoOperator {
  public:
-  // `edgeTag`, `faceTag`: the caller's names of the edge and the face. An owned computation is deleted with the
-  // operator.
+  // `edgeTag`, `faceTag`: the caller's names. An owned computation is deleted with the operator.
   VekMassProperties3DPartialFace(VekGeoFactory* factory, VekMassProperties3D* computation, short isNewLoop, short side,
                                  VekPCurve* curve, const VekCrvParam& start, const VekCrvParam& end, int edgeTag,
                                  int faceTag, bool ownsComputation);
