@@ -60,8 +60,8 @@ class PELMORA_EXPORT VekOzmSharpnessEvaluator {
   VekTopSharpness result_;
 };
 
-// Makes every evaluator that knows the points of its stretch one by the check of the joint, in the whole process. On
-// from the start where the environment switch of that name is 1 or more.
+// A switch for the whole process: every evaluator that has the points of its stretch then checks the joint. On from the
+// start where the environment switch of that name is 1 or more.
 class PELMORA_EXPORT VekOzmSharpnessEvaluator_CONNECT_CHECKER {
  public:
   static bool IsForced();

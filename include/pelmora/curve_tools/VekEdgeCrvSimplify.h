@@ -21,8 +21,8 @@ class VekSurface;
 // Gives an edge curve of just the wanted curves, the entries, where these stand in edge curves that hold more.
 //
 // The run looks for an edge curve of exactly the entries among the given ones and those inside them; an intersection
-// curve comes before others. When there is none, the first question for the result builds one from the mappings that
-// the given edge curves know, and passes their sharpness on to it. Everything found or built belongs to the factory.
+// curve comes before others. When there is none, the first query for the result builds one from the mappings that the
+// given edge curves know, and passes their sharpness on to it. Everything found or built belongs to the factory.
 class PELMORA_EXPORT VekEdgeCrvSimplify : public VekOzmOperator {
  public:
   VekEdgeCrvSimplify(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);

@@ -21,7 +21,7 @@ class PELMORA_EXPORT VekLawUtilities : public VekPGMLawUtilities {
   VekCompositeLaw* CreatePiecewiseLinearLaw(int n, const double* params, const double* values,
                                             int discontinuous) override;
   VekCompositeLaw* CreatePiecewiseConstantLaw(int n, const double* params, const double* values) override;
-  // Returns a periodic spline through the points of a law, if asked without its ends; null when end values differ.
+  // Returns a periodic spline through the points of a law, without its ends if asked; null when end values differ.
   VekSplineLaw* CreateClosedSplineLaw(VekSplineLaw* law, int dropEnds) override;
   VekSplineLaw* CreateClosedSplineLaw1(double* const limits, int n, double* params, double* values, double paramTol,
                                        double valueTol) override;
