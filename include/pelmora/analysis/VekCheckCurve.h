@@ -8,11 +8,11 @@ class VekError;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// Whether a curve is sound: not shorter than the resolution, without places where it stands still, and a curve on a
-// surface without loops. On request also whether its arcs are evenly parametrised, whether the curves of an edge curve
-// agree, whether its ends turn back, and whether it lies inside its own boxes.
+// Checks that a curve is not shorter than the resolution, stands still nowhere and, on a surface, does not cross
+// itself. On request also checks whether its arcs are evenly parametrised, whether the curves of an edge curve agree,
+// whether its ends turn back, and whether it lies inside its own boxes.
 //
-// Findings are counted and reported to an output. A run may be repeated; it forgets the former findings.
+// Findings are counted and reported to an output. A run may be repeated; it discards the former findings.
 class PELMORA_EXPORT VekCheckCurve : public VekOzmOperator {
  public:
   VekCheckCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve);
@@ -24,7 +24,7 @@ class PELMORA_EXPORT VekCheckCurve : public VekOzmOperator {
   void SetOutput(VekOzmOutput& out) { out_ = &out; }
   void SetConsoleOutput();
   void SetAdvancedMode() { isAdvanced_ = true; }  // looks for ends that turn back
-  void SetOnlyErrors() { isThorough_ = true; }    // in spite of its name: checks arcs, edge curves and boxes as well
+  void SetOnlyErrors() { isThorough_ = true; }    // despite its name, also checks arcs, edge curves and boxes
   void SetCheckEdgeGap(bool isOn) { checksEdgeGap_ = isOn; }
   void setOnlyTangentDiagnostic() { measuresGap_ = false; }  // the diagnostic below leaves the gaps out
 
@@ -34,8 +34,8 @@ class PELMORA_EXPORT VekCheckCurve : public VekOzmOperator {
   // One object for each error; null for none. The caller releases them (Flush) and deletes the array.
   VekError** GetCheckResult(int& count) const;
 
-  // How the two surfaces along an edge curve meet: returns 1, with the surfaces, where the angle is small but changes
-  // along the edge. The gap diagnostic is 1 above the resolution, 2 above a tenth of it, else 0.
+  // Returns 1, with the two surfaces along an edge curve, when they meet at a small angle that changes along the edge.
+  // The gap diagnostic is 1 above the resolution, 2 above a tenth of it, else 0.
   int GetTangentDiagnostic(int* gapDiagnostic, VekSurface** surface1, VekSurface** surface2);
 
  protected:

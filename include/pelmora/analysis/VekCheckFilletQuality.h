@@ -6,9 +6,9 @@ class VekGeoFactory;
 class VekSoftwareConfiguration;
 class VekSurface;
 
-// How well a fillet meets its supports along the two borders that run along it: the largest and the mean distance, and
-// the same of the angle between the normals. The time taken, elapsed and of the processor, is added in seconds. 0
-// always: what an error leaves unmeasured is 0, and its time is not added.
+// Measures how well a fillet meets its supports along the two borders that run along it: the largest and the mean
+// distance, and the same for the angle between the normals. Adds the elapsed and the processor time, in seconds, to
+// `time`. Always returns 0: what an error leaves unmeasured is 0, and its time is not added.
 PELMORA_EXPORT int VekCheckFilletQuality(VekGeoFactory* factory, VekSurface* support1, VekSurface* support2,
                                          VekSurface* fillet, double distance[2], double angle[2], double time[2],
                                          VekSoftwareConfiguration* configuration);

@@ -6,8 +6,8 @@
 
 class VekSurface;
 
-// Whether the plane at which a non-linear transformation cuts space meets the surface that it is applied to. It is
-// asked directly, not run. The lines, the point and the half-plane that show the transformation stay in the container.
+// Checks whether the plane at which a non-linear transformation cuts space meets the surface that it is applied to. The
+// queries need no run. The lines, the point and the half-plane that show the transformation stay in the container.
 class PELMORA_EXPORT VekCheckNLTSurface : public VekOzmOperator {
  public:
   VekCheckNLTSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface);
@@ -17,7 +17,7 @@ class PELMORA_EXPORT VekCheckNLTSurface : public VekOzmOperator {
   void SetOutput(VekOzmOutput&) {}
   void SetConsoleOutput() {}
 
-  int CheckCutRipPlane();        // in how many curves they meet
+  int CheckCutRipPlane();        // returns in how many curves they meet
   void CreateTransfoElements();  // the half-plane alone
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
 

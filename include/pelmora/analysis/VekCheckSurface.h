@@ -8,7 +8,7 @@ class VekCurve;
 class VekError;
 class VekSurface;
 
-// Whether a surface is sound: its functions and its evaluation agree, its patches fit together up to the second
+// Checks whether a surface is sound: its functions and its evaluation agree, its patches fit together up to the second
 // derivative, its numbers are precise enough, and its borders don't cross each other. In advanced mode also whether its
 // borders are sound curves and whether it lies inside its own boxes.
 //

@@ -11,11 +11,11 @@ class VekMathVector2D;
 class VekSurface;
 class VekSurParam;
 
-// The principal curvatures of a surface without the unrest that short arcs along the borders of NURBS surfaces bring:
-// their knots are taken out as long as the surface hardly moves. It answers from the moment it is made.
+// The principal curvatures of a surface without the noise that short arcs along the borders of NURBS surfaces cause:
+// their knots are removed as long as the surface hardly moves. Queries need no run.
 class PELMORA_EXPORT VekCleanedLocalAnalysis2D : public VekGeoOperator {
  public:
-  // How far the surface may move; 0: the resolution.
+  // `maxDeformation`: how far the surface may move; 0: the resolution.
   VekCleanedLocalAnalysis2D(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
                             double maxDeformation);
   ~VekCleanedLocalAnalysis2D() override;

@@ -12,7 +12,7 @@ class VekEdgeCurve;
 class VekPointOnEdgeCurve;
 
 // Joins edge curves that follow each other on the same curves into one: each of them must have the same curves, or
-// lines that prolong each other. The result stands on the curves of one of them, the pivot.
+// lines that prolong each other. The result has the curves of one of them, the pivot.
 class PELMORA_EXPORT VekConcatenateEdgeCurves : public VekGeoOperator {
  public:
   VekConcatenateEdgeCurves(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);
@@ -24,10 +24,10 @@ class PELMORA_EXPORT VekConcatenateEdgeCurves : public VekGeoOperator {
   // The curve of the pivot that a curve of an input lies on, and how parameters are carried there. Null when unknown.
   void GetCorrespondingCurve(const VekEdgeCurve* edge, const VekCurve* curve, VekCurve*& onPivot,
                              VekMathTransformation1D& map) const;
-  // From the reference curve of an input to that of the result.
+  // Maps parameters of an input's reference curve to that of the result.
   void GetCorrespondingTransformation1D(const VekEdgeCurve* edge, VekMathTransformation1D& map) const;
-  // Whether the second edge can follow the first. `current`, when it holds a curve, is followed into the second edge,
-  // and `previous` gets it; otherwise the first pair is taken.
+  // Returns whether the second edge can follow the first. `current`, when it holds a curve, is followed into the second
+  // edge, and `previous` gets it; otherwise the first pair is taken.
   static bool IsConcatenable(const VekEdgeCurve* edge1, const VekPointOnEdgeCurve* start1,
                              const VekPointOnEdgeCurve* end1, const VekEdgeCurve* edge2,
                              const VekPointOnEdgeCurve* start2, const VekPointOnEdgeCurve* end2,

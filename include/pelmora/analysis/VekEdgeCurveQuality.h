@@ -12,12 +12,12 @@ class VekEdgeCurve;
 class VekGeoFactory;
 class VekPointOnEdgeCurve;
 
-// How well the curves of an edge curve fit together between two of its points, and at which angle the surfaces below
-// them meet. Without points it looks at the whole edge curve.
+// Measures how well the curves of an edge curve fit together between two of its points, and at which angle the surfaces
+// below them meet. Without points, the whole edge curve counts.
 //
 // Made with two of the curves, it compares these; made with an array, all of them, or all that the edge curve has when
 // the array is empty. A curve of another edge curve raises VekGeoOpeInputError. Gaps are measured at samples and
-// refined at the feet of the points there. Make a new one for each question: gap queries leave traces in the next one.
+// refined at the feet of the points there. Use a new object for each query: a gap query influences the next one.
 class PELMORA_EXPORT VekEdgeCurveQuality : public VekPGMEdgeCurveQuality {
  public:
   VekEdgeCurveQuality(VekGeoFactory* factory, VekEdgeCurve* edgeCurve, const VekPointOnEdgeCurve* start,
@@ -33,17 +33,17 @@ class PELMORA_EXPORT VekEdgeCurveQuality : public VekPGMEdgeCurveQuality {
   VekEdgeCurveQuality& operator=(const VekEdgeCurveQuality&) = delete;
   ~VekEdgeCurveQuality() override;
 
-  // The largest distance between the two curves, and where it is on each (null: not wanted). With a tolerance above the
-  // resolution the curves are first tried for confusion, which finds the gap where it can.
+  // Returns the largest distance between the two curves, and where it is on each (null: not wanted). With a tolerance
+  // above the resolution, a test whether the curves coincide comes first, and gives the gap where it can.
   double ComputeMaxGap(VekCrvParam* onCurve1, VekCrvParam* onCurve2, double tolerance) override;
   // The largest distance between any two of the curves. With tolerance 0, both points and no places wanted, all curves
   // are sampled together: quicker, and the only way to the list below.
   double ComputeGlobalMaxGap(VekCrvParam* onCurve1, VekCrvParam* onCurve2, double tolerance) override;
   void GetListOfCurvesOfGlobalMaxGap(VekListPtrVekCurve& curves) const;  // appends; a curve may come several times
 
-  // Both curves must be p-curves. The smallest and largest angle between the normals of the supports, from its sine:
-  // in [-pi/2, pi/2], positive when the normals and the edge tangent are right-handed. [pi/2, -pi/2]: no place with
-  // normals.
+  // Both curves must be p-curves. Returns the smallest and largest angle between the normals of the supports, from its
+  // sine: in [-pi/2, pi/2], positive when the normals and the edge tangent are right-handed; [pi/2, -pi/2] when no
+  // place has normals.
   VekMathInterval ComputeMinMaxAngle() override;
   // The same in (-pi, pi]. Orientations of -1 reverse the two normals and the tangent.
   VekMathInterval ComputeOrientedMinMaxAngle(int orientation1, int orientation2, int orientation3) override;

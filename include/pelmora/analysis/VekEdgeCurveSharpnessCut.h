@@ -14,14 +14,14 @@ class VekPointOnEdgeCurve;
 class VekSurface;
 
 // Cuts a stretch of an edge into zones where its two faces meet sharply, and zones where they run on smoothly. Can also
-// tell the smallest and the largest angle between the normals of the faces.
+// find the smallest and the largest angle between the normals of the faces.
 //
 // Sharpness is judged by the sine of that angle: faces folded back onto each other count as smooth. A sharp stretch is
 // cut where the edge turns from convex to concave. Points between zones are new ones of the factory, which keeps them.
-// To be run once.
+// Run it once only.
 class PELMORA_EXPORT VekEdgeCurveSharpnessCut : public VekGeoOperator {
  public:
-  // Side -1 reverses the edge on face 1, an orientation of -1 the normal of a face.
+  // `side`: -1 reverses the edge on face 1. `orientation1`, `orientation2`: -1 reverses the normal of that face.
   VekEdgeCurveSharpnessCut(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,
                            VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end, short side, VekPCurve* pcurve1,
                            VekSurface* surface1, short orientation1, VekPCurve* pcurve2, VekSurface* surface2,

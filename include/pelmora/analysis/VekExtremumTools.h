@@ -10,8 +10,8 @@ class VekGeoFactory;
 class VekMathPoint;
 class VekSoftwareConfiguration;
 
-// Extreme distances in one call, without errors: S_OK, E_INVALIDARG for missing input, E_FAIL when nothing could be
-// computed. The lists are emptied first and then hold one value for each place.
+// Finds extreme distances in one call. Nothing is raised: calls return S_OK, E_INVALIDARG for missing input, or E_FAIL
+// when nothing could be computed. The lists are emptied first and then hold one value for each place.
 struct PELMORA_EXPORT VekExtremumTools {
   using Reals = VekRawColldouble;
 

@@ -29,9 +29,9 @@ class PELMORA_EXPORT VekLocalAnalysis2D : public VekOzmVirtual {
   // The directions are unit vectors, of the parameter plane and of space. At an umbilic the first one runs along u.
   virtual void GetMinMaxCurvaturesAndDirections(double& kmin, double& kmax, VekMathVector2D& min2D,
                                                 VekMathVector2D& max2D, VekMathVector& min3D, VekMathVector& max3D);
-  // Of the normal section along du Su + dv Sv; a huge value when that vector vanishes.
+  // Returns the curvature of the normal section along du Su + dv Sv; a huge value when that vector vanishes.
   virtual double GetCurvatureAlongDirection(const double& du, const double& dv);
-  // The part of a vector in the tangent plane as a Su + b Sv. 1, or 0 with a = b = 0 where there is no such plane.
+  // Finds a vector's part in the tangent plane, as a Su + b Sv. Returns 1, or 0 with a = b = 0 without such a plane.
   virtual int ProjectVector(const VekMathVector& vector, double& a, double& b);
   virtual void ReservedSlot9() {}
   virtual int IsARegularParam();  // 1 where the surface has a normal

@@ -29,7 +29,7 @@ class PELMORA_EXPORT VekLocalAnalysis2DImpl : public VekOzmOperator {
     double directions2D[2][2] = {}, directions3D[2][3] = {};  // of the smallest and of the largest curvature
     double alongDirection = 0;
     double projected[2] = {0, 0};
-    double isRegular = 0;  // 1 or 0, told with the projection
+    double isRegular = 0;  // 1 or 0, set with the projection
   };
 
   VekLocalAnalysis2DImpl(VekSoftwareConfiguration* configuration, const VekSurface* surface, const VekSurParam& param);

@@ -18,7 +18,7 @@ class PELMORA_EXPORT VekLocalComparison2D : public VekOzmVirtual {
 
   virtual void SetParam(const VekSurParam& param);
   void SetReferenceSurface(VekSurface* reference);  // null: none
-  // The mean ratio of corresponding lengths: 1 for none. Directions in which the reference has no length don't count.
+  // Returns the mean ratio of lengths; 1: no deformation. Directions in which the reference has no length don't count.
   double GetDeformation() const;
 
  private:

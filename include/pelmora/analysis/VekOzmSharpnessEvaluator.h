@@ -17,17 +17,17 @@ struct VekTopSharpness {
 enum VekOzmSharpnessEvaluation {
   VekSharpnessSampling = 1,
   VekSharpnessQuickSampling = 2,  // without convexity unless it is asked for
-  VekSharpnessConnectChecker = 3  // by the check of the joint, without convexity: faces folded back count as smooth
+  VekSharpnessConnectChecker = 3  // checks the joint, without convexity; faces folded back count as smooth
 };
 
-// Whether the edge between two faces is sharp along a stretch of its curve, and whether it is convex. Everything is
-// borrowed.
+// Finds whether the edge between two faces is sharp along a stretch of its curve, and whether it is convex. Everything
+// is borrowed.
 class PELMORA_EXPORT VekOzmSharpnessEvaluator {
  public:
-  // points and params: the ends of the stretch; only the check of the joint needs the points. side: -1 turns the edge
-  // round. order: 1 when the first face counts first for the convexity. Two orientations for each face: that of its
-  // normal is their product. skipsShortcuts: the quick sampling does not take the joint of a fillet with its support
-  // for smooth unseen. Null for an unknown kind.
+  // Returns null for an unknown kind. `points`, `params`: the ends of the stretch; only the check of the joint needs
+  // the points. `side`: -1 reverses the edge. `order`: 1 when the first face counts first for the convexity.
+  // `orientations1`, `orientations2`: two for each face, whose product is the orientation of its normal.
+  // `skipsShortcuts`: the quick sampling examines the joint of a fillet with its support, too.
   static VekOzmSharpnessEvaluator* CreateSharpnessEvaluator(
       VekOzmSharpnessEvaluation kind, VekSoftwareConfiguration* configuration, double angularTolerance,
       VekPointOnEdgeCurve* const points[2], const VekCrvParam params[2], short side, VekEdgeCurve* edge,
@@ -60,8 +60,8 @@ class PELMORA_EXPORT VekOzmSharpnessEvaluator {
   VekTopSharpness result_;
 };
 
-// Makes every evaluator that knows the points of its stretch one by the check of the joint, in the whole process. On
-// from the start where the environment switch of that name is 1 or more.
+// A switch for the whole process: every evaluator that has the points of its stretch then checks the joint. On from the
+// start where the environment switch of that name is 1 or more.
 class PELMORA_EXPORT VekOzmSharpnessEvaluator_CONNECT_CHECKER {
  public:
   static bool IsForced();

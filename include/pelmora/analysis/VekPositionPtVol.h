@@ -11,11 +11,12 @@
 class VekPCurve;
 class VekSurface;
 
-// Reports whether a point lies in a closed volume, from the faces of its shell: how often a ray from the point leaves
-// it. A ray that meets a border of a face, or grazes one, is replaced by another.
+// Finds whether a point lies in a closed volume, by the places where a ray from the point passes the faces of its
+// shell. A ray that meets a border of a face, or grazes one, is replaced by another.
 class PELMORA_EXPORT VekPositionPtVol : public VekGeoOperator {
  public:
-  // counts: the p-curves of each face; these stand face after face, with the parameters between which they bound it.
+  // `counts`: the number of p-curves of each face. `curves`, `starts`, `ends`: face after face, the p-curves and the
+  // parameters between which they bound it.
   VekPositionPtVol(VekGeoFactory* factory, int faceCount, const int* counts, VekPCurve* const* curves,
                    const VekCrvParam* starts, const VekCrvParam* ends, const VekMathBox* boxes,
                    const VekMathPoint& point, double tolerance)

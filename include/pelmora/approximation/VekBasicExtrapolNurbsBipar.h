@@ -7,15 +7,15 @@
 
 class VekFrFNurbsBipar;
 
-// Makes a patch that goes on from a border of a NURBS surface, one Bezier arc of degree 1 or 2 across it, with the same
-// tangent planes or also the same curvatures. The surface is first cut at the border.
+// Extends a NURBS surface beyond a border by a patch, one Bezier arc of degree 1 or 2 across it, with the same tangent
+// planes or also the same curvatures. The surface is first cut at the border.
 class PELMORA_EXPORT VekBasicExtrapolNurbsBipar : public VekOzmVirtual {
  public:
-  // Side 0 goes on along u beyond u = cut, side 1 along v; `low` and `high` are the part of the border to keep. The
-  // length is that of the patch in space, on average. Order 1 or 2; orientation 1 beyond the high end, -1 the low one.
-  // Where that leaves less than half an arc of the surface, its other part stays and the patch lies over it.
-  // Other orders, sides and empty ranges raise VekFrFOpeInputError, and so does a run of order 2 where the surface has
-  // no tangent across the border.
+  // `side`: 0 extends along u beyond u = `cut`, 1 along v. `low`, `high`: the part of the border to keep. `length`:
+  // that of the patch in space, on average. `order`: 1 or 2. `orientation`: 1 beyond the high end, -1 the low one.
+  // Where that leaves less than half an arc of the surface, its other part stays and the patch lies over it. Other
+  // orders, sides and empty ranges raise VekFrFOpeInputError, and so does a run of order 2 where the surface has no
+  // tangent across the border.
   VekBasicExtrapolNurbsBipar(VekSoftwareConfiguration* configuration, VekFrFNurbsBipar* surface, int side, double cut,
                              double low, double high, double length, int order, int orientation);
   ~VekBasicExtrapolNurbsBipar() override;

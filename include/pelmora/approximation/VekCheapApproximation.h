@@ -19,7 +19,8 @@ class PELMORA_EXPORT VekCheapApproximation : public VekOzmVirtual {
   void SetMaxDepth(int depth) { maxDepth_ = depth; }         // at most 2 to that power arcs; 10 by default
   void SetInternalContinuity(int order) { inner_ = order; }  // between arcs; 1 by default
   int Run();                                                 // 0 when all functions hold the tolerance
-  // From 0; the caller's. Also there when the depth did not suffice for the tolerance; null without one.
+  // `i`: from 0. The caller deletes the result, which may miss the tolerance when the depth did not suffice. Null
+  // without one.
   VekMathFunctionX* GetResult(int i) const;
 
   // The values (first derivatives) of one function, or for a negative rank of all.

@@ -3,7 +3,7 @@
 #include "PelmoraExport.h"
 
 // The cosine transform of 16 samples, not normalised: out[k] is the sum of in[j] cos(pi k (j + 1/2) / 16). Large values
-// at high k tell of quick changes. Other counts are not provided and leave `out` as it is.
+// at high k mean quick changes. Other counts are not provided and leave `out` as it is.
 PELMORA_EXPORT void VekCosineTransform1D(const double* in, int n, double* out);
-// Of every row, then of every column of the result.
+// Transforms every row, then every column of the result.
 PELMORA_EXPORT void VekCosineTransform2D(const double* in, int rows, int columns, double* out);

@@ -23,17 +23,18 @@ class PELMORA_EXPORT VekFrFApproxCurve : public VekOzmOperator {
   virtual void SetInternalMinLength(double length) = 0;   // arcs shorter than it are not cut; the tolerance by default
   virtual VekCurve* GetCurve() = 0;                       // null without a successful run
   virtual double GetDeviation() = 0;                      // -1 before a run
-  // Parameters at which a cut is wanted, where one is needed at all; those of first rank before the others.
+  // Cuts that are needed are preferably made at these parameters; those of first rank come before the others.
   virtual void SetPreferenceCuts(const VekRawColldouble& parameters) = 0;
   virtual void SetFirstRankPreferenceCuts(const VekRawColldouble& parameters) = 0;
   // Orders of the derivatives that the result shares with the input at its ends: 0, 1 or 2.
   virtual void SetSideContinuities(int left, int right) = 0;
   virtual void SetSideContinuity(int both) = 0;
   virtual void SetInternalContinuity(int order) = 0;  // between arcs; 2 by default
-  // The result gets these knots, stretched over the input's parameters. With 1 it has their degree, too.
+  // The result gets these knots, stretched over the input's parameters. `keepMultiplicities`: 1 keeps their degree,
+  // too.
   virtual void SetKnotVector(const VekKnotVector* knots, int keepMultiplicities) = 0;
   virtual void SetMinDegree(int degree) = 0;
   virtual void SetToleranceIn3D() = 0;    // of a curve on a support: the tolerance counts in space
-  virtual void SetDoubleInsertion() = 0;  // a break of the input is led across by a short arc
+  virtual void SetDoubleInsertion() = 0;  // a short arc bridges a break of the input
   virtual void SetC0Knots() = 0;          // breaks of the input may stay
 };

@@ -22,7 +22,7 @@ class PELMORA_EXPORT VekFrFApproxSurface : public VekOzmOperator {
   virtual void SetInternalMinLength(double length) = 0;  // patches shorter than it are not cut
   virtual VekNurbsSurface* GetResult() = 0;              // null without a successful run
   virtual double GetDeviation() = 0;
-  // Parameters at which a cut is wanted, where one is needed at all; mandatory ones before the others.
+  // Cuts that are needed are preferably made at these parameters; mandatory ones come before the others.
   virtual void SetPreferenceCuts(const VekRawColldouble& u, const VekRawColldouble& v) = 0;
   virtual void SetMandatoryCuts(const VekRawColldouble& u, const VekRawColldouble& v) = 0;
   // No cut closer to a centre than its radius.
@@ -33,10 +33,10 @@ class PELMORA_EXPORT VekFrFApproxSurface : public VekOzmOperator {
   virtual void SetMinDegree(int u, int v) = 0;
   virtual void SetOrderIfOneArc(int u, int v) = 0;       // derivatives kept at the borders of a single patch
   virtual void SetInternalContinuity(int u, int v) = 0;  // between patches; 2 by default
-  virtual void SetDoubleInsertion() = 0;                 // a break of the input is led across by a narrow patch
+  virtual void SetDoubleInsertion() = 0;                 // a narrow patch bridges a break of the input
   virtual void SetC0Knots() = 0;                         // breaks of the input may stay
   virtual void GetNumberOfDoubleInsertions(int& u, int& v) = 0;
-  // Where the limits keep u farther off than this, no patches are spent on v. Off by default.
+  // When the limits keep the deviation along u above this, no patches are spent on v. Off by default.
   virtual void SetMaxUsefulDeviation(double deviation) = 0;
   virtual int GetToleranceDiagnostic() = 0;  // 1: a patch outside the tolerance could not be cut
 };

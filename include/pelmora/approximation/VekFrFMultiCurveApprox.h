@@ -18,8 +18,8 @@ class PELMORA_EXPORT VekFrFMultiCurveApprox : public VekOzmOperator {
   virtual double GetDeviation() = 0;                   // the largest of all; -1 before a run
   virtual double GetElementDeviation(int i) = 0;
   virtual void SetElementTolerance(double tolerance, int i) = 0;
-  // No cut closer to the ends of an arc than this length along the element; 0 by default. The largest of all counts, or
-  // the smallest.
+  // No cut closer to the ends of an arc than this length along the element; 0 by default. The largest of all elements
+  // counts, or the smallest with SetCombineByMinimum.
   virtual void SetElementSecondTolerance(double tolerance, int i) = 0;
   virtual void SetCombineByMinimum(int byMinimum) = 0;
   virtual void SetElementOrientation(int orientation, int i) = 0;  // -1: runs against the reference

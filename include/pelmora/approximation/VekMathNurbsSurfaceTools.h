@@ -13,7 +13,7 @@ class PELMORA_EXPORT VekMathNurbsSurfaceTools : public VekOzmVirtual {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual void GetGlobalEquation(VekMathFunctionXY*& x, VekMathFunctionXY*& y, VekMathFunctionXY*& z) = 0;
-  // The pieces with u running fastest, and how many there are along u and along v. Returns the latter.
+  // Lists the pieces with u running fastest. `alongU`, `alongV`: how many there are; the latter is also returned.
   virtual int ConvertToC2NurbsSurfaces(VekGeoFactory* factory, VekListPtrVekSurface& surfaces, int& alongU,
                                        int& alongV) = 0;
 };

@@ -6,7 +6,7 @@
 class VekCurve;
 class VekKnotVector;
 
-// Edits a copy of a NURBS curve or p-NURBS, and makes a new curve of it when it is run. The input never changes.
+// Edits a copy of a NURBS curve or p-NURBS, and makes a new curve from it when run. The input never changes.
 //
 // Ranks count distinct knots from 1. `left` and `right` are the orders of the derivatives that an edit which moves the
 // curve keeps at its ends. Inner knots stay at least C2. Inserting knots, raising the degree, cutting and inverting
@@ -17,7 +17,7 @@ class PELMORA_EXPORT VekNurbsCurveTools : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  virtual VekNurbsToolsInfo SetTolerance(double tolerance) = 0;  // knots nearer along the curve are one
+  virtual VekNurbsToolsInfo SetTolerance(double tolerance) = 0;  // knots closer along the curve count as one
   virtual VekNurbsToolsInfo SetMaxDegree(int degree) = 0;        // 11 by default
   virtual VekNurbsToolsInfo GetDegree(int& degree) = 0;
   virtual VekNurbsToolsInfo GetNumberOfKnots(int& count) = 0;

@@ -28,8 +28,8 @@ class PELMORA_EXPORT VekNurbsQuality : public VekOzmOperator {
   VekNurbsQuality(VekGeoFactory* factory, VekFrFNurbsBipar* surface) : VekNurbsQuality(factory, nullptr, surface) {}
   ~VekNurbsQuality() override;
 
-  // Only what is asked for is looked for. The value is the threshold: a length, a radius or a ratio; it counts for
-  // nothing where the model decides.
+  // A check looks only for the types added. `value`: the threshold, a length, a radius or a ratio; unused where the
+  // model decides.
   void AddDiagnosticTypeToCheck(VekGeometricalNurbsDiagnosticType type, VekGeometricalNurbsDiagnosticSeverity severity,
                                 double value, VekGeometricalNurbsDiagnosticCheckMode mode = VekNurbsFirstOnly);
   int AddTypeToCorrect(VekGeometricalNurbsDiagnosticType type);  // 0; -1 for a defect that cannot be mended

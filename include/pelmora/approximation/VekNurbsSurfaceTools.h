@@ -7,8 +7,8 @@ class VekCurve;
 class VekKnotVector;
 class VekSurface;
 
-// Edits a copy of a NURBS surface, and makes a new surface of it when it is run: see VekNurbsCurveTools. What ends in U
-// or V works along that direction.
+// Edits a copy of a NURBS surface, and makes a new surface from it when run: see VekNurbsCurveTools. Calls that end in
+// U or V work along that direction.
 class PELMORA_EXPORT VekNurbsSurfaceTools : public VekGeoOperator {
  public:
   using Info = VekNurbsToolsInfo;
@@ -34,7 +34,7 @@ class PELMORA_EXPORT VekNurbsSurfaceTools : public VekGeoOperator {
   virtual Info KnotRemovalV(int rank) = 0;
   virtual Info KnotReplaceU(int rank, double value, int left, int right) = 0;
   virtual Info KnotReplaceV(int rank, double value, int left, int right) = 0;
-  // All of an edit along both directions, or nothing of it.
+  // Edits both directions, or neither.
   virtual Info ImposeParametrization(const VekSurface* other, int leftU, int rightU, int leftV, int rightV) = 0;
   virtual Info ImposeParametrizationU(const VekCurve* other, int left, int right) = 0;
   virtual Info ImposeParametrizationV(const VekCurve* other, int left, int right) = 0;

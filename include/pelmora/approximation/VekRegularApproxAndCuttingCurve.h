@@ -5,8 +5,8 @@
 class VekCrvLimits;
 class VekCurve;
 
-// Approximates a curve by NURBS curves of a continuity, cut where the curve itself is less smooth. Run returns how many
-// pieces there are, 0 for a failure. Arrays belong to the operator, curves to the factory.
+// Approximates a curve by NURBS curves of a given continuity, cut where the curve itself is less smooth. Run returns
+// how many pieces there are, 0 for a failure. Arrays belong to the operator, curves to the factory.
 class PELMORA_EXPORT VekRegularApproxAndCuttingCurve : public VekOzmOperator {
  public:
   explicit VekRegularApproxAndCuttingCurve(VekGeoFactory* factory);
@@ -19,6 +19,6 @@ class PELMORA_EXPORT VekRegularApproxAndCuttingCurve : public VekOzmOperator {
   virtual void AllowCutting() = 0;
   virtual void GetCuts(int& count, double*& params) = 0;
   virtual VekCurve* GetCurve() = 0;                           // the only piece; null when there are several
-  virtual void GetCurves(int& cuts, VekCurve**& pieces) = 0;  // one piece more than cuts; 0 and null for one alone
+  virtual void GetCurves(int& cuts, VekCurve**& pieces) = 0;  // one piece more than cuts; 0 and null for a single piece
   virtual double GetDeviation() = 0;
 };

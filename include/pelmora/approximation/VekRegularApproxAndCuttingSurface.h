@@ -5,7 +5,7 @@
 class VekSurLimits;
 class VekSurface;
 
-// Approximates a surface by NURBS surfaces of a continuity, cut along the lines where the surface itself is less
+// Approximates a surface by NURBS surfaces of a given continuity, cut along the lines where the surface itself is less
 // smooth. Run returns how many pieces there are, 0 for a failure. Arrays belong to the operator, surfaces to the
 // factory.
 class PELMORA_EXPORT VekRegularApproxAndCuttingSurface : public VekOzmOperator {
@@ -20,7 +20,7 @@ class PELMORA_EXPORT VekRegularApproxAndCuttingSurface : public VekOzmOperator {
   virtual void GetCutsU(int& count, double*& params) = 0;
   virtual void GetCutsV(int& count, double*& params) = 0;
   virtual VekSurface* GetSurface() = 0;  // the only piece; null when there are several
-  // One row more than cuts along u, one piece a row more than cuts along v; zeros and null for one alone.
+  // One row more than cuts along u, one piece a row more than cuts along v; zeros and null for a single piece.
   virtual void GetSurfaces(int& cutsU, int& cutsV, VekSurface***& pieces) = 0;
   virtual double GetDeviation() = 0;
   virtual void GetNumberOfDoubleInsertions(int& u, int& v) = 0;

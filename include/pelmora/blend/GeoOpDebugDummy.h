@@ -17,7 +17,7 @@ class PELMORA_EXPORT GeoOpDebugDummy {
   VekGeoFactory* GetFactory() const { return factory_; }
 
   // Searches for starts of a fillet of constant radius with a contact on the p-curve, which lies on `curveSurface`.
-  // Each start becomes two points, with a line between them unless they are one.
+  // Each start becomes two points, with a line between them unless they coincide.
   static void SolveConstantFilletInit(VekSurface* surface, const VekSurLimits& limits, int side,
                                       VekSurface* curveSurface, VekPCurve* curve, const VekCrvLimits& curveLimits,
                                       int curveSide, VekConnectTool* tool, VekSoftwareConfiguration* configuration);

@@ -9,7 +9,7 @@ class VekCurve;
 // 4: the distance on the first support and the angle there; type 7: the width and that angle. Angles are in radians.
 class PELMORA_EXPORT VekChamferTool : public VekConnectTool {
  public:
-  VekChamferTool();  // for what is set later: type 123, values -1
+  VekChamferTool();  // type 123 and values -1 until they are set
   VekChamferTool(VekSoftwareConfiguration* configuration, double first, double second, int type);
   VekChamferTool(VekSoftwareConfiguration* configuration, double first, double second, VekCurve* hold);  // type 3
   ~VekChamferTool() override;

@@ -9,9 +9,9 @@ class VekGeometry;
 class VekSoftwareConfiguration;
 class VekSurface;
 
-// What a piece remembers of a blend that shall continue the curvature of its supports. Such a blend is made of two
-// surfaces: first the piece makes an initial one, which is only tangent to the supports; from it somebody derives the
-// blend proper and hands it in. Then the piece answers that one, with its borders.
+// The surfaces of a blend that continues the curvature of its supports. The piece first makes an initial one, which is
+// only tangent to them; the caller derives the final one from it and sets it here. From then on the piece returns that
+// one, with its borders.
 //
 // Owns nothing: all geometry belongs to the factory.
 class PELMORA_EXPORT VekConnectG2Piece {
@@ -30,13 +30,13 @@ class PELMORA_EXPORT VekConnectG2Piece {
   void SetTwistDiagnostic(int diagnostic) { twistDiagnostic_ = diagnostic; }
   void GetTwistDiagnostic(int& diagnostic) const { diagnostic = twistDiagnostic_; }
 
-  // Keeps copies of both contacts, on which the parameters of borders stand.
+  // Keeps copies of both contacts. Parameters of borders refer to them.
   void SetDuplicatedContacts(const VekGeometry* contact0, const VekGeometry* contact1);
   void GetContacts(VekGeometry*& contact0, VekGeometry*& contact1) const;
 
   // Borders by flags: 1 and 2 along the contacts, from start01 to end01; 4 and 8 the sections at start23 and end23.
-  // Each is a curve on the surface, or a point where it has no length. Of a pair with a flag, the other one becomes
-  // null. The parameters stand on the contact `side`; null means the surface's own end.
+  // Each is a curve on the surface, or a point where it has no length. When only one flag of a pair is set, the other
+  // border becomes null. The parameters are on the contact `side`; null: the surface's own end.
   void CreateG2BlendBorders(int flags, VekGeometry*& border0, VekGeometry*& border1, VekGeometry*& border2,
                             VekGeometry*& border3, const VekCrvParam* start01, const VekCrvParam* end01,
                             const VekCrvParam* start23, const VekCrvParam* end23, int side, VekSurface* surface) const;

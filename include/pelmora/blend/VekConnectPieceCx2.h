@@ -39,50 +39,48 @@ struct VekBlendKind;
 struct VekBlendLayout;
 struct VekBlendTwistZone;
 
-// One piece of a blend: a stretch without breaks, of which one surface is made, or one between each pair of supports
-// that its kind names. Where `first` and `second` are asked for, these tell which, in any order; an internal error when
-// there is none between them.
+// One unbroken piece of a blend. It makes one surface, or one between each pair of supports that its kind names: then
+// `first` and `second` choose the pair, in any order. A pair without a surface raises an internal error.
 //
-// Its driver owns it. Surfaces and borders that it makes belong to the factory and outlive it. Where a curve parameter
-// is asked for, it stands on the contact of the named support, the curve along which the blend touches it; supports
-// count from 0. Behind them the spine counts as one, where there is one.
+// Its driver owns it. Surfaces and borders that it makes belong to the factory and outlive it. A curve parameter refers
+// to the contact of the given support: the curve along which the blend touches it. Supports count from 0; the spine, if
+// there is one, counts as the last.
 class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
  public:
   ~VekConnectPieceCx2() override;
 
-  void Prepare();  // by who makes a piece, before anything else: finds its contacts
+  void Prepare();  // finds the contacts; whoever makes a piece calls it first
 
   // --- The surface
   enum Border { kOnSupport0 = 1, kOnSupport1 = 2, kStartSection = 4, kEndSection = 8 };
   static constexpr int kMakeOnly = 1303, kBordersOnGiven = 4;
-  // The surface between two places, and the borders asked for by `flags` in the order of Border, each a curve on the
-  // surface, or a point where it has shrunk; the others become null. Who asks for none needs no array. Of another pair
-  // of supports than 0 and 1, these stand for the pair, in the kind's order; a surface that touches a support between
-  // its own two is that of all pairs of these. `status` returns the surface's
-  // orientation: +1 when its normal at the first support has the sense of that support's, turned to the blend's side.
+  // Makes the surface between two places, and the borders that `flags` selects, in the order of Border: each is a curve
+  // on the surface, or a point where it has no length; the others become null. Without flags, `borders` may be null.
+  // For other supports than 0 and 1, kOnSupport0 and kOnSupport1 mean the pair in the kind's order. A surface that
+  // touches a third support between its own two serves all pairs of them. `status` returns the surface's orientation:
+  // +1 when its normal at the first support has the sense of that support's, turned to the blend's side.
   //
-  // The first surface is kept: later calls answer it again and only make borders, of which those on the supports are
-  // the first ones again for the same stretch. With kMakeOnly in `status` nothing is kept, and the contacts don't learn
-  // of the borders; with kBordersOnGiven the borders lie on the surface handed in. An error leaves no geometry behind.
-  // On a support that is a point nothing is made, and nothing written.
+  // The first surface is kept: later calls return it and only make borders; for the same range they also return the
+  // first borders on the supports. With kMakeOnly in `status` nothing is kept, and the contacts don't know the borders;
+  // with kBordersOnGiven the borders lie on the surface passed in. An error leaves no geometry behind. When `support`
+  // is a point, nothing is made or written.
   virtual void CreateSurface(VekSurface*& surface, int& status, const VekCrvParam& start, const VekCrvParam& end,
                              int support, int flags, VekGeometry** borders /*4*/, int first = 0, int second = 1);
-  // The same, with the limits of each border that is a curve. Of sections that go on to a third support, these are the
-  // part between the two that are asked for, when the borders on both are.
+  // The same, with the limits of each border that is a curve. Where a section continues to a third support, they
+  // enclose the part between the given two, if the borders on both are asked for.
   void CreateSurfaceWithLimits(VekSurface*& surface, int& status, const VekCrvParam& start, const VekCrvParam& end,
                                int support, int flags, VekGeometry** borders /*4*/, VekCrvLimits* limits /*4*/,
                                int first = 0, int second = 1);
 
-  // From now on the surface, and its borders on the supports, hold all between these places, too, whatever stretch
-  // CreateSurface is asked for. A surface that is kept already doesn't grow: then its borders reach to its ends at
-  // most.
+  // Extends the range of the surface made after this call, and of its borders on the supports, to at least these two
+  // places. A surface that is already kept does not grow: its borders reach to its ends at most.
   void ExtendTrackRange(const VekCrvParam& start, const VekCrvParam& end, int support, int first = 0, int second = 1);
 
-  // Of a blend that shall continue the curvature of its supports; null for others.
+  // For blends that continue the curvature of their supports; null for others.
   VekConnectG2Piece* GetG2Piece() const { return g2_.get(); }
 
-  // In which parameter the surface that was made crosses from support to support, 1 = u, 2 = v, and the sense in which
-  // its other one runs along the contacts. An internal error before there is one.
+  // `direction`: the parameter of the surface that runs from support to support, 1 = u, 2 = v. `orientation`: the sense
+  // of the other one along the contacts. An internal error before a surface is made.
   virtual void GetConnectSurfaceDirection(int& direction, int& orientation, int first = 0, int second = 1) const;
 
   // --- The contacts
@@ -91,8 +89,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // start of the piece, even if it is higher. Nothing is written where the contact is a point of a surface, or the
   // support itself.
   void GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& end, int& orientation, int support) const;
-  // A curve, or a point: the support itself, or where the blend rests on it. It belongs to the factory from then on.
-  // Of the spine, itself. Null for another support.
+  // A curve, or a point where the support is one or the blend rests on it. It belongs to the factory from then on. For
+  // the spine, the spine itself; null for an unknown support.
   void GetSupportContact(int support, VekGeometry*& contact, int& orientation);
   // The contact on the surface itself, the piece's, or the support that is a curve; null where the contact is a point.
   VekCurve* GetGuide(int support) const;
@@ -102,26 +100,25 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // The place on the contact of support `to` that lies across the blend. Nothing is written where one of the contacts
   // is a point.
   void Report(int from, const VekCrvParam& param, int to, VekCrvParam& result) const;
-  // The place on the contact of `support` that has the section of a place on the surface that was made. An internal
-  // error without a surface, and where it has no such section.
+  // Finds the place on the contact of `support` whose section passes through a place on the surface that was made. An
+  // internal error without a surface or such a section.
   void ReportFromConnectSurface(const VekSurParam& place, int support, VekCrvParam& result, int first = 0,
                                 int second = 1) const;
-  // The caller's own numbers of the supports, as the driver was told them; -1 for none.
+  // The caller's own numbers of the supports, as set in the driver; -1: none.
   void SetSupportIndexTable(std::vector<int> indices) { supportIndices_ = std::move(indices); }
   int GetSupportIndex(int support) const;
 
   // --- Twists: where the ball is too large for its supports, and the surface folds back over itself
-  // Appends the zones between two places, as pairs of parameters on the contact of `support`, and what each is due to:
-  // 1, 2 the first or the second support, 4 both, 3 neither: the middle of the sections folds, 5 not known. False when
-  // there is none. Sections that are no arcs cannot turn about a contact that is a point: all of such a piece is
-  // twisted.
+  // Appends the zones between two places, as pairs of parameters on the contact of `support`, and the cause of each: 1
+  // the first support, 2 the second, 4 both, 3 neither (the middle of the sections folds), 5 unknown. False when there
+  // is none. Sections that are no arcs cannot turn about a contact that is a point: all of such a piece is twisted.
   bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
                       VekMathSetOfPointsND& zones) const;
   // The same without a record of it.
   virtual bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
                                  VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const;
-  // The kind of the first zone, 0 when there is none. The answer tells the same of blends from a point, and of those
-  // between a curve and a surface; else it is true between curves, false between surfaces.
+  // `kind`: that of the first zone, or 0. Returns whether there is a zone for blends from a point, and between a curve
+  // and a surface; but always true between curves, and always false between surfaces.
   bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, int& kind) const;
   // False for kinds of sections that no ball belongs to: their twists are not due to a radius.
   virtual bool IsTwistDetectionPertinent() const { return true; }
@@ -144,15 +141,15 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
 
   // Bends a parallel by up to 1000 resolutions to pass through places of its surface, at two places of its contact, in
   // given directions (the derivatives of u and v by the track) where they are not null. The contact becomes another
-  // curve, on which `start` and `end` stand afterwards. 1 also when one of these is null: then nothing changes. 0, and
-  // nothing changes, when the parallel had to move too far or off its surface; and for other blends.
+  // curve, to which `start` and `end` then refer. Returns 1, also when one of these is null: then nothing changes. 0,
+  // and nothing changes, when the parallel had to move too far or off its surface; and for other blends.
   virtual int DeformTracks(VekCrvParam* /*start*/, const VekSurParam* /*startTarget*/, VekCrvParam* /*end*/,
                            const VekSurParam* /*endTarget*/, int, int, const double* /*startDirection*/,
                            const double* /*endDirection*/) {
     return 0;
   }
 
-  // --- The sections. An internal error where they are no arcs, unless a kind knows better.
+  // --- The sections. An internal error where they are no arcs, except for kinds that override it.
   virtual void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const;
   // Of balls: the way from the centre to the contact on `support`, of length 1. 0, or E_FAIL where there is none.
   int GetContactDirection(int support, const VekCrvParam& param, VekMathVector& direction) const;
@@ -168,14 +165,14 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // it is closed.
   virtual void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support,
                            int first = 0, int second = 1);
-  // An estimate of how far an approximation of the blend may gape from a support, at a place on its contact: it is off
-  // by `deviation` there, which changes by `change` while the contact runs along `tangent`. False, and 0, for blends
-  // of a point, that a curve on a face holds, without a surface, and with two.
+  // Estimates the largest gap between an approximation of the blend and a support, at a place on its contact. It is off
+  // by `deviation` there, which changes by `change` while the contact runs along `tangent`. False, and 0, for blends of
+  // a point, held by a curve on a face, without a surface, or with two surfaces.
   bool ComputeMaxGap(int support, const VekCrvParam& param, const double* deviation, const double* change,
                      const double* tangent, double& gap) const;
-  // The same for many places at once, to be on the safe side: at the one with the largest deviation, with the largest
-  // change and the shortest tangent of all. `gaps` gets the estimate four times, for each border.
-  // False, and nothing written, when there are no places, or not as many of each.
+  // A safe estimate for many places: at the one with the largest deviation, with the largest change and the shortest
+  // tangent of all. `gaps` receives it four times, once for each border. False, and nothing written, when there are no
+  // places, or not as many of each.
   bool ComputeMaxGapAtWorstPoint(const VekMathSetOfLongs& supports, const VekListPtrVekCrvParam& params,
                                  const VekMathSetOfVectors& deviations, const VekMathSetOfVectors& changes,
                                  const VekMathSetOfVectors& tangents, VekRawColldouble& gaps) const;
@@ -191,10 +188,10 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   virtual bool IsTurnedBack() const { return false; }
   // Whether a blend between surfaces closes: its last section is the first one again. False for other supports.
   bool HasCoincidentPoints() const;
-  // What only some kinds know of themselves, the first by key. An internal error for all others.
+  // Only some kinds of blend implement these two; for the others they raise an internal error.
   virtual void GetCaracteristicInformation(int key, void* information) const;
   virtual bool IsExtrapolable() const;
-  // Numbers of the ends among all pieces of the blend: ends with one number are one place.
+  // Numbers of the ends among all pieces of the blend: ends with the same number coincide.
   void SetExtremityNumbers(unsigned start, unsigned end) { extremities_[0] = start, extremities_[1] = end; }
   void GetExtremityNumbers(unsigned& start, unsigned& end) const { start = extremities_[0], end = extremities_[1]; }
   // Why a blend between curves ends early: 8 where a contact turns back on its curve, and the blend goes on in another
@@ -208,7 +205,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void GetStartAndEndDiagnostic(int& start, int& end) const { start = diagnostics_[0], end = diagnostics_[1]; }
 
   // --- Duplicates
-  // An equal piece for work that this one shall not see, owned by this one. Parameters mean the same on both. It has
+  // An equal piece, owned by this one, whose changes do not affect this one. Parameters mean the same on both. It has
   // contacts of its own, and copies of the surface and the borders when these were made, which belong to the factory.
   enum DuplicateMode { kOwnGuides = 0, kSharedGuides = 1 };  // whether the curves of GetGuide are copied, too
   VekConnectPieceCx2* Duplicate(int mode);
@@ -225,15 +222,15 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void ReportCI(int support, const VekCrvParam& param, double& track) const;
   void ReportOnTrack(double track, int support, VekCrvParam& param) const;
 
-  // For records of what works on a piece: all it was made of. The reader takes `input` from the stream, too, and
-  // returns null when there is no such piece. `hasBends`: false for records that are too old to tell where contacts
-  // were bent at boundaries, `hasSections` for those too old to tell that sections are conics.
+  // For records of operators that work on a piece: all it was made of. Read also reads `input`, and returns null when
+  // there is no such piece. `hasBends`: false for old records, without the bends of contacts at boundaries.
+  // `hasSections`: false for those that don't say whether sections are conics.
   void Write(VekOzmStream& stream) const;
   static std::unique_ptr<VekConnectPieceCx2> Read(VekOzmStream& stream, VekConnectInput& input, bool hasBends = true,
                                                   bool hasSections = true);
   void DumpSupports(VekOzmOutput& out) const;
   // For records of the whole blend. The surface is the caller's: remove it again. Null for sections other than arcs:
-  // records of tools don't tell them.
+  // records of tools don't contain them.
   VekConnectPieceSummary Summarize() const;
   VekSurface* CreateSurfaceForRecord();
   // A new point where the blend rests on a support, the caller's, too; null where it does not.

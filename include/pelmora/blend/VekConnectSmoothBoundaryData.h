@@ -20,7 +20,7 @@ class PELMORA_EXPORT VekConnectSmoothBoundaryData {
                                const VekSurLimits& surfaceLimits);
   VekCrvLimits GetLimits() const;
 
-  // A record and its curves travel apart: those in the pack, in the order of the calls.
+  // The stream does not hold the curves: they are in the pack, in the order of the calls.
   void AddGeometry(VekGeometryPack& pack) const;
   void Stream(VekOzmStream& stream) const;
   // The caller owns it. Null when a curve is missing.
@@ -30,8 +30,8 @@ class PELMORA_EXPORT VekConnectSmoothBoundaryData {
   int support;  // from 0
   VekPCurve* boundary;
   VekCrvLimits limits;
-  short
-      orientation;  // +1: the support's matter lies on the right of the boundary, seen along it in the parameter plane
+  // +1: the support's matter lies on the right of the boundary, seen along it in the parameter plane.
+  short orientation;
   VekPCurve* neighbour;
   VekCrvLimits neighbourLimits;
   VekSurLimits surfaceLimits;  // of the neighbour's surface

@@ -30,7 +30,7 @@ class PELMORA_EXPORT VekConnectStartHomotopy : public VekOzmVirtual {
  public:
   // The place on the edge as a parameter of the p-curve on each support, with the side on which the blend lies: +1
   // where the support's normal points to. `directions`, four values or null, lead from the edge into the blend, in the
-  // parameter planes of both supports: a blend that lies elsewhere is none. Both vector modes find the same start.
+  // parameter planes of both supports: blends that lie elsewhere are ignored. Both vector modes find the same start.
   VekConnectStartHomotopy(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPCurve* edge1,
                           const VekCrvParam& place1, int side1, const VekSurLimits& limits1, VekPCurve* edge2,
                           const VekCrvParam& place2, int side2, const VekSurLimits& limits2, const VekConnectTool* tool,

@@ -25,7 +25,7 @@ class VekSurface;
 // or the one whose plane holds a given place. Of several the one with the nearest centre counts.
 //
 // It is an operator: what it does is recorded. VekConnectStartHomotopy finds the same beside an edge, without a record,
-// and can be told on which side to look. Borrows surfaces, curves and tool.
+// and lets the caller choose the side. Borrows surfaces, curves and tool.
 class PELMORA_EXPORT VekConnectStartInPlaneBase : public VekGeoOperator {
  public:
   struct Support {
@@ -35,24 +35,24 @@ class PELMORA_EXPORT VekConnectStartInPlaneBase : public VekGeoOperator {
     VekPCurve* edge = nullptr;  // both supports have one, or none
     VekCrvParam place = {};     // on it
   };
-  // `place` counts where there is no edge. `owned`, or null: what the tool stands behind, one reference is taken.
+  // `place` is used when there is no edge. `owned`: the tool's interface, of which one reference is taken, or null.
   VekConnectStartInPlaneBase(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                              std::vector<Support> supports, const VekMathPoint& place, const VekConnectTool* tool,
                              VekIPGMConnectTool* owned = nullptr);
   ~VekConnectStartInPlaneBase() override;
-  // Null: as they are.
+  // Null: unchanged.
   void SetLimits(const VekSurLimits* limits1, const VekSurLimits* limits2, const VekSurLimits* limits3 = nullptr);
   // What counts of the curve along which a size varies.
   void SetSpineLimits(const VekCrvLimits& limits) { spineLimits_ = limits; }
 
-  // kOnlyNear: beside an edge there is none, but between the planes that touch the supports there, there would be the
-  // one that all answers tell of; on the supports they are those of the edge.
+  // kOnlyNear: there is no section beside the edge. The results describe the one between the tangent planes of the
+  // supports there; parameters on the supports are those of the edge.
   enum Diagnostic { kNothing = 0, kFound = 1, kOnlyNear = 2 };
   int GetDiagnostic() const { return diagnostic_; }
   const VekConnectTool* GetTool() const { return tool_; }
   double GetRadius() const { return radius_; }  // -1 before there is a section
 
-  // All below return false, 0 or null, and write nothing, where there is no section.
+  // Without a section, all below return false, 0 or null, and write nothing.
   bool GetPoints(VekSurParam& on1, VekSurParam& on2) const;
   bool GetPoints(VekSurParam& on1, VekSurParam& on2, VekSurParam& on3) const;  // only between three supports
   bool GetPoints(VekSurParam& on1, VekSurface*& surface1, VekSurParam& on2, VekSurface*& surface2) const;

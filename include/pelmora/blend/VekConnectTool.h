@@ -7,7 +7,7 @@ class VekGeoQBRScaleManager;
 class VekMathPolynomX;
 class VekSurface;
 
-// Which blend a tool stands for. 28, 29, 32 and 33 are chamfers that hold a curve.
+// The kind of blend that a tool describes. 28, 29, 32 and 33 are chamfers that hold a curve.
 enum VekConnectToolType {
   VekConstantFilletToolType = 1,
   VekVariableFilletToolType = 2,
@@ -37,8 +37,8 @@ enum VekConnectToolType {
   VekHoldCurveChamferApproxD2ToolType = 33
 };
 
-// Says which blend a caller wants: the kind of its sections and their sizes. Nobody runs a tool; the operators that
-// blend read it, and record it with their inputs.
+// Describes a blend: the kind and the sizes of its sections. A tool is not run; the operators that blend read it, and
+// record it with their inputs.
 class PELMORA_EXPORT VekConnectTool : public VekOzmOperator {
  public:
   enum CutterType { CutterCrvSur = 0, CutterSurSur = 1, CutterCrvCrv = 5 };
@@ -68,7 +68,7 @@ class PELMORA_EXPORT VekConnectTool : public VekOzmOperator {
   static bool GetScaleManager(double recordedScale, VekGeoQBRScaleManager*& manager);
   static bool GetScaleManager(VekGeoFactory* factory, VekGeoQBRScaleManager*& manager);
   static void WriteScaleInfo(VekOzmStream& stream);
-  // While it lives, tools are recorded by this thread for a model of the scale: their lengths say nothing of it.
+  // While it exists, this thread records tools for a model of this scale, which their lengths don't show.
   class PELMORA_EXPORT ModelScale {
    public:
     explicit ModelScale(double scale);

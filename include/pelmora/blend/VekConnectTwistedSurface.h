@@ -17,7 +17,7 @@ class PELMORA_EXPORT VekConnectTwistedSurface : public VekGeoOperator {
   VekConnectTwistedSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                            const VekConnectPieceCx2* piece, const VekCrvParam& start, const VekCrvParam& end,
                            int support);
-  // Of a replay, which owns its piece.
+  // For replays: takes the piece over.
   VekConnectTwistedSurface(std::unique_ptr<VekConnectPieceCx2> piece, double start, double end, int support);
   ~VekConnectTwistedSurface() override;
 

@@ -14,8 +14,8 @@ class PELMORA_EXPORT VekCurveMappingOpeTool : public VekConnectTool {
   int GetType() const override { return VekCurveMappingOpeToolType; }
   const VekSurTo2DMapping* GetMappingIn() const { return in_; }
   const VekSurTo2DMapping* GetMappingOut() const { return out_; }
-  // A place u, v on the first surface becomes one on the second; the derivatives of a move there follow. False when a
-  // mapping fails.
+  // Maps the place `from` (u, v) on the first surface, and the derivatives `way` of a move there, to the second. False
+  // when a mapping fails.
   bool Carry(const double from[2], const double way[2], double to[2], double wayThere[2]) const;
 
  private:

@@ -26,8 +26,8 @@ class PELMORA_EXPORT VekDistanceTool : public VekOzmVirtual {
 
   // Odd: distances are straight. Odd and above 4: the tool is a VekEnhancedDistanceTool.
   virtual short GetType() const = 0;
-  // What knows where the parallel lies, when distances are measured in another way, such as along the surface; the
-  // caller's. By default an input error, FailingCreation: then they are straight.
+  // Creates the computer of a parallel whose distances are not straight but, for example, along the surface. The caller
+  // owns it. By default it raises an input error, FailingCreation: distances are straight.
   virtual VekParallelComputer* GetParallelComputer(VekCurve* curve, VekCrvLimits& onCurve, int curveOrientation,
                                                    unsigned char isCurveMarked, VekSurface* surface,
                                                    VekSurLimits& onSurface, int surfaceOrientation,
@@ -40,8 +40,8 @@ class PELMORA_EXPORT VekDistanceTool : public VekOzmVirtual {
   void SetSide(short side) { side_ = side; }
 
  protected:
-  // The law is borrowed. Of one that is not composite the tool makes a composite one in the factory, or without it in
-  // that of the law, and removes it again with its last copy.
+  // The law is borrowed. From one that is not composite, the tool makes a composite one, in the factory or else in that
+  // of the law. The last copy of the tool removes it.
   VekDistanceTool(VekGeoFactory* factory, VekCompositeLaw* law);
   VekDistanceTool(VekGeoFactory* factory, VekLaw* law);
   VekDistanceTool(const VekDistanceTool&) = default;

@@ -8,8 +8,8 @@ class VekCurve;
 class VekGeometry;
 class VekMathFunctionRN;
 
-// Two drafts that meet: each leaves its side at an angle to a pulling direction, at least the given one. How the two
-// angles share what is needed is the mixing: one follows the other, or both come as near to their least as they can.
+// Two drafts that meet: each leaves its side at an angle to a pulling direction, at least the given one. The mixing
+// determines both angles: one follows the other, or both stay as near to their least as they can.
 class PELMORA_EXPORT VekDraftBothSidesTool : public VekConnectTool {
  public:
   enum VekMixingFunctionType { MasterSlave0 = 0, MasterSlave1 = 1, Ideal = 2 };
@@ -24,13 +24,13 @@ class PELMORA_EXPORT VekDraftBothSidesTool : public VekConnectTool {
   void GetMinimumAngles(double& alpha, double& beta) const { alpha = alpha_, beta = beta_; }
   VekMixingFunctionType GetMixingFunctionType() const { return type_; }
   double GetSmoothParameter() const { return smooth_; }
-  // Where the angles may lie: on the side of zero of the least one, up to nine tenths of a right angle.
+  // The ranges of the angles. At first they have the sign of the least one, up to nine tenths of a right angle.
   VekMathInterval GetAlphaLimits() const { return alphaLimits_; }
   VekMathInterval GetBetaLimits() const { return betaLimits_; }
   void SetAlphaLimits(double low, double high) { alphaLimits_ = VekMathInterval(low, high); }
   void SetBetaLimits(double low, double high) { betaLimits_ = VekMathInterval(low, high); }
 
-  // What the angles must satisfy between these supports; the caller's. Two curves know the ideal mixing alone.
+  // What the angles must satisfy between these supports; the caller's. Two curves support only the ideal mixing.
   VekMathFunctionRN* CreateMixingFunction(VekGeometry* const* supports /*3*/) const;
   VekMathFunctionRN* CreateMixingFunction(VekCurve* curve1, VekCurve* curve2, VekSurface* surface) const;
 

@@ -39,8 +39,8 @@ class PELMORA_EXPORT VekDraftCrv : public VekGeoOperator {
   virtual void SetDraftReflectLineType() {}
   // 0: areas go on where the tangent planes turn through the pulling direction, as they can where the angle varies.
   virtual void SetCriticalPointOption(int, const VekPCurve*) {}
-  // Areas are where rulings have the lengths asked for. What is left out between them is handed out as pairs of
-  // parameters, in a set of the operator; null without this option.
+  // Areas are where rulings have the lengths asked for. GetDraftCrvTwistedZones returns the gaps between them as pairs
+  // of parameters, in a set of the operator; null without this option.
   virtual void SetSplitAroundTwistZone() {}
   virtual void SetDraftProfileSampling(VekMathSetOfPointsND*) {}
   virtual void GetDraftCrvTwistedZones(VekMathSetOfPointsND*&) {}

@@ -24,9 +24,9 @@ class VekSurface;
 // profile, which grew; 3 both turn to a common ruling; 4 two known shapes touch as they are; 6 they don't join.
 class PELMORA_EXPORT VekDraftSurfaceComputer : public VekOzmVirtual {
  public:
-  static bool AreMaxLimitsOfConeFixed() { return true; }  // a cone ends at its apex, whatever it is made longer by
+  static bool AreMaxLimitsOfConeFixed() { return true; }  // a cone ends at its apex, however far it is extended
 
-  // As VekDraftCrv answers it for the current limits and heights.
+  // As in VekDraftCrv, for the current limits and heights.
   virtual int GetMaxLength(double& length1, double& length2) = 0;
   virtual int GetNumberOfValidAreas() = 0;
   virtual void GetValidArea(int index, VekCrvParam& start, VekCrvParam& end, unsigned char* joinsPrevious,

@@ -12,11 +12,11 @@ class VekMathSetOfPointsND;
 class VekPCurve;
 class VekSoftwareConfiguration;
 
-// Makes the sections of a draft surface from its definition. Draft surfaces keep one, to go on with.
+// Makes the sections of a draft surface from its definition. Draft surfaces keep one, to be extended.
 class PELMORA_EXPORT VekDraftSurfaceTool : public VekOzmVirtual {
  public:
   explicit VekDraftSurfaceTool(const VekSimpleDraftSurfaceCreationData& draft) : draft_(draft) {}
-  // Between two parameters of the profile, under an angle in degrees. Sections also stand at the stops; null for none.
+  // Between two parameters of the profile, under an angle in degrees. There are sections at the stops, too; null: none.
   VekDraftSurfaceTool(VekSoftwareConfiguration* configuration, VekCurve* profile, const double ends[2],
                       const double direction[3], double angle, double length1, double length2,
                       const VekListPtrVekCrvParam* stops);

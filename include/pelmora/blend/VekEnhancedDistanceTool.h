@@ -7,7 +7,7 @@ class VekEdgeCurve;
 class VekPCurve;
 class VekSurParam;
 
-// A distance tool that tells the sides of its curve itself, as for a curve that lies on none of the faces that its
+// A distance tool that determines the side of its curve itself, as for a curve that lies on none of the faces that its
 // parallel runs over. Its type is odd and above 4.
 class PELMORA_EXPORT VekEnhancedDistanceTool : public VekDistanceToolProtected {
  public:
@@ -15,8 +15,8 @@ class PELMORA_EXPORT VekEnhancedDistanceTool : public VekDistanceToolProtected {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
   static const VekOzmVirtualMetaClass& VekEnhancedDistanceTool_MetaClass() { return StaticMetaClass(); }
 
-  // Whether a place of the surface, across the curve at the distance, lies on the wanted side: 1 or 0. Negative: ask
-  // the normal of the surface. Blends give neither shift nor value.
+  // Whether a place of the surface, across the curve at the distance, lies on the wanted side: 1 or 0. Negative: the
+  // normal of the surface decides. Blends pass null for `shift` and `value`.
   virtual int ValidateInitSide(VekCurve* guide, VekCrvParam& onGuide, VekSurface* surface, VekSurParam& place,
                                double distance, double* shift, double* value) = 0;
 

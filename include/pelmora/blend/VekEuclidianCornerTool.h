@@ -3,7 +3,7 @@
 #include "pelmora/blend/VekConnectTool.h"
 
 // The places of a surface that lie at one straight distance from a point, the radius: the corner between two curves of
-// a parallel. The side tells the sense in which they run round the point: 1 to the left, as seen from the tip of the
+// a parallel. The side is the sense in which they run round the point: 1 to the left, as seen from the tip of the
 // surface's normal, -1 to the right.
 class PELMORA_EXPORT VekEuclidianCornerTool : public VekConnectTool {
  public:

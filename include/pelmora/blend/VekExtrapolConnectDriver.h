@@ -9,7 +9,7 @@ class VekSurface;
 //
 // `from` is a parameter at or near one of its ends, which moves to from + length: a negative length goes on beyond the
 // low end. The parameter is v on a cylinder, which runs along its axis, else u. Run returns 1 when the surface has
-// grown. A blend that cannot go on, or of which nobody knows how it was made, stays as it was.
+// grown. A blend that cannot continue, or whose origin is unknown, stays unchanged.
 class PELMORA_EXPORT VekExtrapolConnectDriver : public VekOzmOperator {
  public:
   VekExtrapolConnectDriver(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,

@@ -9,16 +9,16 @@ class VekSoftwareConfiguration;
 class VekSurface;
 class VekTolerance;
 
-// Tells from marched sections where a blend of circular sections turns over, section by section. Pieces have a closer
-// look of their own: VekConnectPieceCx2::TwistedSurface.
+// Finds the marched sections at which a blend of circular sections turns over. For pieces,
+// VekConnectPieceCx2::TwistedSurface looks more closely.
 //
-// A section X and its tangent dX are rows of numbers; `columns` reports where the first contact, the second contact and
-// the centre begin in them, and where the angle stands. Codes of a section: 0 sound, 5 the contacts cross its plane in
-// opposite senses, 3 only the arc between them turns back. Codes of a cause: 1, 2 that support, 5 not known. A missing
-// support is a null fault, and the cause 0.
+// A section X and its tangent dX are rows of numbers; `columns`: where the first contact, the second contact and the
+// centre begin in them, and where the angle is. Codes of a section: 0 sound, 5 the contacts cross its plane in opposite
+// senses, 3 only the arc between them turns back. Codes of a cause: 1, 2 that support, 5 not known. A missing support
+// is a null fault, and the cause 0.
 struct PELMORA_EXPORT VekFilletTwistUtil {
-  // All twisted sections of a track with parameters w, each run between the places where it begins and ends. The
-  // outputs are new, and the caller's, when there are any; else untouched, and the answer is false. `crossings`: how
+  // All twisted sections of a track with parameters w, each run between the places where it begins and ends. Returns
+  // false, and leaves the outputs alone, when there are none; else these are new and the caller's. `crossings`: how
   // many of these places were found between two sections.
   static bool VekFilletTwist(const VekMathSetOfPointsND& X, const VekMathSetOfPointsND& dX,
                              const VekMathSetOfPointsND& w, const int* columns, VekMathSetOfPointsND*& params,

@@ -21,7 +21,7 @@ class PELMORA_EXPORT VekGeodesicRayFunction : public VekMathQuickDiscretizeFunct
   // New sets, or null: the ray's points, without that on the curve, and a record for each, whose values 3 to 5, from 1,
   // are the direction there. False: the ray is of no use.
   virtual bool ComputeGeodesicRay(double w, VekMathSetOfPointsND*& points, VekMathSetOfPointsND*& records) = 0;
-  virtual void RegisterRayResult(double w, bool isUsable) = 0;  // told after each cast
+  virtual void RegisterRayResult(double w, bool isUsable) = 0;  // called after each cast
   virtual void SetRayFaces(const VekListPtrVekFace& faces) = 0;
 };
 
@@ -30,14 +30,14 @@ class PELMORA_EXPORT VekGeodesicRayFunction : public VekMathQuickDiscretizeFunct
 class PELMORA_EXPORT VekGeodesicAutoParallelComputer {
  public:
   // Takes the tool over, and borrows the function. `samples`: at least two, rising or falling; `referenceStep`: rays
-  // are no nearer than a fifth of it. The surface and the orientations don't count.
+  // are no nearer than a fifth of it. The surface and the orientations are not used.
   VekGeodesicAutoParallelComputer(VekSoftwareConfiguration* configuration, VekGeoFactory* factory, VekSurface* surface,
                                   VekCurve* curve, VekCrvLimits& limits, int curveOrientation, int surfaceOrientation,
                                   VekParallelConnectTool* tool, VekMathQuickDiscretizeFunctionX* function,
                                   VekRawColldouble& samples, double referenceStep, VekListPtrVekFace& faces);
   ~VekGeodesicAutoParallelComputer();
 
-  // What the caller casts the rays for. It does not count here.
+  // Accepted without effect.
   void SetListOfOffsets(VekRawColldouble&) {}
   void SetAutoParallelLevel(short&) {}
 

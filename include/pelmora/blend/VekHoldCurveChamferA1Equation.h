@@ -2,7 +2,7 @@
 
 #include "pelmora/blend/VekHoldCurveChamferEquation.h"
 
-// Its sections make an angle with the face of the curve, in radians.
+// A held chamfer whose sections make an angle with the face of the curve, in radians.
 class PELMORA_EXPORT VekHoldCurveChamferA1Equation : public VekHoldCurveChamferEquation {
  public:
   VekHoldCurveChamferA1Equation(VekSoftwareConfiguration* configuration, const VekPCurve* held, int heldSide,

@@ -2,7 +2,7 @@
 
 #include "pelmora/blend/VekHoldCurveChamferEquation.h"
 
-// Its sections end at a distance from the line where the tangent planes meet.
+// A held chamfer whose sections end at a distance from the line where the tangent planes meet.
 class PELMORA_EXPORT VekHoldCurveChamferD2Equation : public VekHoldCurveChamferEquation {
  public:
   VekHoldCurveChamferD2Equation(VekSoftwareConfiguration* configuration, const VekPCurve* held, int heldSide,

@@ -12,7 +12,7 @@ class VekSurface;
 // parameter of the curve, and u and v of the surface that the chamfer ends on; both equations are lengths. A march ends
 // where the surfaces become tangent to each other, or the curve gets behind the surface.
 //
-// Made by one of its kinds. Borrows the geometry.
+// Construct one of the derived classes. Borrows the geometry.
 class PELMORA_EXPORT VekHoldCurveChamferEquation : public VekMathImplicitSystem {
  public:
   ~VekHoldCurveChamferEquation() override;

@@ -26,10 +26,10 @@ class PELMORA_EXPORT VekHoldCurveFilletEquation : public VekMathMarchingMultiple
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override { Eval(x, nullptr, J); }
   void EvalOneConstraint(int i, const double* x, double& g) override;  // others are 1 everywhere
-  // 2 asks for constraint 2, and makes it the one that SolveOnConstraint means; all else takes it back.
+  // 2 switches constraint 2 on, also for SolveOnConstraint; any other value switches it off.
   void SetConstraint(int mode);
-  // From now on constraint 2 allows the side on which x lies, a resolution onwards in the direction. Marches and
-  // SolveOnConstraint do this themselves.
+  // Makes constraint 2 allow the side that lies one resolution from x in the direction. Marches and SolveOnConstraint
+  // do this themselves.
   void InitializeSignConstraint(const double* x, const double* direction);
   VekMathDiagnostic SolveOnConstraint(const VekMathIntervalND& domain, double* x, unsigned char flag) override;
   virtual int CheckSignature(int, const double*, const double*) const { return 1; }  // tracks may run either way

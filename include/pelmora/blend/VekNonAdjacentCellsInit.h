@@ -14,13 +14,13 @@ class VekPCurve;
 class VekSurface;
 class VekSurLimits;
 
-// Base of what finds the start of a blend between cells that do not touch: a ball of a known smaller radius, which lies
-// against both, grows to the radius of the blend. Each of its contacts ends inside its face, or where its way crosses
-// the boundary.
+// Base of the searches for the start of a blend between cells that do not touch: a ball of a known smaller radius,
+// which lies against both, grows to the radius of the blend. Each of its contacts ends inside its face, or where its
+// way crosses the boundary.
 class PELMORA_EXPORT VekNonAdjacentCellsInit : public VekOzmVirtual {
  public:
   virtual VekMathDiagnostic Run() = 0;
-  // Where the contact of a side (1, 2) has got to: status 1: to a place inside the face; 0: to an edge.
+  // Where the contact of a side (1, 2) has ended. `status`: 1 inside the face, 0 on an edge.
   void GetStatus(int side, uchar& status) const { status = isInside_[side == 1 ? 0 : 1]; }
   virtual void GetResultOnFace(int side, VekSurParam& param) const = 0;
   virtual void GetResultOnEdge(int side, VekPCurve*& curve, VekCrvParam& param) const = 0;
@@ -42,8 +42,8 @@ class PELMORA_EXPORT VekNonAdjacentCellsInit : public VekOzmVirtual {
 
   VekNonAdjacentCellsInit(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int toolType, double radius);
 
-  // The limits of a face as intervals of two unknowns. They reach beyond it by the resolution: so exactly are contacts
-  // on its border known.
+  // The limits of a face as intervals of two unknowns. They reach beyond it by the resolution, the accuracy of contacts
+  // on its border.
   void SetDomain(const Face& face, int column, VekMathIntervalND& domain) const;
   // On the boundary a contact counts as inside when the ball has its final radius, or away from the ends of a piece
   // that is among the `accepted` (from 0).

@@ -12,18 +12,17 @@ class VekParallelConnectTool;
 class VekSurLimits;
 class VekSurface;
 
-// Where a distance tool puts a parallel. The blend does all the rest: it marches the places, finds where they leave the
-// surface, and makes the pieces.
+// Computes where a parallel lies, for a distance tool. The blend does all the rest: it marches the places, finds where
+// they leave the surface, and makes the pieces.
 class PELMORA_EXPORT VekParallelComputer : public VekOzmVirtual {
  public:
-  // The place on the surface for each parameter of the curve; of its operations blends call
-  // EvalExplicitPointAndTangent alone. It lives as long as this. Null: the places lie straight across the curve, and
-  // blends find them themselves.
+  // The place on the surface for each parameter of the curve; blends call only its EvalExplicitPointAndTangent. This
+  // object owns it. Null: the places lie straight across the curve, and blends find them themselves.
   virtual VekMathQuickDiscretizeFunctionX* GetExplicitSystem() const { return nullptr; }
 };
 
-// The usual one, for places at a distance that is measured along the surface. It takes the function over; what else it
-// is told are the arguments that the distance tool got, which the function may depend on.
+// For distances that are measured along the surface. It takes the function over. The other arguments, those of
+// VekDistanceTool::GetParallelComputer, have no effect.
 class PELMORA_EXPORT VekGeodesicParallelComputer : public VekParallelComputer {
  public:
   VekGeodesicParallelComputer(VekSoftwareConfiguration*, VekGeoFactory*, VekCurve*, VekCrvLimits&, int, unsigned char,

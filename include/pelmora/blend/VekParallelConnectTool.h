@@ -21,16 +21,15 @@ class VekSurLimits;
 class VekSurParam;
 
 // A parallel of a curve on a surface: the places of the surface that lie across the curve, at a distance that a law
-// gives. The law is taken at the parameter that the mapping law gives for one of the curve; without a mapping the
-// distance is the law's value at 0. A negative distance lies on the other side. The tool keeps the laws and borrows all
-// else.
+// gives. The mapping law converts the curve's parameter to that of the distance law; without it the distance is the
+// law's value at 0. A negative distance lies on the other side. The tool keeps the laws and borrows all else.
 class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
  public:
   // What becomes of a parallel that lies beyond the centres of curvature of its curve, and runs back there.
   enum TwistCheck { kKeepTwists = 0, kRefuseTwists = 1, kMarkTwists = 2, kMarkAllTwists = 3 };
 
-  // The side: 1 on the left of the curve as seen from the tip of the surface's normal, -1 on the right, 0 both.
-  // Without `allowEuclidian` only a distance tool can tell where the parallel lies.
+  // The side: 1 on the left of the curve as seen from the tip of the surface's normal, -1 on the right, 0 both. Without
+  // `allowEuclidian` only a distance tool can determine where the parallel lies.
   VekParallelConnectTool(VekSoftwareConfiguration* configuration, int side, VekLaw* distance, VekLaw* mapping,
                          unsigned char allowEuclidian, unsigned char planarBody);
   VekParallelConnectTool(int side, VekLaw* distance, VekLaw* mapping, unsigned char allowEuclidian,
@@ -56,7 +55,7 @@ class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
   const VekLaw* GetMapping() const;
   VekDistanceTool* GetDistanceTool() const;  // null for none
   VekIOzmDistanceTool* GetIDistanceTool();   // its interface, with a new reference
-  // Where the parallel lies, as the distance tool says, else straight across the curve; the caller's. The arguments are
+  // Creates the computer of the distance tool, else one for straight distances; the caller owns it. The arguments are
   // those of VekDistanceTool::GetParallelComputer. An input error when neither is possible.
   VekParallelComputer* GetComputer(VekCurve* guide, VekCrvLimits& onGuide, int guideOrientation,
                                    unsigned char isGuideMarked, VekSurface* surface, VekSurLimits& onSurface,
@@ -71,7 +70,7 @@ class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
   void SetNonApproxLaw(VekLaw* law);
   const VekLaw* GetNonApproxLaw() const;
 
-  // The face whose normal tells the sides, when the curve lies on another one than its parallel.
+  // The face whose normal determines the sides, when the curve lies on another one than its parallel.
   void SetOriginCurveSupport(VekSurface* face, int orientation) override;
   void GetOriginCurveSupport(VekSurface*& face, int& orientation) const override;
   // The same with the curve on it, and its senses there and in space, which are the host's.
@@ -80,10 +79,10 @@ class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
   VekPCurve* GetOriginCurve() const { return originCurve_; }
   void SetCurve3DOrientation(int orientation) { curveOrientations_[1] = orientation; }
 
-  // --- What the face of the curve tells, once it is named with the curve on it and both senses of that
+  // --- Sides by the face of the curve, once that face, the curve on it and both its senses are set
   bool KnowsSides() const { return originFace_ && originEdge_ && originCurve_ && curveOrientations_[1] != 0; }
-  // 1 when a place of the surface lies across the guide at the distance, and on the side that the senses tell: on the
-  // left of the curve on the face when they agree. 0 when not, also where there is no side; -1 when something is
+  // 1 when a place of the surface lies across the guide at the distance, and on the side that the senses determine: on
+  // the left of the curve on the face when they agree. Else 0, also where there is no side; -1 when something is
   // missing. `value`, if wanted, gets how far it lies to that side, times the speed of the guide; minus the scale of
   // the model for a place that is not at the distance.
   int ValidateInitSide(VekCurve* guide, const VekCrvParam& onGuide, VekSurface* surface, const VekSurParam& place,

@@ -1,6 +1,6 @@
 #pragma once
 
-// What became of the wish that a piece of a blend shall end in a given point, and how good its bent end is.
+// Whether a piece of a blend reached the point where it was to end, and how good its bent end is.
 struct VekPointingDeformationInfo {
   bool isRequested = false;
   short location = -1;  // of the bent end: 0 the start, 1 the end; -1: none

@@ -5,8 +5,8 @@
 class VekIPGMSurTo2DGlobalMapping;
 class VekMathFunctionXY;
 
-// Another mapping whose plane is deformed by two functions of its coordinates; two more lead back. All borrowed; a pair
-// may be null for who never goes that way.
+// Another mapping whose plane is deformed by two functions of its coordinates; two more lead back. All are borrowed; a
+// pair may be null if it is never used.
 class PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping : public VekSurTo2DGlobalMapping {
  public:
   VekSurTo2DGlobalCompositionMapping(VekGeoFactory* factory, const VekSurTo2DGlobalMapping* first,

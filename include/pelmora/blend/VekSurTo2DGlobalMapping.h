@@ -14,13 +14,13 @@ class PELMORA_EXPORT VekSurTo2DGlobalMapping : public VekOzmOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // A new one, the caller's until it is handed back. An input error when the surface cannot be laid there.
+  // A new mapping, to be removed by RemoveLocalMapping. An error when the surface cannot be laid there.
   virtual VekSurTo2DMapping* CreateLocalMapping(VekSurface* surface, const double& unused,
                                                 const VekSurLimits& limits) const = 0;
   virtual void RemoveLocalMapping(VekSurTo2DMapping* local) const;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
 
-  // Only planar mappings come back: of others the reader returns null.
+  // Only planar mappings can be read back: for others UnStream returns null.
   void Stream(VekOzmStream& stream, const char* label = "") const;
   static void UnStream(VekOzmStream& stream, VekGeoFactory* factory, VekSurTo2DGlobalMapping*& result,
                        const char* label = "");

@@ -3,7 +3,7 @@
 #include "VekMathAxis.h"
 #include "pelmora/blend/VekSurTo2DGlobalMapping.h"
 
-// Planes as they are seen along the third direction of an axis system: what its other two directions measure.
+// Projects planes along the third direction of an axis system: x and y are measured along the other two.
 class PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping : public VekSurTo2DGlobalMapping {
  public:
   static constexpr const char* kCreatorName = "VekReadSurTo2DGlobalPlannarMapping";

@@ -31,7 +31,7 @@ class PELMORA_EXPORT VekSurTo2DMapping : public VekOzmOperator, public VekSurTo2
   unsigned char InvEval(double x, double y, VekSurParam& param) const;
   // The box around the images of the limits' corners. 1 when the whole image lies in it.
   virtual unsigned char ComputeImage(VekMathInterval2D& image) const;
-  // Whether a box of the plane leads back to the surface: 1 unless a mapping knows better, which may then shrink it.
+  // Whether a box of the plane leads back to the surface: 1 by default; a mapping that overrides it may shrink the box.
   virtual unsigned char CheckInvImage(VekMathInterval2D&) const { return 1; }
 
   void GetReference(const VekSurface*& surface) const { surface = surface_; }

@@ -19,8 +19,8 @@ class VekTritangentFilletTool;
 class PELMORA_EXPORT VekTriTangentFilletInit : public VekOzmVirtual {
  public:
   // Four p-curves, of the first edge on supports 1 and 2, of the second on 2 and 3, with a place on each; limits and
-  // sides of the three supports: +1 where the fillet lies on the side that the normal points to. Without a tool
-  // sections are one arc.
+  // sides of the three supports: +1 where the fillet lies on the side that the normal points to. Without a tool each
+  // section is one arc.
   VekTriTangentFilletInit(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                           const VekPCurve* const* edges, const VekCrvParam* places, const VekSurLimits* limits,
                           const int* sides, const VekTritangentFilletTool* tool = nullptr);

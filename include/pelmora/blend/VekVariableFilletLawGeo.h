@@ -17,7 +17,7 @@ class VekSplineLawOp;
 class VekSurface;
 
 // Makes the radius law of a variable fillet from radii that are given at places of a chain of edges. The law runs over
-// the chain by its length, from 0 to 1; before the first radius and behind the last one it stays as it is there.
+// the chain by its length, from 0 to 1; before the first radius and behind the last one it is constant.
 //
 // A second run, after SetCleanCurve, looks for edges along which the fillet's contact runs backwards on its spine. No
 // single law can serve them: each gets one of its own, and so do the stretches between them. All laws belong to the

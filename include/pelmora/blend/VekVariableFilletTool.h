@@ -11,8 +11,8 @@ class VekMathFunctionX;
 class VekMathSetOfPointsND;
 class VekSpineLaw;
 
-// A fillet whose radius varies along a spine: the radius law at the parameter that the mapping law gives for one of the
-// spine. The tool keeps both laws and borrows the spine.
+// A fillet whose radius varies along a spine by a law. The mapping law converts the spine's parameter to that of the
+// radius law. The tool keeps both laws and borrows the spine.
 //
 // The constraints of the radius law, where its formula changes, have places on the spine. They are found when they are
 // first asked for, and counted from 1 along the spine.

@@ -2,7 +2,7 @@
 
 #include "pelmora/characteristic/VekReflectCurveBaseCx2.h"
 
-// Seen from a point: the normal makes the angle with the line of sight from the surface to the eye.
+// Reflect lines seen from a point: the normal makes the angle with the line of sight from the surface to the eye.
 class PELMORA_EXPORT VekConicalReflectCurveCx2 : public VekReflectCurveBaseCx2 {
  public:
   VekConicalReflectCurveCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,

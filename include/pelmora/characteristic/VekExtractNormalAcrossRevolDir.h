@@ -5,13 +5,13 @@
 class VekCrvLimits;
 class VekPointOnCurve;
 
-// Where the normal of the surface below a curve is at a right angle to the way that the point goes in a turn about an
-// axis, the silhouette of a revolved surface: single points, and stretches. The last found comes first.
+// Finds where the normal of the surface below a curve is perpendicular to the point's motion in a turn about an axis,
+// the silhouette of a revolved surface: single points, and stretches. The last found comes first.
 class PELMORA_EXPORT VekExtractNormalAcrossRevolDir : public VekOzmOperator {
  public:
   explicit VekExtractNormalAcrossRevolDir(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 
-  // Radians, for the next run. The cosine between normal and way may reach the square of the angle's sine.
+  // Radians, for the next run. The cosine between normal and motion may reach the square of the angle's sine.
   virtual void SetTolerance(double angle) = 0;
   virtual int GetNumberOfPoints() = 0;
   virtual int GetNumberOfCurves() = 0;

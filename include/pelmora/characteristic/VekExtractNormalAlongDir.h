@@ -5,8 +5,8 @@
 class VekCrvLimits;
 class VekPointOnCurve;
 
-// Where the normal of the surface below a curve is at a right angle to a direction, the silhouette in parallel light:
-// single points, and stretches. The last found comes first.
+// Finds where the normal of the surface below a curve is perpendicular to a direction, the silhouette in parallel
+// light: single points, and stretches. The last found comes first.
 class PELMORA_EXPORT VekExtractNormalAlongDir : public VekOzmOperator {
  public:
   explicit VekExtractNormalAlongDir(VekGeoFactory* factory) : VekOzmOperator(factory) {}

@@ -6,13 +6,13 @@ class VekCurve;
 class VekMathDirection;
 class VekPointOnCurve;
 
-// The points where a curve runs along the circle that its point describes about an axis, the last found first. A
-// stretch that does so all along gives its start. Points on the axis are none.
+// Finds the points where a curve runs along the circle that its point describes about an axis, the last found first. A
+// stretch that does so all along gives its start. Points on the axis don't count.
 class PELMORA_EXPORT VekExtractTangentAcrossRevolDir : public VekOzmOperator {
  public:
   explicit VekExtractTangentAcrossRevolDir(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 
-  // They hold from the next run on.
+  // These settings take effect at the next run.
   virtual void SetCurve(VekCurve* curve) = 0;
   virtual void SetLimits(VekPointOnCurve* start, VekPointOnCurve* end) = 0;
   virtual void SetDirection(const VekMathDirection& axis) = 0;  // the origin stays
@@ -21,6 +21,6 @@ class PELMORA_EXPORT VekExtractTangentAcrossRevolDir : public VekOzmOperator {
   virtual int GetNumberOfPoints() = 0;
   virtual void BeginningPoint() = 0;
   virtual uchar NextPoint() = 0;
-  // The limit given when the point is one with it, else a new point of the factory.
+  // The given limit when the point coincides with it, else a new point of the factory.
   virtual VekPointOnCurve* GetPointOnCurve() = 0;
 };

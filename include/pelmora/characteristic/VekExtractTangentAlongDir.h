@@ -7,15 +7,15 @@ class VekCurve;
 class VekMathDirection;
 class VekPointOnCurve;
 
-// Where the tangent of a curve is parallel to a direction: single points, and stretches that run along it. The last
-// found comes first.
+// Finds where the tangent of a curve is parallel to a direction: single points, and stretches that run along it. The
+// last found comes first.
 class PELMORA_EXPORT VekExtractTangentAlongDir : public VekOzmOperator {
  public:
   explicit VekExtractTangentAlongDir(VekGeoFactory* factory);
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // They hold from the next run on.
+  // These settings take effect at the next run.
   virtual void SetCurve(VekCurve* curve) = 0;
   virtual void SetLimits(VekPointOnCurve* start, VekPointOnCurve* end) = 0;
   virtual void SetDirection(const VekMathDirection& direction) = 0;
@@ -25,7 +25,7 @@ class PELMORA_EXPORT VekExtractTangentAlongDir : public VekOzmOperator {
   virtual int GetNumberOfCurves() = 0;
   virtual void BeginningPoint() = 0;
   virtual uchar NextPoint() = 0;
-  // The limit given when the point is one with it, else a new point of the factory.
+  // The given limit when the point coincides with it, else a new point of the factory.
   virtual VekPointOnCurve* GetPointOnCurve() = 0;
   virtual void BeginningCurve() = 0;
   virtual uchar NextCurve() = 0;

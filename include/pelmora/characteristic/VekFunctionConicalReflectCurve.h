@@ -20,7 +20,7 @@ class PELMORA_EXPORT VekFunctionConicalReflectCurve : public VekMathImplicitSyst
   void Eval(const double* x, double* f) override { Eval(x, f, nullptr); }
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override { Eval(x, nullptr, J); }
-  // As VekFunctionReflectCurve answers it.
+  // As in VekFunctionReflectCurve.
   int GetSideSign(const double* x, const double* along);
 
  private:

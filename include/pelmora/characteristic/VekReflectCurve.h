@@ -26,7 +26,7 @@ class PELMORA_EXPORT VekReflectCurve : public VekGeoOperator {
   virtual VekReflectCurveSign GetSignatureOn() = 0;
   virtual int GetNumberOfPCurves() = 0;
   virtual void SetLimits(const VekSurLimits* limits) = 0;  // null changes nothing
-  // Surfaces that have the asked angle everywhere.
+  // Surfaces that have the given angle everywhere.
   virtual void BeginningSurface() = 0;
   virtual uchar NextSurface() = 0;
   // Numbers of the current line's ends, from 1. A line with a corner is several that follow each other, and the end of

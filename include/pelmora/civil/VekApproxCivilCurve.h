@@ -13,7 +13,7 @@ class PELMORA_EXPORT VekApproxCivilCurve : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // S_OK, also when the element is a point; 1 for missing or contradicting inputs; E_FAIL.
+  // Returns S_OK, also when the element is a point; 1 for missing or contradicting inputs; else E_FAIL.
   virtual long GetRunStatus() const = 0;
   virtual long IsAPoint(bool& isPoint) const = 0;          // whether the element is shorter than the resolution; or 1
   virtual long GetPoint(VekMathPoint2D& point) const = 0;  // the start of the element

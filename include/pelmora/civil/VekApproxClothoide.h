@@ -29,9 +29,9 @@ class PELMORA_EXPORT VekApproxClothoide : public VekGeoOperator {
   virtual void VisualizeSolution() = 0;  // for developers
 };
 
-// Where clothoids of two lengths and the arc of a radius between them join two lines, which the curves leave on the
-// given sides: S_OK; 1 for bad input, and E_FAIL for parallel lines, with no output. `overlaps` reports that the
-// clothoids turn farther than the lines, `hasNoArc` that they just meet.
+// Finds where clothoids of two lengths and the arc of a radius between them join two lines, which the curves leave on
+// the given sides. Returns S_OK; without output, 1 for bad input and E_FAIL for parallel lines. `overlaps` reports that
+// the clothoids turn farther than the lines, `hasNoArc` that they just meet.
 PELMORA_EXPORT long VekComputeParamClothoide(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                              const VekMathPoint2D& point1, const VekMathVector2D& direction1,
                                              const VekMathVector2D& side1, const VekMathPoint2D& point2,
@@ -39,9 +39,9 @@ PELMORA_EXPORT long VekComputeParamClothoide(VekSoftwareConfiguration* configura
                                              double length1, double length2, double radius, VekMathPoint2D& start1,
                                              VekMathPoint2D& centre, VekMathPoint2D& start2, uchar& overlaps,
                                              uchar& hasNoArc);
-// Where clothoids of two lengths, with a straight stretch between them, join two circles: they start on their common
-// tangent, each along its own direction, and end on the circles. The orientation is 1 for a circle on the right of the
-// tangent from the first to the second. S_OK; 1, and no output, when the circles are too close.
+// Finds where clothoids of two lengths, with a straight stretch between them, join two circles: they start on their
+// common tangent, each along its own direction, and end on the circles. `orientation1`, `orientation2`: 1 for a circle
+// on the right of the tangent from the first to the second. Returns S_OK, or 1 for circles too close, without output.
 PELMORA_EXPORT long VekComputeParamClothoide(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                              const VekMathPoint2D& centre1, double radius1, uchar orientation1,
                                              const VekMathPoint2D& centre2, double radius2, uchar orientation2,

@@ -22,13 +22,13 @@ class VekTolerance;
 // The curve of one element of an alignment, in its plane: points and derivatives over a domain of parameters, which are
 // arc lengths for most kinds.
 //
-// A class supplies the curve; this base what all of them share: the domain, curvature, circles that touch, comparison,
-// record and dump. Evaluation reports by status (S_OK, 1 refused, E_FAIL) and raises nothing. Evaluators belong to
-// whoever gets them and keep a plain pointer to their tolerance, which must outlive them. An evaluator is used by one
-// thread at a time: some keep what they computed.
+// Derived classes supply the curve, this base what all of them share: the domain, curvature, circles that touch,
+// comparison, record and dump. Evaluation reports by status (S_OK, 1 refused, E_FAIL) and raises nothing. Evaluators
+// belong to whoever gets them and keep a plain pointer to their tolerance, which must outlive them. An evaluator is
+// used by one thread at a time: some keep what they computed.
 class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
  public:
-  // What the reader of a record hands to the class that it found there.
+  // What the reader of a record passes to the class that the record names.
   struct VekBasis2DCurveEvaluatorData {
     VekSoftwareConfiguration* configuration = nullptr;
     const VekTolerance* tolerance = nullptr;
@@ -44,7 +44,7 @@ class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
 
   // ---- Domain
   long GetDomain(double& start, double& end) const override;  // 1, outputs untouched, when none was set
-  // Without force, a domain that leaves the current one is refused: 1.
+  // Returns 1, and changes nothing, for a domain that leaves the current one, unless `force` is set.
   virtual long SetDomain(double start, double end, bool force);
 
   // ---- Evaluation
@@ -68,7 +68,7 @@ class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
   // The distance between the start tangent of an element at the origin and the parallel tangent of its end circle.
   virtual long ComputeShifting(double& shifting) const;
   virtual double ComputeShifting() const;
-  // Of the circle with that radius that touches at t, on the concave side; right of a straight stretch.
+  // The centre of the circle with that radius that touches at t, on the concave side; right of a straight stretch.
   virtual long ComputeCenterOfCircle(double t, double radius, VekMathPoint2D& centre) const;
   // The circle of curvature; E_FAIL, and no output, where the curve is straight. The orientation is that of
   // VekCivilInput_ClockOrientation, or -1.
@@ -77,8 +77,8 @@ class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
   long ComputeEndCircleData(VekMathPoint2D& point, VekMathPoint2D& centre, double& radius, int& orientation) const;
 
   // ---- Comparison, dump, record
-  // Whether both are the same curve within rounding; differences are reported on the output, when there is one. The
-  // transformations (null: none) place this curve and the other one before they are compared.
+  // Returns whether both are the same curve within rounding; differences are reported on the output, when there is one.
+  // The transformations (null: none) place this curve and the other one before they are compared.
   bool Compare(const VekBasis2DCurveEvaluator* other, const VekMathTransformation2D* place,
                const VekMathTransformation2D* otherPlace, VekOzmOutput* out) const;
   bool Compare(const VekBasis2DCurveEvaluator* other, VekOzmOutput* out) const {
@@ -86,12 +86,12 @@ class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
   }
   static void Dump(const VekBasis2DCurveEvaluator* evaluator, VekOzmOutput& out);  // null is reported
   static void Stream(const VekBasis2DCurveEvaluator* evaluator, VekOzmStream& stream);
-  // A new evaluator, or null when the record names a class that is not known here.
+  // Returns a new evaluator, or null when the record names an unknown class.
   static VekBasis2DCurveEvaluator* UnStream(VekOzmStream& stream, VekSoftwareConfiguration* configuration,
                                             const VekTolerance& tolerance, VekGeoQBRScaleManager* scaleManager);
 
-  // The curve, or the point that it shrinks to, as new geometry on the plane; null when it can not be made. By default
-  // an approximation.
+  // Returns the curve, or the point that it shrinks to, as new geometry on the plane; null when it can't be made. By
+  // default an approximation.
   virtual VekGeometry* CreateGeometry(const VekCivilCurveEvaluatorImp* civil, VekSoftwareConfiguration* configuration,
                                       VekSurface* plane) const;
   // The coordinates as new functions where they are polynomials; null otherwise.

@@ -16,7 +16,7 @@ class VekTolerance;
 class PELMORA_EXPORT VekCivilCurveDataImp : public VekCivilCurveData {
  public:
   using CheckParamValue = VekCivilCurveDef::CheckParamValue;
-  // What the reader of a record hands to the class that it found there.
+  // What the reader of a record passes to the class that the record names.
   struct VekCivilCurveDataImpData {
     VekSoftwareConfiguration* configuration = nullptr;
     const VekTolerance* tolerance = nullptr;
@@ -32,11 +32,11 @@ class PELMORA_EXPORT VekCivilCurveDataImp : public VekCivilCurveData {
 
   virtual CheckParamValue Run() { return VekCivilCurveDef::IsOK; }
   virtual void Reset() {}
-  // Whether both are of one class and hold the same; differences are reported on the output, when there is one.
+  // Returns whether both are of one class and hold the same; differences are reported on the output, when there is one.
   bool Compare(const VekCivilCurveDataImp* other, VekOzmOutput* out) const;
   static void Dump(const VekCivilCurveDataImp* data, VekOzmOutput& out);       // null is reported
   static void Stream(const VekCivilCurveDataImp* data, VekOzmStream& stream);  // nothing for null
-  // New data, or null when the record names a class that is not known here.
+  // Returns new data, or null when the record names an unknown class.
   static VekCivilCurveDataImp* UnStream(VekOzmStream& stream, VekSoftwareConfiguration* configuration,
                                         const VekTolerance& tolerance, VekGeoQBRScaleManager* scaleManager);
 

@@ -65,8 +65,8 @@ class PELMORA_EXPORT VekCivilCurveEvaluatorImp : public VekCivilCurveEvaluator {
   bool ownsEvaluator_ = true;
 };
 
-// Reads an element as records held it before elements had records of their own. S_OK, also without an element for a
-// parabola between two grades; the status of the maker, or 1 when the element does not cover its recorded domain.
+// Reads an element as records held it before elements had records of their own. Returns S_OK, also without an element
+// for a parabola between two grades; else the maker's status, or 1 when the element does not cover its recorded domain.
 PELMORA_EXPORT long VekReadCivilCurveEvaluator(VekOzmStream& stream, VekGeoQBRScaleManager* manager,
                                                VekCivilCurveEvaluatorImp*& element, const VekTolerance& tolerance,
                                                VekSoftwareConfiguration* configuration);

@@ -5,7 +5,7 @@
 
 class Vek2DCurveEvaluator;
 
-// Finds the transition from a line that a curve on a plane stands for: a cubic parabola by its abscissa, or one of the
+// Finds the transition from a line that a curve on a plane represents: a cubic parabola by its abscissa, or one of the
 // spirals by its length.
 class PELMORA_EXPORT VekCivilCurveRecognizer : public VekGeoOperator {
  public:

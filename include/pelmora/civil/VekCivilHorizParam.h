@@ -35,7 +35,7 @@ class PELMORA_EXPORT VekCivilHorizParam {
   void Fill(VekCivilHorizParamSet& set) const;  // its value of this type
 
   VekUnicodeString String(int precision) const;  // -1: the usual one
-  // Whether a computed value is that of a reference. Differences are reported on the output, when there is one.
+  // Returns whether a computed value equals that of a reference. Reports differences on the output, when there is one.
   bool ValidateParam(const VekCivilHorizParam& reference, const VekTolerance& tolerance, bool loose,
                      VekOzmOutput* out) const;
 

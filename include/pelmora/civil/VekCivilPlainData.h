@@ -2,7 +2,7 @@
 
 #include "pelmora/civil/VekCivilCurveDataImp.h"
 
-// Data of elements that their evaluators say all about.
+// Data of elements that their evaluators describe completely.
 
 // Lines and arcs.
 class PELMORA_EXPORT VekCivilCanonicCurveData : public VekCivilCurveDataImp {

@@ -6,7 +6,7 @@
 #include "VekPGMCivilTransitionInfo.h"
 #include "pelmora/civil/VekCivilHorizParam.h"
 
-// What a transition between two lines is to be like.
+// The values asked of a transition between two lines.
 class PELMORA_EXPORT VekCivilTransitionData {
  public:
   virtual ~VekCivilTransitionData();
@@ -53,7 +53,7 @@ class PELMORA_EXPORT VekCivilTransitionDataLineLine : public VekCivilTransitionD
   double value_;
 };
 
-// Never changes. Without data when it was made with values of another type than it was said to be.
+// The type of a transition and its data; never changes. There are no data when the values given were of another type.
 class PELMORA_EXPORT VekCivilTransitionInfo : public VekPGMCivilTransitionInfo {
  public:
   VekCivilTransitionInfo(VekCivilTransitionType type, std::unique_ptr<VekCivilTransitionData> data)

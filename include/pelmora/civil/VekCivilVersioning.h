@@ -2,10 +2,10 @@
 
 #include "PelmoraExport.h"
 
-// The decisions of civil curves that were once made otherwise. Each has the newer answer (1) or the older one (0),
-// fixed when the library is loaded: a developer turns one with the variable CIVIL_R48_<name>, or CIVIL_R48_<name>_OFF
-// for those that are on, set to 1 while debugging is available. Then the first question lists them all on the trace
-// output.
+// Reports for each rule of civil curves that has changed whether the newer one (1) or the older one (0) applies. That
+// is fixed when the library is loaded. While debugging is available, a developer switches a rule by setting the
+// variable CIVIL_R48_<name>, or CIVIL_R48_<name>_OFF for those that are on, to 1; the first query then lists all rules
+// on the trace output.
 class PELMORA_EXPORT VekCivilVersioning {
  public:
   static unsigned char IsActive_R48_CheckInputs() { return IsActive(kCheckInputs); }

@@ -9,11 +9,11 @@ class VekMathVector2D;
 class VekPGMCivilTransitionInfo;
 class VekSoftwareConfiguration;
 
-// Joins two lines of an alignment: by two transitions with an arc between them, or by one parabola. The lines trimmed
-// and the arc come beside these curves.
+// Joins two lines of an alignment: by two transitions with an arc between them, or by one parabola. The trimmed lines
+// and the arc are available beside these curves.
 //
-// The curves are met one after the other: BeginCivilCurve, then NextCivilCurve while it returns true. An evaluator that
-// is taken belongs to the caller. Answers that are a status are S_OK or 1.
+// To walk through the curves, call BeginCivilCurve, then NextCivilCurve while it returns true. An evaluator that is
+// taken belongs to the caller. Queries that return a status return S_OK or 1.
 class PELMORA_EXPORT VekComputeCivilTransitionCurves : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
@@ -28,13 +28,13 @@ class PELMORA_EXPORT VekComputeCivilTransitionCurves : public VekGeoOperator {
   virtual long GetCivilCurveOrientation(uchar& isForward) const = 0;
   virtual long GetCivilCurveExtremities(VekMathPoint2D& start, VekMathPoint2D& end) const = 0;  // in that direction
   virtual uchar IsEndExtremityConfusedWithNext() const = 0;  // whether both extremities are one point
-  // The line or arc before and behind the present curve. Positions: 0 the first line, 1 the last one, -1 between. The
-  // one behind the last curve is given with the return 1, for no curve follows it.
+  // The line or arc before and after the current curve. `position`: 0 the first line, 1 the last one, -1 between. For
+  // the one after the last curve the call returns 1, since no curve follows it.
   virtual long GetPreviousTransitionGeometry(VekCivilCurveEvaluator*& geometry, int* position, uchar take) = 0;
   virtual long GetNextTransitionGeometry(VekCivilCurveEvaluator*& geometry, int* position, uchar take) = 0;
 };
 
-// All in one call: S_OK, 1, or E_FAIL when the info is of another type or nothing could be made.
+// These do all in one call. They return S_OK, 1, or E_FAIL when the info is of another type or nothing could be made.
 // The parabola between two lines, which becomes the caller's.
 PELMORA_EXPORT long VekComputeCivilTransitionCurvesInformation(
     VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint2D& point1,

@@ -34,12 +34,12 @@ class PELMORA_EXPORT VekFrFNodeIterator : public VekOzmVirtual {
   int GetNumberOfPaths();  // leaves the walk at its end
   void Beginning();
   uchar NextPath();
-  int GetMaxSize() const { return maxSize_; }  // more than the nodes of any path met; 10 at first, or as asked for
+  int GetMaxSize() const { return maxSize_; }  // above the nodes of any path met; 10 at first, or as given
   int GetNumberOfNodesInPath() const { return static_cast<int>(path_.size()); }
   void* GetPath(int index) const;  // 0: the root
   void GetPath(void** data) const;
-  // The nodes of the path, but for the root, that are not their parent's only child, and where the n-th of them stands;
-  // 0 when there is none.
+  // The number of nodes in the path, without the root, that are not their parent's only child, and the index of the
+  // n-th of them, or 0 when there is none.
   int GetNumberOfSubPaths() const;
   int GetFirstElementOfSubPath(int n) const;
 

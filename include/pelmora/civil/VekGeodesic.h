@@ -13,12 +13,12 @@ class PELMORA_EXPORT VekGeodesic : public VekOzmVirtual {
  public:
   virtual void Run() = 0;                                  // once; again after other limits were set
   virtual void SetLimits(const VekSurLimits* limits) = 0;  // copied; null: those of the surface
-  virtual void SetSafeLastStep() {}                        // lets the last steps be of like length
-  // Where the curve ends, its tangent there, of length 1, and the length reached: less than asked for when it meets the
-  // limits. Untouched without a curve.
+  virtual void SetSafeLastStep() {}                        // makes the last steps similar in length
+  // Gives the end of the curve, its unit tangent there, and the length reached, which is shorter than asked for when
+  // the curve meets the limits. Untouched without a curve.
   virtual void GetEndPoint(VekSurParam& end, VekMathVector& tangent, double& length) const = 0;
-  // The curve as new geometry of the container: a p-line where it is straight in the parameter plane, else a curve by
-  // its length. An empty list without one.
+  // Returns the curve as new geometry of the container: a p-line where it is straight in the parameter plane, else a
+  // curve by its length. An empty list without one.
   virtual VekListPtrVekPCurve GetGeodesic() = 0;
   // The same, with 0 for a curve, and 2 for one that is shorter than the resolution and so was not made.
   virtual VekListPtrVekPCurve GetGeodesicAndDiagnostic(VekMathSetOfLongs& diagnostics) = 0;

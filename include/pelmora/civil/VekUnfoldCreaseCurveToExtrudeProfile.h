@@ -18,7 +18,7 @@ class PELMORA_EXPORT VekUnfoldCreaseCurveToExtrudeProfile : public VekGeoOperato
   virtual void SetLimits(const VekCrvLimits& limits) = 0;  // of the crease
   virtual void SetR(const double& R) = 0;                  // 0 by default
   virtual long GetRunDiagnostic() const = 0;               // S_OK; 1 for inputs that do not fit; E_FAIL
-  // 1 when the crease becomes too steep to be folded somewhere, and where.
+  // Returns 1 when the crease becomes too steep to be folded somewhere, and gives the place.
   virtual long GetInvalidHDerivative(VekCrvParam* place) const = 0;
   virtual long GetResult(VekCurve*& result) = 0;  // 1, and null, without one; else the caller's
   virtual long GetPCurveResult(VekPCurve*& result) = 0;

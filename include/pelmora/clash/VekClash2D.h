@@ -63,7 +63,7 @@ class PELMORA_EXPORT VekClash2D : public VekGeoOperator {
                          const bool* active) = 0;
   virtual bool ActivateBody(int tag) = 0;
   virtual bool DesactivateBody(int tag) = 0;
-  // Mode 0 replaces the placement, 1 moves by the given one first and by the former one then.
+  // Mode 0 replaces the placement; mode 1 applies the given one first, then the former one.
   virtual bool SetBodyTransformation(int tag, const VekMathTransformation2D* placement, int mode) = 0;
 
   // A VekClash2DClassification; -1 for twice the same tag.
@@ -86,10 +86,10 @@ class PELMORA_EXPORT VekClash2D : public VekGeoOperator {
   virtual bool GetClashPoints(VekListValVekMathPoint2D& points) const = 0;  // appends
 
   // For each body in order of addition the tag of the innermost active one around it, -1 for none, -2 when inactive.
-  // False, and nothing, unless it was asked for and no outlines meet.
+  // False, and nothing written, unless it was requested and no outlines meet.
   virtual bool GetContainmentData(VekRawCollint& values) const = 0;
 
   virtual double GetMaxPenetrationDepth() const = 0;      // 0: none
-  virtual bool SetMaxPenetrationDepth(double depth) = 0;  // false: up to the resolution there is none
+  virtual bool SetMaxPenetrationDepth(double depth) = 0;  // false: no limit, for depths up to the resolution
   virtual void SetRecordName(const char* name) = 0;       // begins the names of record files
 };

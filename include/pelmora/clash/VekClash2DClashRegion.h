@@ -10,8 +10,8 @@ class VekMathPoint2D;
 
 // One connected area that two bodies have in common, or a stretch along which they abut.
 //
-// It keeps what it answers: a region that the caller took stays valid after later runs and after the operator. Cursors
-// stand before the first item; a getter without a current item returns false and changes nothing.
+// It owns its results: a region that the caller took stays valid after later runs and after the operator. Cursors stand
+// before the first item; a getter without a current item returns false and changes nothing.
 class PELMORA_EXPORT VekClash2DClashRegion : public VekPooled {
  public:
   virtual ~VekClash2DClashRegion();

@@ -8,7 +8,7 @@ class VekGeoQBRScaleManager;
 class VekOzmOutput;
 class VekOzmStream;
 
-// What is computed of clash regions besides their outlines. Active unless switched off.
+// Selects what is computed of clash regions besides their outlines. Active unless switched off.
 class PELMORA_EXPORT VekClashRegionOption : public VekPooled {
  public:
   virtual ~VekClashRegionOption();

@@ -8,7 +8,7 @@ class VekGeometry;
 class VekSoftwareConfiguration;
 
 // Reports whether two points, curves or surfaces of one factory are the same, different, or the same but for an
-// extrapolation of one of them. The context reports how exactly; pairs that were compared once are remembered.
+// extrapolation of one of them. The context holds the tolerance; pairs that were compared once are remembered.
 class PELMORA_EXPORT VekCompareGeometryOpe : public VekGeoOperator {
  public:
   explicit VekCompareGeometryOpe(VekGeoFactory* factory);

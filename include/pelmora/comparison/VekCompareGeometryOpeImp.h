@@ -7,7 +7,7 @@
 #include "pelmora/comparison/VekCompareGeometryOpe.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
-// Hands everything on to the comparer of the kernel. Without one, every question is a null fault.
+// Passes every call on to the comparer of the kernel. Without one, each call is a null fault.
 class PELMORA_EXPORT VekCompareGeometryOpeImp : public VekCompareGeometryOpe {
  public:
   VekCompareGeometryOpeImp(VekGeoFactory* factory, VekCompareContext* context);  // the context stays the caller's
@@ -55,7 +55,7 @@ class PELMORA_EXPORT VekCompareGeometryOpeImp : public VekCompareGeometryOpe {
   int RunOperator() override;  // 1 when it compared
 
  private:
-  // What a question asks for; without a comparer a null fault and the neutral answer.
+  // Returns the comparer's result; without a comparer a null fault and the neutral value.
   template <class Question>
   auto Ask(Question question) const -> decltype(question(std::declval<VekCompareGeometry&>()));
   void DumpCache(VekOzmOutput& out) const;

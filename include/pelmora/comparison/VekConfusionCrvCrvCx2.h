@@ -11,11 +11,11 @@ class VekEdgeCurve;
 class VekPointOnCurve;
 class VekTolerance;
 
-// Asks the cheap questions first: two straight curves by their ends, others by points at equal ratios of the stretches.
-// What these leave open is decided by a walk along both curves that pairs each place of one with the nearest point of
-// the other.
+// Runs the cheap tests first: it compares two straight curves by their ends, others by points at equal ratios of the
+// stretches. What these leave open is decided by a walk along both curves that pairs each place of one with the nearest
+// point of the other.
 //
-// Works on the stack. The curves are locked during a run only.
+// May be created on the stack. The curves are locked during a run only.
 class PELMORA_EXPORT VekConfusionCrvCrvCx2 : public VekConfusionCrvCrv {
  public:
   using VekConfusionCrvCrv::FillParamMapping;
@@ -38,7 +38,7 @@ class PELMORA_EXPORT VekConfusionCrvCrvCx2 : public VekConfusionCrvCrv {
   static bool SampleConfusion(const VekCurve* curve1, const VekCurve* curve2, const VekCrvParam& start1,
                               const VekCrvParam& end1, const VekCrvParam& start2, const VekCrvParam& end2,
                               double tolerance, double& maxSquareGap, bool alwaysSample);
-  // Replaces pairs of parameters of the curves by the same places' parameters on the edge curves.
+  // Replaces each pair of curve parameters by the parameters of the same places on the edge curves.
   static void ConvertMappingToEdgeCurves(VekMathSetOfPointsND* pairs, const VekCurve* curve1,
                                          const VekEdgeCurve* edgeCurve1, const VekCurve* curve2,
                                          const VekEdgeCurve* edgeCurve2);

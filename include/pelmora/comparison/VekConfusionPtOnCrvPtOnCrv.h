@@ -13,6 +13,6 @@ class PELMORA_EXPORT VekConfusionPtOnCrvPtOnCrv : public VekOzmOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual bool GetConfusion() const = 0;  // false before a run
-  // Clears the answer; a further run gives the new one.
+  // Clears the result; run again for the new one.
   virtual void SetParams(const VekCrvParam& first, const VekCrvParam& second) = 0;
 };

@@ -5,9 +5,9 @@
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrv.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
-// The test asks the cheap questions first (equal parameters, the chord, straight curves, a bound of the speed, two
-// polylines) and measures the length only when these leave it open. The curve is locked from the first run that needs
-// its functions until the operator is deleted. Points are kept while their parameters do not change.
+// Runs the cheap tests first (equal parameters, the chord, straight curves, a bound of the speed, two polylines) and
+// measures the length only when these leave the result open. The curve is locked from the first run that needs its
+// functions until the operator is deleted. Points are kept while their parameters do not change.
 class PELMORA_EXPORT VekConfusionPtOnCrvPtOnCrvCx2 : public VekConfusionPtOnCrvPtOnCrv {
  public:
   // The parameters may come in any order. The factory is the curve's.
@@ -18,8 +18,8 @@ class PELMORA_EXPORT VekConfusionPtOnCrvPtOnCrvCx2 : public VekConfusionPtOnCrvP
   bool GetConfusion() const override { return confusion_; }
   void SetParams(const VekCrvParam& first, const VekCrvParam& second) override;
 
-  // The same question for two parameters whose points are already known to lie within the tolerance. May lock the
-  // curve and then sets `curveLocked`: the caller ends with VekReleaseHeldGeometry.
+  // The same test for two parameters whose points are known to lie within the tolerance. May lock the curve and then
+  // sets `curveLocked`: the caller ends with VekReleaseHeldGeometry.
   static bool ComputeConfusion(VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekCrvParam& low,
                                const VekCrvParam& high, const VekMathPoint& atLow, const VekMathPoint& atHigh,
                                const double& tolerance, int& curveLocked);

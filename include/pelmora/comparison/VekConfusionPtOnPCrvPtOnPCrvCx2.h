@@ -6,8 +6,8 @@
 
 class VekPCurve;
 
-// Asks the cheap questions first: equal parameters, the chord, straight lines, a bound of the speed, a chain of chords.
-// Only then is the length measured.
+// Runs the cheap tests first (equal parameters, the chord, straight lines, a bound of the speed, a chain of chords) and
+// measures the length only when these leave the result open.
 class PELMORA_EXPORT VekConfusionPtOnPCrvPtOnPCrvCx2 : public VekConfusionPtOnPCrvPtOnPCrv {
  public:
   // The parameters may come in any order.

@@ -7,8 +7,8 @@ class VekSurParam;
 
 // Reports whether two surfaces that share one closed loop of edges are the same surface inside that loop.
 //
-// The answer is one of three: confused, not confused (with the place that shows it), or undetermined. GetConfusionState
-// gives the reason.
+// The result is confused, not confused (with the place that shows it), or undetermined. GetConfusionState gives the
+// reason.
 class PELMORA_EXPORT VekConfusionSurSur : public VekGeoOperator {
  public:
   enum State {
@@ -30,7 +30,7 @@ class PELMORA_EXPORT VekConfusionSurSur : public VekGeoOperator {
   // --- Options. Tolerances that are not positive are ignored.
   // The part of each surface on which places of the other one are searched; limits without an extent are ignored.
   virtual void SetSurfaceLimits(const VekSurLimits* on1, const VekSurLimits* on2) = 0;
-  // Sampling lines of constant u and of constant v, and places on each; at least 1. The answer is 1.
+  // Sampling lines of constant u and of constant v, and places on each; at least 1. Both return 1.
   virtual int SetNumLines(int u, int v) = 0;
   virtual int SetNumPointsPerLine(int u, int v) = 0;
   virtual void SetConfusionTolerance(double length) = 0;
@@ -57,7 +57,7 @@ class PELMORA_EXPORT VekConfusionSurSur : public VekGeoOperator {
   virtual bool IsNotConfused() = 0;
   virtual bool IsUndetermined() = 0;
   virtual int GetNumberOfSamplingPoints() = 0;
-  virtual double GetMaxDistance() = 0;  // that was met, -1 without any; where it was met:
+  virtual double GetMaxDistance() = 0;  // found, -1 without any; the next two return where
   virtual void GetSurParamOnSurface1(VekSurParam& param) = 0;
   virtual void GetSurParamOnSurface2(VekSurParam& param) = 0;
 };

@@ -8,11 +8,11 @@ class VekCurve;
 class VekGeoFactory;
 class VekSoftwareConfiguration;
 
-// The derivatives of a curve at one place, and what they say where the curve stands still: the order p of the first
-// derivative that does not vanish, which gives the tangent, and the order q of the first one not parallel to it, which
-// gives the normal.
+// Computes the derivatives of a curve at one place, and its tangent and normal even where the first derivative
+// vanishes. The first derivative that does not vanish, of order p, gives the tangent; the first one not parallel to it,
+// of order q, the normal.
 //
-// Answers that the run did not give are null vectors, orders -1. Curve, limits and parameter are borrowed.
+// Results that the run did not give are null vectors, orders -1. Curve, limits and parameter are borrowed.
 class PELMORA_EXPORT VekConnectCheckerCrvUtilities : public VekOzmVirtual {
  public:
   static constexpr int kMaxOrder = 4;

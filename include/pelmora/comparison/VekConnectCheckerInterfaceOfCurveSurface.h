@@ -9,8 +9,8 @@ class VekEdgeCurve;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// How well a curve joins a surface at one of its points: the gap to the nearest point of the surface, the angle between
-// tangent and tangent plane there, and the difference of the curvatures along the tangent.
+// Measures how well a curve joins a surface at one of its points: the gap to the nearest point of the surface, the
+// angle between tangent and tangent plane there, and the difference of the curvatures along the tangent.
 //
 // A measure that was not asked for, or that the run could not give, is a null fault and returns 0.
 class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurveSurface : public VekOzmOperator {
@@ -30,7 +30,7 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurveSurface : public VekOzmOpe
   bool IsRunOK() const { return isRunOk_; }
   double GetDistance() const;
   double GetAngle() const;  // radians
-  // The difference in percent of the mean, and as a fraction of it. They answer whether the values were set.
+  // The difference in percent of the mean, and as a fraction of it. Both return whether the values were set.
   int GetCurvatureDeviation(double& deviation, uchar& sameConvexity) const;
   int GetCurvatureAndConvexity(double& fraction, uchar& sameConvexity) const;
 
@@ -46,7 +46,7 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurveSurface : public VekOzmOpe
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 0: ask IsRunOK
+  int RunOperator() override;  // 0: see IsRunOK
 
  private:
   struct Results {

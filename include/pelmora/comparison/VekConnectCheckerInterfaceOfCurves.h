@@ -10,8 +10,8 @@ class VekEdgeCurve;
 class VekMathLocalConnectChecker;
 class VekPointOnEdgeCurve;
 
-// How well two curves join at one place of each: the gap, the angle, the change of curvature and of its comb, and
-// whether the curves run along each other before they end.
+// Measures how well two curves join at one place of each: the gap, the angle, the change of curvature and of its comb,
+// and whether the curves run along each other before they end.
 //
 // An orientation of -1 takes a curve against its parameter; where the joint is smooth the oriented tangents agree.
 // Angles are radians. Curves given with limits and parameters need the new specifications; edge curves do without, but
@@ -43,7 +43,7 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurves : public VekOzmOperator 
   double GetAngle() const;
   double GetCurvature() const;  // the difference in percent of the mean
   int GetOverlap() const;
-  // With the new specifications only. They answer whether the values were set.
+  // With the new specifications only. They return whether the values were set.
   int GetCurvatureAndAngle(double& curvature, double& alpha) const;  // alpha: between the curvature vectors
   // Of the curvature vectors: their difference over the longer one, and the difference itself.
   int GetCurvatureErrorAndDelta(double& delta, double* error = nullptr) const;
@@ -63,7 +63,7 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurves : public VekOzmOperator 
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 0: ask IsRunOK
+  int RunOperator() override;  // 0: see IsRunOK
 
  private:
   struct Side {

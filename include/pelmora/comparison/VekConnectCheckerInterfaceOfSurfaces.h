@@ -17,13 +17,13 @@ class VekPCurve;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// How well two faces join along their edge: gaps, angles between the normals, changes of the curvature across the edge
-// and of its comb, and overlaps, at samples between two points of the edge. The extreme gaps are refined between them.
+// Measures how two faces join along their edge, at samples between two of its points: gaps, angles between the normals,
+// changes of the curvature across the edge and of its comb, and overlaps. Extreme gaps are refined between samples.
 //
 // An orientation of 1 says that a face lies to the left of its p-curve, seen against the surface's normal; -1 to the
 // right. Angles are radians, changes of curvature percent of the mean. The new specifications add the comb, the
 // convexity, exact extreme angles and the stop at an angle. A result that was not asked for, or that the run could not
-// give, is a null fault and returns zeros. Arrays that are handed out are the caller's, to be freed by delete[].
+// give, is a null fault and returns zeros. The caller frees returned arrays by delete[].
 class PELMORA_EXPORT VekConnectCheckerInterfaceOfSurfaces : public VekGeoOperator {
  public:
   VekConnectCheckerInterfaceOfSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -33,7 +33,7 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfSurfaces : public VekGeoOperato
                                        const VekPointOnEdgeCurve* end, const VekPCurve* pcurve1,
                                        const VekPCurve* pcurve2, int orientation1, int orientation2, int extra1,
                                        int extra2);
-  // For the parts of the gaps along and across the faces.
+  // For measuring the parts of the gaps along and across the faces.
   VekConnectCheckerInterfaceOfSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                        const VekEdgeCurve* edge, const VekSurface* surface1, const VekSurface* surface2,
                                        const VekSurLimits& limits1, const VekSurLimits& limits2,
@@ -97,7 +97,7 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfSurfaces : public VekGeoOperato
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 0: ask IsRunOK
+  int RunOperator() override;  // 0: see IsRunOK
 
  private:
   struct Side {

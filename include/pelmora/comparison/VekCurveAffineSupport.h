@@ -9,7 +9,7 @@ class VekMathPlane;
 class VekMathPoint;
 
 // Finds the smallest support that holds one or more limited curves within a tolerance: a point, a line or a plane. The
-// results have a meaning after a run.
+// results are valid after a run.
 class PELMORA_EXPORT VekCurveAffineSupport : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
@@ -19,7 +19,7 @@ class PELMORA_EXPORT VekCurveAffineSupport : public VekGeoOperator {
   // Curves come with their own limits. Other limits, and orientations, are given after them.
   virtual void SetCurve(VekCurve* curve) = 0;
   virtual void SetCurves(VekCurve** curves, int count) = 0;
-  virtual void SetLimits(VekCurve* curve, const VekCrvLimits& limits) = 0;  // wherever this curve stands
+  virtual void SetLimits(VekCurve* curve, const VekCrvLimits& limits) = 0;  // wherever this curve occurs
   virtual void SetLimits(const VekCrvLimits& limits) = 0;                   // of the first curve
   virtual void SetTolerance(double tolerance) = 0;                          // the factory's resolution unless set
   // Turns a plane so that the curves run counter-clockwise about its normal: 1 for a curve that runs from its start to

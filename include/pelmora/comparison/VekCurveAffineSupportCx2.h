@@ -11,7 +11,7 @@ class VekMathSetOfPoints;
 
 class PELMORA_EXPORT VekCurveAffineSupportCx2 : public VekCurveAffineSupport {
  public:
-  // A curve may stand there several times, each time with limits of its own. Without limits the curves' own ones hold.
+  // A curve may occur several times, each time with other limits. `limits`: null stands for the curves' own.
   VekCurveAffineSupportCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve** curves,
                            int count, const VekCrvLimits* limits = nullptr);
   VekCurveAffineSupportCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve);

@@ -18,8 +18,8 @@ class PELMORA_EXPORT VekEdgeCurveComputation : public VekOzmOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual VekEdgeCurve* GetEdgeCurve() const = 0;  // null before a run, and when the curves are apart
-  // The stretches to merge. The first form says that the starts belong together, the second leaves it open. By default
-  // the current limits of the curves, open.
+  // The stretches to merge: SetParams makes the starts correspond, SetLimits lets the run find which ends do. By
+  // default the current limits of the curves, as by SetLimits.
   virtual void SetParams(const VekCrvParam& start1, const VekCrvParam& end1, const VekCrvParam& start2,
                          const VekCrvParam& end2) = 0;
   virtual void SetLimits(const VekCrvLimits& limits1, const VekCrvLimits& limits2) = 0;
@@ -31,8 +31,8 @@ class PELMORA_EXPORT VekEdgeCurveComputation : public VekOzmOperator {
   // Whether the curves were found the same, and the gap then; -1 otherwise.
   virtual bool IsMergedCurveComputed(double& gap) const = 0;
   virtual void SetNonExtremityTest() = 0;  // the ends need not lie within the gap
-  // The correspondence of the curves, the caller's. Only after a run that measured and found them the same; else an
-  // input error.
+  // Returns the correspondence of the curves, which the caller owns. Only after a run that measured and found them the
+  // same; else raises an input error.
   virtual VekMapX* GetMapX() = 0;
 
   virtual int GetDiagnostic() const = 0;      // -1 not run, 0 done, 1 apart, 2 apart or shrunk to a point

@@ -12,7 +12,7 @@ class VekGeoOpTimer;
 class VekSetOfPointsMapX;
 
 // Runs the confusion of two curves with growing gaps, in the order of ends that the tangents suggest and then in the
-// other. Works on the stack.
+// other. May be created on the stack.
 class PELMORA_EXPORT VekEdgeCurveComputationCx2 : public VekEdgeCurveComputation {
  public:
   VekEdgeCurveComputationCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve1,

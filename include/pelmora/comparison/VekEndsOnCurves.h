@@ -17,13 +17,13 @@ struct VekEndOnCurve {
 };
 
 struct VekEndsOnCurvesOptions {
-  bool matchesEnds = true;   // ends that lie together belong together, wherever else the curves come near
-  bool keepsNearer = false;  // of two ends that one of the other curve lies on, the farther is still searched for
+  bool matchesEnds = true;   // ends that lie together are matched, wherever else the curves come near
+  bool keepsNearer = false;  // when an end lies on both ends of the other curve, the farther one is still searched for
 };
 
-// The ends of two stretches that lie on the other stretch within a tolerance: first those of the first curve, in their
-// order, then those of the second that none was matched with. An end that lies on both ends of a closed curve comes
-// twice in a row. Newer inclusions allow for a little more than the tolerance.
+// Returns the ends of two stretches that lie on the other stretch within a tolerance: first those of the first curve,
+// in their order, then those of the second that none was matched with. An end that lies on both ends of a closed curve
+// comes twice in a row. Newer inclusions allow for a little more than the tolerance.
 PELMORA_EXPORT std::vector<VekEndOnCurve> VekFindEndsOnCurves(VekGeoFactory* factory,
                                                               VekSoftwareConfiguration* configuration,
                                                               const VekCurve* const curves[2],

@@ -5,12 +5,12 @@
 
 class VekPCurve;
 
-// The length of a stretch of a curve on a surface, measured in the parameter plane: negative from a larger parameter to
+// Measures the length of a stretch of a curve on a surface in the parameter plane: negative from a larger parameter to
 // a smaller one. The curve is borrowed.
 class PELMORA_EXPORT VekPCrvLengthUV {
  public:
   VekPCrvLengthUV(VekSoftwareConfiguration* configuration, const VekCrvParam& first, const VekCrvParam& second,
-                  VekPCurve* curve, double tolerance);  // in the plane, for the whole length
+                  VekPCurve* curve, double tolerance);  // `tolerance`: for the whole length, in the plane
   VekPCrvLengthUV(const VekPCrvLengthUV&) = delete;
   VekPCrvLengthUV& operator=(const VekPCrvLengthUV&) = delete;
 

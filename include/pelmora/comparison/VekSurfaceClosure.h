@@ -9,8 +9,8 @@ class VekSurParamTrivialReport;
 class VekSurface;
 
 // Reports whether a surface closes on itself between two opposite borders of its limits: in place (G0), and with
-// parallel normals, too (G1). Each answer is computed when it is first asked for, from eleven pairs of facing places;
-// nothing is looked at between them.
+// parallel normals, too (G1). Each result is computed at its first call, from eleven pairs of facing places; nothing is
+// tested between them.
 class PELMORA_EXPORT VekSurfaceClosure : public VekOzmOperator {
  public:
   VekSurfaceClosure(VekGeoFactory* factory, const VekSurface* surface);
@@ -18,13 +18,13 @@ class PELMORA_EXPORT VekSurfaceClosure : public VekOzmOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // Both forget the answers. The limits are the surface's own until others are set.
+  // Both forget the results. The limits are the surface's own until others are set.
   void SetLimits(const VekSurLimits& limits);
   void SetIsoparType(VekIsoParameter type);  // VekIsoU, as at the start: the borders of constant u; else those of v
   int Run() override;                        // 1 when closed in place
   bool IsClosedG0();
   bool IsClosedG1();
-  // What carries a place over the seam, whether the surface is closed or not. The caller owns it.
+  // Returns what maps parameters across the seam, whether the surface is closed or not. The caller owns it.
   VekSurParamTrivialReport* GetParamReport();
 
  protected:

@@ -6,8 +6,8 @@
 
 class VekUnicodeString;
 
-// Whether a closed loop of curves on a surface encloses nothing: whether it folds into two sides that run along each
-// other, within a tolerance and over their whole length.
+// Reports whether a closed loop of curves on a surface encloses nothing: whether it folds into two sides that run along
+// each other, within a tolerance and over their whole length.
 class PELMORA_EXPORT VekThinLoopDetector : public VekGeoOperator {
  public:
   enum Outcome { Unknown = -1, InvalidInput = 0, Error = 1, Thin = 2, NotThin = 3 };
@@ -16,7 +16,7 @@ class PELMORA_EXPORT VekThinLoopDetector : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // False, with nothing changed, for a negative one.
+  // Returns false and changes nothing for a negative one.
   virtual bool SetTolerance(double tolerance) = 0;
   // The loop is copied. False for an empty one, or when a curve, its limits or its edge index are missing; there is no
   // loop then.
@@ -25,7 +25,7 @@ class PELMORA_EXPORT VekThinLoopDetector : public VekGeoOperator {
 
   virtual double GetTolerance() = 0;
   virtual bool GetInputLoop(VekListValPCurveDataElement& loop) = 0;  // false without a loop
-  // Run returns 0 when the loop is thin or not, and 1 when that could not be told.
+  // Run returns 0 when the loop is thin or not, and 1 when that is undecided.
   virtual int GetOutcome() = 0;
   // The curves of both sides of a thin loop, in the order of the loop; else all are unused.
   virtual void GetNumberOfPCurves(int& first, int& second, int& unused) = 0;

@@ -16,8 +16,8 @@ class VekPointOnEdgeCurve;
 
 // Finds the stretches along which two limited curves run together within a tolerance.
 //
-// The run looks for the places where an end of one curve lies on the other and asks between each two neighbours whether
-// the curves are confused there. Every stretch comes with its parameters on both curves and, on demand, as an edge
+// The run finds the places where an end of one curve lies on the other and tests between each two neighbours whether
+// the curves run together there. Every stretch comes with its parameters on both curves and, on demand, as an edge
 // curve of the factory. The stretches are read by a cursor.
 class PELMORA_EXPORT VekTryConfusionCrvCrv : public VekGeoOperator {
  public:
@@ -47,9 +47,9 @@ class PELMORA_EXPORT VekTryConfusionCrvCrv : public VekGeoOperator {
   // On curve 1 when that one is given, else on curve 2.
   void GetConfusionLimits(const VekCurve* curve, VekCrvLimits& limits);
   void GetConfusionLimits(const VekCurve* curve, VekCrvParam& start, VekCrvParam& end);
-  void GetParamMapping(VekMathSetOfPointsND*& copy);  // the caller's; null without pairs
+  void GetParamMapping(VekMathSetOfPointsND*& copy);  // the caller owns it; null without pairs
   void GetParamMapping(VekMathSetOfPointsND& copy);   // emptied first
-  // Belong to the factory; made at the first question. All null without a confusion.
+  // They belong to the factory and are made at the first call. All are null without a confusion.
   VekEdgeCurve* GetEdgeCurve();  // before NextConfusion the first one by all rules
   VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end);
 

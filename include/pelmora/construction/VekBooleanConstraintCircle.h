@@ -3,7 +3,7 @@
 #include "VekMathBooleanConstraint.h"
 #include "VekMathInterval.h"
 
-// Keeps the circles of a parameter plane whose centre lies on the side asked for of a tangent: 1 left, -1 right, 0
+// Keeps the circles of a parameter plane whose centre lies on the required side of a tangent: 1 left, -1 right, 0
 // either. A centre on the tangent is on neither side.
 class PELMORA_EXPORT VekBooleanConstraintCircle : public VekMathBooleanConstraint {
  public:

@@ -7,7 +7,8 @@
 
 class VekPCurve;
 
-// The side of a curve at the contact, whose parameter is the exterior unknown.
+// Keeps the circles whose centre lies on one side of a curve at the contact. The exterior unknown is the contact's
+// parameter.
 class PELMORA_EXPORT VekBooleanConstraintCircleTanCrv : public VekBooleanConstraintCircle {
  public:
   VekBooleanConstraintCircleTanCrv(VekSoftwareConfiguration* configuration, const VekPCurve* curve,

@@ -22,49 +22,51 @@ class VekRelationCircle;
 class VekRelationCircleTangentCurve;
 class VekSurface;
 
-// The circles of a surface's parameter plane that fulfil three relations: through a point, with a direction at a point
-// (which counts for two), with a radius, touching a curve.
+// Finds the circles of a surface's parameter plane that fulfil three relations: pass through a point, have a direction
+// at a point (which counts as two), have a given radius, touch a curve.
 //
-// Sides are those of the centre, seen along the tangent with u to the right and v up: 1 left, -1 right, 0 either.
+// A side is that of the centre, seen along the tangent with u to the right and v up: 1 left, -1 right, 0 either.
 class PELMORA_EXPORT VekCircleTriRelations : public VekGeoOperator {
  public:
-  // Contacts that are looked for lie within the limits, or no farther from them than the largest radius.
+  // Only contacts within the limits, or no farther from them than the largest radius, are found.
   VekCircleTriRelations(VekSoftwareConfiguration* configuration, VekGeoFactory* factory, const VekSurface* surface,
                         const VekSurLimits& limits, const VekMathInterval& radiusRange);
   ~VekCircleTriRelations() override;
 
-  // Each returns the index of the first relation that it added; -1 when there is no room for it, or no direction.
+  // Each returns the index of the first relation that it added; -1 when there is no room for it, or the direction is
+  // null.
   int AddRelationByPoint(const VekMathPoint2D& point);
   int AddRelationByTangent(const VekMathPoint2D& point, const VekMathVector2D& tangent, int side);
   int AddRelationByTangent(const VekPCurve* curve, const VekCrvParam* param, int side);
   int AddRelationRadius(const double& radius);
   int AddRelationTangentCurve(const VekPCurve* curve, const VekCrvLimits& limits, int side);
-  // A relation that the caller keeps. indexes, which may be null: its own and that of its first exterior unknown.
+  // Adds a relation that the caller keeps. `indexes`, unless null, receives its index and that of its first exterior
+  // unknown.
   void AddRelation(VekRelationCircle* relation, int* indexes);
 
-  // Change the relation with a curve in a slot, or that with the curve given. Sides only change where one was asked for
-  // when the relation was added.
+  // These change the curve relation in a slot, or the one with the given curve. A side only changes where the relation
+  // was added with one.
   bool SetPCrv(int slot, const VekPCurve* curve, const VekCrvLimits& limits, int side);
   bool SetSide(int slot, int side);
   bool SetSide(const VekPCurve* curve, int side);
   bool ReplacePCrv(const VekPCurve* oldCurve, const VekPCurve* newCurve, const VekCrvLimits& limits, int side);
 
   bool IsSquare() const { return solver_.IsSquare(); }  // whether the relations determine circles
-  // Of the last run. VekMathMaxIteration: the search was too long, and circles may be missing.
+  // The result of the last run. VekMathMaxIteration: the search was cut short, and circles may be missing.
   VekMathDiagnostic GetDiagnostic() const { return diagnostic_; }
   int GetNumberOfSolutions() const { return static_cast<int>(solutions_.size()); }
   void Beginning() { current_ = -1; }
   bool Next();
 
-  // The current circle, a new one each time, which stays in the factory. oParams, when given, gets the parameters of
-  // the three contacts on it. Null without a current solution.
+  // Returns the current circle, new at every call, which stays in the factory; null without a current solution.
+  // `oParams`, unless null, receives the parameters of the three contacts on it.
   VekPCircle* CreatePCircleSolution(VekCrvParam* oParams) const;
   // The contact on a curve. False when there is none.
   bool GetCrvParam(int slot, VekCrvParam* oParam) const;
   bool GetCrvParam(const VekPCurve* curve, VekCrvParam* oParam) const;
   int GetSide(int slot) const;  // 0 for relations without a tangent
   int GetSide(const VekPCurve* curve) const;
-  bool IsHalfCircle() const;  // known once the circle was made with its contacts
+  bool IsHalfCircle() const;  // known after CreatePCircleSolution returned the contacts
 
   const VekString* GetOperatorId() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
@@ -77,7 +79,7 @@ class PELMORA_EXPORT VekCircleTriRelations : public VekGeoOperator {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 0, or 1 when the diagnostic tells of a failure
+  int RunOperator() override;  // 0, or 1 when the diagnostic is a failure
 
  private:
   using Solution = VekCircleTriRelationsSolution;

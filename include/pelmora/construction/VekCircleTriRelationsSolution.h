@@ -6,11 +6,11 @@
 #include "PelmoraExport.h"
 #include "VekSurParam.h"
 
-// A circle that fulfils three relations: by its centre and radius, or by the three places where it meets them. What is
-// told of its contacts stands in the order of the relations.
+// A circle that fulfils three relations, given by its centre and radius or by the three places where it meets them.
+// Data on its contacts is in the order of the relations.
 class PELMORA_EXPORT VekCircleTriRelationsSolution {
  public:
-  // Null: not known.
+  // An array is null when its values are not known.
   VekCircleTriRelationsSolution(const VekSurParam& p1, const VekSurParam& p2, const VekSurParam& p3,
                                 const double* crvParams, const int* sides);
   VekCircleTriRelationsSolution(const VekSurParam& centre, double radius, const double* crvParams, const int* sides,
@@ -20,7 +20,7 @@ class PELMORA_EXPORT VekCircleTriRelationsSolution {
   const VekSurParam* GetCenter() const { return isCenterRadius_ ? params_ : nullptr; }
   double GetRadius() const { return radius_; }  // 0 for three places
   void GetThreePoints(VekSurParam& p1, VekSurParam& p2, VekSurParam& p3) const;
-  // Three values each. False, and nothing written, when they are not known.
+  // These write three values each. When the values are not known, they return false and write nothing.
   bool GetCircleParams(double* angles) const;  // of the contacts, seen from the centre
   bool GetCrvParams(double* params) const;     // on the curves
   bool GetSides(int* sides) const;             // of the centre: 1 left of the tangent, -1 right, 0 without tangent

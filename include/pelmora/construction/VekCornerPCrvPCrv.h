@@ -7,12 +7,12 @@ class VekCurve;
 class VekPCurve;
 class VekPointOnCurve;
 
-// The arcs of a given radius that round the corner between two curves of a surface: each touches both, on the sides
-// asked for. Radius and sides are those of the parameter plane; the centre lies on the side: 1 left of the curve's
-// travel, -1 right.
+// Finds the arcs of a given radius that round the corner between two curves of a surface. Each arc touches both curves,
+// with its centre on the required side: 1 left of the curve's direction, -1 right. Radius and sides are those of the
+// parameter plane.
 //
 // Corners come in the order of their contacts on the first curve. Reading without a current one raises
-// VekGeoOpeInputError (InvalidGetUse). What the getters make is new each time and stays in the factory.
+// VekGeoOpeInputError (InvalidGetUse). Geometry that the getters return is new at every call and stays in the factory.
 class PELMORA_EXPORT VekCornerPCrvPCrv : public VekOzmOperator {
  public:
   explicit VekCornerPCrvPCrv(VekGeoFactory* factory);
@@ -27,6 +27,6 @@ class PELMORA_EXPORT VekCornerPCrvPCrv : public VekOzmOperator {
   virtual VekCurve* GetCircleCurve() = 0;  // the same in space; without a support where its kind is exact
   virtual void SetLimits(const VekPCurve* curve, const VekCrvLimits& limits) = 0;  // the current ones by default
   virtual void SetLimits(const VekCrvLimits& first, const VekCrvLimits& second) = 0;
-  virtual bool HasConfusion() const = 0;     // whether there was a whole family of arcs, in this run or an earlier one
-  virtual void SetKeepTooShortCircle() = 0;  // GetCircle then makes such arcs one radian longer
+  virtual bool HasConfusion() const = 0;     // whether this run or an earlier one met a whole family of arcs
+  virtual void SetKeepTooShortCircle() = 0;  // GetCircle then returns such arcs one radian longer
 };

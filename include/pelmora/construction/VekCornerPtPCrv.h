@@ -7,9 +7,9 @@ class VekCurve;
 class VekPCurve;
 class VekPointOnCurve;
 
-// The arcs of a given radius from a curve of a surface, which they touch on the side asked for, to a point of that
-// surface. All else is as with VekCornerPCrvPCrv, but for the limits: without any, the curve counts as far as it can be
-// extended.
+// Finds the arcs of a given radius that touch a curve of a surface on the required side and end at a point of that
+// surface. Everything else is as in VekCornerPCrvPCrv, except the limits: without any, the curve counts as far as it
+// can be extended.
 class PELMORA_EXPORT VekCornerPtPCrv : public VekGeoOperator {
  public:
   explicit VekCornerPtPCrv(VekGeoFactory* factory) : VekGeoOperator(factory) {}
@@ -22,6 +22,6 @@ class PELMORA_EXPORT VekCornerPtPCrv : public VekGeoOperator {
   virtual VekCurve* GetCircleCurve() = 0;
   virtual void SetLimits(const VekPCurve* curve, const VekCrvLimits& limits) = 0;
   virtual bool HasConfusion() const = 0;
-  virtual bool IsCircleTooShort() const = 0;  // of the current corner, once GetCircle gave a full circle for it
+  virtual bool IsCircleTooShort() const = 0;  // of the current corner, once GetCircle returned a full circle
   virtual void SetKeepTooShortCircle() = 0;
 };

@@ -3,7 +3,7 @@
 #include "VekCrvParam.h"
 #include "pelmora/framework/VekChainedItem.h"
 
-// A solution between two curves: its place on each. Chains are in the order of the places on the first.
+// A solution between two curves, by its parameter on each. Chains are sorted by the parameter on the first.
 class PELMORA_EXPORT VekCornerResult : public VekChainedItem {
  public:
   VekCornerResult(const VekCrvParam& first, const VekCrvParam& second) : params_{first, second} {}
@@ -13,7 +13,7 @@ class PELMORA_EXPORT VekCornerResult : public VekChainedItem {
 
   VekCornerResult* GetNext() const { return static_cast<VekCornerResult*>(VekChainedItem::GetNext()); }
   void GetParam(VekCrvParam& param, int index) const { param = params_[index == 1 ? 0 : 1]; }
-  // The arc was shorter than the resolution, and a full circle stands for it.
+  // Whether the arc was shorter than the resolution and was replaced by a full circle.
   bool IsCircleTooShort() const { return isTooShort_; }
   void SetCircleTooShort(bool isTooShort) { isTooShort_ = isTooShort; }
   bool IsHalfCircle() const { return isHalfCircle_; }

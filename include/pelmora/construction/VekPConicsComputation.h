@@ -26,12 +26,13 @@ class PELMORA_EXPORT VekPConicsComputation : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // Each replaces the definition before. Three corners are the start, the place where the tangents at both ends meet,
-  // and the end; what the conic passes through must lie inside them. Otherwise, and when both ends have one tangent
-  // line, VekGeoOpeInputError is raised, and the former definition stays.
+  // Each call replaces the former definition. `triangle`: the start, the point where the tangents at both ends meet,
+  // and the end. A point that the conic passes through must lie inside it. Otherwise, and when both ends have one
+  // tangent line, VekGeoOpeInputError is raised, and the former definition stays.
   virtual void SetPConicsDefinition(const VekMathPoint2D points[5]);
   virtual void SetPConicsDefinition(const VekMathPoint2D points[4], const VekMathVector2D& tangent, int index);
-  // The ratio of the way from the middle of the chord to the corner: 0.5 a parabola, less an ellipse, more a hyperbola.
+  // `ratio`: how far the conic reaches from the chord's middle to the corner. 0.5: a parabola, less: an ellipse, more:
+  // a hyperbola.
   virtual void SetPConicsDefinition(const VekMathPoint2D triangle[3], const double& ratio);
   virtual void SetPConicsDefinition(const VekMathPoint2D triangle[3], const VekMathPoint2D& point);
   virtual void SetPConicsDefinition(const VekMathPoint2D ends[2], const VekMathDirection2D tangents[2],
@@ -40,7 +41,7 @@ class PELMORA_EXPORT VekPConicsComputation : public VekGeoOperator {
   virtual void SetTolerance(double tolerance) { tolerance_ = tolerance; }  // the model's resolution by default
   virtual void SetRelimitation(uchar isOn) { isLimited_ = isOn; }
   virtual void SetCheckRelimitation(uchar isOn) { checksOrder_ = isOn; }  // whether points must come in arc order
-  void SetParabolaFirst(uchar isOn) { isParabolaFirst_ = isOn; }          // by default, where it fits as well
+  void SetParabolaFirst(uchar isOn) { isParabolaFirst_ = isOn; }  // prefers a parabola where one fits; on by default
 
   virtual VekPCurve* GetPConic();  // made by the first call, in the factory; null when there is none
   // 1 when the conic runs from the first point to the last, -1 when it runs back; 1 without ends.

@@ -2,7 +2,7 @@
 
 #include "VekMathRelation.h"
 
-// What a circle of a parameter plane must fulfil. The unknowns are its centre (u, v) and its radius.
+// A condition on a circle of a parameter plane. The unknowns are its centre (u, v) and its radius.
 class PELMORA_EXPORT VekRelationCircle : public VekMathRelation {
  public:
   using VekMathRelation::Eval;

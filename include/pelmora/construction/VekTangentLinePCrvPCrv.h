@@ -8,12 +8,12 @@ class VekPCurve;
 class VekPLine;
 class VekPointOnCurve;
 
-// The straight lines of a surface's parameter plane that touch two curves of that surface, by increasing parameter on
-// the first one. Curves that touch each other are touched there by a line, too.
+// Finds the straight lines of a surface's parameter plane that touch two curves of that surface, by increasing
+// parameter on the first one. Where the curves touch each other, their common tangent is one of the lines.
 //
-// Curves that run together, and a p-line that touches the other curve, give no lines but the singular flag; so does a
-// search that had to end before it was complete. Reading without a current line raises VekGeoOpeInputError
-// (InvalidGetUse). What is created belongs to the factory.
+// When the curves coincide, when a p-line touches the other curve, or when the search had to end early, there are no
+// lines and the singular flag is set. Reading without a current line raises VekGeoOpeInputError (InvalidGetUse). What
+// is created belongs to the factory.
 class PELMORA_EXPORT VekTangentLinePCrvPCrv : public VekGeoOperator {
  public:
   explicit VekTangentLinePCrvPCrv(VekGeoFactory* factory);
@@ -24,7 +24,8 @@ class PELMORA_EXPORT VekTangentLinePCrvPCrv : public VekGeoOperator {
   virtual int GetNumberOfTangentLines() const = 0;
   virtual void BeginningTangentLine() = 0;
   virtual bool NextTangentLine() = 0;
-  // The contact on one of the curves. `singular`: the curve stands still there; `confused`: both contacts are one.
+  // The contact on one of the curves. `singular`: the curve's derivative is zero there; `confused`: both contacts are
+  // one point.
   virtual VekPointOnCurve* GetPointOnPCurve(const VekPCurve* curve, short& singular, short& confused) = 0;
   virtual VekPLine* GetPLine() = 0;  // from contact to contact; along the tangent when they are one
   virtual VekLine* GetLine() = 0;    // in space, between the ends of a new p-line

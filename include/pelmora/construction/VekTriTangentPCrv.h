@@ -7,12 +7,12 @@ class VekCrvParam;
 class VekPCurve;
 class VekPointOnCurve;
 
-// The circles of a parameter plane that touch three curves of it, each on the side asked for: the centre lies 1 left of
-// the curve's travel, -1 right.
+// Finds the circles of a parameter plane that touch three of its curves, with the centre on the required side of each:
+// 1 left of the curve's direction, -1 right.
 //
 // Circles come in the order of their contacts on the first curve. A circle that touches one curve where another one
-// passes is left out. Reading without a current circle raises VekGeoOpeInputError (InvalidGetUse). What the getters
-// make is new each time and stays in the factory.
+// passes is left out. Reading without a current circle raises VekGeoOpeInputError (InvalidGetUse). Geometry that the
+// getters return is new at every call and stays in the factory.
 class PELMORA_EXPORT VekTriTangentPCrv : public VekOzmOperator {
  public:
   explicit VekTriTangentPCrv(VekGeoFactory* factory) : VekOzmOperator(factory) {}

@@ -2,8 +2,8 @@
 
 #include "pelmora/framework/VekConfigurationRef.h"
 
-// Doubles arrays whose first elements live inside their owner. What lies in an array of up to the inline capacity is
-// the owner's; longer ones are allocated here, and freed when they are replaced. The owner frees the last one.
+// Doubles arrays that start inside their owner. An array of up to the inline capacity belongs to the owner; longer ones
+// are allocated here, and freed when they are replaced. The owner frees the last one.
 class PELMORA_EXPORT VekArrayManagement {
  public:
   VekArrayManagement(VekSoftwareConfiguration* configuration, int inlineCapacity)

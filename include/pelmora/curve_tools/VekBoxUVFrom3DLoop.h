@@ -12,8 +12,8 @@ class VekFrFNurbsBipar;
 class VekSurface;
 
 // The smallest rectangle of whole patches of a NURBS surface that holds a loop of curves on it, as a box in its
-// parameter plane. P-curves of the surface tell their patches themselves; for other curves, the patches count whose
-// boxes meet those of the curves.
+// parameter plane. P-curves of the surface give their patches exactly; for other curves, all patches count whose boxes
+// meet theirs.
 class PELMORA_EXPORT VekBoxUVFrom3DLoop : public VekGeoOperator {
  public:
   // Works on a surface of its own, made from the description.

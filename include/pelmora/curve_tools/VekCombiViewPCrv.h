@@ -20,7 +20,7 @@ class VekWorkGeometry;
 //
 // Each view is a p-curve or a point in a plane, and stands for everything that lies before and behind it along the
 // normal of that plane. What the two have in common is projected onto the plane of the third view, where lines and
-// circles are told as such. The results belong to the factory.
+// circles are recognised. The results belong to the factory.
 class PELMORA_EXPORT VekCombiViewPCrv : public VekOzmOperator {
  public:
   VekCombiViewPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekGeometry* geometry1,
@@ -38,7 +38,7 @@ class PELMORA_EXPORT VekCombiViewPCrv : public VekOzmOperator {
   VekPCurve* GetPCurve(VekCrvLimits& limits) const;  // null, with the limits as they were, outside the curves
   void BeginningPoint() { point_ = -1; }
   bool NextPoint() { return ++point_ < GetNumberOfPoints(); }
-  VekPointOnSurface* GetPoint();  // before the first point: that one
+  VekPointOnSurface* GetPoint();  // before the first point, returns that one
 
   const VekString* GetOperatorId() override;
   void Dump(VekOzmOutput& out) override;

@@ -28,11 +28,11 @@ enum VekContextExtrapolDiagnostic {
 // Lengthens one of two elements in place when a march on both has come to its end, so that the march can go on: as far
 // as the other element gives room, and 20 % more.
 //
-// `working` limits are those within which the caller marches, `maximal` ones those that the geometry has just now. An
-// element grows when its place lies on a border of the latter while the other place is inside its working limits.
-// The place holds the parameters of the elements one after the other, a curve's before a surface's. The direction is
-// the tangent of the march there; it may run either way, and points out of the border when something has grown: all the
-// components that stand here are negated for that. A caller whose tangent has more of them asks VekIsDirectionReversed.
+// `working` limits are those within which the caller marches, `maximal` ones those that the geometry has at present. An
+// element grows when its place lies on a border of the latter while the other place is inside its working limits. The
+// place holds the parameters of the elements one after the other, a curve's before a surface's. The direction is the
+// tangent of the march there; it may run either way, and points out of the border when something has grown: all
+// components given here may be negated for that. A caller whose tangent has more asks VekIsDirectionReversed.
 PELMORA_EXPORT VekContextExtrapolDiagnostic VekContextExtrapol(VekGeoFactory*, VekCurve*, const VekCrvLimits& working1,
                                                                const VekCrvLimits& maximal1, VekCurve*,
                                                                const VekCrvLimits& working2,
@@ -64,6 +64,6 @@ inline bool VekIsDirectionReversed(const double* before, const double* after, in
   return false;
 }
 
-// How far it is from (x, y) along (dx, dy) to the border of a rectangle; negative from outside.
+// Returns the distance from (x, y) along (dx, dy) to the border of a rectangle; negative from outside.
 PELMORA_EXPORT double DistancePointDomain(double x, double y, double dx, double dy, double xMin, double yMin,
                                           double xMax, double yMax, const VekTolerance&);

@@ -57,7 +57,7 @@ class PELMORA_EXPORT VekContourPCurves : public VekOzmVirtual {
 };
 
 // Whether such a curve runs along lines of constant parameter. Returns how many of its four parameters are constant,
-// two at most, and tells of each: the kind of line, the place where its pair starts (0 or 2), and whether the other
+// two at most, and reports for each the kind of line, the place where its pair starts (0 or 2), and whether the other
 // parameter of the pair increases.
 PELMORA_EXPORT int IsAnIsopar(const VekMathSetOfPointsNDTwoTangents* curve, VekIsoParameter iso[2], int pairStart[2],
                               int increasing[2], const VekTolerance& tolerance);

@@ -11,8 +11,8 @@ class VekDistanceTool;
 class VekParallelComputer;
 class VekParallelConnectTool;
 
-// Reports whether the edge between two faces, from p3 to p4, is the parallel of a stretch of a guide: then nobody needs
-// to compute that. The stretch runs from p1 on the first guide edge to p2 on the second; they may be one edge.
+// Reports whether the edge between two faces, from p3 to p4, is the parallel of a stretch of a guide, which then need
+// not be computed. The stretch runs from p1 on the first guide edge to p2 on the second; they may be one edge.
 //
 // DecideGoodPOEC places p4, or both ends, before Run judges.
 class PELMORA_EXPORT VekCouplingParallel : public VekCouplingRibbon {
@@ -24,8 +24,8 @@ class PELMORA_EXPORT VekCouplingParallel : public VekCouplingRibbon {
                       uchar endByParameter);
   ~VekCouplingParallel() override;
 
-  // The distances, how far the two faces may gape and the parallel lie off the edge, and what the host's distance tool
-  // is told when distances are not straight. The faces and the last curve don't count.
+  // `tool`: gives the distances. `shellGap`: how far the two faces may gape and the parallel lie off the edge. The rest
+  // is for the host's distance tool, when distances are not straight; the faces and the last curve don't count.
   void SetParallelInfo(VekDistanceTool* tool, VekSurface* face1, VekSurface* face2, double shellGap, VekCurve* guide,
                        int guideOrientation, VekCrvLimits& guideLimits, VekSurface* support, int supportOrientation,
                        VekSurLimits& supportLimits, VekParallelConnectTool* parallelTool, VekEdgeCurve* parallelEdge);

@@ -12,7 +12,7 @@ class VekSimCurve;
 class VekSurface;
 class VekSurParam;
 
-// Reports whether the ribbon between two guide edges is carried by geometry that exists already, and hands that out: a
+// Reports whether the ribbon between two guide edges is carried by geometry that exists already, and returns that: a
 // third edge between two of its points, or a straight line on a single surface. What carries a ribbon is for derived
 // classes to test.
 //

@@ -21,22 +21,22 @@ class VekSurface;
 // Gives an edge curve of just the wanted curves, the entries, where these stand in edge curves that hold more.
 //
 // The run looks for an edge curve of exactly the entries among the given ones and those inside them; an intersection
-// curve comes before others. When there is none, the first question for the result builds one from the mappings that
-// the given edge curves know, and hands their sharpness on to it. Everything found or built belongs to the factory.
+// curve comes before others. When there is none, the first query for the result builds one from the mappings that the
+// given edge curves know, and passes their sharpness on to it. Everything found or built belongs to the factory.
 class PELMORA_EXPORT VekEdgeCrvSimplify : public VekOzmOperator {
  public:
   VekEdgeCrvSimplify(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);
   ~VekEdgeCrvSimplify() override;
 
-  // The stretch between the two points counts. A point may be missing when another edge curve tells it.
+  // The stretch between the two points counts. A point may be missing when it follows from another edge curve.
   void AddMergedCurve(VekEdgeCurve* edgeCurve, VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end);
   void AddEntry(VekCurve* curve, VekSurface* surface);  // the surface is not kept
   void SetEntries(VekCurve* curve1, VekSurface* surface1, VekCurve* curve2, VekSurface* surface2);
-  void SetForceFirstCurveToRefCurve() { forcesReference_ = true; }  // only edge curves that run as the first entry
+  void SetForceFirstCurveToRefCurve() { forcesReference_ = true; }  // the result must run as the first entry
   // Mappings that turn back are refused, and having no result is no error.
   void SetSimulationMode() { isSimulation_ = true; }
 
-  // After the run. The first call may build the result, later ones answer the same. The orientation is that of the
+  // After the run. The first call may build the result, later ones return the same. The orientation is that of the
   // first entry in the result, from start to end; `isNew` reports whether this call had to build. Both may be null.
   VekEdgeCurve* GetResult(short* orientation, short* isNew);
   // Whether the given mappings lead to a result. Leaves nothing in the factory.

@@ -15,8 +15,8 @@ class VekMathDirection;
 class VekPCurve;
 class VekPointOnEdgeCurve;
 
-// How an edge curve corresponds to its projection, another edge curve. Carries points from one to the other and gives
-// the known end points, where one is met, in place of new ones beside them.
+// Carries points from an edge curve to its projection, another edge curve, and back. Where a known end point is met, it
+// returns that one instead of a new one beside it.
 //
 // The mapping leads from a curve of the first edge curve to a curve of the second; the first operation raises
 // VekGeoOpeInputError (IncompatibleArgument) when it doesn't. All geometry is borrowed; end points may be null.
@@ -47,7 +47,7 @@ class PELMORA_EXPORT VekProjectionReportEdgeCrvSur : public VekOzmVirtual {
 
  protected:
   void CheckGeometry();
-  // Moves a parameter onto the end point of a side (0 first, 1 second edge curve) that it is confused with, and tells
+  // Moves a parameter onto the end point of a side (0 first, 1 second edge curve) that it is confused with, and returns
   // with how many it is. With both, it becomes the start and `second` the end.
   int AdjustParamOnPCrv(VekCrvParam& w, int side, const VekCurve* curve, VekCrvParam* second);
   VekPointOnEdgeCurve* ComputePointOnEdgeCurve(const VekCrvParam& w, const VekCurve* curve, int side);

@@ -14,7 +14,7 @@ class VekPointOnEdgeCurve;
 class VekSurface;
 
 // Simplifies a wire on a surface: runs of edges that are one straight line of the surface's parameters, within the
-// tolerance, are replaced by one new edge; others are handed out as they came.
+// tolerance, are replaced by one new edge; others are returned as they were given.
 //
 // From the start of the wire on, the longest run counts. A line of constant u or v is preferred. The ends of the wire
 // move by no more than half the resolution. New curves and points belong to the factory.
@@ -39,7 +39,7 @@ class PELMORA_EXPORT VekWireOnSurfaceSimplif : public VekGeoOperator {
   VekEdgeCurve* GetEdgeCurve(VekPCurve*& pcurve, VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) const;
   int GetOrientationVsWire() const;  // whether the wire runs along the edge curve (1) or against it (-1); 0: no edge
 
-  // The edge curve that stands for a given edge now, and whether the edge runs the same way on the new curve as on its
+  // The edge curve of a given edge in the new wire, and whether the edge runs the same way on the new curve as on its
   // former one. Edges count from 0; null before the run and for others.
   VekEdgeCurve* GetCorrespondingNewGeometries(int i, int& orientation) const;
 

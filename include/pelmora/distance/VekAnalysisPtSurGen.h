@@ -13,8 +13,8 @@ struct VekPtSurPlace;
 // Pieces of the surface are left out only when their boxes prove that nothing in them can be nearer. They are kept
 // between runs, so that a caller with many points pays for them once.
 //
-// With a start parameter the answer is the place to which the distance falls from there, so that a caller who moves
-// along a surface stays on its sheet. Only where this leads nowhere the whole surface is searched.
+// With a start parameter a run returns the place to which the distance falls from there, so that a caller who moves
+// along a surface stays on its sheet. The whole surface is searched only when this finds no place.
 class PELMORA_EXPORT VekAnalysisPtSurGen : public VekPtSur {
  public:
   using VekPtSur::GetSurParam;
@@ -25,7 +25,7 @@ class PELMORA_EXPORT VekAnalysisPtSurGen : public VekPtSur {
   const VekString* GetOperatorId() override;
   int GetSolverKind() override { return 0; }
   int GetDiagnostic() override { return diagnostic_; }
-  void GetSurParam(VekSurParam& out) override;  // tells on the trace output when there is no place
+  void GetSurParam(VekSurParam& out) override;  // reports on the trace output when there is no place
   VekGeoOpTimer* GetTimer() override;
 
  protected:

@@ -2,7 +2,7 @@
 
 #include "VekCrvLimits.h"
 
-// One arc of a curve, or what of it has one formula, as far as it lies within the limits of a search.
+// One arc of a curve, or a part of it that has a single formula, cut to the limits of a search.
 class PELMORA_EXPORT VekCrvArcRecord {
  public:
   VekCrvArcRecord() = default;
@@ -12,6 +12,6 @@ class PELMORA_EXPORT VekCrvArcRecord {
 
   VekCrvLimits Limits;
   bool IsOnPCurve = false;
-  bool IsSharp[2] = {false, false};  // the curve may bend at its start, at its end
+  bool IsSharp[2] = {false, false};  // whether the curve may have a corner at its start, at its end
   int NbSamplingPoints = 0;          // 0: not chosen yet
 };

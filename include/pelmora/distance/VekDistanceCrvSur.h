@@ -26,18 +26,19 @@ class PELMORA_EXPORT VekDistanceCrvSur : public VekGeoOperator {
 
   virtual void BeginningPoint() = 0;
   virtual bool NextPoint() = 0;
-  virtual VekPointOnCurve* GetPointOnCurve() = 0;  // these three: new ones of the factory
+  virtual VekPointOnCurve* GetPointOnCurve() = 0;  // these three return new points of the factory
   virtual VekPointOnSurface* GetPointOnSurface() = 0;
-  virtual VekCartesianPoint* GetCartesianPoint(const VekGeometry* side) = 0;  // a curve: on the curve; else the surface
+  // `side`: a curve for the place on the curve, anything else for the one on the surface.
+  virtual VekCartesianPoint* GetCartesianPoint(const VekGeometry* side) = 0;
   virtual double GetDistance() = 0;
   virtual VekMathDiagnostic GetDiagnostic() = 0;  // of the last descent
   virtual void SetDistanceType(VekDistanceType type) = 0;
   virtual void SetLimits(const VekCrvLimits& limits) = 0;
   virtual void SetLimits(const VekSurLimits& limits) = 0;
-  virtual void SetCurve(const VekCurve* curve) = 0;  // takes its limits
-  // Places to descend from in the next run, in place of a search: n values of w, u and v. Copied.
+  virtual void SetCurve(const VekCurve* curve) = 0;  // with its current limits
+  // The next run descends from these `n` places instead of searching for starts. The arrays are copied.
   virtual void SetInits(const double* w, const double* u, const double* v, int n) = 0;
-  virtual double GetMinDistance() = 0;               // the smallest found; out of any model when there is none
+  virtual double GetMinDistance() = 0;               // the smallest found; larger than any model when there is none
   virtual void SetMaxDistance(double distance) = 0;  // only nearer places count
   virtual void SetAuxiliaryFlag(bool on) = 0;        // kept in records, without effect
   virtual VekCrvParam GetCrvParam() = 0;

@@ -15,9 +15,10 @@ class PELMORA_EXPORT VekDistanceMinCrvCrv : public VekGeoOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual void SetLimits(const VekCrvLimits& first, const VekCrvLimits& second) = 0;
-  virtual double GetDistance() const = 0;                                           // not a number before a run
-  virtual VekPointOnCurve* GetPointOnCurve(const VekCurve* curve) const = 0;        // a new one; null for another curve
-  virtual void GetCurveParam(const VekCurve* curve, VekCrvParam& param) const = 0;  // another curve: as the second
-  virtual void SetMaxDistance(double distance) = 0;  // look only for something nearer; negative: ignored
+  virtual double GetDistance() const = 0;                                     // not a number before a run
+  virtual VekPointOnCurve* GetPointOnCurve(const VekCurve* curve) const = 0;  // a new one; null for another curve
+  // `curve`: any but the first counts as the second.
+  virtual void GetCurveParam(const VekCurve* curve, VekCrvParam& param) const = 0;
+  virtual void SetMaxDistance(double distance) = 0;  // only nearer pairs count; negative: ignored
   virtual VekBoolean MinDistanceFound() const = 0;   // whether the curves come nearer than the largest distance
 };

@@ -8,8 +8,8 @@ class VekMathSquareDistXYs;
 class VekTolerance;
 struct VekStretchPair;
 
-// Two lines are answered in closed form, a line and a curve by a function of one variable. For other curves samples and
-// the four ends give a first distance; only arcs whose boxes come nearer are searched, the nearest first.
+// Solves two lines in closed form, a line and a curve by a function of one variable. For other curves, samples and the
+// four ends give a first distance; only arcs whose boxes come nearer are searched, the nearest first.
 class PELMORA_EXPORT VekDistanceMinCrvCrvCx2 : public VekDistanceMinCrvCrv {
  public:
   // Within the current limits of the curves, or between points on them.

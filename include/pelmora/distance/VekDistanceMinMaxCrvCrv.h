@@ -7,7 +7,7 @@
 #include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
 
 // One kind of optimum of the distance between two curves within limits, ends included: the least, the greatest, or all
-// that are so among their neighbours.
+// local ones.
 class VekDistanceMinMaxCrvCrv : public VekDistanceMinCrvCrvCx2 {
  public:
   enum Mode { GlobalMinimum = 0, GlobalMaximum = 1, LocalMinima = 2, LocalMaxima = 3, LocalExtrema = 4 };
@@ -18,9 +18,9 @@ class VekDistanceMinMaxCrvCrv : public VekDistanceMinCrvCrvCx2 {
                           unsigned int mode);
   ~VekDistanceMinMaxCrvCrv() override;
 
-  // Minima come first, the least of them before all; the greatest maximum comes last.
+  // Minima come before maxima, the least minimum first and the greatest maximum last.
   void GetDistances(VekRawColldouble& distances) const;
-  // Deletes what the list holds and fills it with new parameters, the caller's.
+  // Deletes what the list holds and fills it with new parameters, which the caller owns.
   void GetParamsOnFirst(VekListPtrVekCrvParam& params) { GetParams(0, params); }
   void GetParamsOnSecond(VekListPtrVekCrvParam& params) { GetParams(1, params); }
 

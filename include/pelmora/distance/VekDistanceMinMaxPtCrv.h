@@ -7,11 +7,12 @@
 #include "VekRawColl.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 
-// One kind of optimum of the distance from a point to a curve within limits: the least, the greatest, or all places
-// that are so among their neighbours, corners of the curve included.
+// One kind of optimum of the distance from a point to a curve within limits: the least, the greatest, or all local
+// ones, corners of the curve included.
 //
-// An end of the limits counts as a local optimum where the curve runs square to the way from the point, and always when
-// no other place is better; where both ends are equally good, both are given. Nothing beyond the maximum distance is.
+// An end of the limits counts as a local optimum where the curve is perpendicular to the line from the point, and
+// always when no other place is better; of two equally good ends both are returned. Nothing beyond the maximum distance
+// is returned.
 class PELMORA_EXPORT VekDistanceMinMaxPtCrv : public VekDistanceMinPtCrvCx2 {
  public:
   enum Mode { GlobalMinimum = 0, GlobalMaximum = 1, LocalMinima = 2, LocalMaxima = 3, LocalExtrema = 4 };
@@ -19,11 +20,11 @@ class PELMORA_EXPORT VekDistanceMinMaxPtCrv : public VekDistanceMinPtCrvCx2 {
 
   VekDistanceMinMaxPtCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                          const VekCurve* curve, const VekCrvLimits& limits, unsigned mode);
-  // On the first form of a NURBS that is no geometry; it is borrowed.
+  // On the first form of a NURBS given as plain data, which is borrowed.
   VekDistanceMinMaxPtCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                          const VekMathNurbsMultiForm* multiForm, unsigned mode);
 
-  // Each list is emptied first. Minima come before maxima, the least of them before all.
+  // Each list is emptied first. Minima come before maxima, the least of them first.
   void GetDistances(VekRawColldouble& distances) const;
   void GetExtremumTypes(VekRawCollint& types) const;        // of Nature
   void GetParams(VekListPtrVekCrvParam& params) const;      // deletes the old ones; the new ones are the caller's

@@ -24,10 +24,10 @@ class PELMORA_EXPORT VekDistanceMinPtCrv : public VekOzmOperator {
   virtual void SetLimits(const VekCrvLimits& limits) = 0;
   virtual void SetPoint(const VekMathPoint& point) = 0;  // the next run searches the whole curve
   virtual void SetMaxDistance(double distance) = 0;      // stays set for later runs
-  // The next runs go from the start parameter to the foot that Newton's method reaches from there, or to an end.
+  // The next runs return the foot that Newton's method reaches from the start parameter, or an end.
   virtual void SetPointWithInit(const VekMathPoint& point, const VekCrvParam& start) = 0;
   // Whether the search accepted a point. After a run from a start parameter that ended at an end of the limits it may
-  // be false: ask the distance then.
+  // be false: use GetDistance then.
   virtual bool IsSolution() = 0;
   void GetParam(VekCrvParam& out) { out = GetParam(); }
 };

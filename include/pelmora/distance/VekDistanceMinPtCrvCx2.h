@@ -21,12 +21,12 @@ class VekMathNurbsMultiForm;
 class VekMathSetOfPointsND;
 class VekTolerance;
 
-// Lines and circles are answered in closed form. On other curves the ends and a few arc starts give a first distance;
-// only arcs whose box comes nearer are searched, the nearest first. Callers that already know a distance give it as
-// maximum, so that a run only looks for something better.
+// Solves lines and circles in closed form. On other curves, the ends and a few arc starts give a first distance; only
+// arcs whose box comes nearer are searched, the nearest first. Callers that already know a distance give it as maximum,
+// so that a run only searches for nearer places.
 //
-// The curve stays locked as long as the operator lives. Works on the stack. The steps of a run are virtual: the search
-// for farthest points and for all extrema replaces some of them.
+// The curve stays locked as long as the operator lives. May be a local variable. The steps of a run are virtual: the
+// search for farthest points and for all extrema replaces some of them.
 class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
  public:
   using VekDistanceMinPtCrv::GetParam;
@@ -35,7 +35,7 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
                          const VekCurve* curve);
   VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                          const VekCurve* curve, const VekCrvLimits& limits);
-  // On the first form of a NURBS that is no geometry; it is borrowed.
+  // On the first form of a NURBS given as plain data, which is borrowed.
   VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                          const VekMathNurbsMultiForm* multiForm);
   ~VekDistanceMinPtCrvCx2() override;
@@ -50,8 +50,8 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   void SetPointWithInit(const VekMathPoint& point, const VekCrvParam& start) override;
   bool IsSolution() override { return isSolution_; }
   void SetMaxSqrDist(const double& squareDistance) { maxSquareDistance_ = squareDistance; }
-  // The best squared distance of the last run, -1 before the first. After a run whose maximum left nothing to find it
-  // is the nearer end's, which is not below the maximum.
+  // The best squared distance of the last run, -1 before the first. When nothing was found below the maximum, it is
+  // that of the nearer end.
   double GetSquareDistance() const { return squareDistance_; }
 
   const VekString* GetOperatorId() override;

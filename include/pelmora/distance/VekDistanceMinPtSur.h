@@ -17,7 +17,7 @@ class PELMORA_EXPORT VekDistanceMinPtSur : public VekGeoOperator {
 
   virtual VekSurParam GetSurParam() = 0;
   virtual VekPointOnSurface* GetPointOnSurface() = 0;  // a new point of the factory
-  virtual double GetDistance() = 0;                    // -1 when nothing was found: ask NextPoint first
+  virtual double GetDistance() = 0;                    // -1 when nothing was found: call NextPoint first
   virtual int GetDiagnostic() = 0;
   virtual void SetLimits(const VekSurLimits& limits) = 0;
   virtual void SetPoint(const VekMathPoint& point) = 0;

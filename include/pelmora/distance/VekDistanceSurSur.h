@@ -9,12 +9,11 @@ class VekPointOnSurface;
 class VekSurLimits;
 class VekSurface;
 
-// Where two limited surfaces are nearest to each other, or farthest apart: the one such pair of places, or every pair
-// that is so among its neighbours.
+// Where two limited surfaces are nearest to each other, or farthest apart: one best pair of places, or all local ones.
 //
-// A plane has a distance only from what it faces: from surfaces that have a point right above or below its limits.
-// Where surfaces meet, one place stands for all; where a plane cuts, the curves of the intersection are given too. The
-// greatest distances from a plane are heights over it, whatever its limits.
+// A plane has a distance only from surfaces that have a point straight above or below its limits. Where surfaces meet,
+// one place stands for all; where a plane cuts a surface, the intersection curves are returned, too. The greatest
+// distances from a plane are heights over it, whatever its limits.
 //
 // Reading without a current solution raises InvalidGetUse.
 class PELMORA_EXPORT VekDistanceSurSur : public VekGeoOperator {
@@ -25,7 +24,7 @@ class PELMORA_EXPORT VekDistanceSurSur : public VekGeoOperator {
 
   virtual void BeginningPoint() = 0;
   virtual bool NextPoint() = 0;
-  // These two: new ones of the factory; null for a surface that is no operand.
+  // These two return new points of the factory, or null for a surface that is no operand.
   virtual VekPointOnSurface* GetPointOnSurface(const VekSurface* surface) = 0;
   virtual VekCartesianPoint* GetCartesianPoint(const VekSurface* surface) = 0;
   virtual double GetDistance() = 0;
@@ -34,12 +33,12 @@ class PELMORA_EXPORT VekDistanceSurSur : public VekGeoOperator {
   virtual void SetDistanceType(VekDistanceType type) = 0;
   virtual void SetLimits(const VekSurface* surface, const VekSurLimits& limits) = 0;
   virtual void SetSurfaces(const VekSurface* first,
-                           const VekSurface* second) = 0;  // takes their limits; null: as it is
+                           const VekSurface* second) = 0;  // with their current limits; null: unchanged
   virtual void BeginningCurve() = 0;
   virtual bool NextCurve() = 0;
   virtual VekPCurve* GetPCurve(const VekSurface* surface) = 0;  // the caller's from then on
   virtual double GetAbsoluteMinDistance() = 0;  // the smallest found; out of any model when there is none
-  // Only nearer places count against a plane. Between a surface and its own offset nothing is looked for beyond.
+  // Against a plane, only nearer places count. Between a surface and its own offset, nothing beyond is searched.
   virtual void SetMaxDistance(double distance) = 0;
   virtual void SetReservedOption(bool on) = 0;  // kept in records, without effect
 };

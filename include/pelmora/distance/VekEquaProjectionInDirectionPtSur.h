@@ -12,10 +12,10 @@ class VekSurface;
 // the direction meets the surface S(x, y). One system serves many points. The coordinate functions are borrowed.
 class PELMORA_EXPORT VekEquaProjectionInDirectionPtSur : public VekMathSystemXY {
  public:
-  // Of one patch, in its local parameters. Null without a surface. The caller's.
+  // The system of one patch in its local parameters, which the caller deletes. Null without a surface.
   static VekEquaProjectionInDirectionPtSur* Create(VekSoftwareConfiguration* configuration, const VekSurface* surface,
                                                    const VekMathVector& direction, int patchU, int patchV);
-  // For the point at the origin.
+  // The point is the origin at first.
   VekEquaProjectionInDirectionPtSur(VekSoftwareConfiguration* configuration, const VekMathVector& direction,
                                     const VekMathFunctionXY* x, const VekMathFunctionXY* y, const VekMathFunctionXY* z,
                                     const VekTolerance& tolerance);

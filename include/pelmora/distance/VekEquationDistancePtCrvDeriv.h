@@ -3,7 +3,8 @@
 #include "VekMathDerivativeX.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
-// The derivative of a distance along a curve, or of any other function, which it borrows: null at the feet.
+// The derivative of a distance along a curve, zero at the feet of perpendiculars, or of any other function. Borrows the
+// function.
 class PELMORA_EXPORT VekEquationDistancePtCrvDeriv : public VekMathDerivativeX {
  public:
   VekEquationDistancePtCrvDeriv(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,

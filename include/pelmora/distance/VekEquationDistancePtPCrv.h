@@ -12,7 +12,7 @@ class PELMORA_EXPORT VekEquationDistancePtPCrv : public VekEquationDistancePtCrv
   VekMathFunctionX* Duplicate() const override { return new VekEquationDistancePtPCrv(*this); }
 };
 
-// The caller's.
+// The caller deletes the function.
 PELMORA_EXPORT VekMathFunctionX* VekCreateEquationDistancePtPCrv(VekSoftwareConfiguration* configuration,
                                                                  const double& u, const double& v,
                                                                  const VekMathFunctionX* fx, const VekMathFunctionX* fy,

@@ -4,8 +4,8 @@
 #include "VekMathParts.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
-// The squared height of the point S(x, y) of a surface over the plane through a point with a normal, which is taken as
-// long as it is. The coordinate functions are borrowed.
+// The squared height of the point S(x, y) of a surface over the plane through a point with a normal. The normal is
+// taken as it is: give a unit one. The coordinate functions are borrowed.
 class PELMORA_EXPORT VekEquationDistanceSurPln : public VekMathBasisFunctionXY {
  public:
   VekEquationDistanceSurPln(VekSoftwareConfiguration* configuration, const double origin[3], const double normal[3],

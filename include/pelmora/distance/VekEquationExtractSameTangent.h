@@ -6,7 +6,7 @@
 
 class VekCurve;
 
-// D * C'(t) on one arc of a curve: null where the tangent is perpendicular to the direction D. The coordinate functions
+// D * C'(t) on one arc of a curve: zero where the tangent is perpendicular to the direction D. The coordinate functions
 // are the curve's: lock the curve as long as this function is used.
 class PELMORA_EXPORT VekEquationExtractSameTangent : public VekMathBasisFunctionX {
  public:

@@ -6,7 +6,7 @@
 
 class VekCurve;
 
-// |D x C'(t)|^2 on one arc of a curve: null where the tangent is parallel to the direction D or vanishes. The
+// |D x C'(t)|^2 on one arc of a curve: zero where the tangent is parallel to the direction D or vanishes. The
 // coordinate functions are the curve's: lock the curve as long as this function is used.
 class PELMORA_EXPORT VekEquationExtractSameTangent3D : public VekMathCombinedFunctionX {
  public:

@@ -6,7 +6,7 @@
 
 class VekPCurve;
 
-// How fast an arc of a curve on a surface runs in the parameter plane. Its integral is the length there. The curve's
+// The speed of an arc of a curve on a surface in the parameter plane; its integral is the length there. The curve's
 // functions are borrowed.
 class PELMORA_EXPORT VekEquationNormDerivPCrvUV : public VekMathBasisFunctionX {
  public:
@@ -29,6 +29,6 @@ class PELMORA_EXPORT VekEquationNormDerivPCrvUV : public VekMathBasisFunctionX {
   VekConfigurationRef configuration_;
 };
 
-// The caller's, with the curve's tolerance. Null, after a null fault, without a curve.
+// The caller deletes the function, which has the curve's tolerance. Without a curve: a null fault, and null.
 PELMORA_EXPORT VekMathFunctionX* VekCreateEquationNormDerivPCrvUV(VekSoftwareConfiguration* configuration,
                                                                   const VekPCurve* curve, int arc);

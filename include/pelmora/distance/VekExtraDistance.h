@@ -6,9 +6,9 @@ class VekPoint;
 
 // Least and greatest distances between planes, cylinders, spheres, lines, circles and points.
 //
-// Limits may be null: the element's own. Types are requests and answers: None comes back where nothing was found. Lists
-// are replaced; the parameters in them are the caller's. The answer is 0 when the pair was handled, see
-// VekExtraDistanceImp::GetDiag, and 0x80004005 for a missing point. One object serves any number of requests.
+// Null limits stand for the element's own. Types say what is wanted, and become None where nothing was found. Lists are
+// replaced; the caller owns the parameters in them. Calls return 0 when the pair was handled, see
+// VekExtraDistanceImp::GetDiag, and 0x80004005 for a missing point. One object serves any number of calls.
 class PELMORA_EXPORT VekExtraDistance : public VekGeoOperator {
  public:
   VekExtraDistance(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);
@@ -30,8 +30,8 @@ class PELMORA_EXPORT VekExtraDistance : public VekGeoOperator {
   int ComputeExtraDistance(VekSurface* surface, const VekSurLimits* limits, VekPoint* point, VekLocalDistanceType& type,
                            VekRawColldouble& distances, VekListPtrVekSurParam& params);
 
-  // What kind of extremum the distance is that two points realise, one on each element; for a single element the second
-  // point is the other one. `isConstant`: the distance does not change around them.
+  // Reports which kind of extremum the distance between two points is, one on each element; with a single element, the
+  // second point is the other one. `isConstant`: the distance does not change around them.
   int WhichExtraDistance(double distance, const VekMathPoint& point1, const VekMathPoint& point2, VekCurve* curve1,
                          const VekCrvLimits* limits1, VekCurve* curve2, const VekCrvLimits* limits2,
                          VekLocalDistanceType& type1, VekLocalDistanceType& type2, uchar& isConstant);

@@ -11,7 +11,7 @@
 // closed form.
 //
 // On a circle, cylinder or sphere "least" means the side turned to the other element and "greatest" the side turned
-// away from it, both as seen from centres and axes. Lines and planes have no choice: their type comes back as None.
+// away from it, both as seen from centres and axes. Lines and planes offer no such choice: their type becomes None.
 class PELMORA_EXPORT VekExtraDistanceComputation : public VekExtraDistanceImp {
  public:
   // The type of a point is not used.

@@ -36,9 +36,9 @@ struct PELMORA_EXPORT VekExtraDistanceElement {
   std::optional<VekCrvLimits> crvLimits;
 };
 
-// Two questions about a pair of elements: where is the distance between them least or greatest, and what kind of
-// extremum is a distance already found? One subclass answers each; both share inputs, record and dumps. The elements
-// are locked as long as the operator lives.
+// The base of two operators on a pair of elements: one finds where the distance between them is least or greatest, the
+// other which kind of extremum a known distance is. They share inputs, record and dumps. The elements are locked as
+// long as the operator lives.
 class PELMORA_EXPORT VekExtraDistanceImp : public VekGeoOperator {
  public:
   static constexpr int kInvalidArgument = static_cast<int>(0x80070057), kNotImplemented = static_cast<int>(0x80004001);
@@ -47,8 +47,8 @@ class PELMORA_EXPORT VekExtraDistanceImp : public VekGeoOperator {
   // 2 before a run; then 0 done, also when nothing was found, or one of the codes above.
   int GetDiag() const { return diag_; }
 
-  // Each subclass answers those that suit it; the others do nothing. Parameters in the caller's lists are deleted and
-  // replaced by new ones, the caller's.
+  // Each subclass implements those that suit it; the others do nothing. Parameters in the lists are deleted and
+  // replaced by new ones, which the caller owns.
   virtual uchar Get(VekLocalDistanceType& type1, VekLocalDistanceType& type2, uchar& isConstant);
   virtual void Get(VekLocalDistanceType& type, VekRawColldouble& distances, VekListPtrVekCrvParam& params);
   virtual void Get(VekLocalDistanceType& type1, VekLocalDistanceType& type2, VekRawColldouble& distances,

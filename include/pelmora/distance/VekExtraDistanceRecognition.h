@@ -4,8 +4,8 @@
 
 #include "pelmora/distance/VekExtraDistanceImp.h"
 
-// Reports what kind of extremum a distance is that two points realise, one on each element, by comparing it with the
-// distances around them. Knows cylinders against points, lines, planes and cylinders.
+// Reports which kind of extremum the distance between two points is, one on each element, by comparing it with the
+// distances around them. Handles cylinders with points, lines, planes and cylinders.
 class PELMORA_EXPORT VekExtraDistanceRecognition : public VekExtraDistanceImp {
  public:
   VekExtraDistanceRecognition(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

@@ -19,8 +19,8 @@ class PELMORA_EXPORT VekExtremumCoordCrv : public VekOzmVirtual {
                       int numberOfCurves, const VekCrvLimits* limits, Direction direction, MinMax kind);
   void SetSearch(Direction direction, MinMax kind);
   int Run();  // 0
-  // The curve, counted from 0, and its parameter: the first one of those that reach as far. Unchanged since the last
-  // solution, or curve 0, when there is none.
+  // Returns the curve, counted from 0, and its parameter; of curves that reach as far, the first. Without a solution,
+  // they are those of the last one, or curve 0.
   void GetPointSolution(int& curve, VekCrvParam& param) const;
   double GetCoordinate() const { return coordinate_; }  // of the solution
 

@@ -10,7 +10,7 @@ class VekPointOnCurve;
 class VekPointOnEdgeCurve;
 
 // Where a curve passes through a point, within a tolerance and between two limits of the curve. One passage is one
-// solution; at the seam of a closed curve both ends are given. The place found last comes first.
+// solution; where a closed curve closes, both ends are solutions. The place found last comes first.
 class PELMORA_EXPORT VekInclusionPtCrv : public VekOzmOperator {
  public:
   explicit VekInclusionPtCrv(VekGeoFactory* factory);

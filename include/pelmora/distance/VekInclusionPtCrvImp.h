@@ -12,9 +12,9 @@ class VekEdgeCurve;
 class VekTolerance;
 struct VekInclusionRecords;
 
-// Lines and circles are answered in closed form. Other curves are searched piece by piece after their boxes, and the
-// plane or cylinder they lie on, left the question open. The curve stays locked as long as the operator lives. Works on
-// the stack.
+// Solves lines and circles in closed form. Other curves are searched piece by piece, unless their boxes, or the plane
+// or cylinder they lie on, rule the point out. The curve stays locked as long as the operator lives. May be a local
+// variable.
 class PELMORA_EXPORT VekInclusionPtCrvImp : public VekInclusionPtCrv {
  public:
   using VekInclusionPtCrv::GetParam;
@@ -23,7 +23,7 @@ class PELMORA_EXPORT VekInclusionPtCrvImp : public VekInclusionPtCrv {
                        const VekCurve* curve, double tolerance);
   VekInclusionPtCrvImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                        const VekCurve* curve, double tolerance, const VekCrvLimits& limits);
-  // The solutions are handed out as points of the edge curve too.
+  // The solutions are also available as points of the edge curve.
   VekInclusionPtCrvImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                        const VekEdgeCurve* edgeCurve, const VekCurve* curve, double tolerance);
   ~VekInclusionPtCrvImp() override;

@@ -13,9 +13,9 @@ class VekSurParam;
 // curve. Distances are measured in the parameter plane, or in space on request; curves on closed surfaces are compared
 // as they lie in the plane.
 //
-// One passage is one solution, the nearest place of it: the curve leaves the tolerance between two solutions. At the
-// closing point of a closed curve both ends are given. The nearest solution comes first. However large the tolerance,
-// the nearest place of the curve is among them.
+// Each passage gives one solution, its nearest place: the curve leaves the tolerance between two solutions. Where a
+// closed curve closes, both ends are solutions. The nearest solution comes first. However large the tolerance, the
+// nearest place of the curve is among them.
 class PELMORA_EXPORT VekInclusionPtPCrv : public VekOzmOperator {
  public:
   explicit VekInclusionPtPCrv(VekGeoFactory* factory);

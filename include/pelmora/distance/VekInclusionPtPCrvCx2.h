@@ -13,16 +13,16 @@ class VekPCurve;
 class VekTolerance;
 struct VekInclusionRecords;
 
-// Lines of the plane are answered in closed form; of other curves the arcs that come near are searched. The curve stays
-// locked as long as the operator lives. Works on the stack.
+// Solves lines of the plane in closed form; of other curves, searches the arcs that come near. The curve stays locked
+// as long as the operator lives. May be a local variable.
 class PELMORA_EXPORT VekInclusionPtPCrvCx2 : public VekInclusionPtPCrv {
  public:
-  // Without a tolerance: the model's resolution. Between the current limits of the curve, or those given.
+  // A null tolerance stands for the model's resolution. Without limits, the curve's current ones hold.
   VekInclusionPtPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurParam& place,
                         const VekPCurve* curve, const double* tolerance);
   VekInclusionPtPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurParam& place,
                         const VekPCurve* curve, const double* tolerance, const VekCrvLimits& limits);
-  // The solutions are handed out as points of the edge curve too.
+  // The solutions are also available as points of the edge curve.
   VekInclusionPtPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurParam& place,
                         const VekEdgeCurve* edgeCurve, const VekPCurve* curve, const double* tolerance);
   ~VekInclusionPtPCrvCx2() override;

@@ -26,7 +26,7 @@ class PELMORA_EXPORT VekInclusionPtSur : public VekGeoOperator {
   virtual void SetPoint(const VekMathPoint& point) = 0;
   virtual void SetPoint(const VekPoint* point) = 0;
   virtual void SetLimits(const VekSurLimits& limits) = 0;
-  virtual double GetReservedValue() = 0;                // 0
+  virtual double GetReservedValue() = 0;                // always 0
   virtual void SetBorderSolutionMode(bool counts) = 0;  // whether a nearest place on the border of the limits counts
   virtual void SetFastMode(bool isFast) = 0;
   virtual void SetSurfaceBox(const VekMathBox& box) = 0;

@@ -5,7 +5,7 @@
 
 struct VekPtSurSolution;
 
-// Asks the solver that suits the surface for the places within the tolerance. Works on the stack.
+// Runs the solver that suits the surface, and keeps the places within the tolerance. May be a local variable.
 class PELMORA_EXPORT VekInclusionPtSurImp : public VekPtSurOperator<VekInclusionPtSur> {
  public:
   VekInclusionPtSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,

@@ -16,7 +16,8 @@ class PELMORA_EXPORT VekPolarExtremumCoordPCrv : public VekGeoOperator {
   enum MinMax { Minimum = 0, Maximum = 1 };
   VekPolarExtremumCoordPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* curve,
                             const VekCrvLimits& limits, const VekSurParam& centre, int coordinate, int kind);
-  // 0 without a solution; the curve's first place that has the value, in parameter units or radians.
+  // Returns 0 without a solution. `param`: the curve's first place with the value; `value`: in parameter units or
+  // radians.
   int GetSolution(VekCrvParam& param, double& value) const;
 
   const VekString* GetOperatorId() override;

@@ -9,8 +9,8 @@ class VekPtSurSearch;
 struct VekPtSurPlace;
 
 // The projection on surfaces without a closed form: every foot of a perpendicular from the point, the farthest ones and
-// saddles too. Unless only interior places are wanted, places on the limits count whose normals pass the point within
-// the resolution.
+// saddles too. Unless only interior places are wanted, places on the limits count, too, when their normals pass the
+// point within the resolution.
 class PELMORA_EXPORT VekProjPtSurGen : public VekPtSur {
  public:
   using VekPtSur::GetSurParam;

@@ -28,7 +28,7 @@ class PELMORA_EXPORT VekProjectionPtSur : public VekGeoOperator {
   virtual void BeginningSurface() = 0;
   virtual bool NextSurface() = 0;
   virtual VekSurLimits GetSurfaceLimits() = 0;
-  virtual void SetLimits(const VekSurLimits* limits) = 0;  // null takes the restriction back
+  virtual void SetLimits(const VekSurLimits* limits) = 0;  // null removes the restriction
   virtual void SetInteriorSolMode(bool isOn) = 0;          // only feet inside the limits
   virtual void SetPoint(const VekMathPoint& point) = 0;    // with a null configuration, set limits and mode again
   void GetSurParam(VekSurParam& out) { out = GetSurParam(); }

@@ -8,10 +8,10 @@ class VekError;
 class VekPoint;
 struct VekPtSurSolution;
 
-// Asks the solver that suits the surface, or the one for projections along a direction. Works on the stack.
+// Runs the solver that suits the surface, or the one for projections along a direction. May be a local variable.
 class PELMORA_EXPORT VekProjectionPtSurImp : public VekPtSurOperator<VekProjectionPtSur> {
  public:
-  // A null direction: orthogonal. An error met on the way goes to `errorOut` when given.
+  // A null direction means an orthogonal projection. `errorOut`: receives an error met on the way; may be null.
   VekProjectionPtSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                         const VekSurface* surface, const VekMathDirection* direction = nullptr,
                         VekError** errorOut = nullptr);

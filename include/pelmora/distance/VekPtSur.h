@@ -21,21 +21,21 @@ class VekTolerance;
 
 // What every solver for one point and one surface shares: the inputs, the options, the places found, and the record.
 //
-// For callers that ask thousands of times: one solver is kept and only its point changes. VekCreatePtSur chooses the
-// solver by the kind of the surface. Every setter of an input forgets the places found; after SetPoint a solver answers
-// exactly as a new one. Distances are kept squared.
+// Callers with thousands of points keep one solver and change only its point. VekCreatePtSur chooses the solver by the
+// kind of the surface. Every setter of an input forgets the places found; after SetPoint a solver gives exactly the
+// results of a new one. Distances are kept squared.
 //
 // A solver derives from this class and gives its results to AddSolution, AddCurve and AddSurface.
 class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
  public:
   // Options, set before Run.
   bool BestSolution = false;  // the nearest place only
-  bool InteriorSol = false;   // only places that the point is perpendicular above, none that a limit cut off
+  bool InteriorSol = false;   // only feet of perpendiculars, none cut off by a limit
   bool FastMode = false;      // one global optimum is enough
   bool ProjMode = false;      // every foot of a perpendicular, the farthest ones too
 
   ~VekPtSur() override;
-  int Run() override;  // refuses inputs that are not numbers; returns what the solver answers
+  int Run() override;  // refuses inputs that are not numbers; returns the solver's result
   const VekString* GetOperatorId() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
@@ -48,7 +48,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
   // --- Results -----------------------------------------------------------------------------------------------------
-  // With BestSolution the getters answer the place kept, else the current one, else the first found. Without any place
+  // With BestSolution the getters return the place kept, else the current one, else the first found. Without any place
   // the parameter is the low corner of the limits and the distance -1.
   virtual bool NextPoint();
   virtual int GetNumberOfCurves();  // whole curves of feet (a point on the axis ...)
@@ -72,7 +72,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   virtual void SetLimits(const VekSurLimits& limits);
   virtual void SetSurfaceBox(const VekMathBox& box);  // saves computing it for every point
   virtual void UnsupportedCall();                     // raises VekGeoOpInError
-  virtual void SetMaxDistanceBound(double distance);  // nothing farther is kept, and much is not searched
+  virtual void SetMaxDistanceBound(double distance);  // nothing farther is kept; speeds the search up
   virtual void SetIsAnInteriorSolution(bool isInterior);
   virtual void SetPoint(const VekMathPoint& point, const VekSurParam& start);
   virtual void SetPoint(const VekMathPoint& point);
@@ -80,13 +80,13 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
 
   // --- For solvers -------------------------------------------------------------------------------------------------
   virtual void ResetSolutions();  // curves and surfaces stay until the next run
-  // Drops what lies beyond the distance bound. Keeps the last place given with BestSolution; otherwise places that are
-  // one within the resolution are merged, and the nearer one stays.
+  // Drops what lies beyond the distance bound. Keeps the last place given with BestSolution; otherwise, of places that
+  // coincide within the resolution, the nearer one stays.
   virtual void AddSolution(const VekSurParam& param, double squareDistance, int signature);
   virtual void AddCurve(VekCurve* curve, double squareDistance, int signature);  // takes the curve over
   virtual void AddSurface(const VekSurface* surface, double squareDistance, int signature);
   virtual VekGeoOpTimer* GetTimer();
-  // With version 4 of the layout the record ends with the answer of IsAnInteriorSolution. A null manager means the one
+  // With version 4 of the layout the record ends with the result of IsAnInteriorSolution. A null manager means the one
   // attached to the operator.
   virtual bool ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version, VekGeoQBRScaleManager* scale);
   virtual void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version, VekGeoQBRScaleManager* scale);
@@ -183,6 +183,6 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
 };
 
 // Makes the solver of a record, unrun: the one that the recorded mode asks for, or the one with a code of
-// GetSolverKind, which records older than version 10 need. Null when the record does not hold what it should.
+// GetSolverKind, which records older than version 10 need. Null when the record is invalid.
 PELMORA_EXPORT VekPtSur* VekLoadVekPtSur_ProjInclDist_Explicit(VekOzmStream& stream, short level, short version,
                                                                int explicitSolver);

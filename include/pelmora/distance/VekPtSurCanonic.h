@@ -8,8 +8,8 @@ class VekError;
 // The solver for planes, cylinders, cones, spheres and tori: closed forms, no iteration, and no allocation for a single
 // result.
 //
-// The nearest place is exact inside the limits and on them: each border is a line or a circle. On the feet of a
-// projection the same tests hold as in VekPtSur.
+// The nearest place is exact inside the limits and on them: each border is a line or a circle. The feet of a projection
+// pass the same tests as in VekPtSur.
 class PELMORA_EXPORT VekPtSurCanonic : public VekPtSur {
  public:
   using VekPtSur::GetSurParam;

@@ -12,8 +12,8 @@ class VekPointOnSurface;
 class VekPtSur;
 class VekSurface;
 
-// What the operators for a point and a surface have in common: each asks one solver. Without a solver, because there
-// was no surface, every question is a null fault.
+// The base of the operators for a point and a surface, each of which runs one solver. Without a surface there is no
+// solver, and every call is a null fault.
 //
 // `Interface` is VekDistanceMinPtSur, VekInclusionPtSur or VekProjectionPtSur.
 template <class Interface>

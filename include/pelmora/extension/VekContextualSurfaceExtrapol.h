@@ -18,7 +18,7 @@ class PELMORA_EXPORT VekContextualSurfaceExtrapol : public VekGeoOperator {
  public:
   VekContextualSurfaceExtrapol(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);
 
-  // Only what lies in the box counts. The margin on each side is the ratio and a tenth, as a share of the limits.
+  // Only what lies in the box counts. The margin on each side is `ratio` + 0.1, as a share of the limits.
   void SetDraftNeutralContext(VekSurface* first, const VekSurLimits& firstLimits, VekSurface* second,
                               const VekSurLimits& secondLimits, const VekMathBox& box, const VekMathVector& direction,
                               double ratio);

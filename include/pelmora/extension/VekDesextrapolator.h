@@ -15,7 +15,7 @@ class PELMORA_EXPORT VekDesextrapolator : public VekGeoOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual VekGeometry* GetResult() = 0;  // the input itself or, when asked for a duplicate, a new object
-  // Moves the limits asked for outwards to ones that can be had. To be called before the run.
+  // Moves the limits asked for outwards to the next possible ones. Call it before the run.
   virtual void AdjustLimits() = 0;
 
  protected:

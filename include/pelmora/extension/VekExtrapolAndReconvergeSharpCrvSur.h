@@ -10,8 +10,8 @@
 class VekMathInterval2D;
 class VekSurface;
 
-// The places where lines meet a surface, each near a place that is roughly known, as at the ends of a sharp edge. Where
-// a line passes beside the surface, the surface is lengthened in place as far as it takes.
+// Finds the places where lines meet a surface, each near a place that is roughly known, as at the ends of a sharp edge.
+// Where a line passes beside the surface, the surface is lengthened in place as far as necessary.
 class PELMORA_EXPORT VekExtrapolAndReconvergeSharpCrvSur : public VekGeoOperator {
  public:
   // Everything but the surface is copied. What is lengthened grows by the distance at least; so does the surface beside
@@ -28,10 +28,10 @@ class PELMORA_EXPORT VekExtrapolAndReconvergeSharpCrvSur : public VekGeoOperator
   // Sides that would have to grow by the size of the model stay as they are.
   void AvoidExtrapolatationOnSingularity() { avoidsSingularity_ = true; }
 
-  // Both answer whether there was a run. The caller deletes the array.
+  // Both return whether there was a run. The caller deletes the array.
   bool GetReconvergedSurParam(int& count, VekSurParam*& params) const;
   bool GetReconvergedSurParam(VekSurParam& param) const;  // of the first line
-  // Whether the line with the number, from 0 on, meets the surface where the parameter says.
+  // Returns whether line `i`, counted from 0, meets the surface at its parameter.
   bool IsReconverged(int i) const;
   bool SurfaceHasBeenExtrapolated() const { return isExtended_; }
 

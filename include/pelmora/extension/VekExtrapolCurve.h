@@ -24,7 +24,7 @@ class VekSurface;
 // equations). A curve that fails to grow is left as it was.
 class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
  public:
-  // Direction: 1 beyond the high end, -1 beyond the low end, 0 beyond the end that is nearer to the start parameter.
+  // `direction`: 1 beyond the high end, -1 beyond the low end, 0 beyond the end that is nearer to `from`.
   VekExtrapolCurve(VekGeoFactory* factory, VekCurve* curve, const VekCrvParam& from, double length, short direction,
                    VekSoftwareConfiguration* configuration);
   ~VekExtrapolCurve() override;
@@ -33,8 +33,8 @@ class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
   void AllowLargeGapInEC(VekEdgeCurveTransientExtrapolManager* manager) { manager_ = manager; }  // borrowed
   void OwnManager(std::unique_ptr<VekEdgeCurveTransientExtrapolManager> manager);
 
-  // Whether the two first curves of an edge curve, each gone on by a length beyond an end (1 high, -1 low), would still
-  // be within a gap of each other. Nothing changes.
+  // Returns whether the first two curves of an edge curve would stay within `maxGap` of each other if both went on by
+  // the length. `side`: the end, 1 high, -1 low. Nothing changes.
   static bool CheckEdgeCurveExtrapol(const VekCurve* curve, short side, double length, double maxGap);
 
   const VekOzmVirtualMetaClass& GetMetaClass() const override;

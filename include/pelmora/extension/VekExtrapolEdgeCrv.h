@@ -17,7 +17,7 @@ class PELMORA_EXPORT VekExtrapolEdgeCrv : public VekGeoOperator {
  public:
   enum VekSolutionDiagnostic { NoSolution, SolutionOK, CaseNotTreated, HasExtrapolatedButNotOverpassedBox };
 
-  // Direction: 1 beyond the high end, -1 beyond the low end. Parameters are those of `curve`, the edge curve's member
+  // `direction`: 1 beyond the high end, -1 beyond the low end. Parameters are those of `curve`, the edge curve's member
   // on the first surface.
   VekExtrapolEdgeCrv(VekGeoFactory* factory, VekEdgeCurve* edge, VekPCurve* curve, const VekPointOnEdgeCurve* start,
                      short direction, VekSurface* surface1, VekSurface* surface2, const VekSurLimits& box,
@@ -25,7 +25,7 @@ class PELMORA_EXPORT VekExtrapolEdgeCrv : public VekGeoOperator {
   VekExtrapolEdgeCrv(VekGeoFactory* factory, VekEdgeCurve* edge, VekPCurve* curve, const VekPointOnEdgeCurve* start,
                      short direction, VekSurface* surface1, VekSurface* surface2, const VekSurParam& target1,
                      const VekSurParam& target2, const VekSurLimits& box, VekSoftwareConfiguration* configuration);
-  void ForcePCircle() { growsCircles_ = true; }                  // edge curves with a circle stay as they are otherwise
+  void ForcePCircle() { growsCircles_ = true; }                  // without it, edge curves with a circle stay
   void SetForceExtrapolation(uchar on) { isForced_ = on != 0; }  // recorded only
   // Grows nothing but an intersection: two splines that a march has left on two surfaces.
   void SetForceIntCurveMode(uchar on) { needsIntersection_ = on != 0; }

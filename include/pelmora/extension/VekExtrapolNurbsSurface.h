@@ -10,7 +10,7 @@ class VekNurbsSurface;
 // Lengthens a NURBS surface in place by differences of parameters: VekExtrapolSurface without being an operator.
 class PELMORA_EXPORT VekExtrapolNurbsSurface : public VekOzmVirtual {
  public:
-  // On the sides towards which the signed differences point, counted from the parameter.
+  // `lengths`: signed differences, counted from `from`; the surface grows on the sides towards which they point.
   VekExtrapolNurbsSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekNurbsSurface* surface,
                           const VekMathVector2D& lengths, const VekSurParam& from);
   VekExtrapolNurbsSurface(VekGeoFactory* factory, VekNurbsSurface* surface, const VekMathVector2D& lengths,
@@ -33,19 +33,19 @@ class PELMORA_EXPORT VekExtrapolNurbsSurface : public VekOzmVirtual {
   VekExtrapolSurface::VekSurfaceSide side_;
 };
 
-// On a given side, always away from the surface.
+// The same on a given side, always away from the surface.
 class PELMORA_EXPORT VekNewExtrapolNurbsSurface : public VekExtrapolNurbsSurface {
  public:
   VekNewExtrapolNurbsSurface(VekGeoFactory* factory, VekNurbsSurface* surface, VekExtrapolSurface::VekSurfaceSide side,
                              const VekMathVector2D& lengths, const VekSurParam& from,
                              VekSoftwareConfiguration* configuration)
       : VekExtrapolNurbsSurface(factory, configuration, surface, side, lengths, from) {}
-  void SetLevelOfExtrapolation(int) {}  // accepted, as the next two: there is one way
+  void SetLevelOfExtrapolation(int) {}  // no effect, like the next two
   void SetSpecialSubdiv(unsigned char) {}
   void SetContinuity(int) {}
 
-  // How far the surface can be lengthened on every side, in parameters, before its lines cross. Nothing changes. 0 for
-  // a surface with a smooth seam or a border that is a point, and before this is asked.
+  // Finds how far the surface can be lengthened on every side, in parameters, before its lines cross. Nothing changes.
+  // The length is 0 before this call, and for a surface with a smooth seam or a border that is a point.
   void QuickRun();
   void GetMaxLongOfExtrap(double& length) const { length = longest_; }
 

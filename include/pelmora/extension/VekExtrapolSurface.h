@@ -24,8 +24,8 @@ class VekTolerance;
 //
 // The surface grows in place: its maximal limits become larger, what existed keeps its points and parameters, and the
 // join is continuous up to the second derivative. How far it goes is counted from the start parameter, along u and
-// along v, always away from the surface on the side asked for. A place that the surface reaches already changes
-// nothing. Surfaces that answer everywhere, as planes do, stay as they are.
+// along v, always away from the surface on the side asked for. Nothing happens when the surface reaches far enough
+// already. Unbounded surfaces, such as planes, stay as they are.
 class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator, public VekExtrapolSurfaceTypes {
  public:
   VekExtrapolSurface(VekGeoFactory* factory, VekSurface* surface, const VekSurParam* from, VekSurfaceSide side,
@@ -33,13 +33,13 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator, public VekExtra
                      VekExtrapolVectForm form);
   ~VekExtrapolSurface() override;
 
-  // The surface and, when asked for, the start parameter on it; the parameter is the operator's.
+  // Returns the surface and, when asked for, the start parameter on it, which the operator owns.
   VekSurface* GetResult(VekSurParam** param = nullptr);
   short NeedsExtrapolationOnSide(VekSurfaceSide side) const;  // whether the target lies beyond that side; sides 1 to 4
-  // For surfaces that stand on edge curves; borrowed.
+  // For surfaces that depend on edge curves; borrowed.
   void AllowLargeGapInBisector(VekEdgeCurveTransientExtrapolManager* manager) { manager_ = manager; }
 
-  // The work of a run for one kind of surface each, for hosts that know the kind. They do nothing for another kind.
+  // Each does the work of a run for one kind of surface, for hosts that know the kind, and nothing for any other.
   void RunOnPlane();  // cylinders too: both are as large as anybody wants
   void RunOnNurbsSurface();
   void RunOnSweepSurface();
@@ -64,8 +64,8 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator, public VekExtra
   VekSurface* CheckForExistingResult(VekSurface* surface, VekSurfaceSide side);
   void StoreAsExistingResult(VekSurface* surface, VekSurface* result, VekSurfaceSide side);
 
-  // The difference of parameters that stands for a length in space at a place; where the surface does not move, and for
-  // the oldest rules, the length itself.
+  // Returns the difference of parameters that corresponds to a length in space at a place; where the surface does not
+  // move, and under the oldest rules, the length itself.
   static double GetExtrapolParamLength(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                        const VekSurface* surface, const VekSurParam& param, uchar inU, double length);
 

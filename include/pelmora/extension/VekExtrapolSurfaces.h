@@ -10,11 +10,11 @@ class VekCurve;
 class VekGeoOpTimer;
 class VekSurface;
 
-// How far the limits of one of two surfaces must be widened for it to reach the other one, straight on from its
+// Finds how far the limits of one of two surfaces must be widened for it to reach the other one, straight on from its
 // borders. The geometry stays as it is, and no result goes beyond the limits that a surface has.
 //
-// A plane is reached by the other surface, and its own limits are widened to stand behind all of that surface. Of two
-// planes the first is the one to reach. Without any plane, the second surface is widened.
+// If one surface is a plane, the other one is widened to reach it, and the plane's limits to cover that whole surface.
+// Of two planes, the first is the one to reach. Without any plane, the second surface is widened.
 class PELMORA_EXPORT VekExtrapolSurfaces : public VekOzmOperator {
  public:
   VekExtrapolSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* s1,

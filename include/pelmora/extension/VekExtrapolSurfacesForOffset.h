@@ -33,7 +33,7 @@ class PELMORA_EXPORT VekExtrapolSurfacesForOffset : public VekGeoOperator {
   void SetLimits(int surface, const VekSurLimits& limits, int sides);
   void AvoidExtremities(int avoid) { avoidsEnds_ = avoid != 0; }  // leaves the ends of the edge out
 
-  // The places on the edge that were looked at.
+  // The places on the edge that were examined.
   int GetNumberOfPoints() const { return static_cast<int>(points_.size()); }
   void BeginningPoint() { current_ = -1; }
   bool NextPoint() { return ++current_ < GetNumberOfPoints(); }

@@ -6,27 +6,27 @@
 class VekGeoFactory;
 
 // Makes laws from other laws and from tables. New laws belong to the factory and take over the scale option of the
-// (first) law they come from; given laws stay as they are. Without a result, as for laws that don't fit together, the
-// answer is null.
+// (first) law they come from; given laws stay as they are. Without a result, as for laws that don't fit, calls return
+// null.
 class PELMORA_EXPORT VekLawUtilities : public VekPGMLawUtilities {
  public:
   explicit VekLawUtilities(VekGeoFactory* factory) : factory_(factory) {}
   VekLawUtilities(VekGeoFactory* factory, VekSoftwareConfiguration* configuration)
       : factory_(factory), configuration_(configuration) {}
 
-  // The parts before and after t in a new array; at an end within the tolerance, null and a copy of the whole.
+  // Returns the parts before and after t in a new array; at an end, within the tolerance, null and a copy of the law.
   VekLaw** SplitALaw(double t, const VekLaw* law, double tolerance) override;
   double SplitALawDefaultParameterTolerance(int exponent, const VekLaw* law) override;
-  // n values, or two for each piece when it may jump between them.
+  // `values`: n, or two for each piece when the law may jump between pieces.
   VekCompositeLaw* CreatePiecewiseLinearLaw(int n, const double* params, const double* values,
                                             int discontinuous) override;
   VekCompositeLaw* CreatePiecewiseConstantLaw(int n, const double* params, const double* values) override;
-  // A periodic spline through the points of a law, its ends, if asked, left out. Null when the end values differ.
+  // Returns a periodic spline through the points of a law, without its ends if asked; null when end values differ.
   VekSplineLaw* CreateClosedSplineLaw(VekSplineLaw* law, int dropEnds) override;
   VekSplineLaw* CreateClosedSplineLaw1(double* const limits, int n, double* params, double* values, double paramTol,
                                        double valueTol) override;
-  // The first law starts at the seam at which the second one ends: both anew, so that they pass it smoothly. The seam
-  // takes the value of the first, or, by default, what a spline through all other points gives.
+  // Makes two laws anew so that they join smoothly at the seam, where the first one starts and the second one ends.
+  // `keepSeamPoint`: the seam keeps the value of the first; else a spline through all other points gives it.
   void CreateLawAcrossClosure(VekLaw* const laws[2], int keepSeamPoint, VekLaw** results) override;
   VekLaw* InvertALaw(const VekLaw* law) override;  // backwards over the same interval
   // The curve (u(t), v(t)) in the parameter plane of a surface; u = t without a law for it.

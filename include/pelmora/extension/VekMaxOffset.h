@@ -13,17 +13,17 @@ class VekCrvLimits;
 class VekPCurve;
 class VekSurface;
 
-// How far a surface can be offset along its normal, and against it, before the result folds. Offsets along the normal
-// are positive, and so is their threshold; the others are negative.
+// Finds how far a surface can be offset along its normal, and against it, before the result folds. Offsets along the
+// normal are positive, and so is their threshold; the others are negative.
 class PELMORA_EXPORT VekMaxOffset : public VekOzmOperator {
  public:
   VekMaxOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
                const VekSurLimits& limits);
   ~VekMaxOffset() override;
   void SetRunOption(VekMaxOffsetRunOption sides) { sides_ = sides; }
-  void DisableSubdivide() {}  // accepted, as the next: there is one way
+  void DisableSubdivide() {}  // no effect, like the next
   void DisableDirectMinimizerMode() {}
-  void HoldDomain(VekSurLimits* limits);  // inside the surface's; what was computed is forgotten
+  void HoldDomain(VekSurLimits* limits);  // inside the surface's; discards all results
 
   // After the run.
   VekThresholdType GetPositiveFlag() const { return positive_.type; }
@@ -32,21 +32,22 @@ class PELMORA_EXPORT VekMaxOffset : public VekOzmOperator {
   double GetNegativeThreshold() const { return negative_.value; }
   void GetPositiveUV(double& u, double& v) const { u = positive_.uv[0], v = positive_.uv[1]; }  // where it is reached
   void GetNegativeUV(double& u, double& v) const { u = negative_.uv[0], v = negative_.uv[1]; }
-  // Whether the whole domain can be offset so far. An offset to a side that was not computed raises InvalidGetUse.
+  // Returns whether the whole domain can be offset so far. Raises InvalidGetUse for a side that was not computed.
   bool CheckOffset(double& offset) const;
-  // The parts of the domain that can be offset so far, cut along iso lines where the surface bends along one parameter
-  // alone; other surfaces are whole or nothing. Their number.
+  // Finds the parts of the domain that can be offset so far and returns their number. A surface that bends along one
+  // parameter alone is cut along iso lines; any other is one part or none.
   int IsoparametricPatches(double offset);
   int GetNumberIsoparamRegions() const { return static_cast<int>(regions_.size()); }
   void Beginning() { region_ = -1; }
   bool GetNextRegion(VekSurLimits** region);
 
   // These need no run.
-  // At one place, to the side of a signed value; for an unlimited side the threshold is that value.
+
+  // Finds the limit at one place, on the side that the sign of `side` gives; without a limit the threshold is `side`.
   VekThresholdType LocalMaxOffset(const VekSurParam& param, double side, double& threshold);
-  // The place with the largest local limit. 0 found; 1 none: there is no limit, or there are limits to both sides.
+  // Finds the place with the largest local limit. Returns 1 without a limit or with limits on both sides, else 0.
   long MaximizeMaxOffset(VekSurLimits& limits, double& value, VekSurParam& param, double tolForCst);
-  // Along a curve on the surface instead; 0 when it isn't on it.
+  // The same as a run, but along a curve on the surface. Returns 0 when the curve isn't on it.
   int RunWithGuidePCurve(VekPCurve* guide, VekCrvLimits& limits, VekMaxOffsetRunOption sides,
                          VekThresholdType& positiveType, VekThresholdType& negativeType, double& positiveValue,
                          double& negativeValue, short* diagnostics = nullptr);

@@ -26,12 +26,12 @@ class PELMORA_EXPORT VekPCurvesOffset : public VekGeoOperator {
                    VekPCurve* first, VekPCurve* second, const VekCrvLimits& onFirst, const VekCrvLimits& onSecond,
                    double startLength, double endLength);
 
-  // 1, 2: along the normals at that curve; 3: between both, 0: as the curves are. An imposed surface is never replaced
-  // by a simpler one.
+  // `choice`: 1 or 2: along the normals at that curve; 3: half way between both; 0: as described above. An imposed
+  // surface is never replaced by a simpler one.
   void SetChoiceOfSurface(int choice) { choice_ = choice; }
   int GetChoiceOfSurface() const { return leading_; }  // the curve that leads, 0 or 1, as of the run
-  // What the surface has to have at the low (0) or high (1) end of the first curve: a point and a normal, and, both or
-  // none, their derivatives along the curve.
+  // Sets the point and the normal that the surface must have at an end of the first curve, and their derivatives along
+  // the curve, both or none. `side`: 0 the low end, 1 the high end.
   void SetConstraintsAtExtremities(const VekMathPoint& point, const VekMathVector& normal, short side,
                                    const VekMathVector* dPoint, const VekMathVector* dNormal);
   // Angles from 0 to a right one. When the surface alone leaves an end along the wanted tangent planes, up to the
@@ -46,9 +46,9 @@ class PELMORA_EXPORT VekPCurvesOffset : public VekGeoOperator {
   void SetTryToMakeCanonicalIfPossible(short mode) { canonicalMode_ = mode; }
 
   VekSurface* GetSurface() const { return surface_; }  // of the factory; null when nothing could be made
-  // New lengths; whether the surface does not fold between them.
+  // Sets new lengths, and returns whether the surface does not fold between them.
   uchar IsLengthValid(double start, double end);
-  // Where a place on one of the curves lies on the surface.
+  // Finds where a place on one of the curves lies on the surface.
   void GetSurParamFromCrvParam(const VekCrvParam& param, const VekPCurve* curve, VekSurParam& on) const;
   void GetUVBox(const VekPCurve* curve, const VekCrvLimits& limits, VekSurLimits& box) const;
   VekPLine* CreateRuleLine(const VekCrvParam& param, const VekPCurve* curve);

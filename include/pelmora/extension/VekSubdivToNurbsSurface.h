@@ -6,7 +6,7 @@ class VekMathNurbsBipar;
 class VekNurbsSurface;
 class VekSurface;
 
-// Makes one NURBS surface of the patches of a subdivision surface. Run returns 0 when it did, 2 for another surface.
+// Makes one NURBS surface of the patches of a subdivision surface. Run returns 0, or 2 for any other kind of surface.
 class PELMORA_EXPORT VekSubdivToNurbsSurface : public VekGeoOperator {
  public:
   VekSubdivToNurbsSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface);

@@ -22,7 +22,7 @@ class PELMORA_EXPORT VekSurfaceCurvatureFunction : public VekPGMSurfaceCurvature
   VekCurvatureType type_;
 };
 
-// The same: evaluation is quick as it is.
+// The same function, whose evaluation is fast already.
 class PELMORA_EXPORT VekSurfaceCurvatureFunctionFast : public VekSurfaceCurvatureFunction {
  public:
   using VekSurfaceCurvatureFunction::VekSurfaceCurvatureFunction;

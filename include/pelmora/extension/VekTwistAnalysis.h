@@ -20,14 +20,14 @@ class PELMORA_EXPORT VekTwistAnalysis : public VekGeoOperator {
   void SetCurvatureThreshold(double curvature) { threshold_ = curvature, hasThreshold_ = true; }
   void SetRecordMaxCurvature() { recordsCurvature_ = true; }
   void SetSearchAllTwist(bool all) { searchesAll_ = all; }
-  void SetDirectMode(int) {}  // accepted, as the next two: there is one way
+  void SetDirectMode(int) {}  // no effect, like the next two
   void SetActiveOptimizedGridEval(int) {}
   void SetTipsProcess(int) {}
 
   bool IsTwisted() { return !twists_.empty(); }
   void GetTwistUV(double& u, double& v);                 // the first one; unchanged when there is none
   void GetTwistUVs(bool& filled, VekRawColldouble& uv);  // all that were found, u and v in turn
-  // The sharpest bend; false, and infinite, unless it was recorded on a surface that respects a threshold.
+  // The largest curvature. Returns false, and an infinite one, unless recorded on a surface that respects a threshold.
   bool GetMaxCurvature(double& curvature);
 
   const VekOzmVirtualMetaClass& GetMetaClass() const override;

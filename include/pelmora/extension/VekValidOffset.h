@@ -21,7 +21,7 @@ class PELMORA_EXPORT VekValidOffset : public VekOzmVirtual {
   bool NextCurve() { return ++current_ < GetNumberOfCurves(); }
   VekIsoParameter IsAnIsopar() const { return VekIsoV; }
   void GetIsopar(double& value) const { value = line_; }
-  // The line in the factory, and its side on which the offset is invalid, seen from outside: 1 left, 2 right.
+  // Creates the line in the factory. `side`: where the offset is invalid, seen from outside: 1 left, 2 right.
   VekPCurve* GetCurve(int& side) const;
   int IsA3DPoint() const;  // 1 when the offset shrinks to a point along the line
 

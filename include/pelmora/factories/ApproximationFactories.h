@@ -40,10 +40,10 @@ class VekSurface;
 class VekSurfaceImport;
 class VekTolerance;
 
-// Makers of the operators that approximate functions, curves and surfaces, and of the tools that edit NURBS.
+// These functions create the operators that approximate functions, curves and surfaces, and the tools that edit NURBS.
 //
-// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run comes to
-// the caller, and no operator is left behind. A missing input is a null fault and gives null.
+// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run is
+// passed on, and the operator is deleted. A missing input is a null fault and gives null.
 
 PELMORA_EXPORT VekFrFApproxCurve* VekCreateFrFApproxCurve(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
                                                           const VekCrvLimits&, double tolerance, int threeD,

@@ -42,14 +42,14 @@ class VekTriTangentFilletInit;
 class VekTritangentFilletTool;
 class VekVariableFilletTool;
 
-// Makers of blends, one for each combination of supports. The tool says which blend is wanted.
+// These functions create blends, one for each combination of supports. The tool defines the kind of blend.
 //
-// The caller owns what it gets, unrun unless the skill value says VekSkillRunNow; an error of that run comes to the
-// caller, and no operator is left behind. The integer after a surface is the side on which the blend lies: +1 where the
-// normal points to, -1 behind. Null, with a null fault, when something is missing.
+// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run is
+// passed on, and the operator is deleted. The integer after a surface is the side on which the blend lies: +1 where the
+// normal points to, -1 behind. A missing input is a null fault and gives null.
 
 // Between two planes, or a plane and an upright cylinder, a blend does not stop where a support ends: it is as long as
-// the longer plane, or goes round the whole cylinder, to be trimmed with them. genericOnly: it stops there, too.
+// the longer plane, or goes round the whole cylinder, to be trimmed with them. `genericOnly`: it stops there, too.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
                                          const VekSurface*, int, VekIPGMConnectTool*, VekSkillValue,
                                          unsigned char genericOnly = 0);
@@ -67,7 +67,7 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguratio
 // A curve, with its orientation, and a surface.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*, int,
                                          const VekSurface*, int, VekIPGMConnectTool*, VekSkillValue);
-// An edge, with its curve on the face to which the blend keeps and its orientation, and a surface.
+// An edge and a surface. The edge comes with its curve on the face that the blend follows, and with its orientation.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
                                          const VekPCurve*, int, const VekSurface*, int, VekIPGMConnectTool*,
                                          VekSkillValue);
@@ -89,7 +89,7 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguratio
                                          const VekCurve*, VekIPGMConnectTool*, VekSkillValue);
 // Two edges, each with its curves on up to two faces, which may be null: the curve, the orientation of the face's
 // surface, and the side of the edge on which the ball shall lie (+1, -1; 0: on any). The last flag of an edge, 0 by
-// default, reports whether the sides count.
+// default, is whether the sides count.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
                                          const VekPCurve*, int, int, const VekPCurve*, int, int, const VekEdgeCurve*,
                                          const VekPCurve*, int, int, const VekPCurve*, int, int, VekIPGMConnectTool*,
@@ -98,13 +98,14 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguratio
                                          const VekPCurve*, int, int, const VekPCurve*, int, int, unsigned char,
                                          const VekEdgeCurve*, const VekPCurve*, int, int, const VekPCurve*, int, int,
                                          unsigned char, VekIPGMConnectTool*, VekSkillValue);
-// The first edge with one curve; its face counts when that edge holds the blend: then its side reports where this lies.
+// The first edge with one curve. Its face counts only when that edge holds the blend: its orientation is then the
+// blend's side.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
                                          const VekPCurve*, int, const VekEdgeCurve*, const VekPCurve*, short, short,
                                          const VekPCurve*, short, short, unsigned char, VekIPGMConnectTool*,
                                          VekSkillValue);
-// Two edges whose drafts meet on the surface. The first face of an edge, the second one when its flag is 0, tells to
-// which side the draft leaves; without a face both count.
+// Two edges whose drafts meet on the surface. The first face of an edge (the second one when its flag is 0) determines
+// the side on which the draft leaves; without a face both sides count.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
                                          const VekPCurve*, short, short, const VekPCurve*, short, short, unsigned char,
                                          const VekEdgeCurve*, const VekPCurve*, short, short, const VekPCurve*, short,
@@ -115,7 +116,7 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguratio
                                          int, VekIPGMConnectTool*, VekListPtrVekSurface&, VekListPtrVekSurParam&,
                                          VekSkillValue);
 
-// Where two fillets of one tool meet on a support that they share, unrun; see the operator.
+// Finds where two fillets of one tool meet on a support that they share. The operator is unrun; see its class.
 PELMORA_EXPORT VekConnectSphereReconverge* CreateVekConnectSphereReconverge(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                             const VekSurface*, int, const VekSurLimits&,
                                                                             const VekSurParam&, const VekSurface*, int,
@@ -123,22 +124,23 @@ PELMORA_EXPORT VekConnectSphereReconverge* CreateVekConnectSphereReconverge(VekG
                                                                             const VekSurface*, int, const VekSurLimits&,
                                                                             const VekSurParam&, VekConstantFilletTool*);
 
-// The start of a blend beside an edge; see the class. It runs at once with VekSkillRunNow.
+// Finds the start of a blend beside an edge; see the class. It runs at once with VekSkillRunNow.
 PELMORA_EXPORT VekConnectStartHomotopy* CreateConnectStart(VekGeoFactory*, VekSoftwareConfiguration*, const VekPCurve*,
                                                            const VekCrvParam&, int, const VekSurLimits&,
                                                            const VekPCurve*, const VekCrvParam&, int,
                                                            const VekSurLimits&, const VekConnectTool*, VekSkillValue,
                                                            const double* directions = nullptr);
 
-// The start of a fillet between three surfaces, beside two edges; see the class. It runs at once with VekSkillRunNow.
+// Finds the start of a fillet between three surfaces, beside two edges; see the class. It runs at once with
+// VekSkillRunNow.
 PELMORA_EXPORT VekTriTangentFilletInit* CreateConnectTriTangent(VekGeoFactory*, const VekPCurve* const* edges /*4*/,
                                                                 const VekCrvParam* places /*4*/,
                                                                 const VekSurLimits* limits /*3*/,
                                                                 const int* sides /*3*/, VekSkillValue);
 
-// One section of a blend; see the class. All come unrun. First beside an edge: a p-curve on each support with a place
-// on it, the side of the support, a sense that does not count, and the limits of the support. The spine of a variable
-// fillet is that of its tool; one that is given here, or null, tells by its limits how much of it counts.
+// Find one section of a blend; see the class. All operators are unrun. The first forms start beside an edge. They take
+// for each support a p-curve, a place on it, the side of the support, a sense that is ignored, and the limits of the
+// support. The spine of a variable fillet is that of its tool; `spine`, unless null, only limits how much of it counts.
 PELMORA_EXPORT VekConnectStartInPlaneBase* CreateConnectStartInPlane(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                      VekPCurve*, const VekCrvParam&, int, int,
                                                                      const VekSurLimits&, VekPCurve*,
@@ -158,7 +160,7 @@ PELMORA_EXPORT VekConnectStartInPlaneBase* CreateChordalConnectStartInPlane(
 PELMORA_EXPORT VekConnectStartInPlaneBase* CreateVariableConnectStartInPlane(
     VekGeoFactory*, VekSoftwareConfiguration*, VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&,
     VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&, const VekVariableFilletTool*, VekCurve* spine);
-// Then in the plane through a place.
+// These forms take the section in the plane through a place.
 PELMORA_EXPORT VekConnectStartInPlaneBase* CreateConstantConnectStartInPlane3D(VekGeoFactory*,
                                                                                VekSoftwareConfiguration*, VekSurface*,
                                                                                int, VekSurface*, int,
@@ -180,15 +182,15 @@ PELMORA_EXPORT VekConnectStartInPlaneBase* CreateTritangentConnectStartInPlane3D
     VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*, int, const VekSurLimits&, VekSurface*, int,
     const VekSurLimits&, VekSurface*, int, const VekSurLimits&, const VekMathPoint&, const VekTritangentFilletTool*);
 
-// Where a draft can be built along a profile; see the operator. The lengths are signed: the first is not positive, the
-// second not negative, else VekGeoOpInError is raised. Angles are in degrees. Without limits the profile's own count;
-// the list of parameters changes nothing.
+// Finds where a draft can be built along a profile; see the class. The lengths are signed: the first is not positive,
+// the second not negative, else VekGeoOpInError is raised. Angles are in degrees. Without limits the profile's own
+// count. The list of parameters is ignored.
 PELMORA_EXPORT VekDraftCrv* VekCreateDraftCrv(VekGeoFactory*, VekSoftwareConfiguration*, VekCurve* profile,
                                               const VekMathDirection& pulling, double angle, double length1,
                                               double length2, const VekCrvLimits*, const VekListPtrVekCrvParam*,
                                               VekSkillValue);
-// With the angle to the normal of a support, on which the edge has a curve; orientation 0 turns the normal. An angle
-// that varies is the first law at the parameter that the second one gives for the profile's.
+// The angle is that to the normal of a support, on which the edge has a curve; `orientation` 0 reverses the normal. A
+// varying angle is the value of `angle` at the parameter to which `mapping` maps that of the profile.
 PELMORA_EXPORT VekDraftCrv* VekCreateVarDraftCrv(VekGeoFactory*, VekSoftwareConfiguration*, VekCurve* profile,
                                                  const VekCrvLimits&, VekPCurve* onSupport, VekEdgeCurve*,
                                                  const VekMathDirection& pulling, double angle, double length1,
@@ -198,16 +200,16 @@ PELMORA_EXPORT VekDraftCrv* VekCreateVarDraftCrv(VekGeoFactory*, VekSoftwareConf
                                                  const VekMathDirection& pulling, const VekLaw* angle,
                                                  const VekLaw* mapping, double length1, double length2,
                                                  unsigned char orientation, VekSkillValue);
-// Unrun. Only the edge, its limits and the second curve on a surface, which is searched for kinks, count.
+// The operator is unrun. Only the edge, its limits and the second p-curve, which is searched for kinks, count.
 PELMORA_EXPORT VekDraftCrvCutOnC1Discontinuities* CreateDraftCrvCutOnC1Discontinuities(
     VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekCrvLimits&, const VekPCurve*,
     const VekLaw*, const VekLaw*, const VekMathDirection&, const VekPCurve*, double, double, short);
 
-// The tool of a parallel at the distances of the distance tool; the caller's.
+// Creates the tool of a parallel at the distances of the distance tool. The caller owns it.
 PELMORA_EXPORT VekParallelConnectTool* VekCreateParallelConnectTool(VekSoftwareConfiguration*, VekDistanceTool*,
                                                                     VekLaw* mapping, unsigned char planarBody);
 
-// Mappings of surfaces onto a plane; see the classes. RemoveMapping deletes one and forgets it.
+// Mappings of surfaces onto a plane; see the classes. RemoveMapping deletes one and sets the pointer to null.
 PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping* CreatePlanarMapping(VekGeoFactory*, const VekMathAxis&);
 PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping* VekCreatePlanarMapping(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                      const VekMathAxis&);
@@ -220,28 +222,28 @@ PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping* CreateCompositionMapping(
 PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping* VekCreateCompositionMapping(
     VekGeoFactory*, VekSoftwareConfiguration*, const VekSurTo2DGlobalMapping*, const VekMathFunctionXY*,
     const VekMathFunctionXY*, const VekMathFunctionXY*, const VekMathFunctionXY*);
-// Reads the data of a planar mapping alone; null when there is none that is known.
+// Reads only the data of a planar mapping; null when their version is unknown.
 PELMORA_EXPORT void VekReadSurTo2DGlobalPlannarMapping(VekOzmStream&, VekGeoFactory*, VekSurTo2DGlobalMapping*&);
 PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalPlanarMapping*&);
 PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalCompositionMapping*&);
 
-// Makes the draft surface over a profile; see the class. Side: 1 when the chain of profiles runs along it, -1 against.
-// The computer joins neighbours at once with VekSkillRunNow. Bad heights or sides raise VekGeoOpInError.
+// Makes the draft surface over a profile; see the class. `side`: 1 when the chain of profiles runs along this one, -1
+// against it. The computer joins neighbours at once with VekSkillRunNow. Bad heights or sides raise VekGeoOpInError.
 PELMORA_EXPORT VekDraftSurfaceComputer* CreateDraftSurfaceComputer(VekGeoFactory*, VekCurve* profile, int side,
                                                                    const VekMathDirection& pulling, double angle,
                                                                    double height1, double height2, const VekCrvLimits*,
                                                                    const VekListPtrVekCrvParam* critical, VekSkillValue,
                                                                    VekSoftwareConfiguration*);
-// With an angle that varies, as above; without a second law the first one is over the profile's parameter.
+// The angle varies as above; without `mapping`, `angle` depends on the profile's parameter.
 PELMORA_EXPORT VekDraftSurfaceComputer* VekCreateVarDraftSurfaceComputer(
     VekGeoFactory*, VekCurve* profile, int side, const VekCrvLimits&, VekPCurve* onSupport, VekEdgeCurve*,
     const VekMathDirection& pulling, const VekLaw* angle, const VekLaw* mapping, double height1, double height2,
     unsigned char orientation, const VekListPtrVekCrvParam* critical, VekSkillValue, VekSoftwareConfiguration*);
 
-// Both delete and set to null.
+// Both delete the operator and set the pointer to null.
 PELMORA_EXPORT void Remove(VekDraftCrv*&);
 PELMORA_EXPORT void Remove(VekDraftSurfaceComputer*&);
 
-// How many processes a host wants for its fillets, as JYT_MULTIPROC_FILLET said in the environment when first asked; 0
-// when it said nothing. Only hosts use it.
+// Returns the number of processes that a host wants for its fillets: the environment variable JYT_MULTIPROC_FILLET as
+// it was at the first call, or 0 without it. Only hosts use it.
 PELMORA_EXPORT int GetMultiProcEnv();

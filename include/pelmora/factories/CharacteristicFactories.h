@@ -21,13 +21,13 @@ class VekReflectCurve;
 class VekSoftwareConfiguration;
 class VekSurface;
 
-// Makers of the operators that find where a normal or a tangent stands in a given relation to a direction: reflect
-// lines of surfaces, characteristic curves of sweeps, and single points of curves.
+// These functions create the operators that find where a normal or a tangent has a given relation to a direction:
+// reflect lines of surfaces, characteristic curves of sweeps, and single points of curves.
 //
-// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run comes to
-// the caller, and no operator is left behind. Angles are measured between the normal and the light, in radians. The
-// makers of reflect lines and characteristic curves test no input; the others raise VekGeoOpeInputError when one is
-// missing. The forms without configuration run the oldest rules.
+// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run is
+// passed on, and the operator is deleted. Angles are measured between the normal and the light, in radians. The
+// functions for reflect lines and characteristic curves check no input; the others raise VekGeoOpeInputError when one
+// is missing. The forms without configuration run the oldest rules.
 
 PELMORA_EXPORT VekReflectCurve* VekCreateReflectCurve(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
                                                       const VekMathDirection&, double angle, VekSkillValue);

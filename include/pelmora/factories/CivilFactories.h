@@ -33,14 +33,15 @@ class VekSurParam;
 class VekTolerance;
 class VekUnfoldCreaseCurveToExtrudeProfile;
 
-// Makers of the curves of roads and railways, of what turns them into geometry, and of geodesics.
+// These functions create the curves of roads and railways, the operators that turn them into geometry, and geodesics.
 
 // ---- Elements of an alignment
 
-// S_OK and the element, the caller's; 1 when the values given describe none; E_FAIL when it could not be computed;
-// E_NOTIMPL for a type of curve that the form does not know. After a failure the element is null. An element that
-// shrinks to a point gives S_OK and null. The tolerance must outlive the element. `side` points to the side to which
-// the element turns; only its sign across the tangent counts. The last flag of most forms has no effect.
+// These functions return S_OK and an element that the caller owns; 1 when the values describe no element; E_FAIL when
+// it could not be computed; E_NOTIMPL for a type of curve that the form does not support. After a failure the element
+// is null. An element that shrinks to a point gives S_OK and null. The tolerance must outlive the element. `side`
+// points to where the element turns; only its sign across the tangent counts. The last flag of most forms has no
+// effect.
 
 // A cable of a given length that hangs between two points of space: the vertical plane through both, and the curve in
 // it, which starts at the first point.
@@ -53,7 +54,7 @@ PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwar
                                                  const VekMathPoint2D& start, const VekMathVector2D& tangent,
                                                  const VekMathVector2D& side, double length, double radius,
                                                  VekCivilCurveType, VekCivilCurveEvaluator*&, uchar = 0);
-// From a straight start through a point. The flag is kept by cubic parabolas as "built from accurate data".
+// From a straight start through a point. `accurate`: cubic parabolas record that they were built from accurate data.
 PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwareConfiguration*,
                                                  const VekMathPoint2D& start, const VekMathVector2D& tangent,
                                                  const VekMathPoint2D& end, VekCivilCurveType, VekMathPoint2D& origin,
@@ -66,8 +67,7 @@ PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwar
                                                  double radius2, VekCivilCurve_CircleCircleTransition, double length,
                                                  VekCivilCurveType, VekMathPoint2D& origin, VekMathInterval& domain,
                                                  double& a, VekCivilCurveEvaluator*&, uchar = 0);
-// Between two circles in place. The evaluator that comes in, or null, helps the search: a former answer for circles
-// that have moved a little. It stays the caller's.
+// Between two circles in place. `previous` is not needed and may be null.
 PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwareConfiguration*,
                                                  const VekMathPoint2D& centre1, double radius1,
                                                  VekCivilInput_ClockOrientation, const VekMathPoint2D& centre2,
@@ -108,7 +108,7 @@ PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwar
                                                  VekMathPoint2D& start, double& length, double& a,
                                                  VekCivilCurveEvaluator*&, uchar = 0);
 // From a straight start, by any two of five values: R L, L, R, the turn of the tangent, and the distance between the
-// start tangent and the parallel tangent of the end circle. Null stands for a value that is not given.
+// start tangent and the parallel tangent of the end circle. The other three are null.
 PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwareConfiguration*,
                                                  const VekMathPoint2D& start, const VekMathVector2D& tangent,
                                                  const VekMathVector2D& side, VekCivilCurveType,
@@ -123,7 +123,7 @@ PELMORA_EXPORT long VekCreateCivilCurveEvaluatorFromEnd(const VekTolerance&, Vek
 
 // ---- Curves in a plane of the container
 
-// Operators, unrun. Null without an evaluator.
+// The operators are unrun. Without an evaluator the result is null.
 PELMORA_EXPORT VekApproxCivilCurve* VekCreateApproxCivilCurve(VekGeoFactory*, VekSoftwareConfiguration*,
                                                               const VekBasis2DCurveEvaluator* cable,
                                                               const VekSurface* plane);
@@ -156,7 +156,8 @@ PELMORA_EXPORT VekCivilCurveRecognizer* VekCreateCivilCurveRecognizer(VekGeoFact
 
 // ---- Transitions between two lines
 
-// What is wanted: two spirals of lengths l1 and l2 with an arc of radius r between them, or one parabola.
+// Describes the wanted transition: two spirals of lengths l1 and l2 with an arc of radius r between them, or one
+// parabola.
 PELMORA_EXPORT VekCivilTransitionInfo* VekCreateVekCivilTransitionInfo(VekCivilTransitionType,
                                                                        const VekCivilCurveParam& l1,
                                                                        const VekCivilCurveParam& l2,
@@ -165,7 +166,7 @@ PELMORA_EXPORT VekCivilTransitionInfo* VekCreateVekCivilTransitionInfo(VekCivilT
                                                                        double r);
 PELMORA_EXPORT VekCivilTransitionInfo* VekCreateVekCivilTransitionInfo(VekCivilTransitionType,
                                                                        VekCivilTransitionInfoType, double value);
-// The operator, unrun; it keeps a copy of the info. Null without one.
+// The operator is unrun and keeps a copy of the info. Without an info the result is null.
 PELMORA_EXPORT VekComputeCivilTransitionCurves* CreateComputeCivilTransitionCurves(
     VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint2D& point1, const VekMathVector2D& direction1,
     const VekMathVector2D& side1, const VekMathPoint2D& point2, const VekMathVector2D& direction2,
@@ -178,7 +179,7 @@ PELMORA_EXPORT VekUnfoldCreaseCurveToExtrudeProfile* VekCreateVekUnfoldCreaseCur
 // ---- Geodesics
 
 // The curve that leaves a place of a surface in a direction and runs straight for a length, within the limits. A
-// missing input raises a VekFrFOpeInputError. Without a tolerance: a hundred-thousandth of the resolution.
+// missing input raises a VekFrFOpeInputError. The default tolerance is a hundred-thousandth of the resolution.
 PELMORA_EXPORT VekGeodesic* CreateGeodesicPointDir(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
                                                    const VekSurParam* start, const VekMathVector* direction,
                                                    double length, VekSkillValue);
@@ -190,8 +191,9 @@ PELMORA_EXPORT VekGeodesic* CreateGeodesicPointDir(VekGeoFactory*, const VekSurf
 PELMORA_EXPORT VekGeodesic* CreateGeodesicPointDir(VekGeoFactory*, const VekSurface*, const VekSurParam* start,
                                                    const VekMathVector* direction, double length, double tolerance,
                                                    VekSkillValue);
-// The places at one geodesic distance from a centre, for directions from angle0 to angle1; a null direction starts
-// along u. And those at one distance from a curve, on its left for a positive one.
+// The first function finds the places at one geodesic distance from a centre, for directions from `angle0` to `angle1`,
+// counted from `direction` or, when that is null, from u. The second one finds those at one distance from a curve: on
+// its left when the distance is positive.
 PELMORA_EXPORT VekGeodesicOperator* CreateGeodesicCircle(VekGeoFactory*, const VekSurface*, const VekSurParam* centre,
                                                          double radius, const VekMathVector* direction, double angle0,
                                                          double angle1, VekSkillValue);

@@ -36,11 +36,11 @@ class VekSurfaceClosure;
 class VekThinLoopDetector;
 class VekTryConfusionCrvCrv;
 
-// Makers of the operators that tell whether two geometries are the same, or how they meet.
+// These functions create the operators that find out whether two geometries are the same, or how they meet.
 //
-// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run comes to
-// the caller, and no operator is left behind. A missing input is a null fault and gives null; parameters and points
-// that do not belong together raise VekGeoOpeInputError. The forms without configuration run the oldest rules.
+// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run is
+// passed on, and the operator is deleted. A missing input is a null fault and gives null; parameters and points that do
+// not belong together raise VekGeoOpeInputError. The forms without configuration run the oldest rules.
 
 PELMORA_EXPORT VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
                                                       const VekCurve*, double tolerance, const VekCrvParam& start1,
@@ -129,7 +129,8 @@ PELMORA_EXPORT VekTryConfusionCrvCrv* VekCreateTryConfusionCrvCrv(VekGeoFactory*
                                                                   const VekCurve*, const VekCrvLimits&, const VekCurve*,
                                                                   const VekCrvLimits&, double tolerance);
 
-// Unrun, and also made without a factory or with a loop that it refuses: its run then reports what is wrong.
+// The operator is unrun. Without a factory, or with an invalid loop, it is created all the same, and its run reports
+// the fault.
 PELMORA_EXPORT VekThinLoopDetector* VekCreateThinLoopDetector(VekGeoFactory*, VekSoftwareConfiguration*,
                                                               double tolerance, const VekListValPCurveDataElement&);
 
@@ -137,7 +138,7 @@ PELMORA_EXPORT VekIdenticalSurSur* VekCreateIdentical(VekGeoFactory*, VekSoftwar
                                                       const VekSurface*, VekSkillValue);
 PELMORA_EXPORT VekIdenticalSurSur* CreateIdentical(VekGeoFactory*, const VekSurface*, const VekSurface*, VekSkillValue);
 
-// Unrun; a missing input is a null fault of the operator, which then reports that nothing is closed.
+// The operator is unrun. A missing input is a null fault; the operator then reports that nothing is closed.
 PELMORA_EXPORT VekSurfaceClosure* VekCreateSurfaceClosure(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*);
 
 PELMORA_EXPORT VekConnectCheckerInterfaceOfCurveSurface* VekCreateConnectChecker(

@@ -18,16 +18,16 @@ class VekTangentLinePCrvPCrv;
 class VekTangentLinePtPCrv;
 class VekTriTangentPCrv;
 
-// Makers of the operators that construct curves in the parameter plane of a surface.
+// These functions create the operators that construct curves in the parameter plane of a surface.
 //
 // The caller owns what it gets. A missing factory or surface is a null fault and gives null.
 
-// Unrun: its relations are still to be added.
+// The operator is unrun: add its relations first.
 PELMORA_EXPORT VekCircleTriRelations* VekCreateCircleTriRelations(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                   const VekSurface*, const VekSurLimits&,
                                                                   const VekMathInterval& radiusRange);
 
-// Corners, on the sides of the curves where the indicated place lies, or on those given: 1 left, -1 right. Missing
+// Find corners on the sides of the curves where `indication` lies, or on the given sides: 1 left, -1 right. Missing
 // inputs, inputs on different surfaces and a radius that is not positive raise VekGeoOpeInputError.
 PELMORA_EXPORT VekCornerPCrvPCrv* VekCreateCornerPCrvPCrv(VekGeoFactory*, VekSoftwareConfiguration*, const VekPCurve*,
                                                           const VekPCurve*, const VekPointOnSurface* indication,
@@ -52,7 +52,7 @@ PELMORA_EXPORT VekCornerPtPCrv* VekCreateCorner(VekGeoFactory*, VekSoftwareConfi
 PELMORA_EXPORT VekCornerPCrvPCrv* CreateCorner(VekGeoFactory*, const VekPCurve*, const VekPCurve*,
                                                const VekPointOnSurface* indication, double radius, VekSkillValue);
 
-// Lines that touch curves. Missing inputs, and with `checkSupports` those on different surfaces, raise
+// Find lines that touch curves. Missing inputs, and with `checkSupports` those on different surfaces, raise
 // VekGeoOpeInputError.
 PELMORA_EXPORT VekTangentLinePCrvPCrv* VekCreateTangentLinePCrvPCrv(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                     const VekPCurve*, const VekPCurve*, VekSkillValue,
@@ -63,10 +63,10 @@ PELMORA_EXPORT VekTangentLinePtPCrv* VekCreateTangentLinePtPCrv(VekGeoFactory*, 
 PELMORA_EXPORT VekTangentLinePtPCrv* CreateTangentLinePtPCrv(VekGeoFactory*, const VekPointOnSurface*, const VekPCurve*,
                                                              VekSkillValue, short checkSupports);
 
-// A conic by five conditions, which are given before the run. Nothing is checked.
+// Constructs a conic by five conditions, which are set before the run. Inputs are not checked.
 PELMORA_EXPORT VekPConicsComputation* CreatePConicsComputation(VekGeoFactory*, const VekSurface*);
 
-// Circles that touch three curves, on the sides given: 1 left, -1 right. Missing curves, and those on different
+// Finds circles that touch three curves, on the given sides: 1 left, -1 right. Missing curves, and those on different
 // surfaces, raise VekGeoOpeInputError.
 PELMORA_EXPORT VekTriTangentPCrv* VekCreateTriTangentPCrv(VekGeoFactory*, VekSoftwareConfiguration*, const VekPCurve*,
                                                           int side1, const VekPCurve*, int side2, const VekPCurve*,

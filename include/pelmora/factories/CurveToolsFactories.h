@@ -38,22 +38,22 @@ class VekSurLimits;
 class VekSurface;
 class VekWireOnSurfaceSimplif;
 
-// Makers of the operators that work along curves. The caller owns what it gets; a missing input is a null fault and
-// gives null.
+// These functions create the operators that work along curves. The caller owns what it gets; a missing input is a null
+// fault and gives null.
 
 PELMORA_EXPORT VekCrvLength* VekCreateCrvLength(VekSoftwareConfiguration*, const VekCurve*, const VekCrvParam& start,
                                                 const VekCrvParam& end, double tolerance);
 PELMORA_EXPORT VekCrvLength* VekCreateCrvLength(VekSoftwareConfiguration*, const VekPointOnCurve*,
                                                 const VekPointOnCurve*, double tolerance);
 
-// How far a curve strays from a line. The form without configuration runs the oldest rules.
+// Measures how far a curve strays from a line. The form without configuration runs the oldest rules.
 PELMORA_EXPORT VekDeviationLnCrv* VekCreateDeviationLnCrv(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathLine&,
                                                           const VekCurve*, VekSkillValue);
 PELMORA_EXPORT VekDeviationLnCrv* CreateDeviationLnCrv(VekGeoFactory*, const VekMathLine&, const VekCurve*,
                                                        VekSkillValue);
 
-// The smallest point, line or plane that holds curves, within their own limits unless others are given. The forms
-// without configuration run the oldest rules.
+// Finds the smallest point, line or plane that contains curves, within their own limits unless others are given. The
+// forms without configuration run the oldest rules.
 PELMORA_EXPORT VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                   const VekCurve* const* curves, int count,
                                                                   VekSkillValue);
@@ -70,42 +70,43 @@ PELMORA_EXPORT VekCurveAffineSupport* CreateCurveAffineSupport(VekGeoFactory*, c
 
 PELMORA_EXPORT VekEdgeCurveComputation* VekCreateEdgeCurveComputation(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                       const VekCurve*, const VekCurve*);
-// Without configuration: the oldest rules. Runs when the skill value asks for it.
+// The form without configuration runs the oldest rules. With VekSkillRunNow the operator has run.
 PELMORA_EXPORT VekEdgeCurveComputation* CreateEdgeCurveComputation(VekGeoFactory*, const VekCurve*, const VekCurve*,
                                                                    VekSkillValue);
 
-// The sense of a loop of curves on a surface, by arrays that are borrowed.
+// Finds the sense of a loop of curves on a surface. The arrays are borrowed.
 PELMORA_EXPORT VekOrientationLoop* VekCreateOrientationLoop(VekGeoFactory*, VekSoftwareConfiguration*, int n,
                                                             const VekPCurve* const* curves, const VekCrvParam* starts,
                                                             const VekCrvParam* ends);
 
-// Bends of one radius through points with directions; the points are borrowed. Nothing is checked before the run.
+// Computes bends of one radius through points with directions. The points are borrowed, and not checked before the run.
 PELMORA_EXPORT VekBendOperator* VekCreateBendOperator(VekGeoFactory*, VekSoftwareConfiguration*,
                                                       const VekMathSetOfPointsNDWithVectors* points, double radius);
 
-// Whether two edge curves run on into each other along a curve of both, at a point of each.
+// Finds out whether two edge curves continue each other along a p-curve of both, at a point of each.
 PELMORA_EXPORT VekContinuousBySamePCrv* VekCreateContinuousBySamePCrv(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                       const VekEdgeCurve*, const VekEdgeCurve*,
                                                                       const VekPointOnEdgeCurve*,
                                                                       const VekPointOnEdgeCurve*);
 
-// The patches of a NURBS surface around a loop of curves, which are added before the run.
+// Finds the patches of a NURBS surface around a loop of curves, which are added before the run.
 PELMORA_EXPORT VekBoxUVFrom3DLoop* VekCreateBoxUVFrom3DLoop(VekGeoFactory*, VekSoftwareConfiguration*,
                                                             VekFrFNurbsBipar*);
 PELMORA_EXPORT VekBoxUVFrom3DLoop* VekCreateBoxUVFrom3DLoop(VekGeoFactory*, VekSoftwareConfiguration*,
                                                             const VekSurface*);
 
-// The straight line between two points of the common parameter plane of a grid of surfaces, which is borrowed. Without
-// grid: a null fault, and an operator that finds nothing.
+// Computes the straight line between two points of the common parameter plane of a grid of surfaces. The grid is
+// borrowed; a missing one is a null fault, and the operator finds nothing.
 PELMORA_EXPORT VekPLineOnMultiSurface* VekCreatePLineOnMultiSurface(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                     VekMultiSurface*, const VekMathPoint2D& start,
                                                                     const VekMathPoint2D& end);
 
-// The straight lines along which a bent sheet would roll. Nothing is checked; samples are added before the run.
+// Finds the straight lines along which a bent sheet would roll. Samples are added before the run. Inputs are not
+// checked.
 PELMORA_EXPORT VekRollLinesComputation* VekCreateRollLinesComputation(VekGeoFactory*, VekSoftwareConfiguration*);
 
-// The third view of an object from two, each a p-curve or a point in its plane. The form without configuration runs the
-// oldest rules.
+// Computes the third view of an object from two, each a p-curve or a point in its plane. The form without configuration
+// runs the oldest rules.
 PELMORA_EXPORT VekCombiViewPCrv* VekCreateCombiViewPCrv(VekGeoFactory*, VekSoftwareConfiguration*, const VekGeometry*,
                                                         const VekGeometry*, const VekPlane*, const VekPlane*,
                                                         const VekPlane* resultSupport, VekSkillValue);
@@ -113,8 +114,8 @@ PELMORA_EXPORT VekCombiViewPCrv* CreateCombiViewPCrv(VekGeoFactory*, const VekGe
                                                      const VekPlane*, const VekPlane*, const VekPlane* resultSupport,
                                                      VekSkillValue);
 
-// Straight runs of a wire on a surface as one edge each. The arrays have n elements and are copied; the configuration
-// plays no part.
+// Merges each straight run of a wire on a surface into one edge. The arrays have n elements and are copied; the
+// configuration is ignored.
 PELMORA_EXPORT VekWireOnSurfaceSimplif* VekCreateWireOnSurfaceSimplif(VekGeoFactory*, VekSoftwareConfiguration*, int n,
                                                                       const VekEdgeCurve* const* edgeCurves,
                                                                       const VekPCurve* const* pcurves,
@@ -122,7 +123,7 @@ PELMORA_EXPORT VekWireOnSurfaceSimplif* VekCreateWireOnSurfaceSimplif(VekGeoFact
                                                                       const VekPointOnEdgeCurve* const* ends,
                                                                       const VekSurface*, const VekSurLimits&);
 
-// A curve on another surface, with the same or mapped parameters. Hosts reach the first form as
+// Copies a curve to another surface, with the same or mapped parameters. Hosts reach the first form as
 // VekCreateCloneAndMovePCurve; the second makes the result in the factory of the target.
 PELMORA_EXPORT VekCloneAndMovePCurve* CreateCloneAndMovePCurve(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                const VekPCurve*, const VekCrvLimits&,
@@ -131,11 +132,11 @@ PELMORA_EXPORT VekCloneAndMovePCurve* CreateCloneAndMovePCurve(VekSoftwareConfig
                                                                const VekCrvLimits&, const VekSurface* target,
                                                                double tolerance);
 
-// A copy of a surface; of a NURBS surface only the part within the limits.
+// Copies a surface; of a NURBS surface only the part within the limits.
 PELMORA_EXPORT VekActiveCloneOnLimits* VekCreateActiveCloneOnLimits(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                     const VekSurface*, const VekSurLimits&);
 
-// The parameters of a surface turned along the curves on it.
+// Turns the parameters of a surface along the curves on it.
 PELMORA_EXPORT VekGeoPreTransformation* CreateGeoPreTransformation(VekGeoFactory*, const VekSurface*, int n,
                                                                    const VekPCurve* const* curves, const VekCrvLimits*,
                                                                    VekMathNonLinearTransformation* unused,

@@ -30,11 +30,11 @@ class VekSurLimits;
 class VekSurParam;
 class VekSurface;
 
-// Makers of the operators that measure distances to a point, a curve or a surface, and tell whether a point lies on
-// one.
+// These functions create the operators that measure distances to a point, a curve or a surface, and find out whether a
+// point lies on one.
 //
-// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run comes to
-// the caller, and no operator is left behind. A missing input is a null fault and gives null. The forms without
+// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run is
+// passed on, and the operator is deleted. A missing input is a null fault and gives null. The forms without
 // configuration run the oldest rules.
 
 PELMORA_EXPORT VekDistanceCrvSur* VekCreateDistance(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
@@ -64,7 +64,8 @@ PELMORA_EXPORT VekDistanceMinPtCrv* VekCreateDistanceMin(VekGeoFactory*, VekSoft
                                                          VekMathNurbsMultiForm*, VekSkillValue);
 PELMORA_EXPORT VekDistanceMinPtCrv* CreateDistanceMin(VekGeoFactory*, const VekMathPoint&, VekMathNurbsMultiForm*,
                                                       VekSkillValue);
-// flag: whether a nearest place on the border of the surface counts. If not, a point beside the surface may have none.
+// `flag`: whether a nearest place on the border of the surface counts. If not, a point beside the surface may have
+// none.
 PELMORA_EXPORT VekDistanceMinPtSur* VekCreateDistanceMin(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
                                                          const VekSurface*, unsigned char flag, VekSkillValue);
 PELMORA_EXPORT VekDistanceMinPtSur* CreateDistanceMin(VekGeoFactory*, const VekMathPoint&, const VekSurface*,
@@ -121,7 +122,7 @@ PELMORA_EXPORT VekInclusionPtSur* CreateInclusion(VekGeoFactory*, const VekPoint
 PELMORA_EXPORT VekPtSur* VekCreatePtSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
                                         const VekSurface*, int mode, int explicitSolver);
 
-// The solver for projections along a direction.
+// Creates the solver for projections along a direction.
 VekPtSur* VekCreateProjPtSurInDir(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&, const VekSurface*,
                                   const VekMathDirection&);
 

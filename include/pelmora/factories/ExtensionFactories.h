@@ -40,11 +40,10 @@ class VekSurface;
 class VekTwistAnalysis;
 class VekValidOffset;
 
-// Makers of the operators that lengthen curves and surfaces, cut them back, and offset them.
+// These functions create the operators that lengthen curves and surfaces, cut them back, and offset them.
 //
-// The caller owns what it gets. Geometry grows in place. Forms with a skill value have run for VekSkillRunNow; an error
-// of that run comes to the caller, and no operator is left behind. The forms without configuration run the oldest
-// rules.
+// The caller owns what it gets. Geometry grows in place. With the skill value VekSkillRunNow the operator has run; an
+// error of that run is passed on, and the operator is deleted. The forms without configuration run the oldest rules.
 
 PELMORA_EXPORT VekExtrapolCurve* CreateExtrapolation(VekGeoFactory*, const VekCurve*, const VekCrvParam&, double length,
                                                      VekSkillValue, short direction, VekSoftwareConfiguration*);

@@ -29,11 +29,11 @@ class VekSoftwareConfiguration;
 class VekSurLimits;
 class VekSurface;
 
-// Makers of operators for callers who do not know which modeler their geometry belongs to.
+// These functions create operators for callers who do not know which modeler their geometry belongs to.
 //
-// The container of the geometry decides. For those of this library the function of the same operator below answers. For
-// an older modeler the function "Create...Quindel" of the library "VekTopDynamicOpe" answers, which is loaded when it
-// is first needed. What nobody knows is reported on the error output and gives null; nothing is raised for it.
+// The container of the geometry decides. For one of this library, the function for the same operator below is called.
+// For one of an older modeler, it is "Create...Quindel" of the library "VekTopDynamicOpe", which is loaded when first
+// needed. An unknown container is reported on the error output and gives null; no error is raised.
 
 PELMORA_EXPORT VekCornerPCrvPCrv* VekDynCreateCornerPCrvPCrv(VekGeoFactory*, const VekPCurve*, const VekPCurve*,
                                                              const VekPointOnSurface*, const double& radius,
@@ -68,7 +68,7 @@ PELMORA_EXPORT VekProjectionPtSur* VekDynCreateProjection(VekGeoFactory*, const 
 PELMORA_EXPORT VekDynMassProperties1D* VekDynCreateMassProperties1D(const VekCurve*,
                                                                     VekSoftwareConfiguration* = nullptr);
 
-// This library's own operators for the functions above.
+// These create this library's own operators for the functions above.
 PELMORA_EXPORT VekCornerPCrvPCrv* CreateCornerPCrvPCrvVORNE(VekGeoFactory*, const VekPCurve*, const VekPCurve*,
                                                             const VekPointOnSurface*, const double& radius,
                                                             VekSkillValue);
@@ -99,7 +99,7 @@ PELMORA_EXPORT VekProjectionPtCrv* CreateProjectionPtCrvVORNE(VekGeoFactory*, co
 PELMORA_EXPORT VekProjectionPtSur* CreateProjectionPtSurVORNE(VekGeoFactory*, const VekPoint*, const VekSurface*,
                                                               const VekMathDirection*, VekSkillValue);
 
-// The same with a configuration, for those who have one.
+// These are the same with a configuration.
 PELMORA_EXPORT VekDistanceCrvSur* VekCreateDistanceCrvSurVORNE(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                const VekCurve*, const VekSurface*, VekDistanceType,
                                                                VekSkillValue);

@@ -45,10 +45,10 @@ class VekSurParam;
 class VekSurface;
 class VekTangentSurSurSingular;
 
-// Makers of the operators that intersect curves and surfaces.
+// These functions create the operators that intersect curves and surfaces.
 //
-// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run comes to
-// the caller, and no operator is left behind. The forms without configuration run the oldest rules.
+// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run is
+// passed on, and the operator is deleted. The forms without configuration run the oldest rules.
 //
 // The static types of the arguments choose the operator: two edge curves, or two p-curves, have one of their own. To
 // intersect them in space, pass one of them as VekCurve*.
@@ -63,7 +63,7 @@ PELMORA_EXPORT VekIntersectionEdgeCrvEdgeCrv* VekCreateIntersection(VekGeoFactor
                                                                     VekSkillValue);
 
 // --- Two p-curves in the parameter plane of their common surface. Missing inputs, and curves on different surfaces,
-// raise VekGeoOpeInputError; the last form trusts its caller.
+// raise VekGeoOpeInputError; VekCreateIntersectionNoCheck trusts its caller.
 PELMORA_EXPORT VekIntersectionPCrvPCrv* VekCreateIntersection(VekGeoFactory*, VekSoftwareConfiguration*,
                                                               const VekPCurve*, const VekPCurve*, VekSkillValue);
 PELMORA_EXPORT VekIntersectionPCrvPCrv* VekCreateIntersection(VekGeoFactory*, VekSoftwareConfiguration*,
@@ -84,7 +84,7 @@ PELMORA_EXPORT VekIntersectionPCrvPCrv* VekCreateIntersectionNoCheck(VekGeoFacto
 PELMORA_EXPORT VekAutoIntersectionPCrv* VekCreateAutoIntersectionPCrv(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                       const VekPCurve*, const VekCrvLimits&);
 
-// --- Curve and surface. The first form raises VekGeoOpeInputError for missing input, the others return null.
+// --- Curve and surface. The first form raises VekGeoOpeInputError for missing inputs; the others return null.
 PELMORA_EXPORT VekIntersectionCrvSur* VekCreateIntersection(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
                                                             const VekSurface*, VekSkillValue);
 PELMORA_EXPORT VekIntersectionCrvSur* CreateIntersection(VekGeoFactory*, const VekCurve*, const VekSurface*,
@@ -164,7 +164,7 @@ PELMORA_EXPORT VekGeoOctreeSolver* VekCreateGeoOctreeSolver(VekGeoFactory*, VekS
 PELMORA_EXPORT VekPGMGeoBox* VekCreateGeoBox(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathBox&,
                                              VekPGMGeoFace** faces, int n);
 
-// --- A point followed while surfaces and curves are offset.
+// --- These follow a point while surfaces and curves are offset.
 PELMORA_EXPORT VekHomotopyCrvSur* VekCreateHomotopyCrvSur(VekGeoFactory*, VekSoftwareConfiguration*,
                                                           const VekSurface* plane, const VekEdgeCurve*,
                                                           const VekCrvParam& start, short side, VekSkillValue);

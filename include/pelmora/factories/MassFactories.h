@@ -13,7 +13,7 @@ class VekMassProperties1D;
 class VekMathFunctionX;
 class VekSoftwareConfiguration;
 
-// Makers of the operators that measure curves.
+// These functions create the operators that measure curves.
 //
 // The caller owns what it gets. A missing curve is a null fault and gives null.
 

@@ -33,11 +33,11 @@ class VekSurParam;
 class VekSurface;
 class VekTolerance;
 
-// Makers of the operators that project points and curves, and of the equations behind them.
+// These functions create the operators that project points and curves, and the equations behind them.
 //
-// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run comes to
-// the caller, and no operator is left behind. Without direction a projection is orthogonal. A missing input of
-// VekCreateProjection raises VekGeoOpeInputError, elsewhere it is a null fault and gives null. The forms without
+// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run is
+// passed on, and the operator is deleted. Without direction a projection is orthogonal. A missing input raises
+// VekGeoOpeInputError in VekCreateProjection; elsewhere it is a null fault and gives null. The forms without
 // configuration run the oldest rules.
 
 PELMORA_EXPORT VekProjectionPtCrv* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*,

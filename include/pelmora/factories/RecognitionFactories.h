@@ -24,10 +24,10 @@ class VekSurface;
 class VekSurfaceRecognizer;
 class VekSurfaceToCanonic;
 
-// Makers of the operators that find out what a curve, a surface or a set of points really is.
+// These functions create the operators that find out what a curve, a surface or a set of points really is.
 //
-// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run comes to
-// the caller, and no operator is left behind. A missing geometry is a null fault and gives null. The forms without
+// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run is
+// passed on, and the operator is deleted. A missing geometry is a null fault and gives null. The forms without
 // configuration run the oldest rules.
 
 PELMORA_EXPORT VekCurveToCanonic* VekCreateCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*, int count,
@@ -84,7 +84,7 @@ PELMORA_EXPORT VekSetOfPointsToCanonic* VekCreateSetOfPointsToCanonic(VekGeoFact
                                                                       unsigned form, VekSkillValue);
 PELMORA_EXPORT VekSetOfPointsToCanonic* CreateSetOfPointsToCanonic(VekGeoFactory*, const VekMathSetOfPoints*,
                                                                    double tolerance, unsigned form, VekSkillValue);
-// The lists: boundaries of the face, traces of the surface on its neighbours, edge curves between them.
+// The lists hold the borders of the face, its traces on the neighbouring faces, and the edge curves between them.
 PELMORA_EXPORT VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
                                                              const VekSurface*, VekListPtrVekPCurve&,
                                                              VekListPtrVekPCurve&, VekListPtrVekEdgeCurve&,

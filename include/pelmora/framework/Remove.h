@@ -4,7 +4,7 @@
 
 #include "VekOzmVirtual.h"
 
-// Deletes an operator, a tool or a record and forgets it. The class must be complete here: include its header.
+// Deletes an operator, a tool or a record and nulls a non-constant pointer. Include the header of the class.
 template <std::derived_from<VekOzmVirtual> T>
 void Remove(T*& object) {
   delete object;

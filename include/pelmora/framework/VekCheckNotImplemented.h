@@ -2,6 +2,6 @@
 
 #include "VekOzmOperator.h"
 
-// The answer of CheckOutput for an operator that has nothing to check: says so on the output.
+// The result of CheckOutput for an operator that has nothing to check. Writes the text to `out`.
 PELMORA_EXPORT VekOzmOperator::VekCheckDiagnostic VekCheckNotImplemented(
     VekOzmOutput& out, const char* text = "CheckOutput not implemented");

@@ -9,9 +9,9 @@
 class VekCrvLimits;
 class VekCurve;
 
-// A limited curve cut into pieces that say where it can be, for searches that leave out what cannot hold an answer.
-// Blocks of arcs have boxes. Below an arc there are cells: each knows the curve about its middle to the third order,
-// and how far the curve and its slope may leave that expansion. A cell holds no place where the formula changes.
+// Cuts a limited curve into pieces with bounds, so that searches can skip the pieces that hold no solution. Blocks of
+// arcs have boxes. An arc is cut into cells: each has the curve's expansion about its middle to the third order, and
+// bounds on how far the curve and its slope deviate from it. The curve's formula never changes within a cell.
 class VekCurvePieces {
  public:
   // A box by its middle and half its sides.
@@ -43,7 +43,7 @@ class VekCurvePieces {
   static constexpr int kAll = -1;  // blocks count below 0, cells from 0 on
   const Block& GetBlock(int index) const { return blocks_[static_cast<size_t>(-1 - index)]; }
   const Cell& GetCell(int index) const { return cells_[static_cast<size_t>(index)]; }
-  int Split(int index, int parts[2]);  // two halves, the cell of a block of one span, or nothing
+  int Split(int index, int parts[2]);  // returns how many: 2, 1 (a single span's cell) or 0
   int AddCell(int arc, double low, double high, bool isFirst, bool isLast);  // any stretch within a cell
   long GetNumberOfEvaluations() const { return evaluations_; }
 

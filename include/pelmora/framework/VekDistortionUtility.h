@@ -9,7 +9,7 @@ class VekSurLimits;
 class VekSurParam;
 class VekTolerance;
 
-// How a parametrisation stretches: the length in space that one unit of u, and one of v, stands for near a point. A
+// Measures how a parametrisation stretches: the length in space of one unit of u, and of one unit of v, near a point. A
 // step of length d is d / factor in the parameter.
 class PELMORA_EXPORT VekDistortionUtility {
  public:
@@ -21,11 +21,11 @@ class PELMORA_EXPORT VekDistortionUtility {
                                            const VekSurLimits& limits, const VekSurParam& param, double factors[2],
                                            ParamDistortionType& type, const VekTolerance& tolerance,
                                            VekBoolean extended);
-  // In the middle of the limits.
+  // Measures in the middle of the limits.
   static VekBoolean GetParameterDistortion(VekSoftwareConfiguration* configuration, const VekSurface* surface,
                                            const VekSurLimits& limits, double factors[2], ParamDistortionType& type,
                                            const VekTolerance& tolerance, VekBoolean extended);
-  // Of any surface, by a step inside the limits: forwards, else backwards; 1 where neither has room.
+  // Measures any surface by a step inside the limits: forwards, else backwards. A factor is 1 where neither step fits.
   static void ComputeParameterDistortionOnSurface(const VekSurface* surface, const VekSurParam& param, double step,
                                                   double factors[2], const VekSurLimits& limits);
 

@@ -7,7 +7,7 @@
 // Wrong data given to an operator on free forms: geodesics, approximations, extrapolations. Raise it with VekRaiseFrF.
 class PELMORA_EXPORT VekFrFOpeInputError : public VekErrorClass<VekFrFOpeInputError, VekOzmInputError> {
  public:
-  // The texts say what the parameters are.
+  // The text of each code names its parameters.
   enum Code : unsigned {
     InvalidGetUse = 0x20001,
     FailingCreation,

@@ -6,8 +6,8 @@
 class PELMORA_EXPORT VekGeoImplStreamFactory : public VekExtOzmReplay {
  public:
   VekGeoImplStreamFactory();
-  int GetAvailableOperators(VekListValVekString& ids) override;  // appends; 0
-  char* GetSharedlibOfOperator(const char* id) override;         // this library, for every id; new[]
+  int GetAvailableOperators(VekListValVekString& ids) override;  // appends; returns 0
+  char* GetSharedlibOfOperator(const char* id) override;         // this library; free it by delete[]
   bool IsTopological() override;                                 // false
 
   VekMetaClass* GetMetaObject() const override { return MetaObject(); }

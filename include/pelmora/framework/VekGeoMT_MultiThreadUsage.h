@@ -4,7 +4,7 @@
 
 #include "PelmoraExport.h"
 
-// Which computations may run their tasks in threads.
+// Reports which computations may run their tasks in threads.
 class PELMORA_EXPORT VekGeoMT_MultiThreadUsage {
  public:
   enum VekGeoMT_UsageType : int32_t { ConstantFilletInit = 0, General = 1 };  // others always run in sequence

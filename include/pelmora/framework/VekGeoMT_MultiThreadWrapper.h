@@ -13,13 +13,13 @@
 //   for (runner.BeginningTask(); runner.NextTask();) Read(runner.GetTask());
 //
 // Each thread takes the next task of the list as soon as it is free, so long and short tasks may be mixed; put the long
-// ones first. Only one run of the process has threads at a time: a run inside a task, or beside another run, goes on in
-// its caller's thread. The results are the same either way.
+// ones first. Only one run of the process has threads at a time: a run inside a task, or beside another run, uses its
+// caller's thread. The results are the same either way.
 //
 // When a task raises an error no further task is started, those under way are finished, and the caller gets the error
 // of the first task in the list that failed, as from a run in sequence. Results are then not taken over.
 //
-// A run can be interrupted, and its tasks with it: the caller's thread asks for them.
+// An interruption ends the run and its tasks; only the caller's thread calls the interrupt function.
 class PELMORA_EXPORT VekGeoMT_MultiThreadWrapper {
  public:
   VekGeoMT_MultiThreadWrapper(VekGeoMT_MultiThreadUsage::VekGeoMT_UsageType usage, short threads, int capacity = 1);

@@ -11,9 +11,9 @@ class VekSurface;
 
 // One of the independent tasks that a VekGeoMT_MultiThreadWrapper runs, perhaps in another thread.
 //
-// The caller's thread asks for the memory of all tasks first and lets them name the geometry that they read, so that
-// what is made at first use exists before several threads need it. Then the tasks work, and at last the caller's thread
-// takes their results over and frees their memory, in the order in which the tasks were added.
+// First the caller's thread lets all tasks allocate their memory and name the geometry that they read, so that whatever
+// is made at first use exists before several threads need it. Then the tasks work. At last the caller's thread takes
+// over their results and frees their memory, in the order in which the tasks were added.
 class PELMORA_EXPORT VekGeoMT_TaskWrapper : public VekPooled {
  public:
   VekGeoMT_TaskWrapper();
@@ -32,7 +32,7 @@ class PELMORA_EXPORT VekGeoMT_TaskWrapper : public VekPooled {
 
  protected:
   virtual VekBoolean CollectGeometry() = 0;  // AddGeometry for all that DoWork reads
-  virtual VekBoolean DoWork() = 0;           // an error leaves the run and ends it
+  virtual VekBoolean DoWork() = 0;           // an error ends the run
   virtual VekBoolean DoAllocate() = 0;
   virtual VekBoolean DoTransfer() = 0;
   virtual VekBoolean DoFree() = 0;

@@ -92,8 +92,8 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   ~VekGeoOpDebug() override;
 
   // Levels of a trace channel run from -1 (off) over 0 count, 1 error, 2 warning, 3 information and 4 verbose to 5 all;
-  // those of the other types are 0 and 1. What is out of range is ignored, and asked for it answers "off".
-  bool DebugActive(int type, int index, int level) const;  // the question before every trace
+  // those of the other types are 0 and 1. A level out of range is ignored; a switch out of range reads as off.
+  bool DebugActive(int type, int index, int level) const;  // call it before every trace
   int GetCurrentDebugLevel(int type, int index) const;
   void SetCurrentDebugLevel(int type, int index, int level);
   short GetVersioningLevelFromFlag(int index) const;  // the level that operators are to be run at; 32000 for their own
@@ -108,13 +108,13 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   void SetValueFromEnvVar(int index, double& value, const VekMathInterval& bounds) const;
   void SetValueFromEnvVar(int index, double& value, const double* min, const double* max) const;
 
-  // Timers of regions of code. Start returns whether it started the timer; hand that answer to Stop, so that a nested
-  // stretch neither restarts nor stops it.
+  // Timers of regions of code. StartTimer returns whether it started the timer; pass that to StopTimer, so that a
+  // nested region neither restarts nor stops it.
   bool StartTimer(int category);
   bool StopTimer(int category, bool started);
   void ResetTimer(int category);
   void ResetTimers();
-  // Counted operator runs; -1 with counting off, -2 for no channel.
+  // GetOperatorCount returns -1 while counting is off, and -2 for an unknown channel.
   void IncrementOperatorCount(int channel);
   int GetOperatorCount(int channel) const;
   void ResetCounters();
@@ -126,7 +126,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
 
   // ---- Records ----------------------------------------------------------------------------------------------------
   // Keeps the record of the run that is going on when "VremReplayTypes" lists the name (of a branch that an operator
-  // takes), or "VremReplayTags" the tag of the geometry. In a normal run nothing but one test.
+  // takes), or "VremReplayTags" the tag of the geometry. A normal run pays one test for it.
   static void CheckAndActivateOzmReplay(const VekGeometry* geometry) {
     if (VekOzmDebugAvailable()) [[unlikely]]
       ActivateOzmReplay(geometry);
@@ -171,7 +171,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   const VekTolerance* GetToleranceObject() const;
 
   // ---- Texts of values: never an error; what is missing reads "NULL" ----------------------------------------------
-  // The dimension of a number: a length to the power that the name tells. It documents the call, and changes no text.
+  // The dimension of a number: a length to the power in the name. It documents the call and changes no text.
   class XscaleLevel {
    public:
     constexpr explicit XscaleLevel(int level = 0) : Level(level) {}
@@ -400,7 +400,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   static void SetCurveLimits(VekCurve* curve, double high) { SetCurveLimits(curve, 0, high); }
   static void SetToMaxLimits(VekGeometry* geometry, short depth);  // with the curves and surfaces that it depends on
 
-  // The answer of a tangent's or normal's drawing is the direction drawn, (1, 0, 0) without one.
+  // A vector or direction returned is the one drawn, (1, 0, 0) without one.
   static VekLine* DrawTangent(const VekSurface* surface, const VekSurParam& param, const VekMathVector2D& direction,
                               const int* colour = nullptr);
   static VekLine* DrawTangent(const VekSurface* surface, double u, double v, double du, double dv,

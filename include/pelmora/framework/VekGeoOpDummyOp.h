@@ -10,8 +10,8 @@ class PELMORA_EXPORT VekGeoOpDummyOp : public VekGeoOperator {
   explicit VekGeoOpDummyOp(VekSoftwareConfiguration* configuration);
   ~VekGeoOpDummyOp() override;
 
-  // One function at a time: setting either forgets the other, and the output. Run returns what the function answers, or
-  // 139 when there is none.
+  // One function at a time: setting either forgets the other, and the output. Run returns the function's result, or 139
+  // without a function.
   void SetPtr(int (*function)());
   void SetPtr(int (*function)(void*& output));  // may leave a pointer there for GetOutputData
   void* GetOutputData() const { return output_; }

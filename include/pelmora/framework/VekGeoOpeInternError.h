@@ -2,8 +2,8 @@
 
 #include "VekOzmInternalError.h"
 
-// A computation of an operator that could not be brought to an end. Raise it with VekRaiseIntern. Operators may use
-// further codes from 0x20009 on: such an error has no key, and its text is made of its code and its parameters.
+// Reports that an operator could not complete a computation. Raise it with VekRaiseIntern. Operators may use further
+// codes from 0x20009 on: such an error has no key, and its text is made of its code and its parameters.
 class PELMORA_EXPORT VekGeoOpeInternError : public VekErrorClass<VekGeoOpeInternError, VekOzmInternalError> {
  public:
   // In brackets: what the parameters of the text are.

@@ -4,7 +4,7 @@
 
 class VekGeoOpTimer;
 
-// Base of nearly every operator of the library: what the platform's operator is, and a run that can be timed.
+// Base of nearly every operator of the library. Adds a run that can be timed to the platform's operator.
 //
 // A class overrides RunOperator for its work, GetOperatorId with a function-local static text, and GetTimer with a
 // function-local static timer of the same name where its runs are worth timing. Operators are run by `op->Run()`, never
@@ -19,7 +19,7 @@ class PELMORA_EXPORT VekGeoOperator : public VekOzmOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
   static const VekOzmVirtualMetaClass& VekGeoOperator_MetaClass() { return StaticMetaClass(); }
 
-  // Returns what RunOperator answers. Timed while the registry of timers is switched on and the class has a timer.
+  // Returns the result of RunOperator. Timed while the registry of timers is switched on and the class has a timer.
   int Run() override;
   VekTopOperator* IsTopological() override;  // null
   virtual VekGeoOpTimer* GetTimer();         // null: not timed

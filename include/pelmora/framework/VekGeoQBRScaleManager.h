@@ -34,10 +34,10 @@ class VekUnicodeString;
 
 // Replays an operator at another scale of the model, to show that its result does not depend on the scale: the inputs
 // are copied into a scaled container, and everything that was recorded about them (parameters, limits, points, lengths)
-// is read through this manager, which brings it onto the copies.
+// is read through this manager, which converts it for the copies.
 //
 // A manager is made for the container of the inputs, or for a recorded scale when the operator has no geometry of its
-// own; applied once; then handed to the operator, which deletes it. The scale asked for is the debugging switch
+// own; applied once; then given to the operator, which deletes it. The scale asked for is the debugging switch
 // "OzmScaleValue".
 class PELMORA_EXPORT VekGeoQBRScaleManager {
   using Sca = VekGeoQBRScaleManager*;
@@ -58,7 +58,7 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   // The same for loaders: a manager that fails is deleted and set to null, and the error is raised.
   static void ApplyScaleAndCheck(Sca& manager, const VekUnicodeString& name);
   // After the scale was applied: with a scaled container the manager owns both, `factory` becomes the scaled one and
-  // the manager is answered; without one the manager is deleted, the factory stays open, and null is answered.
+  // the manager is returned; without one the manager is deleted, the factory stays open, and null is returned.
   static Sca KeepForReplay(Sca applied, VekGeoFactory*& factory);
 
   // The manager of an operator, which owns it; the last one, when several do. GetScaleManager returns null outside a
@@ -73,7 +73,7 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   bool ScaleAppliedOK() const { return state_ == State::Applied; }
   bool ScalingRequired() const { return ScaleAppliedOK() && required_; }  // false: everything reads as stored
   double GetScaleRatio() const { return ratio_; }         // of lengths and parameters; 1 when not scaled
-  double GetOrigScale() const { return recordedScale_; }  // both: of managers for a recorded scale
+  double GetOrigScale() const { return recordedScale_; }  // both scales: only without factory
   double GetCurrScale() const { return requestedScale_; }
   VekOzmScaleCategory GetCurrScaleCategory() const { return category_; }
   VekGeoFactory* GetScaledFactory() const { return ScaleAppliedOK() ? scaled_ : nullptr; }
@@ -91,7 +91,7 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   static VekGeometry* GetScaledObject(Sca manager, VekGeometry* object);  // without manager, the object itself
   VekGeometry* GetOriginalGeometry(const VekGeometry* scaled) const;
   // The scaled copy of a law y(x), whose parameters and values are lengths to the given exponents; -1 for what stays as
-  // it is. A law that was asked for before is answered as it is.
+  // it is. A law is scaled once, whatever later calls ask for.
   static VekGeometry* GetScaledLaw(Sca manager, VekGeometry* law, int parameterExponent, int valueExponent,
                                    const VekUnicodeString& name);
 
@@ -111,7 +111,7 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   bool ScalePoint2D(VekMathPoint2D& point) const;
   bool ScaleVector2D(VekMathVector2D& vector) const;
   bool ScaleBox(VekMathBox& box) const;
-  bool ScaleSetOfPointsND(VekMathSetOfPointsND* points) const;  // false for none at all
+  bool ScaleSetOfPointsND(VekMathSetOfPointsND* points) const;  // false without points
 
   // Read a value of a record and scale it; without a manager as stored. `unscaled`: the input that the value was
   // recorded on, when it is not the one that the scaled geometry was copied from. A null label counts as "".
@@ -136,8 +136,8 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   static void ReadScaleInfo(VekOzmStream& stream, double& scale);
 
   // A configuration older than the running platform: its results at another scale may differ from the recorded ones and
-  // are not compared. A missing configuration counts as closed, so ask only when a manager is attached.
-  static bool IsClosedConfig(VekSoftwareConfiguration* configuration, VekOzmOutput& out);  // says so on the output
+  // are not compared. A missing configuration counts as closed, so call these only when a manager is attached.
+  static bool IsClosedConfig(VekSoftwareConfiguration* configuration, VekOzmOutput& out);  // reports it on `out`
   static bool IsClosedConfig(const VekSoftwareConfiguration* configuration);
 
  private:

@@ -2,12 +2,12 @@
 
 #include "VekExtOzmReplay.h"
 
-// The replay object that the operators of this library hand out to be recorded.
+// The replay object that makes an operator of this library recordable.
 class PELMORA_EXPORT VekGeoStreamFactory : public VekExtOzmReplay {
  public:
   VekGeoStreamFactory();
-  int GetAvailableOperators(VekListValVekString& ids) override;  // appends; 0
-  char* GetSharedlibOfOperator(const char* id) override;         // this library, for every id; new[]
+  int GetAvailableOperators(VekListValVekString& ids) override;  // appends; returns 0
+  char* GetSharedlibOfOperator(const char* id) override;         // this library; free it by delete[]
   bool IsTopological() override;                                 // false
 
   VekMetaClass* GetMetaObject() const override { return MetaObject(); }

@@ -12,25 +12,25 @@ class VekSurface;
 class VekSurLimits;
 class VekSurParam;
 
-// Questions that every family asks: whether two parameters are one place, and how much numerical noise a geometry
-// makes. A missing geometry is reported as a null fault and gives 0.
+// Reports whether two parameters are the same place, and how large numerical errors on a geometry are. A missing
+// geometry is reported as a null fault and gives 0.
 class PELMORA_EXPORT VekGeoTools {
  public:
-  // Whether two parameters are one place of the curve: their points lie within the length, and so does the stretch
-  // between them. `check` 1 wants parameters made on this curve (else IncompatibleArgument), 0 trusts the caller.
+  // Whether two parameters are the same place of the curve: neither their distance nor the stretch between them exceeds
+  // `length`. `check`: 1 raises IncompatibleArgument for parameters of another curve, 0 trusts the caller.
   static VekBoolean VekGetConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                     const VekCrvParam& p1, const VekCrvParam& p2, const VekCurve* curve, double length,
                                     int check);
   static VekBoolean VekGetConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                     const VekSurParam& p1, const VekSurParam& p2, const VekSurface* surface,
                                     double length);
-  // Both points as the curve sees them. A point is confused with itself whatever the curve.
+  // Compares the points' parameters on the curve. A point is the same place as itself on any curve.
   static VekBoolean VekGetConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                     const VekPointOnEdgeCurve* point1, const VekPointOnEdgeCurve* point2,
                                     const VekCurve* curve, double length);
 
   // The magnitude of the numbers that a computation handles on the curve between two global parameters, or on the
-  // surface. Times a relative epsilon it is the error to expect. Never below the model scale.
+  // surface. The error to expect is this times a relative epsilon. Never below the model scale.
   static double ComputeNumericalErrorScale(VekSoftwareConfiguration* configuration, const VekCurve* curve, double w1,
                                            double w2);
   static double ComputeNumericalErrorScale(VekSoftwareConfiguration* configuration, const VekSurface* surface,

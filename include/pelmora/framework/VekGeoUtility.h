@@ -32,7 +32,7 @@ class VekTolerance;
 // fault where something is wrong, and returns null or 0.
 class PELMORA_EXPORT VekGeoUtility {
  public:
-  // Keeps the functions that a geometry returns valid, on behalf of the owner. Every Lock wants its UnLock.
+  // Keeps the functions that a geometry returns valid, on behalf of the owner. Every Lock needs its UnLock.
   static void Lock(const VekCurve* curve, const VekOzmOperator* owner);
   static void Lock(const VekCurve* curve, const VekMathFunctionGeneral* owner);
   static void Lock(const VekSurface* surface, const VekOzmOperator* owner);
@@ -44,7 +44,7 @@ class PELMORA_EXPORT VekGeoUtility {
   static void UnLock(const VekSurface* surface, const VekMathFunctionGeneral* owner);
   static void UnLock(const VekSurface* surface, const VekConnectInit* owner);
 
-  static VekGeoFactory* GetFactory(const VekGeometry* geometry);  // that holds it; null for a null geometry
+  static VekGeoFactory* GetFactory(const VekGeometry* geometry);  // null for a null geometry
   // The curve or surface of this modeler behind the given one, which may be foreign; the given one when there is none
   // behind it. Null when the object was removed.
   static VekCurve* VekOzmNativeInterfaceImpl(const VekCurve* curve);

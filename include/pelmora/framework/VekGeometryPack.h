@@ -28,11 +28,11 @@ class PELMORA_EXPORT VekGeometryPack : public VekOzmVirtual {
   // How UnStream brings geometry into a scaled replay.
   enum XScaleLevel {
     XScaleNone = 0,      // as stored
-    XScaleInput = 1,     // a loader's inputs: it takes the scale manager over and hands it to the operator
+    XScaleInput = 1,     // a loader's inputs: it takes over the scale manager and gives it to the operator
     XScaleReference = 2  // recorded results: the pack closes their scaled container at its end
   };
 
-  // Both may be null. Without a factory the pack answers that of its first curve, surface or point.
+  // Both may be null. Without a factory GetFactory returns that of the first curve, surface or point.
   VekGeometryPack(VekSoftwareConfiguration* configuration, VekGeoFactory* factory);
   ~VekGeometryPack() override;  // deletes the scale manager unless it was taken
   VekGeometryPack(const VekGeometryPack&) = delete;
@@ -79,10 +79,10 @@ class PELMORA_EXPORT VekGeometryPack : public VekOzmVirtual {
   VekOzmOperator::VekCheckDiagnostic CheckValidity(VekOzmOutput& out, VekBoolean advanced);
 
   // Whether this pack, a present result, agrees with the recorded one: VekCheckError from a distance of `error` on,
-  // VekCheckWarning from `warning` on; 0 stands for five resolutions and for one. Points and curves may stand in
-  // another order than recorded. `factors`, when given, are three lists (points, curves, surfaces) that multiply both
-  // distances for the element of the same rank. `canonical` also asks that edge curves consist of as many lines and
-  // circles. Without an output the diagnosis goes to the standard trace output.
+  // VekCheckWarning from `warning` on; 0 stands for five resolutions and for one. Points and curves may come in another
+  // order than recorded. `factors`, when given, are three lists (points, curves, surfaces) that multiply both distances
+  // for the element of the same rank. `canonical`: edge curves must also consist of as many lines and circles. Without
+  // an output the diagnosis goes to the standard trace output.
   VekOzmOperator::VekCheckDiagnostic Compare(VekGeometryPack* recorded, VekOzmOutput* out, double error = 0,
                                              double warning = 0, VekRawColldouble* factors = nullptr,
                                              VekBoolean canonical = 0);

@@ -19,7 +19,7 @@ struct Halvane_FlagData {
 // week, <set>_<flag> and <set>_<flag>_OFF force a single flag. They count while debugging is available; a process
 // keeps what it read first.
 //
-// A set is one object a process and may be asked in several threads. The derived class supplies the table of flags and
+// A process has one object of each set; several threads may query it. The derived class supplies the table of flags and
 // the labels of the weeks: 0 stands for "not activated", the weeks count from 1.
 class PELMORA_EXPORT VekHalvaneVersioning : public VekOzmVirtual {
  public:
@@ -27,8 +27,8 @@ class PELMORA_EXPORT VekHalvaneVersioning : public VekOzmVirtual {
   VekHalvaneVersioning& operator=(const VekHalvaneVersioning&) = delete;
 
   VekBoolean IsFlagActive(int index) const;                                            // `index` must lie in the table
-  int GetCurrentWeek() const { return currentWeek_.load(std::memory_order_acquire); }  // -1 before the first question
-  void Reset();  // forgets the week and every flag; not while others ask
+  int GetCurrentWeek() const { return currentWeek_.load(std::memory_order_acquire); }  // -1 before the first query
+  void Reset();  // forgets the week and every flag; not during queries
 
   // Supplied by each set: DoForceCurrentWeek(week); DoUpdateCurrentWeek(one past the newest week); the label.
   virtual void ForceCurrentWeek(int week) = 0;

@@ -3,5 +3,5 @@
 #include "VekCurve.h"
 #include "VekSurface.h"
 
-// Whether an object that a caller has named is there: a removed one is as good as none.
+// Returns whether an object was given and still exists: a removed one counts as null.
 inline bool VekIsGiven(const VekGeometry* object) { return object && !(object->GetState() & VekOzmObject::kRemoved); }

@@ -4,6 +4,6 @@
 
 class VekExtOzmReplay;
 
-// The answer of IsRecordable for an operator that can be replayed: level of runtime 1, the version of what the operator
-// writes, and a new replay object.
+// The result of IsRecordable for an operator that can be replayed: a new replay object, level of runtime 1, and
+// `version`: that of the data that the operator writes.
 PELMORA_EXPORT VekExtOzmReplay* VekMakeRecordable(short& levelOfRuntime, short& versionOfStream, short version);

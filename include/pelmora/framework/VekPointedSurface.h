@@ -11,11 +11,11 @@ class VekSurface;
 class VekSurLimits;
 class VekSurParam;
 
-// Whether a border of the limits shrinks to a point of the surface (a pole, an apex).
+// Returns whether a border of the limits shrinks to a point of the surface (a pole, an apex).
 //
-// The limits are pulled away from such borders, by about the resolution in space: pass a copy to keep them. For each
-// pointed border, at most two, in the order found: the parameter at its middle, whether there is a normal and the
-// normal, and which border it is (1 u low, 2 v low, 3 u high, 4 v high). The length is not used.
+// The limits are pulled away from such borders, by about the resolution in space: pass a copy to keep them. The arrays
+// describe each pointed border, at most two, in the order found. `poles`: the parameter at its middle; `hasNormal`,
+// `normals`: the normal, if there is one; `kinds`: 1 u low, 2 v low, 3 u high, 4 v high. `length`: without effect.
 PELMORA_EXPORT VekBoolean VekIsPointedSurface(VekSoftwareConfiguration* configuration, VekSurface* surface,
                                               VekSurLimits& limits, double length, VekSurParam poles[2],
                                               VekBoolean hasNormal[2], double normals[6], int& count, short kinds[2]);
@@ -24,8 +24,8 @@ PELMORA_EXPORT VekBoolean VekIsPointedSurface(VekSoftwareConfiguration* configur
                                               VekSurLimits& limits, double length, VekSurParam& pole,
                                               VekBoolean& hasNormal, double normal[3]);
 
-// Whether the box of an arc that the limits touch meets the given box within the tolerance. Arcs count whole: a yes may
-// be wrong, a no is not.
+// Whether the box of an arc that the limits touch meets the given box within the tolerance. Whole arcs are tested, so
+// only 0 is certain.
 PELMORA_EXPORT VekBoolean VekIsBoxIntersecting(VekSoftwareConfiguration* configuration, const VekCurve* curve,
                                                const VekCrvLimits& limits, const VekMathBox& box, double tolerance);
 PELMORA_EXPORT VekBoolean VekIsBoxIntersecting(const VekCurve* curve, const VekCrvLimits& limits, const VekMathBox& box,

@@ -9,8 +9,8 @@
 #include "VekSurParam.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
-// A search that starts from something that is no number ends anywhere: operators refuse such inputs before they run.
-// Points must have squares too. Empty limits hold no numbers.
+// A search that starts from an infinity or NaN can end anywhere: operators refuse such inputs before they run. A
+// point's squared length must be finite, too. Empty limits count as finite.
 
 inline bool VekIsFinite(double value) { return std::isfinite(value); }
 inline bool VekIsFinite(const VekMathPoint& point) {

@@ -2,7 +2,7 @@
 
 // Switches of developers that several families read. Every other one is a constant of the code that it changes. All are
 // read when the library is loaded, and are 0 without debugging.
-extern const int kVekApproxDebug;      // "_VekApproxDebug": approximations tell what they do
+extern const int kVekApproxDebug;      // "_VekApproxDebug": approximations trace their steps
 extern const bool kVekEdgeCurveDebug;  // "VekEdgeCurveDebug", whatever its value
 extern const int
     kVekCheckSurfaceCongruence;  // "CheckSurfaceCongruence": recognised surfaces are compared with the given

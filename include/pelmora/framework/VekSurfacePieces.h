@@ -9,11 +9,11 @@
 class VekSurLimits;
 class VekSurface;
 
-// A surface cut into pieces that say where it can be and how it can bend, for searches that leave out what cannot hold
-// an answer. Blocks of patches have boxes. Below a patch there are cells: each knows the surface about its middle to
-// the third order, and how far the surface may leave that expansion.
+// Cuts a surface into pieces with bounds, so that searches can skip the pieces that hold no solution. Blocks of patches
+// have boxes. A patch is cut into cells: each has the surface's expansion about its middle to the third order, and
+// bounds on how far the surface deviates from it.
 //
-// Pieces are made when they are asked for the first time and kept until the surface changes.
+// Pieces are made at first use and kept until the surface changes.
 class VekSurfacePieces {
  public:
   enum Side { kLowU = 1, kHighU = 2, kLowV = 4, kHighV = 8 };
@@ -31,15 +31,15 @@ class VekSurfacePieces {
     VekMathPoint c;
     VekMathVector a, b, e, f, g, cubic[4];  // sss, sst, stt, ttt
     double aa, ab, bb, twists[4];           // products of the above: what S^2 / 2 has of the third order by itself
-    // What half the squared distance to a point, its first and its second derivatives (ss, st, tt) may differ over the
-    // cell from the same of the expansion up to the third order: a constant, and a factor of the distance of c.
+    // Bounds how far half the squared distance to a point, and its first and second derivatives (ss, st, tt), differ
+    // over the cell from those of the expansion to the third order: a constant, and a factor of the distance of c.
     double value[2], slope[2][2], bend[3][2];
     int patch[2];
-    int part = -1;         // the first of its two parts; -1: whole yet
+    int part = -1;         // the first of its two parts; -1: not split yet
     unsigned char edges;   // sides along which the surface may have a crease
     unsigned char points;  // sides that have shrunk to one point
     bool splitsU;
-    // By how much the surface may leave the expansion up to the third order, and its derivative by s or t that of it.
+    // Bounds how far the surface, and its derivative by s or t, deviate from those of the expansion.
     double GetRest() const { return value[1]; }
     double GetRestOfSlope(int direction) const { return slope[direction][1]; }
   };
@@ -47,15 +47,15 @@ class VekSurfacePieces {
   // Of a basic surface, mostly within the given limits.
   VekSurfacePieces(const VekSurface& surface, const VekSurLimits& limits);
 
-  void Cover(const double low[2], const double high[2]);  // limits beyond the former ones start all over
+  void Cover(const double low[2], const double high[2]);  // going beyond the former limits discards all pieces
   bool Prepare();                                         // before each search; true when the surface has changed
-  // Pieces by index: from 0 on cells, below 0 blocks; kAll holds everything.
+  // Cells have indices from 0 on, blocks below 0; kAll is the block of all patches.
   static constexpr int kAll = -1;
   const Block& GetBlock(int index) const { return blocks_[static_cast<size_t>(-1 - index)]; }
   const Cell& GetCell(int index) const {  // stays where it is until the next Cover or Prepare
     return chunks_[static_cast<size_t>(index) / kChunk][static_cast<size_t>(index) % kChunk];
   }
-  // How many parts a piece has: two halves, one for a block of a single patch, none when it is too small.
+  // Returns how many parts a piece has: 2 halves, 1 for a block of a single patch, 0 when it is too small.
   int Split(int index, int parts[2]);
   long GetNumberOfEvaluations() const { return evaluations_; }  // of the surface at a place, since the beginning
   unsigned GetGeneration() const { return generation_; }        // changes when all pieces are made anew

@@ -4,7 +4,7 @@
 #include "pelmora/blend/VekEnhancedDistanceTool.h"
 #include "pelmora/interfaces/VekIPGMDistanceToolImpl.h"
 
-// The protected interface of a distance tool that tells sides.
+// The protected interface of a distance tool that determines sides.
 class PELMORA_EXPORT VekIPGMEnhancedDistanceToolImpl
     : public VekDistanceToolItfImplementation<VekIPGMEnhancedDistanceToolImpl, VekIPGMEnhancedDistanceTool,
                                               VekEnhancedDistanceTool> {

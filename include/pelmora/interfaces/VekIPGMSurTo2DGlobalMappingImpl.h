@@ -7,8 +7,7 @@
 #include "pelmora/blend/VekSurTo2DGlobalMapping.h"
 #include "pelmora/blend/VekSurTo2DMapping.h"
 
-// What the protected interfaces of all global mappings share. Local mappings come and go behind interfaces of their
-// own.
+// What the protected interfaces of all global mappings share. Local mappings are passed as interfaces, too.
 template <class Self, class Interface, class Wrapped>
 class VekGlobalMappingItfImplementation : public VekIPGMOperatorImplementation<Self, Interface, Wrapped> {
   using Base = VekIPGMOperatorImplementation<Self, Interface, Wrapped>;

@@ -10,14 +10,14 @@ class VekSurLimits;
 class VekSurface;
 class VekTolerance;
 
-// 1 when the lines cross, at t1 of the first and t2 of the second; 2 when they are one within the distance; 0 when they
-// are parallel and apart.
+// Returns 1 where the lines cross, at `t1` and `t2`; 2 where they coincide within `distance`; 0 where they are parallel
+// and apart.
 PELMORA_EXPORT int IntersectLines2D(VekSoftwareConfiguration* configuration, const VekMathLine2D& first,
                                     const VekMathLine2D& second, double& t1, double& t2, const VekTolerance& tolerance,
                                     double distance);
 
 enum VekLineClipping {
-  VekLineIsBeside = 0,  // the line passes the rectangle by; the range stays
+  VekLineIsBeside = 0,  // the line misses the rectangle; the range stays
   VekLineIsClipped = 1,
   VekLineIsOnBorder = 2,  // clipped, and the line runs along a border
   VekRangeIsInside = 3,   // the range stays

@@ -11,11 +11,10 @@ class VekSoftwareConfiguration;
 class VekTolerance;
 
 // The parameters (t, s) at which two curves cross within a distance, for callers who need neither points nor shared
-// stretches. Curves that only touch do not cross; of a line and a circle
-// such places count, too. The set is emptied first.
+// stretches. Places where curves only touch do not count, except between a line and a circle. The set is emptied first.
 
-// Curves given by their coordinates, over ranges. 1 when something was found. The numbers of samples, which a search
-// without guarantee would need, and the flag are not used.
+// Curves given by their coordinates, over ranges. Returns 1 when it finds any pair. `n1`, `n2` and `withMidpoints` have
+// no effect.
 PELMORA_EXPORT int FastIntersectionCrvCrv(VekSoftwareConfiguration* configuration,
                                           const VekMathFunctionX* const first[3],
                                           const VekMathFunctionX* const second[3], const double onFirst[2],

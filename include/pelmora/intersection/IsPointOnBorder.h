@@ -7,20 +7,20 @@ class VekSoftwareConfiguration;
 class VekSurface;
 class VekTolerance;
 
-// Which coordinates of a point lie on a border of the domain within a length of parameters: 1 on the high one, -1 on
-// the low one, 0 inside, one value for each coordinate. True when there is any. Only older levels look at the surfaces,
-// as VekBorderTolerance does; none needs the scale factor.
+// Whether a point lies on a border of the domain within `tolerance`, a length of parameters. `sides` receives for each
+// coordinate 1 on the high border, -1 on the low one, 0 inside. Only older levels use the surfaces, as
+// VekBorderTolerance does; `factor` has no effect.
 PELMORA_EXPORT bool IsPointOnBorder(VekSoftwareConfiguration* configuration, const VekMathIntervalND& domain,
                                     const double* point, int* sides, double tolerance, double factor,
                                     VekSurface* const* surfaces);
-// How near to a border unknown k of (u1, v1, u2, v2) lies on it in that older sense: (|x| + extra) * factor, with |x|
-// at most the width of the domain; on cones and spheres, when the pair of surfaces is given, an angle's share of it.
+// The tolerance of older levels for unknown `k` of (u1, v1, u2, v2): (|x| + extra) * factor, with |x| at most the width
+// of the domain; on cones and spheres, when the pair of surfaces is given, an angle's share of it.
 PELMORA_EXPORT double VekBorderTolerance(VekSoftwareConfiguration* configuration, const VekMathIntervalND& domain,
                                          const double* point, double factor, double extra, VekSurface* const* surfaces,
                                          int k);
 
-// Takes from a step of four unknowns what would lead out of the domain by next to nothing, at a border on which the
-// point lies.
+// Where the point lies on a border, sets those of the four values of a step to 0 that would leave the domain by a tiny
+// length.
 PELMORA_EXPORT void ClampStepAtBorders(const VekMathIntervalND& domain, const double* point,
                                        const VekTolerance& tolerance, double* step);
 PELMORA_EXPORT void ClampStepAtBorders(VekSoftwareConfiguration* configuration, const VekMathIntervalND& domain,

@@ -8,9 +8,8 @@ class VekSphere;
 class VekSurLimits;
 class VekTolerance;
 
-// Adds whole turns to an angle so that it comes into the range, or as little above it as can be when the range is less
-// than a turn and misses it. One that lies on a bound within the tolerance becomes that bound. True when the angle was
-// changed.
+// Adds whole turns to an angle to bring it into the range, or as little above it as possible when a range of less than
+// a turn misses it. An angle within the tolerance of a bound becomes that bound. Returns whether it changed.
 PELMORA_EXPORT bool TransformAngleToWithinRange(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                                 double low, double high, double& angle);
 // The range of longitudes of limits, or of the surface's own.

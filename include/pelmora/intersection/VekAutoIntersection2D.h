@@ -9,14 +9,14 @@ class VekMathPiecewiseX;
 class VekMathSetOfPointsND;
 class VekSurface;
 
-// Where a plane curve (x(t), y(t)) crosses or touches itself: pairs of parameters a < b, increasing by a, of equal ones
-// the larger b first.
+// Where a plane curve (x(t), y(t)) crosses or touches itself: pairs of parameters a < b, by increasing a, then by
+// decreasing b.
 //
 // The closing point of a closed curve is no such place, nor is a loop smaller than the resolution. A point passed k
-// times gives k (k - 1) / 2 pairs, a stretch run through twice the pairs at its ends. The functions are borrowed.
+// times gives k (k - 1) / 2 pairs, a stretch passed twice the pairs at its ends. The functions are borrowed.
 class PELMORA_EXPORT VekAutoIntersection2D {
  public:
-  // `surface`: in whose parameter plane the curve lies; it knows the model's tolerance. Null: the default one.
+  // `surface`: the curve lies in its parameter plane. It gives the tolerance; null: the default one.
   VekAutoIntersection2D(VekSoftwareConfiguration* configuration, const VekMathPiecewiseX* x, const VekMathPiecewiseX* y,
                         const double interval[2], const VekSurface* surface);
   virtual ~VekAutoIntersection2D();
@@ -27,7 +27,7 @@ class PELMORA_EXPORT VekAutoIntersection2D {
   int GetNumberOfPoints() const { return static_cast<int>(pairs_.size()); }
   void GetPoint(int i, double& a, double& b) const;           // from 0
   void SetMaximumNumSolutions(int most) { most_ = most; }     // the search ends there; 0: all
-  void FilterNestedLoops(VekMathSetOfPointsND& pairs) const;  // appends those that lie in no loop before them
+  void FilterNestedLoops(VekMathSetOfPointsND& pairs) const;  // appends those that lie in no earlier loop
 
  private:
   struct Pair {

@@ -10,7 +10,7 @@ class VekSetOfPointsMapX;
 // threshold. Negative where the surfaces are tangent, positive where they cross; the zeros are the frontiers between.
 //
 // The variable runs from 0 to 1 over both curves at once, either evenly over their bounds or, on the second one, as a
-// mapping says. What turns about the direction of the curves alone counts.
+// mapping says. Only the turn about the direction of the curves counts.
 class PELMORA_EXPORT VekBiPCrvSmoothSharpFuncX : public VekMathBasisFunctionX {
  public:
   // `bounds`: from and to on the first curve, then on the second. A range may run downwards.

@@ -11,12 +11,10 @@ class VekGeoFactory;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// For a stretch of an edge curve that is known to lie on a surface: the edge curve that has a curve on the surface,
-// too.
+// For a stretch of an edge curve known to lie on a surface, makes the edge curve that has a curve on the surface, too.
 class PELMORA_EXPORT VekConfusionEdgeCurveSur : public VekOzmVirtual {
  public:
-  // Of each pair of places on the surface, at the start and at the end of the stretch, the first one that is given
-  // counts.
+  // `startOnSurface`, `endOnSurface`: the first place of each that is not null counts.
   VekConfusionEdgeCurveSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,
                            VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end, VekSurface* surface,
                            const VekSurLimits& limits, const VekSurParam* const startOnSurface[2],

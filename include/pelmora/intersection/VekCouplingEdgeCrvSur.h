@@ -17,8 +17,8 @@ class VekSurface;
 // Whether a surface follows an edge curve, within its gap, between two points that lie on both.
 //
 // The edge curve stands for two curves; each point lies on one of them. Two points on different curves are also coupled
-// when they are one crossing of the surface, seen on either side of the gap. With one point alone the answer is always
-// yes, and the operator reports which point of the edge curve stands for it.
+// when they are one crossing of the surface, seen on either side of the gap. One point alone always counts as coupled,
+// and the operator reports which point of the edge curve stands for it.
 class PELMORA_EXPORT VekCouplingEdgeCrvSur : public VekGeoOperator {
  public:
   VekCouplingEdgeCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,
@@ -32,7 +32,7 @@ class PELMORA_EXPORT VekCouplingEdgeCrvSur : public VekGeoOperator {
   void SetInputData(const VekPointOnEdgeCurve* point0, const VekCurve* curve0, const VekSurParam& onSurface0,
                     const VekPointOnEdgeCurve* point1, const VekCurve* curve1, const VekSurParam& onSurface1);
   void SetConfusionPoint(const VekPointOnEdgeCurve* point);  // where the surface is known to touch the edge curve
-  void SetGapVertex(double gap) { gapAtPoints_ = gap; }      // how far the points may be from the surface besides
+  void SetGapVertex(double gap) { gapAtPoints_ = gap; }      // the points may also be this far from the surface
   void SetTangentCase(uchar on) { isTangent_ = on != 0; }    // the surface is known to run along the edge curve
 
   uchar GetCoupling() const { return isCoupled_; }

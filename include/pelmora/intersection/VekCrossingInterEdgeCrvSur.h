@@ -41,7 +41,7 @@ class PELMORA_EXPORT VekCrossingInterEdgeCrvSur : public VekGeoOperator {
   bool NextPoint();
   VekPointOnEdgeCurve* GetPointOnEdgeCurve() const;
   VekIntersectionSign GetSignature() const;  // to which side of the surface the edge curve passes; 5 along it
-  // Of one of the curves of the edge curve; for another one nothing is written.
+  // `curve`: one of those of the edge curve; for others nothing is written.
   void GetSurParam(const VekCurve* curve, VekSurParam& onSurface, VekCrvParam* onCurve) const;
 
   // --- Stretches on the surface
@@ -51,7 +51,7 @@ class PELMORA_EXPORT VekCrossingInterEdgeCrvSur : public VekGeoOperator {
   VekPCurve* GetPCurve() const;
   VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) const;
   void GetExtremitiesOnSurface(VekSurParam& start, VekSurParam& end) const;
-  // Its ends on the edge curve that was given: where they are ends of the whole stretch, the points given for these.
+  // Its ends on the given edge curve. An end that it shares with the whole stretch is the point given there.
   void GetRelatedInit(const VekPointOnEdgeCurve*& start, const VekPointOnEdgeCurve*& end) const;
   bool GetTotalConfusion() const { return isTotal_; }  // the last one reaches from end to end
   void CheckIndexConfusion(const char* methodName) const;

@@ -13,7 +13,7 @@ class VekPointOnEdgeCurve;
 
 // A stretch along which two curves run together, as intersections keep it.
 //
-// The edge curve belongs to the record until it was handed out: then it stays in the factory when the record goes.
+// The record removes its edge curve from the factory when it goes, unless GetEdgeCurve has returned it.
 class VekCrvCrvSolution : public VekChainedItem {
  public:
   // `kind` 1: the ends of the stretch are those of the edge curve; otherwise the given parameters. The limits are those
@@ -27,7 +27,7 @@ class VekCrvCrvSolution : public VekChainedItem {
   VekCrvCrvSolution& operator=(const VekCrvCrvSolution&) = delete;
 
   void GetCurveLimits(const VekCurve* curve, VekCrvLimits& limits) const;  // of another curve: unchanged
-  // For a record that was made without: an edge curve is costly, and often nobody asks for it.
+  // A record can be made without: an edge curve is costly, and often nobody asks for it.
   bool HasEdgeCurve() const { return edgeCurve_ != nullptr; }
   void SetEdgeCurve(VekEdgeCurve* edgeCurve) { edgeCurve_ = edgeCurve; }
   // With two new points on it, the start before the end; start and end of the record are exchanged where needed.
@@ -37,8 +37,8 @@ class VekCrvCrvSolution : public VekChainedItem {
   VekBoolean GetTangentialWarningDiagnostic() const { return tangentialWarning_; }
 
   // Whether the stretch is in truth one point: the curves do not coincide there, but touch or cross in one place, or in
-  // two with hardly a gap between; where the stretch touches the limits at one place, that is it. Touching the limits
-  // at two places makes it `ambiguous` and sets the tangential warning.
+  // two with hardly a gap between; if it touches the limits at one place, that is the point. Touching the limits at two
+  // places makes it `ambiguous` and sets the tangential warning.
   void EvaluateExtremityConfusion(VekBoolean& isPoint, VekBoolean& ambiguous, VekCrvParam& on1, VekCrvParam& on2);
 
  private:

@@ -7,14 +7,14 @@
 
 class VekError;
 
-// Among all curves through the points the one whose third derivative is least: four continuous derivatives where
-// nothing is imposed, and no bending at free ends beyond what the points ask for.
+// Finds the curve through the points whose third derivative is least: four continuous derivatives where nothing is
+// imposed, and no bending at free ends beyond what the points ask for.
 class PELMORA_EXPORT VekCrvQuinticInterpolationCx2 : public VekQuinticInterpolation {
  public:
-  // `parameters`: null: by chord length from 0. `flags`: for each point the sum of 1 (its first derivative is imposed)
+  // `parameters`: if null, chord lengths from 0. `flags`: for each point the sum of 1 (its first derivative is imposed)
   // and 2 (its second); null: nothing is. The free rows of the given sets are overwritten with what was found, the
-  // imposed ones stay. Factory and configuration may be null. What fails leaves the sets alone and comes back in
-  // `error`, which is null otherwise.
+  // imposed ones stay. Factory and configuration may be null. A failure leaves the sets alone and is returned in
+  // `error`, else null.
   VekCrvQuinticInterpolationCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                 const VekMathSetOfPointsND* points, const double* parameters,
                                 VekMathSetOfPointsND* first, VekMathSetOfPointsND* second, const int* flags, int option,

@@ -2,8 +2,8 @@
 
 #include "pelmora/intersection/VekCrvSurImplicitSystem.h"
 
-// The same as long as the curve stays within a distance of the surface: a march ends where it leaves that. Steps follow
-// the bend of the curve.
+// The feet of a curve on a surface within a distance: a march ends where both are farther apart. Steps follow the
+// curvature of the curve.
 class VekCrvSurMarchingSystem : public VekCrvSurImplicitSystem {
  public:
   // `maxSteps` limits the steps in w, u and v, `stepLength` those in all three together. `minStep` is a length: the

@@ -8,7 +8,7 @@ class VekMathPiecewiseXDel;
 // A curve of cubic pieces through known points of the intersection of two grids of surfaces, smooth at each, where it
 // runs as the intersection does. Between the points it only comes near the intersection.
 //
-// Run returns 1 in any case; without a curve, a point did not lie on both grids.
+// Run always returns 1. There is no curve when a point lies off a grid.
 class PELMORA_EXPORT VekCubicMultiSurfaceIntersectionCurve : public VekGeoOperator {
  public:
   explicit VekCubicMultiSurfaceIntersectionCurve(VekGeoFactory* factory);

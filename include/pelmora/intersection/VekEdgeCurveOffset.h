@@ -17,7 +17,7 @@ class VekSurface;
 // Carries an edge curve that lies on one or two surfaces over to the offsets of these surfaces.
 //
 // Every curve of the edge curve on one of the surfaces keeps its parametrisation on the offset; those on other surfaces
-// and in space stay behind. The new edge curve relates its curves as the given one does. Where the surfaces meet
+// and in space are left out. The new edge curve relates its curves as the given one does. Where the surfaces meet
 // smoothly it keeps the gap; at a sharp edge the offsets part, and its gap reports how far. It stays in the factory.
 class PELMORA_EXPORT VekEdgeCurveOffset : public VekGeoOperator {
  public:
@@ -32,15 +32,14 @@ class PELMORA_EXPORT VekEdgeCurveOffset : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // The part that is wanted, before the run; one place alone stands for the stretch round it. The argument becomes what
-  // lies on the edge curve. Limits outside it raise VekGeometricObjectsInternalError. By the oldest rules without
-  // effect.
+  // Before the run: the part that is wanted; a single place stands for the stretch around it. `limits` are cut to the
+  // edge curve; those outside it raise VekGeometricObjectsInternalError. The oldest levels ignore them.
   void SetUsefulLimits(VekCrvLimits& limits);
 
   VekEdgeCurve* GetEdgeCurveOffset() const { return result_; }  // null without result
   VekEdgeCurve* CreateEdgeCurve();                              // runs first when that was not done
   void Report(const VekCrvParam& onGiven, VekCrvParam& onResult) const;
-  void ReportPCurve(VekPCurve* given, VekPCurve*& moved) const;  // null for a curve that stayed behind
+  void ReportPCurve(VekPCurve* given, VekPCurve*& moved) const;  // null for a curve that was left out
   short GetRelativeOrientation() const;          // 1 or -1: whether the result runs as the given edge curve; 0 without
   VekEdgeCurveOffsetDiag CheckECOffset() const;  // whether the result keeps its length on every curve
 
@@ -55,7 +54,7 @@ class PELMORA_EXPORT VekEdgeCurveOffset : public VekGeoOperator {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 0: the result tells
+  int RunOperator() override;  // always 0
 
  private:
   enum Method { kNone = 0, kSimpleCurve = 2, kClone = 3 };

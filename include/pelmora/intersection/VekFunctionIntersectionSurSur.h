@@ -10,8 +10,8 @@ class VekMathVector2D;
 // (u1, v1, u2, v2).
 //
 // A place is a solution when the gap in space is small, whatever the speed of the parameters. Where the surfaces touch,
-// the tangents of the branches follow from second, and if these agree from third derivatives.
-// Borrows the two triples of coordinate functions.
+// the branches' tangents follow from second derivatives, or from third ones if these agree. Borrows the two triples of
+// coordinate functions.
 class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSystem {
  public:
   enum VekSurSurSingularPointType {
@@ -41,7 +41,7 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   double GetRounding() const override;
   bool EqualPoints(const double* x, const double* y) override;
   int IsSingularPoint(const double* x) override;
-  // The same by the products of the surfaces' derivatives; one of nearly no length has lost its direction.
+  // The same by the products Su x Sv of both surfaces; one of nearly no length has no direction.
   int IsSingularPoint(const VekMathVector& firstNormal, const VekMathVector& secondNormal) const;
   int MaxNumTangents() const override { return 3; }
   VekMathDiagnostic EvalSingularTangents(const double* x, double* tangents, int& n) override;
@@ -58,8 +58,8 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   void BuildSingularSystem(VekIntSurSurSingularSystemType type, const double* value, const double* axis);
   void GetEquations(const VekMathFunctionXY* equations[6]) const;
 
-  // What the surfaces do around a place at which they have a common normal and are as far apart as they are there. What
-  // lies within the distance that makes two places one can't be told from it.
+  // How the surfaces meet around a place where they have a common normal, by their gap there. What lies within the
+  // distance that makes two places one can't be told from it.
   enum VekSurSurMeeting {
     Apart,
     Touching,      // they come that near, in a point or along a curve, and don't cross

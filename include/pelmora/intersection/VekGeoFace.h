@@ -21,7 +21,7 @@ class VekSurface;
 class VekSurfaceCells;
 
 // A face of a body, prepared for many lines and boxes: its surface with its loops, and the parts of the surface, made
-// as far as they are asked for. The geometry is borrowed.
+// on demand. The geometry is borrowed.
 class PELMORA_EXPORT VekGeoFace : public VekPGMGeoFace {
  public:
   // `orientation`: of the face in its shell.
@@ -31,7 +31,7 @@ class PELMORA_EXPORT VekGeoFace : public VekPGMGeoFace {
   const VekMathBox& GetBox() const { return box_; }
   bool IsInside(const VekSurParam& place);                                // or on the outer loop; not inside a hole
   void GetNormal(const VekSurParam& place, VekMathVector& normal) const;  // of length 1, into the matter
-  bool IntersectsBox(const VekMathBox& box);                              // no box that the surface meets is denied
+  bool IntersectsBox(const VekMathBox& box);                              // never false where the surface meets it
   // Calls visit(i, j, t, place, point) where a line of the lattice meets the face.
   using Visit = std::function<void(int i, int j, double t, const VekSurParam& place, const VekMathPoint& point)>;
   void IntersectLines(const VekLineLattice& lines, const int low[2], const int high[2], const Visit& visit);

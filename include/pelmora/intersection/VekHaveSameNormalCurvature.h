@@ -9,6 +9,6 @@ class VekSurface;
 PELMORA_EXPORT bool VekHaveSameNormalCurvature(VekSoftwareConfiguration* configuration, const VekSurface* first,
                                                const VekSurface* second, const double uvrs[4],
                                                const double directions[4]);
-// Across a direction of the parameter plane, positive towards the normal; 0, with no curvature, where there is none.
+// The curvature across `direction`, positive towards the normal. Returns 0 where there is none.
 PELMORA_EXPORT int VekNormalCurvatureAlongDirection(VekSoftwareConfiguration* configuration, const VekSurface* surface,
                                                     const double uv[2], const double direction[2], double& curvature);

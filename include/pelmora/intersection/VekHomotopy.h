@@ -10,8 +10,8 @@ class VekMathIntervalND;
 class VekMathSystem;
 class VekSurface;
 
-// Base of the operators that follow a common point of surfaces and curves while these are offset. What they answer is
-// the last point that was reached.
+// Base of the operators that follow a common point of surfaces and curves while these are offset. They return the last
+// point that was reached.
 //
 // The path ends at the limits of the supports. With the developers' switch "VekHomotopy_Extrapol" supports are extended
 // there, each at most twice, and never over a pole or a seam. They stay extended.

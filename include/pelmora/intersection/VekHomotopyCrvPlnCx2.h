@@ -5,7 +5,7 @@
 class VekEdgeCurve;
 class VekSurface;
 
-// The plane comes from where it passes through a place of the edge, and moves to where it lies.
+// The plane moves along its normal from a place of the edge to where it really lies.
 class PELMORA_EXPORT VekHomotopyCrvPlnCx2 : public VekHomotopyCrvSur {
  public:
   // `side`: -1, 1: the edge may be followed beyond its start or end; 0: it may not.

@@ -6,8 +6,8 @@
 class VekIntCurve;
 class VekMathInterval;
 
-// Cuts an intersection curve down to the stretches that somebody needs: whole arcs between marched points. Each row of
-// neighbouring arcs that intervals reach becomes a curve of its own, on new p-curves. Nothing is made when every arc is
+// Cuts an intersection curve down to the stretches that are needed: whole arcs between marched points. Each row of
+// neighbouring arcs that intervals meet becomes a curve of its own, on new p-curves. Nothing is made when every arc is
 // needed, or none.
 class PELMORA_EXPORT VekIntCurveReducer : public VekGeoOperator {
  public:

@@ -22,7 +22,7 @@ class PELMORA_EXPORT VekIntersectionAutoSur : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // Forgets the answer and takes the limits of the surface; the same one is left as it is unless forced.
+  // Forgets all results and takes the limits of the surface; for the same one only with `force`.
   virtual void SetSurface(VekSurface* surface, uchar force) = 0;
   virtual void SetSurLimits(const VekSurLimits& limits) = 0;  // InvalidArgument for those of another surface
 
@@ -39,13 +39,13 @@ class PELMORA_EXPORT VekIntersectionAutoSur : public VekGeoOperator {
   virtual VekEdgeCurve* GetEdgeCurve() = 0;                       // on two p-curves of the surface
   virtual VekIntersectionSign GetSignatureOn(short side) = 0;     // 1 or 2
   virtual VekIntersectionCrossing GetCrossingOn(short side) = 0;  // not computed: always unset
-  virtual void GetStartingPointsIndex(int& start, int& end) = 0;  // leaves them
+  virtual void GetStartingPointsIndex(int& start, int& end) = 0;  // no effect
 
   virtual int GetNumberOfSurfaces() = 0;
   virtual void BeginningSurface() = 0;
   virtual uchar NextSurface() = 0;
-  // The closed chain around the current region; `senses` are 1 where it follows an edge, -1 against it. The numbers
-  // tell how it runs around the region in the parameter plane: 1 counter-clockwise. The caller deletes the arrays.
+  // The closed chain around the current region; `senses` are 1 where it follows an edge, -1 against it. `onFirst`,
+  // `onSecond`: 1 where it runs counter-clockwise in the parameter plane. The caller deletes the arrays.
   virtual VekListPtrVekEdgeCurve GetSurfaceBoundaries(short*& senses, short& onFirst, short& onSecond, int*& starts,
                                                       int*& ends) = 0;
 };

@@ -11,8 +11,8 @@ class VekGeoQBRScaleManager;
 class VekGeometryPack;
 class VekSelfIntersection;
 
-// Complete: whatever part of a surface is met by another one is found, however small, down to some dozen resolutions
-// between both parameters. Canonical surfaces answer at once that they do not meet themselves.
+// Complete: finds every part of a surface that another one meets, however small, down to some dozen resolutions between
+// both parameters. Canonical surfaces never meet themselves and need no search.
 class PELMORA_EXPORT VekIntersectionAutoSurImp : public VekIntersectionAutoSur {
  public:
   VekIntersectionAutoSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface);

@@ -13,10 +13,10 @@ class VekPointOnEdgeCurve;
 // Where two curves of one factory meet: isolated points, and confusions, which are stretches along which the curves run
 // together within the tolerance.
 //
-// Every place is reported once; only the closing point of a curve may stand at both of its ends. What lies in a
-// confusion is no point as well. Points come monotonously along the first curve, rising or falling; those that a
-// confusion shrank to come last. Both cursors stand before the first solution after a run. Reading without a current
-// solution raises InvalidGetUse, a curve that is no operand InvalidArgument.
+// Every place is reported once; only the closing point of a curve may stand at both of its ends. Places in a confusion
+// do not count as points. Points come monotonously along the first curve, rising or falling; those that replace a
+// confusion come last. Both cursors stand before the first solution after a run. Reading without a current solution
+// raises InvalidGetUse, a curve that is no operand InvalidArgument.
 //
 // The operator may be run again; options stay as they are set, results are made anew. It keeps both curves locked as
 // long as it holds them.
@@ -32,7 +32,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrv : public VekOzmOperator {
   virtual void BeginningPoint() = 0;
   virtual VekBoolean NextPoint() = 0;
   virtual VekCartesianPoint* GetCartesianPoint() const = 0;  // a new one of the factory
-  // On the given operand. `side` 0 finds it by its pointer, 1 and 2 name it, for a curve that is met by itself.
+  // On the given operand. `side` 0 finds it by its pointer, 1 and 2 name it, when both are one curve.
   virtual VekPointOnCurve* GetPointOnCurve(const VekCurve* curve, int side = 0) const = 0;  // a new one of the factory
   virtual void GetCurveParam(const VekCurve* curve, VekCrvParam& param, int side = 0) const = 0;  // other sides: as is
   virtual VekCrvParam GetCurveParam(const VekCurve* curve, int side = 0) const = 0;

@@ -21,12 +21,12 @@ struct VekPipeData;
 // Where a limited curve meets a limited surface: isolated points, and confusions, which are stretches of the curve that
 // lie on the surface within the tolerance.
 //
-// Points come by increasing curve parameter, each once; a point on the seam of a surface that is whole there is told on
-// both sides of the seam. Both cursors stand before the first solution after a run. Reading without a current solution
+// Points come by increasing curve parameter, each once; a point on the seam of a surface that is whole there is
+// reported on both sides. Both cursors stand before the first solution after a run. Reading without a current solution
 // raises InvalidGetUse.
 //
 // The operator may be run again: options stay, results are made anew. It keeps the surface locked, the curve only while
-// it runs. A p-curve or edge curve that was handed out is the caller's; others go with the operator.
+// it runs. The caller owns the p-curves and edge curves returned; others go with the operator.
 class PELMORA_EXPORT VekIntersectionCrvSur : public VekGeoOperator {
  public:
   explicit VekIntersectionCrvSur(VekGeoFactory* factory);
@@ -52,7 +52,7 @@ class PELMORA_EXPORT VekIntersectionCrvSur : public VekGeoOperator {
   virtual VekPCurve* GetPCurve() = 0;  // made once; the caller's from now on
   // Rows (w, u, v) along the confusion, with the tangents at both ends. Borrowed. Null for a transferred solution.
   virtual VekMathSetOfPointsNDTwoTangents* GetSetOfPoints() const = 0;
-  virtual VekEdgeCurve* GetEdgeCurve() = 0;  // a new one at each call; hands the p-curve out, too
+  virtual VekEdgeCurve* GetEdgeCurve() = 0;  // new at each call; the caller also owns the p-curve
   virtual void GetCurveBoundaries(VekCrvParam& start, VekCrvParam& end) const = 0;  // snapped to the curve's ends
   virtual VekCrvLimits GetCurveBoundaries() const = 0;                              // as they were found
 
@@ -60,7 +60,7 @@ class PELMORA_EXPORT VekIntersectionCrvSur : public VekGeoOperator {
   virtual void SetTolerance(double length) = 0;  // the factory's resolution by default
   virtual void SetSurfaceLimits(const VekSurLimits& limits) = 0;
   virtual void SetCurveLimits(const VekCrvLimits& limits) = 0;  // cut off at the maximal limits of the curve
-  // Both forget all results, keep the options and take the current limits of what they get.
+  // Both forget all results, keep the options and take the current limits of the argument.
   virtual void SetCurve(VekCurve* curve) = 0;
   virtual void SetSurface(VekSurface* surface) = 0;
   virtual void SetUnusedOption1() = 0;  // these two do nothing
@@ -74,12 +74,11 @@ class PELMORA_EXPORT VekIntersectionCrvSur : public VekGeoOperator {
   virtual void ComputeConfusionBetweenPoints(const VekCrvParam& w1, const VekSurParam& uv1, const VekCrvParam& w2,
                                              const VekSurParam& uv2) = 0;
   virtual void UnsetConfusionBetweenZeros() = 0;
-  // Where a curve comes over the limits of the surface, lies on it and leaves over them again, both places are points.
-  // A seam is a limit like the others.
+  // Where a curve lies on the surface from limit to limit, both ends are points. A seam is a limit like the others.
   virtual void SetBorderSolutions(VekBoolean on) = 0;
   virtual void SetNoPointAtConfusionExtremity(
-      VekBoolean on) = 0;  // a crossing that ends a confusion is no point as well
-  // These two hold for one run. The first keeps a stretch whose two ends are one place of the surface a confusion.
+      VekBoolean on) = 0;  // a crossing that ends a confusion is not also a point
+  // These two hold for one run. The first keeps as a confusion a stretch whose ends are one place of the surface.
   virtual void SetMixedSolutionsTreatment() = 0;
   virtual void SetExpensiveSurface() = 0;
   virtual VekBoolean IsMixedSolution() const = 0;         // whether the last run met such a stretch
@@ -92,7 +91,7 @@ class PELMORA_EXPORT VekIntersectionCrvSur : public VekGeoOperator {
   virtual VekBoolean GetDataForQuintic(VekMathSetOfPointsND& params, VekMathSetOfPointsND& points,
                                        VekMathSetOfPointsND& first, VekMathSetOfPointsND& second) = 0;
   virtual int GetOrientation() const = 0;  // 1 or -1: whether the current confusion runs with the curve
-  // With `tryOnly` the run looks for the confusion between the two places and for nothing else.
+  // With `tryOnly` the run looks only for the confusion between the two places.
   virtual void SetTryOnlyConfusion(const VekCrvParam& start, const VekSurParam& startUV, const VekCrvParam& end,
                                    const VekSurParam& endUV, VekBoolean tryOnly) = 0;
   // Whether the current confusion is the curve itself, which lies on this very surface as a p-curve.

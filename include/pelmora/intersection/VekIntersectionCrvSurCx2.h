@@ -16,7 +16,7 @@ class VekTolerance;
 struct VekCrvSurNode;
 struct VekCrvSurStretch;
 
-// Boxes decide first. A p-curve of the very surface is its own answer. Everything else is one search: pieces of the
+// Boxes decide first. A p-curve of this very surface is its own result. Everything else is one search: pieces of the
 // curve and the surface that come near each other hold one crossing, or run along each other and are followed.
 class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
  public:

@@ -15,7 +15,7 @@ class VekPointOnEdgeCurve;
 // Where two edge curves meet: isolated points, and stretches that they share.
 //
 // Solutions are points on the edge curves. With limit points given, a solution that falls on one of them, within the
-// gaps of the edge curves there, is that very point. Geometry is made when it is asked for and belongs to the factory.
+// gaps of the edge curves there, is that very point. Geometry is made on demand and belongs to the factory.
 class PELMORA_EXPORT VekIntersectionEdgeCrvEdgeCrv : public VekOzmOperator {
  public:
   VekIntersectionEdgeCrvEdgeCrv(VekGeoFactory* factory, VekEdgeCurve* first, VekEdgeCurve* second);
@@ -28,14 +28,14 @@ class PELMORA_EXPORT VekIntersectionEdgeCrvEdgeCrv : public VekOzmOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  void SetTangentialWarningAttribute() { marksCurves_ = true; }  // on the edge curves that are handed out
+  void SetTangentialWarningAttribute() { marksCurves_ = true; }  // on the edge curves that are returned
   void SetReconvergence(int on);                                 // look for the best place of every shared stretch
 
   // --- Points
   int GetNumberOfPoints() const;
   void BeginningPoint();
   uchar NextPoint();
-  // `which` 0 finds the edge curve by its pointer, 1 and 2 name it, for one that is met by itself.
+  // `which` 0 finds the edge curve by its pointer, 1 and 2 name it, when both are one.
   VekPointOnEdgeCurve* GetPointOnEdgeCurve(const VekEdgeCurve* edgeCurve, int which = 0);
 
   // --- Shared stretches

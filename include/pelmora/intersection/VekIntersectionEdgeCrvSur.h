@@ -26,7 +26,7 @@ class VekSurface;
 // One or two curves of the edge curve count. Where both are the same within the resolution, a crossing is a point.
 // Where a gap lies between them, it is a curve: the way that the surface takes through the gap, from one of the curves
 // to the other. A stretch that runs on the surface within the gap is a curve, too. Curves whose ends are one place are
-// told without geometry. Geometry is made when it is asked for, and belongs to the factory.
+// reported without geometry. Geometry is made on demand and belongs to the factory.
 class PELMORA_EXPORT VekIntersectionEdgeCrvSur : public VekOzmVirtual {
  public:
   VekIntersectionEdgeCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,
@@ -47,8 +47,8 @@ class PELMORA_EXPORT VekIntersectionEdgeCrvSur : public VekOzmVirtual {
   void SetLimits(const VekCrvLimits& onEdgeCurve);
   void SetLimits(const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end);
   void SetLimits(const VekSurLimits& limits) { surfaceLimits_ = limits; }
-  // A place that the caller knows, on one of the curves or, with another curve given, between them. The solution that
-  // it leads to names the point.
+  // A place that the caller knows, on one of the curves or, with another curve given, between them. GetRelatedInit
+  // returns it for its solution.
   void SetAdditionnalInit(const VekPointOnEdgeCurve* point, const VekSurParam& onSurface, const VekTolerance& tolerance,
                           const VekCurve* curve);
   void SetDontFindOtherInit() { findsOthers_ = false; }  // nothing but what the places above lead to

@@ -27,7 +27,7 @@ class PELMORA_EXPORT VekIntersectionMultiSurface : public VekGeoOperator {
 
   // The points to pass in their order, then the first and the last point of the curve. They are copied.
   virtual void SetPoints(const VekListPtrVekMathPoint* points) = 0;
-  virtual void SetReservedOption(void* option) = 0;  // nothing
+  virtual void SetReservedOption(void* option) = 0;  // ignored
   // One of the grids (0 or 1) bounds a blend: the curve follows it.
   virtual void SetBoundMode(uchar on, int multiSurface) = 0;
   virtual void SetSingularPassingPoints(uchar first, uchar last) = 0;  // after the points
@@ -36,7 +36,7 @@ class PELMORA_EXPORT VekIntersectionMultiSurface : public VekGeoOperator {
   virtual void SetKeepReconvergedInit(uchar on) = 0;
   virtual void SetInitTolerance(const double& tolerance) = 0;  // both are only recorded, too
   virtual void SetExitTolerance(const double& tolerance) = 0;
-  virtual void SetReservedFlag(uchar on) = 0;  // nothing
+  virtual void SetReservedFlag(uchar on) = 0;  // ignored
   virtual void SetAllowExtrapolation(uchar nurbs, uchar offset) = 0;
   virtual void UnsetInterpolationBackup() = 0;
 

@@ -20,7 +20,7 @@ class VekPointOnEdgeCurve;
 //
 // Points come in increasing parameter on the first operand, then on the second. A place at the closing point of a
 // closed operand is given at both of its ends. A confusion is a stretch along which the curves run together; its start
-// and end are in the order of the first operand, and what lies in it is no point as well. The curves are compared as
+// and end are in the order of the first operand, and places in it do not count as points. The curves are compared as
 // they lie in the plane: on a closed surface nothing is carried over a seam.
 //
 // All tolerances are lengths in space, the factory's resolution by default. The operator may be run again; each run
@@ -35,9 +35,9 @@ class PELMORA_EXPORT VekIntersectionPCrvPCrv : public VekGeoOperator {
   VekIntersectionPCrvPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* curve1,
                           const VekCrvLimits& limits1, const VekPCurve* curve2, const VekCrvLimits& limits2,
                           unsigned char useLimits = 1);
-  // For p-curves of two edge curves: solutions are handed out on these too. An edge curve's own curves agree only
-  // within a gap, so an end point that is given may lie beside the end of its p-curve: the straight piece between the
-  // two takes part in the search, and a solution on it is one at that end. Null points have no such piece.
+  // For p-curves of two edge curves: solutions are returned on these, too. An edge curve's own curves agree only within
+  // a gap, so an end point that is given may lie beside the end of its p-curve: the straight piece between the two
+  // takes part in the search, and a solution on it is one at that end. Null points have no such piece.
   VekIntersectionPCrvPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge1,
                           const VekPCurve* curve1, const VekCrvLimits& limits1, const VekEdgeCurve* edge2,
                           const VekPCurve* curve2, const VekCrvLimits& limits2, const VekPointOnEdgeCurve* start1,

@@ -27,10 +27,10 @@ class VekSurParam;
 // each other.
 //
 // After Run every cursor stands before the first solution: `while (op->NextCurve()) op->GetEdgeCurve();`. Reading
-// without a current solution raises InvalidGetUse, a surface that is no operand InvalidArgument. Geometry handed out
+// without a current solution raises InvalidGetUse, a surface that is no operand InvalidArgument. Returned geometry
 // belongs to the factory. A place of the intersection is given by the parameters on both surfaces, (u1, v1, u2, v2).
 //
-// Some operations serve only intersections that are given starting points; the others take them without effect.
+// Some operations serve only intersections with starting points; all others ignore them.
 class PELMORA_EXPORT VekIntersectionSurSur : public VekGeoOperator {
  public:
   explicit VekIntersectionSurSur(VekGeoFactory* factory);
@@ -61,7 +61,7 @@ class PELMORA_EXPORT VekIntersectionSurSur : public VekGeoOperator {
   virtual VekPointOnSurface* GetPointOnSurface(VekSurface* surface) = 0;
   virtual VekCartesianPoint* GetCartesianPoint() = 0;
 
-  // --- Curves. What they are made of is computed when first asked for. `side` 0 is the first surface, 1 the second.
+  // --- Curves. Their geometry is computed when first asked for. `side` 0 is the first surface, 1 the second.
   virtual void BeginningCurve() = 0;
   virtual uchar NextCurve() = 0;
   virtual VekPCurve* GetPCurve(int side) = 0;
@@ -89,7 +89,7 @@ class PELMORA_EXPORT VekIntersectionSurSur : public VekGeoOperator {
   // --- Before a run
   virtual void SetSurface(VekSurface* second) = 0;
   virtual void SearchInBox(VekMathBox box) = 0;
-  // By default the current limits of the surfaces. Null leaves a surface as it is. Both operations are one.
+  // By default the current limits of the surfaces. Null keeps those set. Both operations do the same.
   virtual void SetLimits(VekSurLimits* first, VekSurLimits* second) = 0;
   virtual void HoldDomain(VekSurLimits* first, VekSurLimits* second) = 0;
   // Curves go on over the border of the other surface until they reach the one of this surface.
@@ -105,7 +105,7 @@ class PELMORA_EXPORT VekIntersectionSurSur : public VekGeoOperator {
   virtual void SetOnlyBetweenInits(uchar on) = 0;
   virtual void SetConvergeInit(uchar on) = 0;
   virtual void SetTangentSol(uchar on) = 0;
-  virtual void SetAttribute(VekSurface* surface, VekOzmAttribute* attribute);  // nothing
+  virtual void SetAttribute(VekSurface* surface, VekOzmAttribute* attribute);  // ignored
   virtual VekOzmAttribute* GetAttribute(VekSurface* surface);                  // null
-  virtual void SetOptimizedAttribute();                                        // nothing
+  virtual void SetOptimizedAttribute();                                        // no effect
 };

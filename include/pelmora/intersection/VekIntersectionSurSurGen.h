@@ -76,7 +76,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   int GetNumberOfCurveSolutions() override;
   int GetNumberOfSurfaces() override;
   void GetDefinitionPoints(VekMathSetOfPointsNDTwoTangents& track) override;
-  void GetSingularPoints(VekSetOfCrvParams*& params) override;  // leaves it; so do the next two
+  void GetSingularPoints(VekSetOfCrvParams*& params) override;  // no effect, like the next two
   void GetExitPoints(VekSetOfCrvParams*& params) override;
   void GetExitPoint(int number, VekCrvParam& param) override;
   VekMathSetOfLongs* GetExitNumero() override;     // null
@@ -112,7 +112,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void HoldDomain(VekSurLimits* first, VekSurLimits* second) override;
   void ReachBoundaryOf(int side) override;
   void ReachBoundaryOf(VekSurface* surface) override;
-  // These two helped searches that are complete without them now; the answer does not depend on them.
+  // These two have no effect on the result: all searches are complete without them.
   void SetExtrapol(uchar on) override;
   void SetOptimizedAttribute() override;
   void SetStartingPoints(const VekSetOfSurParams& onFirst, const VekSetOfSurParams& onSecond,
@@ -241,7 +241,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   bool MarchContact(VekSurSurResultPoint* start, bool isCrossing);  // crossing: they change sides there
   // Whether a curve of the answer, or the border of a region, passes through a start; this marks it.
   bool IsCovered(VekSurSurResultPoint* start, bool checkTangent);
-  // Lets the search for starts pass by the regions that are known. False when they cover a surface: nothing is left.
+  // Excludes the known regions from the search for starts. False when they cover a surface: nothing is left.
   bool LeaveRegionsOut();
   bool FindConfusedFace();  // stores one region, whose border leaves the list of curves
   // The same for a border that is known: a closed chain of curves, the sense in which it follows each, and whether the

@@ -25,8 +25,8 @@ struct VekSurSurTgState;
 // tangent, which takes an init there, and the border of a surface where they cross. Inits beyond the guides' ends give
 // a curve each there, or lengthen the main one. At singular inits on the guides the curve is cut.
 //
-// Set tolerances first, then options, then inits; run once; then read the edges. A run that finds no valid inits, or no
-// contact beside the guides, has no solution: HasPossibleSolution tells.
+// Set tolerances first, then options, then inits; run once; then read the edges. HasPossibleSolution is false after a
+// run without valid inits, or without a contact beside the guides.
 class PELMORA_EXPORT VekIntersectionSurSurTg : public VekGeoOperator {
  public:
   enum VekSurSurTgResultCurveType {
@@ -65,11 +65,11 @@ class PELMORA_EXPORT VekIntersectionSurSurTg : public VekGeoOperator {
   void SetInitType(short end, short type);  // 0: there is one
   // ... or any number of them. `guidePosition`: 0 at the start of the guides, 1 at their end, -1 elsewhere. `kind`: -1
   // and 1 at the start and end, -2 and 2 beyond them, 0 a singular point on the guides, 3 any other. Those from -1 to 1
-  // know their parameters on the guides. The answer is the number of the init.
+  // know their parameters on the guides. Returns the number of the init.
   short SetInit(const VekSurParam& onFirst, const VekSurParam& onSecond, short guidePosition, short kind,
                 const VekCrvParam& onGuide1, const VekCrvParam& onGuide2);
-  // Before an init is set: moves it onto the intersection. A sum of 1 valid, 2 moved, 4 off the intersection, 8 tangent
-  // where the guides end on a crossing.
+  // Before SetInit: moves an init onto the intersection. Returns a sum of 1 valid, 2 moved, 4 off it, 8 tangent where
+  // the guides end on a crossing.
   int CheckAndReconvergeInit(VekSurParam& onFirst, VekSurParam& onSecond, short guidePosition, short force);
   int CheckAndReconvergeInit(short end, short isMissing, VekSurParam& onFirst, VekSurParam& onSecond);
 

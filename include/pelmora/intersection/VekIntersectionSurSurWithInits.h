@@ -18,8 +18,8 @@ struct VekSurSurInits;
 // followed both ways. Curves end at the next starting point, at a border, where the surfaces touch, and at creases,
 // beyond which they go on as another curve.
 //
-// Without starting points it answers like its base. Limits are given first, then the starting points, then the options
-// that speak of them.
+// Without starting points it works like its base. Limits are given first, then the starting points, then the options
+// that concern them.
 class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurSurGen {
  public:
   // What became of a start that was moved onto the intersection.
@@ -65,8 +65,8 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   // `along`: for each unknown.
   bool IsPointCrossingABorder(const double* uvrs, const double* tangent);
   bool IsPointTangentToBorder(const double* uvrs, const double* tangent, uchar along[4] = nullptr);
-  // All tangents of a place, room for MaxNumTangents(). Classed: the surfaces agree to high order there; marchable:
-  // each tangent can be followed. Recorded is for poles, which have no tangents of their own: never here.
+  // All tangents of a place, room for MaxNumTangents(). `isClassed`: the surfaces agree to high order there;
+  // `isMarchable`: each tangent can be followed; `isRecorded`: always false here.
   void ComputeInitTangents(const double* uvrs, int& n, double* tangents, bool& isClassed, bool& isRecorded,
                            bool& isMarchable, int secondOrder);
   double ComputeScalarProductBetweenTangent2DAndGuide(const VekMathVector& guide, short side, const double* uv,
@@ -74,11 +74,11 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   bool AreInitPointTangentsSimilarToGuide(const VekMathVector& guide);  // within five degrees at a starting point
   // The tangent nearest to a direction, whatever its sense; -1: none.
   short FindBestTangentIndex(const double* reference, const double* tangents, int n, bool& hasSameDirection);
-  int ComputeMyUniqueTangentVector(VekMathVector* vectors);  // up to two, of the only starting point; how many
+  int ComputeMyUniqueTangentVector(VekMathVector* vectors);  // returns up to two, of the only starting point
   bool CheckDistinctHelpPoint(const VekSurParam place[2], const VekSurParam help[2]);  // whether they are two places
 
   // --- Options
-  virtual void SetPerfoMode(int mode);  // only recorded: marches leave nothing that it could switch off
+  virtual void SetPerfoMode(int mode);  // only recorded; it has no effect
   virtual void SetExtrapolation(bool on);
   virtual void SetExtrapolationValue(double length);
   virtual void SetOnlyTangentComputation(bool on);

@@ -11,9 +11,8 @@
 class VekGeoFactory;
 class VekSurface;
 
-// Where a surface, the target, meets a vertex of a body that is known as a ring of places on the n faces around it:
-// places 2i and 2i + 1 lie on face i, and the edge i between face i and the next one separates places 2i + 1 and 2i
-// + 2.
+// Where a surface, the target, meets a vertex of a body that is given as a ring of places on the n faces around it:
+// places 2i and 2i + 1 lie on face i, and edge i to the next face separates places 2i + 1 and 2i + 2.
 //
 // When all places are one point, the only question is whether that point lies on the target. Otherwise the ring is
 // followed, and it crosses the target on a face, on an edge, or at one of its places. A positive sign reports that the
@@ -29,7 +28,7 @@ class PELMORA_EXPORT VekIntersectionVertexSur : public VekOzmVirtual {
 
   bool IsVertexSolution(VekSurParam& param) const;  // the single point lies on the target
 
-  // Getters without a current solution answer VekIntersectionSignUnknown and leave their outputs.
+  // Without a current solution getters return VekIntersectionSignUnknown and leave their outputs.
   int GetNumberOfVBFPoints() const { return onFaces_.GetSize(); }
   void BeginningVBFPoint() { onFaces_.current = -1; }
   bool NextVBFPoint() { return onFaces_.Next(); }

@@ -3,7 +3,7 @@
 #include "VekMathSystem.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
-// Base of systems whose roots are places where offset surfaces and curves meet: the equations are the ways between
+// Base of systems whose roots are places where offset surfaces and curves meet: the equations are the gaps between
 // them.
 class PELMORA_EXPORT VekOffsetMeetingSystem : public VekMathSystem {
  public:
@@ -12,7 +12,7 @@ class PELMORA_EXPORT VekOffsetMeetingSystem : public VekMathSystem {
 
  protected:
   VekOffsetMeetingSystem(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, int n);
-  virtual double Measure(const double* f) const;  // the square of what still parts them
+  virtual double Measure(const double* f) const;  // the square of the gap that is left
 
  private:
   const VekConfigurationRef kept_;

@@ -31,7 +31,7 @@ struct PELMORA_EXPORT VekPipeData {
 PELMORA_EXPORT void GetPipeData(const VekSurface* surface, const VekSurface* basic, const VekSurLimits* limits,
                                 VekPipeData* pipe, double tolerance);
 
-// Whether a pipe may meet something: 0 is sure, 1 is not.
+// Whether a pipe may meet something. 0: surely not.
 PELMORA_EXPORT int IsPipePipeIntersecting(VekSoftwareConfiguration* configuration, const VekPipeData& first,
                                           const VekPipeData& second, double distance, const VekTolerance& tolerance);
 PELMORA_EXPORT int IsPipeCurveIntersecting(VekSoftwareConfiguration* configuration, const VekPipeData& pipe,

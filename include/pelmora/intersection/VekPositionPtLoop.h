@@ -13,8 +13,8 @@ class VekPCurve;
 
 // Whether a place of a surface lies inside a loop of curves on it, outside, or on it within a tolerance.
 //
-// Inside is the bounded region, whatever the sense of the loop; of a loop that runs round a closed surface, the left of
-// its way. Each piece runs from its start to its end, which may lie before it; pieces that do not meet are joined by
+// Inside is the bounded region, whatever the sense of the loop; of a loop that runs round a closed surface, its left
+// side. Each piece runs from its start to its end, which may lie before it; pieces that do not meet are joined by
 // straight lines. The arrays are borrowed and must outlive the operator. The loop is prepared by the first run: further
 // places cost little.
 class PELMORA_EXPORT VekPositionPtLoop : public VekGeoOperator {

@@ -33,11 +33,10 @@ class PELMORA_EXPORT VekProjectionCrvCrv : public VekOzmOperator {
   // New limits make the operator forget its result.
   void SetLimitsToProjects(const VekCrvLimits& limits);
   void SetLimitsOnTarget(const VekCrvLimits& limits);
-  // The known place; both 0 by default. A pair that is none is moved to one beside it, if possible along the curve to
-  // project.
+  // The known place; both 0 by default. A wrong pair is moved to one beside it, if possible along the curve to project.
   void SetInitParams(const VekCrvParam& onProjected, const VekCrvParam& onTarget);
   // Whether the ends of the target are free ends of a wire, as by default. A projection that starts at one goes on as
-  // long as the end itself will do as foot: within the resolution, or half a degree.
+  // long as the end itself serves as foot: within the resolution, or half a degree.
   void SetAreWireLimits(bool start, bool end);
   void DisableConstraint() { isConstrained_ = false; }
 

@@ -8,7 +8,7 @@
 class VekCurve;
 class VekFrFNurbsMultiForm;
 
-// A smooth curve through points of any dimension, quintic between two of them. It is computed as soon as it exists.
+// A smooth curve through points of any dimension, quintic between two of them. The constructor computes it.
 class PELMORA_EXPORT VekQuinticInterpolation : public VekGeoOperator {
  public:
   ~VekQuinticInterpolation() override;

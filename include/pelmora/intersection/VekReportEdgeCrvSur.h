@@ -7,7 +7,7 @@ class VekPCurve;
 // Carries a point of an edge curve over to a surface: from a place of the first curve to where the second curve meets
 // the surface near by.
 //
-// The answer is an isolated place or, where the surface runs along the edge curve or through its gap, a curve.
+// The result is an isolated place or, where the surface runs along the edge curve or through its gap, a curve.
 class PELMORA_EXPORT VekReportEdgeCrvSur : public VekIntersectionEdgeCrvSur {
  public:
   // The tolerance is added to the gap within which the solution counts as the initial point itself.
@@ -27,7 +27,7 @@ class PELMORA_EXPORT VekReportEdgeCrvSur : public VekIntersectionEdgeCrvSur {
   // A new point, when the solution is a place away from the initial point and no curves are made; else null.
   VekPointOnEdgeCurve* GetOuputPointOnEdgeCurve() const;
   void SetNoMergedCurveCreation() { makesCurves_ = false; }
-  // By default the initial point learns where it lies on the second curve.
+  // By default the initial point gets its place on the second curve.
   void SetNoAddSpecOnPOEC() { completesPoint_ = false; }
 
  private:

@@ -11,8 +11,8 @@ class VekPCurve;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// Puts one line or circle of the parameter plane in the place of a chain of curves on a surface, when all of them lie
-// on it within the resolution. The chain runs from piece to piece, each from its start to its end.
+// Replaces a chain of curves on a surface by one line or circle of the parameter plane, when all of them lie on it
+// within the resolution. The chain runs from piece to piece, each from its start to its end.
 class PELMORA_EXPORT VekSimplifEdgeCrvOnSupport {
  public:
   VekSimplifEdgeCrvOnSupport(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int n,
@@ -28,7 +28,7 @@ class PELMORA_EXPORT VekSimplifEdgeCrvOnSupport {
       : VekSimplifEdgeCrvOnSupport(factory, nullptr, n, curves, starts, ends, surface) {}
 
   int Run();  // 0: simplified; 1: not
-  // Both belong to the factory; null unless the run answered 0.
+  // Both belong to the factory; null unless the run returned 0.
   VekPCurve* GetPCurve() const { return result_; }
   VekEdgeCurve* GetEdgeCurve();  // made when first asked for
 

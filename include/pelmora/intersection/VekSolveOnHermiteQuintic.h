@@ -10,7 +10,7 @@ class VekSoftwareConfiguration;
 
 // Appends places inside the arc from t0 to t1, so that chords keep within the tolerance of the curve as far as `depth`
 // halvings allow; a negative tolerance stands for an eighth of the chord. The rows at both ends are the point, the
-// first and the second derivative. Returns, and puts into `error`, a bound of what is left.
+// first and the second derivative. Returns, also in `error`, a bound of the deviation left.
 PELMORA_EXPORT double VekSolveOnHermiteQuintic(VekSoftwareConfiguration* configuration, double t0, double t1,
                                                VekMathSetOfPointsND& polyline, const VekMathFunctionX* const xyz[3],
                                                const double start[3][3], const double end[3][3], double& error,

@@ -9,8 +9,8 @@ class VekCurve;
 class VekGeoFactory;
 class VekSurface;
 
-// The four border curves of a part of a surface, kept with the surface by whoever intersects it again and again. They
-// belong to the attribute: the last one that holds a curve, copies included, removes it from the factory.
+// The four border curves of a part of a surface, kept with the surface for repeated intersections. They belong to the
+// attribute: the last one that holds a curve, copies included, removes it from the factory.
 class PELMORA_EXPORT VekSurSurAttribute : public VekOzmAttribute {
  public:
   VekSurSurAttribute() = default;

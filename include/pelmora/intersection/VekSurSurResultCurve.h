@@ -28,7 +28,7 @@ class VekSurSurResultPoint;
 //   track -> arcs -> a p-curve on each surface -> the edge curve of both -> one curve in space
 //
 // Each is made when first asked for and kept. Between the marched points, too, the arcs lie on both surfaces within the
-// resolution. What was handed out with `keep` stays in the factory; the rest goes with this object.
+// resolution. What was returned with `keep` stays in the factory; the rest goes with this object.
 //
 // Places and tangents have four values, in the order (u1, v1, u2, v2). Holders count themselves; see
 // IncrementUseCount.
@@ -37,14 +37,14 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   // Takes the track. `creatorFlag` is a VekIntersectionSurSurGen::VekSurSurResultCurveType.
   VekSurSurResultCurve(std::shared_ptr<VekSurSurPair> pair, std::unique_ptr<VekMathSetOfPointsND> track,
                        int creatorFlag);
-  // The same for who has no pair; the limits of the surfaces count, or a domain that is given.
+  // The same without a pair; the limits of the surfaces count, or a domain that is given.
   VekSurSurResultCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* first,
                        VekSurface* second, int creatorFlag);
   VekSurSurResultCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* first,
                        VekSurface* second, VekMathSetOfPointsND* ownedTrack, int creatorFlag,
                        VekFunctionIntersectionSurSur* system, const VekMathIntervalND* domain);
   ~VekSurSurResultCurve() override;
-  // The part of the domain that a track without bends lies in, so that nothing is looked up beyond a crease.
+  // The part of the domain that a smooth track lies in, so that nothing is looked up beyond a crease.
   void SetSmoothPart(const VekMathIntervalND& part);
   // For a track along which the surfaces touch: it satisfies another system, which the curve keeps.
   void SetContactSystem(std::shared_ptr<VekMathImplicitSystem> system) { contactSystem_ = std::move(system); }
@@ -71,8 +71,8 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   virtual VekMathSetOfPointsND* GetConstructionFirstDerivatives();
   virtual VekMathSetOfPointsND* GetConstructionSecondDerivatives();
   void SetFree() { shape_ = Free; }  // lines and circles get arcs, too; before anything is made
-  // The curve is the straight line between the ends of its track in both parameter planes. Said of borders that lie on
-  // the other surface within the resolution: there need be no crossing beside them to tell it from.
+  // The curve is the straight line between the ends of its track in both parameter planes. For borders that lie on the
+  // other surface within the resolution: there may be no crossing beside them that shows it.
   void SetPLineFromDefinitionPoints() { isLine_ = true; }
   virtual bool IsPLinePLine();    // straight in both parameter planes
   virtual bool IsPLinePCircle();  // a circle in a plane, straight on the other surface
@@ -139,7 +139,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   virtual bool IsDeformationCurve() { return false; }
   bool IsOnEdgeCurve(const VekEdgeCurve* edge) const { return edgeCurve_ && edgeCurve_ == edge; }
 
-  // Who lets go of a curve deletes it when it is used once, and counts down otherwise.
+  // To release a curve, delete it when its count is 1, else count down.
   void IncrementUseCount() { ++useCount_; }
   void DecrementUseCount() { useCount_ = useCount_ > 1 ? useCount_ - 1 : 1; }
   bool IsUsedOnce() const { return useCount_ < 2; }

@@ -13,20 +13,20 @@ class VekTolerance;
 // pieces.
 //
 // 2: the first piece stands in the sets 0 to 3, the second in four new ones, the caller's, in 4 to 7. 1: the target
-// fell on an end of the track, which moved there. 0: impossible, nothing changed. `compared`: so many leading
-// coordinates tell what is near; 0: all. `exactIndex`: the row that already is the target; -1: none. `kinds`: for each
-// coordinate its power of length plus one, by which it is compared at the model's scale.
+// fell on an end of the track, which moved there. 0: impossible, nothing changed. `compared`: distances use so many
+// leading coordinates; 0: all. `exactIndex`: the row that already is the target; -1: none. `kinds`: for each coordinate
+// its power of length plus one, by which it is compared at the model's scale.
 PELMORA_EXPORT int VekInterpolatePointSetsWithScaling(VekSoftwareConfiguration* configuration,
                                                       VekMathSetOfPointsND* sets[8], const double* target, int compared,
                                                       int exactIndex, const VekTolerance& tolerance, const int* kinds);
 
-// Draws the track to a point by this share of the way, where it is nearest. 1: done; 0: impossible.
+// Moves the place nearest to a point towards it by `weight` of the way. 1: done; 0: impossible.
 PELMORA_EXPORT int VekAdjustInterpolatedSetsAtPoint(VekSoftwareConfiguration* configuration,
                                                     VekMathSetOfPointsND* sets[4], const double* point, int mode,
                                                     double weight);
 
-// Brings values into their bounds (low0, high0, low1 ...). With `relative` other than 0 only those that lie so close to
-// a bound that they mean it: values farther outside stay there.
+// Brings values into their bounds (low0, high0, low1 ...). Unless `relative` is 0, only values next to a bound are
+// moved, onto it; those farther outside stay.
 PELMORA_EXPORT void SetInside(int n, const double* bounds, double* values, const VekTolerance& tolerance,
                               double relative);
 

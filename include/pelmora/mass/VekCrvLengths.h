@@ -15,7 +15,7 @@ class PELMORA_EXPORT VekCrvLengths : public VekCurveMeasure {
   void SetOtherCurve(const VekCurve* curve) { SetMeasuredCurve(curve); }
 
   double GetCurveLength() const { return GetTotal(); }
-  // Order 0: the length or the parameter; up to 3: the derivative by the other one.
+  // `order`: 0 for the length or the parameter, up to 3 for its derivative by the other one.
   double GetLengthFromCurveParam(double param, int order) const { return GetMeasure(param, order); }
   double GetCurveParamFromLength(double length, int order) const { return GetParam(length, order); }
   void GetCurveParamFromLength(double length, int maxOrder, double* values) const {

@@ -7,12 +7,12 @@ enum VekBodyFromLengthOnWireMeasureType { VekMeasureArcLength = 0, VekMeasureTan
 // The length of a curve, or the angle that its tangent runs through, as a function of its parameter, and back.
 class PELMORA_EXPORT VekCrvMeasures : public VekCurveMeasure {
  public:
-  // Unrun; null, after a null fault, without a curve.
+  // Returns an operator that has not run; without a curve, reports a null fault and returns null.
   static VekCrvMeasures* Create(VekSoftwareConfiguration* configuration, const VekCurve* curve,
                                 VekBodyFromLengthOnWireMeasureType type);
   ~VekCrvMeasures() override;
 
-  void SetRelativeTolerance(double factor);  // times half the resolution of lengths or angles
+  void SetRelativeTolerance(double factor);  // tolerance: `factor` times half the resolution
   void SetCurve(const VekCurve* curve) { SetMeasuredCurve(curve); }
   int GetMeasureType() const { return type_; }
 

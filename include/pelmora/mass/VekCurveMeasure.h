@@ -11,9 +11,9 @@ class VekGeoQBRScaleManager;
 class VekLaw;
 class VekMeasureTable;
 
-// What operators have in common that measure an interval of a curve once and then answer any number of questions: how
-// much lies before a parameter, and at which parameter is a measure reached. Questions go from the start of the
-// interval and need a run before; beyond the interval the answers go on straight. One thread at a time.
+// The base of operators that measure an interval of a curve once and then answer any number of queries: the measure up
+// to a parameter, and the parameter at which a measure is reached. Measures count from the start of the interval;
+// beyond the interval they grow linearly. Queries need a run before. One thread at a time.
 class PELMORA_EXPORT VekCurveMeasure : public VekGeoOperator {
  public:
   ~VekCurveMeasure() override;

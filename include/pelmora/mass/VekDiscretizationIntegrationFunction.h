@@ -24,7 +24,7 @@ class PELMORA_EXPORT VekDiscretizationIntegrationFunction {
   void Remove(int i);
   void Reset() { nodes_.clear(); }
 
-  // The walk: Beginning, then Next before each node.
+  // To walk through the nodes, call Beginning once, then Next before each node.
   void Beginning() { current_ = -1; }
   bool Next() { return ++current_ < Size(); }
   const VekDiscretizationIntegrationParam& Get() const { return nodes_.at(current_); }
@@ -54,8 +54,8 @@ PELMORA_EXPORT void ComputePreOptimizationDiscretizationConvexe(
     const VekMathAttrScaleOption& scale, short sign, const VekMathInterval& interval, int maxNodes, double targetError,
     int method, double& integral, double& compensation, VekDiscretizationIntegrationFunction& nodes);
 
-// Where the convexity changes. Rows: the place, and the second derivatives right before and after it. `sign`, when
-// wanted, is the convexity at the start: 1 or -1.
+// Finds where the convexity changes. `rows`: the place, and the second derivatives right before and after it. `sign`:
+// null, or gets the convexity at the start: 1 or -1.
 PELMORA_EXPORT bool SplitParamConnexe(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                       const VekMathFunctionX& function, const VekMathAttrScaleOption& scale,
                                       const VekMathInterval& interval, VekMathSetOfPointsND& rows, short* sign);
@@ -64,7 +64,7 @@ PELMORA_EXPORT bool SplitParamConnexe(VekSoftwareConfiguration* configuration, c
                                       const VekMathInterval& interval, VekDiscretizationIntegrationFunction& nodes,
                                       short* sign);
 
-// The extrema inside the interval. Rows: the place, the value, and -1 for a minimum or 1 for a maximum.
+// Finds the extrema inside the interval. `rows`: the place, the value, and -1 for a minimum or 1 for a maximum.
 PELMORA_EXPORT bool SplitParamExtremum(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                        const VekMathFunctionX& function, const VekMathAttrScaleOption& scale,
                                        const VekMathInterval& interval, VekMathSetOfPointsND& rows);

@@ -33,7 +33,7 @@ class PELMORA_EXPORT VekDiscretizationIntegrationParam : public VekPooled {
   void SetIntegral(double value) { integral_ = value, hasIntegral_ = true; }
   ParamType GetType(int i = 0) const { return i >= 0 && i < static_cast<int>(types_.size()) ? types_[i] : kNone; }
   bool IsType(ParamType type) const;
-  // Takes over from a node at the same place what this one doesn't know. Being plain gives way to any reason.
+  // Takes over what this node lacks from another one at the same place. Any other type replaces kPlain.
   void Merge(const VekDiscretizationIntegrationParam& other);
 
  private:

@@ -4,7 +4,7 @@
 
 class VekCrvParam;
 
-// What every measure of a curve offers, whoever made it: lengths, and parameters at a length.
+// The interface of everything that measures curves: lengths, and parameters at a length.
 class PELMORA_EXPORT VekDynMassProperties1D : public VekOzmOperator {
  public:
   explicit VekDynMassProperties1D(VekGeoFactory* factory);
@@ -13,7 +13,7 @@ class PELMORA_EXPORT VekDynMassProperties1D : public VekOzmOperator {
   static const VekOzmVirtualMetaClass& VekDynMassProperties1D_MetaClass() { return StaticMetaClass(); }
 
   virtual void SetEstimateInit(const unsigned char& flag) = 0;  // ten times finer integrals
-  // The parameter reached by going the signed length along the curve.
+  // Returns the parameter at a signed length along the curve from `start`.
   virtual VekCrvParam GetParamFromLength(const VekCrvParam& start, const double& length) = 0;
   // Signed: negative when the second parameter precedes the first.
   virtual double GetLengthFromParams(const VekCrvParam& first, const VekCrvParam& second) const = 0;

@@ -14,9 +14,9 @@ class VekMassPropertiesIntegratorOnCurve;
 // Measures a curve: lengths, parameters at a length, centre of gravity and second moments of a stretch.
 //
 // Every query is a run of its own, so that it can be recorded; Run itself is not for callers. Lines and circles are
-// measured in closed form, other curves by integrals to half the precision, which is the model's resolution at first.
-// The last interval measured is remembered. Although queries are const they store results: one object a thread. The
-// curve is locked as long as the operator lives.
+// measured in closed form, other curves by integrals to half the precision, which is the model's resolution by default.
+// The last interval measured is remembered. Queries store results although they are const: use one object per thread.
+// The curve is locked as long as the operator lives.
 class PELMORA_EXPORT VekMassProperties1D : public VekDynMassProperties1D {
  public:
   enum Queries {
@@ -43,7 +43,7 @@ class PELMORA_EXPORT VekMassProperties1D : public VekDynMassProperties1D {
 
   virtual void SetPrecision(double precision);
   virtual void SetRelativePrecision(double precision);
-  // From at most 33 points of the stretch, within a few per cent where they show its shape; signed.
+  // Returns a signed length from at most 33 points of the stretch, within a few per cent where they show its shape.
   virtual double GetRoughLengthFromParams(const VekCrvParam& first, const VekCrvParam& second) const;
   // Centre and moments are taken about the origin. A stretch without length, or a reversed one, has the centre 0.
   virtual VekMathPoint GetCenterOfGravity(const VekCrvParam& first, const VekCrvParam& second);
@@ -51,7 +51,7 @@ class PELMORA_EXPORT VekMassProperties1D : public VekDynMassProperties1D {
   // Null: not wanted. A stretch without length leaves the centre untouched.
   virtual unsigned char GetMassProperties(const VekCrvParam& first, const VekCrvParam& second, double* length,
                                           VekMathPoint* centre, VekMath3x3Matrix* inertia) const;
-  // The integrals themselves: of x, y, z and 1; of xx, yy, zz, yz, xz and xy.
+  // Gives the integrals themselves. `firstMoments`: of x, y, z and 1. `secondMoments`: of xx, yy, zz, yz, xz and xy.
   virtual unsigned char GetMassPropertiesNotNormalized(const VekCrvParam& first, const VekCrvParam& second,
                                                        double* length, double firstMoments[4],
                                                        double secondMoments[6]) const;
@@ -62,10 +62,10 @@ class PELMORA_EXPORT VekMassProperties1D : public VekDynMassProperties1D {
   virtual void GetParamFromLength2(const VekCrvParam& start, double length, VekCrvParam& result);
 
  public:
-  // 1 when the stretch between the parameters is not longer than `length`, else 0; integrates only in doubt.
+  // Returns 1 when the stretch between the parameters is not longer than `length`, else 0; integrates only in doubt.
   int IdenticalParams(const VekCrvParam& first, const VekCrvParam& second, double length) const;
   void SetOrigin(const VekMathPoint& origin);
-  // Prepares a query as a replay does; null leaves a value as it is. The mask of QueryMassProperties: 1 length, 2 first
+  // Prepares a query as a replay does; null leaves a value as it is. `mask`, for QueryMassProperties: 1 length, 2 first
   // moments, 4 second moments.
   void SetQuery(Queries query, const VekCrvParam* first, const VekCrvParam* second, const double* length,
                 const int* mask);

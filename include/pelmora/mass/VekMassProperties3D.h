@@ -22,9 +22,9 @@ enum IntegrationType {
   IntegrationTypeExact = 3       // as well as numbers allow
 };
 
-// What one face adds to the mass properties of a body, without meshing it: its caller feeds it the p-curves of the
-// face's border, loop by loop and in loop order, and reads the result. Gaps between p-curves are closed by straight
-// lines in the parameter plane.
+// Computes what one face adds to the mass properties of a body, without a mesh. The caller passes the p-curves of the
+// face's border, loop by loop and in loop order, and then reads the result. Gaps between p-curves are closed by
+// straight lines in the parameter plane.
 //
 // The volume is the flux of a field along one axis of the model, relative to the mean point, through the face with the
 // normal Su x Sv: the faces of a closed body add up to its volume, its moments and its inertia. The order reports which
@@ -42,11 +42,11 @@ class PELMORA_EXPORT VekMassProperties3D {
                       const double& volumeDivisor, const VekMathBox& box, VekSurface* surface,
                       const VekSurLimits* limits);
 
-  // isNewLoop: the first p-curve of a loop. side: non-zero when the p-curve runs in the direction of the loop.
+  // `isNewLoop`: the first p-curve of a loop. `side`: non-zero when the p-curve runs in the direction of the loop.
   void CalculateOnCurrentPCurve(short isNewLoop, short side, VekPCurve* curve, const VekCrvParam& start,
                                 const VekCrvParam& end);
-  bool NextIteration() { return false; }  // whether the same p-curves are wanted again: one pass is enough
-  // Whether the inner integrals run along v. Only before the first p-curve: false afterwards.
+  bool NextIteration() { return false; }  // whether the same p-curves are needed again: never
+  // Sets whether the inner integrals run along v. Returns false, and changes nothing, after the first p-curve.
   bool SetIntegrationV(bool isAlongV);
   void SetIntegrationType(IntegrationType type);
   // With a context, p-curves whose errors are too large for the whole are integrated again, more closely.
@@ -62,15 +62,15 @@ class PELMORA_EXPORT VekMassProperties3D {
   bool CheckTolerance() const;  // whether the weight is as exact as wanted, relative to itself
   void GetComputationInformation(VekMassProperties3DGeoComputationInfo& info) const;
 
-  // Accuracies and order for a body in a box. Mode 2 is for surfaces, the others for volumes. Up to 1 the order is the
-  // caller's, above the field runs along the axis in which the box is thinnest, and above 10 along the next thinnest.
+  // Accuracies and order for a body in a box. `mode`: 2 for surfaces, any other for volumes. Up to 1, the order is the
+  // caller's; above, the field runs along the axis in which the box is thinnest, and above 10 along the next thinnest.
   static void CalculateErrorMax(short mode, int shareCount, const double& relativeTolerance,
                                 const double& volumeDivisor, const VekMathBox& box, double& boxVolume,
                                 VekMathPoint& mean, int* order, double* errorMax, double* relativeErrorMax);
 
-  // From second moments about the global origin to the inertia Ixx, Iyy, Izz, -Pyz, -Pxz, -Pxy at the centre. Terms
-  // that are noise become 0, and principal ones that differ by noise their mean; `floors` (may be null) lowers what
-  // counts as noise. The mass is the area, another mass or the volume.
+  // Turns second moments about the global origin into the inertia Ixx, Iyy, Izz, -Pyz, -Pxz, -Pxy at the centre. Terms
+  // that are noise become 0, and principal ones that differ by noise become their mean; `floors` (may be null) lowers
+  // what counts as noise. The mass is the area, another mass or the volume.
   static void UpdateInertia(const double& relativeTolerance, const double& volume, const double& area,
                             const double& otherMass, const VekMathPoint& cog, int useArea, short useOther,
                             int otherAllowed, double* moments, const double* floors);

@@ -22,7 +22,7 @@ class PELMORA_EXPORT VekMassProperties3DInfo {
   VekMassProperties3DInfo& operator=(const VekMassProperties3DInfo&) = default;
   virtual ~VekMassProperties3DInfo();
 
-  // Says nothing about whether there is a volume.
+  // Leaves open whether there is a volume: see SetVolumeComputationInfo.
   void SetMassPropertiesInfo(const double& volume, const double& area, const VekMathPoint& cog, const double inertia[6],
                              const double& volumeError, const double& areaError, const VekMathVector& cogError,
                              bool transferredToOrigin, bool normalized);
@@ -35,7 +35,7 @@ class PELMORA_EXPORT VekMassProperties3DInfo {
                              double* areaError, VekMathVector* cogError) const;  // null: not wanted
   void GetInertialMatrix(VekMath3x3Matrix& matrix) const;
 
-  // Both in the same state and not normalised, or a null fault is reported; errors add up.
+  // Both records must be in the same state and not normalised, else a null fault is reported. Errors add up.
   VekMassProperties3DInfo& operator+=(const VekMassProperties3DInfo& other);
   VekMassProperties3DInfo& operator-=(const VekMassProperties3DInfo& other) { return *this += other.GetReverse(); }
   void ApplyFaceOrientation(const short& orientation);     // volumes count against it

@@ -7,11 +7,11 @@
 #include "pelmora/mass/VekMassProperties3D.h"
 #include "pelmora/mass/VekMassProperties3DInfo.h"
 
-// What one p-curve adds to the mass properties of its face, as an operator that can be recorded: the computation of the
-// face goes on by it. Records hold the computation as it was before.
+// Adds one p-curve to the computation of its face's mass properties, as an operator that can be recorded. Records hold
+// the computation as it was before.
 class PELMORA_EXPORT VekMassProperties3DPartialFace : public VekGeoOperator {
  public:
-  // The tags are the caller's names of the edge and the face. An owned computation is deleted with the operator.
+  // `edgeTag`, `faceTag`: the caller's names. An owned computation is deleted with the operator.
   VekMassProperties3DPartialFace(VekGeoFactory* factory, VekMassProperties3D* computation, short isNewLoop, short side,
                                  VekPCurve* curve, const VekCrvParam& start, const VekCrvParam& end, int edgeTag,
                                  int faceTag, bool ownsComputation);

@@ -35,7 +35,7 @@ class PELMORA_EXPORT VekMassPropertiesGlobalContext {
   void GetTargetRelTolerance(double& tolerance) const { tolerance = targetTolerance_; }
   void GetFocus(IntegrationFocus& focus) const { focus = focus_; }
 
-  // The absolute errors that a part may have whose present ones are given; untouched when the context doesn't tell.
+  // Finds the absolute errors that a part with the given present ones may have; untouched when the context sets none.
   void ComputeNewTargetAbsError(double volume, double volumeError, double area, double areaError, double& volumeTarget,
                                 double& areaTarget) const;
   bool IsFirstBetter(double volumeError1, double areaError1, double volumeError2, double areaError2) const;

@@ -13,13 +13,13 @@ class PELMORA_EXPORT VekMathCurvatureFunctionX : public VekMathBasisFunctionX {
  public:
   VekMathCurvatureFunctionX(VekSoftwareConfiguration* configuration, const VekCurve* curve,
                             const VekTolerance& tolerance);
-  // With sign 1 the curvature is positive where the curve turns left as seen against the normal of its surface, with -1
+  // `sign`: 1 makes the curvature positive where the curve turns left as seen against the normal of its surface, -1
   // where it turns right; with 0 it has no sign.
   VekMathCurvatureFunctionX(VekSoftwareConfiguration* configuration, const VekPCurve* pcurve,
                             const VekTolerance& tolerance, short sign);
   VekMathCurvatureFunctionX(const VekMathCurvatureFunctionX& other) = default;
   VekMathCurvatureFunctionX& operator=(const VekMathCurvatureFunctionX&) = delete;
-  // The curvature in the parameter plane from now on, positive to the left. Does nothing for a curve without surface.
+  // Switches to the curvature in the parameter plane, positive to the left. Does nothing for a curve without surface.
   void UseSpaceUV();
 
   const char* IsA() const override { return "VekMathCurvatureFunctionX"; }

@@ -15,12 +15,12 @@ class VekPCurve;
 class VekSurface;
 
 // The orthogonal image of a conic in a plane, in closed form: one arc of a circle or an ellipse, or up to three
-// segments when the conic is seen from its edge.
+// segments when the conic is seen edge-on.
 //
 // A curve counts as a conic when it is one, when it is the section of a plane with a canonical surface named as its
-// supports, or when it is an edge curve for which one of its curves reports that. Run returns 1 for such a curve, also
-// when its image is too small or too large to be anything; 0 for any other curve, which has to be projected in general.
-// Curves that are handed out are new ones of the factory.
+// supports, or when it is an edge curve and one of its curves counts as a conic. Run returns 1 for such a curve, even
+// when its image is too small or too large for a result; 0 for any other curve, which needs the general projection. The
+// curves returned are new ones of the factory.
 class PELMORA_EXPORT VekCanonicalProjectionCrvSur : public VekGeoOperator {
  public:
   VekCanonicalProjectionCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,

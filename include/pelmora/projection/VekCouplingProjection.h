@@ -25,12 +25,12 @@ class PELMORA_EXPORT VekCouplingProjection : public VekGeoOperator {
                         VekPointOnEdgeCurve* onBorder1, VekPointOnEdgeCurve* onBorder2, VekPCurve* border1,
                         VekPCurve* border2, VekMathDirection* direction);
   ~VekCouplingProjection() override;
-  // On one of both edge curves; others are passed over.
+  // On one of the two edge curves; any other curve is ignored.
   void SetLimits(VekEdgeCurve* curve, VekPointOnEdgeCurve* low, VekPointOnEdgeCurve* high);
 
   uchar GetCoupling() const { return isCoupled_; }
-  // The border and the points between which the edge runs along it. Null, and the points unchanged, without coupling
-  // and when it is but a point.
+  // The border and the points between which the edge runs along it. Without coupling, or when it is only a point,
+  // returns null and leaves the points unchanged.
   VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& first, VekPointOnEdgeCurve*& second) const;
   // How far the edge runs along the border, where only one of its points was given; may be null.
   VekPointOnEdgeCurve* GetPOECToProject() const { return reached_; }

@@ -46,9 +46,9 @@ class PELMORA_EXPORT VekCouplingProjectionOnSurface : public VekOzmVirtual {
   // from one on the second.
   void SetGap1(VekPointOnEdgeCurve* onFirst, VekPointOnEdgeCurve* onSecond) { gaps_[0] = GetGap(onFirst, onSecond); }
   void SetGap2(VekPointOnEdgeCurve* onFirst, VekPointOnEdgeCurve* onSecond) { gaps_[1] = GetGap(onFirst, onSecond); }
-  // On one of the three edges. `which`, 1 or 2, tells the first from the second where they are the same.
+  // On one of the three edges. `which`: 1 or 2, for the first or the second edge when these are the same.
   void SetLimits(VekEdgeCurve* curve, VekPointOnEdgeCurve* low, VekPointOnEdgeCurve* high, int which);
-  // Only whether they are coupled is asked; the third edge need not be smooth then.
+  // Checks only whether the points are coupled; the third edge need not be smooth then.
   void SetPosageMode(bool on) { asksOnly_ = on; }
 
   int Run();  // 0

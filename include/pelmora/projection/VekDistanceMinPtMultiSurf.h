@@ -21,8 +21,8 @@ class PELMORA_EXPORT VekDistanceMinPtMultiSurf : public VekGeoOperator {
                             VekMultiSurface* surfaces);  // borrowed
   ~VekDistanceMinPtMultiSurf() override;
   void SetPoint(const VekMathPoint& point) { point_ = point; }
-  // A place near the solution, in parameters of the whole grid. Its cell is asked first, and is the answer where others
-  // are equally near; with `localOnly` no other cell is asked.
+  // A place near the solution, in parameters of the whole grid. Its cell is searched first, and is the result where
+  // others are equally near. `localOnly`: no other cell is searched.
   void SetGlobalInit(double u, double v, bool localOnly);
 
   int Run() override;  // 0
@@ -42,7 +42,7 @@ class PELMORA_EXPORT VekDistanceMinPtMultiSurf : public VekGeoOperator {
   VekMathPoint point_;
   VekMultiSurface* surfaces_;
   std::vector<Cell> cells_;  // v running fastest
-  int first_ = 0;            // cell that is asked first
+  int first_ = 0;            // cell that is searched first
   bool localOnly_ = false;
   double distance_ = -1, u_ = -1, v_ = -1;
   int cell_ = -1;

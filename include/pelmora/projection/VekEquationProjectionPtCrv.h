@@ -4,7 +4,7 @@
 
 class VekMathPoint;
 
-// (P - C(t)) * C'(t): null where the perpendicular from the point P meets the curve C.
+// (P - C(t)) * C'(t): zero where the perpendicular from the point P meets the curve C.
 class PELMORA_EXPORT VekEquationProjectionPtCrv : public VekEquationPtCrv {
  public:
   VekEquationProjectionPtCrv(VekSoftwareConfiguration* configuration, const double point[3], const VekMathFunctionX* x,

@@ -8,7 +8,7 @@
 class VekMathFunctionXY;
 class VekMathNormal;
 
-// |(P - S) x N|^2 along an iso line of a surface S: null where the line through the point P along the surface normal,
+// |(P - S) x N|^2 along an iso line of a surface S: zero where the line through the point P along the surface normal,
 // or along a fixed direction, meets the iso line. Its roots are starts for projections.
 class PELMORA_EXPORT VekFunctionInitProjIsopar : public VekMathBasisFunctionX {
  public:

@@ -21,13 +21,13 @@ class PELMORA_EXPORT VekLayDownCrvSur : public VekGeoOperator {
   virtual void SetLayDownDistance(double distance) = 0;
   // NURBS surfaces may be used up to their maximal limits, in directions in which the grid is one cell wide and open.
   virtual void SetExpandDomain(bool on) = 0;
-  // Curves that are p-curves of the surfaces already come back as they are, when one of them at least is a conic.
+  // When at least one curve is a conic, curves that already are p-curves of the surfaces are returned unchanged.
   virtual void SetKeepInvariantInputCurveMode(bool on) = 0;
-  virtual bool GetResultFlag() const = 0;  // false
+  virtual bool GetResultFlag() const = 0;  // always false
 
   virtual void BeginningCurve() = 0;
   virtual bool NextCurve() = 0;
-  // Both of the current result. The p-curve belongs to the factory from now on; asked again it is the same.
+  // Of the current result. The p-curve belongs to the factory from now on; later calls return the same one.
   virtual VekPCurve* GetCurve(VekSurface*& support, VekCrvLimits& limits) = 0;
   virtual int GetInputCurveIndex() const = 0;  // from 0
 

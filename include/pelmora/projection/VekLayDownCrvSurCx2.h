@@ -14,7 +14,7 @@ class VekMultiSurface;
 class VekSurLimits;
 struct VekLaidStretch;
 
-// Projects each curve on the surfaces near by and puts the branches together to a way along the whole curve.
+// Projects each curve on the surfaces near by and joins the branches along the whole curve.
 class PELMORA_EXPORT VekLayDownCrvSurCx2 : public VekLayDownCrvSur {
  public:
   VekLayDownCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,

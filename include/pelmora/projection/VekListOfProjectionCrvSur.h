@@ -14,8 +14,8 @@ class PELMORA_EXPORT VekListOfProjectionCrvSur : public VekOzmOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // One list for each input curve, null where it gave nothing; the answer is the number of curves in all of them. The
-  // caller takes the array and the lists over, and deletes them. Without result the array is null.
+  // Returns the number of curves in all lists. There is one list for each input curve, null where it gave nothing. The
+  // caller deletes the array and the lists. Without a result the array is null.
   virtual int GetResult(VekListPtrVekPCurve**& lists) = 0;
   // How far a curve may be from its projection: 200 resolutions until it is set.
   virtual void SetMaxDistance(double distance) = 0;

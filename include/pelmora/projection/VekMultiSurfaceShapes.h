@@ -14,12 +14,12 @@ class VekTolerance;
 PELMORA_EXPORT void VekGetCircleData(const VekCircle* circle, VekMathPlane& plane, double& radius,
                                      const VekCurve*& basic);  // `basic` stays when there is no circle behind it
 // Of the first cell: the axis moved to the apex, and the angle between the plane normal to it and the cone's lines.
-// Both stay when that is no cone.
+// Both stay unchanged when that is no cone.
 PELMORA_EXPORT void VekGetConeAxisAndAngle(const VekMultiSurface* grid, VekMathAxis& axis, double& angle);
 PELMORA_EXPORT int VekGetMultiSurfaceCellData(const VekMultiSurface* grid, double& major, double& minor);  // of a torus
 PELMORA_EXPORT bool VekIsMultiSurfaceOfType(const VekMultiSurface* grid);  // the first cell is a NURBS surface
 
-// Up to two by two cells of one cone. Two cells in v must be its two halves, on both sides of the apex: that is told.
+// Up to two by two cells of one cone. Two cells in v must be its halves on both sides of the apex (`hasBothHalves`).
 PELMORA_EXPORT bool VekIsSingleCone(const VekMultiSurface* grid, bool& hasBothHalves, const VekTolerance& tolerance);
 // One or two cells in u, of cylinders that have the same radius and parallel axes.
 PELMORA_EXPORT bool VekIsCoaxialMultiSurface(const VekMultiSurface* grid, const VekTolerance& tolerance);

@@ -21,7 +21,7 @@ class VekSurParam;
 // (along the normal). Where a stretch of the curve projects onto one point, the result is that point.
 //
 // Both cursors stand before the first result after a run. Reading without a current result raises VekGeoOpeInputError
-// (InvalidGetUse). What both kinds of result have is read of the current curve when there is one.
+// (InvalidGetUse). Getters that suit both kinds of result read the current curve when there is one.
 class PELMORA_EXPORT VekProjectionCrvSur : public VekGeoOperator {
  public:
   explicit VekProjectionCrvSur(VekGeoFactory* factory);

@@ -6,11 +6,10 @@ class VekMathIntervalND;
 
 // The projection as callers without a configuration know it: the same results, read in another way.
 //
-// They come in the order in which a search that starts in the middle of the curve and goes on with what is left, first
-// before it and then behind it, has found them, the last one first. Both cursors share one current result, the one
-// reached last. A start given by the caller restricts the results to the branch through it, unless there is a
-// tolerance. Whatever the option, a conic that stands upright on a plane gives straight results between the places
-// where its projection turns back.
+// They come in the reverse order of a search that starts in the middle of the curve and goes on with what is left,
+// first before it and then behind it. Both cursors share one current result, the one reached last. A start given by the
+// caller restricts the results to the branch through it, unless there is a tolerance. Whatever the option, a conic that
+// stands upright on a plane gives straight results between the places where its projection turns back.
 class PELMORA_EXPORT VekProjectionCrvSurCx2 : public VekProjectionCrvSurGen {
  public:
   VekProjectionCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
@@ -37,11 +36,11 @@ class PELMORA_EXPORT VekProjectionCrvSurCx2 : public VekProjectionCrvSurGen {
   void SetStartPoint(const VekSurParam& onSurface, const VekCrvParam& onCurve) override;  // forgets the results
   void RemoveStartPoint() override { start_.reset(); }
 
-  // Feet that close count as one place. Exact images on planes are given up, and after the branch through a given start
-  // the parts of the curve before and behind it are searched, too.
+  // Feet closer than this count as one place. Exact images on planes are no longer used, and after the branch through a
+  // given start the parts of the curve before and behind it are searched, too.
   void SetTolerance(double tolerance);
   // The border of the surface across which the projection leaves it for good: its two ends, and the side as
-  // FindIsoParameter tells it. Both sides are 0 when it does not leave it.
+  // FindIsoParameter returns it. Both sides are 0 when it does not leave it.
   void GetExitBorder(VekSurParam& start, VekSurParam& end, int& sideU, int& sideV);
   // The border of a domain on which a place (u, v, w) lies within the resolution: kind 1 where u is constant, 2 where v
   // is, 0 inside. A side is 1 at the low end, 2 at the high one. Of two at a corner it is the one along which the curve

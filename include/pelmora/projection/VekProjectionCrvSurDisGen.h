@@ -29,7 +29,7 @@ enum VekProjCrvSurDisAdm {
 // Projects evenly spaced places of a curve one by one, where no curve is needed: all feet on the surface, along its
 // normal or along a direction, or all feet on one border, each with the side of the border on which the place lies.
 //
-// Curve and surface stay locked. A run replaces the former results. Works on the stack.
+// Curve and surface stay locked. A run replaces the former results. May be a local variable.
 class PELMORA_EXPORT VekProjectionCrvSurDisGen : public VekGeoOperator {
  public:
   // `sampling`: how many steps from the start to the end of the curve, at least one. Null limits: those of the object.
@@ -42,12 +42,12 @@ class PELMORA_EXPORT VekProjectionCrvSurDisGen : public VekGeoOperator {
                             const VekMathDirection* direction, int sampling);
   ~VekProjectionCrvSurDisGen() override;
 
-  void SetCurve(VekCurve* curve);  // the limits stay; so they do with another surface
+  void SetCurve(VekCurve* curve);  // this and SetSurface keep the limits
   void SetSurface(VekSurface* surface);
   void SetLimits(const VekCrvLimits* limits);
   void SetLimits(const VekSurLimits* limits);
   void SetSampling(int sampling) { sampling_ = sampling; }
-  void SetDirection(const VekMathDirection* direction);  // null changes nothing, (0, 0, 0) takes it back
+  void SetDirection(const VekMathDirection* direction);  // null changes nothing, (0, 0, 0) removes it
   void SetDeepAdmissibleAnal(VekProjCrvSurDisAdm border) { border_ = border; }
   void SetOutputDisplay(unsigned char isOn) { isTold_ = isOn != 0; }  // results on the standard trace output
 

@@ -74,14 +74,14 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   void SetNoClosedProjection() override { options_.noClosed = true; }
   void SetPointIndexing(bool on) override { options_.pointIndexing = on; }
   void SetCanonicalMode(int mode);  // 0: never the exact image on planes; forgets the results
-  void SetAdmissibleMode(bool) {}   // the road of former levels leads to the same results
+  void SetAdmissibleMode(bool) {}   // the method of former levels gives the same results
   void SetSurface(VekSurface* surface) override;
   void SetLimits(const VekCrvLimits& limits) override;
   void SetLimits(const VekSurLimits& limits) override;
   void SetCurve(VekCurve* curve) override;
   void SetStartPoint(const VekSurParam&, const VekCrvParam&) override {}  // all starts are found anyway
   void RemoveStartPoint() override {}
-  // They tell beforehand when nothing can be projected. Another curve, surface or limits take them back.
+  // The boxes show beforehand when nothing can be projected. Another curve, surface or other limits remove them.
   void SetBoxes(const VekMathBox& surface, const VekMathBox& curve) override;
 
   const VekString* GetOperatorId() override;

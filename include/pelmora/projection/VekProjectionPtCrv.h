@@ -9,12 +9,12 @@ class VekMathPoint;
 class VekPointOnCurve;
 
 // Where a point projects onto a limited curve: every extremum of the distance, the farthest ones too, or, with a
-// direction, the places where the line through the point meets the curve. Corners and ends of the curve are none, even
-// if nothing is nearer: VekDistanceMinPtCrv finds these.
+// direction, the places where the line through the point meets the curve. Corners and ends of the curve do not count,
+// even if nothing is nearer: VekDistanceMinPtCrv finds these.
 //
-// Points come in no useful order: whoever wants the nearest compares distances. Stretches of the curve that are
-// solutions as a whole (an arc seen from its axis) are curves. Reading without a current solution raises
-// VekGeoOpeInputError (InvalidGetUse).
+// Points come in no useful order: compare distances to find the nearest. Stretches of the curve that are solutions as a
+// whole (an arc seen from its axis) are curves. Reading without a current solution raises VekGeoOpeInputError
+// (InvalidGetUse).
 class PELMORA_EXPORT VekProjectionPtCrv : public VekGeoOperator {
  public:
   explicit VekProjectionPtCrv(VekGeoFactory* factory);

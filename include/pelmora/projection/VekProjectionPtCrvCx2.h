@@ -13,10 +13,10 @@
 class VekCurve;
 class VekTolerance;
 
-// Lines and circles are answered in closed form. On other curves all roots of (P - C) * C' are isolated, one smooth
-// stretch after the other. An end of the limits counts as a foot when it lies within the tolerance of one.
+// Solves lines and circles in closed form. On other curves all roots of (P - C) * C' are isolated, one smooth stretch
+// after the other. An end of the limits counts as a foot when it lies within the tolerance of one.
 //
-// The curve stays locked as long as the operator lives. Works on the stack.
+// The curve stays locked as long as the operator lives. May be a local variable.
 class PELMORA_EXPORT VekProjectionPtCrvCx2 : public VekProjectionPtCrv {
  public:
   using VekProjectionPtCrv::GetParam;

@@ -7,7 +7,7 @@
 #include "pelmora/projection/VekLayDownPoint.h"
 
 // The places where one curve is laid down on a grid of surfaces, in the order of the curve, and where the way is to be
-// cut. Places count from 0, curves from 1. A place that is asked for must be there.
+// cut. Places count from 0, curves from 1. An index must be that of an existing place.
 class PELMORA_EXPORT VekSetOfLayDownPoint {
  public:
   VekSetOfLayDownPoint(VekSoftwareConfiguration* configuration, int curveIndex)

@@ -9,23 +9,20 @@
 
 class VekFrFNurbsMultiForm;
 
-// An arc of a conic in a plane, given by points, tangents, its control triangle or the ratio in it, as one rational arc
-// of degree 4 or 5. When the definition depends on a variable and its derivatives are given, the control points and
-// weights come with theirs.
+// Computes an arc of a conic in a plane, given by points, tangents, its control triangle or the ratio in it, as one
+// rational arc of degree 4 or 5. When the definition comes with derivatives, so do the control points and weights.
 //
-// Run returns 0, or why there is no such arc: 1 two points coincide, 2 the apex is an end, 3 a null tangent, 4 a
-// degenerate configuration, 5 points on both sides of a tangent or of the chord, or no real arc, 6 a ratio that is too
-// small. The trace output says more.
+// Run returns a Result; the trace output describes a failure in more detail.
 class PELMORA_EXPORT VekConicsAsNurbsComputation : public VekOzmOperator {
  public:
-  // Of Run. Everything but Done is a failure.
+  // What Run returns. Everything but Done is a failure.
   enum Result {
     Done = 0,
     CommonPoints = 1,  // two of the points are one
     CommonApex = 2,    // the end tangents meet at an end
     NullTangent = 3,
     NoConic = 4,    // no single conic, or no definition at all
-    NotConvex = 5,  // points on both sides of the chord, or an arc that passes through infinity
+    NotConvex = 5,  // points on both sides of the chord or of a tangent, or an arc that passes through infinity
     SmallRatio = 6
   };
 
@@ -33,17 +30,17 @@ class PELMORA_EXPORT VekConicsAsNurbsComputation : public VekOzmOperator {
                               const VekMathPlane& plane);
   ~VekConicsAsNurbsComputation() override;
 
-  // One definition; a later one replaces it. Points are in the order of the arc. Derivatives may be null.
+  // Each call replaces the former definition. Points are in the order of the arc. Derivatives may be null.
   void SetPConicsDefinition(const VekMathPoint2D ends[2], const VekMathVector2D tangents[2],
                             const VekMathPoint2D& passing, const VekMathPoint2D* dEnds,
                             const VekMathVector2D* dTangents, const VekMathPoint2D* dPassing);
   // The triangle: start, meeting point of the end tangents, end.
   void SetPConicsDefinition(const VekMathPoint2D triangle[3], const VekMathPoint2D& passing,
                             const VekMathPoint2D* dTriangle, const VekMathPoint2D* dPassing);
-  // Rho: how far the arc reaches from the chord to the apex. Below 1/2 an ellipse, 1/2 a parabola.
+  // `rho`: how far the arc reaches from the chord to the apex, as a ratio. Below 1/2 an ellipse, 1/2 a parabola.
   void SetPConicsDefinition(const VekMathPoint2D triangle[3], double rho, const VekMathPoint2D* dTriangle,
                             const double* dRho);
-  // A tangent at one of the points.
+  // `index`: the point to which the tangent belongs.
   void SetPConicsDefinition(const VekMathPoint2D points[4], const VekMathVector2D& tangent, int index,
                             const VekMathPoint2D* dPoints, const VekMathVector2D* dTangent);
   void SetPConicsDefinition(const VekMathPoint2D points[5], const VekMathPoint2D* dPoints);
@@ -57,8 +54,8 @@ class PELMORA_EXPORT VekConicsAsNurbsComputation : public VekOzmOperator {
   void GetHCoord(double* out) const { GetControl(out, true, false); }
   void GetFirstDeriv(double* out) const { GetControl(out, false, true); }
   void GetHFirstDeriv(double* out) const { GetControl(out, true, true); }
-  // Compares the derivatives of the last run with differences between neighbouring definitions: how many control points
-  // disagree. Everything else stays as it is.
+  // Compares the derivatives of the last run with differences between neighbouring definitions, and returns how many
+  // control points disagree. Nothing else changes.
   int CheckFirstDeriv();
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
 

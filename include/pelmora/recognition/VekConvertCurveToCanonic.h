@@ -9,7 +9,7 @@ class VekCurve;
 class VekCurveToCanonic;
 class VekPCurve;
 
-// The conversion of curves for callers who need no more than its answer: see VekCurveToCanonic, which does the work.
+// Converts curves for callers who need the result alone. VekCurveToCanonic does the work and describes it.
 class PELMORA_EXPORT VekConvertCurveToCanonic : public VekGeoOperator {
  public:
   VekConvertCurveToCanonic(VekGeoFactory* factory, std::unique_ptr<VekCurveToCanonic> conversion);

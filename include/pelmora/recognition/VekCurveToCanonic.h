@@ -12,11 +12,11 @@ class VekPointOnEdgeCurve;
 // Finds out whether curves that follow one another, one curve, or a stretch of an edge curve are in truth a line, a
 // circle or an ellipse, and makes that curve.
 //
-// What is handed out lies within the tolerance of the input, between the same ends, and belongs to the caller; what
-// nobody asks for is not left in the factory. With a planar support the same curve is available on that support.
+// A result lies within the tolerance of the input, between the same ends. It belongs to the caller who gets it;
+// otherwise it is removed from the factory. With a planar support the same curve is available on that support.
 class PELMORA_EXPORT VekCurveToCanonic : public VekCanonicalProjectionCrvSur {
  public:
-  // A start above its end: the curve is run through backwards. The support may be null.
+  // A curve whose start is above its end is traversed backwards. The support may be null.
   VekCurveToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int count, VekCurve** curves,
                     const VekCrvParam* starts, const VekCrvParam* ends, VekSurface* support);
   VekCurveToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,
@@ -28,7 +28,7 @@ class PELMORA_EXPORT VekCurveToCanonic : public VekCanonicalProjectionCrvSur {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   void SetTolerance(double tolerance);  // the factory's resolution, when not set
-  // Only curves of that type are handed out. 1: any.
+  // Only curves of that type are returned. 1: any.
   void SetRequestedType(unsigned int typeId) { requestedType_ = typeId; }
   // Negative: lines and circles are fitted to the whole input. Otherwise they keep its ends.
   void SetSideContinuity(short continuity) { sideContinuity_ = continuity; }

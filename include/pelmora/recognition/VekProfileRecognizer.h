@@ -21,5 +21,5 @@ class PELMORA_EXPORT VekProfileRecognizer : public VekGeoOperator {
   // (-1). Lines stay in the container.
   virtual void GetProfile(VekListPtrVekCurve& curves, VekListPtrVekCrvLimits& limits,
                           VekRawCollint& orientations) const = 0;
-  virtual void GetPointCurves(int point, VekRawCollint& curves) const = 0;  // places in the profile, from 1
+  virtual void GetPointCurves(int point, VekRawCollint& curves) const = 0;  // ranks in the profile, from 1
 };

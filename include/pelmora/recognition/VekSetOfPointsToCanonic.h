@@ -17,10 +17,10 @@ struct VekCanonicShape;
 // Finds out whether points lie on a plane, a cylinder or a sphere within a tolerance, and makes that surface over the
 // extent of the points. A plane is found whatever was asked for.
 //
-// With a first cylinder or cone given, only the nearest one of that kind is looked for.
+// With an initial cylinder or cone, only the nearest one of that kind is looked for.
 class PELMORA_EXPORT VekSetOfPointsToCanonic : public VekOzmOperator {
  public:
-  // Tolerance 0: the factory's resolution. Form: the type id of the surface looked for; 1: any.
+  // `tolerance`: 0 means the factory's resolution. `form`: the type id of the surface looked for; 1: any.
   VekSetOfPointsToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint* points,
                           int count, double tolerance, unsigned form);
   VekSetOfPointsToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

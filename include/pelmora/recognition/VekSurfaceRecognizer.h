@@ -17,16 +17,16 @@ struct VekRecognizerParams;
 // Reports what a face really is, however its surface was made: a plane, sphere, cylinder, cone or torus; a fillet, a
 // chamfer, a draft or a surface swept by a circle.
 //
-// A mode is chosen before the run, and before its settings: another one starts afresh, but for the marching sampling,
-// the context, the radii and the acceptance of G2 fillets. Results are kept until the next run; getters leave their
-// outputs alone when the face is something else. A direction is 1 along u, 2 along v, 3 both: along it the sections of
-// a fillet or chamfer follow each other, and each section is a line on which that parameter is constant.
+// Choose a mode first, then its settings: another mode resets all settings except the marching sampling, the context,
+// the radii and the acceptance of G2 fillets. Results are kept until the next run; getters leave their outputs
+// unchanged when the face is something else. A direction is 1 along u, 2 along v, 3 both: along it the sections of a
+// fillet or chamfer follow each other, and each section is a line on which that parameter is constant.
 class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSurfaceRecognizerTypes {
  public:
   using Tools = VekListPtrVekChamferTool;
 
-  // The borders of the face, its traces on the neighbouring faces, and the edge curves that join both. The face is
-  // copied as far as it is not geometry.
+  // `face`: its borders, its traces on the neighbouring faces, and the edge curves that join both. All but the geometry
+  // is copied.
   VekSurfaceRecognizer(VekSoftwareConfiguration* configuration, const VekRecognizedFace& face);
   ~VekSurfaceRecognizer() override;
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
@@ -40,14 +40,14 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSur
   void SetCircularSweepDetection();
   void SetDraftDetection();
   void SetDraftDetection(const VekMathDirection& pulling);
-  // One kind alone; tabulated cylinders are found in no other way. A surface that is canonical already is told as it
-  // is.
+  // Looks for one kind alone; tabulated cylinders are found in no other way. A surface that is canonical already is
+  // reported as it is.
   void SetCanonicType(SurfaceType type);
 
   // --- How
   void SetMarchingSampling(int count);           // sections less one
   void SetTransverseSampling(int count);         // points of a section less one
-  void SetStatisticalApproach(double ratio);     // how many sections must be valid, of all
+  void SetStatisticalApproach(double ratio);     // the share of sections that must be valid
   void SetMarginTransverseError(double margin);  // the part of a section at each end that doesn't count
   void SetRecognizerContext(const VekRecognizerContext& context);
   void SetRecognizerParams(const VekRecognizerParams& params);
@@ -105,29 +105,29 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSur
   VekCurve* GetCircularSweepCentreCurve(Dir direction);  // made on the first call, in the container
 
   // --- Services on a variable fillet that was recognized: S_OK, 1 when there is no solution, or E_FAIL
-  // Where a border that crosses the sections meets those of a radius: parameters of the border.
+  // Returns the parameters at which a border that crosses the sections meets those of a radius.
   int ExtractIsoparFromRadius(Dir direction, VekPCurve* border, double radius, Reals& values, double tolerance);
-  // Where it meets those beyond which an offset would fold.
+  // Returns the parameters at which it meets the sections beyond which an offset would fold.
   int ExtractIsoparForSafeOffset(Dir direction, VekPCurve* border, double offset, Reals& values, double tolerance);
   int ExtractIsoparm(Dir direction, double radius, double& parameter /* in: near which */, double tolerance);
-  // Where the tip of the offset fillet will be.
+  // Predicts where the tip of the offset fillet will be.
   int PredictAPointForOffset(Dir direction, double offset, VekSurParam& place, double tolerance);
   int PredictPointsForOffset(Dir direction, double offset, VekListPtrVekSurParam& places, double tolerance);
-  // The radius along the fillet, by its extrema, flat stretches and inflexions. Kinds: 0 and 1 least and largest of
-  // all, 2 and 3 of their surroundings, 4 constant, 5 inflexion.
+  // Describes the radius along the fillet by its extrema, flat stretches and inflexions. `kinds`: 0 and 1 global
+  // minimum and maximum, 2 and 3 local ones, 4 constant, 5 inflexion.
   LawCanonicity ComputeRadiusLawAnchors(Reals& params, Ints& kinds, Reals& radii, VekListValVekMathPoint& centres,
                                         Reals& slopes);
   void PlotRadiusLaw(VekOzmOutput& out);
 
-  // --- The same as runs of their own: makes this recognizer one that returns a question about a fillet, until a mode
-  // is chosen. Its dump and its record tell the answer.
+  // --- The same services as runs of the operator: until a mode is chosen, each run computes one of them. The dump and
+  // the record contain its result.
   void SetRecognizerTools(VekSurfReco_AdvToolId tool);
-  // For the radius law. Integers: 1 or 2 when the fillet has no clean radius up to the low or the high end, and the
-  // last section without one. The range of radii is not needed.
+  // For the radius law. `pointKindAndIndex`: 1 or 2 when the fillet has no clean radius up to the low or the high end,
+  // and the last section without one. `range` is ignored.
   void SetAdvToolInput(VekSurfReco_AdvToolId tool, const Dir& direction, const FilletType& type,
                        const Ints& pointKindAndIndex, const Reals& range);
-  // For the others: a radius or offset, the tolerance, near which parameter, a border of the face, the least and the
-  // largest radius, and the roles of the borders, which are deleted.
+  // For the others. `value`: a radius or an offset; `precision`: the tolerance; `start`: the parameter near which to
+  // search; `border`: one of the face; `radii`: the least and the largest; `taken`: ignored, but deleted.
   void SetAdvToolInput(VekSurfReco_AdvToolId tool, const Dir& direction, const FilletType& type, double value,
                        double precision, const double& start, VekPCurve* border, const Reals& radii,
                        FilletBorderType* taken);

@@ -16,13 +16,13 @@ struct VekCanonicShape;
 // Finds out whether a surface is in truth a plane, a cylinder, a cone, a sphere or a torus, within a tolerance, and
 // makes that surface over the same part of space.
 //
-// What is looked for has to be asked for. The "iso" requests want a surface whose parameter lines are those of the
-// result, evenly run through; the others take any parametrisation. A surface that already is canonical is its own
-// result, when its kind was asked for, and never becomes another kind. Without a request flat NURBS surfaces and their
+// Only the requested kinds are looked for. The "iso" requests accept only a surface whose parameter lines are those of
+// the result, at constant speed; the others accept any parametrisation. A surface that is canonical already is its own
+// result when its kind was requested, and never becomes another kind. Without a request flat NURBS surfaces and their
 // offsets become planes. Surfaces in a list must all lie in one plane.
 class PELMORA_EXPORT VekSurfaceToCanonic : public VekGeoOperator {
  public:
-  // Tolerance 0: the factory's resolution.
+  // `tolerance`: 0 means the factory's resolution.
   VekSurfaceToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
                       double tolerance);
   VekSurfaceToCanonic(VekGeoFactory* factory, VekSurface* surface, double tolerance);
@@ -56,11 +56,11 @@ class PELMORA_EXPORT VekSurfaceToCanonic : public VekGeoOperator {
 
   VekSurface* GetSurface(VekSurLimits& limits);  // null: none. The caller's from now on; perhaps the input itself
   VekIsoParameter GetRuleDirection() const { return ruleDirection_; }  // the lines that are straight
-  // From the parameters of the input to those of the result; false when they don't correspond so simply.
+  // Maps the parameters of the input to those of the result; false when no such map relates them.
   bool GetBilinearMappingToCanonic(VekMathTransformation2D& map) const;
-  int CheckResult();  // 1 when the result lies within the tolerance of the input; tells the trace output
+  int CheckResult();  // 1 when the result lies within the tolerance of the input; writes to the trace output
   int CheckResult(double& maxGap);
-  // Which parameter lines are straight and evenly run through, within the tolerance.
+  // Returns which parameter lines are straight and have constant speed, within the tolerance.
   static VekIsoParameter IsRuledSurface(const VekSurface* surface, const VekSurLimits& limits, double tolerance);
 
   const VekString* GetOperatorId() override;

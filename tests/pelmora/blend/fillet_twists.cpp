@@ -12,6 +12,7 @@
 #include "VekCone.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekLaw.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -21,9 +22,13 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekPlane.h"
+#include "VekSplineCurve.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletTwistUtil.h"
+#include "pelmora/blend/VekVariableChordalFilletTool.h"
+#include "pelmora/blend/VekVariableCircleFilletTool.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
 
@@ -170,6 +175,48 @@ TEST(FilletTwists, AreFoldsOfTheSurface) {
         ASSERT_NE(part.surface, nullptr);
         ExpectRollingBall(part, c.first, c.second, c.radius);
         EXPECT_EQ(part.orientation, blend[0].orientation);
+      }
+    }
+  }
+}
+
+// Balls that grow along the wall: too wide for its narrow place, or not. The smooth form has a straight spine: where
+// balls reach beyond the bend of theirs, it comes in several pieces.
+TEST(FilletTwists, AreToldForSizesThatVary) {
+  constexpr double kBend = 8;
+  TwistModel model;
+  VekSurface* const narrow = model.Wall(kBend);
+  VekMathSetOfPointsND places(3);
+  for (double x = -20; x <= 20; ++x) {
+    const double place[3] = {50 + x, kBend * std::cosh(x / kBend), 0};
+    places.AddPoint(place);
+  }
+  VekCurve *const foot = model.factory->CreateSpline(places), *const straight = model.factory->CreateLine(
+                                                                  VekMathPoint(-50, 0, 0), VekMathPoint(150, 0, 0));
+  const auto tell = [&](const VekCurve* spine, double start, double end) {
+    const VekCrvLimits on = spine->GetLimits();
+    return std::pair<VekLaw*, VekLaw*>(model.factory->CreateLinearLaw(0, start, 1, end),
+                                       model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  };
+  for (const bool isWide : {false, true}) {
+    const auto [size, along] = isWide ? tell(foot, 10, 13) : tell(foot, 4, 6);
+    const auto [chord, alongToo] = isWide ? tell(foot, 14, 18) : tell(foot, 5, 8);
+    const auto [slow, alongStraight] = isWide ? tell(straight, 10, 13) : tell(straight, 4, 6);
+    VekVariableFilletTool plain(model.newest, foot, size, along), smooth(model.newest, straight, slow, alongStraight);
+    smooth.SetContinuityMode(VekVariableFilletTool::G1);
+    VekVariableChordalFilletTool chordal(model.newest, foot, chord, alongToo);
+    VekVariableCircleFilletTool circles(model.newest, foot, foot, size, along);
+    const std::pair<const char*, VekConnectTool*> tools[] = {
+        {"plain", &plain}, {"smooth", &smooth}, {"chordal", &chordal}, {"circles", &circles}};
+    for (const auto& [name, tool] : tools) {
+      SCOPED_TRACE(std::string(name) + (isWide ? ", wide" : ""));
+      const std::vector<BlendPiece> blend = model.Blend({model.floor, 1}, {narrow, -1}, *tool);
+      ASSERT_EQ(blend.size(), 1u);
+      for (const int support : {0, 1}) {
+        const std::vector<Zone> zones = GetTwists(blend[0], support);
+        ASSERT_EQ(zones.size(), isWide ? 1u : 0u);
+        ExpectTwistsAreFolds(blend[0], zones, support);
+        for (const Zone& zone : zones) EXPECT_EQ(zone.kind, 2);
       }
     }
   }
