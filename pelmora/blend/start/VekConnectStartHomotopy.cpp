@@ -12,6 +12,7 @@
 #include "VekFlatSection.h"
 #include "VekGeoFactory.h"
 #include "VekIPGMConnectTool.h"
+#include "VekMathFunctionX.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
@@ -181,12 +182,11 @@ void Start::KeepStart(const VekConnectComputer& computer, const double* x) {
   if (known_ == 4) return;
   const VekCurve* const spine = computer.GetSides()[2].GetCurve();
   if (spine) onSpine_ = spine->CreateParam(start_[4]);
-  if (tool_->GetType() != VekVariableFilletToolType ||
-      static_cast<const VekVariableFilletTool*>(tool_)->GetContinuityMode() != VekVariableFilletTool::G1)
-    return;
-  const VekMathVector turn = supports_[1].normal - supports_[0].normal;
-  const double radius = (supports_[0].contact - supports_[1].contact) * turn / turn.SquareNorm();
-  const VekMathPoint centre = supports_[0].contact + supports_[0].normal * radius;
+  if (tool_->GetType() != VekVariableFilletToolType) return;
+  const auto& fillet = static_cast<const VekVariableFilletTool&>(*tool_);
+  if (fillet.GetContinuityMode() != VekVariableFilletTool::G1) return;
+  // By the law: the contacts tell nothing where the supports are nearly parallel.
+  const VekMathPoint centre = supports_[0].contact + supports_[0].normal * fillet.GetRadiusFunction()->Eval(start_[4]);
   for (int k = 0; k < 3; ++k) start_[known_++] = centre[k];
 }
 

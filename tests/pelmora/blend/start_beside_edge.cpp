@@ -99,44 +99,47 @@ TEST(StartBesideEdge, TellsWhyThereIsNone) {
 }
 
 // Between a floor and a wall that meet at a right angle every start is known.
-TEST(StartBesideEdge, KnowsEveryKindBetweenSurfaces) {
-  BlendModel model;
-  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -1, -100, 100, 100);
-  VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -1, 100, 100);
-  constexpr double kPlace = 20, kAngle = 0.5;
+// `s`: the scale of the model, and of all lengths in it.
+static void ExpectEveryKind(const double s) {
+  SCOPED_TRACE(testing::Message() << "scale " << s);
+  BlendModel model(s);
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -s, -100 * s, 100 * s, 100 * s);
+  VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100 * s, -s, 100 * s, 100 * s);
+  constexpr double kAngle = 0.5;
+  const double place = 20 * s;
   VekSurface* const surfaces[2] = {floor, wall};
   const auto draw = [&](int i, double x) {  // along the edge on both supports
     VekSurParam ends[2];
-    for (int k = 0; k < 2; ++k) EXPECT_TRUE(surfaces[i]->InvertPoint({x, 100. * k, 0}, ends[k]));
+    for (int k = 0; k < 2; ++k) EXPECT_TRUE(surfaces[i]->InvertPoint({x, 100 * s * k, 0}, ends[k]));
     return model.factory->CreatePLine(ends[0], ends[1], surfaces[i]);
   };
-  VekPCurve *const edges[2] = {draw(0, 0), draw(1, 0)}, *const hold = draw(0, 6);
+  VekPCurve *const edges[2] = {draw(0, 0), draw(1, 0)}, *const hold = draw(0, 6 * s);
   VekCrvParam places[2];
-  for (int i = 0; i < 2; ++i) ASSERT_EQ(edges[i]->InvertPoint({0, kPlace, 0}, places[i]), 1);
+  for (int i = 0; i < 2; ++i) ASSERT_EQ(edges[i]->InvertPoint({0, place, 0}, places[i]), 1);
 
-  VekLine* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(0, 100, 0));
-  VekLaw* const radius = model.factory->CreateLinearLaw(0, 2, 100, 12);
-  VekLaw* const mapping = model.factory->CreateLinearLaw(0, 0, 100, 100);
+  VekLine* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(0, 100 * s, 0));
+  VekLaw* const radius = model.factory->CreateLinearLaw(0, 2 * s, 100 * s, 12 * s);
+  VekLaw* const mapping = model.factory->CreateLinearLaw(0, 0, 100 * s, 100 * s);
   VekVariableFilletTool variable(model.newest, spine, radius, mapping), smooth(model.newest, spine, radius, mapping);
   smooth.SetContinuityMode(VekVariableFilletTool::G1);
-  const VekConstantFilletTool ball(model.newest, 4);
-  const VekChordalFilletTool chord(model.newest, 4 * std::sqrt(2));
+  const VekConstantFilletTool ball(model.newest, 4 * s);
+  const VekChordalFilletTool chord(model.newest, 4 * s * std::sqrt(2));
   const auto chamfer = [&](double first, double second, int type) {
     return VekChamferTool(model.newest, first, second, type);
   };
-  const VekChamferTool distances = chamfer(3, 5, VekChamferD1D2ToolType),
-                       angle = chamfer(3, kAngle, VekChamferD1A1ToolType),
-                       width = chamfer(3, kAngle, VekChamferDA1ToolType),
+  const VekChamferTool distances = chamfer(3 * s, 5 * s, VekChamferD1D2ToolType),
+                       angle = chamfer(3 * s, kAngle, VekChamferD1A1ToolType),
+                       width = chamfer(3 * s, kAngle, VekChamferDA1ToolType),
                        held = chamfer(kAngle, 0, VekHoldCurveChamferA1ToolType);
   const struct {
     const char* name;
     const VekConnectTool& tool;
-    double x, z;               // of the contacts
+    double x, z;               // of the contacts, at scale 1
     std::vector<double> more;  // unknowns behind those of the supports
   } cases[] = {{"ball", ball, 4, 4, {}},
                {"chord", chord, 4, 4, {}},
-               {"variable", variable, 4, 4, {kPlace}},
-               {"smooth variable", smooth, 4, 4, {kPlace, 4, kPlace, 4}},
+               {"variable", variable, 4, 4, {place}},
+               {"smooth variable", smooth, 4, 4, {place, 4 * s, place, 4 * s}},
                {"distances", distances, 3, 5, {}},
                {"distance and angle", angle, 3, 3 * std::tan(kAngle), {}},
                {"width and angle", width, 3 * std::cos(kAngle), 3 * std::sin(kAngle), {}},
@@ -152,18 +155,18 @@ TEST(StartBesideEdge, KnowsEveryKindBetweenSurfaces) {
       EXPECT_TRUE(&c.tool != &held || start.SetHoldCurve(hold, hold->GetLimits()));
       start.Run();
       ASSERT_EQ(start.GetDiagnostic(), VekConnectStartHomotopy::kFound);
-      EXPECT_LT(floor->EvalPoint(start.GetSurfaceParam(floor)).DistanceTo({c.x, kPlace, 0}), 1e-3);
-      EXPECT_LT(wall->EvalPoint(start.GetSurfaceParam(wall)).DistanceTo({0, kPlace, c.z}), 1e-3);
+      EXPECT_LT(floor->EvalPoint(start.GetSurfaceParam(floor)).DistanceTo({c.x * s, place, 0}), 1e-3 * s);
+      EXPECT_LT(wall->EvalPoint(start.GetSurfaceParam(wall)).DistanceTo({0, place, c.z * s}), 1e-3 * s);
       double unknowns[8];
       start.GetStartPoint(unknowns);
-      for (size_t k = 0; k < c.more.size(); ++k) EXPECT_NEAR(unknowns[4 + k], c.more[k], 1e-3) << k;
-      EXPECT_TRUE(c.more.empty() || std::fabs(start.GetCrvParam(spine).GetParam() - kPlace) < 1e-3);
+      for (size_t k = 0; k < c.more.size(); ++k) EXPECT_NEAR(unknowns[4 + k], c.more[k], 1e-3 * s) << k;
+      EXPECT_TRUE(c.more.empty() || std::fabs(start.GetCrvParam(spine).GetParam() - place) < 1e-3 * s);
     }
   }
 
   // A curve on neither support holds nothing, and a tool that blends no surfaces has no start.
-  VekSurface* const roof = model.Plane({0, 0, 50}, {1, 0, 50}, {0, 1, 50}, 0, 0, 100, 100);
-  VekSurParam corners[2] = {roof->CreateParam(1, 1), roof->CreateParam(9, 9)};
+  VekSurface* const roof = model.Plane({0, 0, 50 * s}, {1, 0, 50 * s}, {0, 1, 50 * s}, 0, 0, 100 * s, 100 * s);
+  VekSurParam corners[2] = {roof->CreateParam(s, s), roof->CreateParam(9 * s, 9 * s)};
   VekPCurve* const elsewhere = model.factory->CreatePLine(corners[0], corners[1], roof);
   VekConnectStartHomotopy start(model.factory, model.newest, edges[0], places[0], 1, edges[1], places[1], 1, &held);
   EXPECT_FALSE(start.SetHoldCurve(elsewhere, elsewhere->GetLimits()));
@@ -171,4 +174,8 @@ TEST(StartBesideEdge, KnowsEveryKindBetweenSurfaces) {
   VekConnectStartHomotopy none(model.factory, model.newest, edges[0], places[0], 1, edges[1], places[1], 1, &other);
   none.Run();
   EXPECT_EQ(none.GetDiagnostic(), VekConnectStartHomotopy::kNothing);
+}
+
+TEST(StartBesideEdge, KnowsEveryKindBetweenSurfaces) {
+  for (const double scale : {0.01, 1., 1000.}) ExpectEveryKind(scale);
 }
