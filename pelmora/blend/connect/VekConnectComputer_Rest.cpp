@@ -111,9 +111,9 @@ bool VekConnectComputer::IsRestKnown(size_t index) {
 
 // The resting contact stands in the middle of where it has been.
 bool VekConnectComputer::SetRestEquation(VekBlendTrack& track) const {
-  constexpr int kUnknowns = 4;  // of blends between two surfaces whose sizes do not vary
   if ((track.configuration != VekBlendFirstRests && track.configuration != VekBlendSecondRests) ||
-      dimension_ != kUnknowns || !sides_[0].GetSurface() || !sides_[1].GetSurface())
+      GetNumberOfSupports() != 2 || !sides_[0].GetSurface() || !sides_[1].GetSurface() ||
+      (sides_.GetNumber() > 2 && layout_.angle < 0))  // the contacts of all but balls are tied to their spine
     return false;
   const int resting = track.configuration == VekBlendFirstRests ? 0 : 1, count = track.points->GetNumberOfPoints();
   double x[VekMathImplicitSystem::kMaxUnknowns];
