@@ -11,8 +11,8 @@ class VekMathIntervalND;
 // its other contact moves. The blend's own equation holds all along, but supports are never exact, and what it follows
 // wavers. Here the resting contact stands, and the other one is where a step aside would break the equation.
 //
-// Its unknowns are those of the blend: (u1, v1, u2, v2), and the places on spines. The blend's first three conditions tie
-// the contacts, all others the spines.
+// Its unknowns are those of the blend: (u1, v1, u2, v2), and the places on spines. The blend's first three conditions
+// tie the contacts, all others the spines.
 class VekRestingEquation : public VekConnectEquation {
  public:
   // `resting`: the support with the place, from 0; `x`: both contacts somewhere on the way.
