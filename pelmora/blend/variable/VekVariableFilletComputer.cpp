@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBallSearch.h"
+#include "VekConnectSingularity.h"
 #include "VekCurve.h"
 #include "VekEnvelopeEquation.h"
 #include "VekMathFunctionX.h"
@@ -116,6 +118,42 @@ VekSectionTest VekVariableFilletComputer::TellSections() const {
       });
     });
   };
+}
+
+// --- Balls that are blocked, where their size doesn't vary
+
+bool VekVariableFilletComputer::MayBlockBall() const {
+  for (int i = 0; i < 2; ++i)
+    if (!VekConnectSingularity::MayBlock(sides_[i], reach_, domain_.GetInterval(2 * i), domain_.GetInterval(2 * i + 1)))
+      return false;
+  return !isChord_ && VekIsSizeConstant(*size_, spineLimits_, tolerance_.Epsg());
+}
+
+void VekVariableFilletComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
+  if (!MayBlockBall()) return VekSpineComputer::FindInnerStarts(domain, places);
+  VekMathSetOfPointsND found(4);
+  VekBallSearch(sides_[0], sides_[1], reach_, reach_, domain).Run(found);
+  for (int k = 0; k < found.GetNumberOfPoints(); ++k) {
+    double x[5];
+    found.GetPoint(k, x);
+    FindOnSpines(x);
+    places.AddPoint(x);
+  }
+}
+
+std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBlockedEquation(const double* x,
+                                                                                     VekMathSetOfPointsND& starts,
+                                                                                     bool mayMove) const {
+  if (isChord_) return nullptr;
+  const double scale = sides_[2].GetParamScale(), place = x[4] / scale;
+  const VekMathInterval still = VekFindStill(*size_, spineLimits_, place, tolerance_.Epsg());
+  VekMathIntervalND domain = domain_;
+  domain.SetInterval(4, VekMathInterval(still.GetMin() * scale, still.GetMax() * scale));
+  auto blocked = std::make_unique<VekConnectSingularity>(configuration_, sides_[0], sides_[1], size_->Eval(place),
+                                                         domain, tolerance_, &sides_[2]);
+  if (!(still.Length() > tolerance_.Epsg()) || !blocked->Start(x, mayMove)) return nullptr;
+  blocked->FindStarts(starts);
+  return blocked;
 }
 
 // The place of the spine that the section's plane holds, near its contacts.

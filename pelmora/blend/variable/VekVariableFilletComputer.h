@@ -21,6 +21,10 @@ class VekVariableFilletComputer : public VekSpineComputer {
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   VekSectionTest TellSections() const override;
   void FindOnSpines(double* x) const override;
+  void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
+  bool MayBlockBall() const override;
+  std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
+                                                            bool mayMove) const override;
 
  private:
   const VekMathFunctionX* size_ = nullptr;
