@@ -208,7 +208,6 @@ class VekConnectComputer : public VekOzmVirtual {
   // By default that of a ball that is blocked there, with its starts; null when it can roll.
   virtual std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
                                                                     bool mayMove) const;
-  virtual bool MayBlockBall() const { return false; }  // both supports bend like the ball, somewhere
   // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and two of them are
   // apart somewhere, if a surface shall lie between them.
   virtual bool CheckLength(const VekMathSetOfPointsND& track) const;

@@ -202,12 +202,6 @@ bool VekConnectComputer::UseExactTrack() {
 
 // Blends that end do so on a border of a support. The others are closed inside.
 void VekConnectComputer::MarchAll(VekMathSetOfPointsND& starts) {
-  if (MayBlockBall()) {
-    // Every place on a border could be a start then: one from inside tells more.
-    FindInnerStarts(domain_, starts);
-    if (MarchBlocked(starts, true)) return;
-    starts.Reset();
-  }
   bool isBlocked = false;
   InParts([&] {
     const bool isSearched = MarchSections(starts);

@@ -22,6 +22,16 @@ VekFilletComputer::VekFilletComputer(const VekBlendLayout& layout, const VekBlen
 
 VekFilletComputer::~VekFilletComputer() = default;
 
+void VekFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
+  if (MayBlockBall()) {
+    // Every place on a border could be a start then: one from inside tells more.
+    FindInnerStarts(domain_, starts);
+    if (MarchBlocked(starts, true)) return;
+    starts.Reset();
+  }
+  VekConnectComputer::MarchAll(starts);
+}
+
 bool VekFilletComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x,
                                    double& param, bool& isUnmoved) {
   const auto* const curve = dynamic_cast<const VekPCurve*>(on);

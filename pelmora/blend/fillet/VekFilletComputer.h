@@ -24,11 +24,13 @@ class VekFilletComputer : public VekConnectComputer {
   virtual bool ComputeDirectInit(const VekSurLimits*, VekMathSetOfPointsND&) const { return false; }
   // All places with a contact on a border, for kinds whose search can be done by other processes. False: search here.
   virtual bool ComputeInitInTasks(const VekSurLimits*, VekMathSetOfPointsND&) const { return false; }
+  virtual bool MayBlockBall() const { return false; }  // both supports bend like the ball, somewhere
   // The ball hardly leaves x: its start is as good as on any curve.
   virtual bool IsAlmostBlocked(const double*) const { return false; }
 
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   bool IsGoodStart(const double* x) const override;
+  void MarchAll(VekMathSetOfPointsND& starts) override;
 
   VekSurface* const surfaces_[2];
 

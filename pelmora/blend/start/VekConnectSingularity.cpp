@@ -139,9 +139,8 @@ void VekConnectSingularity::Eval(const double* x, double* f) {
 void VekConnectSingularity::EvalConstraint(const double* x, double& g) {
   g = order_ * ((GetArm(x, 1) - GetArm(x, 0)) * axis_);
   // Beyond these limits the ball may have another size.
-  if (spine_)
-    g = std::min(
-        {g, x[kSpine] - domain_.GetMin(kSpine) + nullLength_, domain_.GetMax(kSpine) - x[kSpine] + nullLength_});
+  const double hair = 0.1 * nullLength_;
+  if (spine_) g = std::min({g, x[kSpine] - domain_.GetMin(kSpine) + hair, domain_.GetMax(kSpine) - x[kSpine] + hair});
 }
 
 // `use` is called with the unknown where the function, a length, is null within the limits. At these rounding must not
