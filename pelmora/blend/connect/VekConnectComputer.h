@@ -346,6 +346,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void FindInit(const double* start);
   void CleanResults();
   void RemoveDegenerateExtremities();
+  void StraightenEnds();
   bool DoSupportsCross(const double* x) const;
   void LeaveLostEnds();
 
