@@ -390,6 +390,9 @@ TEST(VariableFillet, StandsStillWhereItFillsBothPipes) {
         for (const int i : {0, 1}) ends[k][i] = range[i].GetParam();
         std::sort(ends[k], ends[k] + 2);
         if (blends[k].piece->GetConfiguration() != 32) continue;
+        int codes[2];
+        blends[k].piece->GetStartAndEndDiagnostic(codes[0], codes[1]);
+        for (const int code : codes) EXPECT_EQ(code, 10);
         for (const double along : {0.1, 0.5, 0.9})
           for (const double across : {0., 0.3, 1.}) {
             VekSurParam at;
