@@ -301,6 +301,29 @@ TEST(VariableFillet, FollowsLawsWithCornersAndLawsThatReachZero) {
   }
 }
 
+// Both laws know the middle of the spine only: they go on as they are there, also round a corner beyond the mapping.
+TEST(VariableFillet, GoesOnBeyondItsLaws) {
+  VariableModel model;
+  const double places[3] = {0.2, 0.3, 0.4}, rising[2] = {5, 20}, falling[2] = {7, -5};
+  VekMathPolynomX first(1, rising), second(1, falling);
+  VekMathFunctionX* const parts[2] = {&first, &second};
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const double start = spine->GetLimits().GetLowParam();
+  VekVariableFilletTool tool(model.newest, spine, model.factory->CreateCompositeLaw(2, places, parts),
+                             model.factory->CreateLinearLaw(start + 45, 0.45, start + 55, 0.55));
+  const std::vector<BlendPiece> blends = model.Blend({model.floor, 1}, {model.wall, -1}, tool);
+  ASSERT_EQ(blends.size(), 2u);
+  for (const BlendPiece& blend : blends)
+    for (const double part : {0., 0.5, 1.}) {
+      const auto& border = *static_cast<const VekPCurve*>(blend.borders[0]);
+      VekCrvParam at;
+      at.SetParam(part, border.GetLimits());
+      const VekMathPoint contact = border.EvalPoint(at);
+      const double x = contact[0];
+      EXPECT_NEAR(contact[1], x < 30 ? 1 + 0.2 * x : 7 - 0.05 * (x - 30), 1e-5) << x;
+    }
+}
+
 TEST(VariableFillet, EndsWithItsSpine) {
   VariableModel model;
   const BlendSupport floor{model.floor, 1}, wall{model.wall, -1};
