@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "BlendModel.h"
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
@@ -19,6 +20,8 @@
 #include "VekMathFunctionX.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekSurParam.h"
@@ -524,6 +527,32 @@ TEST(VariableFillet, MayHaveItsSectionsAcrossASpine) {
       }
       EXPECT_NEAR(x[0], x[1], 1e-3);
       EXPECT_LE(centres[0].DistanceTo(centres[1]), 1e-3);
+    }
+  }
+}
+
+// The radius may be told by a curve of any kind: here by a shorter one that winds and runs the other way.
+TEST(VariableFillet, EndsWithTheSpineOfItsRadius) {
+  VariableModel model;
+  VekCurve* const across = model.factory->CreateLine(VekMathPoint(-10, 0, 0), VekMathPoint(110, 0, 0));
+  const VekKnotVector knots = MakeKnots(3, {0, 30, 60});
+  constexpr int kPoles = 5;
+  VekMathSetOfPoints poles(kPoles);
+  for (int i = 0; i < kPoles; ++i)
+    poles.Set(i, VekMathPoint(80 - knots.ParameterAssociatedToVertexRank(i + 1), i % 2 ? 10 : -3, 4 * i));
+  VekCurve* const winding = model.factory->CreateNurbsCurve(knots, 0, poles, nullptr);
+  VekVariableCircleFilletTool tool(model.newest, across, winding, model.factory->CreateLinearLaw(0, 4, 1, 10),
+                                   model.factory->CreateLinearLaw(0, 0, 60, 1));
+  const std::vector<BlendPiece> blends = model.Blend({model.floor, 1}, {model.wall, -1}, tool);
+  ASSERT_EQ(blends.size(), 1u);
+  const auto& border = *static_cast<const VekPCurve*>(blends[0].borders[0]);
+  for (int k = 0; k <= 10; ++k) {
+    VekCrvParam at;
+    at.SetParam(k / 10., border.GetLimits());
+    const VekMathPoint contact = border.EvalPoint(at);
+    EXPECT_NEAR(contact[1], 4 + 6 * (80 - contact[0]) / 60, 1e-4) << contact[0];
+    if (k % 10 == 0) {
+      EXPECT_NEAR(std::fabs(contact[0] - 50), 30, 1e-4);
     }
   }
 }
