@@ -102,7 +102,7 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
     AddLaw(fillet.GetRadius(), fillet.GetMapping());
   }
   reach_ = VekFindLargest(*size_, spineLimits_);
-  isSmooth_ = IsSmooth(*input.tool) && !VekIsSizeConstant(*size_, spineLimits_, tolerance_.Epsg());
+  isSmooth_ = IsSmooth(*input.tool);
   CheckBall(reach_);
 }
 
