@@ -149,6 +149,7 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekBlendLayout& GetLayout() const { return layout_; }
   const VekBlendSides& GetSides() const { return sides_; }
   int GetNumberOfSupports() const { return layout_.GetNumberOfSupports(); }
+  const VekConnectSupport* GetSupports() const { return supports_; }
   bool HasInputInit() const { return inputInits_ != nullptr; }
 
   void SetPointingPoint(const double* point) {
@@ -345,6 +346,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void FindInit(const double* start);
   void CleanResults();
   void RemoveDegenerateExtremities();
+  void StraightenEnds();
   bool DoSupportsCross(const double* x) const;
   void LeaveLostEnds();
 

@@ -46,7 +46,7 @@ void VekConnectCutter::Run() {
   FinishArcs();
   if (boundaries_ && callBacks_) DeformTracks(*boundaries_, *callBacks_);
   if (arcs_.empty()) return;
-  const bool canPoint = computer_.GetLayout().angle >= 0;  // the deformation works on circular sections
+  const bool canPoint = CanPoint();
   if (canPoint && !pointing_.objective.empty() && computer_.GetConfiguration() == VekBlendBallRests)
     isBallBlocked_ = GetOzmLevel(configuration_, "VekConstantFilletCutterSurSur::Run") >=
                      VekOzmVersionLevel_Fillet_PointingBlockedSphere;

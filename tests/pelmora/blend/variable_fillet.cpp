@@ -10,6 +10,7 @@
 #include "VekCircle.h"
 #include "VekCompositeLaw.h"
 #include "VekCylinder.h"
+#include "VekEllipse.h"
 #include "VekError.h"
 #include "VekLaw.h"
 #include "VekLine.h"
@@ -324,6 +325,29 @@ TEST(VariableFillet, GoesOnceRoundAPillar) {
     const std::vector<BlendPiece> blends = model.Blend({plate, 1}, {pillar, 1}, *tool);
     ASSERT_EQ(blends.size(), 1u);
     EXPECT_TRUE(blends[0].piece->HasCoincidentPoints());
+  }
+}
+
+// Where crossing pipes touch, their blends have no width, and any place of the spine would do: rounding must not tell
+// how the marches arrive there. A constant ball makes these blends, too, and as many along the other ellipse.
+TEST(VariableFillet, EndsWhereCrossingPipesTouch) {
+  for (const double turn : {0., 1.}) {
+    VariableModel model;
+    const VekMathVector x(std::cos(turn), std::sin(turn), 0), y(-std::sin(turn), std::cos(turn), 0), z(0, 0, 1);
+    VekSurface* const upright =
+        model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - 40 * z, x, y, z), 10, 0, 80, 0, Vek2PI);
+    VekSurface* const lying =
+        model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - 40 * x, z, -y, x), 10, 0, 80, 0, Vek2PI);
+    VekCurve* const spine =
+        model.factory->CreateEllipse(10 * std::sqrt(2), 10, VekMathPlane(VekMathPoint(), x + z, y), 0, Vek2PI);
+    const VekCrvLimits on = spine->GetLimits();
+    VekVariableFilletTool tool(model.newest, spine, model.factory->CreateLinearLaw(0, 3, 1, 3),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    VekConstantFilletTool constant(model.newest, 3);
+    const std::vector<double> found = RunAndMeasure(*model.Create({upright, 1}, {lying, 1}, tool), 2),
+                              all = RunAndMeasure(*model.Create({upright, 1}, {lying, 1}, constant), 2);
+    EXPECT_EQ(found[0], 3) << turn;  // the seam of the upright pipe cuts one
+    EXPECT_NEAR(found[1], all[1] / 2, 0.01) << turn;
   }
 }
 
