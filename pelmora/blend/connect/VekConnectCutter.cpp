@@ -39,6 +39,7 @@ void VekConnectCutter::SetPointingData(VekPointingInput input) {
 
 void VekConnectCutter::Run() {
   arcs_.clear();
+  computer_.GetImplicitSystem()->PrepareSections(*computer_.GetResult().points);
   for (Stretch& stretch : CutAtBreaks()) {
     ResolveTurns(stretch);
     Interpolate(stretch);

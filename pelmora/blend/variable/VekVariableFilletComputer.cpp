@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <type_traits>
 
 #include "VekCurve.h"
 #include "VekEnvelopeEquation.h"
@@ -14,6 +15,20 @@
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
+
+// How much room a spine that bends leaves a point at t: 1 on the spine, 0 at the centre of its bend.
+template <class Real>
+Real MeasureRoom(const VekBlendSide& spine, const VekPlace<Real>& place, const Real& t, const VekTriple<Real>& point) {
+  if constexpr (std::is_same_v<Real, double>) {
+    return VekStaysNear(spine, t, VekMathVector(point.x));
+  } else {
+    VekMathVector c[4];
+    VekTriple<Real> bend;
+    spine.EvalCurve(t.value, c, 3);
+    for (int i = 0; i < 3; ++i) bend.x[i] = t.Apply(c[2][i], c[3][i], 0);
+    return Real(1) - (point - place.P) * bend / (place.D * place.D);
+  }
+}
 
 // (u1, v1, u2, v2, t): the ball touches both surfaces, and the plane of its contacts and centre holds the spine's
 // place.
@@ -37,7 +52,14 @@ struct BallAlongSpine {
     const Real radius = GetRadius(a, b, x);
     VekCoincide(VekCentreAbove(a, radius), VekCentreAbove(b, radius), f);
     const VekPlace<Real> along = VekPlaceOnCurve(spine, x[kSpine]);
-    f[3] = isSmooth ? VekLiesAcross(along, VekCentreAbove(a, radius)) : VekLiesInSection(a, b, along.P);
+    f[3] = VekLiesInSection(a, b, along.P);
+    if (!isSmooth) return;
+    // The place of a smooth blend is that whose normal plane holds the centre. Where the spine bends about the centre
+    // all these planes meet, and tell no place: there the section's own plane does.
+    constexpr double kNone = 0.05, kWhole = 0.25;
+    const VekTriple<Real> centre = VekCentreAbove(a, radius);
+    const Real room = MeasureRoom(spine, along, x[kSpine], centre);
+    f[3] = f[3] + (VekLiesAcross(along, centre) - f[3]) * VekRise((room - Real(kNone)) * Real(1 / (kWhole - kNone)));
   }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
