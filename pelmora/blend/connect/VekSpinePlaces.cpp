@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <memory>
+#include <numeric>
 
 #include "VekBlendSide.h"
 #include "VekCurve.h"
@@ -28,6 +29,26 @@ bool VekIsSizeConstant(const VekMathFunctionX& size, const VekCrvLimits& limits,
   for (int k = 1; k <= kSamples; ++k)
     if (!(std::fabs(EvalSample(size, limits, k) - first) <= tolerance)) return false;
   return true;
+}
+
+VekMathInterval VekFindStill(const VekMathFunctionX& size, const VekCrvLimits& limits, double t, double tolerance) {
+  constexpr int kHalvings = 40;
+  const double value = size.Eval(t);
+  const auto isSame = [&](double at) { return std::fabs(size.Eval(at) - value) <= tolerance; };
+  double ends[2] = {limits.GetLowParam(), limits.GetHighParam()};
+  for (double& end : ends) {
+    double inside = t, outside = t;
+    for (int k = 1; k <= kSamples && inside == outside; ++k) {
+      outside = std::lerp(t, end, double(k) / kSamples);
+      if (isSame(outside)) inside = outside;
+    }
+    for (int k = 0; k < kHalvings && inside != outside; ++k) {
+      const double middle = std::midpoint(inside, outside);
+      (isSame(middle) ? inside : outside) = middle;
+    }
+    end = inside;
+  }
+  return {ends[0], ends[1]};
 }
 
 double VekFindNearest(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekBlendSide& spine,

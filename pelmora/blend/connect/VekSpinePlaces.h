@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VekMathInterval.h"
 #include "VekMathVector.h"
 
 class VekBlendSide;
@@ -13,6 +14,8 @@ class VekSoftwareConfiguration;
 double VekFindLargest(const VekMathFunctionX& size, const VekCrvLimits& limits);
 // Whether a size stays the same there, but for the tolerance.
 bool VekIsSizeConstant(const VekMathFunctionX& size, const VekCrvLimits& limits, double tolerance);
+// How far to both sides of t it stays the same.
+VekMathInterval VekFindStill(const VekMathFunctionX& size, const VekCrvLimits& limits, double t, double tolerance);
 // The place of a spine that is nearest to a point, within limits of the curve's own parameter.
 double VekFindNearest(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekBlendSide& spine,
                       const VekCrvLimits& limits, const VekMathVector& point);

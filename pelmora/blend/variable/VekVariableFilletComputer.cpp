@@ -4,6 +4,8 @@
 #include <cmath>
 #include <type_traits>
 
+#include "VekBallSearch.h"
+#include "VekConnectSingularity.h"
 #include "VekCurve.h"
 #include "VekEnvelopeEquation.h"
 #include "VekMathFunctionX.h"
@@ -138,6 +140,83 @@ VekSectionTest VekVariableFilletComputer::TellSections() const {
       });
     });
   };
+}
+
+// --- Balls that are blocked
+
+// That happens where the law stays the same for a while. Before and behind the ball may roll.
+void VekVariableFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
+  constexpr int kSamples = 32;
+  const double low = spineLimits_.GetLowParam(), high = spineLimits_.GetHighParam();
+  double end = low;
+  for (int k = 0; k < kSamples && !isChord_ && !isSmooth_; ++k) {
+    const double place = std::lerp(low, high, (k + 0.5) / kSamples);
+    if (place <= end) continue;
+    const VekMathInterval still = VekFindStill(*size_, spineLimits_, place, tolerance_.Epsg());
+    end = still.GetMax();
+    const bool isBlocked = MarchStill(still, starts);
+    if (isBlocked && still.GetMin() <= low && still.GetMax() >= high) return;
+  }
+  VekSpineComputer::MarchAll(starts);
+}
+
+bool VekVariableFilletComputer::MarchStill(const VekMathInterval& still, VekMathSetOfPointsND& starts) {
+  if (!(still.Length() > tolerance_.Resolution())) return false;
+  const double scale = sides_[2].GetParamScale(), radius = size_->Eval(still.Middle());
+  for (int i = 0; i < 2; ++i)
+    if (!VekConnectSingularity::MayBlock(sides_[i], radius, domain_.GetInterval(2 * i), domain_.GetInterval(2 * i + 1)))
+      return false;
+  VekMathSetOfPointsND balls(4), own(dimension_);
+  VekBallSearch(sides_[0], sides_[1], radius, radius, domain_).Run(balls);
+  if (balls.GetNumberOfPoints() == 0) return false;
+  double x[5];
+  balls.GetPoint(0, x);
+  x[4] = still.Middle() * scale;
+  std::unique_ptr<VekConnectEquation> blocked = CreateBlockedEquation(x, still, own, true);
+  if (!blocked) return false;
+  const size_t known = tracks_.size();
+  system_.swap(blocked);
+  if (own.GetNumberOfPoints() > 0) March(own);
+  system_.swap(blocked);
+  starts.AddSet(own, 0);
+  const std::shared_ptr<VekConnectEquation> equation = std::move(blocked);
+  VekMathInterval done(still.Middle(), still.Middle());
+  for (size_t i = known; i < tracks_.size(); ++i) {
+    const VekMathSetOfPointsND& track = *tracks_[i].points;
+    tracks_[i].configuration = VekBlendBallRests, tracks_[i].equation = equation;
+    for (const int end : {0, track.GetNumberOfPoints() - 1})
+      done = {std::min(done.GetMin(), track[end][4] / scale), std::max(done.GetMax(), track[end][4] / scale)};
+  }
+  // Where the circles cross, the spine may go on between their other halves.
+  if (tracks_.size() > known)
+    for (const VekMathInterval& rest :
+         {VekMathInterval(still.GetMin(), done.GetMin()), VekMathInterval(done.GetMax(), still.GetMax())})
+      MarchStill(rest, starts);
+  return true;
+}
+
+std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBlockedEquation(const double* x,
+                                                                                     VekMathSetOfPointsND& starts,
+                                                                                     bool mayMove) const {
+  if (isChord_ || isSmooth_) return nullptr;
+  const double place = x[4] / sides_[2].GetParamScale();
+  const VekMathInterval still = VekFindStill(*size_, spineLimits_, place, tolerance_.Epsg());
+  return still.Length() > tolerance_.Resolution() ? CreateBlockedEquation(x, still, starts, mayMove) : nullptr;
+}
+
+std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBlockedEquation(const double* x,
+                                                                                     const VekMathInterval& still,
+                                                                                     VekMathSetOfPointsND& starts,
+                                                                                     bool mayMove) const {
+  VekBlendSide spine = sides_[2];
+  spine.GoRound();
+  VekMathIntervalND domain = domain_;
+  domain.SetInterval(4, {still.GetMin() * spine.GetParamScale(), still.GetMax() * spine.GetParamScale()});
+  auto blocked = std::make_unique<VekConnectSingularity>(configuration_, sides_[0], sides_[1],
+                                                         size_->Eval(still.Middle()), domain, tolerance_, &spine);
+  if (!blocked->Start(x, mayMove)) return nullptr;
+  blocked->FindStarts(starts);
+  return blocked;
 }
 
 // The place of the spine that the section's plane holds, near its contacts.
