@@ -104,7 +104,7 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
     AddLaw(fillet.GetRadius(), fillet.GetMapping());
   }
   reach_ = VekFindLargest(*size_, spineLimits_);
-  isSmooth_ = IsSmooth(*input.tool) && !VekIsSizeConstant(*size_, spineLimits_, tolerance_.Epsg());
+  isSmooth_ = IsSmooth(*input.tool);
   CheckBall(reach_);
 }
 
@@ -149,7 +149,7 @@ void VekVariableFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
   constexpr int kSamples = 32;
   const double low = spineLimits_.GetLowParam(), high = spineLimits_.GetHighParam();
   double end = low;
-  for (int k = 0; k < kSamples && !isChord_ && !isSmooth_; ++k) {
+  for (int k = 0; k < kSamples && !isChord_; ++k) {
     const double place = std::lerp(low, high, (k + 0.5) / kSamples);
     if (place <= end) continue;
     const VekMathInterval still = VekFindStill(*size_, spineLimits_, place, tolerance_.Epsg());
@@ -198,7 +198,7 @@ bool VekVariableFilletComputer::MarchStill(const VekMathInterval& still, VekMath
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBlockedEquation(const double* x,
                                                                                      VekMathSetOfPointsND& starts,
                                                                                      bool mayMove) const {
-  if (isChord_ || isSmooth_) return nullptr;
+  if (isChord_) return nullptr;
   const double place = x[4] / sides_[2].GetParamScale();
   const VekMathInterval still = VekFindStill(*size_, spineLimits_, place, tolerance_.Epsg());
   return still.Length() > tolerance_.Resolution() ? CreateBlockedEquation(x, still, starts, mayMove) : nullptr;

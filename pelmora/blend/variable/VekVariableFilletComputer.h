@@ -36,6 +36,6 @@ class VekVariableFilletComputer : public VekSpineComputer {
 
   const VekMathFunctionX* size_ = nullptr;
   bool isChord_ = false;
-  bool isSmooth_ = false;  // a radius that does not vary sweeps the same either way
+  bool isSmooth_ = false;
   double reach_ = 0;
 };

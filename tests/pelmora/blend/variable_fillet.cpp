@@ -348,6 +348,32 @@ TEST(VariableFillet, EndsWithItsSpine) {
   expectRange(model.Blend(std::move(shorter)), 40, 60);
 }
 
+// One edge of a chain has one size, the next one another: their blends share the section between them.
+TEST(VariableFillet, MeetsTheNextOneOnItsSpine) {
+  VariableModel model;
+  const BlendSupport first{model.Hills(0.6, 8), 1}, second{model.Hills(-0.5, 5), 1};
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(10, 0, 0), VekMathPoint(90, 0, 0));
+  const double low = spine->GetLimits().GetLowParam(), places[3] = {low, low + 40, low + 80}, still[1] = {6},
+               grows[3] = {6, 0, 0.003};
+  VekMathPolynomX parts[2] = {VekMathPolynomX(0, still), VekMathPolynomX(2, grows)};
+  VekMathFunctionX* const functions[2] = {&parts[0], &parts[1]};
+  VekVariableFilletTool tool(model.newest, spine, model.factory->CreateCompositeLaw(2, places, functions),
+                             model.factory->CreateLinearLaw(low, low, low + 80, low + 80));
+  tool.SetContinuityMode(VekVariableFilletTool::G1);
+  std::vector<VekMathPoint> ends;
+  for (const int half : {0, 1}) {
+    std::unique_ptr<VekConnect> blend = model.Create(first, second, tool);
+    for (const int side : {1, 2}) blend->SetSpineLimits(spine->CreateParam(places[half + side - 1]), side);
+    const std::vector<BlendPiece> blends = model.Blend(std::move(blend));
+    ASSERT_EQ(blends.size(), 1u);
+    const auto& border = *static_cast<const VekCurve*>(blends[0].borders[0]);
+    const VekCrvLimits limits = border.GetLimits();
+    for (const VekCrvParam& end : {limits.GetLow(), limits.GetHigh()}) ends.push_back(border.EvalPoint(end));
+  }
+  std::sort(ends.begin(), ends.end(), [](const VekMathPoint& a, const VekMathPoint& b) { return a[0] < b[0]; });
+  EXPECT_LT(ends[1].DistanceTo(ends[2]), 1e-4);
+}
+
 // Sections on the other side of the pillar hold places of the spine, too.
 TEST(VariableFillet, GoesOnceRoundAPillar) {
   VariableModel model;
