@@ -29,6 +29,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
  private:
   // Whether both supports bend like the ball at x, each as its contact moves.
   bool IsBlockedAt(const double* x, const double* tangent) const;
+  bool IsOnNarrowEdge() const;
   // Within a part of the spine on which the size stays the same. False: the ball can roll there.
   bool MarchStill(const VekMathInterval& still, VekMathSetOfPointsND& starts);
   std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, const VekMathInterval& still,
@@ -36,6 +37,6 @@ class VekVariableFilletComputer : public VekSpineComputer {
 
   const VekMathFunctionX* size_ = nullptr;
   bool isChord_ = false;
-  bool isSmooth_ = false;
+  bool isSmooth_ = false, isNarrow_ = false;
   double reach_ = 0;
 };
