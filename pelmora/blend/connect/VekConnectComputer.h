@@ -203,7 +203,10 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual std::vector<double> FindKinks(int side) const;
   // Where the kind's equation leads nowhere from the first start: marches another one from starts of its own, which
   // replace the given ones. False: nothing is done. `mayMove`: nobody asks for the contacts at the start.
-  virtual bool MarchBlocked(VekMathSetOfPointsND&, bool /*mayMove*/) { return false; }
+  virtual bool MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove);
+  // By default that of a ball that is blocked there, with its starts; null when it can roll.
+  virtual std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
+                                                                    bool mayMove) const;
   // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and two of them are
   // apart somewhere, if a surface shall lie between them.
   virtual bool CheckLength(const VekMathSetOfPointsND& track) const;
