@@ -6,18 +6,22 @@
 
 #include "VekBallSearch.h"
 #include "VekConnectSingularity.h"
+#include "VekConnectSupport.h"
 #include "VekCurve.h"
 #include "VekEnvelopeEquation.h"
+#include "VekFormulaBreaks.h"
 #include "VekMathFunctionX.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
 #include "VekSpineStretches.h"
+#include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
 
+constexpr double kMuchRoom = 0.25;
 // How much room a spine that bends leaves a point at t: 1 on the spine, 0 at the centre of its bend.
 template <class Real>
 Real MeasureRoom(const VekBlendSide& spine, const VekPlace<Real>& place, const Real& t, const VekTriple<Real>& point) {
@@ -39,7 +43,7 @@ struct BallAlongSpine {
   VekBlendSide sides[2], spine;
   const VekMathFunctionX* size;
   double part;
-  bool isChord, isSmooth;
+  bool isChord, isSmooth, isNarrow;
   template <class Real>
   Real EvalRadius(const Real* x) const {  // when that is what the law tells
     return VekEvalLaw(*size, spine, x[kSpine]) * Real(part);
@@ -54,14 +58,16 @@ struct BallAlongSpine {
     const Real radius = GetRadius(a, b, x);
     VekCoincide(VekCentreAbove(a, radius), VekCentreAbove(b, radius), f);
     const VekPlace<Real> along = VekPlaceOnCurve(spine, x[kSpine]);
-    f[3] = VekLiesInSection(a, b, along.P);
+    if (!isSmooth || isNarrow) f[3] = VekLiesInSection(a, b, along.P);
     if (!isSmooth) return;
-    // The place of a smooth blend is that whose normal plane holds the centre. Where the spine bends about the centre
-    // all these planes meet, and tell no place: there the section's own plane does.
-    constexpr double kNone = 0.05, kWhole = 0.25;
+    // The place of a smooth blend is that whose normal plane holds the centre. Where an edge bends about the centre all
+    // these planes meet, and tell no place: there the section's own plane does.
     const VekTriple<Real> centre = VekCentreAbove(a, radius);
+    const Real across = VekLiesAcross(along, centre);
+    if (!isNarrow) return void(f[3] = across);
+    constexpr double kNone = 0.05;
     const Real room = MeasureRoom(spine, along, x[kSpine], centre);
-    f[3] = f[3] + (VekLiesAcross(along, centre) - f[3]) * VekRise((room - Real(kNone)) * Real(1 / (kWhole - kNone)));
+    f[3] = f[3] + (across - f[3]) * VekRise((room - Real(kNone)) * Real(1 / (kMuchRoom - kNone)));
   }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
@@ -106,21 +112,44 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
   reach_ = VekFindLargest(*size_, spineLimits_);
   isSmooth_ = IsSmooth(*input.tool);
   CheckBall(reach_);
+  isNarrow_ = isSmooth_ && IsOnNarrowEdge();
+}
+
+// Whether the spine is an edge of both supports that leaves the ball little room somewhere.
+bool VekVariableFilletComputer::IsOnNarrowEdge() const {
+  constexpr size_t kPlaces = 16;  // in all, and one in each arc at least
+  std::vector<double> ends = {spineLimits_.GetLowParam()};
+  VekAddFormulaBreaks(sides_[2].GetCurve(), ends[0], spineLimits_.GetHighParam(), ends);
+  ends.push_back(spineLimits_.GetHighParam());
+  const size_t each = std::max<size_t>(1, kPlaces / ends.size());
+  for (size_t i = 1; i < ends.size(); ++i)
+    for (size_t k = 0; k < each; ++k) {
+      VekMathVector c[3];
+      VekSurParam there;
+      sides_[2].EvalCurve(std::lerp(ends[i - 1], ends[i], (double(k) + 0.5) / double(each)) * sides_[2].GetParamScale(),
+                          c, 2);
+      const double speed = c[1].Norm();
+      if ((c[1] ^ c[2]).Norm() * reach_ >= (1 - kMuchRoom) * speed * speed * speed &&
+          std::all_of(supports_, supports_ + 2, [&](const VekConnectSupport& support) {
+            return support.surface->InvertPoint(VekMathPoint() + c[0], there) != 0;
+          }))
+        return true;
+    }
+  return false;
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBallEquation(
     VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const VekBlendSide* sides,
     const VekBlendSide& spine, const VekMathFunctionX& radius) {
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(
-      configuration, tolerance, BallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, false});
+      configuration, tolerance, BallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, false, false});
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
+  const BallAlongSpine ball{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, isSmooth_, isNarrow_};
   if (isSmooth_)
-    return std::make_unique<VekEnvelopeEquation<VekSpineEquation<BallAlongSpine>>>(
-        configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, false, true});
-  return std::make_unique<VekSpineEquation<BallAlongSpine>>(
-      configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, false});
+    return std::make_unique<VekEnvelopeEquation<VekSpineEquation<BallAlongSpine>>>(configuration_, tolerance_, ball);
+  return std::make_unique<VekSpineEquation<BallAlongSpine>>(configuration_, tolerance_, ball);
 }
 
 VekSectionTest VekVariableFilletComputer::TellSections() const {

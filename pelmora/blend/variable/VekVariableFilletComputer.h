@@ -26,6 +26,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
                                                             bool mayMove) const override;
 
  private:
+  bool IsOnNarrowEdge() const;
   // Within a part of the spine on which the size stays the same. False: the ball can roll there.
   bool MarchStill(const VekMathInterval& still, VekMathSetOfPointsND& starts);
   std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, const VekMathInterval& still,
@@ -33,6 +34,6 @@ class VekVariableFilletComputer : public VekSpineComputer {
 
   const VekMathFunctionX* size_ = nullptr;
   bool isChord_ = false;
-  bool isSmooth_ = false;
+  bool isSmooth_ = false, isNarrow_ = false;
   double reach_ = 0;
 };
