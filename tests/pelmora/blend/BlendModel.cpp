@@ -22,7 +22,8 @@
 
 BlendModel::~BlendModel() = default;
 
-std::unique_ptr<VekConnect> BlendModel::Create(const BlendSupport& first, const BlendSupport& second,
+std::unique_ptr<VekConnect> BlendModel::Create(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                               const BlendSupport& first, const BlendSupport& second,
                                                VekConnectTool& tool, bool genericOnly) {
   auto* const itf = static_cast<VekIPGMConnectTool*>(
       VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
@@ -32,8 +33,8 @@ std::unique_ptr<VekConnect> BlendModel::Create(const BlendSupport& first, const 
   } release{itf};
   if (first.point)
     return std::unique_ptr<VekConnect>(
-        CreateConnect(factory, newest, first.point, second.surface, second.side, itf, VekSkillUnrun));
-  return std::unique_ptr<VekConnect>(CreateConnect(factory, newest, first.surface, first.side, second.surface,
+        CreateConnect(factory, configuration, first.point, second.surface, second.side, itf, VekSkillUnrun));
+  return std::unique_ptr<VekConnect>(CreateConnect(factory, configuration, first.surface, first.side, second.surface,
                                                    second.side, itf, VekSkillUnrun, genericOnly));
 }
 

@@ -37,8 +37,13 @@ struct BlendModel : TestModel {
   using TestModel::TestModel;
   ~BlendModel();
 
+  static std::unique_ptr<VekConnect> Create(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                            const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool,
+                                            bool genericOnly = false);
   std::unique_ptr<VekConnect> Create(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool,
-                                     bool genericOnly = false);
+                                     bool genericOnly = false) {
+    return Create(factory, newest, first, second, tool, genericOnly);
+  }
   // Runs the blend, which lives as long as the model, and makes the surface and the borders of each piece, whole.
   std::vector<BlendPiece> Blend(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool,
                                 VekCurve* commonEdge = nullptr);
