@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VekFadingStretch.h"
 #include "VekSpineComputer.h"
 
 class VekMathFunctionX;
@@ -26,7 +27,8 @@ class VekVariableFilletComputer : public VekSpineComputer {
                                                             bool mayMove) const override;
 
  private:
-  bool IsOnNarrowEdge() const;
+  void FindBends();
+  bool IsSharpAt(double t) const;
   // Within a part of the spine on which the size stays the same. False: the ball can roll there.
   bool MarchStill(const VekMathInterval& still, VekMathSetOfPointsND& starts);
   std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, const VekMathInterval& still,
@@ -34,6 +36,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
 
   const VekMathFunctionX* size_ = nullptr;
   bool isChord_ = false;
-  bool isSmooth_ = false, isNarrow_ = false;
+  bool isSmooth_ = false;
+  std::vector<VekFadingStretch> bends_;
   double reach_ = 0;
 };
