@@ -37,6 +37,12 @@ class PELMORA_EXPORT VekProjCrvSurSystem : public VekMathImplicitSystem {
   void SetUnits(const double units[3]);
 
  protected:
+  // The surface with its derivatives u, v, uu, uv, vv, and the curve with its first one.
+  struct Places {
+    double s[6][3] = {}, c[2][3] = {};
+  };
+  // At parameters, up to an order on the surface; the slope of the curve when asked for.
+  virtual void EvalPlaces(double u, double v, double w, int order, bool slope, Places& at) const;
   bool IsComplete() const;  // reports missing functions
   VekMathInterval GetParams(const VekMathIntervalND& box, int k) const;
 

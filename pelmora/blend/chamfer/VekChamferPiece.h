@@ -10,6 +10,7 @@ class VekChamferPiece : public VekConnectPieceCx2 {
   VekChamferPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
                   const VekConnectSupport* supports, const VekChamferTool& tool, int configuration, VekBlendArc arc);
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
+  bool IsTwistDetectionPertinent() const override;
   // On a cylinder, a zone of more than half the range counts as all of it.
   bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
                          VekMathSetOfPointsND& zones) const override;
@@ -20,5 +21,8 @@ class VekChamferPiece : public VekConnectPieceCx2 {
   std::vector<VekBlendTwistZone> FindTwists(const VekBlendLayout& layout) const override;
 
  private:
+  bool HasRule(short since) const;
+  bool DoContactsRunApart() const;
+
   const VekChamferTool& chamfer_;
 };

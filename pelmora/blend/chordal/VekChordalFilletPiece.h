@@ -10,7 +10,16 @@ class VekChordalFilletPiece : public VekArcPiece {
   VekChordalFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                         const VekBlendKind& kind, const VekConnectSupport* supports, const VekChordalFilletTool& tool,
                         int configuration, VekBlendArc arc);
+  bool IsTwistDetectionPertinent() const override;
+  // Also a stretch whose arcs are straight, about: the supports are smooth to each other there, and nothing is to be
+  // rounded. Neither of them is the cause.
+  bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
+                         VekMathSetOfPointsND& zones) const override;
 
  protected:
   VekSurface* CreateArcSurface(const VekBlendArc& rows, int& orientation) override;
+
+ private:
+  bool IsStraight(const VekCrvParam& start, const VekCrvParam& end, int support) const;
+  const VekChordalFilletTool& fillet_;
 };

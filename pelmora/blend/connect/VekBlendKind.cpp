@@ -5,8 +5,10 @@
 #include "VekArcInterpol.h"
 #include "VekBlendArc.h"
 #include "VekChamferComputer.h"
+#include "VekChamferCutter.h"
 #include "VekChamferPiece.h"
 #include "VekChordalFilletComputer.h"
+#include "VekChordalFilletCutter.h"
 #include "VekChordalFilletPiece.h"
 #include "VekConnectCutter.h"
 #include "VekConnectSupport.h"
@@ -36,6 +38,7 @@
 #include "VekHoldCurveKeepEdgeFilletComputer.h"
 #include "VekHostParallelComputer.h"
 #include "VekOzmOutput.h"
+#include "VekOzmVersionLevels.h"
 #include "VekParallelCutter.h"
 #include "VekParallelPiece.h"
 #include "VekRollingEdgeComputer.h"
@@ -46,8 +49,10 @@
 #include "VekTwoDistancesComputer.h"
 #include "VekTwoDistancesCutter.h"
 #include "VekTwoDistancesPiece.h"
+#include "VekVariableChordalFilletCutter.h"
 #include "VekVariableChordalFilletPiece.h"
 #include "VekVariableCircleFilletComputer.h"
+#include "VekVariableCircleFilletCutter.h"
 #include "VekVariableCircleFilletPiece.h"
 #include "VekVariableFilletComputer.h"
 #include "VekVariableFilletCutter.h"
@@ -152,12 +157,14 @@ constexpr VekBlendKind MakeConstantFillet(VekBlendSupports supports, const char*
 }
 
 constexpr VekBlendKind MakeChamfer(int toolType, const char* title) {
-  return Make<VekChamferTool, VekChamferComputer, VekConnectCutter, VekChamferPiece>(
+  return Make<VekChamferTool, VekChamferComputer, VekChamferCutter, VekChamferPiece>(
       {.supports = kSurSur,
        .toolType = toolType,
        .name = "VekChamferComputer",
        .title = title,
        .fit = VekBlendFit::Touches,
+       .closesFrom = VekOzmVersionLevel_Chamfer_ClosedConfiguration,
+       .estimatesFrom = VekOzmVersionLevel_Fillet_R19SP5,
        .layout = &VekChamferComputer::kLayout,
        .findHeights = VekChamferComputer::FindHeights});
 }
@@ -166,14 +173,15 @@ constexpr VekBlendKind MakeChamfer(int toolType, const char* title) {
 template <class Tool, class Piece, class Cutter = VekConnectCutter>
 constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title,
                                           bool (*isMeant)(const VekConnectTool&) = nullptr) {
-  return Make<Tool, VekVariableFilletComputer, Cutter, Piece>({.supports = kSurSur,
-                                                               .toolType = toolType,
-                                                               .name = "VekVariableFilletComputer",
-                                                               .title = title,
-                                                               .fit = VekBlendFit::IsTangent,
-                                                               .runsOn = !std::is_same_v<Cutter, VekConnectCutter>,
-                                                               .layout = &VekVariableFilletComputer::kLayout,
-                                                               .isMeant = isMeant});
+  return Make<Tool, VekVariableFilletComputer, Cutter, Piece>(
+      {.supports = kSurSur,
+       .toolType = toolType,
+       .name = "VekVariableFilletComputer",
+       .title = title,
+       .fit = VekBlendFit::IsTangent,
+       .runsOn = std::is_same_v<Cutter, VekVariableFilletCutter>,
+       .layout = &VekVariableFilletComputer::kLayout,
+       .isMeant = isMeant});
 }
 
 constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* title, const VekBlendLayout& layout,
@@ -278,26 +286,27 @@ constexpr VekBlendKind kKinds[] = {
          .name = "VekFilletR1R2Computer",
          .title = "Fillet R1R2 Connect (SurSur).",
          .layout = &VekFilletR1R2Interpol::kLayout}),
-    Make<VekChordalFilletTool, VekChordalFilletComputer, VekConnectCutter, VekChordalFilletPiece>(
+    Make<VekChordalFilletTool, VekChordalFilletComputer, VekChordalFilletCutter, VekChordalFilletPiece>(
         {.supports = kSurSur,
          .toolType = VekChordalFilletToolType,
          .name = "VekChordalFilletComputer",
          .title = "Chordal Fillet Connect (SurSur).",
          .fit = VekBlendFit::IsTangent,
+         .estimatesFrom = VekOzmVersionLevel_OzmR22SP3HF1,
          .layout = &VekArcInterpol::kSurSur}),
     MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece>(VekVariableFilletToolType,
                                                                       "Variable Fillet G1 Connect (SurSur).", IsG1),
     MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece, VekVariableFilletCutter>(
         VekVariableFilletToolType, "Variable Fillet Connect (SurSur)."),
-    MakeVariableFillet<VekVariableChordalFilletTool, VekVariableChordalFilletPiece>(
+    MakeVariableFillet<VekVariableChordalFilletTool, VekVariableChordalFilletPiece, VekVariableChordalFilletCutter>(
         VekVariableChordalFilletToolType, "Variable Chordal Fillet Connect (SurSur)."),
-    Make<VekVariableCircleFilletTool, VekVariableCircleFilletComputer, VekConnectCutter, VekVariableCircleFilletPiece>(
-        {.supports = kSurSur,
-         .toolType = VekVariableCircleFilletToolType,
-         .name = "VekVariableCircleFilletComputer",
-         .title = "Variable Circle Fillet Connect (SurSur).",
-         .fit = VekBlendFit::IsTangent,
-         .layout = &VekVariableCircleFilletComputer::kLayout}),
+    Make<VekVariableCircleFilletTool, VekVariableCircleFilletComputer, VekVariableCircleFilletCutter,
+         VekVariableCircleFilletPiece>({.supports = kSurSur,
+                                        .toolType = VekVariableCircleFilletToolType,
+                                        .name = "VekVariableCircleFilletComputer",
+                                        .title = "Variable Circle Fillet Connect (SurSur).",
+                                        .fit = VekBlendFit::IsTangent,
+                                        .layout = &VekVariableCircleFilletComputer::kLayout}),
     Make<VekVariableFilletD1D2Tool, VekTwoDistancesComputer, VekTwoDistancesCutter, VekTwoDistancesPiece>(
         {.supports = kSurSur,
          .toolType = VekVariableFilletD1D2ToolType,

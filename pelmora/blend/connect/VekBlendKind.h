@@ -45,7 +45,9 @@ struct VekBlendKind {
   bool mayDropStart = false;  // older configurations make no section of the start
   bool runsOn = false;        // at smooth boundaries its contacts may run on in those of the next blend
   bool slidesAlong = false;   // of an error, only what lies along a support counts in full
-  bool isHeld = false;        // by a curve on a face, the first support: it leaves the face there as it does a surface
+  // From which configurations on its pieces tell whether they close, and estimate gaps.
+  short closesFrom = 0, estimatesFrom = 0;
+  bool isHeld = false;  // by a curve on a face, the first support: it leaves the face there as it does a surface
   const VekBlendLayout* layout = nullptr;
   // Of blends between planes, and between a plane and a cylinder that stands on it, whose contacts are known: the
   // distances from both supports of the place of which they are the feet. `cosine`: of the angle between the normals.

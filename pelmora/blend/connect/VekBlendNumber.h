@@ -75,6 +75,14 @@ Real VekAtLeast(const Real& x, double least) {
   return x.value < least ? Real(least) : x;
 }
 
+// Rises from 0 to 1 as x does, and is flat before and behind: with two derivatives.
+template <class Real>
+Real VekRise(const Real& x) {
+  if (!(VekGetValue(x) > 0)) return Real(0);
+  if (VekGetValue(x) >= 1) return Real(1);
+  return x * x * x * (Real(10) - x * Real(15) + x * x * Real(6));
+}
+
 inline double VekSin(double x) { return std::sin(x); }
 template <class Real>
 Real VekSin(const Real& x) {

@@ -93,6 +93,7 @@ int VekConnectComputer::Run() {
   FindInit(starts[0]);
   CleanResults();
   if (!pointingPoint_ && layout_.HasSurface()) RemoveDegenerateExtremities();
+  StraightenEnds();
   LetContactsRest();
   FinishTracks();
   JoinRings();

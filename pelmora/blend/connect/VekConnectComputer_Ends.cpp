@@ -365,6 +365,29 @@ void VekConnectComputer::RemoveDegenerateExtremities() {
   }
 }
 
+// At a singular end the equation's own tangent is noise: the track arrives there as it has left the point before, seen
+// from the middle between both.
+void VekConnectComputer::StraightenEnds() {
+  constexpr double kSlack = 0.01;  // of the cosine
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  for (const VekBlendTrack& track : tracks_)
+    for (const bool atEnd : {false, true}) {
+      VekMathSetOfPointsNDWithVectors& points = *track.points;
+      const int end = atEnd ? points.GetNumberOfPoints() - 1 : 0, inner = atEnd ? end - 1 : 1;
+      if (!system_->IsSingularPoint(points[end]) || system_->IsSingularPoint(points[inner])) continue;
+      double chord[kRoom], own[kRoom], beside[kRoom];
+      points.GetVector(end, own), points.GetVector(inner, beside);
+      for (int c = 0; c < dimension_; ++c) chord[c] = (points[end][c] - points[inner][c]) * (atEnd ? 1 : -1);
+      const double length = std::sqrt(VekMathDot(dimension_, chord, chord));
+      if (!(length > 0)) continue;
+      for (double& part : chord) part /= length;
+      const double along = VekMathDot(dimension_, beside, chord);
+      if (VekMathDot(dimension_, own, chord) >= along - kSlack) continue;
+      for (int c = 0; c < dimension_; ++c) own[c] = 2 * along * chord[c] - beside[c];
+      points.ReplaceVector(end, own);
+    }
+}
+
 void VekConnectComputer::RemoveTracks(const std::vector<bool>& areUnwanted) {
   for (size_t i = tracks_.size(); i-- > 0;) {
     if (!areUnwanted[i]) continue;

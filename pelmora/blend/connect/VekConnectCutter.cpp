@@ -39,6 +39,7 @@ void VekConnectCutter::SetPointingData(VekPointingInput input) {
 
 void VekConnectCutter::Run() {
   arcs_.clear();
+  computer_.GetImplicitSystem()->PrepareSections(*computer_.GetResult().points);
   for (Stretch& stretch : CutAtBreaks()) {
     ResolveTurns(stretch);
     Interpolate(stretch);
@@ -46,7 +47,7 @@ void VekConnectCutter::Run() {
   FinishArcs();
   if (boundaries_ && callBacks_) DeformTracks(*boundaries_, *callBacks_);
   if (arcs_.empty()) return;
-  const bool canPoint = computer_.GetLayout().angle >= 0;  // the deformation works on circular sections
+  const bool canPoint = CanPoint();
   if (canPoint && !pointing_.objective.empty() && computer_.GetConfiguration() == VekBlendBallRests)
     isBallBlocked_ = GetOzmLevel(configuration_, "VekConstantFilletCutterSurSur::Run") >=
                      VekOzmVersionLevel_Fillet_PointingBlockedSphere;
@@ -278,7 +279,13 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
     }
     std::sort(breaks.begin(), breaks.end(), [](const Break& a, const Break& b) { return a.along < b.along; });
     for (const Break& found : breaks) {
-      stretches.back().AddEnd(found.before.data(), found.tangents.data(), beside);
+      // A support and a spine may break at one place: nothing lies between.
+      if (stretches.size() > 1 && stretches.back().points.GetNumberOfPoints() == 1 &&
+          stretches.back().IsAtEnd(found.before.data(), beside)) {
+        stretches.pop_back();
+      } else {
+        stretches.back().AddEnd(found.before.data(), found.tangents.data(), beside);
+      }
       stretches.emplace_back(unknowns);
       stretches.back().points.AddPointWithVector(found.after.data(), found.tangents.data() + unknowns);
     }

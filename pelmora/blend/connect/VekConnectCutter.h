@@ -52,11 +52,21 @@ class VekConnectCutter {
  protected:
   // What an arc may be wrong by: a length, and an angle across the blend.
   static constexpr double kAngle = 1e-5;
+  static constexpr double kNearlyClosed = 100;  // resolutions: smaller sections are as good as a point
   double GetAllowedLength() const;
   virtual std::unique_ptr<VekConnectInterpol> CreateInterpolator() const;
   // The size of the sections, of which small arcs turn errors of length into large angles.
   virtual double GetSectionSize() const;
   virtual void FinishArcs() {}  // when the rows are there
+  // Whether the track may be bent to end in a given point. By default where the sections are arcs.
+  virtual bool CanPoint() const;
+  // The ways of bending it that the configuration knows, in the order in which they are tried.
+  struct PointingWays {
+    bool isStable = false, byRows = false, byInsertion = false;
+  };
+  virtual PointingWays FindPointingWays(const double* nearestRow) const;
+  // What a piece tells of an end that was made by insertion: by default all.
+  virtual void TellOfInsertion(VekPointingRecord&) const {}
   virtual void DeformTracks(const VekSmoothBoundaries&, VekTopologyCallBacks&) {}
   // The arc whose contacts pass nearest to those of the given unknowns, and where.
   double FindNearest(const double* unknowns, size_t& arc) const;

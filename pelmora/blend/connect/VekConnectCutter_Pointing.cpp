@@ -18,6 +18,18 @@
 // A ball whose contacts lie nearer to one place, or to opposite ones, is blocked: the cosine of ten degrees.
 constexpr double kBlocked = 0.98481;
 
+bool VekConnectCutter::CanPoint() const { return computer_.GetLayout().angle >= 0; }
+
+VekConnectCutter::PointingWays VekConnectCutter::FindPointingWays(const double* nearestRow) const {
+  const int level = GetOzmLevel(configuration_, "VekConstantFilletCutterSurSur::RunPointingDeformation");
+  const bool isOld = std::fabs(std::cos(nearestRow[computer_.GetLayout().angle])) >= kBlocked &&
+                     level < VekOzmVersionLevel_Fillet_StablePointingDeformationOnly;
+  return {.isStable = level >= VekOzmVersionLevel_Fillet_PointingDeformationPowerFill,
+          .byRows = isOld &&
+                    (pointing_.commonEdge || level >= VekOzmVersionLevel_ConstantFillet_PointDeformWithoutCommonCurve),
+          .byInsertion = isOld};
+}
+
 double VekConnectCutter::FindNearest(const double* unknowns, size_t& arc) const {
   constexpr int kPerInterval = 16;
   const VekBlendLayout& layout = computer_.GetLayout();
@@ -94,28 +106,27 @@ bool VekConnectCutter::RunPointingDeformation(bool isInternal) {
     arc.pointing.status = status, arc.pointing.length = deformation.GetDeformationRatio();
     return diagnostic;
   };
-  const int level = GetOzmLevel(configuration_, "VekConstantFilletCutterSurSur::RunPointingDeformation");
-  const bool isBlocked = std::fabs(std::cos(arc.Eval(nearest, computer_.GetLayout().angle))) >= kBlocked;
+  std::vector<double> row(static_cast<size_t>(computer_.GetLayout().size));
+  arc.Eval(nearest, row.data());
+  const PointingWays ways = FindPointingWays(row.data());
   int diagnostic = VekPointingNotTried;
-  if (level >= VekOzmVersionLevel_Fillet_PointingDeformationPowerFill)
+  if (ways.isStable)
     diagnostic = bend(VekConnectStablePointingDeformation(factory_, configuration_, *sections), VekPointingStable);
-  if (diagnostic != VekPointingSucceeded && diagnostic != VekPointingNotPertinent && isBlocked &&
-      level < VekOzmVersionLevel_Fillet_StablePointingDeformationOnly &&
-      (pointing_.commonEdge || level >= VekOzmVersionLevel_ConstantFillet_PointDeformWithoutCommonCurve))
+  const bool isDone = diagnostic == VekPointingSucceeded || diagnostic == VekPointingNotPertinent;
+  if (!isDone && ways.byRows)
     bend(VekFilletSurSurPointingDeformation(factory_, configuration_, *sections), VekPointingByRows);
-  if (isBlocked && diagnostic != VekPointingSucceeded && diagnostic != VekPointingNotPertinent &&
-      arc.pointing.status < 0 && level < VekOzmVersionLevel_Fillet_StablePointingDeformationOnly)
-    InsertBlockedSection(arc, *sections, start);
+  if (!isDone && ways.byInsertion && arc.pointing.status < 0) InsertBlockedSection(arc, *sections, start);
   VekPointingRecord& record = arc.pointing;
-  isBallBlocked_ = isBallBlocked_ || record.status >= 0 ||
-                   (isBlocked && !isInternal && level < VekOzmVersionLevel_Fillet_StablePointingDeformationOnly);
+  isBallBlocked_ = isBallBlocked_ || record.status >= 0 || (ways.byInsertion && !isInternal);
   if (isInternal && record.status < 0) return diagnostic == VekPointingNotPertinent;
   record.isRequested = true, record.diagnostic = diagnostic;
   if (record.status < 0) record.status = VekPointingUndeformed;
 
+  const bool isStartBent = record.isBent[0], isEndBent = record.isBent[1];
+  if (record.status == VekPointingByInsertion) TellOfInsertion(record);
   const std::ptrdiff_t at = static_cast<std::ptrdiff_t>(bent);
-  if (record.isBent[1]) arcs_.erase(arcs_.begin() + at + 1, arcs_.end());
-  if (record.isBent[0]) arcs_.erase(arcs_.begin(), arcs_.begin() + at);
+  if (isEndBent) arcs_.erase(arcs_.begin() + at + 1, arcs_.end());
+  if (isStartBent) arcs_.erase(arcs_.begin(), arcs_.begin() + at);
   return true;
 }
 

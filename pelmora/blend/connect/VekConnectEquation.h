@@ -3,6 +3,8 @@
 #include "VekBlendSide.h"
 #include "VekMathImplicitSystem.h"
 
+class VekMathSetOfPointsNDWithVectors;
+
 // Base of the equations of all blends. Its unknowns are the parameters on the supports, and those of the kind; its
 // solutions are the curves along which the supports are blended.
 //
@@ -23,6 +25,8 @@ class VekConnectEquation : public VekMathImplicitSystem {
   virtual bool IsOnWantedSide(const double*) const { return true; }  // false: the caller asks for the other blend
   // Why the constraint ends a track at x, as a piece tells it.
   virtual int GetEndCode(const double*) const { return 0; }
+  // Before sections are made along a track, for kinds whose sections depend on more than their own place.
+  virtual void PrepareSections(const VekMathSetOfPointsNDWithVectors&) {}
   // How the centre of the sections moves when the unknowns do; kinds with arcs know.
   virtual void EvalCentre(const double* /*x*/, const double* /*d1*/, const double* /*d2*/, VekBlendMotion&) const {}
   // How the solution through x with the unit tangent t bends: exact, and from the patches of x alone, so that it stays

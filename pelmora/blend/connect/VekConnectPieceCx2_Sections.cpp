@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "VekBlendArc.h"
+#include "VekBlendKind.h"
 #include "VekBlendLayout.h"
 #include "VekBlendSide.h"
 #include "VekCircle.h"
@@ -13,6 +14,8 @@
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/framework/VekRaiseIntern.h"
@@ -132,7 +135,9 @@ VekMathVector VekConnectPieceCx2::FindHalfTurnSide(double track, const VekMathVe
 }
 
 bool VekConnectPieceCx2::HasCoincidentPoints() const {
-  if (!AreSurfaces() || (layout_.angle < 0 && layout_.centre >= 0)) return false;
+  if (!AreSurfaces() || (layout_.angle < 0 && layout_.centre >= 0) ||
+      GetOzmLevel(softwareConfiguration_, "VekConnectPieceCx2::HasCoincidentPoints") < kind_.closesFrom)
+    return false;
   const double *const first = arc_->points[0], *const last = arc_->points[arc_->GetNumberOfRows() - 1];
   for (const VekBlendColumn column :
        {layout_.contacts[0].point, layout_.contacts[1].point, layout_.contacts[2].point, layout_.centre})

@@ -5,12 +5,20 @@
 #include "VekConnectSupport.h"
 #include "VekFilletSurface.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 
 VekVariableChordalFilletPiece::VekVariableChordalFilletPiece(
     VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
     const VekConnectSupport* supports, const VekVariableChordalFilletTool& tool, int configuration, VekBlendArc arc)
     : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, configuration, std::move(arc)), fillet_(tool) {}
+
+bool VekVariableChordalFilletPiece::IsTwistDetectionPertinent() const {
+  return VekArcPiece::IsTwistDetectionPertinent() &&
+         GetOzmLevel(softwareConfiguration_, "VekVariableChordalFilletPieceSurSurCx2::IsTwistDetectionPertinent") >=
+             VekOzmVersionLevel_ChordalFillet_TwistDetection;
+}
 
 VekCurve* VekVariableChordalFilletPiece::GetSpine() const { return fillet_.GetSpine(); }
 

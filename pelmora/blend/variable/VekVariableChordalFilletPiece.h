@@ -10,6 +10,7 @@ class VekVariableChordalFilletPiece : public VekArcPiece {
   VekVariableChordalFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                 const VekBlendKind& kind, const VekConnectSupport* supports,
                                 const VekVariableChordalFilletTool& tool, int configuration, VekBlendArc arc);
+  bool IsTwistDetectionPertinent() const override;
 
  protected:
   VekCurve* GetSpine() const override;

@@ -5,6 +5,8 @@
 #include "VekConnectSupport.h"
 #include "VekFilletSurface.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
 #include "pelmora/blend/VekVariableCircleFilletTool.h"
 
 VekVariableCircleFilletPiece::VekVariableCircleFilletPiece(VekGeoFactory* factory,
@@ -13,6 +15,12 @@ VekVariableCircleFilletPiece::VekVariableCircleFilletPiece(VekGeoFactory* factor
                                                            const VekVariableCircleFilletTool& tool, int configuration,
                                                            VekBlendArc arc)
     : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, configuration, std::move(arc)), fillet_(tool) {}
+
+bool VekVariableCircleFilletPiece::IsTwistDetectionPertinent() const {
+  return VekArcPiece::IsTwistDetectionPertinent() &&
+         GetOzmLevel(softwareConfiguration_, "VekVariableCircleFilletPieceSurSurCx2::IsTwistDetectionPertinent") <
+             VekOzmVersionLevel_CircleFillet_Twist;
+}
 
 VekCurve* VekVariableCircleFilletPiece::GetSpine() const { return fillet_.GetCircleSpine(); }
 

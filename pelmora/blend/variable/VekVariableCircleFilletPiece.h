@@ -10,6 +10,7 @@ class VekVariableCircleFilletPiece : public VekArcPiece {
   VekVariableCircleFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                const VekBlendKind& kind, const VekConnectSupport* supports,
                                const VekVariableCircleFilletTool& tool, int configuration, VekBlendArc arc);
+  bool IsTwistDetectionPertinent() const override;
 
  protected:
   VekCurve* GetSpine() const override;

@@ -17,7 +17,6 @@ namespace {
 
 constexpr double kSlack = 1e-9;         // relative: bounds are wider by it than they need be, for rounding
 constexpr double kSolved = 1e-9;        // angles by which solved conditions may miss
-constexpr double kStill = 1e-9;         // half cells: Newton's method has arrived when it moves by less
 constexpr double kNoInfluence = 1e-9;   // of the largest singular value: smaller ones are rounding
 constexpr double kFirstSwing = 0.5;     // pieces turn by less than this at the start
 constexpr int kMostHalvings = 12;       // to come there; a curve that stands still never does
@@ -28,6 +27,7 @@ constexpr double kSingular = 1e-5;      // flatness of the conditions where solu
 constexpr double kDependent = 1e-12;    // ... where only rounding makes them different conditions
 constexpr double kLeast = 1e-7;         // angle below which a cell is not cut
 constexpr double kNoLength = 1e-2;      // of the small length of the tolerance object
+constexpr double kShortFamily = 10;     // resolutions: circles of one radius along no more than that are one
 constexpr int kContinuum = 12;          // after as many singular solutions a continuum is looked for
 constexpr int kMostCells = 400000;
 
@@ -236,55 +236,9 @@ bool VekContactSearch::EvalCentreRange(int condition, const Cell& cell, const St
   return true;
 }
 
-// Where centres beside the curves come nearest to each other, or the centre nearest to the distance from the point, for
-// places where they touch without crossing. False when they stay apart.
-bool VekContactSearch::SolveApproach(const Cell& cell, double* x) const {
-  const int n = static_cast<int>(curves_.size());
-  for (int step = 0; step < 30; ++step) {
-    State at[2];
-    Centre centres[2];
-    for (int k = 0; k < n; ++k) at[k] = EvalAt(k, Get(cell, k).arc, x[k]), centres[k] = GetCentre(k, at[k]);
-    if (n == 1) at[1] = points_[0], centres[1] = {at[1].x, at[1].y, 0};
-    const double dx = centres[0].x - centres[1].x, dy = centres[0].y - centres[1].y;
-    const double cosine = std::cos(at[0].angle), sine = std::sin(at[0].angle);
-    const double along = dx * cosine + dy * sine, across = dy * cosine - dx * sine;
-    const double between = n == 1 ? 0 : at[1].angle - at[0].angle;
-    double move[2] = {0, 0};
-    if (n == 1) {
-      const double slope = centres[0].speed + across * at[0].turn;
-      if (slope == 0) return false;
-      move[0] = along / slope;
-    } else {  // parallel tangents, and nothing between the centres along them
-      const double f[2] = {along, std::sin(between)}, cosine = std::cos(between);
-      const double J[4] = {centres[0].speed + across * at[0].turn, -centres[1].speed * cosine, -at[0].turn * cosine,
-                           at[1].turn * cosine};
-      VekMathLeastNorm(2, 2, J, f, move, kNoInfluence);
-    }
-    double largest = 0;
-    for (int k = 0; k < n; ++k) largest = std::max(largest, std::fabs(move[k]) / Get(cell, k).half);
-    const double part = largest > 2 ? 2 / largest : 1;
-    for (int k = 0; k < n; ++k) x[k] -= part * move[k];
-    if (largest > kStill) continue;
-
-    // How far the paths of the centres are from each other, and how fast they part: against each other, they cross
-    // twice nearby.
-    const double length = std::hypot(dx, dy), own = at[0].turn / centres[0].speed;
-    double gap, bend;
-    if (n == 1) {
-      gap = length - radius_->radius;
-      bend = 1 / length + own * across / length;
-    } else {
-      gap = -across;
-      bend = std::copysign(1, std::cos(between)) * at[1].turn / centres[1].speed - own;
-    }
-    return std::fabs(gap) < noise_ * radius_->radius && (!(gap * bend < 0) || std::fabs(gap) < tolerance_.MinLength());
-  }
-  return false;
-}
-
 // Newton's method from x, with the shortest step where the conditions depend on each other. `flatness` reports how
-// much.
-bool VekContactSearch::Solve(const Cell& cell, double* x, double& flatness) {
+// much, there and from where it started.
+bool VekContactSearch::Solve(const Cell& cell, double* x, double& flatness, double* atStart) {
   const int n = static_cast<int>(curves_.size());
   double former = 1e300, units[kRoom];
   for (int k = 0; k < n; ++k) units[k] = Get(cell, k).half;
@@ -320,6 +274,7 @@ bool VekContactSearch::Solve(const Cell& cell, double* x, double& flatness) {
     }
     VekMathSmallSvd(n, n, columns, w, v);
     flatness = w[n - 1];
+    if (step == 0 && atStart) *atStart = flatness;
     VekMathLeastNorm(n, n, columns, f, move, kNoInfluence);
     double largest = 0;
     for (int k = 0; k < n; ++k) largest = std::max(largest, std::fabs(move[k] / strength[k]));
@@ -328,6 +283,13 @@ bool VekContactSearch::Solve(const Cell& cell, double* x, double& flatness) {
     if (size < 1e-15) return true;
   }
   return former < kSolved;
+}
+
+bool VekContactSearch::IsNear(const Cell& cell, const double* x) const {
+  for (size_t k = 0; k < curves_.size(); ++k)
+    if (!(std::fabs(x[k] - Get(cell, static_cast<int>(k)).middle) < 4 * Get(cell, static_cast<int>(k)).half))
+      return false;
+  return true;
 }
 
 void VekContactSearch::Take(const Cell& cell, const double* x, bool isSingular) {
@@ -353,10 +315,11 @@ void VekContactSearch::Take(const Cell& cell, const double* x, bool isSingular) 
       return true;
     });
   };
-  if (!isNear(solutions_, tolerance_.Epsg())) solutions_.push_back(solution), areSingular_.push_back(isSingular);
+  double apart = radius_ ? kShortFamily * tolerance_.Resolution() : 0;
+  for (int k = 0; k < n && !radius_; ++k) apart = std::max(apart, Get(cell, k).reach);
+  if (!isNear(solutions_, tolerance_.Epsg()) && !(isSingular && radius_ && isNear(singular_, apart)))
+    solutions_.push_back(solution), areSingular_.push_back(isSingular);
   if (!isSingular) return;
-  double apart = 0;
-  for (int k = 0; k < n; ++k) apart = std::max(apart, Get(cell, k).reach);
   if (!isNear(singular_, apart)) singular_.push_back(solution);
   if (static_cast<int>(singular_.size()) % kContinuum == 0) FindContinuum();
 }
@@ -485,8 +448,9 @@ VekContactSearch::Verdict VekContactSearch::Treat(const Cell& cell, int& widest)
       }
       if (spread < kUnique) {
         for (int k = 0; k < n; ++k) x[k] = Get(cell, k).middle - step[k];
-        if (!Solve(cell, x, flatness)) return Verdict::Done;
-        if (flatness > kDependent) {
+        double atMiddle = 1;
+        if (!Solve(cell, x, flatness, &atMiddle)) return Verdict::Done;
+        if (atMiddle > kDependent) {
           bool isInside = true;
           for (int k = 0; k < n; ++k)
             isInside = isInside && std::fabs(x[k] - Get(cell, k).middle) < Get(cell, k).half * (1 + 1e-6) + 1e-12;
@@ -496,11 +460,11 @@ VekContactSearch::Verdict VekContactSearch::Treat(const Cell& cell, int& widest)
       }
     }
     if (largest < kNearSingular) {
-      for (int k = 0; k < n; ++k) x[k] = Get(cell, k).middle;
-      if (radius_ ? SolveApproach(cell, x) : Solve(cell, x, flatness) && flatness < kSingular) {
-        bool isNear = true;
-        for (int k = 0; k < n; ++k) isNear = isNear && std::fabs(x[k] - Get(cell, k).middle) < 4 * Get(cell, k).half;
-        if (isNear) {
+      if (radius_) {
+        if (TakeNearTouch(cell)) return Verdict::Done;
+      } else {
+        for (int k = 0; k < n; ++k) x[k] = Get(cell, k).middle;
+        if (Solve(cell, x, flatness) && flatness < kSingular && IsNear(cell, x)) {
           Take(cell, x, true);
           return Verdict::Done;
         }

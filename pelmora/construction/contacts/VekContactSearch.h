@@ -106,10 +106,16 @@ class VekContactSearch {
   bool EvalCentreRange(int condition, const Cell& cell, const State* states, double* low, double* high) const;
   double GetLargestSpeedOfCentre(const Cell& cell, int curve) const;
   bool SolveApproach(const Cell& cell, double* x) const;
+  void Follow(const Cell& cell, int given, double* x) const;
+  bool MoveInside(const Cell& cell, int k, double* x) const;
+  double GetGap(const Cell& cell, const double* x) const;
+  bool TakeStandstill(const Cell& cell);
+  bool TakeNearTouch(const Cell& cell);
   bool AreTangentsApart(const Condition& condition, const Cell& cell, const State* states) const;
   Verdict Treat(const Cell& cell, int& widest);
-  bool Solve(const Cell& cell, double* x, double& flatness);
+  bool Solve(const Cell& cell, double* x, double& flatness, double* atStart = nullptr);
   void FindContinuum();
+  bool IsNear(const Cell& cell, const double* x) const;  // within some widths
   void Take(const Cell& cell, const double* x, bool isSingular);
   const Piece& Get(const Cell& cell, int k) const { return curves_[k].pieces[cell.piece[k]]; }
 

@@ -16,6 +16,7 @@
 #include "VekOzmnull.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
+#include "VekSurfaceJet.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/ProjectionFactories.h"
 
@@ -55,19 +56,26 @@ void VekProjCrvSurSystem::EvalJacobian(const double* x, VekMathNxNFullMatrix* J)
   if (J) Eval(x, f, J);
 }
 
+void VekProjCrvSurSystem::EvalPlaces(double u, double v, double w, int order, bool slope, Places& at) const {
+  constexpr int kOptions[3] = {VekEvalValue, VekEvalUpToFirst, VekEvalUpToSecond};
+  for (int i = 0; i < 3; ++i) {
+    s_[i]->Eval(u, v, kOptions[order], &at.s[0][i], &at.s[1][i], &at.s[2][i], &at.s[3][i], &at.s[4][i], &at.s[5][i]);
+    c_[i]->Eval(w, VekEvalValue | (slope ? VekEvalFirst : 0), &at.c[0][i], &at.c[1][i], nullptr);
+  }
+}
+
 void VekProjCrvSurSystem::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
   f[0] = f[1] = 0;
   if (!IsComplete()) return;
   const auto [hu, hv, hw] = units_;
+  Places at;
+  EvalPlaces(x[0] * hu, x[1] * hv, x[2] * hw, J ? 2 : 1, J != nullptr, at);
   double uu = 0, uv = 0, vv = 0, tu = 0, tv = 0;
   for (int i = 0; i < 3; ++i) {
-    double p, pu, pv, puu = 0, puv = 0, pvv = 0, c, ct = 0;
-    s_[i]->Eval(x[0] * hu, x[1] * hv, VekEvalUpToFirst | (J ? VekEvalSecond : 0), &p, &pu, &pv, &puu, &puv, &pvv);
-    c_[i]->Eval(x[2] * hw, VekEvalValue | (J ? VekEvalFirst : 0), &c, &ct, nullptr);
-    const double d = c - p;
-    pu *= hu, pv *= hv, puu *= hu * hu, puv *= hu * hv, pvv *= hv * hv, ct *= hw;
+    const double d = at.c[0][i] - at.s[0][i], pu = at.s[1][i] * hu, pv = at.s[2][i] * hv, ct = at.c[1][i] * hw;
     f[0] += d * pu, f[1] += d * pv;
-    uu += d * puu - pu * pu, uv += d * puv - pu * pv, vv += d * pvv - pv * pv;
+    uu += d * at.s[3][i] * hu * hu - pu * pu, uv += d * at.s[4][i] * hu * hv - pu * pv;
+    vv += d * at.s[5][i] * hv * hv - pv * pv;
     tu += ct * pu, tv += ct * pv;
   }
   if (!J) return;
@@ -160,18 +168,16 @@ VekDirProjCrvSurSystem::VekDirProjCrvSurSystem(VekSoftwareConfiguration* configu
 void VekDirProjCrvSurSystem::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
   f[0] = f[1] = 0;
   if (!IsComplete()) return;
-  const auto [hu, hv, hw] = units_;
+  Places at;
+  EvalPlaces(x[0] * units_[0], x[1] * units_[1], x[2] * units_[2], J ? 1 : 0, J != nullptr, at);
   double rows[2][3] = {};
-  for (int i = 0; i < 3; ++i) {
-    double p, pu = 0, pv = 0, c, ct = 0;
-    s_[i]->Eval(x[0] * hu, x[1] * hv, VekEvalValue | (J ? VekEvalFirst : 0), &p, &pu, &pv, nullptr, nullptr, nullptr);
-    c_[i]->Eval(x[2] * hw, VekEvalValue | (J ? VekEvalFirst : 0), &c, &ct, nullptr);
-    pu *= hu, pv *= hv, ct *= hw;
+  for (int i = 0; i < 3; ++i)
     for (int r = 0; r < 2; ++r) {
       const double a = orthogonal_[r][i];
-      f[r] += a * (c - p), rows[r][0] -= a * pu, rows[r][1] -= a * pv, rows[r][2] += a * ct;
+      f[r] += a * (at.c[0][i] - at.s[0][i]);
+      rows[r][0] -= a * at.s[1][i] * units_[0], rows[r][1] -= a * at.s[2][i] * units_[1];
+      rows[r][2] += a * at.c[1][i] * units_[2];
     }
-  }
   for (int r = 0; r < 2 && J; ++r)
     for (int k = 0; k < 3; ++k) J->SetCoef(r, k, rows[r][k]);
 }
@@ -200,6 +206,37 @@ struct Coordinates {
     if (curve) curve->GetEquation(c[0], c[1], c[2]);
   }
 };
+
+// All coordinates at once: one evaluation of each, where the functions take three.
+template <class System>
+class OfGeometry : public System {
+ public:
+  template <class... Arguments>
+  OfGeometry(const VekSurface& surface, const VekCurve& curve, const Arguments&... arguments)
+      : System(arguments...), surface_(surface), curve_(curve) {}
+
+ private:
+  void EvalPlaces(double u, double v, double w, int order, bool slope, typename System::Places& at) const override {
+    int patch[2], arc;
+    double jet[3 * VekJetSize(2)], local, rows[6];
+    surface_.GetParamReference()->Locate(u, v, patch[0], patch[1]);
+    surface_.EvalJet(patch[0], patch[1], u, v, order, jet);
+    for (int k = 0; k < VekJetSize(order); ++k)
+      for (int i = 0; i < 3; ++i) at.s[k][i] = kVekJetFactor[k] * jet[3 * k + i];
+    curve_.GetParamReference()->Locate(w, arc, local);
+    curve_.EvalLocal(arc, local, slope ? 3 : 1, rows);
+    std::copy_n(rows, slope ? 6 : 3, &at.c[0][0]);
+  }
+
+  const VekSurface& surface_;
+  const VekCurve& curve_;
+};
+
+template <class System, class... Arguments>
+System* Make(const VekSurface* surface, const VekCurve* curve, const Arguments&... arguments) {
+  if (surface && curve) return new OfGeometry<System>(*surface, *curve, arguments...);
+  return new System(arguments...);
+}
 
 const VekTolerance& GetToleranceFor(const VekSurface* surface, const VekCurve* curve) {
   return surface ? surface->GetToleranceObject() : curve ? curve->GetToleranceObject() : VekGetDefaultTolerance();
@@ -235,8 +272,8 @@ VekProjCrvSurSystem* VekCreateProjCrvSurSystem(VekSoftwareConfiguration* configu
                                                const VekCurve* curve) {
   surface = VekGivenOrNull(surface), curve = VekGivenOrNull(curve);
   const Coordinates f(surface, curve);
-  return new VekProjCrvSurSystem(configuration, f.s[0], f.s[1], f.s[2], f.c[0], f.c[1], f.c[2],
-                                 GetToleranceFor(surface, curve));
+  return Make<VekProjCrvSurSystem>(surface, curve, configuration, f.s[0], f.s[1], f.s[2], f.c[0], f.c[1], f.c[2],
+                                   GetToleranceFor(surface, curve));
 }
 
 VekProjCrvSurSystem* VekCreateDirProjCrvSurSystem(VekSoftwareConfiguration* configuration, const double direction[3],
@@ -244,8 +281,8 @@ VekProjCrvSurSystem* VekCreateDirProjCrvSurSystem(VekSoftwareConfiguration* conf
   if (VekReportMissingItems(3, direction)) return nullptr;
   surface = VekGivenOrNull(surface), curve = VekGivenOrNull(curve);
   const Coordinates f(surface, curve);
-  return new VekDirProjCrvSurSystem(configuration, direction, f.s[0], f.s[1], f.s[2], f.c[0], f.c[1], f.c[2],
-                                    GetToleranceFor(surface, curve));
+  return Make<VekDirProjCrvSurSystem>(surface, curve, configuration, direction, f.s[0], f.s[1], f.s[2], f.c[0], f.c[1],
+                                      f.c[2], GetToleranceFor(surface, curve));
 }
 
 VekMathFunctionX* VekCreateCurveTangentDotFunction(const VekCurve* curve, const double direction[3]) {

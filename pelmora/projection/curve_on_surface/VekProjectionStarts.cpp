@@ -73,7 +73,7 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
     if (waiting_.empty()) waiting_.assign(late_.rbegin(), late_.rend()), late_.clear(), isLate_ = true;
     VekMathInterruption::Check();
     // A search that takes long may have met a region of solutions. That is asked now and then, and always once it has.
-    mayBeFilled_ = isFilled_ || std::has_single_bit(static_cast<unsigned long>(visits / 1024));
+    mayBeFilled_ = isFilled_ || (visits % 16 == 0 && std::has_single_bit(static_cast<unsigned long>(visits / 1024)));
     if (visits > kMaxVisits) {
       isComplete = false;
       TakeRest();
@@ -390,11 +390,15 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
     const VekMathVector* const c = on2.cubic;
     const double slope = on2.GetRestOfSlope(r);
     const VekMathVector twists[3] = {r == 0 ? 3 * c[0] : c[1], r == 0 ? 2 * c[1] : 2 * c[2], r == 0 ? c[2] : 3 * c[3]};
-    const double turn =
-        turns[0].Norm() + turns[1].Norm() + twists[0].Norm() + twists[1].Norm() + twists[2].Norm() + slope;
-    const double more = sum(gap, {&twists[0], &twists[1], &twists[2]}) + gap.Norm() * slope +
-                        (on2.a.Norm() + on2.b.Norm() + bent) * turn;
-    const double shared = on1.a.Norm() * turn;  // less by halving either: the curve where it is as long as it is far
+    const double twist = twists[0].Norm() + twists[1].Norm() + twists[2].Norm() + slope;
+    const double turn = turns[0].Norm() + turns[1].Norm() + twist;
+    // Most of what bends is normal to the surface, and a step along it is not: so products count, not lengths.
+    const auto meet = [&](const VekMathVector& step) {
+      return sum(step, {&turns[0], &turns[1]}) + step.Norm() * twist;
+    };
+    const double more =
+        sum(gap, {&twists[0], &twists[1], &twists[2]}) + gap.Norm() * slope + meet(on2.a) + meet(on2.b) + bent * turn;
+    const double shared = meet(on1.a);  // less by halving either: the curve where it is as long as it is far
     rest[r] += more + shared;
     influence[on1.a.Norm() > gap.Norm() ? 0 : 1] += shared / unit[r];
     influence[1] += (std::fabs(rows[r][1]) + std::fabs(rows[r][2]) + own[1] + more) / unit[r];

@@ -632,7 +632,7 @@ VekProjectionTrack VekCutTrack(const VekProjectionPair& pair, const VekProjectio
 
 std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
                                                const std::vector<VekProjectionTrack>& tracks) {
-  constexpr int kSamples = 8;      // between two places of any track
+  constexpr int kSamples = 8;      // between two places of a track
   constexpr double kEqual = 1e-3;  // resolutions
   const auto getDistance = [&](size_t i, double w) {
     const Track& track = *tracks[i];
@@ -678,9 +678,14 @@ std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
     if (current == kNone || (to - from) * pair.speed[2] <= pair.resolution) return;
     if (VekProjectionTrack piece = VekCutTrack(pair, tracks[current], from, to)) kept.push_back(std::move(piece));
   };
-  for (size_t s = 0; s + 1 < stations.size(); ++s)
-    for (int k = 0; k < kSamples; ++k) {
-      const double w = std::lerp(stations[s], stations[s + 1], (k + 0.5) / kSamples);
+  for (size_t s = 0; s + 1 < stations.size(); ++s) {
+    const auto rivals = std::count_if(tracks.begin(), tracks.end(), [&](const VekProjectionTrack& track) {
+      return (*track)[0][2] <= stations[s] && (*track)[track->GetNumberOfPoints() - 1][2] >= stations[s + 1];
+    });
+    // Each of them has places of its own there.
+    const int samples = rivals > 1 ? std::max(2, kSamples / static_cast<int>(rivals)) : 1;
+    for (int k = 0; k < samples; ++k) {
+      const double w = std::lerp(stations[s], stations[s + 1], (k + 0.5) / samples);
       VekMathInterruption::Check();
       size_t nearest = getNearest(w);
       // Where branches cross, rounding decides which is nearer: the one at hand goes on.
@@ -704,6 +709,7 @@ std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
       }
       at = w;
     }
+  }
   if (!stations.empty()) close(stations.back());
   return kept;
 }

@@ -7,6 +7,7 @@
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekBlendTwists.h"
 #include "VekCylinder.h"
 #include "VekError.h"
 #include "VekMathAxis.h"
@@ -14,8 +15,11 @@
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
+#include "VekPlane.h"
 #include "VekPoint.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
@@ -247,7 +251,9 @@ TEST(Chamfers, OfABadShapeAreToldWhereTheyRunAskew) {
       },
       100, 120);
   const BlendSupport supports[2] = {{waves, 1}, {model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, -0.4}, 0, -60, 100, 60), 1}};
-  for (const bool isTold : {false, true}) {
+  for (const auto& [isTold, level] :
+       {std::pair(false, 12000), {true, 12000}, {true, int(VekOzmVersionLevel_Chamfer_Untwist)}}) {
+    VekSetOzmLevel(model.newest, static_cast<short>(level));
     VekChamferTool tool(model.newest, 4, 4, VekChamferD1D2ToolType);
     tool.SetBadShapeStaus(isTold);
     const std::vector<BlendPiece> blends = model.Blend(supports[0], supports[1], tool);
@@ -260,6 +266,11 @@ TEST(Chamfers, OfABadShapeAreToldWhereTheyRunAskew) {
     piece.GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
     EXPECT_EQ(piece.TwistedSurface(ends[0], ends[1], 0, kinds, zones), isTold);
     if (!isTold) continue;
+    if (level < 12000) {  // of old, all of it
+      ASSERT_EQ(zones.GetNumberOfPoints(), 1);
+      EXPECT_EQ(std::fabs(zones[0][1] - zones[0][0]), ends[1].GetParam() - ends[0].GetParam());
+      continue;
+    }
     constexpr int kPlaces = 60;
     int askew = 0;
     for (int k = 0; k <= kPlaces; ++k) {
@@ -289,6 +300,130 @@ TEST(Chamfers, OfABadShapeAreToldWhereTheyRunAskew) {
     EXPECT_GT(askew, 0);
     EXPECT_LT(askew, kPlaces);
   }
+}
+
+// There the chamfer may have to end. The second support dips back through the floor.
+TEST(Chamfers, HaveASectionWhereAContactPassesThroughTheOtherSupport) {
+  constexpr double kWidth = 4;
+  for (const auto& [isSwapped, level] : {std::pair(false, 12000), {true, 12000}, {false, 0}}) {
+    BlendModel model;
+    VekSetOzmLevel(model.newest, static_cast<short>(level));
+    const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50), 1},
+        slope{MakeSplineSurface(
+                  model.factory,
+                  [](double u, double v) {
+                    const double x = 100 * u, y = 30 * v - 10;
+                    return VekMathPoint(x, y, 0.6 * y + 0.05 * x * y * y / 16);
+                  },
+                  100, 30),
+              1};
+    VekChamferTool tool(model.newest, kWidth, kWidth, VekChamferD1D2ToolType);
+    double nearest = kWidth;
+    for (const BlendPiece& blend : model.Blend(isSwapped ? slope : floor, isSwapped ? floor : slope, tool)) {
+      const auto& contact = *static_cast<const VekCurve*>(blend.piece->GetGuide(isSwapped));
+      for (int arc = 2; arc <= contact.GetNumberOfArcs(); ++arc) {
+        VekCrvLimits limits;
+        contact.GetArcLimits(arc, limits);
+        const VekMathPoint place = contact.EvalPoint(limits.GetLow());
+        VekSurParam onSlope;
+        if (slope.surface->InvertPoint(place, onSlope))
+          nearest = std::min(nearest, place.DistanceTo(slope.surface->EvalPoint(onSlope)));
+      }
+    }
+    EXPECT_EQ(nearest <= 1e-5, level > 0) << nearest;
+  }
+}
+
+// What pieces told of themselves of old.
+TEST(Chamfers, TellLessOfThemselvesUnderOlderConfigurations) {
+  const struct {
+    int level;
+    bool isTwistPertinent, hasRadius, isPlane, isClosed;
+    int twist;
+  } cases[] = {{0, true, false, false, false, VekBlendTwistsSomehow},
+               {VekOzmVersionLevel_Chamfer_TwistDetection, false, false, false, true, 0},
+               {VekOzmVersionLevel_Chamfer_Untwist, true, false, false, true, VekBlendSecondTwists},
+               {VekOzmVersionLevel_Fillet_R19SP5, true, true, false, true, VekBlendSecondTwists},
+               {VekOzmVersionLevel_CenterCanonicalPlaneChamfer, true, true, true, true, VekBlendSecondTwists}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.level);
+    BlendModel model;
+    VekSetOzmLevel(model.newest, static_cast<short>(c.level));
+    const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60), 1},
+        wall{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, -60, -60, 60, 60), -1},
+        cup{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, 0), VekMathVector(1, 0, 0),
+                                                      VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
+                                          10, -30, 30, 0, Vek2PI),
+            -1};
+    VekChamferTool tool(model.newest, 12, 5, VekChamferD1D2ToolType);
+    const std::vector<BlendPiece> straight = model.Blend(floor, wall, tool), round = model.Blend(floor, cup, tool);
+    ASSERT_EQ(straight.size(), 1u);
+    ASSERT_EQ(round.size(), 1u);
+    const VekConnectPieceCx2& piece = *round[0].piece;
+    EXPECT_EQ(piece.IsTwistDetectionPertinent(), c.isTwistPertinent);
+    EXPECT_EQ(piece.HasCoincidentPoints(), c.isClosed);
+    EXPECT_EQ(straight[0].surface->GetBasicSurface()->IsATypeOf(VekPlane::kType) != 0, c.isPlane);
+    VekCrvParam ends[2];
+    int orientation, kind;
+    piece.GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
+    piece.TwistedSurface(ends[0], ends[1], 1, kind);
+    EXPECT_EQ(kind, c.twist);
+    double radius = 0, gap = 0;
+    const double error[3] = {0, 0, 0.01}, none[3] = {}, way[3] = {1, 0, 0};
+    if (c.hasRadius) {
+      piece.GetFilletRadius(1, ends[0], radius);
+      EXPECT_EQ(radius, 8.5);
+    } else {
+      EXPECT_THROW(piece.GetFilletRadius(1, ends[0], radius), VekError::ThrowSmartPtr);
+    }
+    EXPECT_EQ(piece.ComputeMaxGap(1, ends[0], error, none, way, gap), c.hasRadius);
+  }
+}
+
+// Where the supports close up to the wanted angle, a chamfer of given width ends with a contact on their edge. One at a
+// given distance gets so wide that it leaves the slope.
+TEST(Chamfers, RunOnAsTheirSupportsCloseUp) {
+  constexpr double kAngle = 0.7, kDepth = 50;
+  BlendModel model;
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50), 1},
+      slope{MakeSplineSurface(
+                model.factory,
+                [](double u, double v) {
+                  return VekMathPoint(100 * u, kDepth * v, kDepth * v * std::tan(kAngle + 0.3 - 0.5 * u));
+                },
+                100, kDepth),
+            1};
+  for (const int type : {VekChamferDA1ToolType, VekChamferD1A1ToolType}) {
+    VekChamferTool tool(model.newest, type == VekChamferDA1ToolType ? 4 : 1, kAngle, type);
+    const std::vector<BlendPiece> blends = model.Blend(floor, slope, tool);
+    ASSERT_EQ(blends.size(), 1u);
+    ExpectChamfer(blends[0], floor, slope, tool);
+    double ends[2][10];
+    blends[0].piece->GetEndPoints(ends[0], ends[1]);
+    const double* const last = ends[0][4] > ends[1][4] ? ends[0] : ends[1];
+    if (type == VekChamferDA1ToolType)
+      EXPECT_NEAR(last[5], 0, 0.01);
+    else
+      EXPECT_NEAR(last[8], kDepth, 1e-6);
+  }
+}
+
+// On a thin rod a contact seems to run straight long before the sections do.
+TEST(Chamfers, KeepTheirAngleToSharpSupports) {
+  BlendModel model;
+  const BlendSupport rod{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, 3), VekMathVector(0, 1, 0),
+                                                                   VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)),
+                                                       0.01, 0, 100, 0, Vek2PI),
+                         1},
+      ground{MakeSplineSurface(
+                 model.factory,
+                 [](double u, double v) { return VekMathPoint(100 * u, 40 * v - 20, 0.02 * std::sin(VekPI * u)); }, 100,
+                 40),
+             1};
+  VekChamferTool tool(model.newest, 5, 0.5, VekChamferDA1ToolType);
+  const std::vector<BlendPiece> blends = model.Blend(rod, ground, tool);
+  ASSERT_FALSE(blends.empty());
+  for (const BlendPiece& blend : blends) ExpectChamfer(blend, rod, ground, tool);
 }
 
 TEST(Chamfers, CanBeReplayed) {

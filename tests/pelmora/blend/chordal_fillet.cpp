@@ -6,6 +6,7 @@
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekBlendTwists.h"
 #include "VekCylinder.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -69,6 +70,24 @@ TEST(ChordalFillet, GoesRoundAndIsCompleteOnFreeFormSurfaces) {
                      f[2] = chord * (normals[0] ^ normals[1]);
                      return chord * normals[0] > 0 || chord.Norm() > 12;
                    });
+  }
+}
+
+// Between supports that are smooth to each other, within half a degree, there is nothing to be rounded.
+TEST(ChordalFillet, IsFoldedWhereItsArcsAreStraight) {
+  for (const double degrees : {0.4, 0.6}) {
+    BlendModel model;
+    const double angle = degrees * VekPI / 180;
+    const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50), 1},
+        wall{model.Plane({0, 0, 0}, {1, 0, 0}, {0, -std::cos(angle), std::sin(angle)}, 0, -50, 100, 50), -1};
+    VekChordalFilletTool tool(model.newest, 6);
+    const std::vector<BlendPiece> blends = model.Blend(floor, wall, tool);
+    ASSERT_EQ(blends.size(), 1u);
+    VekCrvParam ends[2];
+    int orientation, kind;
+    blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    blends[0].piece->TwistedSurface(ends[0], ends[1], 0, kind);
+    EXPECT_EQ(kind, degrees < 0.5 ? VekBlendTwistsInside : VekBlendNoTwist);
   }
 }
 

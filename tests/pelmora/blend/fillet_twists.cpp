@@ -180,8 +180,7 @@ TEST(FilletTwists, AreFoldsOfTheSurface) {
   }
 }
 
-// Balls that grow along the wall: too wide for its narrow place, or not. The smooth form has a straight spine: where
-// balls reach beyond the bend of theirs, it comes in several pieces.
+// Balls that grow along the wall: too wide for its narrow place, or not.
 TEST(FilletTwists, AreToldForSizesThatVary) {
   constexpr double kBend = 8;
   TwistModel model;
@@ -202,12 +201,16 @@ TEST(FilletTwists, AreToldForSizesThatVary) {
     const auto [size, along] = isWide ? tell(foot, 10, 13) : tell(foot, 4, 6);
     const auto [chord, alongToo] = isWide ? tell(foot, 14, 18) : tell(foot, 5, 8);
     const auto [slow, alongStraight] = isWide ? tell(straight, 10, 13) : tell(straight, 4, 6);
-    VekVariableFilletTool plain(model.newest, foot, size, along), smooth(model.newest, straight, slow, alongStraight);
-    smooth.SetContinuityMode(VekVariableFilletTool::G1);
+    VekVariableFilletTool plain(model.newest, foot, size, along), smooth(model.newest, foot, size, along),
+        beside(model.newest, straight, slow, alongStraight);
+    smooth.SetContinuityMode(VekVariableFilletTool::G1), beside.SetContinuityMode(VekVariableFilletTool::G1);
     VekVariableChordalFilletTool chordal(model.newest, foot, chord, alongToo);
     VekVariableCircleFilletTool circles(model.newest, foot, foot, size, along);
-    const std::pair<const char*, VekConnectTool*> tools[] = {
-        {"plain", &plain}, {"smooth", &smooth}, {"chordal", &chordal}, {"circles", &circles}};
+    const std::pair<const char*, VekConnectTool*> tools[] = {{"plain", &plain},
+                                                             {"smooth", &smooth},
+                                                             {"smooth, by a straight spine", &beside},
+                                                             {"chordal", &chordal},
+                                                             {"circles", &circles}};
     for (const auto& [name, tool] : tools) {
       SCOPED_TRACE(std::string(name) + (isWide ? ", wide" : ""));
       const std::vector<BlendPiece> blend = model.Blend({model.floor, 1}, {narrow, -1}, *tool);

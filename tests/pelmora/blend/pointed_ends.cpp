@@ -6,21 +6,29 @@
 #include "BlendModel.h"
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
+#include "VekCircle.h"
 #include "VekConnectComputer.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekKnotVector.h"
+#include "VekLaw.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPLine.h"
 #include "VekSoftwareConfiguration.h"
+#include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekVariableChordalFilletTool.h"
+#include "pelmora/blend/VekVariableCircleFilletTool.h"
 
 namespace {
 
@@ -406,6 +414,75 @@ TEST(PointedEnds, DependOnTheLevel) {
     blend.piece->GetEndPoints(ends[0], ends[1]);
     EXPECT_NEAR(std::max(ends[0][0], ends[1][0]), 100, 1e-9);
     ExpectOnSupports(blend, valley);
+  }
+}
+
+// Where a fillet shrinks towards the point. One of constant chord never does. Sections across a spine stay there, and
+// of old so did those of a chord that varies: only the last ones, as good as closed, give way.
+TEST(PointedEnds, AreThoseOfFilletsThatShrink) {
+  enum Kind { kFixedChord, kChord, kCircle };
+  const struct {
+    Kind kind;
+    int level;
+    double steepness;
+    bool isRequested, isBent;
+    int status;
+  } cases[] = {{kFixedChord, 12000, 0.5, false, false, -1}, {kChord, 12000, 0.005, true, true, 2},
+               {kChord, 0, 0.005, true, false, 10},         {kChord, 0, 0.5, true, false, 10},
+               {kChord, 3000, 0.5, true, true, 10},         {kCircle, 12000, 0.005, true, true, 10}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.kind << " " << c.level << " " << c.steepness);
+    Valley valley;
+    valley.MakeSlope({0.5, c.steepness});
+    VekSetOzmLevel(valley.newest, static_cast<short>(c.level));
+    VekCurve* const spine = valley.factory->CreateLine(VekMathPoint(-10, 0, 0), VekMathPoint(100, 0, 0));
+    const VekCrvLimits on = spine->GetLimits();
+    VekLaw *const size = valley.factory->CreateLinearLaw(0, 5, 1, 0.02), *const mapping =
+                                                                             valley.factory->CreateLinearLaw(
+                                                                                 on.GetLowParam(), 0, on.GetHighParam(),
+                                                                                 1);
+    VekChordalFilletTool fixed(valley.newest, 1);
+    VekVariableChordalFilletTool chord(valley.newest, spine, size, mapping);
+    VekVariableCircleFilletTool circle(valley.newest, spine, spine, size, mapping);
+    VekConnectTool* const tools[] = {&fixed, &chord, &circle};
+    std::unique_ptr<VekConnect> made = valley.Create({valley.floor, 1}, {valley.slope, 1}, *tools[c.kind]);
+    made->SetCommonCurve(valley.edge, nullptr, nullptr);
+    const double point[4] = {100, 0, 1, 0.5};
+    made->SetPointingPoint(point);
+    const BlendPiece blend = valley.Blend(std::move(made)).at(0);
+    const VekPointingDeformationInfo info = blend.piece->GetPointingDeformationInfo();
+    EXPECT_EQ(info.isRequested, c.isRequested);
+    EXPECT_EQ(info.status, c.status);
+    EXPECT_EQ(blend.piece->IsPointingDeformed(0) || blend.piece->IsPointingDeformed(1), c.isBent);
+  }
+}
+
+// A ring has no end that could be bent.
+TEST(PointedEnds, AreNoneOnRings) {
+  for (const bool isOld : {false, true}) {
+    BlendModel model;
+    if (isOld) VekSetOzmLevel(model.newest, 0);
+    const VekMathAxis upright(VekMathPoint(0, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0),
+                              VekMathVector(0, 0, 1));
+    VekCurve* const spine = model.factory->CreateCircle(
+        20, VekMathPlane(VekMathPoint(0, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, Vek2PI);
+    const VekCrvLimits on = spine->GetLimits();
+    VekVariableChordalFilletTool tool(model.newest, spine, model.factory->CreateLinearLaw(0, 4, 1, 4),
+                                      model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    std::unique_ptr<VekConnect> made =
+        model.Create({model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60), 1},
+                     {model.factory->CreateCylinder(upright, 20, -30, 30, 0, Vek2PI), 1}, tool);
+    VekConnectComputer* const computer = made->CreateComputer();
+    computer->Run();
+    VekMathSetOfPointsND start(5);
+    computer->Beginning();
+    ASSERT_TRUE(computer->Next());
+    start.AddPoint((*computer->GetResult().points)[0]);
+    made->SetStartingPoints(&start, VekIntersectionSignUnset, false);
+    const double point[4] = {20, 0, 0, 0};
+    made->SetPointingPoint(point);
+    const BlendPiece blend = model.Blend(std::move(made)).at(0);
+    EXPECT_EQ(blend.piece->GetPointingDeformationInfo().isRequested, isOld);
   }
 }
 

@@ -12,9 +12,11 @@
 #include "TestModel.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
 #include "VekPCircle.h"
+#include "VekPCurveEquation.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
@@ -123,6 +125,12 @@ TEST(Corner, TellsWhatHasNoSingleArc) {
   EXPECT_TRUE(op->HasConfusion());
   op.reset(VekCreateCornerPCrvPCrv(m.factory, m.newest, low, 1, m.Line(50, 4, 0, 4), 1, 2, VekSkillRunNow));
   EXPECT_TRUE(op->HasConfusion());
+  for (const double shared : {0.005, 0.02}) {
+    op.reset(
+        VekCreateCornerPCrvPCrv(m.factory, m.newest, low, 1, m.Line(50 - shared, 4, 90, 4), -1, 2, VekSkillRunNow));
+    EXPECT_EQ(op->HasConfusion(), shared > 0.01);
+    EXPECT_EQ(op->GetNumberOfCorners(), shared < 0.01);
+  }
   op.reset(VekCreateCornerPCrvPCrv(m.factory, m.newest, circle, 1, low, 1, 5, VekSkillRunNow));
   EXPECT_EQ(op->GetNumberOfCorners(), 0);
 
@@ -147,6 +155,31 @@ TEST(Corner, NeedsAnIndicationOnItsSurface) {
   EXPECT_NO_THROW(make(m.Point(5, 5)));
   EXPECT_THROW(make(nullptr), VekGeoOpeInputError::ThrowSmartPtr);
   EXPECT_THROW(make(other.Point(5, 5)), VekGeoOpeInputError::ThrowSmartPtr);
+}
+
+// The centre of an arc that is as round as the curve stands still there, at a tip of the centres' path. What passes
+// that tip by less than the resolution touches once, or on both sides of it.
+TEST(Corner, MayBeAsRoundAsTheCurve) {
+  Model m;
+  const double u[] = {0, 1}, v[] = {0, 0, 0.05}, x = 5, radius = 10 * std::pow(1 + x * x / 100, 1.5);
+  const VekMathPolynomX along(1, u), up(2, v);
+  VekPCurve* const bowl = m.factory->CreatePCurveEquation(&along, &up, 0, 30, 0, 30, m.plane);
+  const VekMathPoint2D tip(-x * x * x / 100, 10 + 0.15 * x * x);
+  const struct {
+    double beyond;
+    std::vector<double> contacts;
+  } cases[] = {{0, {x}}, {-3e-4, {x}}, {-3e-3, {}}, {3e-4, {4.9293, 5.0707}}, {3e-3, {4.7764, 5.2236}}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.beyond);
+    const double wall = tip[0] + radius + it.beyond;
+    const std::unique_ptr<VekCornerPCrvPCrv> op(
+        VekCreateCornerPCrvPCrv(m.factory, m.newest, bowl, 1, m.Line(wall, -30, wall, 50), 1, radius, VekSkillRunNow));
+    ASSERT_EQ(op->GetNumberOfCorners(), static_cast<int>(it.contacts.size()));
+    for (const double contact : it.contacts) {
+      op->NextCorner();
+      EXPECT_NEAR(PointOf(op->GetPointOnPCurve(bowl)).GetX(), contact, 1e-3);
+    }
+  }
 }
 
 // A line that ends before the corner by less than what counts as one place.

@@ -1,0 +1,47 @@
+#include "VekChamferCutter.h"
+
+#include <cmath>
+
+#include "VekBlendLayout.h"
+#include "VekConnectComputer.h"
+#include "VekConnectInterpol.h"
+#include "VekConnectSupport.h"
+#include "VekGeoFactory.h"
+#include "VekOzmVersionLevels.h"
+#include "VekPSpline.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekTemporary.h"
+#include "pelmora/intersection/VekIntersectionCrvSur.h"
+
+// Where a contact passes through the other support, by the arc's parameter.
+std::vector<double> VekChamferCutter::FindCrossings(const VekBlendArc& arc, int contact) const {
+  const int column = computer_.GetLayout().contacts[contact].param;
+  VekSurface *const own = computer_.GetSupports()[contact].surface, *const other =
+                                                                        computer_.GetSupports()[1 - contact].surface;
+  const VekTemporary<VekPSpline> curve(
+      factory_->GetImplicitFactory()->CreatePSpline(arc.params, arc.points, arc.d1, arc.d2, column, column + 1, own));
+  const std::unique_ptr<VekIntersectionCrvSur> meeting(
+      VekCreateIntersection(factory_, configuration_, curve.get(), other, VekSkillRunNow));
+  std::vector<double> places;
+  for (meeting->BeginningPoint(); meeting->NextPoint();) places.push_back(meeting->GetCurveParam().GetParam());
+  return places;
+}
+
+void VekChamferCutter::FinishArcs() {
+  if (GetOzmLevel(configuration_, "VekChamferCutterSurSur::Run") <
+      VekOzmVersionLevel_ChamferCutter_InsertSupportIntSolution)
+    return;
+  const std::unique_ptr<VekConnectInterpol> sections = CreateInterpolator();
+  const double slack = factory_->GetToleranceObject().Epsg();
+  for (VekBlendArc& arc : arcs_)
+    for (const int contact : {0, 1})
+      for (const double place : FindCrossings(arc, contact)) {
+        int row = arc.GetInterval(place);
+        if (place - arc.GetParam(row) > slack && arc.GetParam(row + 1) - place > slack &&
+            sections->AddPointAtParam(row, place - arc.GetParam(row), arc.params, arc.points, arc.d1, arc.d2))
+          arc.initRow += arc.initRow >= row;
+      }
+}

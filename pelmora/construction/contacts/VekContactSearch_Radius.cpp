@@ -1,0 +1,162 @@
+// Circles of a known radius whose centres' paths touch without crossing, run together, or stand still.
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekContactSearch.h"
+#include "VekMathSmallLinear.h"
+#include "VekPCurve.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr double kArrived = 1e-9;      // half cells: Newton's method moves by less
+constexpr double kNoInfluence = 1e-9;  // of the largest singular value: smaller ones are rounding
+constexpr double kStandstill = 1e-3;   // of the contact's speed: the centre is slower
+
+}  // namespace
+
+// Where centres beside the curves come nearest to each other, or the centre nearest to the distance from the point, for
+// places where they touch without crossing. False when they stay apart.
+bool VekContactSearch::SolveApproach(const Cell& cell, double* x) const {
+  const int n = static_cast<int>(curves_.size());
+  for (int step = 0; step < 30; ++step) {
+    State at[2];
+    Centre centres[2];
+    for (int k = 0; k < n; ++k) at[k] = EvalAt(k, Get(cell, k).arc, x[k]), centres[k] = GetCentre(k, at[k]);
+    if (n == 1) at[1] = points_[0], centres[1] = {at[1].x, at[1].y, 0};
+    const double dx = centres[0].x - centres[1].x, dy = centres[0].y - centres[1].y;
+    const double cosine = std::cos(at[0].angle), sine = std::sin(at[0].angle);
+    const double along = dx * cosine + dy * sine, across = dy * cosine - dx * sine;
+    const double between = n == 1 ? 0 : at[1].angle - at[0].angle;
+    double move[2] = {0, 0};
+    if (n == 1) {
+      const double slope = centres[0].speed + across * at[0].turn;
+      if (slope == 0) return false;
+      move[0] = along / slope;
+    } else {  // parallel tangents, and nothing between the centres along them
+      const double f[2] = {along, std::sin(between)}, cosine = std::cos(between);
+      const double J[4] = {centres[0].speed + across * at[0].turn, -centres[1].speed * cosine, -at[0].turn * cosine,
+                           at[1].turn * cosine};
+      VekMathLeastNorm(2, 2, J, f, move, kNoInfluence);
+    }
+    double largest = 0;
+    for (int k = 0; k < n; ++k) largest = std::max(largest, std::fabs(move[k]) / Get(cell, k).half);
+    const double part = largest > 2 ? 2 / largest : 1;
+    for (int k = 0; k < n; ++k) x[k] -= part * move[k];
+    if (largest > kArrived) continue;
+
+    // How far the paths of the centres are from each other, and how fast they part: against each other, they cross
+    // twice nearby.
+    const double length = std::hypot(dx, dy), own = at[0].turn / centres[0].speed;
+    double gap, bend;
+    if (n == 1) {
+      gap = length - radius_->radius;
+      bend = 1 / length + own * across / length;
+    } else {
+      gap = -across;
+      bend = std::copysign(1, std::cos(between)) * at[1].turn / centres[1].speed - own;
+    }
+    return std::fabs(gap) < noise_ * radius_->radius && (!(gap * bend < 0) || std::fabs(gap) < tolerance_.MinLength());
+  }
+  return false;
+}
+
+// Moves the contact on the other curve so that its centre is the nearest to that of the given one.
+void VekContactSearch::Follow(const Cell& cell, int given, double* x) const {
+  if (curves_.size() == 1) return;
+  const int other = 1 - given, arc = Get(cell, other).arc;
+  const double middle = Get(cell, other).middle, reach = 4 * Get(cell, other).half;
+  const Centre to = GetCentre(given, EvalAt(given, Get(cell, given).arc, x[given]));
+  for (int step = 0; step < 20; ++step) {
+    const State at = EvalAt(other, arc, x[other]);
+    const Centre from = GetCentre(other, at);
+    const double along = (to.x - from.x) * std::cos(at.angle) + (to.y - from.y) * std::sin(at.angle);
+    const double across = (to.y - from.y) * std::cos(at.angle) - (to.x - from.x) * std::sin(at.angle);
+    const double slope = from.speed - across * at.turn;
+    if (slope == 0) return;
+    const double next = std::clamp(x[other] + along / slope, middle - reach, middle + reach);
+    const bool hasArrived = std::fabs(next - x[other]) < kArrived * reach;
+    x[other] = next;
+    if (hasArrived) return;
+  }
+}
+
+// Whether the contact was beyond the limits of its curve.
+bool VekContactSearch::MoveInside(const Cell& cell, int k, double* x) const {
+  const Curve& curve = curves_[k];
+  const double t = curve.curve->CreateParam(x[k], Get(cell, k).arc).GetParam();
+  x[k] += std::clamp(t, curve.low, curve.high) - t;
+  return t < curve.low || t > curve.high;
+}
+
+// By how much the centres of two contacts differ, or the one from its distance to the point.
+double VekContactSearch::GetGap(const Cell& cell, const double* x) const {
+  const Centre a = GetCentre(0, EvalAt(0, Get(cell, 0).arc, x[0]));
+  if (curves_.size() == 1) return std::fabs(std::hypot(a.x - points_[0].x, a.y - points_[0].y) - radius_->radius);
+  const Centre b = GetCentre(1, EvalAt(1, Get(cell, 1).arc, x[1]));
+  return std::hypot(a.x - b.x, a.y - b.y);
+}
+
+// A circle as round as its curve: the centre stands still while the contact moves on. Where it does so in the whole
+// cell, as far as the resolution tells, everything near the cell is taken.
+bool VekContactSearch::TakeStandstill(const Cell& cell) {
+  const int n = static_cast<int>(curves_.size());
+  const double resolution = tolerance_.Resolution();
+  for (int k = 0; k < n; ++k) {
+    const Piece& piece = Get(cell, k);
+    if (!(piece.half * GetLargestSpeedOfCentre(cell, k) < resolution)) continue;
+    const auto getSpeed = [&](double at) {
+      const State state = EvalAt(k, piece.arc, at);
+      return std::fabs(GetCentre(k, state).speed) / state.speed;
+    };
+    double low = piece.middle - 4 * piece.half, high = piece.middle + 4 * piece.half;
+    for (int step = 0; step < 60; ++step) {
+      const double third = (high - low) / 3;
+      if (getSpeed(low + third) < getSpeed(high - third))
+        high -= third;
+      else
+        low += third;
+    }
+    double still[kRoom], x[kRoom], flatness;
+    for (int i = 0; i < n; ++i) still[i] = Get(cell, i).middle;
+    still[k] = 0.5 * (low + high);
+    if (!(getSpeed(still[k]) < kStandstill)) continue;
+    Follow(cell, k, still);
+    const double gap = GetGap(cell, still);
+    if (gap > tolerance_.MinLength()) {  // the paths may cross on both sides
+      bool isCrossed = false;
+      for (const int side : {-1, 1}) {
+        std::copy_n(still, n, x);
+        x[k] = piece.middle + side * piece.half;
+        Follow(cell, k, x);
+        if (!Solve(cell, x, flatness) || !IsNear(cell, x)) continue;
+        Take(cell, x, false);
+        isCrossed = true;
+      }
+      if (isCrossed) return true;
+    }
+    if (gap < resolution) Take(cell, still, true);
+    return true;
+  }
+  return false;
+}
+
+// Takes what is there near a small cell; false when it must be cut.
+bool VekContactSearch::TakeNearTouch(const Cell& cell) {
+  if (TakeStandstill(cell)) return true;
+  const int n = static_cast<int>(curves_.size());
+  bool isFound = false;
+  for (const int side : {-1, 1}) {  // of a family of circles, two
+    double x[kRoom];
+    for (int k = 0; k < n; ++k) x[k] = Get(cell, k).middle;
+    x[0] += side * Get(cell, 0).half;
+    Follow(cell, 0, x);
+    for (int k = 0; k < n; ++k)
+      if (MoveInside(cell, k, x)) Follow(cell, k, x);
+    if (!SolveApproach(cell, x) || !IsNear(cell, x)) continue;
+    Take(cell, x, true);
+    isFound = true;
+  }
+  return isFound;
+}
