@@ -61,7 +61,15 @@ struct BallAlongSpine {
     const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
     return VekCentreAbove(a, GetRadius(a, b, x));
   }
-  double GetSize(const double* x) const { return VekEvalLaw(*size, spine, x[kSpine]); }
+  // Normal planes of far places of an edge that bends may hold the centre, too: these have none.
+  double GetSize(const double* x) const {
+    constexpr double kFarthest = 0.5;  // from the section's plane, in radii
+    const double radius = VekEvalLaw(*size, spine, x[kSpine]);
+    if (!bends || bends->empty()) return radius;
+    const VekPlace<double> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
+    const double off = VekLiesInSection(a, b, VekPlaceOnCurve(spine, x[kSpine]).P);
+    return std::min(radius, kFarthest * radius - std::fabs(off));
+  }
 };
 
 // Null when it has no size.
