@@ -155,7 +155,6 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   // Takes a place where two arcs come nearest, unless it lies too far apart, is known, or gets nearer still on the next
   // arc.
   void AddMeeting(VekCrvParam on1, VekCrvParam on2, const Range& range);
-  void SharpenMeeting(VekCrvParam& on1, VekCrvParam& on2, const Range& range) const;
   bool IsKnown(const Point& point) const;
   bool IsSameOnCurve(int side, double candidate, double known) const;
 

@@ -58,8 +58,8 @@ struct VekBlendTrack {
   std::vector<VekBlendCrossing> crossings;
   int configuration = VekBlendRegular;
   int startDiagnostic = 0, endDiagnostic = 0;  // VekMathMarchingDiagnostic
-  static constexpr int kTurnsBack = 8;
-  int startCode = 0, endCode = 0;                // why it ends early, as a piece between curves tells it
+  static constexpr int kTurnsBack = 8, kIsBlocked = 10;
+  int startCode = 0, endCode = 0;                // why it ends early, as a piece tells it
   std::shared_ptr<VekConnectEquation> equation;  // its own, as where a contact rests; null: that of the computer
 };
 
@@ -190,8 +190,6 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual double MeasureFromSection(const double* x, const VekMathVector& place) const;
   // What the kind knows of its sections between two surfaces. By default nothing: the search needs borders then.
   virtual VekSectionTest TellSections() const { return {}; }
-  // Whether the search by sections has found nothing where some may be too wide for it: then the borders count.
-  virtual bool HasMetWideSections() const { return false; }
   virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
   // Appends all places inside the domain where a contact lies on a border, or another unknown ends.
   virtual void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
@@ -205,7 +203,10 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual std::vector<double> FindKinks(int side) const;
   // Where the kind's equation leads nowhere from the first start: marches another one from starts of its own, which
   // replace the given ones. False: nothing is done. `mayMove`: nobody asks for the contacts at the start.
-  virtual bool MarchBlocked(VekMathSetOfPointsND&, bool /*mayMove*/) { return false; }
+  virtual bool MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove);
+  // By default that of a ball that is blocked there, with its starts; null when it can roll.
+  virtual std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
+                                                                    bool mayMove) const;
   // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and two of them are
   // apart somewhere, if a surface shall lie between them.
   virtual bool CheckLength(const VekMathSetOfPointsND& track) const;

@@ -1,4 +1,4 @@
-// Tracks of blends that rest on a place of one support.
+// Tracks of balls that don't roll: they are blocked, or rest on a place of one support.
 
 #include <algorithm>
 #include <functional>
@@ -7,8 +7,26 @@
 #include "VekMathMarchingDiagnostic.h"
 #include "VekRestingEquation.h"
 
-// The march of such a track takes the unevenness of the supports for bends, and its steps are as short as these. The
-// sections need as many points as the contact that moves does.
+// A ball that is blocked has no other place to go: its starts replace the given ones.
+bool VekConnectComputer::MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove) {
+  if (starts.GetNumberOfPoints() == 0) return false;
+  VekMathSetOfPointsND blocked(dimension_);
+  std::unique_ptr<VekConnectEquation> equation = CreateBlockedEquation(starts[0], blocked, mayMove);
+  if (!equation) return false;
+  system_ = std::move(equation);
+  starts = blocked;
+  if (starts.GetNumberOfPoints() > 0) March(starts);
+  for (VekBlendTrack& track : tracks_) track.configuration = VekBlendBallRests;
+  return true;
+}
+
+std::unique_ptr<VekConnectEquation> VekConnectComputer::CreateBlockedEquation(const double*, VekMathSetOfPointsND&,
+                                                                              bool) const {
+  return nullptr;
+}
+
+// The march of a track that rests takes the unevenness of the supports for bends, and its steps are as short as these.
+// The sections need as many points as the contact that moves does.
 void VekConnectComputer::LetContactsRest() {
   constexpr double kTurn = 0.4;  // of the moving contact, from point to point
   for (size_t i = 0; i < tracks_.size(); ++i) {
@@ -111,9 +129,9 @@ bool VekConnectComputer::IsRestKnown(size_t index) {
 
 // The resting contact stands in the middle of where it has been.
 bool VekConnectComputer::SetRestEquation(VekBlendTrack& track) const {
-  constexpr int kUnknowns = 4;  // of blends between two surfaces whose sizes do not vary
   if ((track.configuration != VekBlendFirstRests && track.configuration != VekBlendSecondRests) ||
-      dimension_ != kUnknowns || !sides_[0].GetSurface() || !sides_[1].GetSurface())
+      GetNumberOfSupports() != 2 || !sides_[0].GetSurface() || !sides_[1].GetSurface() ||
+      (sides_.GetNumber() > 2 && layout_.angle < 0))  // the contacts of all but balls are tied to their spine
     return false;
   const int resting = track.configuration == VekBlendFirstRests ? 0 : 1, count = track.points->GetNumberOfPoints();
   double x[VekMathImplicitSystem::kMaxUnknowns];

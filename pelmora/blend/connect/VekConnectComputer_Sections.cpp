@@ -51,7 +51,7 @@ bool VekConnectComputer::MoveInside(const VekMathIntervalND& domain, double* x) 
   constexpr int kMostBorders = 3;
   double y[kRoom];
   std::copy_n(x, dimension_, y);
-  for (int tries = 0; !domain.ContainsPoint(y, 0); ++tries) {
+  for (int tries = 0; !domain.ContainsPoint(y, tolerance_.Epsg()); ++tries) {
     if (tries == kMostBorders) return false;
     int farthest = 0;
     double most = 0;

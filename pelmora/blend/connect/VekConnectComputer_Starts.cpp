@@ -204,12 +204,9 @@ bool VekConnectComputer::UseExactTrack() {
 void VekConnectComputer::MarchAll(VekMathSetOfPointsND& starts) {
   bool isBlocked = false;
   InParts([&] {
-    const bool isSearched = MarchSections(starts);
-    if (isSearched && !HasMetWideSections()) return;
+    if (MarchSections(starts)) return;
     VekMathSetOfPointsND found(dimension_);
     FindStarts(domain_, found);
-    for (int k = found.GetNumberOfPoints() - 1; k >= 0 && isSearched; --k)
-      if (!HasDirection(found[k]) || IsTouching(found[k])) found.RemovePoint(k);
     isBlocked = MarchBlocked(found, true);
     if (!isBlocked && found.GetNumberOfPoints() > 0) March(found);
     starts.AddSet(found, 0);

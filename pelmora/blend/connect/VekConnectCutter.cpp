@@ -279,7 +279,13 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
     }
     std::sort(breaks.begin(), breaks.end(), [](const Break& a, const Break& b) { return a.along < b.along; });
     for (const Break& found : breaks) {
-      stretches.back().AddEnd(found.before.data(), found.tangents.data(), beside);
+      // A support and a spine may break at one place: nothing lies between.
+      if (stretches.size() > 1 && stretches.back().points.GetNumberOfPoints() == 1 &&
+          stretches.back().IsAtEnd(found.before.data(), beside)) {
+        stretches.pop_back();
+      } else {
+        stretches.back().AddEnd(found.before.data(), found.tangents.data(), beside);
+      }
       stretches.emplace_back(unknowns);
       stretches.back().points.AddPointWithVector(found.after.data(), found.tangents.data() + unknowns);
     }

@@ -121,6 +121,22 @@ int VekConnectCx2::BuildPieces() {
   return 0;
 }
 
+// A blend may rest on a place of one surface for a while, where the other one bends as it does: the track is cut there.
+int VekConnectCx2::FindConfiguration(const VekBlendArc& arc) const {
+  const int ofTrack = computer_->GetConfiguration();
+  if (ofTrack != VekBlendRegular || kind_.supports != VekBlendSupports::SurfaceSurface) return ofTrack;
+  const auto isResting = [&](int support) {
+    const int column = kind_.layout->contacts[support].point;
+    const VekMathVector place(arc.points[0] + column);
+    for (int k = 1; k < arc.GetNumberOfRows(); ++k)
+      if ((VekMathVector(arc.points[k] + column) - place).Norm() > GetFactory()->GetResolution()) return false;
+    return true;
+  };
+  const bool areResting[2] = {isResting(0), isResting(1)};
+  if (areResting[0] == areResting[1]) return ofTrack;
+  return areResting[0] ? VekBlendFirstRests : VekBlendSecondRests;
+}
+
 // Those of the computer's current track.
 void VekConnectCx2::AddPieces() {
   const int first = GetNumberOfResults();
@@ -129,9 +145,11 @@ void VekConnectCx2::AddPieces() {
   if (!CompleteCutter(*cutter)) return;
   cutter->Run();
   isBallBlocked_ = isBallBlocked_ || cutter->GetPointingBlockedSphere();
-  for (VekBlendArc& arc : cutter->GetArcs())
-    pieces_.push_back(kind_.createPiece(GetFactory(), configuration_.Get(), kind_, supports_, *tool_,
-                                        computer_->GetConfiguration(), std::move(arc)));
+  for (VekBlendArc& arc : cutter->GetArcs()) {
+    const int configuration = FindConfiguration(arc);
+    pieces_.push_back(
+        kind_.createPiece(GetFactory(), configuration_.Get(), kind_, supports_, *tool_, configuration, std::move(arc)));
+  }
   if (GetNumberOfResults() == first) return;
   const VekBlendTrack& track = computer_->GetResult();
   const int last = GetNumberOfResults() - 1;

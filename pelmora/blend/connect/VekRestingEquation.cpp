@@ -7,9 +7,11 @@
 #include "VekMathIntervalND.h"
 #include "VekMathNxNFullMatrix.h"
 
+constexpr int kTies = 3;  // conditions that tie the contacts
+
 VekRestingEquation::VekRestingEquation(std::unique_ptr<VekConnectEquation> blend, const VekBlendSides& sides,
                                        int resting, const double* x)
-    : VekConnectEquation(blend->GetSoftwareConfiguration(), blend->GetTolerance(), kUnknowns),
+    : VekConnectEquation(blend->GetSoftwareConfiguration(), blend->GetTolerance(), blend->GetNumberOfUnknowns()),
       blend_(std::move(blend)),
       rest_(2 * resting),
       move_(2 - rest_),
@@ -19,8 +21,9 @@ VekRestingEquation::VekRestingEquation(std::unique_ptr<VekConnectEquation> blend
   const double speeds[2] = {rest.Pu.Norm(), rest.Pv.Norm()}, own[2] = {moving.Pu.Norm(), moving.Pv.Norm()};
   for (int k = 0; k < 2; ++k)
     lengths_[k] = speeds[k] > nullLength_ ? speeds[k] : 1;  // at a pole one counts for nothing
+  blend_->KeepSides(x);
   // Of all steps of the moving contact one breaks the conditions most; the way leads across it.
-  VekMathNxNFullMatrix J(kUnknowns);
+  VekMathNxNFullMatrix J(dimension_);
   blend_->EvalJacobian(x, &J);
   double steps[2][3], squares[2] = {0, 0}, product = 0;
   for (int i = 0; i < 3; ++i) {
@@ -42,38 +45,42 @@ VekRestingEquation::VekRestingEquation(std::unique_ptr<VekConnectEquation> blend
 VekRestingEquation::~VekRestingEquation() = default;
 
 void VekRestingEquation::Eval(const double* x, double* f) {
-  double own[3];
+  double own[kMaxUnknowns];
   blend_->Eval(x, own);
+  std::copy(own + kTies, own + dimension_ - 1, f + kTies);
   for (int k = 0; k < 2; ++k) f[k] = (x[rest_ + k] - place_[k]) * lengths_[k];
   f[2] = own[0] * aside_[0] + own[1] * aside_[1] + own[2] * aside_[2];
 }
 
 void VekRestingEquation::EvalJacobian(const double* x, VekMathNxNFullMatrix* J) {
-  VekMathNxNFullMatrix own(kUnknowns);
+  VekMathNxNFullMatrix own(dimension_);
   blend_->EvalJacobian(x, &own);
-  for (int k = 0; k < kUnknowns; ++k) {
+  for (int k = 0; k < dimension_; ++k) {
+    for (int i = kTies; i + 1 < dimension_; ++i) J->SetCoef(i, k, own.GetCoef(i, k));
     for (int i = 0; i < 2; ++i) J->SetCoef(i, k, k == rest_ + i ? lengths_[i] : 0);
     J->SetCoef(2, k, own.GetCoef(0, k) * aside_[0] + own.GetCoef(1, k) * aside_[1] + own.GetCoef(2, k) * aside_[2]);
   }
 }
+
+void VekRestingEquation::EvalConstraint(const double* x, double& g) { blend_->EvalConstraint(x, g); }
 
 void VekRestingEquation::EvalCentre(const double* x, const double* d1, const double* d2, VekBlendMotion& centre) const {
   blend_->EvalCentre(x, d1, d2, centre);
 }
 
 bool VekRestingEquation::Correct(const VekMathIntervalND& domain, double* x, double* tangent) {
-  double plane[kUnknowns] = {0, 0, 0, 0}, way[kUnknowns];
+  double plane[kMaxUnknowns] = {}, way[kMaxUnknowns];
   plane[along_] = 1;
   std::copy_n(place_, 2, x + rest_);
   if (SolveOnHyperPlane(domain, plane, -x[along_], x) != VekMathOK || EvalTangent(x, way) != VekMathOK) return false;
   const double sense = way[along_] * tangent[along_] < 0 ? -1 : 1;
-  for (int k = 0; k < kUnknowns; ++k) tangent[k] = sense * way[k];
+  for (int k = 0; k < dimension_; ++k) tangent[k] = sense * way[k];
   return true;
 }
 
 double VekRestingEquation::MeasureMove(const double* x) {
-  double own[3], place[kUnknowns];
-  std::copy_n(x, kUnknowns, place);
+  double own[kMaxUnknowns], place[kMaxUnknowns];
+  std::copy_n(x, dimension_, place);
   std::copy_n(place_, 2, place + rest_);
   blend_->Eval(place, own);
   return std::hypot(own[0], own[1], own[2]);

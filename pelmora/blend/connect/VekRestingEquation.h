@@ -11,7 +11,8 @@ class VekMathIntervalND;
 // its other contact moves. The blend's own equation holds all along, but supports are never exact, and what it follows
 // wavers. Here the resting contact stands, and the other one is where a step aside would break the equation.
 //
-// Its unknowns are those of the blend (u1, v1, u2, v2).
+// Its unknowns are those of the blend: (u1, v1, u2, v2), and the places on spines. The blend's first three conditions
+// tie the contacts, all others the spines.
 class VekRestingEquation : public VekConnectEquation {
  public:
   // `resting`: the support with the place, from 0; `x`: both contacts somewhere on the way.
@@ -21,6 +22,8 @@ class VekRestingEquation : public VekConnectEquation {
 
   void Eval(const double* x, double* f) override;
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override;
+  using VekConnectEquation::EvalConstraint;
+  void EvalConstraint(const double* x, double& g) override;
   void EvalCentre(const double* x, const double* d1, const double* d2, VekBlendMotion& centre) const override;
   int IsSingularPoint(const double*) override { return 0; }
 
@@ -29,7 +32,6 @@ class VekRestingEquation : public VekConnectEquation {
   double MeasureMove(const double* x);  // how far the blend is from resting there
 
  private:
-  static constexpr int kUnknowns = 4;
   const std::unique_ptr<VekConnectEquation> blend_;
   const int rest_, move_;         // first unknown of each contact
   int along_ = 0;                 // the unknown that reports how far the moving one has got

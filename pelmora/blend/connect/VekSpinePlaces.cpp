@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <memory>
+#include <numeric>
 
 #include "VekBlendSide.h"
 #include "VekCurve.h"
@@ -9,25 +10,35 @@
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 
-// Both ends, and places between them.
-constexpr int kSamples = 64;
-
-static double EvalSample(const VekMathFunctionX& size, const VekCrvLimits& limits, int k) {
-  return size.Eval(std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kSamples));
-}
+constexpr int kSamples = 64;  // of a law: both ends, and places between them
 
 double VekFindLargest(const VekMathFunctionX& size, const VekCrvLimits& limits) {
-  double largest = EvalSample(size, limits, 0);
+  double largest = size.Eval(limits.GetLowParam());
   for (int k = 1; k <= kSamples && !std::isnan(largest); ++k)
-    if (const double value = EvalSample(size, limits, k); !(value <= largest)) largest = value;
+    if (const double value = size.Eval(std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kSamples));
+        !(value <= largest))
+      largest = value;
   return largest;
 }
 
-bool VekIsSizeConstant(const VekMathFunctionX& size, const VekCrvLimits& limits, double tolerance) {
-  const double first = EvalSample(size, limits, 0);
-  for (int k = 1; k <= kSamples; ++k)
-    if (!(std::fabs(EvalSample(size, limits, k) - first) <= tolerance)) return false;
-  return true;
+VekMathInterval VekFindStill(const VekMathFunctionX& size, const VekCrvLimits& limits, double t, double tolerance) {
+  constexpr int kHalvings = 40;
+  const double value = size.Eval(t);
+  const auto isSame = [&](double at) { return std::fabs(size.Eval(at) - value) <= tolerance; };
+  double ends[2] = {limits.GetLowParam(), limits.GetHighParam()};
+  for (double& end : ends) {
+    double inside = t, outside = t;
+    for (int k = 1; k <= kSamples && inside == outside; ++k) {
+      outside = std::lerp(t, end, double(k) / kSamples);
+      if (isSame(outside)) inside = outside;
+    }
+    for (int k = 0; k < kHalvings && inside != outside; ++k) {
+      const double middle = std::midpoint(inside, outside);
+      (isSame(middle) ? inside : outside) = middle;
+    }
+    end = inside;
+  }
+  return {ends[0], ends[1]};
 }
 
 double VekFindNearest(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekBlendSide& spine,

@@ -22,8 +22,6 @@ VekFilletComputer::VekFilletComputer(const VekBlendLayout& layout, const VekBlen
 
 VekFilletComputer::~VekFilletComputer() = default;
 
-// --- Balls that cannot roll
-
 void VekFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
   if (MayBlockBall()) {
     // Every place on a border could be a start then: one from inside tells more.
@@ -34,32 +32,13 @@ void VekFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
   VekConnectComputer::MarchAll(starts);
 }
 
-// A ball that is blocked has no other place to go: its starts replace the given ones. False when the first one can
-// roll.
-bool VekFilletComputer::MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove) {
-  if (starts.GetNumberOfPoints() == 0) return false;
-  VekMathSetOfPointsND blocked(dimension_);
-  std::unique_ptr<VekConnectEquation> equation = CreateBlockedEquation(starts[0], blocked, mayMove);
-  if (!equation) return false;
-  system_ = std::move(equation);
-  starts = blocked;
-  if (starts.GetNumberOfPoints() > 0) March(starts);
-  for (VekBlendTrack& track : tracks_) track.configuration = VekBlendBallRests;
-  return true;
-}
-
-std::unique_ptr<VekConnectEquation> VekFilletComputer::CreateBlockedEquation(const double*, VekMathSetOfPointsND&,
-                                                                             bool) const {
-  return nullptr;
-}
-
 bool VekFilletComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x,
                                    double& param, bool& isUnmoved) {
   const auto* const curve = dynamic_cast<const VekPCurve*>(on);
   if (!curve || support < 0 || support > 1 || curve->GetSurface() != surfaces_[support]) return false;
   SetupRun();
   VekMathSetOfPointsND starts(dimension_);
-  if (MayBlockBall() && CreateBlockedEquation(x, starts)) return isUnmoved = true;  // it cannot go there
+  if (MayBlockBall() && CreateBlockedEquation(x, starts, false)) return isUnmoved = true;  // it cannot go there
   return VekConnectComputer::ReportInit(on, limits, support, x, param, isUnmoved) || IsAlmostBlocked(x);
 }
 

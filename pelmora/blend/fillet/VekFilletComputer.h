@@ -5,8 +5,7 @@
 
 class VekConnectInit;
 
-// Base of what marches a ball of fixed size along two surfaces: (u1, v1, u2, v2). Such a ball may be blocked, or rest
-// on a place of one support, where that bends as it does.
+// Base of what marches a ball of fixed size along two surfaces: (u1, v1, u2, v2).
 class VekFilletComputer : public VekConnectComputer {
  public:
   VekFilletComputer(const VekBlendLayout& layout, const VekBlendInput& input);
@@ -26,17 +25,12 @@ class VekFilletComputer : public VekConnectComputer {
   // All places with a contact on a border, for kinds whose search can be done by other processes. False: search here.
   virtual bool ComputeInitInTasks(const VekSurLimits*, VekMathSetOfPointsND&) const { return false; }
   virtual bool MayBlockBall() const { return false; }  // both supports bend like the ball, somewhere
-  // When the ball at x is blocked, the equation of what its contacts do, with the starts of this; else null. `mayMove`:
-  // nobody asks for the contacts at x.
-  virtual std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
-                                                                    bool mayMove = false) const;
   // The ball hardly leaves x: its start is as good as on any curve.
   virtual bool IsAlmostBlocked(const double*) const { return false; }
 
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   bool IsGoodStart(const double* x) const override;
   void MarchAll(VekMathSetOfPointsND& starts) override;
-  bool MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove) override;
 
   VekSurface* const surfaces_[2];
 

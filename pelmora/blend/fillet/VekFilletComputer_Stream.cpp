@@ -103,6 +103,6 @@ void VekFilletComputer::UpdateOutput(VekOzmStream& stream) {
   const VekMathSetOfPointsND& blocked = *tracks_[0].points;
   VekMathSetOfPointsND starts(dimension_);
   if (std::unique_ptr<VekConnectEquation> equation =
-          CreateBlockedEquation(blocked[blocked.GetNumberOfPoints() / 2], starts))
+          CreateBlockedEquation(blocked[blocked.GetNumberOfPoints() / 2], starts, false))
     system_ = std::move(equation);
 }

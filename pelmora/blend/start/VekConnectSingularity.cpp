@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsND.h"
@@ -12,6 +13,7 @@ namespace {
 // Curvatures of ball and support that differ by more are not worth a look at the whole circle.
 constexpr double kSameCurvature = 0.01;
 constexpr int kSamples = 32;
+constexpr int kSpine = 4;  // the unknown behind those of the contacts
 // Where contacts stand that may move, as parts of the limits: beside places that are special in a symmetric model.
 constexpr double kBesideMiddle[2] = {0.41, 0.56};
 
@@ -19,8 +21,12 @@ constexpr double kBesideMiddle[2] = {0.41, 0.56};
 
 VekConnectSingularity::VekConnectSingularity(VekSoftwareConfiguration* configuration, const VekBlendSide& first,
                                              const VekBlendSide& second, double radius, const VekMathIntervalND& domain,
-                                             const VekTolerance& tolerance)
-    : VekConnectEquation(configuration, tolerance, 4), sides_{first, second}, radius_(radius), domain_(domain) {}
+                                             const VekTolerance& tolerance, const VekBlendSide* spine)
+    : VekConnectEquation(configuration, tolerance, spine ? kSpine + 1 : kSpine),
+      sides_{first, second},
+      radius_(radius),
+      domain_(domain),
+      spine_(spine ? std::optional(*spine) : std::nullopt) {}
 
 bool VekConnectSingularity::MayBlock(const VekBlendSide& side, double radius, const VekMathInterval& u,
                                      const VekMathInterval& v) {
@@ -66,7 +72,7 @@ bool VekConnectSingularity::FindCircle(const double* x, int support, Circle& cir
 }
 
 bool VekConnectSingularity::Start(const double* x, bool mayMove) {
-  std::copy_n(x, 4, start_);
+  std::copy_n(x, dimension_, start_);
   VekBlendContact contact;
   sides_[0].Eval(x, false, contact);
   centre_ = contact.P + contact.N * (sides_[0].GetSide() * radius_);
@@ -74,7 +80,8 @@ bool VekConnectSingularity::Start(const double* x, bool mayMove) {
     if (!FindCircle(x, i, circles_[i])) return false;
   for (int i = 0; i < 2 && mayMove; ++i) {
     const VekMathInterval& along = domain_.GetInterval(circles_[i].moving);
-    start_[circles_[i].moving] = along.GetMin() + kBesideMiddle[i] * along.Length();
+    start_[circles_[i].moving] = spine_ ? FindNearest(GetArmOfSpine(domain_.GetInterval(kSpine).Middle()), i)
+                                        : along.GetMin() + kBesideMiddle[i] * along.Length();
   }
   const VekMathVector &n1 = circles_[0].normal, &n2 = circles_[1].normal,
                       arms[2] = {GetArm(start_, 0), GetArm(start_, 1)};
@@ -101,34 +108,51 @@ VekMathVector VekConnectSingularity::GetArm(const double* x, int support) const 
   return sides_[support].EvalPoint(x + 2 * support) - centre_;
 }
 
-double VekConnectSingularity::GetAzimuth(const double* x, int support) const {
-  const VekMathVector arm = GetArm(x, support);
+VekMathVector VekConnectSingularity::GetArmOfSpine(double t) const {
+  VekMathVector place;
+  spine_->EvalCurve(t, &place, 0);
+  return place - centre_;
+}
+
+double VekConnectSingularity::GetAzimuth(const VekMathVector& arm) const {
   return std::atan2((axis_ ^ zero_) * arm, zero_ * arm);
+}
+
+double VekConnectSingularity::FindNearest(const VekMathVector& arm, int support) const {
+  double x[kMaxUnknowns], nearest = 0, least = std::numeric_limits<double>::infinity();
+  std::copy_n(start_, dimension_, x);
+  const VekMathInterval& along = domain_.GetInterval(circles_[support].moving);
+  for (int i = 0; i <= kSamples; ++i) {
+    const double at = x[circles_[support].moving] = std::lerp(along.GetMin(), along.GetMax(), double(i) / kSamples);
+    if (const double distance = (GetArm(x, support) - arm).Norm(); distance < least) least = distance, nearest = at;
+  }
+  return nearest;
 }
 
 void VekConnectSingularity::Eval(const double* x, double* f) {
   for (int i = 0; i < 2; ++i) f[i] = x[circles_[i].fixed] - circles_[i].at;
-  f[2] = radius_ * std::remainder(GetAzimuth(x, 0) - GetAzimuth(x, 1), Vek2PI);
+  const double azimuth = GetAzimuth(GetArm(x, 0));
+  f[2] = radius_ * std::remainder(azimuth - GetAzimuth(GetArm(x, 1)), Vek2PI);
+  if (spine_) f[3] = radius_ * std::remainder(azimuth - GetAzimuth(GetArmOfSpine(x[kSpine])), Vek2PI);
 }
 
 void VekConnectSingularity::EvalConstraint(const double* x, double& g) {
   g = order_ * ((GetArm(x, 1) - GetArm(x, 0)) * axis_);
+  // Beyond these limits the ball may have another size.
+  const double hair = 0.1 * nullLength_;
+  if (spine_) g = std::min({g, x[kSpine] - domain_.GetMin(kSpine) + hair, domain_.GetMax(kSpine) - x[kSpine] + hair});
 }
 
-// The contact on the other support that belongs to the one on this support: there may be several within the limits.
-void VekConnectSingularity::CompletePair(const double* x, int support, VekMathSetOfPointsND& starts) {
-  double y[4], f[3];
-  std::copy_n(x, 4, y);
-  const int moving = circles_[1 - support].moving;
-  const double low = domain_.GetMin(moving), step = domain_.GetInterval(moving).Length() / kSamples;
-  const auto gap = [&](double at) {
-    y[moving] = at;
-    Eval(y, f);
-    return f[2];
-  };
+// `use` is called with the unknown where the function, a length, is null within the limits. At these rounding must not
+// hide that.
+void VekConnectSingularity::VisitZeros(int unknown, const std::function<double(double)>& gap,
+                                       const std::function<void()>& use) const {
+  const double low = domain_.GetMin(unknown), step = domain_.GetInterval(unknown).Length() / kSamples;
+  const double hair = 1e-3 * nullLength_;
   double last = gap(low);
+  if (std::fabs(last) <= hair) use();
   for (int i = 1; i <= kSamples; ++i) {
-    double a = low + (i - 1) * step, b = i == kSamples ? domain_.GetMax(moving) : low + i * step;
+    double a = low + (i - 1) * step, b = i == kSamples ? domain_.GetMax(unknown) : low + i * step;
     const double next = gap(b), before = last;
     last = next;
     // A jump by a whole turn is no zero.
@@ -138,28 +162,54 @@ void VekConnectSingularity::CompletePair(const double* x, int support, VekMathSe
       (gap(middle) * before > 0 ? a : b) = middle;
     }
     gap(0.5 * (a + b));
+    use();
+  }
+  if (std::fabs(gap(domain_.GetMax(unknown))) <= hair) use();
+}
+
+// The contact on the other support that belongs to the one on this support: there may be several within the limits.
+void VekConnectSingularity::CompletePair(const double* x, int support, VekMathSetOfPointsND& starts) {
+  double y[kMaxUnknowns], f[kMaxUnknowns];
+  std::copy_n(x, dimension_, y);
+  const int moving = circles_[1 - support].moving;
+  const auto gap = [&](double at) {
+    y[moving] = at;
+    Eval(y, f);
+    return f[2];
+  };
+  VisitZeros(moving, gap, [&] {
     double width;
     EvalConstraint(y, width);
     if (width > nullLength_) starts.AddPoint(y);
-  }
+  });
 }
 
 void VekConnectSingularity::FindStarts(VekMathSetOfPointsND& starts) {
-  double x[4];
-  std::copy_n(start_, 4, x);
+  double x[kMaxUnknowns], f[kMaxUnknowns];
+  std::copy_n(start_, dimension_, x);
   for (int i = 0; i < 2; ++i) x[circles_[i].fixed] = circles_[i].at;
+  if (spine_) x[kSpine] = domain_.GetInterval(kSpine).Middle();
   // The start's own pair tells in which order the contacts stand.
-  VekMathSetOfPointsND both(4);
+  VekMathSetOfPointsND both(dimension_);
   for (const int order : {1, -1}) {
     order_ = order;
     if (both.GetNumberOfPoints() == 0) CompletePair(x, 0, both);
     if (both.GetNumberOfPoints() > 0) break;
   }
-  starts.AddSet(both, 0);
-  for (int i = 0; i < 2; ++i)
+  if (!spine_) starts.AddSet(both, 0);
+  for (int i = 0; i < 2 && !spine_; ++i)
     for (const double end : {domain_.GetMin(circles_[i].moving), domain_.GetMax(circles_[i].moving)}) {
       x[circles_[i].moving] = end;
       CompletePair(x, i, starts);
       x[circles_[i].moving] = start_[circles_[i].moving];
     }
+  for (int i = 1; i < kSamples && spine_; ++i) {
+    x[kSpine] = std::lerp(domain_.GetMin(kSpine), domain_.GetMax(kSpine), double(i) / kSamples);
+    const auto gap = [&](double at) {
+      x[circles_[0].moving] = at;
+      Eval(x, f);
+      return f[3];
+    };
+    VisitZeros(circles_[0].moving, gap, [&] { CompletePair(x, 0, starts); });
+  }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <vector>
+#include <functional>
+#include <optional>
 
 #include "VekConnectEquation.h"
 #include "VekMathIntervalND.h"
@@ -12,23 +13,28 @@ class VekMathSetOfPointsND;
 // equation is solved by any pair of contacts then. This one holds where both stand at one azimuth of an axis between
 // those of the circles: for circles that cross each other, from one crossing to the other; for others, all round.
 //
-// Its unknowns are those of the fillet (u1, v1, u2, v2).
+// Its unknowns are those of the fillet: (u1, v1, u2, v2), and the place of a spine that the section's plane holds, if
+// there is one.
 class VekConnectSingularity : public VekConnectEquation {
  public:
   // Whether a ball of this radius with the contacts x is blocked within the limits. Then Start makes the equation
   // ready. `mayMove`: nobody asks for these contacts, and a search may come upon any others first: the contacts that
-  // tell which halves of the circles are blended are always the same ones then.
+  // tell which halves of the circles are blended are always the same ones then, or those beside the spine.
   VekConnectSingularity(VekSoftwareConfiguration* configuration, const VekBlendSide& first, const VekBlendSide& second,
-                        double radius, const VekMathIntervalND& domain, const VekTolerance& tolerance);
+                        double radius, const VekMathIntervalND& domain, const VekTolerance& tolerance,
+                        const VekBlendSide* spine = nullptr);
   bool Start(const double* x, bool mayMove = false);
   // Whether the support bends like the ball somewhere, along u or v.
   static bool MayBlock(const VekBlendSide& side, double radius, const VekMathInterval& u, const VekMathInterval& v);
-  // A start at each end of either circle within the limits, and one beside x.
+  // A start at each end of either circle within the limits, and one beside x; or at places all along the spine.
   void FindStarts(VekMathSetOfPointsND& starts);
 
   void Eval(const double* x, double* f) override;
   void EvalConstraint(const double* x, double& g) override;  // contacts have not changed sides
   int IsSingularPoint(const double*) override { return 0; }
+  void EvalCentre(const double*, const double*, const double*, VekBlendMotion& centre) const override {
+    centre = {centre_, {}, {}};
+  }
 
  private:
   struct Circle {
@@ -38,14 +44,18 @@ class VekConnectSingularity : public VekConnectEquation {
   };
   bool FindCircle(const double* x, int support, Circle& circle) const;
   VekMathVector GetArm(const double* x, int support) const;  // from the centre to the contact
-  double GetAzimuth(const double* x, int support) const;
+  double GetAzimuth(const VekMathVector& arm) const;
+  VekMathVector GetArmOfSpine(double t) const;
+  double FindNearest(const VekMathVector& arm, int support) const;  // the parameter along the circle
+  void VisitZeros(int unknown, const std::function<double(double)>& gap, const std::function<void()>& use) const;
   void CompletePair(const double* x, int support, VekMathSetOfPointsND& starts);
 
   const VekBlendSide sides_[2];
   const double radius_;
   const VekMathIntervalND domain_;
+  const std::optional<VekBlendSide> spine_;
   Circle circles_[2];
-  double start_[4];
+  double start_[kMaxUnknowns];
   VekMathVector centre_, axis_, zero_;  // the azimuth counts from the third
   double order_ = 1;                    // +1: the second contact lies farther along the axis
 };

@@ -4,18 +4,24 @@
 #include <cmath>
 #include <type_traits>
 
+#include "VekBallSearch.h"
+#include "VekConnectSingularity.h"
+#include "VekConnectSupport.h"
 #include "VekCurve.h"
 #include "VekEnvelopeEquation.h"
+#include "VekFormulaBreaks.h"
 #include "VekMathFunctionX.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
 #include "VekSpineStretches.h"
+#include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
 
+constexpr double kMuchRoom = 0.25;
 // How much room a spine that bends leaves a point at t: 1 on the spine, 0 at the centre of its bend.
 template <class Real>
 Real MeasureRoom(const VekBlendSide& spine, const VekPlace<Real>& place, const Real& t, const VekTriple<Real>& point) {
@@ -37,7 +43,7 @@ struct BallAlongSpine {
   VekBlendSide sides[2], spine;
   const VekMathFunctionX* size;
   double part;
-  bool isChord, isSmooth;
+  bool isChord, isSmooth, isNarrow;
   template <class Real>
   Real EvalRadius(const Real* x) const {  // when that is what the law tells
     return VekEvalLaw(*size, spine, x[kSpine]) * Real(part);
@@ -52,14 +58,16 @@ struct BallAlongSpine {
     const Real radius = GetRadius(a, b, x);
     VekCoincide(VekCentreAbove(a, radius), VekCentreAbove(b, radius), f);
     const VekPlace<Real> along = VekPlaceOnCurve(spine, x[kSpine]);
-    f[3] = VekLiesInSection(a, b, along.P);
+    if (!isSmooth || isNarrow) f[3] = VekLiesInSection(a, b, along.P);
     if (!isSmooth) return;
-    // The place of a smooth blend is that whose normal plane holds the centre. Where the spine bends about the centre
-    // all these planes meet, and tell no place: there the section's own plane does.
-    constexpr double kNone = 0.05, kWhole = 0.25;
+    // The place of a smooth blend is that whose normal plane holds the centre. Where an edge bends about the centre all
+    // these planes meet, and tell no place: there the section's own plane does.
     const VekTriple<Real> centre = VekCentreAbove(a, radius);
+    const Real across = VekLiesAcross(along, centre);
+    if (!isNarrow) return void(f[3] = across);
+    constexpr double kNone = 0.05;
     const Real room = MeasureRoom(spine, along, x[kSpine], centre);
-    f[3] = f[3] + (VekLiesAcross(along, centre) - f[3]) * VekRise((room - Real(kNone)) * Real(1 / (kWhole - kNone)));
+    f[3] = f[3] + (across - f[3]) * VekRise((room - Real(kNone)) * Real(1 / (kMuchRoom - kNone)));
   }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
@@ -102,23 +110,46 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
     AddLaw(fillet.GetRadius(), fillet.GetMapping());
   }
   reach_ = VekFindLargest(*size_, spineLimits_);
-  isSmooth_ = IsSmooth(*input.tool) && !VekIsSizeConstant(*size_, spineLimits_, tolerance_.Epsg());
+  isSmooth_ = IsSmooth(*input.tool);
   CheckBall(reach_);
+  isNarrow_ = isSmooth_ && IsOnNarrowEdge();
+}
+
+// Whether the spine is an edge of both supports that leaves the ball little room somewhere.
+bool VekVariableFilletComputer::IsOnNarrowEdge() const {
+  constexpr size_t kPlaces = 16;  // in all, and one in each arc at least
+  std::vector<double> ends = {spineLimits_.GetLowParam()};
+  VekAddFormulaBreaks(sides_[2].GetCurve(), ends[0], spineLimits_.GetHighParam(), ends);
+  ends.push_back(spineLimits_.GetHighParam());
+  const size_t each = std::max<size_t>(1, kPlaces / ends.size());
+  for (size_t i = 1; i < ends.size(); ++i)
+    for (size_t k = 0; k < each; ++k) {
+      VekMathVector c[3];
+      VekSurParam there;
+      sides_[2].EvalCurve(std::lerp(ends[i - 1], ends[i], (double(k) + 0.5) / double(each)) * sides_[2].GetParamScale(),
+                          c, 2);
+      const double speed = c[1].Norm();
+      if ((c[1] ^ c[2]).Norm() * reach_ >= (1 - kMuchRoom) * speed * speed * speed &&
+          std::all_of(supports_, supports_ + 2, [&](const VekConnectSupport& support) {
+            return support.surface->InvertPoint(VekMathPoint() + c[0], there) != 0;
+          }))
+        return true;
+    }
+  return false;
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBallEquation(
     VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const VekBlendSide* sides,
     const VekBlendSide& spine, const VekMathFunctionX& radius) {
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(
-      configuration, tolerance, BallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, false});
+      configuration, tolerance, BallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, false, false});
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
+  const BallAlongSpine ball{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, isSmooth_, isNarrow_};
   if (isSmooth_)
-    return std::make_unique<VekEnvelopeEquation<VekSpineEquation<BallAlongSpine>>>(
-        configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, false, true});
-  return std::make_unique<VekSpineEquation<BallAlongSpine>>(
-      configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, false});
+    return std::make_unique<VekEnvelopeEquation<VekSpineEquation<BallAlongSpine>>>(configuration_, tolerance_, ball);
+  return std::make_unique<VekSpineEquation<BallAlongSpine>>(configuration_, tolerance_, ball);
 }
 
 VekSectionTest VekVariableFilletComputer::TellSections() const {
@@ -138,6 +169,108 @@ VekSectionTest VekVariableFilletComputer::TellSections() const {
       });
     });
   };
+}
+
+// --- Balls that are blocked
+
+// That happens where the law stays the same for a while. Before and behind the ball may roll.
+void VekVariableFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
+  constexpr int kSamples = 32;
+  const double low = spineLimits_.GetLowParam(), high = spineLimits_.GetHighParam();
+  double end = low;
+  for (int k = 0; k < kSamples && !isChord_; ++k) {
+    const double place = std::lerp(low, high, (k + 0.5) / kSamples);
+    if (place <= end) continue;
+    const VekMathInterval still = VekFindStill(*size_, spineLimits_, place, tolerance_.Epsg());
+    end = still.GetMax();
+    const bool isBlocked = MarchStill(still, starts);
+    if (isBlocked && still.GetMin() <= low && still.GetMax() >= high) return;
+  }
+  VekSpineComputer::MarchAll(starts);
+}
+
+bool VekVariableFilletComputer::MarchStill(const VekMathInterval& still, VekMathSetOfPointsND& starts) {
+  if (!(still.Length() > tolerance_.Resolution())) return false;
+  const double scale = sides_[2].GetParamScale(), radius = size_->Eval(still.Middle());
+  for (int i = 0; i < 2; ++i)
+    if (!VekConnectSingularity::MayBlock(sides_[i], radius, domain_.GetInterval(2 * i), domain_.GetInterval(2 * i + 1)))
+      return false;
+  VekMathSetOfPointsND balls(4), own(dimension_);
+  VekBallSearch(sides_[0], sides_[1], radius, radius, domain_).Run(balls);
+  if (balls.GetNumberOfPoints() == 0) return false;
+  double x[5];
+  balls.GetPoint(0, x);
+  x[4] = still.Middle() * scale;
+  std::unique_ptr<VekConnectEquation> blocked = CreateBlockedEquation(x, still, own, true);
+  if (!blocked) return false;
+  const size_t known = tracks_.size();
+  system_.swap(blocked);
+  if (own.GetNumberOfPoints() > 0) March(own);
+  system_.swap(blocked);
+  starts.AddSet(own, 0);
+  const std::shared_ptr<VekConnectEquation> equation = std::move(blocked);
+  VekMathInterval done(still.Middle(), still.Middle());
+  for (size_t i = known; i < tracks_.size(); ++i) {
+    const VekMathSetOfPointsND& track = *tracks_[i].points;
+    tracks_[i].configuration = VekBlendBallRests, tracks_[i].equation = equation;
+    for (const int end : {0, track.GetNumberOfPoints() - 1})
+      done = {std::min(done.GetMin(), track[end][4] / scale), std::max(done.GetMax(), track[end][4] / scale)};
+  }
+  // Where the circles cross, the spine may go on between their other halves.
+  if (tracks_.size() > known)
+    for (const VekMathInterval& rest :
+         {VekMathInterval(still.GetMin(), done.GetMin()), VekMathInterval(done.GetMax(), still.GetMax())})
+      MarchStill(rest, starts);
+  return true;
+}
+
+std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBlockedEquation(const double* x,
+                                                                                     VekMathSetOfPointsND& starts,
+                                                                                     bool mayMove) const {
+  if (isChord_) return nullptr;
+  const double place = x[4] / sides_[2].GetParamScale();
+  const VekMathInterval still = VekFindStill(*size_, spineLimits_, place, tolerance_.Epsg());
+  return still.Length() > tolerance_.Resolution() ? CreateBlockedEquation(x, still, starts, mayMove) : nullptr;
+}
+
+std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBlockedEquation(const double* x,
+                                                                                     const VekMathInterval& still,
+                                                                                     VekMathSetOfPointsND& starts,
+                                                                                     bool mayMove) const {
+  VekBlendSide spine = sides_[2];
+  spine.GoRound();
+  VekMathIntervalND domain = domain_;
+  domain.SetInterval(4, {still.GetMin() * spine.GetParamScale(), still.GetMax() * spine.GetParamScale()});
+  auto blocked = std::make_unique<VekConnectSingularity>(configuration_, sides_[0], sides_[1],
+                                                         size_->Eval(still.Middle()), domain, tolerance_, &spine);
+  if (!blocked->Start(x, mayMove)) return nullptr;
+  blocked->FindStarts(starts);
+  return blocked;
+}
+
+bool VekVariableFilletComputer::IsBlockedAt(const double* x, const double* tangent) const {
+  constexpr double kSameCurvature = 1e-3, kLeastSpeed = 1e-6;
+  const double radius = size_->Eval(sides_[2].GetOwnParam(x[4]));
+  for (int i = 0; i < 2; ++i) {
+    const double* const d = tangent + 2 * i;
+    VekBlendContact contact;
+    sides_[i].Eval(x + 2 * i, true, contact);
+    const VekMathVector way = contact.Pu * d[0] + contact.Pv * d[1], turn = contact.Nu * d[0] + contact.Nv * d[1];
+    if (!(way.Norm() > kLeastSpeed)) return false;
+    const double bend = -sides_[i].GetSide() * radius * (turn * way) / way.SquareNorm();
+    if (!(std::fabs(bend - 1) < kSameCurvature)) return false;
+  }
+  return true;
+}
+
+void VekVariableFilletComputer::FinishTracks() {
+  VekSpineComputer::FinishTracks();
+  for (VekBlendTrack& track : tracks_)
+    for (const bool atEnd : {false, true}) {
+      double x[5], tangent[5];
+      track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, tangent);
+      if (!isChord_ && IsBlockedAt(x, tangent)) (atEnd ? track.endCode : track.startCode) = VekBlendTrack::kIsBlocked;
+    }
 }
 
 // The place of the spine that the section's plane holds, near its contacts.

@@ -21,10 +21,22 @@ class VekVariableFilletComputer : public VekSpineComputer {
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   VekSectionTest TellSections() const override;
   void FindOnSpines(double* x) const override;
+  void MarchAll(VekMathSetOfPointsND& starts) override;
+  void FinishTracks() override;
+  std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
+                                                            bool mayMove) const override;
 
  private:
+  // Whether both supports bend like the ball at x, each as its contact moves.
+  bool IsBlockedAt(const double* x, const double* tangent) const;
+  bool IsOnNarrowEdge() const;
+  // Within a part of the spine on which the size stays the same. False: the ball can roll there.
+  bool MarchStill(const VekMathInterval& still, VekMathSetOfPointsND& starts);
+  std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, const VekMathInterval& still,
+                                                            VekMathSetOfPointsND& starts, bool mayMove) const;
+
   const VekMathFunctionX* size_ = nullptr;
   bool isChord_ = false;
-  bool isSmooth_ = false;  // a radius that does not vary sweeps the same either way
+  bool isSmooth_ = false, isNarrow_ = false;
   double reach_ = 0;
 };

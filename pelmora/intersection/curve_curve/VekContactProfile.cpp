@@ -6,6 +6,8 @@
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
 
+static constexpr double kRounding = 1e-14;  // of sizes and of directions
+
 VekContactProfile::VekContactProfile(const VekCurve& first, const VekCurve& second, const double start[2],
                                      const double end[2])
     : curve_{&first, &second}, low_(std::min(start[1], end[1])), high_(std::max(start[1], end[1])) {
@@ -50,7 +52,6 @@ VekContactProfile::Place VekContactProfile::Look(double onFirst, double guess) c
 }
 
 void VekContactProfile::Judge() {
-  constexpr double kRounding = 1e-14;
   const Place* widest = &places_[0];
   const Place* steepest = &places_[0];
   double size = 0;
@@ -104,6 +105,12 @@ bool VekContactProfile::HasSharedPart(int widest) const {
 }
 
 bool VekContactProfile::FindContact(double& onFirst, double& onSecond) const {
+  // At an end of the stretch nothing but rounding tells the sides.
+  for (const Place* end : {&places_[0], &places_[kSamples - 1]})
+    if (end->gap.Norm() <= 4 * noise_ && end->slope.Norm() <= 4 * kRounding) {
+      onFirst = end->on[0], onSecond = end->on[1];
+      return true;
+    }
   // A side on which the curves part on either hand: their directions agree at the contact. At a flat crossing the gap
   // changes its side instead.
   const auto slopeAt = [&](const Place& place) { return place.slope * across_; };
@@ -149,8 +156,8 @@ bool VekContactProfile::FindNearerEnd(double& onFirst, double& onSecond) const {
   return nearer.gap.Norm() <= 4 * noise_;
 }
 
-void VekSharpenContact(const VekCurve* const curves[2], const double low[2], const double high[2], double tolerance,
-                       double on[2]) {
+static void Sharpen(const VekCurve* const curves[2], const double low[2], const double high[2], double tolerance,
+                    double on[2]) {
   VekMathPoint point[2];
   VekMathVector along[2];
   const auto look = [&](const double at[2]) {
@@ -174,14 +181,19 @@ void VekSharpenContact(const VekCurve* const curves[2], const double low[2], con
       if (isEnd) at[0] = bound;
       for (int i = 0; i < 2; ++i) at[i] = std::clamp(at[i], low[i], high[i]);
       look(at);
-      for (int step = 0; step < 4; ++step) {  // to the foot on the second curve
-        const double square = along[1].SquareNorm();
-        if (!(square > 0)) break;
-        at[1] = std::clamp(at[1] + (point[0] - point[1]) * along[1] / square, low[1], high[1]);
-        look(at);
-      }
+      const auto goToFoot = [&](int i) {
+        for (int step = 0; step < 4; ++step) {
+          const double square = along[i].SquareNorm();
+          if (!(square > 0)) break;
+          at[i] = std::clamp(at[i] + (point[1 - i] - point[i]) * along[i] / square, low[i], high[i]);
+          look(at);
+        }
+      };
+      goToFoot(1);
+      const bool isEndOfSecond = at[1] == low[1] || at[1] == high[1];
+      if (isEndOfSecond) goToFoot(0);
       ends[side][0] = at[0], ends[side][1] = at[1];
-      if (isEnd || at[1] == low[1] || at[1] == high[1] || point[0].DistanceTo(point[1]) > kApart * tolerance) break;
+      if (isEnd || isEndOfSecond || point[0].DistanceTo(point[1]) > kApart * tolerance) break;
       reach *= kGrowth;
     }
   }
@@ -190,6 +202,24 @@ void VekSharpenContact(const VekCurve* const curves[2], const double low[2], con
   double at[2];
   if (!profile.IsContact() || profile.HasTwoCrossings()) return;
   if (profile.FindContact(at[0], at[1]) || profile.FindNearerEnd(at[0], at[1])) on[0] = at[0], on[1] = at[1];
+}
+
+void VekSharpenContact(const VekCurve* const curves[2], const VekCrvLimits limits[2], double tolerance,
+                       VekCrvParam* const on[2]) {
+  double low[2], high[2], at[2];
+  for (int i = 0; i < 2; ++i) {
+    // Beyond an end of its arc a curve may turn.
+    VekCrvLimits arc;
+    curves[i]->GetArcLimits(on[i]->GetArc(), arc);
+    if (arc.IsEmpty()) return;
+    at[i] = on[i]->GetParam();
+    low[i] = std::min(at[i], std::max(arc.GetLowParam(), limits[i].GetLowParam()));
+    high[i] = std::max(at[i], std::min(arc.GetHighParam(), limits[i].GetHighParam()));
+  }
+  const double before[2] = {at[0], at[1]};
+  Sharpen(curves, low, high, tolerance, at);
+  for (int i = 0; i < 2; ++i)
+    if (at[i] != before[i]) *on[i] = curves[i]->CreateParam(at[i]);
 }
 
 namespace {

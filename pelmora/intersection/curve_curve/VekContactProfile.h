@@ -4,6 +4,7 @@
 #include "VekMathVector.h"
 
 class VekCrvLimits;
+class VekCrvParam;
 class VekCurve;
 
 // How two curves lie to each other along a stretch on which they stay close: do they coincide, or do they only touch or
@@ -53,7 +54,7 @@ class VekContactProfile {
 };
 
 // Where two curves touch, or cross at a hardly visible angle, the distance tells the place only roughly: it is below
-// rounding all around. Finds it from their directions, or from the side on which one lies of the other, within given
-// values on both. Leaves `on` as it is where the curves run together or where the place is clear.
-void VekSharpenContact(const VekCurve* const curves[2], const double low[2], const double high[2], double tolerance,
-                       double on[2]);
+// rounding all around. Finds it from their directions, or from the side on which one lies of the other, on the same
+// arcs within the limits. Leaves `on` as it is where the curves run together or where the place is clear.
+void VekSharpenContact(const VekCurve* const curves[2], const VekCrvLimits limits[2], double tolerance,
+                       VekCrvParam* const on[2]);

@@ -197,7 +197,8 @@ void VekIntersectionCrvCrvCx2::SolveArcs(const VekMathSquareDistXYs& distance, c
 // --- Storing
 
 void VekIntersectionCrvCrvCx2::AddMeeting(VekCrvParam on1, VekCrvParam on2, const Range& range) {
-  SharpenMeeting(on1, on2, range);
+  VekCrvParam* const places[2] = {&on1, &on2};
+  VekSharpenContact(curve_, range.on, tolerance_, places);
   const Point point{{on1.GetParam(), on2.GetParam()}, curve_[0]->EvalPoint(on1)};
   const VekMathVector between = point.at - curve_[1]->EvalPoint(on2);
   const double square = between.SquareNorm();
@@ -216,24 +217,6 @@ void VekIntersectionCrvCrvCx2::AddMeeting(VekCrvParam on1, VekCrvParam on2, cons
        VekGetsNearerNextDoor(curve_[1], on2, -between, range.on[1])))
     return;
   if (!IsKnown(point)) points_.push_back(point);
-}
-
-void VekIntersectionCrvCrvCx2::SharpenMeeting(VekCrvParam& on1, VekCrvParam& on2, const Range& range) const {
-  VekCrvParam* const places[2] = {&on1, &on2};
-  double low[2], high[2], at[2];
-  for (int i = 0; i < 2; ++i) {
-    // Beyond an end of its arc a curve may turn.
-    VekCrvLimits arc;
-    curve_[i]->GetArcLimits(places[i]->GetArc(), arc);
-    if (arc.IsEmpty()) return;
-    at[i] = places[i]->GetParam();
-    low[i] = std::min(at[i], std::max(arc.GetLowParam(), range.on[i].GetLowParam()));
-    high[i] = std::max(at[i], std::min(arc.GetHighParam(), range.on[i].GetHighParam()));
-  }
-  const double before[2] = {at[0], at[1]};
-  VekSharpenContact(curve_, low, high, tolerance_, at);
-  for (int i = 0; i < 2; ++i)
-    if (at[i] != before[i]) *places[i] = curve_[i]->CreateParam(at[i]);
 }
 
 bool VekIntersectionCrvCrvCx2::IsKnown(const Point& point) const {

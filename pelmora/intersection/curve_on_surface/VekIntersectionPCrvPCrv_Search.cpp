@@ -216,7 +216,12 @@ void State::SolvePieces(Piece& a, Piece& b) {
   }
 }
 
-void State::AddPlace(const VekCrvParam& on1, const VekCrvParam& on2, bool isGap) {
+void State::AddPlace(VekCrvParam on1, VekCrvParam on2, bool isGap) {
+  if (!isGap) {
+    const VekCurve* const curves[2] = {curve[0], curve[1]};
+    VekCrvParam* const places[2] = {&on1, &on2};
+    VekSharpenContact(curves, limits, tangential, places);
+  }
   const VekMathVector between = curve[0]->EvalPoint(on1) - curve[1]->EvalPoint(on2);
   Place place{{on1.GetParam(), on2.GetParam()}, isGap ? 0 : between.Norm()};
   constexpr double kRounding = 1e-9;
@@ -260,24 +265,37 @@ bool State::IsTangentialEnd(const Place& place) const {
   return atEnd && (t[0] ^ t[1]).Norm() <= GetTolerance().AngularTolerance() * t[0].Norm() * t[1].Norm();
 }
 
-// A solution at the closing point of a curve stands at both of its ends.
+// A solution at the closing point of a curve stands at both of its ends, unless a stretch goes on from one of them.
 void State::CompleteClosedCurves() {
+  bool isClosed[2];
   for (int i = 0; i < 2; ++i) {
     const double low = limits[i].GetLowParam(), high = limits[i].GetHighParam();
-    if (!(GetLength(i, low, high) > extremity) || At(i, low).DistanceTo(At(i, high)) > extremity) continue;
+    isClosed[i] = GetLength(i, low, high) > extremity && At(i, low).DistanceTo(At(i, high)) <= extremity;
+    if (!isClosed[i]) continue;
     VekSurParam first, last;  // closed in the plane, and not only round the surface
     curve[i]->GetSurParam(limits[i].GetLow(), first), curve[i]->GetSurParam(limits[i].GetHigh(), last);
-    if (std::hypot(first.GetParamU() - last.GetParamU(), first.GetParamV() - last.GetParamV()) > GetReachUV()) continue;
+    isClosed[i] =
+        std::hypot(first.GetParamU() - last.GetParamU(), first.GetParamV() - last.GetParamV()) <= GetReachUV();
+  }
+  const auto getTwin = [&](Place place, int i) {
+    const double low = limits[i].GetLowParam(), high = limits[i].GetHighParam(), w = place.w[i];
+    if (isClosed[i] && (w == low || w == high)) place.w[i] = w == low ? high : low;
+    return place;
+  };
+  for (int i = 0; i < 2; ++i)
     for (size_t k = 0, n = points.size(); k < n; ++k) {
-      if (points[k].w[i] != low && points[k].w[i] != high) continue;
-      Place twin = points[k];
-      twin.w[i] = twin.w[i] == low ? high : low;
+      const Place twin = getTwin(points[k], i);
       if (std::none_of(points.begin(), points.end(), [&](const Place& p) {
             return p.w[i] == twin.w[i] && GetLength(1 - i, p.w[1 - i], twin.w[1 - i]) <= extremity;
           }))
         points.push_back(twin);
     }
-  }
+  std::erase_if(points, [&](const Place& place) {
+    const Place across = getTwin(place, 0);
+    return std::any_of(confusions.begin(), confusions.end(), [&](const Confusion& found) {
+      return IsInside(found, across) || IsInside(found, getTwin(place, 1)) || IsInside(found, getTwin(across, 1));
+    });
+  });
 }
 
 // --- Stretches
@@ -356,20 +374,21 @@ void State::FindConfusions() {
       if (RunTogether(points[last], points[j])) last = j;
     if (last == i) continue;
     const Confusion found{points[i], points[last]};
-    for (size_t k = 0; k < n; ++k) {
-      bool inside = true;
-      for (int c = 0; c < 2; ++c) {
-        const double w = points[k].w[c], low = std::min(found.start.w[c], found.end.w[c]),
-                     high = std::max(found.start.w[c], found.end.w[c]);
-        inside = inside && (w >= low || GetLength(c, low, w) <= extremity) &&
-                 (w <= high || GetLength(c, high, w) <= extremity);
-      }
-      if (inside) isInside[k] = true;
-    }
+    for (size_t k = 0; k < n; ++k)
+      if (IsInside(found, points[k])) isInside[k] = true;
     confusions.push_back(found);
   }
   size_t k = 0;
   std::erase_if(points, [&](const Place&) { return isInside[k++]; });
+}
+
+bool State::IsInside(const Confusion& found, const Place& place) const {
+  for (int c = 0; c < 2; ++c) {
+    const double w = place.w[c], low = std::min(found.start.w[c], found.end.w[c]),
+                 high = std::max(found.start.w[c], found.end.w[c]);
+    if ((w < low && GetLength(c, low, w) > extremity) || (w > high && GetLength(c, high, w) > extremity)) return false;
+  }
+  return true;
 }
 
 bool State::RunTogether(const Place& from, const Place& to) const {

@@ -61,12 +61,13 @@ struct VekIntersectionPCrvPCrv::State {
   void GetPieces(int side, std::vector<Piece>& pieces, std::vector<VekArcStretch>& stretches) const;
   double GetReachUV() const;
   void SolvePieces(Piece& a, Piece& b);
-  void AddPlace(const VekCrvParam& on1, const VekCrvParam& on2, bool isGap);
+  void AddPlace(VekCrvParam on1, VekCrvParam on2, bool isGap);
   bool IsTangentialEnd(const Place& place) const;
   void CompleteClosedCurves();
   void AddSharedEnds();
   bool PartSlowly(const Place& at, Place ends[2]) const;
   void FindConfusions();
+  bool IsInside(const Confusion& found, const Place& place) const;
   bool RunTogether(const Place& from, const Place& to) const;
   double GetFoot(int side, double w, double guess, double bound1, double bound2) const;
   void FindMixedPoints();

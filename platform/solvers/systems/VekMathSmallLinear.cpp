@@ -113,8 +113,38 @@ void VekMathSmallSvd(int m, int n, const double* a, double* w, double* v) {
   }
 }
 
+// Makes the rows orthogonal one by one, what is left the longest first, and adds what each of them asks of x. False
+// where a singular value might be below `cut` times the largest one.
+static bool SolveIndependent(int m, int n, const double* a, const double* b, double* x, double cut) {
+  constexpr int room = VekMathSmallLu::kRoom;
+  double rows[room * room], rhs[room];
+  std::copy_n(a, m * n, rows), std::copy_n(b, m, rhs);
+  // The smallest singular value is at least 2^-m times the length that is left of the last row.
+  const double least = std::ldexp(cut * std::sqrt(VekMathDot(m * n, a, a)), m);
+  std::fill_n(x, n, 0.0);
+  for (int k = 0; k < m; ++k) {
+    int longest = k;
+    double square = 0;
+    for (int i = k; i < m; ++i)
+      if (const double own = VekMathDot(n, rows + i * n, rows + i * n); own > square) square = own, longest = i;
+    if (!(square > least * least)) return false;
+    double* const row = rows + k * n;
+    if (longest != k) std::swap_ranges(row, row + n, rows + longest * n), std::swap(rhs[k], rhs[longest]);
+    const double part = rhs[k] / square;
+    for (int j = 0; j < n; ++j) x[j] += part * row[j];
+    for (int i = k + 1; i < m; ++i) {
+      double* const other = rows + i * n;
+      const double common = VekMathDot(n, other, row);
+      for (int j = 0; j < n; ++j) other[j] -= common / square * row[j];
+      rhs[i] -= common * part;
+    }
+  }
+  return true;
+}
+
 int VekMathLeastNorm(int m, int n, const double* a, const double* b, double* x, double cut) {
   constexpr int room = VekMathSmallLu::kRoom;
+  constexpr double kLeastCut = 1e-5;  // rows that are nearly dependent lose as many digits
   double scaled[room * room], rhs[room], w[room], v[room * room];
   for (int i = 0; i < m; ++i) {
     double largest = 0;
@@ -123,6 +153,7 @@ int VekMathLeastNorm(int m, int n, const double* a, const double* b, double* x, 
     for (int k = 0; k < n; ++k) scaled[i * n + k] = a[i * n + k] * factor;
     rhs[i] = b[i] * factor;
   }
+  if (m <= n && SolveIndependent(m, n, scaled, rhs, x, std::max(cut, kLeastCut))) return m;
   VekMathSmallSvd(m, n, scaled, w, v);
   for (int k = 0; k < n; ++k) x[k] = 0;
   int rank = 0;

@@ -380,6 +380,52 @@ TEST(Chamfers, TellLessOfThemselvesUnderOlderConfigurations) {
   }
 }
 
+// Where the supports close up to the wanted angle, a chamfer of given width ends with a contact on their edge. One at a
+// given distance gets so wide that it leaves the slope.
+TEST(Chamfers, RunOnAsTheirSupportsCloseUp) {
+  constexpr double kAngle = 0.7, kDepth = 50;
+  BlendModel model;
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50), 1},
+      slope{MakeSplineSurface(
+                model.factory,
+                [](double u, double v) {
+                  return VekMathPoint(100 * u, kDepth * v, kDepth * v * std::tan(kAngle + 0.3 - 0.5 * u));
+                },
+                100, kDepth),
+            1};
+  for (const int type : {VekChamferDA1ToolType, VekChamferD1A1ToolType}) {
+    VekChamferTool tool(model.newest, type == VekChamferDA1ToolType ? 4 : 1, kAngle, type);
+    const std::vector<BlendPiece> blends = model.Blend(floor, slope, tool);
+    ASSERT_EQ(blends.size(), 1u);
+    ExpectChamfer(blends[0], floor, slope, tool);
+    double ends[2][10];
+    blends[0].piece->GetEndPoints(ends[0], ends[1]);
+    const double* const last = ends[0][4] > ends[1][4] ? ends[0] : ends[1];
+    if (type == VekChamferDA1ToolType)
+      EXPECT_NEAR(last[5], 0, 0.01);
+    else
+      EXPECT_NEAR(last[8], kDepth, 1e-6);
+  }
+}
+
+// On a thin rod a contact seems to run straight long before the sections do.
+TEST(Chamfers, KeepTheirAngleToSharpSupports) {
+  BlendModel model;
+  const BlendSupport rod{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, 3), VekMathVector(0, 1, 0),
+                                                                   VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)),
+                                                       0.01, 0, 100, 0, Vek2PI),
+                         1},
+      ground{MakeSplineSurface(
+                 model.factory,
+                 [](double u, double v) { return VekMathPoint(100 * u, 40 * v - 20, 0.02 * std::sin(VekPI * u)); }, 100,
+                 40),
+             1};
+  VekChamferTool tool(model.newest, 5, 0.5, VekChamferDA1ToolType);
+  const std::vector<BlendPiece> blends = model.Blend(rod, ground, tool);
+  ASSERT_FALSE(blends.empty());
+  for (const BlendPiece& blend : blends) ExpectChamfer(blend, rod, ground, tool);
+}
+
 TEST(Chamfers, CanBeReplayed) {
   BlendModel model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, 100, 50);

@@ -4,17 +4,24 @@
 #include <cmath>
 
 #include "BlendModel.h"
+#include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "VekConnectSingularityInterpol.h"
 #include "VekCylinder.h"
+#include "VekLaw.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekPCurve.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
 
 TEST(RestingBall, OpensByTheAngleBetweenItsContacts) {
   BlendModel model;
@@ -98,4 +105,44 @@ TEST(RestingBall, ClosesAnUnevenPipe) {
                                            2 * radius, 2 * radius);
       EXPECT_TRUE(model.Blend({wall, 1}, {around, -1}, tool).empty());
     }
+}
+
+// At the round end of a slot of its own radius a ball turns on the spot: between two blends that roll along the
+// straight walls lies a part of a sphere.
+TEST(RestingBall, TurnsAtTheEndOfASlot) {
+  BlendModel model;
+  constexpr double kRadius = 10, kLength = 30, kQuarter = kRadius * VekPIBY2;
+  const VekKnotVector along =
+      MakeKnots(2, {0, kLength, kLength + kQuarter, kLength + 2 * kQuarter, 2 * (kLength + kQuarter)}, {2, 2, 2});
+  const double places[][2] = {{-3, 1}, {-2, 1}, {0, 1}, {1, 1}, {1, 0}, {1, -1}, {0, -1}, {-2, -1}, {-3, -1}};
+  constexpr int kPoles = 9;
+  VekMathGridOfPoints poles(kPoles, 2);
+  VekMathSetOfPoints edge(kPoles);
+  std::vector<double> weights(2 * kPoles, 1);
+  for (int i = 0; i < kPoles; ++i) {
+    edge.Set(i, VekMathPoint(kRadius * places[i][0], kRadius * places[i][1], 0));
+    for (const int j : {0, 1}) poles(i, j) = VekMathPoint(kRadius * places[i][0], kRadius * places[i][1], 40 * j);
+  }
+  for (const int corner : {3, 5}) weights[size_t(corner)] = weights[size_t(corner + kPoles)] = std::sqrt(0.5);
+  const BlendSupport wall{model.factory->CreateNurbsSurface(along, MakeKnots(1, {0, 40}), 1, poles, weights.data()), 1},
+      floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50), 1};
+  VekCurve* const spine = model.factory->CreateNurbsCurve(along, 1, edge, weights.data());
+  const VekCrvLimits on = spine->GetLimits();
+  VekConstantFilletTool constant(model.newest, kRadius);
+  VekVariableFilletTool variable(model.newest, spine, model.factory->CreateConstantLaw(0, 1, kRadius),
+                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&constant, &variable}) {
+    const std::vector<BlendPiece> blends = model.Blend(floor, wall, *tool);
+    ASSERT_EQ(blends.size(), 3u) << tool->GetType();
+    for (const size_t k : {0, 1, 2}) EXPECT_EQ(blends[k].piece->GetConfiguration(), k == 1 ? 2 : 1);
+    const auto* const border = dynamic_cast<const VekPCurve*>(blends[1].borders[1]);
+    ASSERT_NE(border, nullptr);
+    for (const double part : {0., 0.3, 0.5, 1.}) {
+      VekCrvParam at;
+      at.SetParam(part, border->GetLimits());
+      const VekMathPoint contact = border->EvalPoint(at);
+      EXPECT_NEAR(std::hypot(contact[0], contact[1]), kRadius, 1e-5);
+      EXPECT_NEAR(contact[2], kRadius, 1e-5);
+    }
+  }
 }

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "BlendModel.h"
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
@@ -19,6 +20,8 @@
 #include "VekMathFunctionX.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekSurParam.h"
@@ -52,6 +55,22 @@ struct VariableModel : BlendModel {
     return std::make_unique<Tool>(newest, spine, factory->CreateLinearLaw(0, start, 1, end),
                                   factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
   }
+};
+
+// Two pipes of radius 10 that cross at a right angle, turned about the upright one, and a spine along a stretch of the
+// ellipse in which they meet.
+struct CrossingPipes : VariableModel {
+  CrossingPipes(double turn, double from, double to) {
+    const VekMathVector x(std::cos(turn), std::sin(turn), 0), y(-std::sin(turn), std::cos(turn), 0), z(0, 0, 1);
+    upright = factory->CreateCylinder(VekMathAxis(VekMathPoint() - 40 * z, x, y, z), 10, 0, 80, 0, Vek2PI);
+    lying = factory->CreateCylinder(VekMathAxis(VekMathPoint() - 40 * x, z, -y, x), 10, 0, 80, 0, Vek2PI);
+    spine = factory->CreateEllipse(10 * std::sqrt(2), 10, VekMathPlane(VekMathPoint(), x + z, y), from, to);
+    const VekCrvLimits on = spine->GetLimits();
+    mapping = factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1);
+  }
+  VekSurface *upright, *lying;
+  VekCurve* spine;
+  VekLaw* mapping;
 };
 
 // Where the plane of a section meets the line along x.
@@ -285,6 +304,29 @@ TEST(VariableFillet, FollowsLawsWithCornersAndLawsThatReachZero) {
   }
 }
 
+// Both laws know the middle of the spine only: they go on as they are there, also round a corner beyond the mapping.
+TEST(VariableFillet, GoesOnBeyondItsLaws) {
+  VariableModel model;
+  const double places[3] = {0.2, 0.3, 0.4}, rising[2] = {5, 20}, falling[2] = {7, -5};
+  VekMathPolynomX first(1, rising), second(1, falling);
+  VekMathFunctionX* const parts[2] = {&first, &second};
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const double start = spine->GetLimits().GetLowParam();
+  VekVariableFilletTool tool(model.newest, spine, model.factory->CreateCompositeLaw(2, places, parts),
+                             model.factory->CreateLinearLaw(start + 45, 0.45, start + 55, 0.55));
+  const std::vector<BlendPiece> blends = model.Blend({model.floor, 1}, {model.wall, -1}, tool);
+  ASSERT_EQ(blends.size(), 2u);
+  for (const BlendPiece& blend : blends)
+    for (const double part : {0., 0.5, 1.}) {
+      const auto& border = *static_cast<const VekPCurve*>(blend.borders[0]);
+      VekCrvParam at;
+      at.SetParam(part, border.GetLimits());
+      const VekMathPoint contact = border.EvalPoint(at);
+      const double x = contact[0];
+      EXPECT_NEAR(contact[1], x < 30 ? 1 + 0.2 * x : 7 - 0.05 * (x - 30), 1e-5) << x;
+    }
+}
+
 TEST(VariableFillet, EndsWithItsSpine) {
   VariableModel model;
   const BlendSupport floor{model.floor, 1}, wall{model.wall, -1};
@@ -304,6 +346,32 @@ TEST(VariableFillet, EndsWithItsSpine) {
   const double low = tool->GetSpine()->GetLimits().GetLowParam();
   for (const int side : {1, 2}) shorter->SetSpineLimits(tool->GetSpine()->CreateParam(low + 20 * side), side);
   expectRange(model.Blend(std::move(shorter)), 40, 60);
+}
+
+// One edge of a chain has one size, the next one another: their blends share the section between them.
+TEST(VariableFillet, MeetsTheNextOneOnItsSpine) {
+  VariableModel model;
+  const BlendSupport first{model.Hills(0.6, 8), 1}, second{model.Hills(-0.5, 5), 1};
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(10, 0, 0), VekMathPoint(90, 0, 0));
+  const double low = spine->GetLimits().GetLowParam(), places[3] = {low, low + 40, low + 80}, still[1] = {6},
+               grows[3] = {6, 0, 0.003};
+  VekMathPolynomX parts[2] = {VekMathPolynomX(0, still), VekMathPolynomX(2, grows)};
+  VekMathFunctionX* const functions[2] = {&parts[0], &parts[1]};
+  VekVariableFilletTool tool(model.newest, spine, model.factory->CreateCompositeLaw(2, places, functions),
+                             model.factory->CreateLinearLaw(low, low, low + 80, low + 80));
+  tool.SetContinuityMode(VekVariableFilletTool::G1);
+  std::vector<VekMathPoint> ends;
+  for (const int half : {0, 1}) {
+    std::unique_ptr<VekConnect> blend = model.Create(first, second, tool);
+    for (const int side : {1, 2}) blend->SetSpineLimits(spine->CreateParam(places[half + side - 1]), side);
+    const std::vector<BlendPiece> blends = model.Blend(std::move(blend));
+    ASSERT_EQ(blends.size(), 1u);
+    const auto& border = *static_cast<const VekCurve*>(blends[0].borders[0]);
+    const VekCrvLimits limits = border.GetLimits();
+    for (const VekCrvParam& end : {limits.GetLow(), limits.GetHigh()}) ends.push_back(border.EvalPoint(end));
+  }
+  std::sort(ends.begin(), ends.end(), [](const VekMathPoint& a, const VekMathPoint& b) { return a[0] < b[0]; });
+  EXPECT_LT(ends[1].DistanceTo(ends[2]), 1e-4);
 }
 
 // Sections on the other side of the pillar hold places of the spine, too.
@@ -328,27 +396,70 @@ TEST(VariableFillet, GoesOnceRoundAPillar) {
   }
 }
 
-// Where crossing pipes touch, their blends have no width, and any place of the spine would do: rounding must not tell
-// how the marches arrive there. A constant ball makes these blends, too, and as many along the other ellipse.
+// Where the pipes touch, their blends have no width, and any place of the spine would do: rounding must not tell how
+// the marches arrive there. A constant ball makes these blends, too, and as many along the other ellipse.
 TEST(VariableFillet, EndsWhereCrossingPipesTouch) {
   for (const double turn : {0., 1.}) {
-    VariableModel model;
-    const VekMathVector x(std::cos(turn), std::sin(turn), 0), y(-std::sin(turn), std::cos(turn), 0), z(0, 0, 1);
-    VekSurface* const upright =
-        model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - 40 * z, x, y, z), 10, 0, 80, 0, Vek2PI);
-    VekSurface* const lying =
-        model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - 40 * x, z, -y, x), 10, 0, 80, 0, Vek2PI);
-    VekCurve* const spine =
-        model.factory->CreateEllipse(10 * std::sqrt(2), 10, VekMathPlane(VekMathPoint(), x + z, y), 0, Vek2PI);
-    const VekCrvLimits on = spine->GetLimits();
-    VekVariableFilletTool tool(model.newest, spine, model.factory->CreateLinearLaw(0, 3, 1, 3),
-                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    CrossingPipes model(turn, 0, Vek2PI);
+    VekVariableFilletTool tool(model.newest, model.spine, model.factory->CreateConstantLaw(0, 1, 3), model.mapping);
     VekConstantFilletTool constant(model.newest, 3);
-    const std::vector<double> found = RunAndMeasure(*model.Create({upright, 1}, {lying, 1}, tool), 2),
-                              all = RunAndMeasure(*model.Create({upright, 1}, {lying, 1}, constant), 2);
+    const auto measure = [&](VekConnectTool& with) {
+      return RunAndMeasure(*model.Create({model.upright, 1}, {model.lying, 1}, with), 2);
+    };
+    const std::vector<double> found = measure(tool), all = measure(constant);
     EXPECT_EQ(found[0], 3) << turn;  // the seam of the upright pipe cuts one
     EXPECT_NEAR(found[1], all[1] / 2, 0.01) << turn;
   }
+}
+
+// In one pipe a ball of its radius comes to rest on the other one, here on the seam, which has two parameters.
+TEST(VariableFillet, RestsOnASeamOnce) {
+  CrossingPipes model(0, 0, VekPIBY2);
+  VekVariableFilletTool tool(model.newest, model.spine, model.factory->CreateConstantLaw(0, 1, 10), model.mapping);
+  const std::vector<double> found = RunAndMeasure(*model.Create({model.upright, 1}, {model.lying, -1}, tool), 2);
+  EXPECT_EQ(found[0], 1);
+  EXPECT_NEAR(found[2], 10 * VekPIBY2, 0.01);
+}
+
+// A ball that fills both pipes cannot roll: the blend lies on it, as long as the law stays the same.
+TEST(VariableFillet, StandsStillWhereItFillsBothPipes) {
+  for (const double turn : {0., 1.})
+    for (const bool isStillAllAlong : {true, false}) {
+      SCOPED_TRACE(testing::Message() << turn << (isStillAllAlong ? ", all along" : ""));
+      CrossingPipes model(turn, 0.2, 1.4);
+      const double places[3] = {0, 0.5, 1}, still[1] = {10}, falling[2] = {10, -8};
+      VekMathPolynomX first(0, still), second(isStillAllAlong ? 0 : 1, isStillAllAlong ? still : falling);
+      VekMathFunctionX* const parts[2] = {&first, &second};
+      VekVariableFilletTool tool(model.newest, model.spine, model.factory->CreateCompositeLaw(2, places, parts),
+                                 model.mapping);
+      const std::vector<BlendPiece> blends = model.Blend({model.upright, -1}, {model.lying, -1}, tool);
+      ASSERT_EQ(blends.size(), isStillAllAlong ? 1u : 2u);
+      double ends[2][2];  // of the spine, for each piece
+      for (size_t k = 0; k < blends.size(); ++k) {
+        VekCrvParam range[2];
+        int sense;
+        blends[k].piece->GetSupportCurveLimits(range[0], range[1], sense, 2);
+        for (const int i : {0, 1}) ends[k][i] = range[i].GetParam();
+        std::sort(ends[k], ends[k] + 2);
+        if (blends[k].piece->GetConfiguration() != 32) continue;
+        int codes[2];
+        blends[k].piece->GetStartAndEndDiagnostic(codes[0], codes[1]);
+        for (const int code : codes) EXPECT_EQ(code, 10);
+        for (const double along : {0.1, 0.5, 0.9})
+          for (const double across : {0., 0.3, 1.}) {
+            VekSurParam at;
+            at.SetParam(along, across, blends[k].surface->GetLimits());
+            EXPECT_NEAR(blends[k].surface->EvalPoint(at).DistanceTo({}), 10, 1e-5);
+          }
+      }
+      const VekCrvLimits on = model.spine->GetLimits();
+      EXPECT_EQ(blends[0].piece->GetConfiguration(), 32);
+      EXPECT_NEAR(ends[0][0], on.GetLowParam(), 1e-3);
+      EXPECT_NEAR(ends[blends.size() - 1][1], on.GetHighParam(), 1e-3);
+      if (!isStillAllAlong) {
+        EXPECT_NEAR(ends[0][1], ends[1][0], 1e-3);
+      }
+    }
 }
 
 // A ball as wide as its hole rests on the floor; places all around hold it, as far as spines are concerned.
@@ -442,6 +553,32 @@ TEST(VariableFillet, MayHaveItsSectionsAcrossASpine) {
       }
       EXPECT_NEAR(x[0], x[1], 1e-3);
       EXPECT_LE(centres[0].DistanceTo(centres[1]), 1e-3);
+    }
+  }
+}
+
+// The radius may be told by a curve of any kind: here by a shorter one that winds and runs the other way.
+TEST(VariableFillet, EndsWithTheSpineOfItsRadius) {
+  VariableModel model;
+  VekCurve* const across = model.factory->CreateLine(VekMathPoint(-10, 0, 0), VekMathPoint(110, 0, 0));
+  const VekKnotVector knots = MakeKnots(3, {0, 30, 60});
+  constexpr int kPoles = 5;
+  VekMathSetOfPoints poles(kPoles);
+  for (int i = 0; i < kPoles; ++i)
+    poles.Set(i, VekMathPoint(80 - knots.ParameterAssociatedToVertexRank(i + 1), i % 2 ? 10 : -3, 4 * i));
+  VekCurve* const winding = model.factory->CreateNurbsCurve(knots, 0, poles, nullptr);
+  VekVariableCircleFilletTool tool(model.newest, across, winding, model.factory->CreateLinearLaw(0, 4, 1, 10),
+                                   model.factory->CreateLinearLaw(0, 0, 60, 1));
+  const std::vector<BlendPiece> blends = model.Blend({model.floor, 1}, {model.wall, -1}, tool);
+  ASSERT_EQ(blends.size(), 1u);
+  const auto& border = *static_cast<const VekPCurve*>(blends[0].borders[0]);
+  for (int k = 0; k <= 10; ++k) {
+    VekCrvParam at;
+    at.SetParam(k / 10., border.GetLimits());
+    const VekMathPoint contact = border.EvalPoint(at);
+    EXPECT_NEAR(contact[1], 4 + 6 * (80 - contact[0]) / 60, 1e-4) << contact[0];
+    if (k % 10 == 0) {
+      EXPECT_NEAR(std::fabs(contact[0] - 50), 30, 1e-4);
     }
   }
 }

@@ -11,6 +11,7 @@
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
+#include "VekEllipse.h"
 #include "VekGeometryChecker.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
@@ -134,6 +135,10 @@ TEST(CurveCases, EveryMeetingOnceAndNoOther) {
            m.Circle({0, 0}, 10, 1, 1 + Vek2PI),
            m.Nurbs(2, {{-5, 10 - 0.5 * 2.5}, {0, 10 + 0.5 * 2.5}, {5, 10 - 0.5 * 2.5}}),
            {{0, 10}}},
+          {"a circle of curvature at an end",
+           m.Circle({0, 0}, 10, 1, 1 + Vek2PI),
+           m.Nurbs(2, {{0, 10}, {2.5, 10}, {5, 8.75}}),
+           {{0, 10}}},
           {"back over a touching place",
            m.Line({-50, 0}, {50, 0}),
            m.Nurbs(1, {{-20, 20}, {0, 0}, {20, 20}, {0, 20}, {0, -20}}),
@@ -174,7 +179,7 @@ TEST(CurveCases, CurvesOfOneSurfaceMeetAsInSpace) {
   const struct {
     const char* name;
     const VekCurve *first, *second;
-    int points;
+    int points, stretches = 0;
   } cases[] = {
       {"meridians that end in the pole", meridian(1), meridian(2), 1},
       {"both sides of a closing point",
@@ -182,12 +187,14 @@ TEST(CurveCases, CurvesOfOneSurfaceMeetAsInSpace) {
        m.factory->CreatePCircle(0.5, point(100, 0), 1, 1 + Vek2PI, ground), 2},
       {"a line beside the node of a loop", m.factory->CreatePLine(point(-2.5001, -20), point(2.4999, 20), ground),
        m.factory->CreatePNurbs(MakeKnots(3, {0, 1}), 0, loop, nullptr, ground), 2},
+      {"a part from the closing point on", m.factory->CreatePCircle(9, point(0, 0), 0, Vek2PI, ground),
+       m.factory->CreatePCircle(9, point(0, 0), 0, 1, ground), 0, 1},
   };
   for (const auto& c : cases) {
     const std::unique_ptr<VekIntersectionCrvCrv> op(
         VekCreateIntersection(m.factory, m.newest, c.first, c.second, VekSkillRunNow));
     EXPECT_EQ(op->GetNumberOfPoints(), c.points) << c.name;
-    EXPECT_EQ(op->GetNumberOfCurves(), 0) << c.name;
+    EXPECT_EQ(op->GetNumberOfCurves(), c.stretches) << c.name;
   }
 }
 
@@ -217,6 +224,17 @@ TEST(CurveCases, LimitsDecideAlsoOverTheClosingPointAndBeyondTheEnds) {
     op.UseLimits(&limits, nullptr);
     op.Run();
     ExpectPoints(m, op, pair, expected[i]);
+  }
+}
+
+TEST(CurveCases, AContactAtAClosingPointIsExact) {
+  Model m;
+  VekCurve *const oval = m.factory->CreateEllipse(10, 20, m.plane, 0, Vek2PI), *const coin = m.Circle({15, 0}, 5);
+  for (const bool swaps : {false, true}) {
+    VekIntersectionCrvCrvCx2 op(m.factory, m.newest, swaps ? coin : oval, swaps ? oval : coin);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), 2);  // at both ends of the ellipse
+    while (op.NextPoint()) EXPECT_LT(oval->EvalPoint(op.GetCurveParam(oval)).DistanceTo(m.At({10, 0})), 1e-9);
   }
 }
 
