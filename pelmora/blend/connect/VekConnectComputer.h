@@ -58,8 +58,8 @@ struct VekBlendTrack {
   std::vector<VekBlendCrossing> crossings;
   int configuration = VekBlendRegular;
   int startDiagnostic = 0, endDiagnostic = 0;  // VekMathMarchingDiagnostic
-  static constexpr int kTurnsBack = 8;
-  int startCode = 0, endCode = 0;                // why it ends early, as a piece between curves tells it
+  static constexpr int kTurnsBack = 8, kIsBlocked = 10;
+  int startCode = 0, endCode = 0;                // why it ends early, as a piece tells it
   std::shared_ptr<VekConnectEquation> equation;  // its own, as where a contact rests; null: that of the computer
 };
 

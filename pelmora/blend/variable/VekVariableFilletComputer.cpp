@@ -248,6 +248,31 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBlockedEqua
   return blocked;
 }
 
+bool VekVariableFilletComputer::IsBlockedAt(const double* x, const double* tangent) const {
+  constexpr double kSameCurvature = 1e-3, kLeastSpeed = 1e-6;
+  const double radius = size_->Eval(sides_[2].GetOwnParam(x[4]));
+  for (int i = 0; i < 2; ++i) {
+    const double* const d = tangent + 2 * i;
+    VekBlendContact contact;
+    sides_[i].Eval(x + 2 * i, true, contact);
+    const VekMathVector way = contact.Pu * d[0] + contact.Pv * d[1], turn = contact.Nu * d[0] + contact.Nv * d[1];
+    if (!(way.Norm() > kLeastSpeed)) return false;
+    const double bend = -sides_[i].GetSide() * radius * (turn * way) / way.SquareNorm();
+    if (!(std::fabs(bend - 1) < kSameCurvature)) return false;
+  }
+  return true;
+}
+
+void VekVariableFilletComputer::FinishTracks() {
+  VekSpineComputer::FinishTracks();
+  for (VekBlendTrack& track : tracks_)
+    for (const bool atEnd : {false, true}) {
+      double x[5], tangent[5];
+      track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, tangent);
+      if (!isChord_ && IsBlockedAt(x, tangent)) (atEnd ? track.endCode : track.startCode) = VekBlendTrack::kIsBlocked;
+    }
+}
+
 // The place of the spine that the section's plane holds, near its contacts.
 void VekVariableFilletComputer::FindOnSpines(double* x) const {
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;

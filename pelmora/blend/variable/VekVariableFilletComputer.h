@@ -22,10 +22,13 @@ class VekVariableFilletComputer : public VekSpineComputer {
   VekSectionTest TellSections() const override;
   void FindOnSpines(double* x) const override;
   void MarchAll(VekMathSetOfPointsND& starts) override;
+  void FinishTracks() override;
   std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
                                                             bool mayMove) const override;
 
  private:
+  // Whether both supports bend like the ball at x, each as its contact moves.
+  bool IsBlockedAt(const double* x, const double* tangent) const;
   bool IsOnNarrowEdge() const;
   // Within a part of the spine on which the size stays the same. False: the ball can roll there.
   bool MarchStill(const VekMathInterval& still, VekMathSetOfPointsND& starts);

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "BlendModel.h"
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
@@ -19,6 +20,8 @@
 #include "VekMathFunctionX.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekSurParam.h"
@@ -301,6 +304,29 @@ TEST(VariableFillet, FollowsLawsWithCornersAndLawsThatReachZero) {
   }
 }
 
+// Both laws know the middle of the spine only: they go on as they are there, also round a corner beyond the mapping.
+TEST(VariableFillet, GoesOnBeyondItsLaws) {
+  VariableModel model;
+  const double places[3] = {0.2, 0.3, 0.4}, rising[2] = {5, 20}, falling[2] = {7, -5};
+  VekMathPolynomX first(1, rising), second(1, falling);
+  VekMathFunctionX* const parts[2] = {&first, &second};
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const double start = spine->GetLimits().GetLowParam();
+  VekVariableFilletTool tool(model.newest, spine, model.factory->CreateCompositeLaw(2, places, parts),
+                             model.factory->CreateLinearLaw(start + 45, 0.45, start + 55, 0.55));
+  const std::vector<BlendPiece> blends = model.Blend({model.floor, 1}, {model.wall, -1}, tool);
+  ASSERT_EQ(blends.size(), 2u);
+  for (const BlendPiece& blend : blends)
+    for (const double part : {0., 0.5, 1.}) {
+      const auto& border = *static_cast<const VekPCurve*>(blend.borders[0]);
+      VekCrvParam at;
+      at.SetParam(part, border.GetLimits());
+      const VekMathPoint contact = border.EvalPoint(at);
+      const double x = contact[0];
+      EXPECT_NEAR(contact[1], x < 30 ? 1 + 0.2 * x : 7 - 0.05 * (x - 30), 1e-5) << x;
+    }
+}
+
 TEST(VariableFillet, EndsWithItsSpine) {
   VariableModel model;
   const BlendSupport floor{model.floor, 1}, wall{model.wall, -1};
@@ -416,6 +442,9 @@ TEST(VariableFillet, StandsStillWhereItFillsBothPipes) {
         for (const int i : {0, 1}) ends[k][i] = range[i].GetParam();
         std::sort(ends[k], ends[k] + 2);
         if (blends[k].piece->GetConfiguration() != 32) continue;
+        int codes[2];
+        blends[k].piece->GetStartAndEndDiagnostic(codes[0], codes[1]);
+        for (const int code : codes) EXPECT_EQ(code, 10);
         for (const double along : {0.1, 0.5, 0.9})
           for (const double across : {0., 0.3, 1.}) {
             VekSurParam at;
@@ -524,6 +553,32 @@ TEST(VariableFillet, MayHaveItsSectionsAcrossASpine) {
       }
       EXPECT_NEAR(x[0], x[1], 1e-3);
       EXPECT_LE(centres[0].DistanceTo(centres[1]), 1e-3);
+    }
+  }
+}
+
+// The radius may be told by a curve of any kind: here by a shorter one that winds and runs the other way.
+TEST(VariableFillet, EndsWithTheSpineOfItsRadius) {
+  VariableModel model;
+  VekCurve* const across = model.factory->CreateLine(VekMathPoint(-10, 0, 0), VekMathPoint(110, 0, 0));
+  const VekKnotVector knots = MakeKnots(3, {0, 30, 60});
+  constexpr int kPoles = 5;
+  VekMathSetOfPoints poles(kPoles);
+  for (int i = 0; i < kPoles; ++i)
+    poles.Set(i, VekMathPoint(80 - knots.ParameterAssociatedToVertexRank(i + 1), i % 2 ? 10 : -3, 4 * i));
+  VekCurve* const winding = model.factory->CreateNurbsCurve(knots, 0, poles, nullptr);
+  VekVariableCircleFilletTool tool(model.newest, across, winding, model.factory->CreateLinearLaw(0, 4, 1, 10),
+                                   model.factory->CreateLinearLaw(0, 0, 60, 1));
+  const std::vector<BlendPiece> blends = model.Blend({model.floor, 1}, {model.wall, -1}, tool);
+  ASSERT_EQ(blends.size(), 1u);
+  const auto& border = *static_cast<const VekPCurve*>(blends[0].borders[0]);
+  for (int k = 0; k <= 10; ++k) {
+    VekCrvParam at;
+    at.SetParam(k / 10., border.GetLimits());
+    const VekMathPoint contact = border.EvalPoint(at);
+    EXPECT_NEAR(contact[1], 4 + 6 * (80 - contact[0]) / 60, 1e-4) << contact[0];
+    if (k % 10 == 0) {
+      EXPECT_NEAR(std::fabs(contact[0] - 50), 30, 1e-4);
     }
   }
 }
