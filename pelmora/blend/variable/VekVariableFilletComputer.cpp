@@ -154,7 +154,7 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(do
 
 VekSectionTest VekVariableFilletComputer::TellSections() const {
   return [this, stretches = VekCutSpine(sides_[2], domain_.GetInterval(4), size_)](const VekSectionCells& cells) {
-    return std::any_of(stretches.begin(), stretches.end(), [&](const VekSpineStretch& stretch) {
+    return VekFindStretches(stretches, cells, [&](const VekSpineStretch& stretch) {
       const double mean = 0.5 * (stretch.low[0] + stretch.high[0]);
       if (isSmooth_
               ? !stretch.IsAcross(cells.middles[0] + cells.normals[0] * mean,
