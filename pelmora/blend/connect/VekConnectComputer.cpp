@@ -318,7 +318,9 @@ void VekConnectComputer::DefaultAttrRepartition(double& sag, double& leastStep, 
   static const int digits = VekSwitchInteger("VekConnectPrecision");
   double lengths[VekMathImplicitSystem::kMaxUnknowns], width = 0;
   FindLengths(lengths);
-  for (int k = 0; k < dimension_; ++k) width += domain_.GetInterval(k).Length() * lengths[k];
+  // A radius that is an unknown may have any size: only places count.
+  const int places = sides_.GetNumberOfParams();
+  for (int k = 0; k < places; ++k) width += domain_.GetInterval(k).Length() * lengths[k];
   // A step must not lead from a start past the point that the blend shall end in.
   for (int k = 0; pointingPoint_ && k < starts_.GetNumberOfPoints(); ++k) {
     double way = 0;
@@ -328,7 +330,7 @@ void VekConnectComputer::DefaultAttrRepartition(double& sag, double& leastStep, 
   }
   const double factor = std::pow(10., -digits), resolution = tolerance_.Resolution();
   sag = 30 * resolution * factor, leastStep = 0.1 * resolution * factor;
-  largestStep = 0.1 * (width / dimension_ + tolerance_.Scale()) * factor;
+  largestStep = 0.1 * (width / places + tolerance_.Scale()) * factor;
 }
 
 // Where a spine, or the law of a size along it, has a corner, so has the blend: each stretch between them is marched

@@ -22,8 +22,7 @@
 
 BlendModel::~BlendModel() = default;
 
-std::unique_ptr<VekConnect> BlendModel::Create(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                               const BlendSupport& first, const BlendSupport& second,
+std::unique_ptr<VekConnect> BlendModel::Create(const BlendSupport& first, const BlendSupport& second,
                                                VekConnectTool& tool, bool genericOnly) {
   auto* const itf = static_cast<VekIPGMConnectTool*>(
       VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
@@ -33,9 +32,9 @@ std::unique_ptr<VekConnect> BlendModel::Create(VekGeoFactory* factory, VekSoftwa
   } release{itf};
   if (first.point)
     return std::unique_ptr<VekConnect>(
-        CreateConnect(factory, configuration, first.point, second.surface, second.side, itf, VekSkillUnrun));
-  return std::unique_ptr<VekConnect>(CreateConnect(factory, configuration, first.surface, first.side, second.surface,
-                                                   second.side, itf, VekSkillUnrun, genericOnly));
+        CreateConnect(factory, newest, first.point, second.surface, second.side, itf, VekSkillUnrun));
+  return std::unique_ptr<VekConnect>(CreateConnect(second.surface->GetFactory(), newest, first.surface, first.side,
+                                                   second.surface, second.side, itf, VekSkillUnrun, genericOnly));
 }
 
 std::vector<BlendPiece> BlendModel::Blend(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool,

@@ -37,13 +37,9 @@ struct BlendModel : TestModel {
   using TestModel::TestModel;
   ~BlendModel();
 
-  static std::unique_ptr<VekConnect> Create(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                            const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool,
-                                            bool genericOnly = false);
+  // The surfaces may belong to another model.
   std::unique_ptr<VekConnect> Create(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool,
-                                     bool genericOnly = false) {
-    return Create(factory, newest, first, second, tool, genericOnly);
-  }
+                                     bool genericOnly = false);
   // Runs the blend, which lives as long as the model, and makes the surface and the borders of each piece, whole.
   std::vector<BlendPiece> Blend(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool,
                                 VekCurve* commonEdge = nullptr);

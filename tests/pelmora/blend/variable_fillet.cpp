@@ -590,6 +590,7 @@ TEST(VariableFillet, EndsWithTheSpineOfItsRadius) {
 // Between the surfaces of a bracket, along the curves in which they meet.
 TEST(VariableFillet, DoesNotDependOnItsPosition) {
   const AlignedModels model;
+  BlendModel maker;
   constexpr const char* kSurfaces[] = {"plate", "wall", "boss", "cross bore", "countersink"};
   const auto find = [](const AlignedPart& part, const std::string& name) {
     return std::find_if(part.surfaces.begin(), part.surfaces.end(), [&](const auto& it) { return it.name == name; })
@@ -610,8 +611,7 @@ TEST(VariableFillet, DoesNotDependOnItsPosition) {
       VekConnectTool& tool = isAcross ? static_cast<VekConnectTool&>(circle) : radius;
       for (const int side1 : {1, -1})
         for (const int side2 : {1, -1}) {
-          const std::vector<double> own =
-              RunAndMeasure(*BlendModel::Create(model.factory, model.newest, {a, side1}, {b, side2}, tool), 2);
+          const std::vector<double> own = RunAndMeasure(*maker.Create({a, side1}, {b, side2}, tool), 2);
           answer.insert(answer.end(), own.begin(), own.end());
         }
     }
