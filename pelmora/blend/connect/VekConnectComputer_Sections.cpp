@@ -91,14 +91,14 @@ bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
   const bool hasSpine = sides_.GetNumber() > GetNumberOfSupports();
   for (double x[kRoom]; search.Next(x);) {
     CompleteFrom(4, x);
+    if (hasSpine) search.KeepOnSpine(x[4]);
     if (!Converge(domain, x)) {
       search.CutFurther(false);
       continue;
     }
     if (!search.IsBeside(x)) continue;
     const bool isInside = MoveInside(domain, x);
-    // A size may vanish on the way along a spine: behind that, the same cells may hold another blend.
-    if (!isInside || !use(x, search) || hasSpine) search.CutFurther(!isInside);
+    if (!isInside || !use(x, search) || search.MayHoldMore()) search.CutFurther(!isInside);
   }
   return true;
 }
