@@ -203,10 +203,10 @@ Tracks MarchToPoles(const VekSurSurPair& pair, VekMathImplicitSystem& system, co
   const bool isContact = &system != pair.system.get() && LeaveOutPoles(pair, x, open);
   Tracks tracks = March(system, open, x, tangent, attributes);
   // At a pole a march may also get lost altogether.
-  if (!isContact &&
-      (tracks.empty() ? LeaveOutPoles(pair, x, open) : std::any_of(tracks.begin(), tracks.end(), [&](const auto& track) {
-        return LeaveOutPoles(pair, *track, open);
-      })))
+  if (!isContact && (tracks.empty() ? LeaveOutPoles(pair, x, open)
+                                    : std::any_of(tracks.begin(), tracks.end(), [&](const auto& track) {
+                                        return LeaveOutPoles(pair, *track, open);
+                                      })))
     tracks = March(system, open, x, tangent, attributes);
   for (auto& track : tracks) ReachPoles(pair, part, open, *track);
   return tracks;
