@@ -13,7 +13,7 @@ std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
   constexpr double kBetween = 0.9;  // of the way from one to the other: what ends there belongs to neither alone
   constexpr double kShares[] = {0.37, 0.71, 0.14};  // of the way: uneven, so that it rarely leads to a third place
   constexpr double kOverSeam = 0.75;                // of the limits
-  constexpr int kPasses = 4;
+  constexpr int kPasses = 4, kPassesToEnd = 8;      // these are longer
   constexpr double kNear = 0.03;  // of the whole: members so close to another one are not needed to find more
   const auto getWay = [](const VekBestPlaces& a, const VekBestPlaces& b) {
     return a.on[0].DistanceTo(b.on[0]) + a.on[1].DistanceTo(b.on[1]);
@@ -40,18 +40,23 @@ std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
       return between.distance <= most;
     });
   };
-  // Whether others lead from one to the other. Places that stand alone at equal intervals, as on a thread, seem to do
-  // so from afar: the way is looked at ever closer.
-  const auto isOneLine = [&](const VekBestPlaces& a, VekBestPlaces b, double way) {
-    if (way <= resolution) return true;
-    if (isLevel(a, b)) return true;
-    for (int pass = 0; pass < kPasses && way > resolution; ++pass) {
-      VekBestPlaces between = getBetween(a, b, kShares[0]);
-      move(between, VekMoves::kAll);
-      if (std::fabs(between.distance - a.distance) > resolution ||
-          std::max(getWay(a, between), getWay(between, b)) > kBetween * way)
-        return false;
-      way = getWay(a, between), b = std::move(between);
+  // Whether others lead from one to the other. Places that stand alone at equal intervals, as on a thread, and two
+  // lines side by side, seem to do so from afar: the way is looked at ever closer to both ends.
+  const auto isOneLine = [&](const VekBestPlaces& a, const VekBestPlaces& b, double whole) {
+    if (whole <= resolution || isLevel(a, b)) return true;
+    for (const bool goesToEnd : {false, true}) {
+      VekBestPlaces from = a, to = b;
+      double way = whole;
+      for (int pass = 0; pass < (goesToEnd ? kPassesToEnd : kPasses) && way > resolution; ++pass) {
+        if (pass > 0 && isLevel(from, to)) break;
+        VekBestPlaces between = getBetween(from, to, kShares[0]);
+        move(between, VekMoves::kAll);
+        const double ways[2] = {getWay(from, between), getWay(between, to)};
+        if (std::fabs(between.distance - a.distance) > resolution || std::max(ways[0], ways[1]) > kBetween * way)
+          return false;
+        way = ways[goesToEnd];
+        (goesToEnd ? from : to) = std::move(between);
+      }
     }
     return true;
   };

@@ -14,6 +14,7 @@
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathPlane.h"
+#include "VekNarrowFreeTurn.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -209,8 +210,12 @@ int VekDistanceSurSurCx2::RunOperator() {
   const VekLocked<const VekSurface> locked[] = {surfaces_[0], surfaces_[1]};
   OzmTkCompatCtx context;
   try {
+    const VekPlane* const plane = GetPlane(1);
+    std::copy_n(limits_, 2, searched_);
+    const VekSurface* const basic[2] = {surfaces_[0]->GetBasicSurface(), surfaces_[1]->GetBasicSurface()};
+    if (!plane) VekNarrowFreeTurn(basic, searched_);
     FindCreases();
-    if (const VekPlane* plane = GetPlane(1))
+    if (plane)
       RunPlaneSurface(*plane);
     else
       Search();
@@ -247,8 +252,9 @@ VekMathPoint VekDistanceSurSurCx2::EvalPoint(int side, const double* uv) const {
 
 // With the normal of the plane that the second surface then is, only heights over it count.
 VekSurSurNearest VekDistanceSurSurCx2::MakeSearch(const VekMathVector& only) {
-  VekSurSurNearest search(*surfaces_[0]->GetBasicSurface(), limits_[0], *surfaces_[1]->GetBasicSurface(), limits_[1],
-                          !WantsLeast(), [this, only](VekSurSurPlaces& places) { Descend(places, only); });
+  VekSurSurNearest search(*surfaces_[0]->GetBasicSurface(), searched_[0], *surfaces_[1]->GetBasicSurface(),
+                          searched_[1], !WantsLeast(),
+                          [this, only](VekSurSurPlaces& places) { Descend(places, only); });
   search.CountOnlyAlong(only);
   return search;
 }
@@ -347,7 +353,7 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
 
 void VekDistanceSurSurCx2::FindCreases() {
   variables_.clear();
-  for (int s = 0; s < 2; ++s) VekAddVariables(*surfaces_[s]->GetBasicSurface(), limits_[s], WantsAll(), variables_);
+  for (int s = 0; s < 2; ++s) VekAddVariables(*surfaces_[s]->GetBasicSurface(), searched_[s], WantsAll(), variables_);
 }
 
 void VekDistanceSurSurCx2::Descend(VekSurSurPlaces& places, const VekMathVector& only) const {
