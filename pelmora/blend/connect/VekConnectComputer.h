@@ -327,6 +327,8 @@ class VekConnectComputer : public VekOzmVirtual {
   bool AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const;
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
+  size_t RemoveRepeats(size_t known);
+  void CutWhereKnown(VekBlendTrack& track, const VekBlendTrack& other) const;
   void FindSpeeds(const double* x, double* speeds) const;
   bool Converge(const VekMathIntervalND& domain, double* x) const;
   bool MoveAcross(double* x) const;  // as FindStartNear does
