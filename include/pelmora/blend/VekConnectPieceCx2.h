@@ -200,7 +200,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // stays at one place of it or of the surface; 16, 32 as above; else 1. Drafts on both sides: 1 where a support ends,
   // 4 where one reaches the common surface, 5 where a draft has become upright, 7 where drafts get too long, 12 and 13
   // where the first or the second one turns back on its support (6 for the first one, when it touches a surface under a
-  // given angle). They are set in the sense of the march, which the piece may run against.
+  // given angle). Of balls whose radius varies: 10 where both surfaces bend like the ball. They are set in the sense of
+  // the march, which the piece may run against.
   void SetStartAndEndDiagnostic(int start, int end);
   void GetStartAndEndDiagnostic(int& start, int& end) const { start = diagnostics_[0], end = diagnostics_[1]; }
 

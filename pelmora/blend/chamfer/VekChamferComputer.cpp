@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "VekConnectSupport.h"
 #include "VekConstantFilletEquationR1R2.h"
@@ -13,12 +14,14 @@ namespace {
 
 // Across the line where the tangent planes meet, each contact stands at its setback from it.
 struct Chamfer {
-  static constexpr double kLeastSine = 0.05;  // of a section's angle with the second support: it would hardly arrive
   static constexpr int kUnknowns = 4;
   VekBlendSide sides[2];
   int type;  // VekConnectToolType
   double first, second;
+  // Of a section's angle with the second support. At a distance and an angle it gets endless as that closes.
+  double leastSine = 1e-4;
 
+  bool HasAngle() const { return type == VekChamferD1A1ToolType || type == VekChamferDA1ToolType; }
   // From the sine and cosine of the angle between the normals.
   template <class Real>
   void FindSetbacks(const Real& sine, const Real& cosine, Real* setbacks) const {
@@ -28,8 +31,14 @@ struct Chamfer {
     }
     // A triangle with `second` as the angle at the first contact: the law of sines.
     const Real opposite = Real(std::sin(second)), rest = sine * Real(std::cos(second)) - cosine * opposite;
-    const Real ratio = Real(first) / (type == VekChamferD1A1ToolType ? VekAtLeast(rest, kLeastSine) : sine);
+    const Real ratio = Real(first) / (type == VekChamferD1A1ToolType ? VekAtLeast(rest, leastSine) : sine);
     setbacks[0] = rest * ratio, setbacks[1] = opposite * ratio;
+  }
+  // The least angle between the normals at which a section is no wider than that.
+  double FindLeastAngle(double width) const {
+    if (!HasAngle()) return 0;
+    const double most = type == VekChamferD1A1ToolType ? first / width : 0;  // of the sines in the triangle
+    return std::atan2(std::sin(second), std::cos(second) - most);
   }
   template <class Real>
   void operator()(const Real* x, Real* f) const {
@@ -42,13 +51,10 @@ struct Chamfer {
     VekCoincide(a.P - (b.N - a.N * cosine) * (setbacks[0] / sine),
                 b.P - (a.N - b.N * cosine) * (setbacks[1] / sine) + b.N * (VekIsOneNormal(a.N, b.N) * setbacks[1]), f);
   }
-  double GetRoom(double sine, double cosine) const {
-    const bool hasAngle = type == VekChamferD1A1ToolType || type == VekChamferDA1ToolType;
-    return hasAngle ? sine * std::cos(second) - cosine * std::sin(second) - kLeastSine : 1;
-  }
   double GetRoom(const double* x) const {
-    const VekPlace<double> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
-    return GetRoom((a.N ^ b.N).Norm(), a.N * b.N);
+    if (!HasAngle()) return 1;
+    const VekTriple<double> a = VekPlaceOnSurface(sides[0], x).N, b = VekPlaceOnSurface(sides[1], x + 2).N;
+    return (a ^ b).Norm() * std::cos(second) - a * b * std::sin(second) - leastSine;
   }
 };
 
@@ -99,26 +105,38 @@ std::unique_ptr<VekConnectEquation> VekChamferComputer::CreateEquation(double pa
 }
 
 VekSectionTest VekChamferComputer::TellSections() const {
-  return [this](const VekSectionCells& cells) {
-    const Chamfer chamfer{{}, GetTool().GetType(), GetTool().GetFirstValue(), GetTool().GetSecondValue()};
-    const auto hasRoom = [&](double angle) { return chamfer.GetRoom(std::sin(angle), std::cos(angle)) >= 0; };
-    const bool canMeet = cells.CanMeet([&](double& angle, double* low, double* high) {
-      if (!hasRoom(angle)) {
-        // The widest sections stand where there just begins to be some.
-        if (!hasRoom(cells.mostAngle)) return false;
-        angle = chamfer.second + std::asin(Chamfer::kLeastSine);
-      }
-      FindHeights(GetTool(), std::cos(angle), low);
+  const VekChamferTool& tool = GetTool();
+  const Chamfer chamfer{{}, tool.GetType(), tool.GetFirstValue(), tool.GetSecondValue()};
+  return [&tool, chamfer, sine = std::sin(tool.GetSecondValue())](const VekSectionCells& cells) {
+    const VekMathVector gap = cells.middles[1] - cells.middles[0], &normal = cells.normals[0];
+    const double stray = cells.reaches[0] + cells.reaches[1], widest = gap.Norm() + stray;
+    if (chamfer.HasAngle() && std::fabs(gap * normal - gap.Norm() * sine) > cells.GetExtent(0, normal) +
+                                                                                cells.GetExtent(1, normal) +
+                                                                                stray * sine + widest * cells.turns[0])
+      return false;
+    const double least = chamfer.FindLeastAngle(widest);
+    return cells.mostAngle >= least && cells.CanMeet([&](double& angle, double* low, double* high) {
+      angle = std::max(angle, least);
+      FindHeights(tool, std::cos(angle), low);
       std::copy_n(low, 2, high);
       return true;
     });
-    // At a distance and an angle, sections grow beyond all bounds as the angle between the supports shrinks to theirs.
-    constexpr double kNarrow = 0.6, kClose = 0.2;
-    if (canMeet && chamfer.type == VekChamferD1A1ToolType && cells.mostAngle - cells.leastAngle < kNarrow &&
-        cells.leastAngle < chamfer.second + kClose)
-      hasMetWide_ = true;
-    return canMeet;
   };
+}
+
+// A search on borders cannot tell which sections are too wide to be there, and needs very long for them.
+void VekChamferComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+  constexpr double kLeastSine = 0.05;
+  const VekChamferTool& tool = GetTool();
+  std::unique_ptr<VekConnectEquation> whole;
+  if (tool.GetType() == VekChamferD1A1ToolType)
+    whole = std::exchange(
+        system_,
+        std::make_unique<VekSurSurEquation<Chamfer>>(
+            configuration_, tolerance_,
+            Chamfer{{sides_[0], sides_[1]}, tool.GetType(), tool.GetFirstValue(), tool.GetSecondValue(), kLeastSine}));
+  VekConnectComputer::FindStarts(domain, starts);
+  if (whole) system_ = std::move(whole);
 }
 
 void VekChamferComputer::FinishTracks() {

@@ -16,12 +16,10 @@ class VekChamferComputer : public VekConnectComputer {
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   VekSectionTest TellSections() const override;
-  bool HasMetWideSections() const override { return hasMetWide_ && tracks_.empty(); }
+  void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   // A distance and an angle may be met a second time far away: that is wanted only where there is no nearer one.
   void FinishTracks() override;
 
  private:
-  mutable bool hasMetWide_ = false;
-
   const VekChamferTool& GetTool() const { return static_cast<const VekChamferTool&>(*tool_); }
 };

@@ -25,6 +25,7 @@
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/blend/VekSectionTool.h"
 #include "pelmora/framework/VekDistortionUtility.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/framework/VekSwitchInteger.h"
@@ -63,7 +64,7 @@ VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBl
 VekConnectComputer::~VekConnectComputer() = default;
 
 void VekConnectComputer::AddSpine(const VekCurve* spine) {
-  if (!spine) VekRaiseInput(VekGeoOpeInputError::InvalidObject, "VekCurve", "GetSpine", "VekConnectTool");
+  if (!VekIsGiven(spine)) VekRaiseInput(VekGeoOpeInputError::InvalidObject, "VekCurve", "GetSpine", "VekConnectTool");
   if (spineLimits_.IsEmpty()) spineLimits_ = spine->GetLimits();
   sides_.Add(VekBlendSide(spine));
   sides_.UseLengths();
@@ -318,7 +319,9 @@ void VekConnectComputer::DefaultAttrRepartition(double& sag, double& leastStep, 
   static const int digits = VekSwitchInteger("VekConnectPrecision");
   double lengths[VekMathImplicitSystem::kMaxUnknowns], width = 0;
   FindLengths(lengths);
-  for (int k = 0; k < dimension_; ++k) width += domain_.GetInterval(k).Length() * lengths[k];
+  // A radius that is an unknown may have any size: only places count.
+  const int places = sides_.GetNumberOfParams();
+  for (int k = 0; k < places; ++k) width += domain_.GetInterval(k).Length() * lengths[k];
   // A step must not lead from a start past the point that the blend shall end in.
   for (int k = 0; pointingPoint_ && k < starts_.GetNumberOfPoints(); ++k) {
     double way = 0;
@@ -328,7 +331,7 @@ void VekConnectComputer::DefaultAttrRepartition(double& sag, double& leastStep, 
   }
   const double factor = std::pow(10., -digits), resolution = tolerance_.Resolution();
   sag = 30 * resolution * factor, leastStep = 0.1 * resolution * factor;
-  largestStep = 0.1 * (width / dimension_ + tolerance_.Scale()) * factor;
+  largestStep = 0.1 * (width / places + tolerance_.Scale()) * factor;
 }
 
 // Where a spine, or the law of a size along it, has a corner, so has the blend: each stretch between them is marched

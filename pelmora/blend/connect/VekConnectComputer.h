@@ -58,8 +58,8 @@ struct VekBlendTrack {
   std::vector<VekBlendCrossing> crossings;
   int configuration = VekBlendRegular;
   int startDiagnostic = 0, endDiagnostic = 0;  // VekMathMarchingDiagnostic
-  static constexpr int kTurnsBack = 8;
-  int startCode = 0, endCode = 0;                // why it ends early, as a piece between curves tells it
+  static constexpr int kTurnsBack = 8, kIsBlocked = 10;
+  int startCode = 0, endCode = 0;                // why it ends early, as a piece tells it
   std::shared_ptr<VekConnectEquation> equation;  // its own, as where a contact rests; null: that of the computer
 };
 
@@ -190,8 +190,6 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual double MeasureFromSection(const double* x, const VekMathVector& place) const;
   // What the kind knows of its sections between two surfaces. By default nothing: the search needs borders then.
   virtual VekSectionTest TellSections() const { return {}; }
-  // Whether the search by sections has found nothing where some may be too wide for it: then the borders count.
-  virtual bool HasMetWideSections() const { return false; }
   virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
   // Appends all places inside the domain where a contact lies on a border, or another unknown ends.
   virtual void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
@@ -258,8 +256,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // Which contact stays where it is, within the resolution.
   VekBlendConfiguration FindConfiguration(const VekMathSetOfPointsND& track) const;
   // Both for FinishTracks. Of several blends at one value of an unknown that with the least measure is wanted: a track
-  // goes when others are below it all along, by more than the resolution. `areRivals`: whether two places compete at
-  // all; null: always.
+  // goes when others are below it somewhere, and none is above it, by more than the resolution. `areRivals`: whether
+  // two places compete at all; null: always.
   void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                      const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);
@@ -329,6 +327,8 @@ class VekConnectComputer : public VekOzmVirtual {
   bool AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const;
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
+  size_t RemoveRepeats(size_t known);
+  void CutWhereKnown(VekBlendTrack& track, const VekBlendTrack& other) const;
   void FindSpeeds(const double* x, double* speeds) const;
   bool Converge(const VekMathIntervalND& domain, double* x) const;
   bool MoveAcross(double* x) const;  // as FindStartNear does

@@ -62,12 +62,13 @@ int VekConnectInterpol::GetEndSense(const double* X) const {
 }
 
 // The squared sine between a support's normal and that of the blend, which is spanned by the section's direction at the
-// contact and the border. Where these two are one, or a contact rests, each counts alone.
+// contact and the border. Where these two are one, or a contact rests, each counts alone. The section's direction is as
+// long as the sine of its angle: at half a turn it is nothing but rounding.
 static double MeasureNormal(const VekMathVector& normal, const VekMathVector& across, const VekMathVector& along,
                             double least) {
   const VekMathVector own = across ^ along;
   const double square = own.SquareNorm(), product = across.SquareNorm() * along.SquareNorm();
-  if (square > least * product) return (own ^ normal).SquareNorm() / square;
+  if (across.SquareNorm() > least && square > least * product) return (own ^ normal).SquareNorm() / square;
   double sum = 0;
   for (const VekMathVector& direction : {across, along})
     if (const double length = direction.SquareNorm(); length > least)

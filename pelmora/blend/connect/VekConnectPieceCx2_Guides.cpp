@@ -150,14 +150,14 @@ VekPCurve* VekConnectPieceCx2::CreateLinearGuide(int support, std::vector<double
   const VekBlendSide side(*supports_[support]);
   double last = -1;
   for (int i = 0; i < uv.GetNumberOfPoints(); ++i) {
-    // In space: parameters need not be lengths. A ball above the line stands where it does above the contact.
+    // In space: parameters need not be lengths. A ball above the line stands where it does above the contact; the
+    // other end of a segment that the normals tell, too.
     const double along = (uv[i][0] - from[0]) * d[0] + (uv[i][1] - from[1]) * d[1];
     const double onLine[2] = {from[0] + along * d[0], from[1] + along * d[1]};
     const double* const row = arc_->points[i / kPerInterval];
+    const int other = layout_.centre >= 0 || !AreSurfaces() ? layout_.centre : layout_.contacts[1 - support].point;
     const double reach =
-        layout_.centre < 0
-            ? 0
-            : (VekMathVector(row + layout_.centre) - VekMathVector(row + layout_.contacts[support].point)).Norm();
+        other < 0 ? 0 : (VekMathVector(row + other) - VekMathVector(row + layout_.contacts[support].point)).Norm();
     VekBlendContact line, contact;
     side.Eval(onLine, false, line), side.Eval(uv[i], false, contact);
     if (!(along > last) || (line.P - contact.P).Norm() + reach * (line.N - contact.N).Norm() > allowed) return nullptr;

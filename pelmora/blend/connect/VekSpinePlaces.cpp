@@ -10,25 +10,15 @@
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 
-// Both ends, and places between them.
-constexpr int kSamples = 64;
-
-static double EvalSample(const VekMathFunctionX& size, const VekCrvLimits& limits, int k) {
-  return size.Eval(std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kSamples));
-}
+constexpr int kSamples = 64;  // of a law: both ends, and places between them
 
 double VekFindLargest(const VekMathFunctionX& size, const VekCrvLimits& limits) {
-  double largest = EvalSample(size, limits, 0);
+  double largest = size.Eval(limits.GetLowParam());
   for (int k = 1; k <= kSamples && !std::isnan(largest); ++k)
-    if (const double value = EvalSample(size, limits, k); !(value <= largest)) largest = value;
+    if (const double value = size.Eval(std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kSamples));
+        !(value <= largest))
+      largest = value;
   return largest;
-}
-
-bool VekIsSizeConstant(const VekMathFunctionX& size, const VekCrvLimits& limits, double tolerance) {
-  const double first = EvalSample(size, limits, 0);
-  for (int k = 1; k <= kSamples; ++k)
-    if (!(std::fabs(EvalSample(size, limits, k) - first) <= tolerance)) return false;
-  return true;
 }
 
 VekMathInterval VekFindStill(const VekMathFunctionX& size, const VekCrvLimits& limits, double t, double tolerance) {

@@ -12,9 +12,7 @@ class VekSoftwareConfiguration;
 // The largest size that a law gives along a spine, within limits of the curve's own parameter; no number where the law
 // has none.
 double VekFindLargest(const VekMathFunctionX& size, const VekCrvLimits& limits);
-// Whether a size stays the same there, but for the tolerance.
-bool VekIsSizeConstant(const VekMathFunctionX& size, const VekCrvLimits& limits, double tolerance);
-// How far to both sides of t it stays the same.
+// How far to both sides of t a size stays the same, but for the tolerance.
 VekMathInterval VekFindStill(const VekMathFunctionX& size, const VekCrvLimits& limits, double t, double tolerance);
 // The place of a spine that is nearest to a point, within limits of the curve's own parameter.
 double VekFindNearest(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekBlendSide& spine,

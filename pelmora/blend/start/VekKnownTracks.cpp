@@ -8,15 +8,15 @@
 void VekKnownTracks::Add(const VekMathSetOfPointsND& track) {
   for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
     Place place;
-    std::copy_n(track[k], 4, place.x);
+    std::copy_n(track[k], std::min(track.GetDimension(), 5), place.x);
     place.isFirst = k == 0;
     places_.push_back(place);
   }
 }
 
-bool VekKnownTracks::PassThrough(const VekBallCell& a, const VekBallCell& b) const {
+bool VekKnownTracks::PassThrough(const VekBallCell& a, const VekBallCell& b, const VekMathInterval& onSpine) const {
   constexpr double kBorder = 0.1;
-  double low[4], high[4];
+  double low[5] = {0, 0, 0, 0, onSpine.GetMin()}, high[5] = {0, 0, 0, 0, onSpine.GetMax()};
   for (int c = 0; c < 4; ++c) {
     const VekBallCell& cell = c < 2 ? a : b;
     const double border = kBorder * (cell.high[c % 2] - cell.low[c % 2]);
@@ -26,7 +26,7 @@ bool VekKnownTracks::PassThrough(const VekBallCell& a, const VekBallCell& b) con
     if (places_[k].isFirst) continue;
     const double *const p = places_[k - 1].x, *const q = places_[k].x;
     double from = 0, to = 1;
-    for (int c = 0; c < 4 && from <= to; ++c) {
+    for (int c = 0; c < 5 && from <= to; ++c) {
       if (std::max(p[c], q[c]) < low[c] || std::min(p[c], q[c]) > high[c]) {
         from = 2;
       } else if (p[c] != q[c]) {

@@ -1,20 +1,25 @@
 #pragma once
 
+#include <cfloat>
 #include <vector>
+
+#include "VekMathInterval.h"
 
 class VekMathSetOfPointsND;
 struct VekBallCell;
 
-// Curves in the four parameters of two surfaces that a search has found, and needs no more places of.
+// Curves in the four parameters of two surfaces, and that of a spine if there is one, that a search has found, and
+// needs no more places of.
 class VekKnownTracks {
  public:
   void Add(const VekMathSetOfPointsND& track);
-  // Whether a chord of one passes through the inner part of both cells.
-  bool PassThrough(const VekBallCell& a, const VekBallCell& b) const;
+  // Whether a chord of one passes through the inner part of both cells, where it belongs to this part of the spine.
+  bool PassThrough(const VekBallCell& a, const VekBallCell& b,
+                   const VekMathInterval& onSpine = {-DBL_MAX, DBL_MAX}) const;
 
  private:
   struct Place {
-    double x[4];
+    double x[5] = {};
     bool isFirst;  // of its track
   };
   std::vector<Place> places_;

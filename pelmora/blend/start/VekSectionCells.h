@@ -2,11 +2,19 @@
 
 #include <cmath>
 #include <functional>
+#include <vector>
 
+#include "VekMathInterval.h"
 #include "VekMathVector.h"
 
 class VekBlendSide;
 struct VekBallCell;
+
+// What a test tells besides whether there may be sections.
+struct VekSectionPlaces {
+  std::vector<VekMathInterval> stretches;  // of the spine that these belong to, one after the other
+  bool areSeveral = false;                 // one place of the spine may have more than one
+};
 
 // A part of each of two surfaces, and what can be told of all sections between them: which of these a blend may have.
 struct VekSectionCells {
@@ -15,6 +23,9 @@ struct VekSectionCells {
   double reaches[2], turns[2];   // how far places lie from the middle, and normals stray
   double leastAngle, mostAngle;  // between the normals at the contacts
   const VekBallCell* const* cells;
+  // For kinds whose sections belong to places of a spine: which part of it counts, and where the test tells more.
+  VekMathInterval onSpine = {};
+  VekSectionPlaces* places = nullptr;
 
   // Measured from above contacts that lie on their normals.
   VekSectionCells(const VekBlendSide* sides, const VekBallCell* const* cells);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VekMathInterruption.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekSurface.h"
 
 namespace {
@@ -100,19 +101,46 @@ void VekSectionSearch::FindMiddles(double* x) const {
   }
 }
 
+// Where the spine comes back, each of its places is a pair of its own. Stretches that follow each other are one place.
+bool VekSectionSearch::CutSpine() {
+  const auto isGap = [](const VekMathInterval& a, const VekMathInterval& b) { return a.GetMax() < b.GetMin(); };
+  const std::vector<VekMathInterval>& stretches = places_.stretches;
+  auto first = stretches.begin(), next = std::adjacent_find(first, stretches.end(), isGap);
+  if (next == stretches.end()) return false;
+  for (Pair part = current_; first != stretches.end(); next = std::adjacent_find(first, stretches.end(), isGap)) {
+    const auto last = next == stretches.end() ? next - 1 : next;
+    part.onSpine = {first->GetMin(), last->GetMax()};
+    pairs_.push_back(part);
+    first = last + 1;
+  }
+  return true;
+}
+
+void VekSectionSearch::KeepOnSpine(double& place) const {
+  if (!current_.onSpine.Contains(place)) place = current_.onSpine.Middle();
+}
+
 bool VekSectionSearch::Next(double* x) {
   while (!pairs_.empty() && count_ < kMostPairs && shown_ < kMostShown) {
     if (count_++ % kBreath == 0) VekMathInterruption::Check();
     current_ = pairs_.front();
     pairs_.pop_front();
     const VekBallCell* const both[2] = {&GetCell(current_, 0), &GetCell(current_, 1)};
-    const VekSectionCells cells(sides_, both);
+    VekSectionCells cells(sides_, both);
+    places_.stretches.clear(), places_.areSeveral = false;
+    cells.onSpine = current_.onSpine, cells.places = &places_;
     if (!mayHold_(cells)) continue;
+    const std::vector<VekMathInterval>& stretches = places_.stretches;
+    if (!stretches.empty()) current_.onSpine = {stretches.front().GetMin(), stretches.back().GetMax()};
     if (const int cut = ChooseCut(current_, cells); cut >= 0) {
       Cut(current_, cut);
       continue;
     }
-    if (known_.PassThrough(*both[0], *both[1])) continue;
+    if (CutSpine()) continue;
+    if (known_.PassThrough(*both[0], *both[1], current_.onSpine)) {
+      if (MayHoldMore()) CutFurther(false);
+      continue;
+    }
     FindMiddles(x);
     ++shown_;
     return true;
@@ -120,11 +148,37 @@ bool VekSectionSearch::Next(double* x) {
   return false;
 }
 
+void VekSectionSearch::AddKnown(const VekMathSetOfPointsND& track) {
+  constexpr double kHair = 1e-6;  // of a surface
+  known_.Add(track);
+  const int last = track.GetNumberOfPoints() - 1;
+  if (std::equal(track[0], track[0] + 4, track[last])) return;
+  for (const int k : {0, last}) {
+    const double* const x = track[k];
+    bool isInside = true;
+    for (int c = 0; c < 4; ++c) {
+      const VekBallCell& whole = trees_[c / 2].front();
+      const double hair = kHair * (whole.high[c % 2] - whole.low[c % 2]);
+      isInside = isInside && x[c] > whole.low[c % 2] + hair && x[c] < whole.high[c % 2] - hair;
+    }
+    if (isInside) ends_.push_back({x[0], x[1], x[2], x[3]});
+  }
+}
+
+bool VekSectionSearch::MayHoldMore() const {
+  return places_.areSeveral ||
+         std::any_of(ends_.begin(), ends_.end(), [&](const auto& end) { return IsBeside(end.data(), 0.1); });
+}
+
 bool VekSectionSearch::IsBeside(const double* x) const {
   constexpr double kSlack = 3;  // of a cell: farther away another pair is nearer
+  return IsBeside(x, kSlack);
+}
+
+bool VekSectionSearch::IsBeside(const double* x, double part) const {
   for (int k = 0; k < 4; ++k) {
     const VekBallCell& cell = GetCell(current_, k / 2);
-    const double slack = kSlack * (cell.high[k % 2] - cell.low[k % 2]);
+    const double slack = part * (cell.high[k % 2] - cell.low[k % 2]);
     if (x[k] < cell.low[k % 2] - slack || x[k] > cell.high[k % 2] + slack) return false;
   }
   return true;

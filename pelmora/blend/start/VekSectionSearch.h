@@ -1,6 +1,9 @@
 #pragma once
 
+#include <array>
+#include <cfloat>
 #include <deque>
+#include <vector>
 
 #include "VekBallCell.h"
 #include "VekBlendSide.h"
@@ -17,22 +20,29 @@ class VekSectionSearch {
   VekSectionSearch(const VekBlendSide* sides, const VekMathIntervalND& domain, double size, VekSectionTest mayHold);
   // A place in the middle of the next pair, four parameters. False: there is none left.
   bool Next(double* x);
+  // Where a spine has several places for this pair, one of them at a time counts: moves a place there.
+  void KeepOnSpine(double& place) const;
   // Whether a solution that was found from there is this pair's matter.
   bool IsBeside(const double* x) const;
   // The pair may hold more than what was found, which is no section, or lies beyond a border.
   void CutFurther(bool isBeyond);
-  void AddKnown(const VekMathSetOfPointsND& track) { known_.Add(track); }  // a blend that needs no place any more
+  void AddKnown(const VekMathSetOfPointsND& track);  // a blend that needs no place any more
+  // Whether the pair may hold another blend beside such a one, as behind an end of it inside both surfaces.
+  bool MayHoldMore() const;
 
  private:
   struct Pair {
     int cells[2];
+    VekMathInterval onSpine = {-DBL_MAX, DBL_MAX};  // where its sections may belong to
     int parallelCuts = 0, furtherCuts = 0;
   };
   const VekBallCell& GetCell(const Pair& pair, int i) const { return trees_[i][size_t(pair.cells[i])]; }
+  bool IsBeside(const double* x, double part) const;
   int Measure(int side, VekBallCell cell);
   void Cut(const Pair& pair, int side);
   int FindLarger(const Pair& pair) const;
   void FindMiddles(double* x) const;
+  bool CutSpine();
   int ChooseCut(Pair& pair, const VekSectionCells& cells) const;
 
   const VekBlendSide* const sides_;
@@ -43,4 +53,6 @@ class VekSectionSearch {
   Pair current_ = {};
   int count_ = 0, shown_ = 0;
   VekKnownTracks known_;
+  std::vector<std::array<double, 4>> ends_;
+  VekSectionPlaces places_;  // of the current pair
 };

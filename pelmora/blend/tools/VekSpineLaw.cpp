@@ -33,10 +33,14 @@ VekMathDiagnostic VekSpineLaw::FindSpineParam(double w, double& t) const {
   }
   double low, high;
   mapping_->GetLimits(low, high);
+  return FindSpineParam(w, VekMathInterval(low, high), t);
+}
+
+VekMathDiagnostic VekSpineLaw::FindSpineParam(double w, const VekMathInterval& range, double& t) const {
   const VekMathFunctionX* const mapping = mapping_->GetFunctionX();
   const double minus = -1;
   const std::unique_ptr<const VekMathFunctionX> rest(CreateCombination(1, &mapping, &minus, w));
-  return SolveNewtonFunctionX(*rest, VekMathInterval(low, high), VekMathInterval(rest->Eval(low), rest->Eval(high)), 0,
+  return SolveNewtonFunctionX(*rest, range, VekMathInterval(rest->Eval(range.GetMin()), rest->Eval(range.GetMax())), 0,
                               t, GetTolerance(), nullptr, nullptr);
 }
 
@@ -45,8 +49,11 @@ std::vector<double> VekSpineLaw::FindCorners(double leastJump) const {
   if (!function_) return corners;
   double low, high;
   mapping_->GetLimits(low, high);
+  const VekCrvLimits along = spine_ ? spine_->GetLimits() : VekCrvLimits();
+  if (!along.IsEmpty()) low = std::min(low, along.GetLowParam()), high = std::max(high, along.GetHighParam());
   for (int i = 1; i + 1 < value_->GetNumberOfConstraints(); ++i)
-    if (double t = 0.5 * (low + high); FindSpineParam(value_->GetConstraintParam(i), t) == VekMathOK)
+    if (double t = 0.5 * (low + high);
+        FindSpineParam(value_->GetConstraintParam(i), VekMathInterval(low, high), t) == VekMathOK)
       places.push_back(t);
   for (int i = 1; i + 1 < mapping_->GetNumberOfConstraints(); ++i) places.push_back(mapping_->GetConstraintParam(i));
   std::sort(places.begin(), places.end());

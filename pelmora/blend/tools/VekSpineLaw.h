@@ -10,6 +10,7 @@
 class VekCurve;
 class VekLaw;
 class VekMathFunctionX;
+class VekMathInterval;
 class VekMathPolynomX;
 class VekTolerance;
 
@@ -31,7 +32,7 @@ class VekSpineLaw {
   // is none, and t is only near.
   VekMathDiagnostic FindSpineParam(double w, double& t) const;
 
-  // The places, inside the limits of the mapping, at which the slope of the value jumps by more than this.
+  // The places of the spine at which the slope of the value jumps by more than this. Both laws go on beyond their ends.
   std::vector<double> FindCorners(double leastJump) const;
 
   // Whether the value does not vary; `isConstant` judges polynomials. A missing law is a null fault and varies.
@@ -45,6 +46,7 @@ class VekSpineLaw {
   VekSpineLaw& operator=(const VekSpineLaw&) = delete;
 
  private:
+  VekMathDiagnostic FindSpineParam(double w, const VekMathInterval& range, double& t) const;
   int FindConstraint(double w) const;  // the one at w; -1 for none
   bool MoveToArcEnd(double& t, double w, bool upwards) const;
 

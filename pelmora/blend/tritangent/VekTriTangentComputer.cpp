@@ -95,40 +95,47 @@ VekMathIntervalND VekTriTangentComputer::FindSurroundings(const VekMathIntervalN
   return around;
 }
 
+// From each support a ball grows until it touches both others. Between neighbouring places where another one comes
+// first there is one that it meets at once.
 void VekTriTangentComputer::FindStarts(const VekMathIntervalND& whole, VekMathSetOfPointsND& starts) {
-  constexpr int kSteps = 48, kSamples = 24;
-  // Both borders, and lines inside that lie on no symmetry of a part, where supports often touch.
-  constexpr double kLines[] = {0, 0.29, 0.53, 0.83, 1};
+  constexpr int kSamples = 23;  // lines inside then lie on no symmetry of a part, where supports often touch
   const VekMathIntervalND domain = FindSurroundings(whole);
   std::vector<VekSideSamples> samples;
   for (int i = 0; i < 3; ++i) samples.emplace_back(sides_, i, domain, std::vector<int>(size_t(dimension_), kSamples));
-  for (int given = 0; given < kRadius; ++given)
-    for (const double line : kLines) {
-      VekMathInterruption::Check();
-      const int own = given / 2, others[2] = {(own + 1) % 3, (own + 2) % 3}, along = given ^ 1;
-      const double value = std::lerp(domain.GetMin(given), domain.GetMax(given), line);
-      VekBlendStartSystem system(configuration_, *system_, given, value, tolerance_);
-      double last = 0;
-      for (int step = 0; step <= kSteps; ++step) {
-        double x[VekMathImplicitSystem::kMaxUnknowns] = {}, radii[2];
-        x[given] = value, x[along] = std::lerp(domain.GetMin(along), domain.GetMax(along), double(step) / kSteps);
-        const double* const uv = x + 2 * own;
-        const VekSideSamples::Place place{
-            {uv[0], uv[1]}, sides_[own].EvalPoint(uv), sides_[own].EvalNormal(uv) * sides_[own].GetSide()};
-        for (int i = 0; i < 2; ++i) {
-          const double* at = nullptr;
-          radii[i] = GrowBall(place, samples[size_t(others[i])], at);
-          if (at) std::copy_n(at, 2, x + 2 * others[i]);
-        }
-        const bool isTouched = std::isfinite(radii[0]) && std::isfinite(radii[1]);
-        const double gap = isTouched ? radii[0] - radii[1] : 0;
-        const bool isBoth = isTouched && (gap == 0 || gap * last < 0);
-        last = gap;
-        x[kRadius] = 0.5 * (radii[0] + radii[1]);
-        if (!isBoth || !system.Reconverge(whole, x) || !IsGoodStart(x) || !IsClear(samples, x) ||
-            starts.IsContaining(x, tolerance_.Epsg()))
-          continue;
-        starts.AddPoint(x), KeepStart(kBySystems, x);
+  struct Ball {
+    double x[VekMathImplicitSystem::kMaxUnknowns];
+    double gap;  // between both radii; not a number where it misses a support
+  };
+  for (int own = 0; own < 3; ++own) {
+    VekMathInterruption::Check();
+    std::vector<Ball> balls;
+    for (const VekSideSamples::Place& place : samples[size_t(own)].places) {
+      Ball ball = {};
+      double radii[2];
+      std::copy_n(place.param, 2, ball.x + 2 * own);
+      for (int i = 0; i < 2; ++i) {
+        const int other = (own + 1 + i) % 3;
+        const double* at = nullptr;
+        radii[i] = GrowBall(place, samples[size_t(other)], at);
+        if (at) std::copy_n(at, 2, ball.x + 2 * other);
       }
+      ball.x[kRadius] = 0.5 * (radii[0] + radii[1]);
+      ball.gap = std::isfinite(ball.x[kRadius]) ? radii[0] - radii[1] : NAN;
+      balls.push_back(ball);
     }
+    const auto search = [&](const Ball& a, const Ball& b, int given) {
+      if (!(a.gap * b.gap <= 0)) return;
+      double x[VekMathImplicitSystem::kMaxUnknowns];
+      std::copy_n(std::fabs(a.gap) < std::fabs(b.gap) ? a.x : b.x, dimension_, x);
+      if (!VekBlendStartSystem(configuration_, *system_, given, x[given], tolerance_).Reconverge(whole, x) ||
+          !IsGoodStart(x) || !IsClear(samples, x) || starts.IsContaining(x, tolerance_.Epsg()))
+        return;
+      starts.AddPoint(x), KeepStart(kBySystems, x);
+    };
+    const size_t columns = size_t(samples[size_t(own)].columns);
+    for (size_t k = 0; k < balls.size(); ++k) {
+      if ((k + 1) % columns != 0) search(balls[k], balls[k + 1], 2 * own);
+      if (k + columns < balls.size()) search(balls[k], balls[k + columns], 2 * own + 1);
+    }
+  }
 }

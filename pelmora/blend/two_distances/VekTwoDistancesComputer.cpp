@@ -83,12 +83,14 @@ VekSectionTest VekTwoDistancesComputer::TellSections() const {
       const double room = cells.GetExtent(0, normal) + cells.GetExtent(1, normal);
       if (way * normal < -room - (way.Norm() + cells.reaches[0] + cells.reaches[1]) * cells.turns[i]) return false;
     }
-    return std::any_of(stretches.begin(), stretches.end(), [&](const VekSpineStretch& stretch) {
+    return VekFindStretches(stretches, cells, [&](const VekSpineStretch& stretch) {
       for (int i = 0; i < 2; ++i) {
         const double distance = (cells.middles[i] - stretch.middle).Norm(), room = cells.reaches[i] + stretch.reach;
         if (!stretch.IsAcross(cells.middles[i], cells.GetExtent(i, stretch.way)) || distance < stretch.low[i] - room ||
             distance > stretch.high[i] + room)
           return false;
+        // A contact may stand on either side of the spine.
+        if (distance < cells.reaches[i]) cells.places->areSeveral = true;
       }
       return true;
     });

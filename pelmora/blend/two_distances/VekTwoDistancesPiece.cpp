@@ -9,6 +9,7 @@
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
+#include "VekOzmOutput.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekVariableFilletD1D2Tool.h"
 
@@ -45,11 +46,30 @@ void VekTwoDistancesPiece::CreateCurve(VekCurve*& section, VekCrvLimits& limits,
   if (section) limits = section->GetLimits();
 }
 
+static void TellMissing(const char* what) {
+  VekOzmOutput::GetOut() << "VekVariableFilletD1D2PieceSurSurCx2 : MANQUE *************** " << what << "\n";
+}
+
+bool VekTwoDistancesPiece::RunTwistDetection(const VekCrvParam&, const VekCrvParam&, int, VekMathSetOfLongs&,
+                                             VekMathSetOfPointsND&) const {
+  TellMissing("TwistedSurface");
+  return false;
+}
+
+bool VekTwoDistancesPiece::IsTwistDetectionPertinent() const {
+  TellMissing("IsTwistDetectionPertinent");
+  return true;
+}
+
 VekSurface* VekTwoDistancesPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {
-  const double* const row = rows.points[rows.GetNumberOfRows() / 2];
-  const double width =
-      (VekMathVector(row + layout_.contacts[0].point) - VekMathVector(row + layout_.contacts[1].point)).Norm();
+  constexpr double kArcPerChord = 1.1;
+  const int chords = rows.GetNumberOfRows() - 1;
+  double width = 0;
+  for (int k = 0; k < chords; ++k) {
+    const double* const row = rows.points[k];
+    width += (VekMathVector(row + layout_.contacts[0].point) - VekMathVector(row + layout_.contacts[1].point)).Norm();
+  }
   orientation = GetContactOrientation(0);  // it runs along the contacts, from the first to the second
   return VekConicalFilletConnect(factory_, std::nullopt, kQuarter)
-      .CreateConicalSurface(rows, layout_, 2, width, orientation);
+      .CreateConicalSurface(rows, layout_, 2, kArcPerChord * width / chords, orientation);
 }

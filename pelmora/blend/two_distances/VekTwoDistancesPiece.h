@@ -14,6 +14,10 @@ class VekTwoDistancesPiece : public VekConnectPieceCx2 {
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
   void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support, int first,
                    int second) override;
+  // Nobody knows yet when such a fillet is twisted: there are no answers, and the trace output says so.
+  bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
+                         VekMathSetOfPointsND& zones) const override;
+  bool IsTwistDetectionPertinent() const override;
 
  protected:
   VekCurve* GetSpine() const override;

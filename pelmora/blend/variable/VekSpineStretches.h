@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "VekMathInterval.h"
@@ -7,11 +8,14 @@
 
 class VekBlendSide;
 class VekMathFunctionX;
+struct VekSectionCells;
 
 // A part of a spine, and the sizes that belong to it: for searches that ask which sections may stand there.
 struct VekSpineStretch {
+  VekMathInterval range;      // of the spine's unknown
   VekMathVector middle, way;  // a unit vector
-  double reach, turn;         // how far places lie from the middle, and tangents stray
+  VekMathVector bend;         // towards the centre of curvature, as long as the curvature
+  double reach, turn, stray;  // how far places lie from the middle, and tangents and bends stray
   double low[2], high[2];     // of each law
 
   // Whether a place may lie in one of its normal planes, when it is known up to `room`.
@@ -21,3 +25,7 @@ struct VekSpineStretch {
 // All of them between two values of the spine's unknown, for one law or two, or none.
 std::vector<VekSpineStretch> VekCutSpine(const VekBlendSide& spine, const VekMathInterval& range,
                                          const VekMathFunctionX* first, const VekMathFunctionX* second = nullptr);
+
+// Tells the search which of them may hold the cells' sections. False: none.
+bool VekFindStretches(const std::vector<VekSpineStretch>& spine, const VekSectionCells& cells,
+                      const std::function<bool(const VekSpineStretch&)>& mayHold);

@@ -66,9 +66,9 @@ VekSectionTest VekVariableCircleFilletComputer::TellSections() const {
   std::vector<VekSpineStretch> stretches =
       isOneSpine ? onRadiusSpine : VekCutSpine(sides_[2], domain_.GetInterval(CircleAcrossSpine::kAcross), nullptr);
   for (VekSpineStretch& stretch : stretches)
-    if (!isOneSpine) stretch.low[0] = least, stretch.high[0] = reach_;
+    if (!isOneSpine) stretch.low[0] = least, stretch.high[0] = reach_, stretch.bend = {}, stretch.stray = 0;
   return [stretches](const VekSectionCells& cells) {
-    return std::any_of(stretches.begin(), stretches.end(), [&](const VekSpineStretch& stretch) {
+    return VekFindStretches(stretches, cells, [&](const VekSpineStretch& stretch) {
       const double radius = 0.5 * (stretch.low[0] + stretch.high[0]), more = stretch.high[0] - radius;
       VekMathVector offsets[2];
       double rooms[2];

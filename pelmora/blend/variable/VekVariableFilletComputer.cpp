@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <type_traits>
 
 #include "VekBallSearch.h"
 #include "VekConnectSingularity.h"
@@ -12,25 +11,12 @@
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
 #include "VekSpineStretches.h"
+#include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
-
-// How much room a spine that bends leaves a point at t: 1 on the spine, 0 at the centre of its bend.
-template <class Real>
-Real MeasureRoom(const VekBlendSide& spine, const VekPlace<Real>& place, const Real& t, const VekTriple<Real>& point) {
-  if constexpr (std::is_same_v<Real, double>) {
-    return VekStaysNear(spine, t, VekMathVector(point.x));
-  } else {
-    VekMathVector c[4];
-    VekTriple<Real> bend;
-    spine.EvalCurve(t.value, c, 3);
-    for (int i = 0; i < 3; ++i) bend.x[i] = t.Apply(c[2][i], c[3][i], 0);
-    return Real(1) - (point - place.P) * bend / (place.D * place.D);
-  }
-}
 
 // (u1, v1, u2, v2, t): the ball touches both surfaces, and the plane of its contacts and centre holds the spine's
 // place.
@@ -39,7 +25,8 @@ struct BallAlongSpine {
   VekBlendSide sides[2], spine;
   const VekMathFunctionX* size;
   double part;
-  bool isChord, isSmooth;
+  bool isChord;
+  const std::vector<VekFadingStretch>* bends;  // of the spine of a smooth blend; null for others
   template <class Real>
   Real EvalRadius(const Real* x) const {  // when that is what the law tells
     return VekEvalLaw(*size, spine, x[kSpine]) * Real(part);
@@ -54,21 +41,35 @@ struct BallAlongSpine {
     const Real radius = GetRadius(a, b, x);
     VekCoincide(VekCentreAbove(a, radius), VekCentreAbove(b, radius), f);
     const VekPlace<Real> along = VekPlaceOnCurve(spine, x[kSpine]);
-    f[3] = VekLiesInSection(a, b, along.P);
-    if (!isSmooth) return;
-    // The place of a smooth blend is that whose normal plane holds the centre. Where the spine bends about the centre
-    // all these planes meet, and tell no place: there the section's own plane does.
-    constexpr double kNone = 0.05, kWhole = 0.25;
-    const VekTriple<Real> centre = VekCentreAbove(a, radius);
-    const Real room = MeasureRoom(spine, along, x[kSpine], centre);
-    f[3] = f[3] + (VekLiesAcross(along, centre) - f[3]) * VekRise((room - Real(kNone)) * Real(1 / (kWhole - kNone)));
+    const Real off = EvalOffBends(x[kSpine]);
+    if (VekGetValue(off) < 1) f[3] = VekLiesInSection(a, b, along.P);
+    if (!bends) return;
+    const Real across = VekLiesAcross(along, VekCentreAbove(a, radius));
+    const double sense = -VekSign((a.N ^ b.N) * along.D);  // both fall along the spine
+    f[3] = VekGetValue(off) < 1 ? across * off + f[3] * (Real(1) - off) * Real(sense) : across;
+  }
+  // The place of a smooth blend is that whose normal plane holds the centre. Where an edge bends about the centre all
+  // these planes meet, and tell no place: there the section's own plane does, as for other blends.
+  template <class Real>
+  Real EvalOffBends(const Real& t) const {
+    if (!bends) return Real(0);
+    const double own = spine.GetOwnParam(VekGetValue(t)) * spine.GetParamScale();  // a ring may go on beyond its end
+    return VekEvalOff(*bends, t + Real(own - VekGetValue(t)));
   }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
     const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
     return VekCentreAbove(a, GetRadius(a, b, x));
   }
-  double GetSize(const double* x) const { return VekEvalLaw(*size, spine, x[kSpine]); }
+  // Normal planes of far places of an edge that bends may hold the centre, too: these have none.
+  double GetSize(const double* x) const {
+    constexpr double kFarthest = 0.5;  // from the section's plane, in radii
+    const double radius = VekEvalLaw(*size, spine, x[kSpine]);
+    if (!bends || bends->empty()) return radius;
+    const VekPlace<double> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
+    const double off = VekLiesInSection(a, b, VekPlaceOnCurve(spine, x[kSpine]).P);
+    return std::min(radius, kFarthest * radius - std::fabs(off));
+  }
 };
 
 // Null when it has no size.
@@ -104,28 +105,64 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
     AddLaw(fillet.GetRadius(), fillet.GetMapping());
   }
   reach_ = VekFindLargest(*size_, spineLimits_);
-  isSmooth_ = IsSmooth(*input.tool) && !VekIsSizeConstant(*size_, spineLimits_, tolerance_.Epsg());
+  isSmooth_ = IsSmooth(*input.tool);
   CheckBall(reach_);
+  if (isSmooth_) FindBends();
+}
+
+// Where the spine is an edge of both supports that bends nearly as sharply as the ball above it.
+void VekVariableFilletComputer::FindBends() {
+  constexpr int kPlaces = 32;
+  const double scale = sides_[2].GetParamScale(), low = spineLimits_.GetLowParam() * scale,
+               step = (spineLimits_.GetHighParam() * scale - low) / kPlaces;
+  bool wasSharp = false;
+  for (int k = 0; k <= kPlaces; ++k) {
+    const double t = low + k * step;
+    const bool isSharp = IsSharpAt(t);
+    if (isSharp && !wasSharp) bends_.push_back({t, t, reach_});
+    if (isSharp) bends_.back().Add(t - step), bends_.back().Add(t + step);
+    wasSharp = isSharp;
+  }
+  const VekCurve& spine = *sides_[2].GetCurve();
+  const double turn = (spine.GetMaxLimits().GetHighParam() - spine.GetMaxLimits().GetLowParam()) * scale;
+  for (size_t i = 0, count = bends_.size(); i < count && spine.IsClosed(); ++i)
+    for (const double round : {turn, -turn})
+      bends_.push_back({bends_[i].from + round, bends_[i].to + round, bends_[i].fade});
+}
+
+bool VekVariableFilletComputer::IsSharpAt(double t) const {
+  constexpr double kLeastRoom = 0.5, kHardlyBent = 0.2;  // of the way from the centre of the bend; of the ball
+  VekMathVector c[3], normals[2];
+  sides_[2].EvalCurve(t, c, 2);
+  const double radius = size_->Eval(sides_[2].GetOwnParam(t)), speed = c[1].Norm();
+  if ((c[1] ^ c[2]).Norm() * radius < kHardlyBent * speed * speed * speed) return false;
+  for (int i = 0; i < 2; ++i) {
+    VekSurParam there;
+    if (!sides_[i].GetSurface()->InvertPoint(VekMathPoint() + c[0], there)) return false;
+    const double uv[2] = {there.GetParamU(), there.GetParamV()};
+    normals[i] = sides_[i].EvalNormal(uv) * sides_[i].GetSide();
+  }
+  const VekMathVector centre = c[0] + (normals[0] + normals[1]) * (radius / (1 + normals[0] * normals[1]));
+  return VekStaysNear(sides_[2], t, centre) < kLeastRoom;
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBallEquation(
     VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const VekBlendSide* sides,
     const VekBlendSide& spine, const VekMathFunctionX& radius) {
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(
-      configuration, tolerance, BallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, false});
+      configuration, tolerance, BallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, nullptr});
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
+  const BallAlongSpine ball{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, isSmooth_ ? &bends_ : nullptr};
   if (isSmooth_)
-    return std::make_unique<VekEnvelopeEquation<VekSpineEquation<BallAlongSpine>>>(
-        configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, false, true});
-  return std::make_unique<VekSpineEquation<BallAlongSpine>>(
-      configuration_, tolerance_, BallAlongSpine{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, false});
+    return std::make_unique<VekEnvelopeEquation<VekSpineEquation<BallAlongSpine>>>(configuration_, tolerance_, ball);
+  return std::make_unique<VekSpineEquation<BallAlongSpine>>(configuration_, tolerance_, ball);
 }
 
 VekSectionTest VekVariableFilletComputer::TellSections() const {
   return [this, stretches = VekCutSpine(sides_[2], domain_.GetInterval(4), size_)](const VekSectionCells& cells) {
-    return std::any_of(stretches.begin(), stretches.end(), [&](const VekSpineStretch& stretch) {
+    return VekFindStretches(stretches, cells, [&](const VekSpineStretch& stretch) {
       const double mean = 0.5 * (stretch.low[0] + stretch.high[0]);
       if (isSmooth_
               ? !stretch.IsAcross(cells.middles[0] + cells.normals[0] * mean,
@@ -149,7 +186,7 @@ void VekVariableFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
   constexpr int kSamples = 32;
   const double low = spineLimits_.GetLowParam(), high = spineLimits_.GetHighParam();
   double end = low;
-  for (int k = 0; k < kSamples && !isChord_ && !isSmooth_; ++k) {
+  for (int k = 0; k < kSamples && !isChord_; ++k) {
     const double place = std::lerp(low, high, (k + 0.5) / kSamples);
     if (place <= end) continue;
     const VekMathInterval still = VekFindStill(*size_, spineLimits_, place, tolerance_.Epsg());
@@ -198,7 +235,7 @@ bool VekVariableFilletComputer::MarchStill(const VekMathInterval& still, VekMath
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBlockedEquation(const double* x,
                                                                                      VekMathSetOfPointsND& starts,
                                                                                      bool mayMove) const {
-  if (isChord_ || isSmooth_) return nullptr;
+  if (isChord_) return nullptr;
   const double place = x[4] / sides_[2].GetParamScale();
   const VekMathInterval still = VekFindStill(*size_, spineLimits_, place, tolerance_.Epsg());
   return still.Length() > tolerance_.Resolution() ? CreateBlockedEquation(x, still, starts, mayMove) : nullptr;
@@ -219,11 +256,36 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBlockedEqua
   return blocked;
 }
 
+bool VekVariableFilletComputer::IsBlockedAt(const double* x, const double* tangent) const {
+  constexpr double kSameCurvature = 1e-3, kLeastSpeed = 1e-6;
+  const double radius = size_->Eval(sides_[2].GetOwnParam(x[4]));
+  for (int i = 0; i < 2; ++i) {
+    const double* const d = tangent + 2 * i;
+    VekBlendContact contact;
+    sides_[i].Eval(x + 2 * i, true, contact);
+    const VekMathVector way = contact.Pu * d[0] + contact.Pv * d[1], turn = contact.Nu * d[0] + contact.Nv * d[1];
+    if (!(way.Norm() > kLeastSpeed)) return false;
+    const double bend = -sides_[i].GetSide() * radius * (turn * way) / way.SquareNorm();
+    if (!(std::fabs(bend - 1) < kSameCurvature)) return false;
+  }
+  return true;
+}
+
+void VekVariableFilletComputer::FinishTracks() {
+  VekSpineComputer::FinishTracks();
+  for (VekBlendTrack& track : tracks_)
+    for (const bool atEnd : {false, true}) {
+      double x[5], tangent[5];
+      track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, tangent);
+      if (!isChord_ && IsBlockedAt(x, tangent)) (atEnd ? track.endCode : track.startCode) = VekBlendTrack::kIsBlocked;
+    }
+}
+
 // The place of the spine that the section's plane holds, near its contacts.
 void VekVariableFilletComputer::FindOnSpines(double* x) const {
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
   const double near = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_, middle);
-  if (isSmooth_) {
+  if (isSmooth_ && bends_.empty()) {
     const double radius = size_->Eval(near / sides_[2].GetParamScale());
     const VekMathVector centre =
         middle + (sides_[0].EvalNormal(x) * sides_[0].GetSide() + sides_[1].EvalNormal(x + 2) * sides_[1].GetSide()) *

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VekFadingStretch.h"
 #include "VekSpineComputer.h"
 
 class VekMathFunctionX;
@@ -22,10 +23,15 @@ class VekVariableFilletComputer : public VekSpineComputer {
   VekSectionTest TellSections() const override;
   void FindOnSpines(double* x) const override;
   void MarchAll(VekMathSetOfPointsND& starts) override;
+  void FinishTracks() override;
   std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
                                                             bool mayMove) const override;
 
  private:
+  void FindBends();
+  bool IsSharpAt(double t) const;
+  // Whether both supports bend like the ball at x, each as its contact moves.
+  bool IsBlockedAt(const double* x, const double* tangent) const;
   // Within a part of the spine on which the size stays the same. False: the ball can roll there.
   bool MarchStill(const VekMathInterval& still, VekMathSetOfPointsND& starts);
   std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, const VekMathInterval& still,
@@ -33,6 +39,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
 
   const VekMathFunctionX* size_ = nullptr;
   bool isChord_ = false;
-  bool isSmooth_ = false;  // a radius that does not vary sweeps the same either way
+  bool isSmooth_ = false;
+  std::vector<VekFadingStretch> bends_;
   double reach_ = 0;
 };

@@ -14,13 +14,14 @@ namespace {
 
 // Where surfaces that touch bend alike along the contact, a row of their system is made of rounding errors. It says
 // nothing, and the solver, which scales rows, would follow it. The first two rows are ratios, the others curvatures.
-void DropNoise(double matrix[16], double scale) {
+void DropNoise(double matrix[16], double scale, double leastShare) {
   constexpr double kNoise = 1e-9;
   double largest[4] = {};
   for (int i = 0; i < 16; ++i) largest[i / 4] = std::max(largest[i / 4], std::fabs(matrix[i]));
   const double least = kNoise * *std::max_element(largest, largest + 4);
   for (int i = 0; i < 4; ++i)
-    if (largest[i] * (i < 2 ? 1 : scale) < least) std::fill_n(matrix + 4 * i, 4, 0.);
+    if (largest[i] * (i < 2 ? 1 : scale) < least || (i >= 2 && largest[i] < leastShare * largest[5 - i]))
+      std::fill_n(matrix + 4 * i, 4, 0.);
 }
 
 // Whether a place is the apex of one surface, such as that of a cone: a pole around which normals differ.
@@ -48,10 +49,10 @@ bool IsApex(const VekSurSurPair& pair, const double* x) {
 
 }  // namespace
 
-void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed, double value) {
+void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed, double value, bool staysBeside) {
   VekMathSystemSpecialPoints system(pair.configuration.Get(), pair.tolerance, pair.equations[0], pair.equations[1]);
-  constexpr int kSteps = 12;
-  constexpr double kLostRank = 1e-5;
+  constexpr int kSteps = 12, kStepsAcross = 4;
+  constexpr double kAlike = 0.05, kLostRank = 1e-5;
   const int rows = fixed >= 0 ? 5 : 4;
   for (int n = 0; n < kSteps; ++n) {
     VekMathNxNFullMatrix J(4);
@@ -60,8 +61,9 @@ void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed, doub
     std::copy_n(J.GetData(), 16, matrix);
     if (rows == 5) matrix[16 + fixed] = 1, f[4] = x[fixed] - value;
     for (double& error : f) error = -error;
-    DropNoise(matrix, pair.tolerance.Scale());
-    VekMathLeastNorm(rows, 4, matrix, f, step, kLostRank);
+    const double lostRank = staysBeside && n < kStepsAcross ? kAlike : kLostRank;
+    DropNoise(matrix, pair.tolerance.Scale(), lostRank);
+    VekMathLeastNorm(rows, 4, matrix, f, step, lostRank);
     for (int i = 0; i < 4; ++i) x[i] = std::clamp(x[i] + step[i], pair.domain.GetMin(i), pair.domain.GetMax(i));
     if (pair.ComputeLength(step) < 1e-3 * pair.tolerance.Epsg()) break;
   }

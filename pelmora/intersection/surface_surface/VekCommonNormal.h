@@ -7,7 +7,11 @@ class VekSurSurPair;
 // Moves a place to where both surfaces have one normal and lie over each other along it, inside the domain. Steps of
 // least length keep it near where there is a whole curve of such places. With `fixed` that unknown shall have the
 // value.
-void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed = -1, double value = 0);
+//
+// Beside a straight contact even such steps lead along it, to where the surfaces bend alike in all directions. With
+// `staysBeside` the first ones only go across the direction in which they bend most alike.
+void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed = -1, double value = 0,
+                           bool staysBeside = false);
 
 // What the surfaces do around the common normal beside a place, poles included.
 VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurPair& pair, const double* x);

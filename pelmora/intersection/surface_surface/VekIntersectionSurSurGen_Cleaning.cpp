@@ -15,44 +15,52 @@
 
 namespace {
 
-// Whether a curve passes through a place, also as it looks from the other side of a seam, or with another longitude at
-// a pole. Gives the place as it looks from there; 0 no, 1 at an end, 2 between the ends.
-int FindPassage(VekSurSurResultCurve& curve, const double* x, double* y) {
-  const VekSurSurPair& pair = curve.GetPair();
-  const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
-  double twin[4];  // the opposite bound for unknowns on a seam
-  bool isPole[4], hasTwin[4];
-  for (int k = 0; k < 4; ++k) {
-    const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k);
-    const double near = pair.resolution / pair.speed[k];
-    const bool isLow = x[k] <= low + near, isOnBorder = isLow || x[k] >= high - near;
-    twin[k] = isLow ? high : low;
-    isPole[k] = isOnBorder ? pair.IsPole(k, isLow ? low : high) : pair.features[k / 2].IsPoleAt(k % 2, x[k]);
-    hasTwin[k] = isOnBorder && !isPole[k] && pair.features[k / 2].IsClosed(k % 2);
-  }
-  for (unsigned sides = 0; sides < 16; ++sides) {
-    bool isPossible = true;
-    for (unsigned k = 0; k < 4; ++k) {
-      const bool isTwin = sides & (1U << k);
-      isPossible &= !isTwin || hasTwin[k];
-      y[k] = isTwin ? twin[k] : x[k];
-    }
-    if (!isPossible) continue;
+// A place, also as it looks from the other side of a seam, or with another longitude at a pole.
+class Sight {
+ public:
+  Sight(const VekSurSurPair& pair, const double* x) {
+    std::copy_n(x, 4, x_);
     for (int k = 0; k < 4; ++k) {
-      if (!isPole[k]) continue;
-      int nearest = 0;
-      for (int i = 1; i < track.GetNumberOfPoints(); ++i)
-        if (std::fabs(track[i][k] - x[k]) < std::fabs(track[nearest][k] - x[k])) nearest = i;
-      y[k ^ 1] = track[nearest][k ^ 1];
+      const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k);
+      const double near = pair.resolution / pair.speed[k];
+      const bool isLow = x[k] <= low + near, isOnBorder = isLow || x[k] >= high - near;
+      twin_[k] = isLow ? high : low;
+      isPole_[k] = isOnBorder ? pair.IsPole(k, isLow ? low : high) : pair.features[k / 2].IsPoleAt(k % 2, x[k]);
+      hasTwin_[k] = isOnBorder && !isPole_[k] && pair.features[k / 2].IsClosed(k % 2);
     }
-    if (const int answer = curve.IsContaining(y)) return answer;
   }
-  return 0;
-}
 
-bool PassesThrough(VekSurSurResultCurve& curve, const double* x) {
+  // Whether a curve passes through the place, and how that looks from there; 0 no, 1 at an end, 2 between the ends.
+  int FindPassage(VekSurSurResultCurve& curve, double* y) const {
+    const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
+    for (unsigned sides = 0; sides < 16; ++sides) {
+      bool isPossible = true;
+      for (unsigned k = 0; k < 4; ++k) {
+        const bool isTwin = sides & (1U << k);
+        isPossible &= !isTwin || hasTwin_[k];
+        y[k] = isTwin ? twin_[k] : x_[k];
+      }
+      if (!isPossible) continue;
+      for (int k = 0; k < 4; ++k) {
+        if (!isPole_[k]) continue;
+        int nearest = 0;
+        for (int i = 1; i < track.GetNumberOfPoints(); ++i)
+          if (std::fabs(track[i][k] - x_[k]) < std::fabs(track[nearest][k] - x_[k])) nearest = i;
+        y[k ^ 1] = track[nearest][k ^ 1];
+      }
+      if (const int answer = curve.IsContaining(y)) return answer;
+    }
+    return 0;
+  }
+
+ private:
+  double x_[4], twin_[4];  // the opposite bound for unknowns on a seam
+  bool isPole_[4], hasTwin_[4];
+};
+
+bool PassesThrough(VekSurSurResultCurve& curve, const Sight& place) {
   double there[4];
-  return FindPassage(curve, x, there) != 0;
+  return place.FindPassage(curve, there) != 0;
 }
 
 // From the chords of a curve, which leave it by no more than the march allows.
@@ -99,28 +107,30 @@ int VekIntersectionSurSurGen::CleanSolutions() {
   return 1;
 }
 
+// All curves end where branches cross, and where another one ends: marches that overlap share whole pieces then, which
+// are told once.
 void VekIntersectionSurSurGen::CutAtCrossings() {
   const VekSurSurPair& pair = RequirePair();
-  std::vector<std::array<double, 4>> crossings;
+  std::vector<Sight> ends;
   for (const auto& start : state_->points)
     if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::TwoTangents ||
         start->GetSingularPointType() == VekFunctionIntersectionSurSur::ThreeTangents)
-      start->GetUVRS(crossings.emplace_back().data());
+      ends.emplace_back(pair, start->GetUVRSPtr());
   for (VekSurSurCurveRef& curve : state_->curves)
     for (const bool isStart : {true, false}) {
-      std::array<double, 4> end;
-      curve->GetExtremity(isStart, end.data());
-      if (pair.system->IsSingularPoint(end.data())) crossings.push_back(end);
+      double end[4];
+      curve->GetExtremity(isStart, end);
+      ends.emplace_back(pair, end);
     }
-  for (const std::array<double, 4>& crossing : crossings)
+  const size_t before = state_->curves.size();
+  for (const Sight& end : ends)
     for (size_t i = 0, n = state_->curves.size(); i < n; ++i) {
       double here[4], position;
       VekSurSurResultCurve& curve = *state_->curves[i].Get();
-      if (FindPassage(curve, crossing.data(), here) != 2 ||
-          !pair.IsOnTrack(*curve.GetDefinitionPoints(), here, &position))
-        continue;
+      if (end.FindPassage(curve, here) != 2 || !pair.IsOnTrack(*curve.GetDefinitionPoints(), here, &position)) continue;
       if (std::unique_ptr<VekSurSurResultCurve> rest = curve.CutAt(here, position)) StoreCurveSolution(rest.release());
     }
+  if (state_->curves.size() > before) CleanCurveSolutions(false);
 }
 
 void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
@@ -233,6 +243,7 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
         });
     // In space at the ends: at a seam a place has other parameters than the curve that begins there.
     const VekMathPoint place = pair.EvalPoint(x);
+    const Sight sight(pair, x);
     // Where a border only touches, or crosses at a small angle, the place along it is less certain. Around a contact
     // the surfaces keep near each other.
     constexpr double kUncertain = 30;  // in resolutions
@@ -241,7 +252,7 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     const bool isOnCurve = std::any_of(state_->curves.begin(), state_->curves.end(), [&](VekSurSurCurveRef& curve) {
       VekMathPoint start, end;
       curve->GetExtremityPoints3D(start, end);
-      return std::min(place.DistanceTo(start), place.DistanceTo(end)) <= near || PassesThrough(*curve.Get(), x) ||
+      return std::min(place.DistanceTo(start), place.DistanceTo(end)) <= near || PassesThrough(*curve.Get(), sight) ||
              (isContact && GetDistance(*curve.Get(), x) <= 2 * near);
     });
     const bool isInRegion = std::any_of(state_->regions.begin(), state_->regions.end(),

@@ -199,8 +199,8 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
         const Pair pair = candidates[i * candidates.size() / samples];
         double x[4];
         const Cell &a = first[pair.a], &b = second[pair.b];
-        const bool isHit =
-            condition.fixed >= 0 ? MeetsLine(a, b, condition, x) : FindContact(a, b, condition, 100 * smallest_, x);
+        const bool isHit = condition.fixed >= 0 ? LiesOnLine(a, b, condition, x)
+                                                : FindContact(a, b, condition, 100 * smallest_, x, true);
         hits += isHit;
         if (isHit && (condition.fixed < 0 || foldTest_)) Add(places, x, condition.fixed < 0);
       }
@@ -343,7 +343,7 @@ bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair
     const double size = std::max({a.size[0], a.size[1], b.size[0], b.size[1]});
     constexpr double kReach = 8;  // the steps slide along the curve
     double x[4];
-    if (!FindContact(a, b, {}, kReach * size, x) || (foldTest_ && foldTest_->IsTrivial(x))) return false;
+    if (!FindContact(a, b, {}, kReach * size, x, true) || (foldTest_ && foldTest_->IsTrivial(x))) return false;
     const bool isNear = std::any_of(finds.begin(), finds.end(), [&](const Find& find) {
       double away[4];
       for (int k = 0; k < 4; ++k) away[k] = find.x[k] - x[k];
@@ -515,19 +515,35 @@ bool VekSurSurSearch::FindNear(const Cell& a, const Cell& b, double* x) const {
   return pair_.ComputeLength(away) <= 4 * smallest_ && pair_.ComputeGap(x) <= pair_.resolution;
 }
 
-// Whether the line meets the other surface in this very pair, whatever the angle.
-bool VekSurSurSearch::MeetsLine(const Cell& a, const Cell& b, const Condition& condition, double* x, int steps) const {
+// Whether the line keeps within the resolution of the other surface at the middle of its part: that place stays.
+bool VekSurSurSearch::LiesOnLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const {
+  constexpr int kSteps = 6;
+  return FindOnPart(a, b, condition, kSteps, true, x);
+}
+
+// Whether it comes as near anywhere on its part. Where it touches, each step only halves the way.
+bool VekSurSurSearch::TouchesLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const {
+  constexpr int kSteps = 24;
+  if (!FindOnPart(a, b, condition, kSteps, false, x)) return false;
+  for (int k = 0; k < 4; ++k) x[k] = std::clamp(x[k], pair_.domain.GetMin(k), pair_.domain.GetMax(k));
+  return pair_.ComputeGap(x) <= pair_.resolution;
+}
+
+bool VekSurSurSearch::FindOnPart(const Cell& a, const Cell& b, const Condition& condition, int steps, bool keepsPlace,
+                                 double* x) const {
   const double c[4] = {a.c[0], a.c[1], b.c[0], b.c[1]};
   std::copy_n(c, 4, x);
   constexpr double kLostRank = 1e-6;
+  const int rows = keepsPlace ? 5 : 4;
   for (int n = 0; n < steps; ++n) {
     VekMathNxNFullMatrix J(4);
-    double f[4], step[4];
+    double f[5], step[4], matrix[20] = {};
     pair_.system->Eval(x, f, &J);
-    for (int k = 0; k < 4; ++k) J.SetCoef(3, k, k == condition.fixed);
-    f[3] = x[condition.fixed] - condition.value;
+    std::copy_n(J.GetData(), 12, matrix);
+    matrix[12 + condition.fixed] = 1, f[3] = x[condition.fixed] - condition.value;
+    if (keepsPlace) matrix[16 + (condition.fixed ^ 1)] = 1, f[4] = x[condition.fixed ^ 1] - c[condition.fixed ^ 1];
     for (double& value : f) value = -value;
-    VekMathLeastNorm(4, 4, J.GetData(), f, step, kLostRank);
+    VekMathLeastNorm(rows, 4, matrix, f, step, kLostRank);
     for (int k = 0; k < 4; ++k) x[k] += step[k];
   }
   double away[4];
@@ -536,20 +552,12 @@ bool VekSurSurSearch::MeetsLine(const Cell& a, const Cell& b, const Condition& c
   return pair_.ComputeLength(away) <= reach && pair_.ComputeGap(x) <= pair_.resolution;
 }
 
-// The same inside the domain. Where the line touches, each step only halves the way.
-bool VekSurSurSearch::TouchesLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const {
-  constexpr int kSteps = 24;
-  if (!MeetsLine(a, b, condition, x, kSteps)) return false;
-  for (int k = 0; k < 4; ++k) x[k] = std::clamp(x[k], pair_.domain.GetMin(k), pair_.domain.GetMax(k));
-  return pair_.ComputeGap(x) <= pair_.resolution;
-}
-
 // The place nearest to both parts where the surfaces touch.
-bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, const Condition& condition, double reach,
-                                  double* x) const {
+bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, const Condition& condition, double reach, double* x,
+                                  bool isOnCurve) const {
   const double c[4] = {a.c[0], a.c[1], b.c[0], b.c[1]};
   std::copy_n(c, 4, x);
-  VekMoveToCommonNormal(pair_, x, condition.fixed, condition.value);
+  VekMoveToCommonNormal(pair_, x, condition.fixed, condition.value, isOnCurve);
   double away[4];
   for (int i = 0; i < 4; ++i) away[i] = x[i] - c[i];
   return pair_.ComputeGap(x) <= pair_.resolution && pair_.ComputeLength(away) <= reach &&

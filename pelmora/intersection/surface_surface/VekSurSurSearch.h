@@ -86,9 +86,12 @@ class VekSurSurSearch {
   Verdict Settle(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool Polish(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool FindNear(const Cell& a, const Cell& b, double* x) const;
-  bool MeetsLine(const Cell& a, const Cell& b, const Condition& condition, double* x, int steps = 6) const;
+  bool FindOnPart(const Cell& a, const Cell& b, const Condition& condition, int steps, bool keepsPlace,
+                  double* x) const;
+  bool LiesOnLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool TouchesLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
-  bool FindContact(const Cell& a, const Cell& b, const Condition& condition, double reach, double* x) const;
+  bool FindContact(const Cell& a, const Cell& b, const Condition& condition, double reach, double* x,
+                   bool isOnCurve = false) const;
   void FindApproaches(Sheet& first, Sheet& second, std::vector<Pair> pairs);
   Verdict JudgeApproach(Sheet& first, Sheet& second, const Pair& pair, double* x) const;
   void Add(std::vector<Find>& finds, const double* x, bool isContact) const;

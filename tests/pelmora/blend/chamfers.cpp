@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "AlignedModels.h"
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
@@ -143,6 +144,47 @@ TEST(Chamfers, StandWhereFilletsDo) {
         }
       }
   }
+}
+
+// Surfaces that touch, coincide or stand upright on each other have the same blends wherever the part stands, and with
+// the supports exchanged, as far as the tool does not tell them apart.
+TEST(Chamfers, AreTheSameInAnAlignedPart) {
+  const AlignedModels models;
+  BlendModel model;
+  std::vector<size_t> chosen;
+  for (const char* const name : {"plate", "wall", "side of the rib", "back of the rib", "boss", "countersink", "dome"})
+    for (size_t i = 0; i < models.drawn.surfaces.size(); ++i)
+      if (models.drawn.surfaces[i].name == name) chosen.push_back(i);
+  int found = 0;
+  const auto run = [&](int type, const AlignedPart& part, size_t a, size_t b, int sides, bool isSwapped) {
+    const bool hasAngle = type == VekChamferD1A1ToolType || type == VekChamferDA1ToolType;
+    double values[2] = {2, hasAngle ? 0.6 : 1.5};
+    BlendSupport supports[2] = {{part.surfaces[a].is, sides & 1 ? 1 : -1}, {part.surfaces[b].is, sides & 2 ? 1 : -1}};
+    if (isSwapped) std::swap(values[0], values[1]), std::swap(supports[0], supports[1]);
+    VekChamferTool chamfer(model.newest, values[0], values[1], type);
+    VekChordalFilletTool chordal(model.newest, 2);
+    VekConnectTool& tool = type == VekChordalFilletToolType ? static_cast<VekConnectTool&>(chordal) : chamfer;
+    std::vector<double> answer = RunAndMeasure(*model.Create(supports[0], supports[1], tool), 2);
+    if (isSwapped) std::swap(answer[1], answer[2]);
+    found += answer[0] > 0;
+    return answer;
+  };
+  for (const int type : {int(VekChamferD1D2ToolType), int(VekChamferD1A1ToolType), int(VekChamferDA1ToolType),
+                         int(VekChamferApproxD1D2ToolType), int(VekChordalFilletToolType)})
+    for (const size_t a : chosen)
+      for (const size_t b : chosen)
+        for (int sides = 0; sides < 4 && a < b; ++sides) {
+          const std::vector<double> expected = run(type, models.drawn, a, b, sides, false);
+          for (const bool isSwapped : {false, true}) {
+            if (isSwapped && (type == VekChamferD1A1ToolType || type == VekChamferDA1ToolType)) continue;
+            const std::vector<double> answer = run(type, models.turned, a, b, sides, isSwapped);
+            for (size_t k = 0; k < answer.size(); ++k)
+              EXPECT_NEAR(answer[k], expected[k], 0.01)
+                  << type << ": " << models.drawn.surfaces[a].name << ", " << models.drawn.surfaces[b].name
+                  << ", sides " << sides << ", swapped " << isSwapped;
+          }
+        }
+  EXPECT_GT(found, 200);
 }
 
 TEST(Chamfers, NeedLengthsAndAnAngle) {
@@ -377,7 +419,54 @@ TEST(Chamfers, TellLessOfThemselvesUnderOlderConfigurations) {
       EXPECT_THROW(piece.GetFilletRadius(1, ends[0], radius), VekError::ThrowSmartPtr);
     }
     EXPECT_EQ(piece.ComputeMaxGap(1, ends[0], error, none, way, gap), c.hasRadius);
+    EXPECT_NEAR(gap, c.hasRadius ? 0.01 : 0, 1e-9);
   }
+}
+
+// Where the supports close up to the wanted angle, a chamfer of given width ends with a contact on their edge. One at a
+// given distance gets so wide that it leaves the slope.
+TEST(Chamfers, RunOnAsTheirSupportsCloseUp) {
+  constexpr double kAngle = 0.7, kDepth = 50;
+  BlendModel model;
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50), 1},
+      slope{MakeSplineSurface(
+                model.factory,
+                [](double u, double v) {
+                  return VekMathPoint(100 * u, kDepth * v, kDepth * v * std::tan(kAngle + 0.3 - 0.5 * u));
+                },
+                100, kDepth),
+            1};
+  for (const int type : {VekChamferDA1ToolType, VekChamferD1A1ToolType}) {
+    VekChamferTool tool(model.newest, type == VekChamferDA1ToolType ? 4 : 1, kAngle, type);
+    const std::vector<BlendPiece> blends = model.Blend(floor, slope, tool);
+    ASSERT_EQ(blends.size(), 1u);
+    ExpectChamfer(blends[0], floor, slope, tool);
+    double ends[2][10];
+    blends[0].piece->GetEndPoints(ends[0], ends[1]);
+    const double* const last = ends[0][4] > ends[1][4] ? ends[0] : ends[1];
+    if (type == VekChamferDA1ToolType)
+      EXPECT_NEAR(last[5], 0, 0.01);
+    else
+      EXPECT_NEAR(last[8], kDepth, 1e-6);
+  }
+}
+
+// On a thin rod a contact seems to run straight long before the sections do.
+TEST(Chamfers, KeepTheirAngleToSharpSupports) {
+  BlendModel model;
+  const BlendSupport rod{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, 3), VekMathVector(0, 1, 0),
+                                                                   VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)),
+                                                       0.01, 0, 100, 0, Vek2PI),
+                         1},
+      ground{MakeSplineSurface(
+                 model.factory,
+                 [](double u, double v) { return VekMathPoint(100 * u, 40 * v - 20, 0.02 * std::sin(VekPI * u)); }, 100,
+                 40),
+             1};
+  VekChamferTool tool(model.newest, 5, 0.5, VekChamferDA1ToolType);
+  const std::vector<BlendPiece> blends = model.Blend(rod, ground, tool);
+  ASSERT_FALSE(blends.empty());
+  for (const BlendPiece& blend : blends) ExpectChamfer(blend, rod, ground, tool);
 }
 
 TEST(Chamfers, CanBeReplayed) {

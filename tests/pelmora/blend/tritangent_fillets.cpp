@@ -12,15 +12,18 @@
 #include "SolveFromRandomPlaces.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
+#include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
 #include "VekMathConstants.h"
+#include "VekMathPlane.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekPlane.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekTritangentFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
@@ -428,6 +431,45 @@ TEST(TriTangentFillets, DoNotDependOnTheirPosition) {
             }
         }
   EXPECT_GT(found, 10);
+}
+
+// Also where their sections are half turns, where a single step would lead round all of them, and where they end far
+// from the borders of their supports.
+TEST(TriTangentFillets, AreWholeOnPipes) {
+  const AlignedModels frames;
+  Groove model;
+  for (const AlignedPart* const part : {&frames.drawn, &frames.turned}) {
+    const VekMathVector x = part->Along(1, 0, 0), y = part->Along(0, 1, 0), z = part->Along(0, 0, 1);
+    const auto post = [&](double radius, double height) {
+      return model.factory->CreateCylinder(part->frame, radius, 0, height, 0, Vek2PI);
+    };
+    const auto floor = [&](double height) {
+      VekPlane* const plane = model.factory->CreatePlane(VekMathPlane(part->At(0, 0, height), x, y));
+      plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
+      return plane;
+    };
+    VekSurface* const funnel =
+        model.factory->CreateCone(VekMathAxis(part->At(0, 0, 0), x, -y, -z), 20, VekPI / 3, 0, Vek2PI, -30, 0);
+    VekSurface* const pipe =
+        model.factory->CreateCylinder(VekMathAxis(part->At(-20, 0, 20), y, z, x), 5, 0, 40, 0, Vek2PI);
+    VekPlane* const wall = model.factory->CreatePlane(VekMathPlane(part->At(10, 0, 20), y, z));
+    wall->SetLimits(VekSurLimits(-30, -20, 30, 20, wall->GetParamReference()));
+    const struct {
+      Supports on;
+      bool isBall;
+      int count;
+      double length;  // on the first support
+    } cases[] = {
+        {{{{floor(30), -1}, {floor(0), 1}, {post(10, 60), 1}}}, true, 1, 157.02},
+        {{{{post(5, 60), 1}, {post(10, 60), -1}, {funnel, 1}}}, false, 1, 31.4},
+        {{{{wall, -1}, {pipe, 1}, {post(5, 30), -1}}}, false, 2, 75.18},
+    };
+    for (const auto& [on, isBall, count, length] : cases) {
+      const std::vector<double> found = RunAndMeasure(*(isBall ? model.FillByBall(on) : model.Fill(on)), 3);
+      EXPECT_EQ(found[0], count) << length;
+      EXPECT_NEAR(found[1], length, 0.01);
+    }
+  }
 }
 
 TEST(TriTangentFillets, CanBeReplayed) {

@@ -78,6 +78,25 @@ TEST(TwoDistances, AreKeptOnBothSupports) {
   }
 }
 
+// Chords are 5 long; nobody searches for twists.
+TEST(TwoDistances, GiveVALengthAndNoTwists) {
+  DistanceModel model;
+  const auto tool = model.MakeTool(4, 4, 3, 3);
+  const std::vector<BlendPiece> blends =
+      model.Blend({model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50), 1},
+                  {model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 0, -50, 100, 50), -1}, *tool);
+  ASSERT_EQ(blends.size(), 1u);
+  double low[2], high[2];
+  blends[0].surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  EXPECT_NEAR(high[1] - low[1], 1.1 * 5, 1e-6);
+  VekCrvParam ends[2];
+  int sense, kind;
+  blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], sense, 0);
+  EXPECT_TRUE(blends[0].piece->IsTwistDetectionPertinent());
+  EXPECT_FALSE(blends[0].piece->TwistedSurface(ends[0], ends[1], 0, kind));
+  EXPECT_EQ(kind, 0);
+}
+
 TEST(TwoDistances, CanBeReplayed) {
   DistanceModel model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50);

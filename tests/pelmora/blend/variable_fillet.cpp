@@ -4,12 +4,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "AlignedModels.h"
 #include "BlendModel.h"
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
 #include "VekCompositeLaw.h"
 #include "VekCylinder.h"
+#include "VekEdgeCurve.h"
 #include "VekEllipse.h"
 #include "VekError.h"
 #include "VekLaw.h"
@@ -19,6 +22,8 @@
 #include "VekMathFunctionX.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekSurParam.h"
@@ -29,6 +34,8 @@
 #include "pelmora/blend/VekVariableCircleFilletTool.h"
 #include "pelmora/blend/VekVariableFilletD1D2Tool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
 
@@ -301,6 +308,29 @@ TEST(VariableFillet, FollowsLawsWithCornersAndLawsThatReachZero) {
   }
 }
 
+// Both laws know the middle of the spine only: they go on as they are there, also round a corner beyond the mapping.
+TEST(VariableFillet, GoesOnBeyondItsLaws) {
+  VariableModel model;
+  const double places[3] = {0.2, 0.3, 0.4}, rising[2] = {5, 20}, falling[2] = {7, -5};
+  VekMathPolynomX first(1, rising), second(1, falling);
+  VekMathFunctionX* const parts[2] = {&first, &second};
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const double start = spine->GetLimits().GetLowParam();
+  VekVariableFilletTool tool(model.newest, spine, model.factory->CreateCompositeLaw(2, places, parts),
+                             model.factory->CreateLinearLaw(start + 45, 0.45, start + 55, 0.55));
+  const std::vector<BlendPiece> blends = model.Blend({model.floor, 1}, {model.wall, -1}, tool);
+  ASSERT_EQ(blends.size(), 2u);
+  for (const BlendPiece& blend : blends)
+    for (const double part : {0., 0.5, 1.}) {
+      const auto& border = *static_cast<const VekPCurve*>(blend.borders[0]);
+      VekCrvParam at;
+      at.SetParam(part, border.GetLimits());
+      const VekMathPoint contact = border.EvalPoint(at);
+      const double x = contact[0];
+      EXPECT_NEAR(contact[1], x < 30 ? 1 + 0.2 * x : 7 - 0.05 * (x - 30), 1e-5) << x;
+    }
+}
+
 TEST(VariableFillet, EndsWithItsSpine) {
   VariableModel model;
   const BlendSupport floor{model.floor, 1}, wall{model.wall, -1};
@@ -320,6 +350,32 @@ TEST(VariableFillet, EndsWithItsSpine) {
   const double low = tool->GetSpine()->GetLimits().GetLowParam();
   for (const int side : {1, 2}) shorter->SetSpineLimits(tool->GetSpine()->CreateParam(low + 20 * side), side);
   expectRange(model.Blend(std::move(shorter)), 40, 60);
+}
+
+// One edge of a chain has one size, the next one another: their blends share the section between them.
+TEST(VariableFillet, MeetsTheNextOneOnItsSpine) {
+  VariableModel model;
+  const BlendSupport first{model.Hills(0.6, 8), 1}, second{model.Hills(-0.5, 5), 1};
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(10, 0, 0), VekMathPoint(90, 0, 0));
+  const double low = spine->GetLimits().GetLowParam(), places[3] = {low, low + 40, low + 80}, still[1] = {6},
+               grows[3] = {6, 0, 0.003};
+  VekMathPolynomX parts[2] = {VekMathPolynomX(0, still), VekMathPolynomX(2, grows)};
+  VekMathFunctionX* const functions[2] = {&parts[0], &parts[1]};
+  VekVariableFilletTool tool(model.newest, spine, model.factory->CreateCompositeLaw(2, places, functions),
+                             model.factory->CreateLinearLaw(low, low, low + 80, low + 80));
+  tool.SetContinuityMode(VekVariableFilletTool::G1);
+  std::vector<VekMathPoint> ends;
+  for (const int half : {0, 1}) {
+    std::unique_ptr<VekConnect> blend = model.Create(first, second, tool);
+    for (const int side : {1, 2}) blend->SetSpineLimits(spine->CreateParam(places[half + side - 1]), side);
+    const std::vector<BlendPiece> blends = model.Blend(std::move(blend));
+    ASSERT_EQ(blends.size(), 1u);
+    const auto& border = *static_cast<const VekCurve*>(blends[0].borders[0]);
+    const VekCrvLimits limits = border.GetLimits();
+    for (const VekCrvParam& end : {limits.GetLow(), limits.GetHigh()}) ends.push_back(border.EvalPoint(end));
+  }
+  std::sort(ends.begin(), ends.end(), [](const VekMathPoint& a, const VekMathPoint& b) { return a[0] < b[0]; });
+  EXPECT_LT(ends[1].DistanceTo(ends[2]), 1e-4);
 }
 
 // Sections on the other side of the pillar hold places of the spine, too.
@@ -390,6 +446,9 @@ TEST(VariableFillet, StandsStillWhereItFillsBothPipes) {
         for (const int i : {0, 1}) ends[k][i] = range[i].GetParam();
         std::sort(ends[k], ends[k] + 2);
         if (blends[k].piece->GetConfiguration() != 32) continue;
+        int codes[2];
+        blends[k].piece->GetStartAndEndDiagnostic(codes[0], codes[1]);
+        for (const int code : codes) EXPECT_EQ(code, 10);
         for (const double along : {0.1, 0.5, 0.9})
           for (const double across : {0., 0.3, 1.}) {
             VekSurParam at;
@@ -500,4 +559,75 @@ TEST(VariableFillet, MayHaveItsSectionsAcrossASpine) {
       EXPECT_LE(centres[0].DistanceTo(centres[1]), 1e-3);
     }
   }
+}
+
+// The radius may be told by a curve of any kind: here by a shorter one that winds and runs the other way.
+TEST(VariableFillet, EndsWithTheSpineOfItsRadius) {
+  VariableModel model;
+  VekCurve* const across = model.factory->CreateLine(VekMathPoint(-10, 0, 0), VekMathPoint(110, 0, 0));
+  const VekKnotVector knots = MakeKnots(3, {0, 30, 60});
+  constexpr int kPoles = 5;
+  VekMathSetOfPoints poles(kPoles);
+  for (int i = 0; i < kPoles; ++i)
+    poles.Set(i, VekMathPoint(80 - knots.ParameterAssociatedToVertexRank(i + 1), i % 2 ? 10 : -3, 4 * i));
+  VekCurve* const winding = model.factory->CreateNurbsCurve(knots, 0, poles, nullptr);
+  VekVariableCircleFilletTool tool(model.newest, across, winding, model.factory->CreateLinearLaw(0, 4, 1, 10),
+                                   model.factory->CreateLinearLaw(0, 0, 60, 1));
+  const std::vector<BlendPiece> blends = model.Blend({model.floor, 1}, {model.wall, -1}, tool);
+  ASSERT_EQ(blends.size(), 1u);
+  const auto& border = *static_cast<const VekPCurve*>(blends[0].borders[0]);
+  for (int k = 0; k <= 10; ++k) {
+    VekCrvParam at;
+    at.SetParam(k / 10., border.GetLimits());
+    const VekMathPoint contact = border.EvalPoint(at);
+    EXPECT_NEAR(contact[1], 4 + 6 * (80 - contact[0]) / 60, 1e-4) << contact[0];
+    if (k % 10 == 0) {
+      EXPECT_NEAR(std::fabs(contact[0] - 50), 30, 1e-4);
+    }
+  }
+}
+
+// Between the surfaces of a bracket, along the curves in which they meet.
+TEST(VariableFillet, DoesNotDependOnItsPosition) {
+  const AlignedModels model;
+  BlendModel maker;
+  constexpr const char* kSurfaces[] = {"plate", "wall", "boss", "cross bore", "countersink"};
+  const auto find = [](const AlignedPart& part, const std::string& name) {
+    return std::find_if(part.surfaces.begin(), part.surfaces.end(), [&](const auto& it) { return it.name == name; })
+        ->is;
+  };
+  const auto measure = [&](const AlignedPart& part, const char* first, const char* second, bool isAcross) {
+    VekSurface *const a = find(part, first), *const b = find(part, second);
+    std::vector<double> answer;
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, a, b, VekSkillRunNow));
+    while (meeting->NextCurve()) {
+      VekCurve* const edge = meeting->GetEdgeCurve();
+      const VekCrvLimits on = edge->GetLimits();
+      VekLaw *const size = model.factory->CreateLinearLaw(0, 2, 1, edge->IsClosed() ? 2 : 3),
+                    *const mapping = model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1);
+      VekVariableFilletTool radius(model.newest, edge, size, mapping);
+      VekVariableCircleFilletTool circle(model.newest, edge, edge, size, mapping);
+      VekConnectTool& tool = isAcross ? static_cast<VekConnectTool&>(circle) : radius;
+      for (const int side1 : {1, -1})
+        for (const int side2 : {1, -1}) {
+          const std::vector<double> own = RunAndMeasure(*maker.Create({a, side1}, {b, side2}, tool), 2);
+          answer.insert(answer.end(), own.begin(), own.end());
+        }
+    }
+    return answer;
+  };
+  int found = 0;
+  for (const char* const* first = kSurfaces; first != std::end(kSurfaces); ++first)
+    for (const char* const* second = first + 1; second != std::end(kSurfaces); ++second)
+      for (const bool isAcross : {false, true}) {
+        const std::vector<double> drawn = measure(model.drawn, *first, *second, isAcross),
+                                  turned = measure(model.turned, *first, *second, isAcross);
+        ASSERT_EQ(drawn.size(), turned.size());
+        for (size_t k = 0; k < drawn.size(); ++k) {
+          EXPECT_NEAR(drawn[k], turned[k], 0.01) << *first << ", " << *second << ": " << k;
+          found += k % 3 == 0 && drawn[k] > 0;
+        }
+      }
+  EXPECT_GT(found, 40);
 }

@@ -134,6 +134,27 @@ TEST(Contacts, CountWithinTheResolution) {
   }
 }
 
+// The border of a plane just touches the bottom of a ring where a curve passes: marches from there and from elsewhere
+// overlap.
+TEST(Contacts, CurvesThatTouchABorderAreToldOnce) {
+  const Place m((VekMathAxis()));
+  VekSurface* const ring = m.factory->CreateTorus(m.frame, 10, 0, Vek2PI, 3, 0, Vek2PI);
+  VekPlane* const plane = m.factory->CreatePlane(
+      VekMathPlane(VekMathPoint(-7, 0, 0), VekMathVector(0, 1, 0), VekMathVector(std::sqrt(0.91), 0, -0.3)));
+  double lengths[2] = {};
+  for (const int i : {0, 1}) {  // touching, and a little wider
+    const double size = 10 + 1e-4 * i;
+    plane->SetLimits(VekSurLimits(-10, -size, 10, size, plane->GetParamReference()));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, ring, plane, VekSkillRunNow));
+    while (op->NextCurve()) {
+      const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+      lengths[i] += mass->GetLength();
+    }
+  }
+  EXPECT_NEAR(lengths[0], lengths[1], 0.001);
+}
+
 // The tube of a ring and a straight one as wide meet in a circle, where they touch, and in a loop that crosses it
 // twice. One on top of the other touches it in a point, around which they part so slowly that the contact is a line.
 TEST(Contacts, RingAndTubeOfItsWidth) {
