@@ -149,7 +149,6 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekBlendLayout& GetLayout() const { return layout_; }
   const VekBlendSides& GetSides() const { return sides_; }
   int GetNumberOfSupports() const { return layout_.GetNumberOfSupports(); }
-  const VekConnectSupport* GetSupports() const { return supports_; }
   bool HasInputInit() const { return inputInits_ != nullptr; }
 
   void SetPointingPoint(const double* point) {
