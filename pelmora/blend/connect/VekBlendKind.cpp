@@ -163,6 +163,7 @@ constexpr VekBlendKind MakeChamfer(int toolType, const char* title) {
        .name = "VekChamferComputer",
        .title = title,
        .fit = VekBlendFit::Touches,
+       .slidesAlong = true,
        .closesFrom = VekOzmVersionLevel_Chamfer_ClosedConfiguration,
        .estimatesFrom = VekOzmVersionLevel_Fillet_R19SP5,
        .layout = &VekChamferComputer::kLayout,
@@ -306,6 +307,7 @@ constexpr VekBlendKind kKinds[] = {
                                         .name = "VekVariableCircleFilletComputer",
                                         .title = "Variable Circle Fillet Connect (SurSur).",
                                         .fit = VekBlendFit::IsTangent,
+                                        .slidesAlong = true,
                                         .layout = &VekVariableCircleFilletComputer::kLayout}),
     Make<VekVariableFilletD1D2Tool, VekTwoDistancesComputer, VekTwoDistancesCutter, VekTwoDistancesPiece>(
         {.supports = kSurSur,

@@ -25,6 +25,7 @@
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/blend/VekSectionTool.h"
 #include "pelmora/framework/VekDistortionUtility.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/framework/VekSwitchInteger.h"
@@ -63,7 +64,7 @@ VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBl
 VekConnectComputer::~VekConnectComputer() = default;
 
 void VekConnectComputer::AddSpine(const VekCurve* spine) {
-  if (!spine) VekRaiseInput(VekGeoOpeInputError::InvalidObject, "VekCurve", "GetSpine", "VekConnectTool");
+  if (!VekIsGiven(spine)) VekRaiseInput(VekGeoOpeInputError::InvalidObject, "VekCurve", "GetSpine", "VekConnectTool");
   if (spineLimits_.IsEmpty()) spineLimits_ = spine->GetLimits();
   sides_.Add(VekBlendSide(spine));
   sides_.UseLengths();

@@ -149,7 +149,6 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekBlendLayout& GetLayout() const { return layout_; }
   const VekBlendSides& GetSides() const { return sides_; }
   int GetNumberOfSupports() const { return layout_.GetNumberOfSupports(); }
-  const VekConnectSupport* GetSupports() const { return supports_; }
   bool HasInputInit() const { return inputInits_ != nullptr; }
 
   void SetPointingPoint(const double* point) {
@@ -256,8 +255,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // Which contact stays where it is, within the resolution.
   VekBlendConfiguration FindConfiguration(const VekMathSetOfPointsND& track) const;
   // Both for FinishTracks. Of several blends at one value of an unknown that with the least measure is wanted: a track
-  // goes when others are below it all along, by more than the resolution. `areRivals`: whether two places compete at
-  // all; null: always.
+  // goes when others are below it somewhere, and none is above it, by more than the resolution. `areRivals`: whether
+  // two places compete at all; null: always.
   void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                      const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);
@@ -327,6 +326,8 @@ class VekConnectComputer : public VekOzmVirtual {
   bool AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const;
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
+  size_t RemoveRepeats(size_t known);
+  void CutWhereKnown(VekBlendTrack& track, const VekBlendTrack& other) const;
   void FindSpeeds(const double* x, double* speeds) const;
   bool Converge(const VekMathIntervalND& domain, double* x) const;
   bool MoveAcross(double* x) const;  // as FindStartNear does

@@ -154,18 +154,12 @@ bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
     VekMathSetOfPointsND left(dimension_);
     left.AddPoint(x);
     while (left.GetNumberOfPoints() > 0) {
-      const size_t known = tracks_.size();
+      size_t known = tracks_.size();
       const VekMathSetOfPointsND now = left;
       left.Reset();
       March(now);
       if (tracks_.size() == known && triesAtRest-- > 0) StartAtRest(now[0]);
-      // Where solutions cross each other, a march may end on a way that another one has gone.
-      for (size_t i = tracks_.size(); i-- > known;)
-        for (size_t j = 0; j < tracks_.size(); ++j)
-          if (j != i && IsPart(domain_, *tracks_[i].points, *tracks_[j].points)) {
-            tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
-            break;
-          }
+      known = RemoveRepeats(known);
       if (tracks_.size() == known) break;
       for (int k = 0; k < now.GetNumberOfPoints(); ++k) KeepStart(kBySystems, now[k]), starts.AddPoint(now[k]);
       for (size_t i = known; i < tracks_.size(); ++i) {

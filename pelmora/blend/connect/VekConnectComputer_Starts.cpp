@@ -208,7 +208,8 @@ void VekConnectComputer::MarchAll(VekMathSetOfPointsND& starts) {
     VekMathSetOfPointsND found(dimension_);
     FindStarts(domain_, found);
     isBlocked = MarchBlocked(found, true);
-    if (!isBlocked && found.GetNumberOfPoints() > 0) March(found);
+    const size_t known = tracks_.size();
+    if (!isBlocked && found.GetNumberOfPoints() > 0) March(found), RemoveRepeats(known);
     starts.AddSet(found, 0);
     if (!isBlocked && (!commonEdge_ || researchLoop_)) MarchInside(starts);
   });
@@ -392,26 +393,64 @@ void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
   if (inside.GetNumberOfPoints() == 0) return;
   const size_t known = tracks_.size();
   March(inside);
+  for (size_t i = RemoveRepeats(known); i < tracks_.size(); ++i)
+    if (const double* const start = KeepInnerStart(tracks_[i], inside)) starts.AddPoint(start);
+}
+
+// Tracks may have a way in common: a start beside a crease may seem to lie on none yet, and where a blend crosses
+// another one, or touches a border, one march ends and another one goes on. The longer one keeps it. Returns how many
+// of the first tracks are left.
+size_t VekConnectComputer::RemoveRepeats(size_t known) {
+  const auto isPart = [this](size_t i, size_t j) {
+    return i != j && IsPart(domain_, *tracks_[i].points, *tracks_[j].points);
+  };
+  const auto remove = [this](size_t i) { tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i)); };
   for (size_t i = known; i < tracks_.size();) {
-    // A start beside a crease may seem to lie on no track yet, and its march may get over a bend at which another
-    // one ended.
-    const VekMathSetOfPointsND& track = *tracks_[i].points;
-    bool isKnown = false;
-    for (size_t j = 0; j < i && !isKnown; ++j) isKnown = IsPart(domain_, track, *tracks_[j].points);
-    if (isKnown) {
-      tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
+    size_t whole = 0;
+    while (whole < tracks_.size() && !isPart(i, whole)) ++whole;
+    if (whole < tracks_.size()) {
+      remove(i);
       continue;
     }
-    if (const double* const start = KeepInnerStart(tracks_[i], inside)) starts.AddPoint(start);
-    for (size_t j = 0; j < i;) {
-      if (!IsPart(domain_, *tracks_[j].points, *tracks_[i].points)) {
-        ++j;
-        continue;
-      }
-      tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(j));
-      --i;
+    for (size_t j = tracks_.size(); j-- > 0;) {
+      if (!isPart(j, i)) continue;
+      remove(j);
+      known -= j < known, i -= j < i;
     }
+    for (size_t j = 0; j < tracks_.size(); ++j)
+      if (j != i) CutWhereKnown(tracks_[i], tracks_[j]);
     ++i;
+  }
+  return known;
+}
+
+// Ends a track where another one begins that goes on along the same way.
+void VekConnectComputer::CutWhereKnown(VekBlendTrack& track, const VekBlendTrack& other) const {
+  // As far as the other one's end may lie off the step in which they part, in parts of it: across, and before.
+  constexpr double kAcross = 0.15, kBefore = 0.5;
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  VekMathSetOfPointsNDWithVectors& points = *track.points;
+  for (const bool atEnd : {false, true}) {
+    const int count = points.GetNumberOfPoints(), inwards = atEnd ? -1 : 1;
+    int k = atEnd ? count - 1 : 0, shared = 0;
+    for (; shared < count && system_->IsContaining(domain_, *other.points, points[k]); k += inwards) ++shared;
+    if (shared < 2 || shared == count) continue;
+    for (const int end : {0, other.points->GetNumberOfPoints() - 1}) {
+      const double *const from = points[k - inwards], *const to = points[k];
+      double x[kRoom], way[kRoom], along = 0, length = 0, square = 0, sense = 0;
+      other.points->GetPointWithVector(end, x, way);
+      for (int c = 0; c < dimension_; ++c) {
+        const double step = to[c] - from[c], off = x[c] - from[c];
+        along += step * off, length += step * step, square += off * off, sense += inwards * step * way[c];
+      }
+      if (along < -kBefore * length || along > length || square - along * along / length > kAcross * kAcross * length)
+        continue;
+      for (int c = 0; c < dimension_ && sense < 0; ++c) way[c] = -way[c];
+      points.ReplacePoint(k - inwards, x), points.ReplaceVector(k - inwards, way);
+      for (int n = 1; n < shared; ++n) points.RemovePoint(atEnd ? points.GetNumberOfPoints() - 1 : 0);
+      (atEnd ? track.endDiagnostic : track.startDiagnostic) = end == 0 ? other.startDiagnostic : other.endDiagnostic;
+      break;
+    }
   }
 }
 

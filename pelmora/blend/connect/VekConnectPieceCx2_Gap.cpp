@@ -156,7 +156,8 @@ bool VekConnectPieceCx2::ComputeMaxGap(int support, const VekCrvParam& param, co
     const VekBlendSide side(*supports_[i]);
     side.Eval(uv, false, contact);
     normals[i] = contact.N * side.GetSide();
-    if (!(std::hypot(along.GetX(), along.GetY()) > tolerance.Epsg())) continue;
+    // What bends like a ball matters only to one.
+    if (layout_.centre < 0 || !(std::hypot(along.GetX(), along.GetY()) > tolerance.Epsg())) continue;
     VekLocalAnalysis2D analysis(softwareConfiguration_, surface, place);
     const double curvature = analysis.GetCurvatureAlongDirection(along.GetX(), along.GetY()) * side.GetSide();
     if (!(curvature * tolerance.ModelSize() > 1)) continue;

@@ -34,31 +34,40 @@ VekRestingEquation::VekRestingEquation(std::unique_ptr<VekConnectEquation> blend
   const double angle = 0.5 * std::atan2(2 * product, squares[0] - squares[1]);
   const double parts[2] = {std::cos(angle), std::sin(angle)};
   along_ = std::fabs(parts[1]) > std::fabs(parts[0]) ? move_ : move_ + 1;
-  double length = 0;
-  for (int i = 0; i < 3; ++i) {
-    aside_[i] = parts[0] * steps[0][i] + parts[1] * steps[1][i];
-    length += aside_[i] * aside_[i];
-  }
-  for (double& part : aside_) part /= std::sqrt(length);
+  for (int k = 0; k < 2; ++k) step_[k] = own[k] > 0 ? parts[k] / own[k] : 0;
 }
 
 VekRestingEquation::~VekRestingEquation() = default;
 
+// What a step aside breaks turns with the moving contact, which may go round a whole circle.
+void VekRestingEquation::FindAside(const VekMathNxNFullMatrix& J, double* aside) const {
+  double square = 0;
+  for (int i = 0; i < 3; ++i) {
+    aside[i] = step_[0] * J.GetCoef(i, move_) + step_[1] * J.GetCoef(i, move_ + 1);
+    square += aside[i] * aside[i];
+  }
+  for (int i = 0; i < 3 && square > 0; ++i) aside[i] /= std::sqrt(square);
+}
+
 void VekRestingEquation::Eval(const double* x, double* f) {
-  double own[kMaxUnknowns];
-  blend_->Eval(x, own);
+  double own[kMaxUnknowns], aside[3];
+  VekMathNxNFullMatrix J(dimension_);
+  blend_->Eval(x, own, &J);
+  FindAside(J, aside);
   std::copy(own + kTies, own + dimension_ - 1, f + kTies);
   for (int k = 0; k < 2; ++k) f[k] = (x[rest_ + k] - place_[k]) * lengths_[k];
-  f[2] = own[0] * aside_[0] + own[1] * aside_[1] + own[2] * aside_[2];
+  f[2] = own[0] * aside[0] + own[1] * aside[1] + own[2] * aside[2];
 }
 
 void VekRestingEquation::EvalJacobian(const double* x, VekMathNxNFullMatrix* J) {
   VekMathNxNFullMatrix own(dimension_);
+  double aside[3];
   blend_->EvalJacobian(x, &own);
+  FindAside(own, aside);
   for (int k = 0; k < dimension_; ++k) {
     for (int i = kTies; i + 1 < dimension_; ++i) J->SetCoef(i, k, own.GetCoef(i, k));
     for (int i = 0; i < 2; ++i) J->SetCoef(i, k, k == rest_ + i ? lengths_[i] : 0);
-    J->SetCoef(2, k, own.GetCoef(0, k) * aside_[0] + own.GetCoef(1, k) * aside_[1] + own.GetCoef(2, k) * aside_[2]);
+    J->SetCoef(2, k, own.GetCoef(0, k) * aside[0] + own.GetCoef(1, k) * aside[1] + own.GetCoef(2, k) * aside[2]);
   }
 }
 

@@ -32,9 +32,11 @@ class VekRestingEquation : public VekConnectEquation {
   double MeasureMove(const double* x);  // how far the blend is from resting there
 
  private:
+  void FindAside(const VekMathNxNFullMatrix& J, double* aside) const;  // which of the blend's conditions a step breaks
+
   const std::unique_ptr<VekConnectEquation> blend_;
   const int rest_, move_;         // first unknown of each contact
   int along_ = 0;                 // the unknown that reports how far the moving one has got
   double place_[2], lengths_[2];  // of the resting contact; and what its parameters are worth
-  double aside_[3];               // which of the blend's conditions a step aside breaks
+  double step_[2];                // aside, of the moving one: in its parameters
 };

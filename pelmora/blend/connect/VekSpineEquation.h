@@ -18,14 +18,23 @@ class VekSpineEquation : public VekSurSurEquation<Formula> {
   void EvalConstraint(const double* x, double& g) override {
     constexpr double kLeastSine = 0.01;  // of the spine's angle with a section
     const Formula& formula = this->formula_;
-    const VekMathVector middle = (formula.sides[0].EvalPoint(x) + formula.sides[1].EvalPoint(x + 2)) * 0.5;
     g = std::min({formula.GetSize(x), sense_ * EvalCrossing(x) - kLeastSine,
-                  VekStaysNear(formula.spine, x[formula.kSpine], middle)});
+                  VekStaysNear(formula.spine, x[formula.kSpine], LocateCorner(x))});
   }
   void KeepSides(const double* x) override { sense_ = EvalCrossing(x) < 0 ? -1 : 1; }
   bool IsOnKeptSides(const double* x) const override { return sense_ * EvalCrossing(x) >= 0; }
 
  private:
+  // Below the middle of the section, where the supports would meet if they were planes, or half way there.
+  VekMathVector LocateCorner(const double* x) const {
+    const VekBlendSide* const sides = this->formula_.sides;
+    const VekMathVector a = sides[0].EvalPoint(x), b = sides[1].EvalPoint(x + 2),
+                        m = sides[0].EvalNormal(x) * sides[0].GetSide(),
+                        n = sides[1].EvalNormal(x + 2) * sides[1].GetSide();
+    const double along = (m + n).Norm(), across = (m - n).Norm();
+    if (!(along > 0 && across > 0)) return (a + b) * 0.5;
+    return (a + b - (m + n) * ((a - b).Norm() / along * std::min(across / along, along / across))) * 0.5;
+  }
   // The sine of that angle, positive where the spine runs with the line in which the tangent planes meet.
   double EvalCrossing(const double* x) const {
     const Formula& formula = this->formula_;

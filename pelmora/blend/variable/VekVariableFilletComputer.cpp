@@ -2,14 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <type_traits>
 
 #include "VekBallSearch.h"
 #include "VekConnectSingularity.h"
-#include "VekConnectSupport.h"
 #include "VekCurve.h"
 #include "VekEnvelopeEquation.h"
-#include "VekFormulaBreaks.h"
 #include "VekMathFunctionX.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
@@ -21,21 +18,6 @@
 
 namespace {
 
-constexpr double kMuchRoom = 0.25;
-// How much room a spine that bends leaves a point at t: 1 on the spine, 0 at the centre of its bend.
-template <class Real>
-Real MeasureRoom(const VekBlendSide& spine, const VekPlace<Real>& place, const Real& t, const VekTriple<Real>& point) {
-  if constexpr (std::is_same_v<Real, double>) {
-    return VekStaysNear(spine, t, VekMathVector(point.x));
-  } else {
-    VekMathVector c[4];
-    VekTriple<Real> bend;
-    spine.EvalCurve(t.value, c, 3);
-    for (int i = 0; i < 3; ++i) bend.x[i] = t.Apply(c[2][i], c[3][i], 0);
-    return Real(1) - (point - place.P) * bend / (place.D * place.D);
-  }
-}
-
 // (u1, v1, u2, v2, t): the ball touches both surfaces, and the plane of its contacts and centre holds the spine's
 // place.
 struct BallAlongSpine {
@@ -43,7 +25,8 @@ struct BallAlongSpine {
   VekBlendSide sides[2], spine;
   const VekMathFunctionX* size;
   double part;
-  bool isChord, isSmooth, isNarrow;
+  bool isChord;
+  const std::vector<VekFadingStretch>* bends;  // of the spine of a smooth blend; null for others
   template <class Real>
   Real EvalRadius(const Real* x) const {  // when that is what the law tells
     return VekEvalLaw(*size, spine, x[kSpine]) * Real(part);
@@ -58,23 +41,35 @@ struct BallAlongSpine {
     const Real radius = GetRadius(a, b, x);
     VekCoincide(VekCentreAbove(a, radius), VekCentreAbove(b, radius), f);
     const VekPlace<Real> along = VekPlaceOnCurve(spine, x[kSpine]);
-    if (!isSmooth || isNarrow) f[3] = VekLiesInSection(a, b, along.P);
-    if (!isSmooth) return;
-    // The place of a smooth blend is that whose normal plane holds the centre. Where an edge bends about the centre all
-    // these planes meet, and tell no place: there the section's own plane does.
-    const VekTriple<Real> centre = VekCentreAbove(a, radius);
-    const Real across = VekLiesAcross(along, centre);
-    if (!isNarrow) return void(f[3] = across);
-    constexpr double kNone = 0.05;
-    const Real room = MeasureRoom(spine, along, x[kSpine], centre);
-    f[3] = f[3] + (across - f[3]) * VekRise((room - Real(kNone)) * Real(1 / (kMuchRoom - kNone)));
+    const Real off = EvalOffBends(x[kSpine]);
+    if (VekGetValue(off) < 1) f[3] = VekLiesInSection(a, b, along.P);
+    if (!bends) return;
+    const Real across = VekLiesAcross(along, VekCentreAbove(a, radius));
+    const double sense = -VekSign((a.N ^ b.N) * along.D);  // both fall along the spine
+    f[3] = VekGetValue(off) < 1 ? across * off + f[3] * (Real(1) - off) * Real(sense) : across;
+  }
+  // The place of a smooth blend is that whose normal plane holds the centre. Where an edge bends about the centre all
+  // these planes meet, and tell no place: there the section's own plane does, as for other blends.
+  template <class Real>
+  Real EvalOffBends(const Real& t) const {
+    if (!bends) return Real(0);
+    const double own = spine.GetOwnParam(VekGetValue(t)) * spine.GetParamScale();  // a ring may go on beyond its end
+    return VekEvalOff(*bends, t + Real(own - VekGetValue(t)));
   }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
     const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
     return VekCentreAbove(a, GetRadius(a, b, x));
   }
-  double GetSize(const double* x) const { return VekEvalLaw(*size, spine, x[kSpine]); }
+  // Normal planes of far places of an edge that bends may hold the centre, too: these have none.
+  double GetSize(const double* x) const {
+    constexpr double kFarthest = 0.5;  // from the section's plane, in radii
+    const double radius = VekEvalLaw(*size, spine, x[kSpine]);
+    if (!bends || bends->empty()) return radius;
+    const VekPlace<double> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
+    const double off = VekLiesInSection(a, b, VekPlaceOnCurve(spine, x[kSpine]).P);
+    return std::min(radius, kFarthest * radius - std::fabs(off));
+  }
 };
 
 // Null when it has no size.
@@ -112,41 +107,54 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
   reach_ = VekFindLargest(*size_, spineLimits_);
   isSmooth_ = IsSmooth(*input.tool);
   CheckBall(reach_);
-  isNarrow_ = isSmooth_ && IsOnNarrowEdge();
+  if (isSmooth_) FindBends();
 }
 
-// Whether the spine is an edge of both supports that leaves the ball little room somewhere.
-bool VekVariableFilletComputer::IsOnNarrowEdge() const {
-  constexpr size_t kPlaces = 16;  // in all, and one in each arc at least
-  std::vector<double> ends = {spineLimits_.GetLowParam()};
-  VekAddFormulaBreaks(sides_[2].GetCurve(), ends[0], spineLimits_.GetHighParam(), ends);
-  ends.push_back(spineLimits_.GetHighParam());
-  const size_t each = std::max<size_t>(1, kPlaces / ends.size());
-  for (size_t i = 1; i < ends.size(); ++i)
-    for (size_t k = 0; k < each; ++k) {
-      VekMathVector c[3];
-      VekSurParam there;
-      sides_[2].EvalCurve(std::lerp(ends[i - 1], ends[i], (double(k) + 0.5) / double(each)) * sides_[2].GetParamScale(),
-                          c, 2);
-      const double speed = c[1].Norm();
-      if ((c[1] ^ c[2]).Norm() * reach_ >= (1 - kMuchRoom) * speed * speed * speed &&
-          std::all_of(supports_, supports_ + 2, [&](const VekConnectSupport& support) {
-            return support.surface->InvertPoint(VekMathPoint() + c[0], there) != 0;
-          }))
-        return true;
-    }
-  return false;
+// Where the spine is an edge of both supports that bends nearly as sharply as the ball above it.
+void VekVariableFilletComputer::FindBends() {
+  constexpr int kPlaces = 32;
+  const double scale = sides_[2].GetParamScale(), low = spineLimits_.GetLowParam() * scale,
+               step = (spineLimits_.GetHighParam() * scale - low) / kPlaces;
+  bool wasSharp = false;
+  for (int k = 0; k <= kPlaces; ++k) {
+    const double t = low + k * step;
+    const bool isSharp = IsSharpAt(t);
+    if (isSharp && !wasSharp) bends_.push_back({t, t, reach_});
+    if (isSharp) bends_.back().Add(t - step), bends_.back().Add(t + step);
+    wasSharp = isSharp;
+  }
+  const VekCurve& spine = *sides_[2].GetCurve();
+  const double turn = (spine.GetMaxLimits().GetHighParam() - spine.GetMaxLimits().GetLowParam()) * scale;
+  for (size_t i = 0, count = bends_.size(); i < count && spine.IsClosed(); ++i)
+    for (const double round : {turn, -turn})
+      bends_.push_back({bends_[i].from + round, bends_[i].to + round, bends_[i].fade});
+}
+
+bool VekVariableFilletComputer::IsSharpAt(double t) const {
+  constexpr double kLeastRoom = 0.5, kHardlyBent = 0.2;  // of the way from the centre of the bend; of the ball
+  VekMathVector c[3], normals[2];
+  sides_[2].EvalCurve(t, c, 2);
+  const double radius = size_->Eval(sides_[2].GetOwnParam(t)), speed = c[1].Norm();
+  if ((c[1] ^ c[2]).Norm() * radius < kHardlyBent * speed * speed * speed) return false;
+  for (int i = 0; i < 2; ++i) {
+    VekSurParam there;
+    if (!sides_[i].GetSurface()->InvertPoint(VekMathPoint() + c[0], there)) return false;
+    const double uv[2] = {there.GetParamU(), there.GetParamV()};
+    normals[i] = sides_[i].EvalNormal(uv) * sides_[i].GetSide();
+  }
+  const VekMathVector centre = c[0] + (normals[0] + normals[1]) * (radius / (1 + normals[0] * normals[1]));
+  return VekStaysNear(sides_[2], t, centre) < kLeastRoom;
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBallEquation(
     VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const VekBlendSide* sides,
     const VekBlendSide& spine, const VekMathFunctionX& radius) {
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(
-      configuration, tolerance, BallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, false, false});
+      configuration, tolerance, BallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, nullptr});
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
-  const BallAlongSpine ball{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, isSmooth_, isNarrow_};
+  const BallAlongSpine ball{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, isSmooth_ ? &bends_ : nullptr};
   if (isSmooth_)
     return std::make_unique<VekEnvelopeEquation<VekSpineEquation<BallAlongSpine>>>(configuration_, tolerance_, ball);
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(configuration_, tolerance_, ball);
@@ -277,7 +285,7 @@ void VekVariableFilletComputer::FinishTracks() {
 void VekVariableFilletComputer::FindOnSpines(double* x) const {
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
   const double near = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_, middle);
-  if (isSmooth_) {
+  if (isSmooth_ && bends_.empty()) {
     const double radius = size_->Eval(near / sides_[2].GetParamScale());
     const VekMathVector centre =
         middle + (sides_[0].EvalNormal(x) * sides_[0].GetSide() + sides_[1].EvalNormal(x + 2) * sides_[1].GetSide()) *

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VekFadingStretch.h"
 #include "VekSpineComputer.h"
 
 class VekMathFunctionX;
@@ -27,9 +28,10 @@ class VekVariableFilletComputer : public VekSpineComputer {
                                                             bool mayMove) const override;
 
  private:
+  void FindBends();
+  bool IsSharpAt(double t) const;
   // Whether both supports bend like the ball at x, each as its contact moves.
   bool IsBlockedAt(const double* x, const double* tangent) const;
-  bool IsOnNarrowEdge() const;
   // Within a part of the spine on which the size stays the same. False: the ball can roll there.
   bool MarchStill(const VekMathInterval& still, VekMathSetOfPointsND& starts);
   std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, const VekMathInterval& still,
@@ -37,6 +39,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
 
   const VekMathFunctionX* size_ = nullptr;
   bool isChord_ = false;
-  bool isSmooth_ = false, isNarrow_ = false;
+  bool isSmooth_ = false;
+  std::vector<VekFadingStretch> bends_;
   double reach_ = 0;
 };

@@ -3,16 +3,39 @@
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
 #include "VekBlendSide.h"
+#include "VekBlendTwists.h"
 #include "VekConnectSupport.h"
 #include "VekFilletSurface.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathFunctionX.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
+#include "pelmora/blend/VekFilletTwistUtil.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 VekVariableFilletPiece::VekVariableFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                                const VekBlendKind& kind, const VekConnectSupport* supports,
                                                const VekVariableFilletTool& tool, int configuration, VekBlendArc arc)
     : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, configuration, std::move(arc)), fillet_(tool) {}
+
+// Of old the smooth form told one cause of each: the support that bends more in the middle.
+std::vector<VekBlendTwistZone> VekVariableFilletPiece::FindTwists(const VekBlendLayout& layout) const {
+  std::vector<VekBlendTwistZone> zones = VekArcPiece::FindTwists(layout);
+  if (fillet_.GetContinuityMode() != VekVariableFilletTool::G1 || !AreSurfaces() ||
+      GetOzmLevel(softwareConfiguration_, "VekVariableFilletG1PieceSurSurCx2::UseOldTwistDetection") >=
+          VekOzmVersionLevel_FilletVariableG1_TwistOpe_Folding)
+    return zones;
+  const int columns[4] = {layout.contacts[0].point, layout.contacts[1].point, layout.centre, layout.angle};
+  std::vector<double> row(static_cast<size_t>(layout.size)), way(row.size());
+  for (VekBlendTwistZone& zone : zones) {
+    if (zone.kind != VekBlendBothTwist) continue;
+    arc_->Eval(0.5 * (zone.start + zone.end), row.data(), way.data());
+    zone.kind = VekFilletTwistUtil::VekFilletTwistFindDiagnosticAtPoint(
+        row.data(), way.data(), columns, supports_[0]->surface, supports_[1]->surface, supports_[0]->orientation,
+        supports_[1]->orientation, softwareConfiguration_);
+  }
+  return zones;
+}
 
 VekCurve* VekVariableFilletPiece::GetSpine() const { return fillet_.GetSpine(); }
 

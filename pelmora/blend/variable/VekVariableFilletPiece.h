@@ -14,6 +14,7 @@ class VekVariableFilletPiece : public VekArcPiece {
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
 
  protected:
+  std::vector<VekBlendTwistZone> FindTwists(const VekBlendLayout& layout) const override;
   VekCurve* GetSpine() const override;
   VekSurface* CreateArcSurface(const VekBlendArc& rows, int& orientation) override;
 

@@ -12,8 +12,7 @@ std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
                                             double resolution, const VekMovePlaces& move) {
   constexpr double kBetween = 0.9;  // of the way from one to the other: what ends there belongs to neither alone
   constexpr double kShares[] = {0.37, 0.71, 0.14};  // of the way: uneven, so that it rarely leads to a third place
-  constexpr double kOverSeam = 0.75;                // of the limits
-  constexpr int kPasses = 4;
+  constexpr int kPasses = 4, kPassesToEnd = 8;      // these are longer
   constexpr double kNear = 0.03;  // of the whole: members so close to another one are not needed to find more
   const auto getWay = [](const VekBestPlaces& a, const VekBestPlaces& b) {
     return a.on[0].DistanceTo(b.on[0]) + a.on[1].DistanceTo(b.on[1]);
@@ -21,12 +20,11 @@ std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
   const auto getBetween = [&](const VekBestPlaces& a, const VekBestPlaces& b, double share) {
     VekBestPlaces between = a;
     for (size_t k = 0; k < a.x.size(); ++k) {
-      const double low = variables[k].stretches.front(), high = variables[k].stretches.back();
-      // The way between places near both ends leads over a seam.
-      if (variables[k].isClosed && std::fabs(a.x[k] - b.x[k]) > kOverSeam * (high - low))
-        between.x[k] = a.x[k] < b.x[k] ? low : high;
-      else
-        between.x[k] = std::lerp(a.x[k], b.x[k], share);
+      const double low = variables[k].stretches.front(), high = variables[k].stretches.back(), turn = high - low;
+      double way = b.x[k] - a.x[k];
+      if (variables[k].isClosed && std::fabs(way) > 0.5 * turn) way -= std::copysign(turn, way);  // over the seam
+      double& x = between.x[k] = a.x[k] + share * way;
+      if (x < low || x > high) x += x < low ? turn : -turn;
     }
     return between;
   };
@@ -40,18 +38,23 @@ std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
       return between.distance <= most;
     });
   };
-  // Whether others lead from one to the other. Places that stand alone at equal intervals, as on a thread, seem to do
-  // so from afar: the way is looked at ever closer.
-  const auto isOneLine = [&](const VekBestPlaces& a, VekBestPlaces b, double way) {
-    if (way <= resolution) return true;
-    if (isLevel(a, b)) return true;
-    for (int pass = 0; pass < kPasses && way > resolution; ++pass) {
-      VekBestPlaces between = getBetween(a, b, kShares[0]);
-      move(between, VekMoves::kAll);
-      if (std::fabs(between.distance - a.distance) > resolution ||
-          std::max(getWay(a, between), getWay(between, b)) > kBetween * way)
-        return false;
-      way = getWay(a, between), b = std::move(between);
+  // Whether others lead from one to the other. Places that stand alone at equal intervals, as on a thread, and two
+  // lines side by side, seem to do so from afar: the way is looked at ever closer to both ends.
+  const auto isOneLine = [&](const VekBestPlaces& a, const VekBestPlaces& b, double whole) {
+    if (whole <= resolution || isLevel(a, b)) return true;
+    for (const bool goesToEnd : {false, true}) {
+      VekBestPlaces from = a, to = b;
+      double way = whole;
+      for (int pass = 0; pass < (goesToEnd ? kPassesToEnd : kPasses) && way > resolution; ++pass) {
+        if (pass > 0 && isLevel(from, to)) break;
+        VekBestPlaces between = getBetween(from, to, kShares[0]);
+        move(between, VekMoves::kAll);
+        const double ways[2] = {getWay(from, between), getWay(between, to)};
+        if (std::fabs(between.distance - a.distance) > resolution || std::max(ways[0], ways[1]) > kBetween * way)
+          return false;
+        way = ways[goesToEnd];
+        (goesToEnd ? from : to) = std::move(between);
+      }
     }
     return true;
   };

@@ -101,9 +101,8 @@ double Quadratic::GetLeast() {
   return settled + least - 4 * GetLackOfBend();
 }
 
-}  // namespace
-
-double VekGetLeastDistance(const VekPieceForm& a, const VekPieceForm& b) {
+// A bound of the distance on the side that is asked for.
+double GetBound(const VekPieceForm& a, const VekPieceForm& b, bool wantsGreatest) {
   const VekMathVector gap = a.c - b.c;
   Quadratic f{a.count + b.count, {}, {}};
   VekMathVector linear[kMost], square[6];
@@ -127,8 +126,19 @@ double VekGetLeastDistance(const VekPieceForm& a, const VekPieceForm& b) {
     for (int j = 0; j < f.n; ++j) f.h[i][j] += linear[i] * linear[j];
     for (int j = 0; j < squares; ++j) cubic += std::fabs(linear[i] * square[j]);
   }
-  // Squares of the second and third order only add to the distance.
   const double rest = a.rest + b.rest;
-  const double error = cubic + (sizes[0] + sizes[1]) * sizes[2] + rest * (gap.Norm() + sizes[0] + sizes[1] + sizes[2]);
-  return std::sqrt(std::max(0.0, gap.SquareNorm() + 2 * (f.GetLeast() - error)));
+  double error = cubic + (sizes[0] + sizes[1]) * sizes[2] + rest * (gap.Norm() + sizes[0] + sizes[1] + sizes[2]);
+  if (!wantsGreatest) return std::sqrt(std::max(0.0, gap.SquareNorm() + 2 * (f.GetLeast() - error)));
+  // Squares of the second and third order, and of the rest, only add to the distance.
+  error += 0.5 * (sizes[1] * sizes[1] + sizes[2] * sizes[2] + rest * rest);
+  for (int i = 0; i < f.n; ++i) {
+    f.g[i] = -f.g[i];
+    for (int j = 0; j < f.n; ++j) f.h[i][j] = -f.h[i][j];
+  }
+  return std::sqrt(gap.SquareNorm() + 2 * (error - f.GetLeast()));
 }
+
+}  // namespace
+
+double VekGetLeastDistance(const VekPieceForm& a, const VekPieceForm& b) { return GetBound(a, b, false); }
+double VekGetGreatestDistance(const VekPieceForm& a, const VekPieceForm& b) { return GetBound(a, b, true); }

@@ -20,3 +20,5 @@ struct VekPieceForm {
 // No places of the two pieces are nearer than this. Where they run alongside it falls short of the distance by the
 // fourth power of their size only, so that few pieces are enough.
 double VekGetLeastDistance(const VekPieceForm& a, const VekPieceForm& b);
+// The same for the farthest places: none are farther apart.
+double VekGetGreatestDistance(const VekPieceForm& a, const VekPieceForm& b);

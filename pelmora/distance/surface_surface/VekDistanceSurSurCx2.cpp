@@ -14,6 +14,7 @@
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathPlane.h"
+#include "VekNarrowFreeTurn.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -209,8 +210,12 @@ int VekDistanceSurSurCx2::RunOperator() {
   const VekLocked<const VekSurface> locked[] = {surfaces_[0], surfaces_[1]};
   OzmTkCompatCtx context;
   try {
+    const VekPlane* const plane = GetPlane(1);
+    std::copy_n(limits_, 2, searched_);
+    const VekSurface* const basic[2] = {surfaces_[0]->GetBasicSurface(), surfaces_[1]->GetBasicSurface()};
+    if (!plane) VekNarrowFreeTurn(basic, searched_);
     FindCreases();
-    if (const VekPlane* plane = GetPlane(1))
+    if (plane)
       RunPlaneSurface(*plane);
     else
       Search();
@@ -247,8 +252,9 @@ VekMathPoint VekDistanceSurSurCx2::EvalPoint(int side, const double* uv) const {
 
 // With the normal of the plane that the second surface then is, only heights over it count.
 VekSurSurNearest VekDistanceSurSurCx2::MakeSearch(const VekMathVector& only) {
-  VekSurSurNearest search(*surfaces_[0]->GetBasicSurface(), limits_[0], *surfaces_[1]->GetBasicSurface(), limits_[1],
-                          !WantsLeast(), [this, only](VekSurSurPlaces& places) { Descend(places, only); });
+  VekSurSurNearest search(*surfaces_[0]->GetBasicSurface(), searched_[0], *surfaces_[1]->GetBasicSurface(),
+                          searched_[1], !WantsLeast(),
+                          [this, only](VekSurSurPlaces& places) { Descend(places, only); });
   search.CountOnlyAlong(only);
   return search;
 }
@@ -264,9 +270,10 @@ void VekDistanceSurSurCx2::Search() {
 
 std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::KeepOneOfEach(const std::vector<VekSurSurPlaces>& found,
                                                                  const VekMathVector& only) {
+  const double sign = WantsLeast() ? 1 : -1;
   const auto fill = [&](VekBestPlaces& places, const VekSurSurPlaces& pair) {
     places.x.assign(pair.x, pair.x + 4);
-    places.distance = std::sqrt(pair.squareDistance);
+    places.distance = sign * std::sqrt(pair.squareDistance);
     for (int s = 0; s < 2; ++s) places.on[s] = EvalPoint(s, pair.x + 2 * s);
   };
   const auto getPair = [](const VekBestPlaces& places) {
@@ -285,7 +292,7 @@ std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::KeepOneOfEach(const std::vect
                            fill(places, pair);
                            const VekMathVector gap = places.on[0] - places.on[1];
                            if (moves == VekMoves::kNone)
-                             places.distance = only.SquareNorm() > 0 ? std::fabs(gap * only) : gap.Norm();
+                             places.distance = sign * (only.SquareNorm() > 0 ? std::fabs(gap * only) : gap.Norm());
                          });
   std::vector<VekSurSurPlaces> kept;
   for (const VekBestPlaces& places : all) kept.push_back(getPair(places));
@@ -347,7 +354,7 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
 
 void VekDistanceSurSurCx2::FindCreases() {
   variables_.clear();
-  for (int s = 0; s < 2; ++s) VekAddVariables(*surfaces_[s]->GetBasicSurface(), limits_[s], WantsAll(), variables_);
+  for (int s = 0; s < 2; ++s) VekAddVariables(*surfaces_[s]->GetBasicSurface(), searched_[s], WantsAll(), variables_);
 }
 
 void VekDistanceSurSurCx2::Descend(VekSurSurPlaces& places, const VekMathVector& only) const {

@@ -101,7 +101,8 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   VekConfigurationRef configuration_;
   const VekSurface* surfaces_[2] = {nullptr, nullptr};
   VekSurLimits limits_[2];
-  bool ownsPlane_ = false;  // the second surface
+  VekSurLimits searched_[2];  // the part of the limits that has every distance
+  bool ownsPlane_ = false;    // the second surface
   VekDistanceType type_ = VekAbsoluteMinDist;
   bool hasBound_ = false, reservedOption_ = false;
   double squareBound_ = 0;

@@ -10,6 +10,7 @@
 #include "VekPieceForm.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "VekWaysOn.h"
 
@@ -39,7 +40,11 @@ VekSurSurNearest::VekSurSurNearest(const VekSurface& first, const VekSurLimits& 
   onFirst.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
   onSecond.GetExtremities(low_[2], low_[3], high_[2], high_[3]);
   for (VekSurfacePieces& pieces : pieces_) pieces.Prepare();
-  for (int s = 0; s < 2; ++s) VekFindWaysOn(*surfaces_[s], low_ + 2 * s, high_ + 2 * s, goesOn_ + 2 * s);
+  for (int s = 0; s < 2; ++s) {
+    const VekSurfaceFeatures features(*surfaces_[s], s ? onSecond : onFirst);
+    for (const int k : {0, 1})
+      for (const int end : {0, 1}) goesOn_[2 * s + k][end] = features.GoesOn(k, end != 0);
+  }
 }
 
 double VekSurSurNearest::GetCost(const VekSurSurPlaces& places) const {
@@ -70,7 +75,11 @@ double VekSurSurNearest::GetBound(const int pieces[2], double limit) const {
     square += end * end;
   }
   double bound = sign_ * std::sqrt(square);
-  if (wantsFarthest) return bound;
+  if (wantsFarthest) {
+    if (bound > limit || pieces[0] < 0 || pieces[1] < 0) return bound;
+    return std::max(bound, -VekGetGreatestDistance(VekPieceForm(pieces_[0].GetCell(pieces[0])),
+                                                   VekPieceForm(pieces_[1].GetCell(pieces[1]))));
+  }
   const auto look = [&](const VekMathVector& direction) {
     const double norm = direction.Norm();
     if (norm > 0) bound = std::max(bound, getEnd(getGap(direction)) / norm);
@@ -165,6 +174,8 @@ bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool& isFlat) const {
                                                   &pieces_[1].GetCell(pair.pieces[1])};
   VekMathVector gap = cells[0]->c - cells[1]->c;
   VekMathVector tangents[4] = {cells[0]->a, cells[0]->b, -cells[1]->a, -cells[1]->b};
+  double sizes[4];
+  for (int i = 0; i < 4; ++i) sizes[i] = tangents[i].Norm();
   if (only_.SquareNorm() > 0) {
     gap = only_ * (only_ * gap);
     for (VekMathVector& tangent : tangents) tangent = only_ * (only_ * tangent);
@@ -208,7 +219,7 @@ bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool& isFlat) const {
     }
     // At a pole the tangent around it has no length of its own.
     const double around = cell.points != 0 ? std::max(cell.a.Norm(), cell.b.Norm()) : 1e-3 * moves;
-    isFlat = isFlat && bends[i] <= kFlat * std::max(tangents[i].Norm(), around);
+    isFlat = isFlat && bends[i] <= kFlat * std::max(sizes[i], around);
   }
   return true;
 }
@@ -307,7 +318,7 @@ const VekSurSurNearest::Stretch* VekSurSurNearest::FindStretch(const Pair& pair,
   const double size = on1.a.Norm() + on1.b.Norm();
   Stretch stretch{GetMiddle(pair), {on1.c, VekMathPoint()}, size, 0};
   double* const uv = stretch.places.x + 2;
-  // About a pole the steps to a foot go astray from the other side of it: they start where it is nearest.
+  // About a pole the steps to a foot go astray from the other side of it: they start where it is best.
   const double reach = size + on2.a.Norm() + on2.b.Norm();
   const double turns[2] = {on2.a.Norm() / on2.half[0] * (high_[2] - low_[2]),
                            on2.b.Norm() / on2.half[1] * (high_[3] - low_[3])};
@@ -315,12 +326,13 @@ const VekSurSurNearest::Stretch* VekSurSurNearest::FindStretch(const Pair& pair,
   const auto turnTowards = [&](const VekMathPoint& point, double* from) {
     constexpr double kShort = 16;
     if (turns[around] > kShort * reach) return;
-    double nearest = HUGE_VAL, best = from[around], at[2] = {on2.middle[0], on2.middle[1]};
+    double least = HUGE_VAL, best = from[around], at[2] = {on2.middle[0], on2.middle[1]};
     constexpr int kTurns = 16;
     for (int i = 0; i < kTurns; ++i) {
       at[around] = low_[2 + around] + (i + 0.5) / kTurns * (high_[2 + around] - low_[2 + around]);
-      const double square = surfaces_[1]->EvalPoint(surfaces_[1]->CreateParam(at[0], at[1])).SquareDistanceTo(point);
-      if (square < nearest) nearest = square, best = at[around];
+      const double cost =
+          sign_ * surfaces_[1]->EvalPoint(surfaces_[1]->CreateParam(at[0], at[1])).SquareDistanceTo(point);
+      if (cost < least) least = cost, best = at[around];
     }
     from[around] = best, from[1 - around] = at[1 - around];
   };

@@ -33,8 +33,8 @@ std::unique_ptr<VekConnect> BlendModel::Create(const BlendSupport& first, const 
   if (first.point)
     return std::unique_ptr<VekConnect>(
         CreateConnect(factory, newest, first.point, second.surface, second.side, itf, VekSkillUnrun));
-  return std::unique_ptr<VekConnect>(CreateConnect(factory, newest, first.surface, first.side, second.surface,
-                                                   second.side, itf, VekSkillUnrun, genericOnly));
+  return std::unique_ptr<VekConnect>(CreateConnect(second.surface->GetFactory(), newest, first.surface, first.side,
+                                                   second.surface, second.side, itf, VekSkillUnrun, genericOnly));
 }
 
 std::vector<BlendPiece> BlendModel::Blend(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool,

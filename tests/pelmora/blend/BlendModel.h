@@ -37,6 +37,7 @@ struct BlendModel : TestModel {
   using TestModel::TestModel;
   ~BlendModel();
 
+  // The surfaces may belong to another model.
   std::unique_ptr<VekConnect> Create(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool,
                                      bool genericOnly = false);
   // Runs the blend, which lives as long as the model, and makes the surface and the borders of each piece, whole.

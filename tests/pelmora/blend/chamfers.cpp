@@ -4,7 +4,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "AlignedModels.h"
 #include "BlendModel.h"
+#include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekBlendTwists.h"
@@ -143,6 +145,47 @@ TEST(Chamfers, StandWhereFilletsDo) {
         }
       }
   }
+}
+
+// Surfaces that touch, coincide or stand upright on each other have the same blends wherever the part stands, and with
+// the supports exchanged, as far as the tool does not tell them apart.
+TEST(Chamfers, AreTheSameInAnAlignedPart) {
+  const AlignedModels models;
+  BlendModel model;
+  std::vector<size_t> chosen;
+  for (const char* const name : {"plate", "wall", "side of the rib", "back of the rib", "boss", "countersink", "dome"})
+    for (size_t i = 0; i < models.drawn.surfaces.size(); ++i)
+      if (models.drawn.surfaces[i].name == name) chosen.push_back(i);
+  int found = 0;
+  const auto run = [&](int type, const AlignedPart& part, size_t a, size_t b, int sides, bool isSwapped) {
+    const bool hasAngle = type == VekChamferD1A1ToolType || type == VekChamferDA1ToolType;
+    double values[2] = {2, hasAngle ? 0.6 : 1.5};
+    BlendSupport supports[2] = {{part.surfaces[a].is, sides & 1 ? 1 : -1}, {part.surfaces[b].is, sides & 2 ? 1 : -1}};
+    if (isSwapped) std::swap(values[0], values[1]), std::swap(supports[0], supports[1]);
+    VekChamferTool chamfer(model.newest, values[0], values[1], type);
+    VekChordalFilletTool chordal(model.newest, 2);
+    VekConnectTool& tool = type == VekChordalFilletToolType ? static_cast<VekConnectTool&>(chordal) : chamfer;
+    std::vector<double> answer = RunAndMeasure(*model.Create(supports[0], supports[1], tool), 2);
+    if (isSwapped) std::swap(answer[1], answer[2]);
+    found += answer[0] > 0;
+    return answer;
+  };
+  for (const int type : {int(VekChamferD1D2ToolType), int(VekChamferD1A1ToolType), int(VekChamferDA1ToolType),
+                         int(VekChamferApproxD1D2ToolType), int(VekChordalFilletToolType)})
+    for (const size_t a : chosen)
+      for (const size_t b : chosen)
+        for (int sides = 0; sides < 4 && a < b; ++sides) {
+          const std::vector<double> expected = run(type, models.drawn, a, b, sides, false);
+          for (const bool isSwapped : {false, true}) {
+            if (isSwapped && (type == VekChamferD1A1ToolType || type == VekChamferDA1ToolType)) continue;
+            const std::vector<double> answer = run(type, models.turned, a, b, sides, isSwapped);
+            for (size_t k = 0; k < answer.size(); ++k)
+              EXPECT_NEAR(answer[k], expected[k], 0.01)
+                  << type << ": " << models.drawn.surfaces[a].name << ", " << models.drawn.surfaces[b].name
+                  << ", sides " << sides << ", swapped " << isSwapped;
+          }
+        }
+  EXPECT_GT(found, 200);
 }
 
 TEST(Chamfers, NeedLengthsAndAnAngle) {
@@ -377,6 +420,7 @@ TEST(Chamfers, TellLessOfThemselvesUnderOlderConfigurations) {
       EXPECT_THROW(piece.GetFilletRadius(1, ends[0], radius), VekError::ThrowSmartPtr);
     }
     EXPECT_EQ(piece.ComputeMaxGap(1, ends[0], error, none, way, gap), c.hasRadius);
+    EXPECT_NEAR(gap, c.hasRadius ? 0.01 : 0, 1e-9);
   }
 }
 
@@ -424,6 +468,20 @@ TEST(Chamfers, KeepTheirAngleToSharpSupports) {
   const std::vector<BlendPiece> blends = model.Blend(rod, ground, tool);
   ASSERT_FALSE(blends.empty());
   for (const BlendPiece& blend : blends) ExpectChamfer(blend, rod, ground, tool);
+}
+
+// Where the supports become parallel to each other a section may stand in any direction: the march leaves crumbs there.
+TEST(Chamfers, LeaveNoCrumbsWhereTheirSupportsAreParallel) {
+  BlendModel model;
+  RandomSurfaces random(model.factory, 857);
+  random.Integer(0, 9), random.Integer(0, 9);
+  const BlendSupport pipe{random.Make("cylinder"), random.Integer(0, 1) * 2 - 1},
+      vase{random.Make("turned NURBS"), random.Integer(0, 1) * 2 - 1};
+  const double first = random.Number(1, 10);
+  VekChamferTool tool(model.newest, first, random.Number(1, 10), VekChamferD1D2ToolType);
+  const std::vector<BlendPiece> blends = model.Blend(pipe, vase, tool);
+  EXPECT_EQ(blends.size(), 10u);
+  for (const BlendPiece& blend : blends) EXPECT_GT(blend.piece->GetLength(), 0.1);
 }
 
 TEST(Chamfers, CanBeReplayed) {

@@ -433,6 +433,22 @@ TEST(ConstantFillet, HasNoBallThatJustFits) {
     }
 }
 
+// Round a ball above a flat sheet with a dimple, whose borders it touches in four places: a march may end at any.
+TEST(ConstantFillet, IsMadeOnceWhereItTouchesBorders) {
+  FilletModel model;
+  const VekKnotVector knots = MakeKnots(3, {0, 20, 40});
+  VekMathGridOfPoints poles(5, 5);
+  for (int i = 0; i < 5; ++i)
+    for (int j = 0; j < 5; ++j)
+      poles(i, j) = VekMathPoint(knots.ParameterAssociatedToVertexRank(i + 1) - 20,
+                                 knots.ParameterAssociatedToVertexRank(j + 1) - 20, i == 2 && j == 2 ? 20 : 0);
+  const BlendSupport sheet{model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr), -1},
+      ball{model.factory->CreateSphere(VekMathAxis(), 10), 1};
+  VekConstantFilletTool tool(model.newest, 15);
+  EXPECT_NEAR(RunAndMeasure(*model.Create(ball, sheet, tool), 2)[1], 50.36, 0.01);
+  EXPECT_NEAR(RunAndMeasure(*model.Create(sheet, ball, tool), 2)[2], 50.36, 0.01);
+}
+
 // Whoever asks again gets the borders that the contacts know, and new ones for other stretches.
 TEST(ConstantFillet, KeepsItsBorders) {
   FilletModel model;

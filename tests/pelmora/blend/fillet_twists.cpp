@@ -21,7 +21,9 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPlane.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekSplineCurve.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -221,6 +223,38 @@ TEST(FilletTwists, AreToldForSizesThatVary) {
         ExpectTwistsAreFolds(blend[0], zones, support);
         for (const Zone& zone : zones) EXPECT_EQ(zone.kind, 2);
       }
+    }
+  }
+}
+
+// An edge may bend more than both of its supports, and than a ball that fits. Where both are too narrow, older
+// configurations name the worse one.
+TEST(FilletTwists, AreToldBesideAnEdgeThatBendsMore) {
+  const struct {
+    double start, end;
+    bool isOld;
+    int kind;  // 0: none
+  } cases[] = {{4, 6, false, 0}, {12, 12, false, 4}, {12, 12, true, 2}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.start << " " << c.isOld);
+    TwistModel model;
+    if (c.isOld) VekSetOzmLevel(model.newest, VekOzmVersionLevel_FilletVariableG1_TwistOpe_Folding - 1);
+    VekMathSetOfPointsND places(3);
+    for (double x = -15; x <= 15; ++x) {
+      const double place[3] = {50 + x, 8 * std::cosh(x / 8), 10 * std::cosh(x / 10) - 10};
+      places.AddPoint(place);
+    }
+    VekCurve* const edge = model.factory->CreateSpline(places);
+    const VekCrvLimits on = edge->GetLimits();
+    VekVariableFilletTool tool(model.newest, edge, model.factory->CreateLinearLaw(0, c.start, 1, c.end),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    tool.SetContinuityMode(VekVariableFilletTool::G1);
+    const std::vector<BlendPiece> blend = model.Blend({model.Ground(10), 1}, {model.Wall(8), -1}, tool);
+    ASSERT_EQ(blend.size(), 1u);
+    const std::vector<Zone> zones = GetTwists(blend[0], 0);
+    ASSERT_EQ(zones.size(), c.kind == 0 ? 0u : 1u);
+    if (c.kind != 0) {
+      EXPECT_EQ(zones[0].kind, c.kind);
     }
   }
 }

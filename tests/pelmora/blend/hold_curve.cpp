@@ -423,8 +423,12 @@ TEST(HeldFillet, NeedsACurveOnAFaceAndCirclesASpine) {
   const Held held = model.Hold(floor, 20, -50, 15, 50), other = model.Hold(floor, 30, -50, 15, 50);
   EXPECT_ANY_THROW(model.Fill({other.onFace, held.edge, 1}, wall));
   EXPECT_ANY_THROW(model.Fill({nullptr, held.edge, 1}, wall));
-  VekHoldCurveCircleFilletTool tool(model.newest, nullptr);
-  EXPECT_ANY_THROW(model.Create(held, wall, 1, tool)->Run());
+  VekCurve* const removed = model.factory->CreateLine(VekMathPoint(0, -50, 0), VekMathPoint(0, 50, 0));
+  model.factory->Remove(removed);
+  for (VekCurve* const spine : {static_cast<VekCurve*>(nullptr), removed}) {
+    VekHoldCurveCircleFilletTool tool(model.newest, spine);
+    EXPECT_ANY_THROW(model.Create(held, wall, 1, tool)->Run());
+  }
 }
 
 // A ring on the floor around a boss holds a quarter of a torus, whatever makes it.

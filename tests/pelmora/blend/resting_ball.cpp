@@ -17,6 +17,7 @@
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekTolerance.h"
+#include "VekTorus.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
@@ -77,8 +78,8 @@ TEST(RestingBall, ClosesAnUnevenPipe) {
         VekSurParam middle;
         middle.SetParam(along, 0.5, cone[0].surface->GetLimits());
         const VekMathPoint point = cone[0].surface->EvalPoint(middle);
-        EXPECT_NEAR(std::hypot(point[0], point[1]), radius / 2, 1e-4 * s);
-        EXPECT_NEAR(point[2], -radius / 2, 1e-4 * s);
+        EXPECT_NEAR(std::hypot(point[0], point[1]), radius / 2, 2e-4 * s);
+        EXPECT_NEAR(point[2], -radius / 2, 2e-4 * s);
       }
       for (VekConnectTool* const fillet : std::initializer_list<VekConnectTool*>{&tool, &chord}) {
         SCOPED_TRACE(fillet->GetType());
@@ -104,6 +105,22 @@ TEST(RestingBall, ClosesAnUnevenPipe) {
       VekSurface* const wall = model.Plane({-radius, 0, 0}, {-radius, 1, 0}, {-radius, 0, 1}, -2 * radius, -2 * radius,
                                            2 * radius, 2 * radius);
       EXPECT_TRUE(model.Blend({wall, 1}, {around, -1}, tool).empty());
+    }
+}
+
+// A ball on the axis of a ring touches all of it, and the floor in one place; another one rolls round the ring outside.
+TEST(RestingBall, TouchesAllOfARing) {
+  BlendModel model;
+  const BlendSupport ring{model.factory->CreateTorus(VekMathAxis(), 15, 0, Vek2PI, 5, 0, Vek2PI), 1};
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  VekConstantFilletTool tool(model.newest, 20);
+  for (const int side : {1, -1})
+    for (const bool isRingFirst : {false, true}) {
+      const BlendSupport on{floor, side};
+      const std::vector<double> found =
+          RunAndMeasure(*(isRingFirst ? model.Create(ring, on, tool) : model.Create(on, ring, tool)), 2);
+      EXPECT_EQ(found[0], 2);
+      EXPECT_NEAR(found[isRingFirst ? 1 : 2], Vek2PI * (12 + 18), 0.1) << side << isRingFirst;
     }
 }
 

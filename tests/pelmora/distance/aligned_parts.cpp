@@ -28,6 +28,13 @@ namespace {
 
 const std::vector<std::string> kNoFaults;
 
+template <class T>
+T Get(const std::vector<AlignedPart::Named<T>>& list, const std::string& name) {
+  for (const auto& [own, shape] : list)
+    if (own == name) return shape;
+  throw std::logic_error("no " + name);
+}
+
 struct DistancesInAlignedParts : testing::Test {
   AlignedModels models;
 
@@ -78,11 +85,6 @@ TEST_F(DistancesInAlignedParts, CurvesHaveTheSameExtremaEitherWay) {
 // Each line or area of places as near is told once, and what stands alone is not taken for a part of one.
 TEST_F(DistancesInAlignedParts, LeastOnesBesideTheirNeighbours) {
   const AlignedPart& part = models.turned;
-  const auto get = [](const auto& list, const std::string& name) {
-    for (const auto& [own, shape] : list)
-      if (own == name) return shape;
-    throw std::logic_error("no " + name);
-  };
   const struct {
     const char *curve, *surface;
     std::vector<double> distances;
@@ -97,13 +99,39 @@ TEST_F(DistancesInAlignedParts, LeastOnesBesideTheirNeighbours) {
                {"ellipse on the boss", "boss", {0}},
                {"circle on the ball", "ball", {0}}};
   for (const auto& c : cases) {
-    const auto op = Measure(get(part.curves, c.curve), get(part.surfaces, c.surface), VekLocalMinDist);
+    const auto op = Measure(Get(part.curves, c.curve), Get(part.surfaces, c.surface), VekLocalMinDist);
     std::vector<double> found;
     for (op->BeginningPoint(); op->NextPoint();) found.push_back(op->GetDistance());
     ASSERT_EQ(found.size(), c.distances.size()) << c.curve << ", " << c.surface;
     for (size_t i = 0; i < found.size(); ++i)
       EXPECT_NEAR(found[i], c.distances[i], 1e-6) << c.curve << ", " << c.surface;
   }
+}
+
+// So are circles of places about a common axis, at once, and lines side by side are two.
+TEST_F(DistancesInAlignedParts, BestOnesOfSurfacesBesideTheirNeighbours) {
+  const struct {
+    const char *first, *second;
+    VekDistanceType type;
+    std::vector<double> distances;
+  } cases[] = {{"bore", "small ball", VekLocalMinDist, {0}},
+               {"ball", "ring", VekLocalMinDist, {std::hypot(10, 20) - 15}},
+               {"plate", "drawn arc", VekLocalMinDist, {20, 20}},
+               {"ring", "turned arc", VekLocalMinDist, {std::hypot(5, 10) - 5, std::hypot(5, 10) - 5}},
+               {"countersink", "dimple", VekLocalMinDist, std::vector(4, 2.341467629)},  // one at the seam
+               {"cross bore", "dome", VekLocalMaxDist, {35, 35}},
+               {"plate", "boss", VekLocalMaxDist, {30}},
+               {"boss", "bore", VekAbsoluteMaxDist, {std::hypot(15, 30)}},
+               {"dome", "ball", VekLocalMaxDist, {20}}};
+  for (const AlignedPart* const part : {&models.drawn, &models.turned})
+    for (const auto& c : cases) {
+      const auto op = Measure(Get(part->surfaces, c.first), Get(part->surfaces, c.second), c.type);
+      std::vector<double> found;
+      for (op->BeginningPoint(); op->NextPoint();) found.push_back(op->GetDistance());
+      ASSERT_EQ(found.size(), c.distances.size()) << c.first << ", " << c.second;
+      for (size_t i = 0; i < found.size(); ++i)
+        EXPECT_NEAR(found[i], c.distances[i], 1e-6) << c.first << ", " << c.second;
+    }
 }
 
 // Offset by more than its radii of curvature a surface has places where nothing is known of it. The search must not go
