@@ -149,7 +149,6 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekBlendLayout& GetLayout() const { return layout_; }
   const VekBlendSides& GetSides() const { return sides_; }
   int GetNumberOfSupports() const { return layout_.GetNumberOfSupports(); }
-  const VekConnectSupport* GetSupports() const { return supports_; }
   bool HasInputInit() const { return inputInits_ != nullptr; }
 
   void SetPointingPoint(const double* point) {
@@ -257,8 +256,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // Which contact stays where it is, within the resolution.
   VekBlendConfiguration FindConfiguration(const VekMathSetOfPointsND& track) const;
   // Both for FinishTracks. Of several blends at one value of an unknown that with the least measure is wanted: a track
-  // goes when others are below it all along, by more than the resolution. `areRivals`: whether two places compete at
-  // all; null: always.
+  // goes when others are below it somewhere, and none is above it, by more than the resolution. `areRivals`: whether
+  // two places compete at all; null: always.
   void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                      const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);

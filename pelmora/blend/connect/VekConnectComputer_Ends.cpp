@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <limits>
 #include <numeric>
 
 #include "VekConnectComputer.h"
@@ -400,28 +401,33 @@ void VekConnectComputer::RemoveTracks(const std::vector<bool>& areUnwanted) {
 void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                                        const std::function<bool(const double*, const double*)>& areRivals) {
   constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  const auto isOutdoneAt = [&](size_t track, const double* x) {
-    const double least = measure(x) - tolerance_.Resolution();
-    double y[kRoom];
+  // By how much the best rival there is below it.
+  const auto getDeficit = [&](size_t track, const double* x) {
+    const double own = measure(x);
+    double y[kRoom], deficit = -std::numeric_limits<double>::infinity();
     for (size_t i = 0; i < tracks_.size(); ++i) {
       const VekMathSetOfPointsND& other = *tracks_[i].points;
       for (int k = 1; k < other.GetNumberOfPoints() && i != track; ++k) {
         const double before = x[unknown] - other[k - 1][unknown], behind = x[unknown] - other[k][unknown];
-        if (before * behind > 0 || before == behind) continue;
-        for (int c = 0; c < dimension_; ++c) y[c] = std::lerp(other[k - 1][c], other[k][c], before / (before - behind));
-        if (measure(y) < least && (!areRivals || areRivals(x, y))) return true;
+        // All of a blend may stand at one value, up to rounding.
+        if (before * behind > 0 && std::min(std::fabs(before), std::fabs(behind)) > tolerance_.Epsg()) continue;
+        const double part = before == behind ? 0.5 : std::clamp(before / (before - behind), 0., 1.);
+        for (int c = 0; c < dimension_; ++c) y[c] = std::lerp(other[k - 1][c], other[k][c], part);
+        if (!areRivals || areRivals(x, y)) deficit = std::max(deficit, own - measure(y));
       }
     }
-    return false;
+    return deficit;
   };
-  std::vector<bool> areOutdone(tracks_.size(), true);
+  std::vector<bool> areOutdone(tracks_.size());
   for (size_t i = 0; i < tracks_.size(); ++i) {
     const VekMathSetOfPointsND& own = *tracks_[i].points;
-    double x[kRoom];
-    for (int k = 1; k < own.GetNumberOfPoints() && areOutdone[i]; ++k) {
+    double x[kRoom], least = std::numeric_limits<double>::infinity(), most = -least;
+    for (int k = 1; k < own.GetNumberOfPoints() && least >= -tolerance_.Resolution(); ++k) {
       for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(own[k - 1][c], own[k][c]);
-      areOutdone[i] = isOutdoneAt(i, x);
+      const double deficit = getDeficit(i, x);
+      least = std::min(least, deficit), most = std::max(most, deficit);
     }
+    areOutdone[i] = least >= -tolerance_.Resolution() && most > tolerance_.Resolution();
   }
   RemoveTracks(areOutdone);
 }

@@ -11,6 +11,7 @@
 #include "VekPieceForm.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "VekWaysOn.h"
 
@@ -39,7 +40,9 @@ VekCrvSurNearest::VekCrvSurNearest(const VekCurve& curve, const VekCrvLimits& li
   curvePieces_.Set(curve, limits);
   surfacePieces_.Prepare();
   size_ = surface.GetToleranceObject().ModelSize();
-  VekFindWaysOn(surface, low_, high_, goesOn_);
+  const VekSurfaceFeatures features(surface, area);
+  for (const int k : {0, 1})
+    for (const int end : {0, 1}) goesOn_[k][end] = features.GoesOn(k, end != 0);
   isClosed_ = VekGoesOnOverEnds(curve, limits);
 }
 

@@ -12,7 +12,6 @@ std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
                                             double resolution, const VekMovePlaces& move) {
   constexpr double kBetween = 0.9;  // of the way from one to the other: what ends there belongs to neither alone
   constexpr double kShares[] = {0.37, 0.71, 0.14};  // of the way: uneven, so that it rarely leads to a third place
-  constexpr double kOverSeam = 0.75;                // of the limits
   constexpr int kPasses = 4, kPassesToEnd = 8;      // these are longer
   constexpr double kNear = 0.03;  // of the whole: members so close to another one are not needed to find more
   const auto getWay = [](const VekBestPlaces& a, const VekBestPlaces& b) {
@@ -21,12 +20,11 @@ std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
   const auto getBetween = [&](const VekBestPlaces& a, const VekBestPlaces& b, double share) {
     VekBestPlaces between = a;
     for (size_t k = 0; k < a.x.size(); ++k) {
-      const double low = variables[k].stretches.front(), high = variables[k].stretches.back();
-      // The way between places near both ends leads over a seam.
-      if (variables[k].isClosed && std::fabs(a.x[k] - b.x[k]) > kOverSeam * (high - low))
-        between.x[k] = a.x[k] < b.x[k] ? low : high;
-      else
-        between.x[k] = std::lerp(a.x[k], b.x[k], share);
+      const double low = variables[k].stretches.front(), high = variables[k].stretches.back(), turn = high - low;
+      double way = b.x[k] - a.x[k];
+      if (variables[k].isClosed && std::fabs(way) > 0.5 * turn) way -= std::copysign(turn, way);  // over the seam
+      double& x = between.x[k] = a.x[k] + share * way;
+      if (x < low || x > high) x += x < low ? turn : -turn;
     }
     return between;
   };

@@ -9,7 +9,7 @@
 // A pair of places of two shapes at which their distance is better than beside them.
 struct VekBestPlaces {
   std::vector<double> x;  // the parameters of both
-  double distance;
+  double distance;        // its opposite where the farthest ones are looked for
   VekMathPoint on[2];
 };
 

@@ -2,38 +2,10 @@
 
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
-#include "VekSurface.h"
 #include "VekTolerance.h"
 
 static bool IsOneWay(const VekMathVector& a, const VekMathVector& b) {
   return a * b > 0 && (a ^ b).Norm() <= 1e-9 * (a * b);
-}
-
-void VekFindWaysOn(const VekSurface& surface, const double low[2], const double high[2], bool goesOn[2][2]) {
-  constexpr int kSamples = 8;
-  const double epsilon = surface.GetToleranceObject().Epsg();
-  for (int k = 0; k < 2; ++k) {
-    const int along = 1 - k;
-    VekMathPoint points[2][kSamples];
-    VekMathVector across[2][kSamples];
-    for (int end = 0; end < 2; ++end)
-      for (int j = 0; j < kSamples; ++j) {
-        double uv[2];
-        uv[k] = end ? high[k] : low[k], uv[along] = low[along] + j * (high[along] - low[along]) / kSamples;
-        const VekSurParam at = surface.CreateParam(uv[0], uv[1]);
-        VekMathVector tangents[2];
-        surface.EvalFirstDeriv(at, tangents[0], tangents[1]);
-        points[end][j] = surface.EvalPoint(at), across[end][j] = tangents[k];
-      }
-    bool isSeam = true, isPole[2] = {true, true};
-    for (int j = 0; j < kSamples; ++j) {
-      isSeam = isSeam && points[0][j].DistanceTo(points[1][j]) <= epsilon && IsOneWay(across[0][j], across[1][j]);
-      for (int end = 0; end < 2; ++end)
-        isPole[end] = isPole[end] && points[end][j].DistanceTo(points[end][0]) <= epsilon &&
-                      IsOneWay(across[end][j], -across[end][(j + kSamples / 2) % kSamples]);
-    }
-    for (int end = 0; end < 2; ++end) goesOn[k][end] = isSeam || isPole[end];
-  }
 }
 
 bool VekGoesOnOverEnds(const VekCurve& curve, const VekCrvLimits& limits) {

@@ -4,11 +4,10 @@
 
 class VekCrvLimits;
 class VekCurve;
-class VekSurface;
 
-// Whether a surface goes on smoothly beyond the low and the high end of u and v: over a seam, and over a pole to its
-// opposite side. A search for the nearest place must not take such an end for a border.
-void VekFindWaysOn(const VekSurface& surface, const double low[2], const double high[2], bool goesOn[2][2]);
+// Borders over which a surface goes on smoothly are told by VekSurfaceFeatures::GoesOn, for u and v the low and the
+// high one.
+
 // Whether the distance may be least at the low or the high end of each parameter of a piece, because the surface ends
 // there. An end that is one point, the tip of a cone, is left to the first piece that has it. In the tip the slope
 // around it counts for nothing: that parameter has both ends then.

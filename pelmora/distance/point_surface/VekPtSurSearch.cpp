@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekIsClosed.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
@@ -34,7 +35,7 @@ VekPtSurSearch::VekPtSurSearch(const VekSurface& surface, const VekSurLimits& li
 }
 
 void VekPtSurSearch::SetLimits(const double low[2], const double high[2]) {
-  for (int k = 0; k < 2; ++k) limitLow_[k] = low[k], limitHigh_[k] = high[k];
+  for (int k = 0; k < 2; ++k) limitLow_[k] = low[k], limitHigh_[k] = high[k], isClosed_[k].reset();
   pieces_.Cover(low, high);
   const VekSurLimits own(low[0], low[1], high[0], high[1], surface_.GetParamReference());
   double unused[4];
@@ -449,23 +450,14 @@ bool VekPtSurSearch::FallsAway(const int patch[2], const double at[2], int direc
 
 // From a limit at which the surface closes to the same place at the opposite limit. False when it does not close there.
 bool VekPtSurSearch::CrossSeam(int direction, double at[2], int patch[2]) {
-  const double far = at[direction] == limitLow_[direction] ? limitHigh_[direction] : limitLow_[direction];
-  double here[3], there[3], between[3], other[2] = {at[0], at[1]};
-  int next[2];
-  surface_.EvalJet(patch[0], patch[1], at[0], at[1], 0, here);
-  other[direction] = 0.5 * (limitLow_[direction] + limitHigh_[direction]);
-  Locate(other, next);
-  surface_.EvalJet(next[0], next[1], other[0], other[1], 0, between);
-  other[direction] = far;
-  Locate(other, next);
-  surface_.EvalJet(next[0], next[1], other[0], other[1], 0, there);
-  evaluations_ += 3;
-  const VekMathPoint point(here);
-  if (point.DistanceTo(VekMathPoint(there)) > 0.01 * resolution_ ||
-      point.DistanceTo(VekMathPoint(between)) <= resolution_)
-    return false;
-  at[direction] = far;
-  for (int k = 0; k < 2; ++k) patch[k] = next[k];
+  std::optional<bool>& isClosed = isClosed_[direction];
+  if (!isClosed)
+    isClosed = VekIsClosed(
+        surface_, VekSurLimits(limitLow_[0], limitLow_[1], limitHigh_[0], limitHigh_[1], surface_.GetParamReference()),
+        direction);
+  if (!*isClosed) return false;
+  at[direction] = at[direction] == limitLow_[direction] ? limitHigh_[direction] : limitLow_[direction];
+  Locate(at, patch);
   return true;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "VekMathPoint.h"
@@ -117,6 +118,7 @@ class VekPtSurSearch {
   const VekSurface& surface_;
   double resolution_, epsilon_;
   double limitLow_[2], limitHigh_[2];
+  std::optional<bool> isClosed_[2];   // between the limits, once that was asked
   int firstPatch_[2], lastPatch_[2];  // within the limits
   double maxDistance_;
 

@@ -270,9 +270,10 @@ void VekDistanceSurSurCx2::Search() {
 
 std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::KeepOneOfEach(const std::vector<VekSurSurPlaces>& found,
                                                                  const VekMathVector& only) {
+  const double sign = WantsLeast() ? 1 : -1;
   const auto fill = [&](VekBestPlaces& places, const VekSurSurPlaces& pair) {
     places.x.assign(pair.x, pair.x + 4);
-    places.distance = std::sqrt(pair.squareDistance);
+    places.distance = sign * std::sqrt(pair.squareDistance);
     for (int s = 0; s < 2; ++s) places.on[s] = EvalPoint(s, pair.x + 2 * s);
   };
   const auto getPair = [](const VekBestPlaces& places) {
@@ -291,7 +292,7 @@ std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::KeepOneOfEach(const std::vect
                            fill(places, pair);
                            const VekMathVector gap = places.on[0] - places.on[1];
                            if (moves == VekMoves::kNone)
-                             places.distance = only.SquareNorm() > 0 ? std::fabs(gap * only) : gap.Norm();
+                             places.distance = sign * (only.SquareNorm() > 0 ? std::fabs(gap * only) : gap.Norm());
                          });
   std::vector<VekSurSurPlaces> kept;
   for (const VekBestPlaces& places : all) kept.push_back(getPair(places));

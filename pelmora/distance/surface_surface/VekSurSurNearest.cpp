@@ -10,6 +10,7 @@
 #include "VekPieceForm.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "VekWaysOn.h"
 
@@ -39,7 +40,11 @@ VekSurSurNearest::VekSurSurNearest(const VekSurface& first, const VekSurLimits& 
   onFirst.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
   onSecond.GetExtremities(low_[2], low_[3], high_[2], high_[3]);
   for (VekSurfacePieces& pieces : pieces_) pieces.Prepare();
-  for (int s = 0; s < 2; ++s) VekFindWaysOn(*surfaces_[s], low_ + 2 * s, high_ + 2 * s, goesOn_ + 2 * s);
+  for (int s = 0; s < 2; ++s) {
+    const VekSurfaceFeatures features(*surfaces_[s], s ? onSecond : onFirst);
+    for (const int k : {0, 1})
+      for (const int end : {0, 1}) goesOn_[2 * s + k][end] = features.GoesOn(k, end != 0);
+  }
 }
 
 double VekSurSurNearest::GetCost(const VekSurSurPlaces& places) const {

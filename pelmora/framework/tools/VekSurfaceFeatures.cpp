@@ -236,6 +236,32 @@ double VekSurfaceFeatures::GetBesidePole(int k, bool isHigh, double distance, do
   return locate(near);
 }
 
+VekSurfaceFeatures::BorderPlace VekSurfaceFeatures::EvalBorder(int k, bool isHigh, double share) const {
+  double uv[2];
+  uv[k] = isHigh ? high_[k] : low_[k], uv[1 - k] = std::lerp(low_[1 - k], high_[1 - k], share);
+  const VekSurParam at = surface_.CreateParam(uv[0], uv[1]);
+  VekMathVector tangents[2];
+  surface_.EvalFirstDeriv(at, tangents[0], tangents[1]);
+  return {surface_.EvalPoint(at), tangents[k]};
+}
+
+bool VekSurfaceFeatures::GoesOn(int k, bool isHigh) const {
+  constexpr int kSamples = 8;
+  const double epsilon = surface_.GetToleranceObject().Epsg();
+  const auto isSmooth = [&](const BorderPlace& a, const BorderPlace& b, double sense) {
+    const double along = sense * (a.across * b.across);
+    return a.point.DistanceTo(b.point) <= epsilon && along > 0 && (a.across ^ b.across).Norm() <= 1e-9 * along;
+  };
+  bool isSeam = true, isPole = true;
+  for (int i = 0; i < kSamples && (isSeam || isPole); ++i) {
+    const double share = i / double{kSamples}, opposite = share < 0.5 ? share + 0.5 : share - 0.5;
+    const BorderPlace here = EvalBorder(k, isHigh, share);
+    isSeam = isSeam && isSmooth(here, EvalBorder(k, !isHigh, share), 1);
+    isPole = isPole && isSmooth(here, EvalBorder(k, isHigh, opposite), -1);
+  }
+  return isSeam || isPole;
+}
+
 // --- One place
 
 bool VekSurfaceFeatures::IsSamePlace(const double* a, const double* b, double length) const {

@@ -59,6 +59,9 @@ class VekSurfaceFeatures {
 
   // Whether the borders of constant k are one line, or one point, with a surface between them that is wider.
   bool IsClosed(int k) const { return isClosed_[k]; }
+  // Whether the surface goes on smoothly over a border: across a seam, or over a pole to its opposite side. A search
+  // for the best place must not take such an end for one of the surface.
+  bool GoesOn(int k, bool isHigh) const;
 
   // --- One place: the straight way between both in the parameter plane is no longer than `length`, the resolution
   // unless given. Two sides of a seam, or of a fold, are two places.
@@ -82,6 +85,11 @@ class VekSurfaceFeatures {
   bool IsPoint(int k, double value) const;
   bool MeasurePole(int k, double value) const;
   void MeasureSpeeds();
+  struct BorderPlace {
+    VekMathPoint point;
+    VekMathVector across;  // the derivative along k
+  };
+  BorderPlace EvalBorder(int k, bool isHigh, double share) const;
 
   const VekSurface& surface_;
   double resolution_;

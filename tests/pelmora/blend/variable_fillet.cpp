@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "AlignedModels.h"
 #include "BlendModel.h"
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
@@ -11,6 +12,7 @@
 #include "VekCircle.h"
 #include "VekCompositeLaw.h"
 #include "VekCylinder.h"
+#include "VekEdgeCurve.h"
 #include "VekEllipse.h"
 #include "VekError.h"
 #include "VekLaw.h"
@@ -32,6 +34,8 @@
 #include "pelmora/blend/VekVariableCircleFilletTool.h"
 #include "pelmora/blend/VekVariableFilletD1D2Tool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
 
@@ -581,4 +585,49 @@ TEST(VariableFillet, EndsWithTheSpineOfItsRadius) {
       EXPECT_NEAR(std::fabs(contact[0] - 50), 30, 1e-4);
     }
   }
+}
+
+// Between the surfaces of a bracket, along the curves in which they meet.
+TEST(VariableFillet, DoesNotDependOnItsPosition) {
+  const AlignedModels model;
+  BlendModel maker;
+  constexpr const char* kSurfaces[] = {"plate", "wall", "boss", "cross bore", "countersink"};
+  const auto find = [](const AlignedPart& part, const std::string& name) {
+    return std::find_if(part.surfaces.begin(), part.surfaces.end(), [&](const auto& it) { return it.name == name; })
+        ->is;
+  };
+  const auto measure = [&](const AlignedPart& part, const char* first, const char* second, bool isAcross) {
+    VekSurface *const a = find(part, first), *const b = find(part, second);
+    std::vector<double> answer;
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, a, b, VekSkillRunNow));
+    while (meeting->NextCurve()) {
+      VekCurve* const edge = meeting->GetEdgeCurve();
+      const VekCrvLimits on = edge->GetLimits();
+      VekLaw *const size = model.factory->CreateLinearLaw(0, 2, 1, edge->IsClosed() ? 2 : 3),
+                    *const mapping = model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1);
+      VekVariableFilletTool radius(model.newest, edge, size, mapping);
+      VekVariableCircleFilletTool circle(model.newest, edge, edge, size, mapping);
+      VekConnectTool& tool = isAcross ? static_cast<VekConnectTool&>(circle) : radius;
+      for (const int side1 : {1, -1})
+        for (const int side2 : {1, -1}) {
+          const std::vector<double> own = RunAndMeasure(*maker.Create({a, side1}, {b, side2}, tool), 2);
+          answer.insert(answer.end(), own.begin(), own.end());
+        }
+    }
+    return answer;
+  };
+  int found = 0;
+  for (const char* const* first = kSurfaces; first != std::end(kSurfaces); ++first)
+    for (const char* const* second = first + 1; second != std::end(kSurfaces); ++second)
+      for (const bool isAcross : {false, true}) {
+        const std::vector<double> drawn = measure(model.drawn, *first, *second, isAcross),
+                                  turned = measure(model.turned, *first, *second, isAcross);
+        ASSERT_EQ(drawn.size(), turned.size());
+        for (size_t k = 0; k < drawn.size(); ++k) {
+          EXPECT_NEAR(drawn[k], turned[k], 0.01) << *first << ", " << *second << ": " << k;
+          found += k % 3 == 0 && drawn[k] > 0;
+        }
+      }
+  EXPECT_GT(found, 40);
 }

@@ -118,6 +118,8 @@ TEST_F(DistancesInAlignedParts, BestOnesOfSurfacesBesideTheirNeighbours) {
                {"ball", "ring", VekLocalMinDist, {std::hypot(10, 20) - 15}},
                {"plate", "drawn arc", VekLocalMinDist, {20, 20}},
                {"ring", "turned arc", VekLocalMinDist, {std::hypot(5, 10) - 5, std::hypot(5, 10) - 5}},
+               {"countersink", "dimple", VekLocalMinDist, std::vector(4, 2.341467629)},  // one at the seam
+               {"cross bore", "dome", VekLocalMaxDist, {35, 35}},
                {"plate", "boss", VekLocalMaxDist, {30}},
                {"boss", "bore", VekAbsoluteMaxDist, {std::hypot(15, 30)}},
                {"dome", "ball", VekLocalMaxDist, {20}}};
