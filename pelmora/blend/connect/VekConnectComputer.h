@@ -333,6 +333,7 @@ class VekConnectComputer : public VekOzmVirtual {
   bool Converge(const VekMathIntervalND& domain, double* x) const;
   bool MoveAcross(double* x) const;  // as FindStartNear does
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;
+  std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& domain) const;
   bool VisitSections(const VekMathIntervalND& domain,
                      const std::function<bool(const double*, VekSectionSearch&)>& use) const;
   bool MarchSections(VekMathSetOfPointsND& starts);
