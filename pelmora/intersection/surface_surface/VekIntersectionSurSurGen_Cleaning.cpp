@@ -63,20 +63,22 @@ bool PassesThrough(VekSurSurResultCurve& curve, const Sight& place) {
   return place.FindPassage(curve, there) != 0;
 }
 
-// From the chords of a curve, which leave it by no more than the march allows.
+// From the chords of a curve in the unknowns, which leave it by no more than the march allows. In space: beside a pole
+// the unknowns are far apart.
 double GetDistance(VekSurSurResultCurve& curve, const double* x) {
   const VekSurSurPair& pair = curve.GetPair();
   const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
+  const VekMathPoint place = pair.EvalPoint(0, x);
   double least = 1e300;
   for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i) {
-    double along = 0, square = 0, away[4];
+    double along = 0, square = 0, foot[4];
     for (int k = 0; k < 4; ++k) {
       const double chord = (track[i + 1][k] - track[i][k]) * pair.speed[k];
       along += chord * (x[k] - track[i][k]) * pair.speed[k], square += chord * chord;
     }
     const double ratio = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
-    for (int k = 0; k < 4; ++k) away[k] = x[k] - std::lerp(track[i][k], track[i + 1][k], ratio);
-    least = std::min(least, pair.ComputeLength(away));
+    for (int k = 0; k < 4; ++k) foot[k] = std::lerp(track[i][k], track[i + 1][k], ratio);
+    least = std::min(least, place.DistanceTo(pair.EvalPoint(0, foot)));
   }
   return least;
 }

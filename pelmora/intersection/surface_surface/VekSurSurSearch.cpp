@@ -558,9 +558,9 @@ bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, const Condition&
   const double c[4] = {a.c[0], a.c[1], b.c[0], b.c[1]};
   std::copy_n(c, 4, x);
   VekMoveToCommonNormal(pair_, x, condition.fixed, condition.value, isOnCurve);
-  double away[4];
-  for (int i = 0; i < 4; ++i) away[i] = x[i] - c[i];
-  return pair_.ComputeGap(x) <= pair_.resolution && pair_.ComputeLength(away) <= reach &&
+  // In space: beside a pole parameters are far apart.
+  const auto isNear = [&](int side) { return pair_.EvalPoint(side, c).DistanceTo(pair_.EvalPoint(side, x)) <= reach; };
+  return pair_.ComputeGap(x) <= pair_.resolution && isNear(0) && isNear(1) &&
          (condition.fixed < 0 ||
           std::fabs(x[condition.fixed] - condition.value) * pair_.speed[condition.fixed] <= pair_.resolution) &&
          pair_.system->IsInSingularNeighbourhood(x);
