@@ -11,6 +11,7 @@
 #include "TestModel.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekEdgeCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekPCurve.h"
