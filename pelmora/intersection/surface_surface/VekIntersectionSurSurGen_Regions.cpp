@@ -390,8 +390,8 @@ bool VekIntersectionSurSurGen::ComputeSharedSheet() {
   return true;
 }
 
-// On a seam a place may lie beside the region on one surface only. Another sheet of the first surface may cross what the
-// second one shares.
+// On a seam a place may lie beside the region on one surface only. Another sheet of the first surface may cross what
+// the second one shares.
 bool VekIntersectionSurSurGen::IsPointInLoop(const double* uvrs, const VekSurSurResultLoop& region) const {
   const VekSurSurPair& pair = RequirePair();
   const auto holds = [&](int side) {
