@@ -5,11 +5,10 @@
 #include "VekBlendLayout.h"
 #include "VekConnectComputer.h"
 #include "VekConnectInterpol.h"
-#include "VekConnectSupport.h"
 #include "VekGeoFactory.h"
 #include "VekOzmVersionLevels.h"
-#include "VekPSpline.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekSplineCurve.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -18,13 +17,11 @@
 
 // Where a contact passes through the other support, by the arc's parameter.
 std::vector<double> VekChamferCutter::FindCrossings(const VekBlendArc& arc, int contact) const {
-  const int column = computer_.GetLayout().contacts[contact].param;
-  VekSurface *const own = computer_.GetSupports()[contact].surface, *const other =
-                                                                        computer_.GetSupports()[1 - contact].surface;
-  const VekTemporary<VekPSpline> curve(
-      factory_->GetImplicitFactory()->CreatePSpline(arc.params, arc.points, arc.d1, arc.d2, column, column + 1, own));
-  const std::unique_ptr<VekIntersectionCrvSur> meeting(
-      VekCreateIntersection(factory_, configuration_, curve.get(), other, VekSkillRunNow));
+  const int point = computer_.GetLayout().contacts[contact].point;
+  const VekTemporary<VekSplineCurve> curve(factory_->GetImplicitFactory()->CreateSpline(
+      arc.params, arc.points, arc.d1, arc.d2, point, point + 1, point + 2));
+  const std::unique_ptr<VekIntersectionCrvSur> meeting(VekCreateIntersection(
+      factory_, configuration_, curve.get(), computer_.GetSides()[1 - contact].GetSurface(), VekSkillRunNow));
   std::vector<double> places;
   for (meeting->BeginningPoint(); meeting->NextPoint();) places.push_back(meeting->GetCurveParam().GetParam());
   return places;

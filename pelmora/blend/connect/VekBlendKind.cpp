@@ -42,6 +42,7 @@
 #include "VekParallelCutter.h"
 #include "VekParallelPiece.h"
 #include "VekRollingEdgeComputer.h"
+#include "VekSmoothFilletCutter.h"
 #include "VekSweepCircle.h"
 #include "VekSweepSegment.h"
 #include "VekTriTangentBall.h"
@@ -295,8 +296,8 @@ constexpr VekBlendKind kKinds[] = {
          .fit = VekBlendFit::IsTangent,
          .estimatesFrom = VekOzmVersionLevel_OzmR22SP3HF1,
          .layout = &VekArcInterpol::kSurSur}),
-    MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece>(VekVariableFilletToolType,
-                                                                      "Variable Fillet G1 Connect (SurSur).", IsG1),
+    MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece, VekSmoothFilletCutter>(
+        VekVariableFilletToolType, "Variable Fillet G1 Connect (SurSur).", IsG1),
     MakeVariableFillet<VekVariableFilletTool, VekVariableFilletPiece, VekVariableFilletCutter>(
         VekVariableFilletToolType, "Variable Fillet Connect (SurSur)."),
     MakeVariableFillet<VekVariableChordalFilletTool, VekVariableChordalFilletPiece, VekVariableChordalFilletCutter>(

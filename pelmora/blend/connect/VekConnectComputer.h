@@ -149,7 +149,6 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekBlendLayout& GetLayout() const { return layout_; }
   const VekBlendSides& GetSides() const { return sides_; }
   int GetNumberOfSupports() const { return layout_.GetNumberOfSupports(); }
-  const VekConnectSupport* GetSupports() const { return supports_; }
   bool HasInputInit() const { return inputInits_ != nullptr; }
 
   void SetPointingPoint(const double* point) {
@@ -210,6 +209,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and two of them are
   // apart somewhere, if a surface shall lie between them.
   virtual bool CheckLength(const VekMathSetOfPointsND& track) const;
+  double GetLeastLength(const VekMathSetOfPointsND& track) const;
   virtual bool IsKnown(const VekMathSetOfPointsND& track) const;  // whether a march has found the same again
   // Cuts the tracks where a piece must end: where the contact on a curve turns back. Kinds may cut more.
   virtual void CutAtTurns();
@@ -333,6 +333,7 @@ class VekConnectComputer : public VekOzmVirtual {
   bool Converge(const VekMathIntervalND& domain, double* x) const;
   bool MoveAcross(double* x) const;  // as FindStartNear does
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;
+  std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& domain) const;
   bool VisitSections(const VekMathIntervalND& domain,
                      const std::function<bool(const double*, VekSectionSearch&)>& use) const;
   bool MarchSections(VekMathSetOfPointsND& starts);

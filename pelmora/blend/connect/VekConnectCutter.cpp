@@ -153,6 +153,7 @@ void VekConnectCutter::Interpolate(const Stretch& stretch) {
 }
 
 // Without what lies elsewhere between two rows: there the march stepped over a place at which the solution turns off.
+// What is left beside such a place may be nothing.
 void VekConnectCutter::AddArcs(VekBlendArc arc, const VekConnectInterpol& sections) {
   constexpr int kSamples = 8;
   constexpr double kLost = 3;  // resolutions; a contact may slide a little where the support bends like the ball
@@ -173,7 +174,7 @@ void VekConnectCutter::AddArcs(VekBlendArc arc, const VekConnectInterpol& sectio
       if (last > 0) arcs_.push_back(std::move(arc));
       return;
     }
-    if (i > first) {
+    if (i > first && computer_.MeasureMove(arc.points[first], arc.points[i]) > factory_->GetResolution()) {
       arcs_.push_back(arc.GetRange(arc.GetParam(first), arc.GetParam(i), 0));
       arcs_.back().ShiftToZero();
     }

@@ -65,6 +65,7 @@ class VekConnectCutter {
     bool isStable = false, byRows = false, byInsertion = false;
   };
   virtual PointingWays FindPointingWays(const double* nearestRow) const;
+  bool IsNearlyClosed(const double* row) const;
   // What a piece tells of an end that was made by insertion: by default all.
   virtual void TellOfInsertion(VekPointingRecord&) const {}
   virtual void DeformTracks(const VekSmoothBoundaries&, VekTopologyCallBacks&) {}

@@ -20,6 +20,12 @@ constexpr double kBlocked = 0.98481;
 
 bool VekConnectCutter::CanPoint() const { return computer_.GetLayout().angle >= 0; }
 
+bool VekConnectCutter::IsNearlyClosed(const double* row) const {
+  const VekBlendLayout& layout = computer_.GetLayout();
+  return (VekMathVector(row + layout.contacts[0].point) - VekMathVector(row + layout.contacts[1].point)).Norm() <
+         kNearlyClosed * factory_->GetResolution();
+}
+
 VekConnectCutter::PointingWays VekConnectCutter::FindPointingWays(const double* nearestRow) const {
   const int level = GetOzmLevel(configuration_, "VekConstantFilletCutterSurSur::RunPointingDeformation");
   const bool isOld = std::fabs(std::cos(nearestRow[computer_.GetLayout().angle])) >= kBlocked &&

@@ -4,7 +4,19 @@
 #include "G1DeformationVariableFilletHooks.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
+#include "VekMathFunctionX.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekTolerance.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
+
+VekConnectCutter::PointingWays VekVariableFilletCutter::FindPointingWays(const double* nearestRow) const {
+  const int level = GetOzmLevel(configuration_, "VekConstantFilletCutterSurSur::RunPointingDeformation");
+  const double radius = fillet_.GetRadiusFunction()->Eval(pointing_.objective[size_t(computer_.GetLayout().spine)]);
+  return {.isStable = level >= VekOzmVersionLevel_Fillet_PointingDeformationPowerFill,
+          .byInsertion = level < VekOzmVersionLevel_Fillet_StablePointingDeformationOnly &&
+                         IsNearlyClosed(nearestRow) && radius > factory_->GetToleranceObject().Epsg()};
+}
 
 void VekVariableFilletCutter::DeformTracks(const VekSmoothBoundaries& boundaries, VekTopologyCallBacks& callBacks) {
   if (fillet_.GetSectionType() != 0 || computer_.GetConfiguration() != VekBlendRegular) return;

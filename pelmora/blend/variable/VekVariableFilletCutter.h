@@ -13,6 +13,7 @@ class VekVariableFilletCutter : public VekConnectCutter {
       : VekConnectCutter(factory, configuration, computer), fillet_(tool) {}
 
  protected:
+  PointingWays FindPointingWays(const double* nearestRow) const override;
   void DeformTracks(const VekSmoothBoundaries& boundaries, VekTopologyCallBacks& callBacks) override;
 
  private:

@@ -22,12 +22,12 @@ constexpr double kFirstSwing = 0.5;     // pieces turn by less than this at the 
 constexpr int kMostHalvings = 12;       // to come there; a curve that stands still never does
 constexpr double kNoise = 1e-11;        // of angles: differences below it are none
 constexpr double kUnique = 0.9;         // the derivatives vary by less than this part of themselves
+constexpr double kStraight = 0.3;       // ... by so little that Newton's method can't miss a solution
 constexpr double kNearSingular = 0.02;  // cells that turn by less than this and are not simple are near a singular one
 constexpr double kSingular = 1e-5;      // flatness of the conditions where solutions are multiple
 constexpr double kDependent = 1e-12;    // ... where only rounding makes them different conditions
 constexpr double kLeast = 1e-7;         // angle below which a cell is not cut
 constexpr double kNoLength = 1e-2;      // of the small length of the tolerance object
-constexpr double kShortFamily = 10;     // resolutions: circles of one radius along no more than that are one
 constexpr int kContinuum = 12;          // after as many singular solutions a continuum is looked for
 constexpr int kMostCells = 400000;
 
@@ -272,6 +272,11 @@ bool VekContactSearch::Solve(const Cell& cell, double* x, double& flatness, doub
       if (!(strength[k] > 0)) strength[k] = 1;
       for (int i = 0; i < n; ++i) columns[i * n + k] = J[i * n + k] / strength[k];
     }
+    double strongest = 0, rows[kRoom] = {};
+    for (int i = 0; i < n * n; ++i) rows[i / n] = std::max(rows[i / n], std::fabs(columns[i]));
+    for (int i = 0; i < n; ++i) strongest = std::max(strongest, rows[i]);
+    for (int i = 0; i < n * n; ++i)
+      if (rows[i / n] < kDependent * strongest) columns[i] = 0;  // rounding
     VekMathSmallSvd(n, n, columns, w, v);
     flatness = w[n - 1];
     if (step == 0 && atStart) *atStart = flatness;
@@ -315,12 +320,12 @@ void VekContactSearch::Take(const Cell& cell, const double* x, bool isSingular) 
       return true;
     });
   };
-  double apart = radius_ ? kShortFamily * tolerance_.Resolution() : 0;
-  for (int k = 0; k < n && !radius_; ++k) apart = std::max(apart, Get(cell, k).reach);
-  if (!isNear(solutions_, tolerance_.Epsg()) && !(isSingular && radius_ && isNear(singular_, apart)))
-    solutions_.push_back(solution), areSingular_.push_back(isSingular);
+  double apart = 0;
+  for (int k = 0; k < n; ++k) apart = std::max(apart, Get(cell, k).reach);
+  const bool isKnown = isNear(solutions_, tolerance_.Epsg()) || (radius_ && IsCircleKnown(solution, isSingular));
+  if (!isKnown) solutions_.push_back(solution), areSingular_.push_back(isSingular);
   if (!isSingular) return;
-  if (!isNear(singular_, apart)) singular_.push_back(solution);
+  if (radius_ ? !isKnown : !isNear(singular_, apart)) singular_.push_back(solution);
   if (static_cast<int>(singular_.size()) % kContinuum == 0) FindContinuum();
 }
 
@@ -401,11 +406,14 @@ VekContactSearch::Verdict VekContactSearch::Treat(const Cell& cell, int& widest)
   }
 
   // What each piece adds to the angles, and whether two places have come together.
-  double effects[kRoom], largest = 0;
+  double effects[kRoom], largest = 0, moves = 0;
   for (int k = 0; k < n; ++k) {
-    effects[k] = Get(cell, k).swing;
-    if (radius_) effects[k] += Get(cell, k).half * GetLargestSpeedOfCentre(cell, k) / radius_->radius;
+    const double move = radius_ ? Get(cell, k).half * GetLargestSpeedOfCentre(cell, k) / radius_->radius : 0;
+    effects[k] = Get(cell, k).swing + move;
+    moves += move;
   }
+  const double apart = radius_ && n == 2 ? std::hypot(f[0], f[1]) - moves * (1 + kSlack) : 0;
+  if (apart > noise_) return Verdict::Done;
   for (int i = 0; i < (radius_ ? 0 : GetNumberOfConditions()); ++i)
     for (const Chord& chord : (*conditions_)[i].chords) {
       const double length =
@@ -449,19 +457,21 @@ VekContactSearch::Verdict VekContactSearch::Treat(const Cell& cell, int& widest)
       if (spread < kUnique) {
         for (int k = 0; k < n; ++k) x[k] = Get(cell, k).middle - step[k];
         double atMiddle = 1;
-        if (!Solve(cell, x, flatness, &atMiddle)) return Verdict::Done;
-        if (atMiddle > kDependent) {
-          bool isInside = true;
-          for (int k = 0; k < n; ++k)
-            isInside = isInside && std::fabs(x[k] - Get(cell, k).middle) < Get(cell, k).half * (1 + 1e-6) + 1e-12;
-          if (isInside) Take(cell, x, false);
+        const bool isSolved = Solve(cell, x, flatness, &atMiddle);
+        bool isInside = isSolved;
+        for (int k = 0; k < n; ++k)
+          isInside = isInside && std::fabs(x[k] - Get(cell, k).middle) < Get(cell, k).half * (1 + 1e-6) + 1e-12;
+        if (isInside && atMiddle > kDependent) {
+          Take(cell, x, false);
           return Verdict::Done;
         }
+        // Newton's method may miss the solution of a cell on which the derivatives vary much.
+        if (spread < kStraight && (!isSolved || atMiddle > kDependent)) return Verdict::Done;
       }
     }
     if (largest < kNearSingular) {
       if (radius_) {
-        if (TakeNearTouch(cell)) return Verdict::Done;
+        if (TakeNearTouch(cell) || apart > 0) return Verdict::Done;
       } else {
         for (int k = 0; k < n; ++k) x[k] = Get(cell, k).middle;
         if (Solve(cell, x, flatness) && flatness < kSingular && IsNear(cell, x)) {

@@ -109,7 +109,9 @@ class VekContactSearch {
   void Follow(const Cell& cell, int given, double* x) const;
   bool MoveInside(const Cell& cell, int k, double* x) const;
   double GetGap(const Cell& cell, const double* x) const;
+  bool IsCircleKnown(const Solution& solution, bool isSingular) const;
   bool TakeStandstill(const Cell& cell);
+  bool IsOnlyTouch(const Cell& cell, const double* touch) const;
   bool TakeNearTouch(const Cell& cell);
   bool AreTangentsApart(const Condition& condition, const Cell& cell, const State* states) const;
   Verdict Treat(const Cell& cell, int& widest);

@@ -11,6 +11,13 @@
 namespace {
 
 constexpr double kArrived = 1e-9;      // half cells: Newton's method moves by less
+constexpr double kNearEnough = 1e-2;   // ... or at last by as little as this
+constexpr double kNear = 4;            // half cells
+constexpr int kMostSteps = 60;         // a place where curves touch flatly is reached slowly
+constexpr double kShortFamily = 10;    // resolutions: centres along no more than that are one
+constexpr double kOneContact = 0.25;   // radii: contacts farther apart than that are two
+constexpr double kSingular = 1e-5;     // flatness of the conditions where solutions are multiple
+constexpr double kNoTurn = 1e-12;      // radians
 constexpr double kNoInfluence = 1e-9;  // of the largest singular value: smaller ones are rounding
 constexpr double kStandstill = 1e-3;   // of the contact's speed: the centre is slower
 
@@ -20,7 +27,7 @@ constexpr double kStandstill = 1e-3;   // of the contact's speed: the centre is 
 // places where they touch without crossing. False when they stay apart.
 bool VekContactSearch::SolveApproach(const Cell& cell, double* x) const {
   const int n = static_cast<int>(curves_.size());
-  for (int step = 0; step < 30; ++step) {
+  for (int step = 0; step < kMostSteps; ++step) {
     State at[2];
     Centre centres[2];
     for (int k = 0; k < n; ++k) at[k] = EvalAt(k, Get(cell, k).arc, x[k]), centres[k] = GetCentre(k, at[k]);
@@ -38,13 +45,17 @@ bool VekContactSearch::SolveApproach(const Cell& cell, double* x) const {
       const double f[2] = {along, std::sin(between)}, cosine = std::cos(between);
       const double J[4] = {centres[0].speed + across * at[0].turn, -centres[1].speed * cosine, -at[0].turn * cosine,
                            at[1].turn * cosine};
-      VekMathLeastNorm(2, 2, J, f, move, kNoInfluence);
+      // Between straight curves the angle depends on rounding only.
+      const bool isStraight =
+          std::max(std::fabs(J[2]) * Get(cell, 0).half, std::fabs(J[3]) * Get(cell, 1).half) < kNoTurn;
+      VekMathLeastNorm(isStraight ? 1 : 2, 2, J, f, move, kNoInfluence);
     }
     double largest = 0;
     for (int k = 0; k < n; ++k) largest = std::max(largest, std::fabs(move[k]) / Get(cell, k).half);
-    const double part = largest > 2 ? 2 / largest : 1;
+    const double part = largest > kNear ? kNear / largest : 1;
     for (int k = 0; k < n; ++k) x[k] -= part * move[k];
-    if (largest > kArrived) continue;
+    // At a very flat contact rounding keeps it from coming nearer.
+    if (largest > (step + 1 < kMostSteps ? kArrived : kNearEnough)) continue;
 
     // How far the paths of the centres are from each other, and how fast they part: against each other, they cross
     // twice nearby.
@@ -66,7 +77,7 @@ bool VekContactSearch::SolveApproach(const Cell& cell, double* x) const {
 void VekContactSearch::Follow(const Cell& cell, int given, double* x) const {
   if (curves_.size() == 1) return;
   const int other = 1 - given, arc = Get(cell, other).arc;
-  const double middle = Get(cell, other).middle, reach = 4 * Get(cell, other).half;
+  const double start = x[other], reach = kNear * Get(cell, other).half;
   const Centre to = GetCentre(given, EvalAt(given, Get(cell, given).arc, x[given]));
   for (int step = 0; step < 20; ++step) {
     const State at = EvalAt(other, arc, x[other]);
@@ -75,7 +86,7 @@ void VekContactSearch::Follow(const Cell& cell, int given, double* x) const {
     const double across = (to.y - from.y) * std::cos(at.angle) - (to.x - from.x) * std::sin(at.angle);
     const double slope = from.speed - across * at.turn;
     if (slope == 0) return;
-    const double next = std::clamp(x[other] + along / slope, middle - reach, middle + reach);
+    const double next = std::clamp(x[other] + along / slope, start - reach, start + reach);
     const bool hasArrived = std::fabs(next - x[other]) < kArrived * reach;
     x[other] = next;
     if (hasArrived) return;
@@ -98,6 +109,22 @@ double VekContactSearch::GetGap(const Cell& cell, const double* x) const {
   return std::hypot(a.x - b.x, a.y - b.y);
 }
 
+// Whether a circle that touches the curves about the same places was found. Simple ones count each for itself.
+bool VekContactSearch::IsCircleKnown(const Solution& solution, bool isSingular) const {
+  const double aside = radius_->radius * radius_->sides[0];
+  const auto getCentre = [&](const Contact& contact) {
+    return contact.point + VekMathVector2D(-contact.tangent[1], contact.tangent[0]) * aside;
+  };
+  for (size_t i = 0; i < solutions_.size(); ++i) {
+    bool isSame = (isSingular || areSingular_[i]) && getCentre(solutions_[i][0]).DistanceTo(getCentre(solution[0])) <=
+                                                         kShortFamily * tolerance_.Resolution();
+    for (size_t k = 0; k < curves_.size(); ++k)
+      isSame = isSame && solutions_[i][k].point.DistanceTo(solution[k].point) <= kOneContact * radius_->radius;
+    if (isSame) return true;
+  }
+  return false;
+}
+
 // A circle as round as its curve: the centre stands still while the contact moves on. Where it does so in the whole
 // cell, as far as the resolution tells, everything near the cell is taken.
 bool VekContactSearch::TakeStandstill(const Cell& cell) {
@@ -110,8 +137,12 @@ bool VekContactSearch::TakeStandstill(const Cell& cell) {
       const State state = EvalAt(k, piece.arc, at);
       return std::fabs(GetCentre(k, state).speed) / state.speed;
     };
-    double low = piece.middle - 4 * piece.half, high = piece.middle + 4 * piece.half;
-    for (int step = 0; step < 60; ++step) {
+    // Where it is slowest.
+    double at = piece.middle, step = piece.half;
+    if (getSpeed(at - step) < getSpeed(at + step)) step = -step;
+    for (int i = 0; i < 10 && getSpeed(at + step) < getSpeed(at); ++i, step *= 2) at += step;
+    double low = at - std::fabs(step), high = at + std::fabs(step);
+    for (int i = 0; i < 60; ++i) {
       const double third = (high - low) / 3;
       if (getSpeed(low + third) < getSpeed(high - third))
         high -= third;
@@ -121,7 +152,11 @@ bool VekContactSearch::TakeStandstill(const Cell& cell) {
     double still[kRoom], x[kRoom], flatness;
     for (int i = 0; i < n; ++i) still[i] = Get(cell, i).middle;
     still[k] = 0.5 * (low + high);
-    if (!(getSpeed(still[k]) < kStandstill)) continue;
+    const auto isThere = [&](double other) {
+      const Centre a = GetCentre(k, EvalAt(k, piece.arc, still[k])), b = GetCentre(k, EvalAt(k, piece.arc, other));
+      return std::hypot(a.x - b.x, a.y - b.y) < 2 * resolution;
+    };
+    if (!(getSpeed(still[k]) < kStandstill) || !isThere(piece.middle)) continue;
     Follow(cell, k, still);
     const double gap = GetGap(cell, still);
     if (gap > tolerance_.MinLength()) {  // the paths may cross on both sides
@@ -130,8 +165,8 @@ bool VekContactSearch::TakeStandstill(const Cell& cell) {
         std::copy_n(still, n, x);
         x[k] = piece.middle + side * piece.half;
         Follow(cell, k, x);
-        if (!Solve(cell, x, flatness) || !IsNear(cell, x)) continue;
-        Take(cell, x, false);
+        if (!Solve(cell, x, flatness) || !isThere(x[k])) continue;
+        Take(cell, x, flatness < kSingular);
         isCrossed = true;
       }
       if (isCrossed) return true;
@@ -140,6 +175,24 @@ bool VekContactSearch::TakeStandstill(const Cell& cell) {
     return true;
   }
   return false;
+}
+
+// Whether a place where the centres touch speaks for the whole cell: they part steadily from there, and beyond its
+// neighbourhood by no more than the resolution. Flat contacts reach far.
+bool VekContactSearch::IsOnlyTouch(const Cell& cell, const double* touch) const {
+  constexpr int kSamples = 16;
+  const Piece& piece = Get(cell, 0);
+  const double end = piece.middle + std::copysign(piece.half, piece.middle - touch[0]);
+  const double most = IsNear(cell, touch) ? HUGE_VAL : tolerance_.Resolution();
+  double x[kRoom] = {touch[0], touch[1]}, last = GetGap(cell, touch);
+  for (int i = 1; i <= kSamples; ++i) {
+    x[0] = touch[0] + (end - touch[0]) * i / kSamples;
+    Follow(cell, 0, x);
+    const double gap = GetGap(cell, x);
+    if (gap > most || gap < last - tolerance_.MinLength()) return false;
+    last = gap;
+  }
+  return true;
 }
 
 // Takes what is there near a small cell; false when it must be cut.
@@ -154,7 +207,7 @@ bool VekContactSearch::TakeNearTouch(const Cell& cell) {
     Follow(cell, 0, x);
     for (int k = 0; k < n; ++k)
       if (MoveInside(cell, k, x)) Follow(cell, k, x);
-    if (!SolveApproach(cell, x) || !IsNear(cell, x)) continue;
+    if (!SolveApproach(cell, x) || !IsOnlyTouch(cell, x)) continue;
     Take(cell, x, true);
     isFound = true;
   }

@@ -58,12 +58,13 @@ void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed, doub
     VekMathNxNFullMatrix J(4);
     double f[5], matrix[20] = {}, step[4];
     system.Eval(x, f, &J);
-    std::copy_n(J.GetData(), 16, matrix);
-    if (rows == 5) matrix[16 + fixed] = 1, f[4] = x[fixed] - value;
+    for (int i = 0; i < 16; ++i) matrix[i] = J.GetData()[i] / pair.speed[i % 4];  // so that steps are lengths
+    if (rows == 5) matrix[16 + fixed] = 1, f[4] = (x[fixed] - value) * pair.speed[fixed];
     for (double& error : f) error = -error;
     const double lostRank = staysBeside && n < kStepsAcross ? kAlike : kLostRank;
     DropNoise(matrix, pair.tolerance.Scale(), lostRank);
     VekMathLeastNorm(rows, 4, matrix, f, step, lostRank);
+    for (int i = 0; i < 4; ++i) step[i] /= pair.speed[i];
     for (int i = 0; i < 4; ++i) x[i] = std::clamp(x[i] + step[i], pair.domain.GetMin(i), pair.domain.GetMax(i));
     if (pair.ComputeLength(step) < 1e-3 * pair.tolerance.Epsg()) break;
   }

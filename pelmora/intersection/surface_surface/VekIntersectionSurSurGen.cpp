@@ -104,7 +104,10 @@ void VekIntersectionSurSurGen::Run2() {
   CleanSolutions();
   FindMissedBorders();
   if (state_->numbersEnds || state_->searchesRegions) ComputeIndexes();
-  if (state_->searchesRegions) ComputeConfusedFaces();
+  if (!state_->searchesRegions) return;
+  const size_t known = state_->regions.size();
+  ComputeConfusedFaces();
+  if (state_->regions.size() > known) CleanPointSolutions();
 }
 
 // Whether limits belong to the surface, or to what it is an offset of. Those made without a reference name no surface.

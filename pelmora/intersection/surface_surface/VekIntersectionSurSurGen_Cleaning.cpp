@@ -32,6 +32,7 @@ class Sight {
 
   // Whether a curve passes through the place, and how that looks from there; 0 no, 1 at an end, 2 between the ends.
   int FindPassage(VekSurSurResultCurve& curve, double* y) const {
+    const VekSurSurPair& pair = curve.GetPair();
     const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
     for (unsigned sides = 0; sides < 16; ++sides) {
       bool isPossible = true;
@@ -48,7 +49,7 @@ class Sight {
           if (std::fabs(track[i][k] - x_[k]) < std::fabs(track[nearest][k] - x_[k])) nearest = i;
         y[k ^ 1] = track[nearest][k ^ 1];
       }
-      if (const int answer = curve.IsContaining(y)) return answer;
+      if (pair.IsOnTrack(track, y)) return curve.IsContaining(y);
     }
     return 0;
   }
@@ -63,20 +64,22 @@ bool PassesThrough(VekSurSurResultCurve& curve, const Sight& place) {
   return place.FindPassage(curve, there) != 0;
 }
 
-// From the chords of a curve, which leave it by no more than the march allows.
+// From the chords of a curve in the unknowns, which leave it by no more than the march allows. In space: beside a pole
+// the unknowns are far apart.
 double GetDistance(VekSurSurResultCurve& curve, const double* x) {
   const VekSurSurPair& pair = curve.GetPair();
   const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
+  const VekMathPoint place = pair.EvalPoint(0, x);
   double least = 1e300;
   for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i) {
-    double along = 0, square = 0, away[4];
+    double along = 0, square = 0, foot[4];
     for (int k = 0; k < 4; ++k) {
       const double chord = (track[i + 1][k] - track[i][k]) * pair.speed[k];
       along += chord * (x[k] - track[i][k]) * pair.speed[k], square += chord * chord;
     }
     const double ratio = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
-    for (int k = 0; k < 4; ++k) away[k] = x[k] - std::lerp(track[i][k], track[i + 1][k], ratio);
-    least = std::min(least, pair.ComputeLength(away));
+    for (int k = 0; k < 4; ++k) foot[k] = std::lerp(track[i][k], track[i + 1][k], ratio);
+    least = std::min(least, place.DistanceTo(pair.EvalPoint(0, foot)));
   }
   return least;
 }

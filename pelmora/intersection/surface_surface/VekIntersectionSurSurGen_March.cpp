@@ -195,6 +195,23 @@ void TurnPoleEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, VekM
     }
 }
 
+// As March, for curves through poles, too: these end there. Where surfaces touch, a pole is left out at once: there the
+// system of the contact says nothing.
+Tracks MarchToPoles(const VekSurSurPair& pair, VekMathImplicitSystem& system, const VekMathIntervalND& part,
+                    const double* x, const double* tangent, const VekMathAttrList& attributes) {
+  VekMathIntervalND open = part;
+  const bool isContact = &system != pair.system.get() && LeaveOutPoles(pair, x, open);
+  Tracks tracks = March(system, open, x, tangent, attributes);
+  // At a pole a march may also get lost altogether.
+  if (!isContact && (tracks.empty() ? LeaveOutPoles(pair, x, open)
+                                    : std::any_of(tracks.begin(), tracks.end(), [&](const auto& track) {
+                                        return LeaveOutPoles(pair, *track, open);
+                                      })))
+    tracks = March(system, open, x, tangent, attributes);
+  for (auto& track : tracks) ReachPoles(pair, part, open, *track);
+  return tracks;
+}
+
 // Whether the intersection leaves a border there that keeps within the resolution of the other surface around it.
 bool LeavesBorder(VekSurSurResultCurve& border, const VekSurSurResultPoint& start) {
   if (border.GetCreatorFlag() != VekIntersectionSurSurGen::CurveOnBorder || !start.HasTangent() ||
@@ -386,15 +403,7 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
   if (state_->keepsIncomplete) attributes.SetIncomplete();
   // Not across creases: what lies beyond one has its own start beside it.
   const VekMathIntervalND part = pair.GetSmoothPart(x);
-  Tracks tracks = March(*pair.system, part, x, tangent, attributes.list);
-  VekMathIntervalND open = part;
-  // At a pole a march may also get lost altogether.
-  if (tracks.empty() ? LeaveOutPoles(pair, x, open) : std::any_of(tracks.begin(), tracks.end(), [&](const auto& track) {
-        return LeaveOutPoles(pair, *track, open);
-      })) {
-    tracks = March(*pair.system, open, x, tangent, attributes.list);
-    for (auto& track : tracks) ReachPoles(pair, part, open, *track);
-  }
+  Tracks tracks = MarchToPoles(pair, *pair.system, part, x, tangent, attributes.list);
   for (auto& track : tracks) {
     start->SetStatus(VekSurSurResultPoint::Done);
     TurnPoleEnds(pair, part, *track);
@@ -426,7 +435,7 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start, bool is
   Tracks tracks;
   if (!isCrossing)
     if (auto line = MakeStraightContact(pair, part, x, tangent)) tracks.push_back(std::move(line));
-  if (tracks.empty()) tracks = March(*system, part, x, tangent, attributes.list);
+  if (tracks.empty()) tracks = MarchToPoles(pair, *system, part, x, tangent, attributes.list);
   for (auto& track : tracks) {
     // Where the march was lost there is no curve. Nor does a crossing end inside: there others pass beside it.
     const int n = track->GetNumberOfPoints();

@@ -128,7 +128,8 @@ struct Polygon {
     });
     return isMet ? 0 : isInside ? 1 : -1;
   }
-  // The middle of the widest stretch inside on the level half way up. False where all is narrower than the least width.
+  // A place in the widest stretch inside on a level half way up. False where all is narrower than the least width. Not
+  // in the very middle: surfaces that are no more than tangent to each other often are so there.
   bool FindInside(double leastWidth, double& x, double& y) const {
     const auto [low, high] = std::minmax_element(v.begin(), v.end());
     y = *low + 0.5123 * (*high - *low);  // hardly any corner lies there
@@ -140,7 +141,7 @@ struct Polygon {
     double widest = leastWidth;
     for (size_t i = 0; i + 1 < crossings.size(); i += 2)
       if (crossings[i + 1] - crossings[i] > widest)
-        widest = crossings[i + 1] - crossings[i], x = 0.5 * (crossings[i] + crossings[i + 1]);
+        widest = crossings[i + 1] - crossings[i], x = std::lerp(crossings[i], crossings[i + 1], 0.4721);
     return widest > leastWidth;
   }
 };

@@ -6,6 +6,7 @@
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
+#include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekBlendTwists.h"
@@ -270,7 +271,7 @@ TEST(Chamfers, AreTwistedInNarrowCups) {
       VekCrvParam ends[2];
       int orientation, kind;
       blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, onCup);
-      blends[0].piece->TwistedSurface(ends[0], ends[1], onCup, kind);
+      EXPECT_EQ(blends[0].piece->TwistedSurface(ends[0], ends[1], onCup, kind), width > 10);
       EXPECT_EQ(kind, width <= 10 ? 0 : 1 + onCup) << width;
       if (kind != 0) continue;
       VekSurParam middle;
@@ -467,6 +468,20 @@ TEST(Chamfers, KeepTheirAngleToSharpSupports) {
   const std::vector<BlendPiece> blends = model.Blend(rod, ground, tool);
   ASSERT_FALSE(blends.empty());
   for (const BlendPiece& blend : blends) ExpectChamfer(blend, rod, ground, tool);
+}
+
+// Where the supports become parallel to each other a section may stand in any direction: the march leaves crumbs there.
+TEST(Chamfers, LeaveNoCrumbsWhereTheirSupportsAreParallel) {
+  BlendModel model;
+  RandomSurfaces random(model.factory, 857);
+  random.Integer(0, 9), random.Integer(0, 9);
+  const BlendSupport pipe{random.Make("cylinder"), random.Integer(0, 1) * 2 - 1},
+      vase{random.Make("turned NURBS"), random.Integer(0, 1) * 2 - 1};
+  const double first = random.Number(1, 10);
+  VekChamferTool tool(model.newest, first, random.Number(1, 10), VekChamferD1D2ToolType);
+  const std::vector<BlendPiece> blends = model.Blend(pipe, vase, tool);
+  EXPECT_EQ(blends.size(), 10u);
+  for (const BlendPiece& blend : blends) EXPECT_GT(blend.piece->GetLength(), 0.1);
 }
 
 TEST(Chamfers, CanBeReplayed) {

@@ -29,6 +29,7 @@
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableCircleFilletTool.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
 
@@ -454,6 +455,36 @@ TEST(PointedEnds, AreThoseOfFilletsThatShrink) {
     EXPECT_EQ(info.isRequested, c.isRequested);
     EXPECT_EQ(info.status, c.status);
     EXPECT_EQ(blend.piece->IsPointingDeformed(0) || blend.piece->IsPointingDeformed(1), c.isBent);
+  }
+}
+
+// Of old a section gave way only where it was as good as closed. The smooth form needs a radius at the point, by now.
+TEST(PointedEnds, AreThoseOfFilletsWhoseRadiusVaries) {
+  const struct {
+    bool isSmooth;
+    int level;
+    double end;  // radius at the point
+    bool isRequested;
+    int status;
+  } cases[] = {{false, 12000, 1, true, 2}, {false, 0, 0.02, true, 0},   {true, 12000, 1, true, 2},
+               {true, 0, 1, true, 2},      {true, 12000, 0, false, -1}, {true, 9000, 0, true, 10}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << (c.isSmooth ? "smooth, level " : "level ") << c.level << ", to " << c.end);
+    Valley valley;
+    valley.MakeSlope({0.5, 0.005});
+    VekSetOzmLevel(valley.newest, static_cast<short>(c.level));
+    VekCurve* const spine = valley.factory->CreateLine(VekMathPoint(-10, 0, 0), VekMathPoint(100, 0, 0));
+    const VekCrvLimits on = spine->GetLimits();
+    VekVariableFilletTool tool(valley.newest, spine, valley.factory->CreateLinearLaw(0, 5, 1, c.end),
+                               valley.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    if (c.isSmooth) tool.SetContinuityMode(VekVariableFilletTool::G1);
+    std::unique_ptr<VekConnect> made = valley.Create({valley.floor, 1}, {valley.slope, 1}, tool);
+    made->SetCommonCurve(valley.edge, nullptr, nullptr);
+    const double point[4] = {100, 0, 1, 0.5};
+    made->SetPointingPoint(point);
+    const VekPointingDeformationInfo info = valley.Blend(std::move(made)).at(0).piece->GetPointingDeformationInfo();
+    EXPECT_EQ(info.isRequested, c.isRequested);
+    EXPECT_EQ(info.status, c.status);
   }
 }
 

@@ -7,6 +7,7 @@
 #include "AlignedModels.h"
 #include "BlendModel.h"
 #include "MakeKnots.h"
+#include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
@@ -350,6 +351,35 @@ TEST(VariableFillet, EndsWithItsSpine) {
   const double low = tool->GetSpine()->GetLimits().GetLowParam();
   for (const int side : {1, 2}) shorter->SetSpineLimits(tool->GetSpine()->CreateParam(low + 20 * side), side);
   expectRange(model.Blend(std::move(shorter)), 40, 60);
+}
+
+// All that is found with the supports in one order is found in the other one, too. Such surfaces were found by chance.
+TEST(VariableFillet, LosesNothingBetweenCreases) {
+  const struct {
+    unsigned seed;
+    int side;
+    bool isSmooth;
+  } cases[] = {{6, 1, true}, {32, -1, false}};
+  for (const auto& c : cases) {
+    std::vector<double> lengths[2];
+    for (const int order : {0, 1}) {
+      BlendModel model;
+      RandomSurfaces random(model.factory, c.seed, 100);
+      const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+      BlendSupport supports[2];
+      for (BlendSupport& support : supports)
+        support = {random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]), c.side};
+      const double radius = random.Number(1, 12);
+      VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, -150, 0), VekMathPoint(0, 150, 0));
+      const VekCrvLimits on = spine->GetLimits();
+      VekVariableFilletTool tool(model.newest, spine, model.factory->CreateLinearLaw(0, radius, 1, 1.5 * radius),
+                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      if (c.isSmooth) tool.SetContinuityMode(VekVariableFilletTool::G1);
+      lengths[order] = RunAndMeasure(*model.Create(supports[order], supports[1 - order], tool), 2);
+      if (order) std::swap(lengths[1][1], lengths[1][2]);
+    }
+    for (size_t k = 0; k < 3; ++k) EXPECT_NEAR(lengths[0][k], lengths[1][k], 0.01) << c.seed;
+  }
 }
 
 // One edge of a chain has one size, the next one another: their blends share the section between them.

@@ -8,8 +8,10 @@
 #include <string>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
+#include "VekKnotVector.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
@@ -17,7 +19,9 @@
 #include "VekOzmOutput.h"
 #include "VekPCircle.h"
 #include "VekPCurveEquation.h"
+#include "VekPEllipse.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekPointOnCurve.h"
@@ -179,6 +183,32 @@ TEST(Corner, MayBeAsRoundAsTheCurve) {
       op->NextCorner();
       EXPECT_NEAR(PointOf(op->GetPointOnPCurve(bowl)).GetX(), contact, 1e-3);
     }
+  }
+}
+
+// Centres beside the curves run next to each other over a long way.
+TEST(Corner, BetweenCurvesThatHardlyPart) {
+  Model m;
+  const double turn = 0.7373, poles[4] = {0, 3, 7, 10};
+  double straight[8];
+  for (int i = 0; i < 4; ++i)
+    straight[2 * i] = poles[i] * std::cos(turn), straight[2 * i + 1] = poles[i] * std::sin(turn);
+  VekPCurve* const oval = m.factory->CreatePEllipse(20, 10, 0, m.At(0, 0), 0, Vek2PI, m.plane);
+  VekPCurve* const slope = m.factory->CreatePNurbs(MakeKnots(3, {0, 20}), 0, straight, nullptr, m.plane);
+  const struct {
+    VekPCurve *first, *second;
+    int side;
+    double radius;
+    int corners;                                      // 0: a whole family
+  } cases[] = {{oval, m.Circle(15, 0, 5), -1, 2, 1},  // the ellipse's circle of curvature
+               {oval, m.Circle(0, 0, 10), 1, 5, 2},   // touched at its tips, where the arc is as round
+               {slope, m.Line(0, 0, 9 * std::cos(turn), 9 * std::sin(turn)), 1, 5, 0}};
+  for (const auto& it : cases) {
+    const int other = it.corners == 2 ? -it.side : it.side;
+    const std::unique_ptr<VekCornerPCrvPCrv> op(
+        VekCreateCornerPCrvPCrv(m.factory, m.newest, it.first, it.side, it.second, other, it.radius, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCorners(), it.corners);
+    EXPECT_EQ(op->HasConfusion(), it.corners == 0);
   }
 }
 

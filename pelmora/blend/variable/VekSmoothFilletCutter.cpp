@@ -1,0 +1,16 @@
+#include "VekSmoothFilletCutter.h"
+
+#include "VekBlendLayout.h"
+#include "VekGeoFactory.h"
+#include "VekMathFunctionX.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
+
+bool VekSmoothFilletCutter::CanPoint() const {
+  if (pointing_.objective.empty()) return false;
+  const int level = GetOzmLevel(configuration_, "VekVariableFilletG1CutterSurSur::Run");
+  const double radius = fillet_.GetRadiusFunction()->Eval(pointing_.objective[size_t(computer_.GetLayout().spine)]);
+  return level < VekOzmVersionLevel_VariableG1Fillet_ExplicitPointingPointOnly ||
+         (level >= VekOzmVersionLevel_VariableG1Fillet_PointingPointNonZeroRad && radius > factory_->GetResolution());
+}
