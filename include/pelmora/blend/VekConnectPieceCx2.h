@@ -117,8 +117,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // The same without a record of it.
   virtual bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
                                  VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const;
-  // `kind`: that of the first zone, or 0. Returns whether there is a zone for blends from a point, and between a curve
-  // and a surface; but always true between curves, and always false between surfaces.
+  // `kind`: that of the first zone, or 0. Returns whether there is a zone for blends from a point, between a curve and
+  // a surface, and for chamfers; but always true between curves, and always false between surfaces elsewhere.
   bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, int& kind) const;
   // False for kinds of sections that no ball belongs to: their twists are not due to a radius.
   virtual bool IsTwistDetectionPertinent() const { return true; }

@@ -17,11 +17,11 @@ class VekArcPiece : public VekConnectPieceCx2 {
   VekArcPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
               const VekConnectSupport* supports, const VekConnectTool& tool, int configuration, VekBlendArc arc,
               std::optional<double> radius = std::nullopt);
+  VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
   virtual VekSurface* CreateArcSurface(const VekBlendArc& rows, int& orientation) = 0;
   VekGeometry* GetContactOn(int support) const;  // as such surfaces take it: a curve, or the point that is the support
 
  private:
-  VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
   VekSurface* CreateConicSurface(const VekBlendArc& rows, int& orientation) const;
 
   const std::optional<double> radius_;

@@ -183,7 +183,22 @@ bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
     for (int c = 0; c < dimension_; ++c) middle[c] = std::midpoint(track[0][c], track[1][c]);
     isRegular = !system_->IsSingularPoint(middle);
   }
-  return isApart && isRegular && MeasureLength(track) > factory_->GetResolution();
+  return isApart && isRegular && MeasureLength(track) > GetLeastLength(track);
+}
+
+// A blend that passes a border outside and just touches it seems to run along it: for as long as it stays within the
+// tolerance.
+double VekConnectComputer::GetLeastLength(const VekMathSetOfPointsND& track) const {
+  constexpr double kTouch = 5;  // of the way that a circle as wide as the blend stays there
+  const double resolution = factory_->GetResolution();
+  for (int c = 0; c < sides_.GetNumberOfParams(); ++c)
+    for (const double border : {domain_.GetMin(c), domain_.GetMax(c)}) {
+      int k = 0;
+      while (k < track.GetNumberOfPoints() && std::fabs(track[k][c] - border) <= tolerance_.Epsg()) ++k;
+      if (k == track.GetNumberOfPoints())
+        return std::max(resolution, kTouch * std::sqrt(8 * tolerance_.Epsg() * GetReach()));
+    }
+  return resolution;
 }
 
 VekBlendConfiguration VekConnectComputer::FindConfiguration(const VekMathSetOfPointsND& track) const {

@@ -75,30 +75,53 @@ bool VekConnectComputer::MoveInside(const VekMathIntervalND& domain, double* x) 
   return true;
 }
 
-// `use` gets a solution inside the domain, and reports whether it was one.
-bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
-                                       const std::function<bool(const double*, VekSectionSearch&)>& use) const {
-  const VekSectionTest mayHold = TellSections();
-  if (!mayHold) return false;
+// The parts of a domain between the creases of both surfaces; the domain itself without any. They stand a hair beside
+// these.
+std::vector<VekMathIntervalND> VekConnectComputer::CutAtCreases(const VekMathIntervalND& domain) const {
+  const double aside = 10 * tolerance_.Epsg();
+  std::vector<VekMathIntervalND> parts = {domain};
   for (int i = 0; i < 2; ++i) {
     const int param = 2 * i;
     const VekSurface& surface = *sides_[i].GetSurface();
     const VekSurLimits limits(domain.GetMin(param), domain.GetMin(param + 1), domain.GetMax(param),
                               domain.GetMax(param + 1), surface.GetParamReference());
-    if (!VekSurfaceFeatures(surface, limits).FindCreasesOfNormal(GetReach()).empty()) return false;
+    for (const VekCrease& crease : VekSurfaceFeatures(surface, limits).FindCreasesOfNormal(GetReach()))
+      for (size_t k = 0, count = parts.size(); k < count; ++k) {
+        const int unknown = param + crease.k;
+        if (parts[k].GetMin(unknown) > crease.value - aside || parts[k].GetMax(unknown) < crease.value + aside)
+          continue;
+        parts.push_back(parts[k]);
+        parts[k].SetMax(unknown, crease.value - aside), parts.back().SetMin(unknown, crease.value + aside);
+      }
   }
-  VekSectionSearch search(&sides_[0], domain, 2 * GetReach(), mayHold);
+  return parts;
+}
+
+int VekConnectComputer::GetPatience() const { return VekSectionSearch::kUsualPatience; }
+
+// `use` gets a solution inside the domain, and reports whether it was one.
+bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
+                                       const std::function<bool(const double*, VekSectionSearch&)>& use) const {
+  constexpr size_t kMostParts = 64;
+  const VekSectionTest mayHold = TellSections();
+  if (!mayHold) return false;
+  const std::vector<VekMathIntervalND> parts = CutAtCreases(domain);
+  if (parts.size() > kMostParts) return false;
   const bool hasSpine = sides_.GetNumber() > GetNumberOfSupports();
-  for (double x[kRoom]; search.Next(x);) {
-    CompleteFrom(4, x);
-    if (hasSpine) search.KeepOnSpine(x[4]);
-    if (!Converge(domain, x)) {
-      search.CutFurther(false);
-      continue;
+  for (const VekMathIntervalND& part : parts) {
+    VekSectionSearch search(&sides_[0], part, 2 * GetReach(), mayHold, GetPatience());
+    for (const VekBlendTrack& track : tracks_) search.AddKnown(*track.points);
+    for (double x[kRoom]; search.Next(x);) {
+      CompleteFrom(4, x);
+      if (hasSpine) search.KeepOnSpine(x[4]);
+      if (!Converge(part, x)) {
+        search.CutFurther(false);
+        continue;
+      }
+      if (!search.IsBeside(x)) continue;
+      const bool isInside = MoveInside(part, x);
+      if (!isInside || !use(x, search) || search.MayHoldMore()) search.CutFurther(!isInside);
     }
-    if (!search.IsBeside(x)) continue;
-    const bool isInside = MoveInside(domain, x);
-    if (!isInside || !use(x, search) || search.MayHoldMore()) search.CutFurther(!isInside);
   }
   return true;
 }

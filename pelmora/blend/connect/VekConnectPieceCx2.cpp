@@ -591,8 +591,9 @@ bool VekConnectPieceCx2::TwistedSurface(const VekCrvParam& start, const VekCrvPa
   VekMathSetOfLongs kinds;
   VekMathSetOfPointsND zones(2);
   kind = TwistedSurface(start, end, support, kinds, zones) ? kinds.GetFirst() : 0;
-  const bool isAboutCurve = supports_[0]->curve && !AreCurves();
-  return supports_[0]->point || isAboutCurve ? kind != 0 : AreCurves();
+  const bool isAboutCurve = supports_[0]->curve && !AreCurves(),
+             isChamfer = AreSurfaces() && count_ == 2 && kind_.fit == VekBlendFit::Touches;
+  return supports_[0]->point || isAboutCurve || isChamfer ? kind != 0 : AreCurves();
 }
 
 // --- Contacts and rows

@@ -19,6 +19,7 @@
 #include "VekPlane.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
 namespace {
@@ -26,6 +27,15 @@ namespace {
 constexpr int kPerInterval = 4;
 // How far it may lie off: as far as the rows themselves.
 constexpr double kLengthPart = 0.1;
+
+// What refuses a place of the spine that the blend does not reach.
+const char* NameSpineReport(const VekConnectTool& tool) {
+  const auto* const fillet = dynamic_cast<const VekVariableFilletTool*>(&tool);
+  if (!fillet) return "VekVariableChordalFilletPieceCx2::Report with these arguments";
+  return fillet->GetContinuityMode() == VekVariableFilletTool::G1
+             ? "VekVariableFilletG1PieceSurSurCx2::Report with these arguments"
+             : "VekVariableFilletPieceCx2::Report with these arguments";
+}
 }  // namespace
 
 // The contact's parameters on its support at every row and at places between.
@@ -309,7 +319,7 @@ void VekConnectPieceCx2::ReportCI(int support, const VekCrvParam& param, double&
       (x > params.back() + slack && !isBeside(params.back()))) {
     if (supports_[support]->curve)
       VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation,
-                     "VekConnectPieceCrvSurCx2::Report with these arguments");
+                     AreSurfaces() ? NameSpineReport(*tool_) : "VekConnectPieceCrvSurCx2::Report with these arguments");
     VekRaiseIntern(VekGeoOpeInternError::ImpossibleParameter, "Connect report (out of arc)");
   }
   if (!supports_[support]->curve && contacts_[support]->GetGuide()->IsATypeOf(VekPSpline::kType)) {

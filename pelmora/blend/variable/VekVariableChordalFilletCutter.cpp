@@ -3,6 +3,7 @@
 #include "VekBlendLayout.h"
 #include "VekGeoFactory.h"
 #include "VekMathFunctionX.h"
+#include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
@@ -29,9 +30,12 @@ VekConnectCutter::PointingWays VekVariableChordalFilletCutter::FindPointingWays(
   const VekBlendLayout& layout = computer_.GetLayout();
   const double radius =
       (VekMathVector(nearestRow + layout.contacts[1].point) - VekMathVector(nearestRow + layout.centre)).Norm();
-  return {.byInsertion = radius < kNearlyClosed * factory_->GetResolution() &&
-                         fillet_.GetChordFunction()->Eval(pointing_.objective[size_t(layout.spine)]) >
-                             factory_->GetToleranceObject().Epsg()};
+  const bool isInserted = radius < kNearlyClosed * factory_->GetResolution() &&
+                          fillet_.GetChordFunction()->Eval(pointing_.objective[size_t(layout.spine)]) >
+                              factory_->GetToleranceObject().Epsg();
+  VekOzmOutput::GetOut() << " VekVariableChordalFilletCutterSurSur::RunPointingDeformation, on y passe...\n";
+  if (isInserted) VekOzmOutput::GetOut() << "WBQ> VariableChordalFillet pointing deformation : version initiale\n";
+  return {.byInsertion = isInserted};
 }
 
 void VekVariableChordalFilletCutter::TellOfInsertion(VekPointingRecord& record) const {

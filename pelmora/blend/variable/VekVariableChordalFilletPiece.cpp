@@ -5,6 +5,7 @@
 #include "VekConnectSupport.h"
 #include "VekFilletSurface.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
@@ -21,6 +22,16 @@ bool VekVariableChordalFilletPiece::IsTwistDetectionPertinent() const {
 }
 
 VekCurve* VekVariableChordalFilletPiece::GetSpine() const { return fillet_.GetSpine(); }
+
+VekSurface* VekVariableChordalFilletPiece::CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) {
+  const int section = fillet_.GetSectionType();
+  VekOzmOutput::GetOut() << " VekVariableChordalFilletPieceSurSurCx2::CreateSurface, section "
+                         << (section == 1   ? "CONIQUE"
+                             : section == 2 ? "G2"
+                                            : "CIRCULAIRE")
+                         << "\n";
+  return VekArcPiece::CreateBlendSurface(face, rows, orientation);
+}
 
 VekSurface* VekVariableChordalFilletPiece::CreateArcSurface(const VekBlendArc& rows, int& orientation) {
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateChordalFilletSurface(

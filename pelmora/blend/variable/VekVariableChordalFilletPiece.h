@@ -14,6 +14,7 @@ class VekVariableChordalFilletPiece : public VekArcPiece {
 
  protected:
   VekCurve* GetSpine() const override;
+  VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
   VekSurface* CreateArcSurface(const VekBlendArc& rows, int& orientation) override;
 
  private:

@@ -271,7 +271,7 @@ TEST(Chamfers, AreTwistedInNarrowCups) {
       VekCrvParam ends[2];
       int orientation, kind;
       blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, onCup);
-      blends[0].piece->TwistedSurface(ends[0], ends[1], onCup, kind);
+      EXPECT_EQ(blends[0].piece->TwistedSurface(ends[0], ends[1], onCup, kind), width > 10);
       EXPECT_EQ(kind, width <= 10 ? 0 : 1 + onCup) << width;
       if (kind != 0) continue;
       VekSurParam middle;

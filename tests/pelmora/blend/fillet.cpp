@@ -433,6 +433,28 @@ TEST(ConstantFillet, HasNoBallThatJustFits) {
     }
 }
 
+// A fillet round a post would touch the border of the floor from outside: wherever both stand, rounding makes no blend
+// of that.
+TEST(ConstantFillet, IsNoneWhereItJustTouchesABorder) {
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 5);
+  for (int k = 0; k < 40; ++k) {
+    const double a = 0.7 + 0.1 * k, b = 1.1 + 0.1 * k;
+    const VekMathVector x(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)),
+        y(-std::sin(a), std::cos(a), 0);
+    const VekMathAxis frame(VekMathPoint(1000 * k, 777 * k, -333 * k), x, y, x ^ y);
+    VekSurface* const post = model.factory->CreateCylinder(frame, 10, 0, 30, 0, Vek2PI);
+    VekSurface* const floor =
+        model.Plane(frame.GetOrigin(), frame.GetOrigin() + x, frame.GetOrigin() + y, 15, -50, 50, 50);
+    for (const bool isPostFirst : {false, true}) {
+      const std::unique_ptr<VekConnect> blend = isPostFirst ? model.Create({post, 1}, {floor, 1}, tool, true)
+                                                            : model.Create({floor, 1}, {post, 1}, tool, true);
+      blend->Run();
+      EXPECT_EQ(blend->GetNumberOfResults(), 0) << k;
+    }
+  }
+}
+
 // Round a ball above a flat sheet with a dimple, whose borders it touches in four places: a march may end at any.
 TEST(ConstantFillet, IsMadeOnceWhereItTouchesBorders) {
   FilletModel model;

@@ -7,6 +7,7 @@
 #include "AlignedModels.h"
 #include "BlendModel.h"
 #include "MakeKnots.h"
+#include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
@@ -331,6 +332,33 @@ TEST(VariableFillet, GoesOnBeyondItsLaws) {
     }
 }
 
+// Between long stretches on which the radius stays the same no step may miss a short one on which it does not.
+TEST(VariableFillet, SeesAShortBumpOfItsLaw) {
+  VariableModel model;
+  constexpr double kFrom = 0.237, kLong = 0.01;
+  const double places[4] = {0, kFrom, kFrom + kLong, 1}, still[1] = {5},
+               bump[5] = {5, 0, 16 / std::pow(kLong, 2), -32 / std::pow(kLong, 3), 16 / std::pow(kLong, 4)};
+  VekMathPolynomX before(0, still), middle(4, bump), behind(0, still);
+  VekMathFunctionX* const parts[3] = {&before, &middle, &behind};
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  VekCompositeLaw* const size = model.factory->CreateCompositeLaw(3, places, parts);
+  VekVariableFilletTool tool(model.newest, spine, size,
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  const std::vector<BlendPiece> blends = model.Blend({model.floor, 1}, {model.wall, -1}, tool);
+  double widest = 0;
+  for (const BlendPiece& blend : blends)
+    for (int k = 0; k <= 1000; ++k) {
+      const auto& border = *static_cast<const VekPCurve*>(blend.borders[0]);
+      VekCrvParam at;
+      at.SetParam(k / 1000., border.GetLimits());
+      const VekMathPoint contact = border.EvalPoint(at);
+      EXPECT_NEAR(contact[1], size->GetFunctionX()->Eval(contact[0] / 100), 1e-3) << contact[0];
+      widest = std::max(widest, contact[1]);
+    }
+  EXPECT_GT(widest, 5.9);
+}
+
 TEST(VariableFillet, EndsWithItsSpine) {
   VariableModel model;
   const BlendSupport floor{model.floor, 1}, wall{model.wall, -1};
@@ -350,6 +378,35 @@ TEST(VariableFillet, EndsWithItsSpine) {
   const double low = tool->GetSpine()->GetLimits().GetLowParam();
   for (const int side : {1, 2}) shorter->SetSpineLimits(tool->GetSpine()->CreateParam(low + 20 * side), side);
   expectRange(model.Blend(std::move(shorter)), 40, 60);
+}
+
+// All that is found with the supports in one order is found in the other one, too. Such surfaces were found by chance.
+TEST(VariableFillet, LosesNothingBetweenCreases) {
+  const struct {
+    unsigned seed;
+    int side;
+    bool isSmooth;
+  } cases[] = {{6, 1, true}, {32, -1, false}};
+  for (const auto& c : cases) {
+    std::vector<double> lengths[2];
+    for (const int order : {0, 1}) {
+      BlendModel model;
+      RandomSurfaces random(model.factory, c.seed, 100);
+      const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+      BlendSupport supports[2];
+      for (BlendSupport& support : supports)
+        support = {random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]), c.side};
+      const double radius = random.Number(1, 12);
+      VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, -150, 0), VekMathPoint(0, 150, 0));
+      const VekCrvLimits on = spine->GetLimits();
+      VekVariableFilletTool tool(model.newest, spine, model.factory->CreateLinearLaw(0, radius, 1, 1.5 * radius),
+                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      if (c.isSmooth) tool.SetContinuityMode(VekVariableFilletTool::G1);
+      lengths[order] = RunAndMeasure(*model.Create(supports[order], supports[1 - order], tool), 2);
+      if (order) std::swap(lengths[1][1], lengths[1][2]);
+    }
+    for (size_t k = 0; k < 3; ++k) EXPECT_NEAR(lengths[0][k], lengths[1][k], 0.01) << c.seed;
+  }
 }
 
 // One edge of a chain has one size, the next one another: their blends share the section between them.
