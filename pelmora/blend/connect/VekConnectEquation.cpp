@@ -22,6 +22,13 @@ bool VekConnectEquation::IsNull(const double*, const double* f, double& norm, co
 
 int VekConnectEquation::GetTangentOrientation(int, const double*, const double*) const { return 1; }
 
+VekMathVector VekConnectEquation::LocateCentre(const double* x) const {
+  constexpr double kStill[kMaxUnknowns] = {};
+  VekBlendMotion centre;
+  EvalCentre(x, kStill, kStill, centre);
+  return centre.value;
+}
+
 bool VekConnectEquation::EvalBend(const double*, const double*, double*) const { return false; }
 
 // J x'' = -bend, with x'' orthogonal to the tangent.

@@ -29,6 +29,7 @@ class VekConnectEquation : public VekMathImplicitSystem {
   virtual void PrepareSections(const VekMathSetOfPointsNDWithVectors&) {}
   // How the centre of the sections moves when the unknowns do; kinds with arcs know.
   virtual void EvalCentre(const double* /*x*/, const double* /*d1*/, const double* /*d2*/, VekBlendMotion&) const {}
+  virtual VekMathVector LocateCentre(const double* x) const;  // just where it is
   // How the solution through x with the unit tangent t bends: exact, and from the patches of x alone, so that it stays
   // right beside a place where the curvature of a support jumps. False where the solution is singular, and for kinds
   // that don't know it.
