@@ -97,6 +97,8 @@ std::vector<VekMathIntervalND> VekConnectComputer::CutAtCreases(const VekMathInt
   return parts;
 }
 
+int VekConnectComputer::GetPatience() const { return VekSectionSearch::kUsualPatience; }
+
 // `use` gets a solution inside the domain, and reports whether it was one.
 bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
                                        const std::function<bool(const double*, VekSectionSearch&)>& use) const {
@@ -105,7 +107,7 @@ bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
   if (!mayHold) return false;
   const std::vector<VekMathIntervalND> parts = CutAtCreases(domain);
   if (parts.size() > kMostParts) return false;
-  VekSectionSearch search(&sides_[0], parts, 2 * GetReach(), mayHold);
+  VekSectionSearch search(&sides_[0], parts, 2 * GetReach(), mayHold, GetPatience());
   const bool hasSpine = sides_.GetNumber() > GetNumberOfSupports();
   for (double x[kRoom]; search.Next(x);) {
     const VekMathIntervalND& part = *std::find_if(parts.begin(), parts.end() - 1, [&](const VekMathIntervalND& some) {
