@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <map>
+#include <memory>
 #include <sstream>
 #include <vector>
 
@@ -11,10 +12,16 @@
 #include "RandomSurfaces.h"
 #include "RunLength.h"
 #include "TestModel.h"
+#include "VekCircle.h"
 #include "VekError.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekPCurve.h"
+#include "VekSphere.h"
 #include "VekSurface.h"
+#include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
 
 namespace {
@@ -162,4 +169,28 @@ TEST(CurveSurfaceShared, TellsNothingTwiceAtPolesAndFolds) {
     Check(model, curve, surface, surface->GetLimits(), tally, notes);
     EXPECT_EQ(notes.str(), "") << c.kind << " on " << c.support;
   }
+}
+
+// At a pole the foot has no longitude of its own.
+TEST(CurveSurfaceShared, CirclesThroughPolesLieOnTheBall) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(), -x, z, y), 10);
+  const VekCurve* const circle = m.factory->CreateCircle(10, VekMathPlane(VekMathPoint(), y, z));
+  const std::unique_ptr<VekIntersectionCrvSur> op(
+      VekCreateIntersection(m.factory, m.newest, circle, ball, VekSkillRunNow));
+  double length = 0;
+  while (op->NextCurve()) {
+    const VekPCurve* const on = op->GetPCurve();
+    VekMathPoint last = on->EvalPoint(on->GetLimits().GetLow());
+    constexpr int kSteps = 1000;
+    for (int i = 1; i <= kSteps; ++i) {
+      VekCrvParam at;
+      at.SetParam(static_cast<double>(i) / kSteps, on->GetLimits());
+      const VekMathPoint place = on->EvalPoint(at);
+      EXPECT_NEAR(place.GetX(), 0, m.factory->GetResolution());
+      length += place.DistanceTo(last), last = place;
+    }
+  }
+  EXPECT_NEAR(length, Vek2PI * 10, 1e-3);
 }
