@@ -158,7 +158,7 @@ void ReachPoles(const VekSurSurPair& pair, const VekMathIntervalND& part, const 
       if (pair.system->SolveOnHyperPlane(pair.domain, normal, -pole, x) != VekMathOK) continue;
       // The longitude with which it arrives stays, on the other surface too, if that has a pole there.
       const auto isLongitude = [&](int j) {
-        const double low = pair.domain.GetMin(j ^ 1), high = pair.domain.GetMax(j ^ 1), at = x[j ^ 1],
+        const double low = part.GetMin(j ^ 1), high = part.GetMax(j ^ 1), at = x[j ^ 1],
                      border = at - low < high - at ? low : high;
         return std::fabs(at - border) * pair.speed[j ^ 1] <= pair.resolution && pair.IsPole(j ^ 1, border);
       };

@@ -13,7 +13,9 @@
 #include "RunLength.h"
 #include "TestModel.h"
 #include "VekCircle.h"
+#include "VekCone.h"
 #include "VekError.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
@@ -193,4 +195,22 @@ TEST(CurveSurfaceShared, CirclesThroughPolesLieOnTheBall) {
     }
   }
   EXPECT_NEAR(length, Vek2PI * 10, 1e-3);
+}
+
+// The foot of a line that passes beside the tip turns round it at once.
+TEST(CurveSurfaceShared, RulingsLieOnAConeUpToItsTip) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const cone = m.factory->CreateCone(VekMathAxis(VekMathPoint(), x, y, z), 0, 1, 0, Vek2PI, 0, 20);
+  const VekMathVector ruling = (x * 0.6 + y * 0.8) * std::cos(1) + z * std::sin(1), aside = x * 0.8 - y * 0.6;
+  for (const double away : {0., 1e-6, 1e-5, 1e-4, 9e-4}) {
+    SCOPED_TRACE(away);
+    const VekMathPoint tip = VekMathPoint() + aside * away;
+    const std::unique_ptr<VekIntersectionCrvSur> op(VekCreateIntersection(
+        m.factory, m.newest, m.factory->CreateLine(tip - ruling * 15, tip + ruling * 15), cone, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam() - op->GetCurveBoundaries().GetLowParam(), 15, 0.002);
+  }
 }
