@@ -96,11 +96,8 @@ void VekArcInterpol::MeasureSection(const double* X, const VekBlendContact* cont
   if (radius_) {
     MeasureBall(X, contacts, arms, squareLength);
   } else {
-    constexpr double kStill[VekMathImplicitSystem::kMaxUnknowns] = {};
-    VekBlendMotion wanted;
+    squareLength += (centre - equation_->LocateCentre(X)).SquareNorm();
     VekConnectInterpol::MeasureSection(X, contacts, squareLength, directions);
-    equation_->EvalCentre(X, kStill, kStill, wanted);
-    squareLength += (centre - wanted.value).SquareNorm();
   }
   for (int arc = 0; arc + 1 < contacts_; ++arc) {
     const VekMathVector &a = arms[arc], &b = arms[arc + 1];

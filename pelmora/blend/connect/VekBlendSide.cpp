@@ -102,11 +102,17 @@ VekMathVector VekBlendSide::EvalPoint(const double* uv) const {
     return point;
   }
   if (!surface_) return point_;
-  int i, j;
-  Locate(*surface_, uv, i, j);
-  double jet[3];
-  surface_->EvalJet(i, j, uv[0], uv[1], 0, jet);
-  return VekMathVector(jet);
+  return VekMathVector(FindJet(uv, 0).rows);
+}
+
+const VekBlendSide::Jet& VekBlendSide::FindJet(const double* uv, int order) const {
+  if (order <= last_.order && uv[0] == last_.uv[0] && uv[1] == last_.uv[1]) return last_;
+  last_.order = -1;
+  std::copy_n(uv, 2, last_.uv);
+  Locate(*surface_, uv, last_.patch[0], last_.patch[1]);
+  surface_->EvalJet(last_.patch[0], last_.patch[1], uv[0], uv[1], order, last_.rows);
+  last_.order = order;
+  return last_;
 }
 
 VekBlendSide VekBlendSide::WithLengths() const {
@@ -152,7 +158,7 @@ void VekBlendSide::EvalCurve(double t, VekMathVector* derivatives, int order) co
 }
 
 bool VekBlendSide::MayFold() const {
-  return surface_ && dynamic_cast<const VekProcOffsetSurface*>(surface_->GetBasicSurface());
+  return surface_ && surface_->GetBasicSurface()->GetType() == VekProcOffsetSurface::kType;
 }
 
 double VekBlendSide::EvalFold(const double* uv) const {
@@ -169,6 +175,9 @@ double VekBlendSide::EvalFold(const double* uv) const {
 }
 
 void VekBlendSide::Eval(const double* uv, bool withNormalDerivs, VekBlendContact& contact) const {
+  if (!(withNormalDerivs && MayFold()) &&
+      ReadContact(FindJet(uv, 1 + withNormalDerivs).rows, withNormalDerivs, contact))
+    return;
   int patch[2];
   Locate(*surface_, uv, patch[0], patch[1]);
   EvalPatch(patch, uv, withNormalDerivs, contact);
@@ -202,13 +211,11 @@ void VekBlendSide::EvalAlong(const double* uv, const double* d1, const double* d
     point = {point_, {}, {}}, normal = {};
     return;
   }
-  int i, j;
-  Locate(*surface_, uv, i, j);
-  double jet[30], normalJet[18] = {};
-  surface_->EvalJet(i, j, uv[0], uv[1], 3, jet);
-  point = Compose(jet, d1, d2);
-  if (ComposeNormal(jet, d1, d2, normal)) return;
-  surface_->EvalNormalJet(i, j, uv[0], uv[1], 2, normalJet);
+  const Jet& jet = FindJet(uv, 3);
+  point = Compose(jet.rows, d1, d2);
+  if (ComposeNormal(jet.rows, d1, d2, normal)) return;
+  double normalJet[18] = {};
+  surface_->EvalNormalJet(jet.patch[0], jet.patch[1], uv[0], uv[1], 2, normalJet);
   normal = Compose(normalJet, d1, d2);
 }
 

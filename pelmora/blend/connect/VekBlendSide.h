@@ -22,7 +22,7 @@ struct VekBlendContact {
 
 // One support of a blend: a surface with the side on which the blend lies (+1 where the normal points to, -1 behind), a
 // curve, which may have the normal of a face that it runs on, or a point, which has no parameters. A copyable value
-// that borrows the geometry.
+// that borrows the geometry, for one thread at a time.
 class VekBlendSide {
  public:
   VekBlendSide() = default;
@@ -65,6 +65,19 @@ class VekBlendSide {
                  VekBlendMotion& normal) const;
 
  private:
+  // A surface with its derivatives at the place that was asked for last: most are asked for several times. Copies begin
+  // without.
+  struct Jet {
+    Jet() = default;
+    Jet(const Jet&) {}
+    Jet& operator=(const Jet&) {
+      order = -1;
+      return *this;
+    }
+    double uv[2], rows[30];
+    int order = -1, patch[2];
+  };
+  const Jet& FindJet(const double* uv, int order) const;
   bool LocateOnFace(double t, double* uv) const;
   const VekSurface* surface_ = nullptr;
   const VekCurve* curve_ = nullptr;
@@ -73,6 +86,7 @@ class VekBlendSide {
   double scale_ = 1;
   bool goesRound_ = true;
   VekMathVector point_;
+  mutable Jet last_;
 };
 
 // The area that what stands at this height above a contact passes over, as a part of that below: 0 where the surface is

@@ -189,6 +189,7 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual double MeasureFromSection(const double* x, const VekMathVector& place) const;
   // What the kind knows of its sections between two surfaces. By default nothing: the search needs borders then.
   virtual VekSectionTest TellSections() const { return {}; }
+  virtual int GetPatience() const;                       // how many places to look at that may be such a section
   virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
   // Appends all places inside the domain where a contact lies on a border, or another unknown ends.
   virtual void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
@@ -225,6 +226,7 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // --- Steps of a run, and what they are made of
   void SetupRun();
+  void MakeEquation();  // the kind's own, which knows where sizes vary
   // The values of an unknown at which blends may begin: the ends of its domain, and creases of its support.
   std::vector<double> FindEnds(int unknown, const VekMathIntervalND& domain) const;
   // How many samples a search needs in each unknown. `most`: 0 for one that looks in all unknowns at once.

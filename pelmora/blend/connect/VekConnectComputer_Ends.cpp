@@ -442,7 +442,7 @@ void VekConnectComputer::JoinRings() {
         if (next != i && JoinAcrossEnd(side, i, next)) i = next = 0;
     if (tracks_.size() == count) continue;
     sides_.GoRound(side);
-    system_ = CreateEquation(1);
+    MakeEquation();
     system_->KeepSides((*tracks_[0].points)[tracks_[0].points->GetNumberOfPoints() / 2]);
   }
 }

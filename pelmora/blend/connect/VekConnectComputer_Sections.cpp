@@ -97,6 +97,8 @@ std::vector<VekMathIntervalND> VekConnectComputer::CutAtCreases(const VekMathInt
   return parts;
 }
 
+int VekConnectComputer::GetPatience() const { return VekSectionSearch::kUsualPatience; }
+
 // `use` gets a solution inside the domain, and reports whether it was one.
 bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
                                        const std::function<bool(const double*, VekSectionSearch&)>& use) const {
@@ -107,7 +109,7 @@ bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
   if (parts.size() > kMostParts) return false;
   const bool hasSpine = sides_.GetNumber() > GetNumberOfSupports();
   for (const VekMathIntervalND& part : parts) {
-    VekSectionSearch search(&sides_[0], part, 2 * GetReach(), mayHold);
+    VekSectionSearch search(&sides_[0], part, 2 * GetReach(), mayHold, GetPatience());
     for (const VekBlendTrack& track : tracks_) search.AddKnown(*track.points);
     for (double x[kRoom]; search.Next(x);) {
       CompleteFrom(4, x);

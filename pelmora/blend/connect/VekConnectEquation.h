@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "VekBlendSide.h"
 #include "VekMathImplicitSystem.h"
 
@@ -23,12 +25,23 @@ class VekConnectEquation : public VekMathImplicitSystem {
   virtual void KeepSides(const double*) {}
   virtual bool IsOnKeptSides(const double*) const { return true; }
   virtual bool IsOnWantedSide(const double*) const { return true; }  // false: the caller asks for the other blend
+  // A stretch of an unknown on which a size varies. Neither a step of a march nor an arc between two rows passes over
+  // it unseen.
+  struct Stretch {
+    int unknown;
+    double low, high;
+    bool IsBetween(const double* x1, const double* x2) const;
+  };
+  void Watch(std::vector<Stretch> stretches) { watched_ = std::move(stretches); }
+  const std::vector<Stretch>& GetWatched() const { return watched_; }
+  bool ValidateNextPoint(const double* x1, const double* x2, const double* t1, const double* t2) override;
   // Why the constraint ends a track at x, as a piece tells it.
   virtual int GetEndCode(const double*) const { return 0; }
   // Before sections are made along a track, for kinds whose sections depend on more than their own place.
   virtual void PrepareSections(const VekMathSetOfPointsNDWithVectors&) {}
   // How the centre of the sections moves when the unknowns do; kinds with arcs know.
   virtual void EvalCentre(const double* /*x*/, const double* /*d1*/, const double* /*d2*/, VekBlendMotion&) const {}
+  virtual VekMathVector LocateCentre(const double* x) const;  // just where it is
   // How the solution through x with the unit tangent t bends: exact, and from the patches of x alone, so that it stays
   // right beside a place where the curvature of a support jumps. False where the solution is singular, and for kinds
   // that don't know it.
@@ -44,4 +57,5 @@ class VekConnectEquation : public VekMathImplicitSystem {
 
  private:
   static constexpr double kLeastSlope = 1e-4;
+  std::vector<Stretch> watched_;
 };

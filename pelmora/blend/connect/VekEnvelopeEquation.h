@@ -43,7 +43,7 @@ class VekEnvelopeEquation : public Base {
     double speed = 0, along = 0;
     for (int k = 0; k < kUnknowns; ++k) speed += d1[k] * d1[k], along += d1[k] * d2[k];
     speed = std::sqrt(speed);
-    const Circle here = Locate(x, speed > 0 ? d1 : nullptr);
+    const Circle here = Locate(x, speed > 0 ? d1 : nullptr, true);
     centre = {here.centre, here.way * speed, {}};
     if (!(speed > 0)) return;
     // Beside a corner of the law the other side is another blend.
@@ -52,7 +52,7 @@ class VekEnvelopeEquation : public Base {
     for (const double step : {length, -length}) {
       double y[kUnknowns];
       for (int k = 0; k < kUnknowns; ++k) y[k] = x[k] + step * (here.tangent[k] + 0.5 * step * here.bend[k]);
-      const Circle there = Locate(y, here.tangent);
+      const Circle there = Locate(y, here.tangent, true);
       const double jump = std::fabs(there.growth - here.growth - step * here.growthSpeed);
       const bool isSame = std::fabs(jump - least) <= kLeastJump;
       if (!isSame && jump > least) continue;
@@ -61,6 +61,7 @@ class VekEnvelopeEquation : public Base {
     }
     centre.second = sum * (speed * speed / weights) + here.way * (along / speed);
   }
+  VekMathVector LocateCentre(const double* x) const override { return Locate(x, nullptr, false).centre; }
 
  private:
   static constexpr int kUnknowns = Base::kUnknowns;
@@ -101,8 +102,8 @@ class VekEnvelopeEquation : public Base {
     }
     return away * (radius / (away * away));
   }
-  // `sense`: in which the solution runs; null for any.
-  Circle Locate(const double* x, const double* sense) const {
+  // `sense`: in which the solution runs; null for any. Without its motion only the place is right, and the growth.
+  Circle Locate(const double* x, const double* sense, bool withMotion) const {
     auto& equation = const_cast<VekEnvelopeEquation&>(*this);
     Circle circle = {};
     double product = 0, size = 0;
@@ -111,7 +112,7 @@ class VekEnvelopeEquation : public Base {
     for (int k = 0; k < kUnknowns && product < 0; ++k) circle.tangent[k] = -circle.tangent[k];
     const bool isBent = product * product < kAlong * size;  // towards a point that no ball reaches
     for (int k = 0; k < kUnknowns && isBent; ++k) circle.tangent[k] = sense[k] / std::sqrt(size);
-    if (isBent || !equation.EvalSecondDerivative(x, circle.tangent, circle.bend))
+    if (isBent || !withMotion || !equation.EvalSecondDerivative(x, circle.tangent, circle.bend))
       std::fill_n(circle.bend, kUnknowns, 0.0);
     Series u[kUnknowns];
     for (int k = 0; k < kUnknowns; ++k) u[k] = {x[k], circle.tangent[k], circle.bend[k]};

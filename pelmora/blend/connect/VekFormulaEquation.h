@@ -1,5 +1,8 @@
 #pragma once
 
+#include <algorithm>
+#include <limits>
+
 #include "VekBlendConditions.h"
 #include "VekConnectEquation.h"
 #include "VekEvalFormula.h"
@@ -22,7 +25,13 @@ class VekFormulaEquation : public VekConnectEquation {
 
   void Eval(const double* x, double* f) override { formula_(x, f); }
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override {
-    VekEvalFormula<kUnknowns - 1>(formula_, x, f, J);
+    if (!J) return formula_(x, f);
+    if (!std::equal(x, x + kUnknowns, last_.x)) {
+      VekEvalFormula<kUnknowns - 1>(formula_, x, last_.f, J);
+      std::copy_n(x, kUnknowns, last_.x), std::copy_n(J->GetData(), kUnknowns * (kUnknowns - 1), last_.J);
+    }
+    std::copy_n(last_.J, kUnknowns * (kUnknowns - 1), J->GetData());
+    if (f) std::copy_n(last_.f, kUnknowns - 1, f);
   }
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override { Eval(x, nullptr, J); }
   void EvalCentre(const double* x, const double* d1, const double* d2, VekBlendMotion& centre) const override {
@@ -33,6 +42,12 @@ class VekFormulaEquation : public VekConnectEquation {
       for (int i = 0; i < 3; ++i)
         centre.value[i] = at.x[i].value, centre.first[i] = at.x[i].first, centre.second[i] = at.x[i].second;
     }
+  }
+  VekMathVector LocateCentre(const double* x) const override {
+    if constexpr (requires { formula_.LocateCentre(x); })
+      return VekMathVector(formula_.LocateCentre(x).x);
+    else
+      return {};
   }
 
  protected:
@@ -45,4 +60,11 @@ class VekFormulaEquation : public VekConnectEquation {
   }
 
   const Formula formula_;
+
+ private:
+  // Who asks for a Jacobian often asks for it again: for the tangent there, and for how that bends.
+  struct Last {
+    double x[kUnknowns] = {std::numeric_limits<double>::quiet_NaN()}, f[kUnknowns - 1], J[kUnknowns * (kUnknowns - 1)];
+  };
+  Last last_;
 };

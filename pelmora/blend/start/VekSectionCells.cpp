@@ -16,6 +16,18 @@ VekSectionCells::VekSectionCells(const VekBlendSide* sides, const VekBallCell* c
   const auto angle = [](double chord) { return 2 * std::asin(std::clamp(chord / 2, 0., 1.)); };
   const double chord = (normals[0] - normals[1]).Norm(), stray = turns[0] + turns[1];
   leastAngle = angle(chord - stray), mostAngle = angle(chord + stray);
+
+  constexpr double kLeastSine = 1e-3;
+  const auto addPlane = [this](const VekMathVector& across) {
+    extents_[planes_] = GetExtent(0, across) + GetExtent(1, across);
+    across_[planes_++] = across;
+  };
+  const VekMathVector common = normals[0] ^ normals[1];
+  const double sine = common.Norm();
+  for (const VekMathVector& normal : normals) addPlane(normal);
+  if (sine > kLeastSine) addPlane(common / sine);
+  for (int i = 0; i < 2; ++i)
+    for (int k = 1; k < 3 && cells[i]->hasBox; ++k) addPlane(cells[i]->axes[k]);
 }
 
 double VekSectionCells::GetExtent(int i, const VekMathVector& along) const {
@@ -26,20 +38,13 @@ double VekSectionCells::GetExtent(int i, const VekMathVector& along) const {
   return std::min(extent, reaches[i]);
 }
 
-// No plane between them: across a normal, the line that is common to both, or the long way of a cell.
+// No plane between them.
 bool VekSectionCells::CanMeet(const VekMathVector* offsets, const double* rooms) const {
-  constexpr double kLeastSine = 1e-3;
   const VekMathVector gap = middles[0] + offsets[0] - middles[1] - offsets[1];
   const double room = rooms[0] + rooms[1], most = reaches[0] + reaches[1] + room;
   if (gap.SquareNorm() > most * most) return false;
-  const auto isBetween = [&](const VekMathVector& across) {
-    return std::fabs(gap * across) > GetExtent(0, across) + GetExtent(1, across) + room;
-  };
-  const VekMathVector common = normals[0] ^ normals[1];
-  const double sine = common.Norm();
-  if (isBetween(normals[0]) || isBetween(normals[1]) || (sine > kLeastSine && isBetween(common / sine))) return false;
-  for (int i = 0; i < 2; ++i)
-    if (cells[i]->hasBox && (isBetween(cells[i]->axes[1]) || isBetween(cells[i]->axes[2]))) return false;
+  for (int k = 0; k < planes_; ++k)
+    if (std::fabs(gap * across_[k]) > extents_[k] + room) return false;
   return true;
 }
 

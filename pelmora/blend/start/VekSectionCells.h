@@ -42,6 +42,12 @@ struct VekSectionCells {
   bool CanMeet(const Heights& tell) const;
   // Whether the plane of a section, which the normals span, may hold a place that is known up to `room`.
   bool CanHold(const VekMathVector& place, double room) const;
+
+ private:
+  // Where planes may stand between two cells: across a normal, the line that is common to both, or a way of a cell.
+  VekMathVector across_[7];
+  double extents_[7];  // of both cells
+  int planes_ = 0;
 };
 
 // What a kind tells of its sections before any is found: false where the cells surely hold none.

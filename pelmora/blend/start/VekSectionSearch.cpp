@@ -11,14 +11,14 @@ namespace {
 // Where the normals of both cells are nearly parallel, sections change quickly, or are none: what that may cost.
 constexpr int kMostParallelCuts = 12;
 // Supports that are one surface somewhere have no blend there; nor is it worth more time.
-constexpr int kMostPairs = 100000, kMostShown = 3000;
+constexpr int kMostPairs = 100000;
 constexpr int kBreath = 256;  // pairs between two looks at whether the search shall go on
 
 }  // namespace
 
 VekSectionSearch::VekSectionSearch(const VekBlendSide* sides, const VekMathIntervalND& domain, double size,
-                                   VekSectionTest mayHold)
-    : sides_(sides), size_(size), mayHold_(std::move(mayHold)) {
+                                   VekSectionTest mayHold, int patience)
+    : sides_(sides), size_(size), patience_(patience), mayHold_(std::move(mayHold)) {
   for (int i = 0; i < 2; ++i) {
     VekBallCell whole;
     for (int k = 0; k < 2; ++k) whole.low[k] = domain.GetMin(2 * i + k), whole.high[k] = domain.GetMax(2 * i + k);
@@ -121,7 +121,7 @@ void VekSectionSearch::KeepOnSpine(double& place) const {
 }
 
 bool VekSectionSearch::Next(double* x) {
-  while (!pairs_.empty() && count_ < kMostPairs && shown_ < kMostShown) {
+  while (!pairs_.empty() && count_ < kMostPairs && shown_ < patience_) {
     if (count_++ % kBreath == 0) VekMathInterruption::Check();
     current_ = pairs_.front();
     pairs_.pop_front();

@@ -17,7 +17,10 @@
 class VekSectionSearch {
  public:
   // `size`: of a section. `domain`: begins with the limits of both surfaces.
-  VekSectionSearch(const VekBlendSide* sides, const VekMathIntervalND& domain, double size, VekSectionTest mayHold);
+  // `patience`: how many places it shows before it gives up.
+  static constexpr int kUsualPatience = 3000;
+  VekSectionSearch(const VekBlendSide* sides, const VekMathIntervalND& domain, double size, VekSectionTest mayHold,
+                   int patience = kUsualPatience);
   // A place in the middle of the next pair, four parameters. False: there is none left.
   bool Next(double* x);
   // Where a spine has several places for this pair, one of them at a time counts: moves a place there.
@@ -47,6 +50,7 @@ class VekSectionSearch {
 
   const VekBlendSide* const sides_;
   const double size_;
+  const int patience_;
   const VekSectionTest mayHold_;
   std::deque<VekBallCell> trees_[2];
   std::deque<Pair> pairs_;

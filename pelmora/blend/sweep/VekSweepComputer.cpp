@@ -131,12 +131,9 @@ bool VekSweepComputer::LiesOnSurface(const double* x) const {
   const VekMathVector contact = sides_.EvalPoint(0, x);
   VekMathVector middle = (contact + sides_.EvalPoint(1, x)) * 0.5;
   if (layout_.centre >= 0) {
-    const double still[VekMathImplicitSystem::kMaxUnknowns] = {};
-    VekBlendMotion centre;
-    system_->EvalCentre(x, still, still, centre);
-    const VekMathVector arm = middle - centre.value;
+    const VekMathVector centre = system_->LocateCentre(x), arm = middle - centre;
     if (!(arm.Norm() > tolerance_.Resolution())) return false;  // half a turn
-    middle = centre.value + arm * ((contact - centre.value).Norm() / arm.Norm());
+    middle = centre + arm * ((contact - centre).Norm() / arm.Norm());
   }
   VekSurParam there;
   return sides_[0].GetSurface()->InvertPoint(VekMathPoint() + middle, there) != 0;

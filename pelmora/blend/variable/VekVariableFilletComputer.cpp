@@ -8,6 +8,8 @@
 #include "VekCurve.h"
 #include "VekEnvelopeEquation.h"
 #include "VekMathFunctionX.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
 #include "VekSpineStretches.h"
@@ -158,6 +160,29 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(do
   if (isSmooth_)
     return std::make_unique<VekEnvelopeEquation<VekSpineEquation<BallAlongSpine>>>(configuration_, tolerance_, ball);
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(configuration_, tolerance_, ball);
+}
+
+// A point on the spine in which the blend shall end is the end of the spine, as seen from the caller's start.
+void VekVariableFilletComputer::SetupDomain() {
+  constexpr double kBeside = 100;  // resolutions
+  VekSpineComputer::SetupDomain();
+  if (isChord_ || !pointingPoint_ || !inputInits_ || inputInits_->GetNumberOfPoints() == 0 ||
+      (!isSmooth_ && GetOzmLevel(configuration_, "VekFilletComputer::SetupRun") <
+                         VekOzmVersionLevel_VariableFillet_RelimitSpineWithObjective))
+    return;
+  const VekBlendSide& spine = sides_[2];
+  const VekMathVector middle = (sides_[0].EvalPoint(pointingPoint_) + sides_[1].EvalPoint(pointingPoint_ + 2)) * 0.5;
+  const double place = VekFindNearest(factory_, configuration_, spine, spine.GetCurve()->GetLimits(), middle);
+  if ((spine.EvalPoint(&place) - middle).Norm() >= kBeside * tolerance_.Resolution()) return;
+  double start[5];
+  inputInits_->GetPoint(0, start);
+  if (inputInits_->GetDimension() < dimension_)
+    FindOnSpines(start);
+  else
+    sides_.ToSides(start);
+  if (std::fabs(start[4] - place) <= tolerance_.Epsg()) return;
+  for (VekMathIntervalND* const domain : {&domain_, &extendedDomain_})
+    place < start[4] ? domain->SetMin(4, place) : domain->SetMax(4, place);
 }
 
 VekSectionTest VekVariableFilletComputer::TellSections() const {

@@ -20,6 +20,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  void SetupDomain() override;
   VekSectionTest TellSections() const override;
   void FindOnSpines(double* x) const override;
   void MarchAll(VekMathSetOfPointsND& starts) override;

@@ -32,11 +32,16 @@ void VekCrvSurFollower::Set(const VekCurve& curve, const VekCrvLimits& limits, c
   curve_ = &curve, surface_ = &surface, tolerance_ = tolerance;
   limits.GetLocalExtremities(from_, to_, firstArc_, lastArc_);
   area.GetExtremities(low[0], low[1], high[0], high[1]);
-  features.emplace(surface, area);
+  area_ = area, features_.reset();
   const VekMathPoint start = curve.EvalPoint(limits.GetLow()), end = curve.EvalPoint(limits.GetHigh());
   double size = surface.GetToleranceObject().Scale();
   for (int c = 0; c < 3; ++c) size = std::max({size, std::fabs(start[c]), std::fabs(end[c])});
   noise_ = kNoise * size;
+}
+
+const VekSurfaceFeatures& VekCrvSurFollower::GetFeatures() {
+  if (!features_) features_.emplace(*surface_, area_);
+  return *features_;
 }
 
 void VekCrvSurFollower::GetRange(int arc, double& from, double& to) const {

@@ -545,20 +545,20 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
   }
 }
 
-bool VekCrvSurSearch::IsOnSeam(const VekCrvSurNode& node) const {
+bool VekCrvSurSearch::IsOnSeam(const VekCrvSurNode& node) {
   bool isOnSeam = false;
   for (int k = 0; k < 2; ++k) {
     const double same = node.size[k] > 0 ? 1e-3 * tolerance_ / node.size[k] : 0;
-    isOnSeam = isOnSeam || (follower_.features->IsClosed(k) &&
+    isOnSeam = isOnSeam || (follower_.GetFeatures().IsClosed(k) &&
                             (node.uv[k] <= follower_.low[k] + same || node.uv[k] >= follower_.high[k] - same));
   }
   return isOnSeam;
 }
 
 // Both lie within the tolerance of the curve: their feet may be three of it apart.
-bool VekCrvSurSearch::IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b, bool acrossSeams) const {
+bool VekCrvSurSearch::IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b, bool acrossSeams) {
   if (std::fabs(a.w - b.w) * std::max(a.speed, b.speed) > tolerance_) return false;
-  const VekSurfaceFeatures& features = *follower_.features;
+  const VekSurfaceFeatures& features = follower_.GetFeatures();
   return acrossSeams ? features.IsSamePoint(a.uv, b.uv, 3 * tolerance_)
                      : features.IsSamePlace(a.uv, b.uv, 3 * tolerance_);
 }

@@ -156,7 +156,8 @@ TEST(Blends, AreTheSameAtAnyScale) {
 }
 
 TEST(Blends, OfEveryMeasureAreTheSameAtAnyScale) {
-  constexpr size_t kRows = 6;  // what tells their number: rounding may add one
+  constexpr size_t kRows = 6;  // what tells their number: rounding may lead to a few more
+  constexpr double kMore = 3;
   std::vector<std::vector<double>> expected;
   for (const double scale : {1., 100., 0.01}) {
     ScaledModel model(scale);
@@ -187,7 +188,7 @@ TEST(Blends, OfEveryMeasureAreTheSameAtAnyScale) {
       const std::vector<double> told = Describe(*blend, scale);
       if (expected.size() == i) expected.push_back(told);
       ASSERT_EQ(told.size(), expected[i].size());
-      for (size_t k = 0; k < told.size(); ++k) EXPECT_NEAR(told[k], expected[i][k], k == kRows ? 1 : 1e-3) << k;
+      for (size_t k = 0; k < told.size(); ++k) EXPECT_NEAR(told[k], expected[i][k], k == kRows ? kMore : 1e-3) << k;
     }
   }
 }

@@ -332,6 +332,33 @@ TEST(VariableFillet, GoesOnBeyondItsLaws) {
     }
 }
 
+// Between long stretches on which the radius stays the same no step may miss a short one on which it does not.
+TEST(VariableFillet, SeesAShortBumpOfItsLaw) {
+  VariableModel model;
+  constexpr double kFrom = 0.237, kLong = 0.01;
+  const double places[4] = {0, kFrom, kFrom + kLong, 1}, still[1] = {5},
+               bump[5] = {5, 0, 16 / std::pow(kLong, 2), -32 / std::pow(kLong, 3), 16 / std::pow(kLong, 4)};
+  VekMathPolynomX before(0, still), middle(4, bump), behind(0, still);
+  VekMathFunctionX* const parts[3] = {&before, &middle, &behind};
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  VekCompositeLaw* const size = model.factory->CreateCompositeLaw(3, places, parts);
+  VekVariableFilletTool tool(model.newest, spine, size,
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  const std::vector<BlendPiece> blends = model.Blend({model.floor, 1}, {model.wall, -1}, tool);
+  double widest = 0;
+  for (const BlendPiece& blend : blends)
+    for (int k = 0; k <= 1000; ++k) {
+      const auto& border = *static_cast<const VekPCurve*>(blend.borders[0]);
+      VekCrvParam at;
+      at.SetParam(k / 1000., border.GetLimits());
+      const VekMathPoint contact = border.EvalPoint(at);
+      EXPECT_NEAR(contact[1], size->GetFunctionX()->Eval(contact[0] / 100), 1e-3) << contact[0];
+      widest = std::max(widest, contact[1]);
+    }
+  EXPECT_GT(widest, 5.9);
+}
+
 TEST(VariableFillet, EndsWithItsSpine) {
   VariableModel model;
   const BlendSupport floor{model.floor, 1}, wall{model.wall, -1};

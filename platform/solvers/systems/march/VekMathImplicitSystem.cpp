@@ -1,6 +1,7 @@
 #include "VekMathImplicitSystem.h"
 
 #include <algorithm>
+#include <bit>
 #include <cfloat>
 #include <cmath>
 #include <cstring>
@@ -288,6 +289,23 @@ void VekMathImplicitSystem::VectorialProduct(const VekMathNxNFullMatrix& J, int 
     product[0] = p[1] * q[2] - p[2] * q[1];
     product[1] = p[2] * q[0] - p[0] * q[2];
     product[2] = p[0] * q[1] - p[1] * q[0];
+    return;
+  }
+  // Of few unknowns the minors of the first rows are fewer steps, by the columns that they are made of.
+  constexpr int kFew = 6;
+  if (n <= kFew) {
+    double minors[1 << kFew] = {1};
+    int ranks[1 << kFew] = {0};
+    const unsigned all = (1u << n) - 1;
+    for (unsigned columns = 1; columns < all; ++columns) {
+      ranks[columns] = ranks[columns & (columns - 1)] + 1;
+      const double* const row = a + (ranks[columns] - 1) * stride;
+      double sign = ranks[columns] % 2 != 0 ? 1 : -1, sum = 0;
+      for (unsigned left = columns; left != 0; left &= left - 1, sign = -sign)
+        sum += sign * row[std::countr_zero(left)] * minors[columns ^ (left & -left)];
+      minors[columns] = sum;
+    }
+    for (int k = 0; k < n; ++k) product[k] = ((n - 1 - k) % 2 != 0 ? -1 : 1) * minors[all ^ (1u << k)];
     return;
   }
   double rows[kMaxUnknowns][kMaxUnknowns], volume = 1;
