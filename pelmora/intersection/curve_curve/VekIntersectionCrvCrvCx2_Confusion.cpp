@@ -187,11 +187,15 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetweenSolutions() {
   // may have ended at such a crossing.
   std::vector<Point> alongSecond = points_;
   for (const auto& confusion : confusions_)
-    for (Point end : GetEnds(*confusion)) {
-      alongSecond.push_back(end);
-      // Another stretch may begin where this one reached the closing point.
-      if (GoToOtherEnd(1, end.w[1])) alongSecond.push_back(end);
-    }
+    for (const Point& end : GetEnds(*confusion)) alongSecond.push_back(end);
+  // The closing point stands at both ends: a stretch may go on from the other one.
+  for (size_t i = 0, n = alongSecond.size(); i < n; ++i) {
+    Point twin = alongSecond[i];
+    if (GoToOtherEnd(1, twin.w[1]) && std::none_of(alongSecond.begin(), alongSecond.end(), [&](const Point& known) {
+          return known.w[1] == twin.w[1] && IsSameOnCurve(0, known.w[0], twin.w[0]);
+        }))
+      alongSecond.push_back(twin);
+  }
   const auto isBefore = [](const Point& a, const Point& b) { return a.w[0] < b.w[0]; };
   const auto rises = [](const Point& a, const Point& b) { return a.w[1] < b.w[1]; };
   const auto falls = [](const Point& a, const Point& b) { return a.w[1] > b.w[1]; };
