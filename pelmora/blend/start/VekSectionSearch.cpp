@@ -16,15 +16,22 @@ constexpr int kBreath = 256;  // pairs between two looks at whether the search s
 
 }  // namespace
 
-VekSectionSearch::VekSectionSearch(const VekBlendSide* sides, const VekMathIntervalND& domain, double size,
+VekSectionSearch::VekSectionSearch(const VekBlendSide* sides, const std::vector<VekMathIntervalND>& parts, double size,
                                    VekSectionTest mayHold, int patience)
     : sides_(sides), size_(size), patience_(patience), mayHold_(std::move(mayHold)) {
-  for (int i = 0; i < 2; ++i) {
-    VekBallCell whole;
-    for (int k = 0; k < 2; ++k) whole.low[k] = domain.GetMin(2 * i + k), whole.high[k] = domain.GetMax(2 * i + k);
-    Measure(i, whole);
+  for (const VekMathIntervalND& part : parts) {
+    Pair pair = {};
+    for (int i = 0; i < 2; ++i) {
+      VekBallCell whole;
+      for (int k = 0; k < 2; ++k) whole.low[k] = part.GetMin(2 * i + k), whole.high[k] = part.GetMax(2 * i + k);
+      const auto isSame = [&](const VekBallCell& cell) {
+        return std::equal(cell.low, cell.low + 2, whole.low) && std::equal(cell.high, cell.high + 2, whole.high);
+      };
+      const auto known = std::find_if(trees_[i].begin(), trees_[i].end(), isSame);
+      pair.cells[i] = known == trees_[i].end() ? Measure(i, whole) : static_cast<int>(known - trees_[i].begin());
+    }
+    pairs_.push_back(pair);
   }
-  pairs_.push_back({{0, 0}});
 }
 
 int VekSectionSearch::Measure(int side, VekBallCell cell) {

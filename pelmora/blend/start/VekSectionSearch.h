@@ -11,16 +11,16 @@
 #include "VekMathIntervalND.h"
 #include "VekSectionCells.h"
 
-// Leads to all blends between two smooth surfaces whose kind reports what its sections are like: cuts both into cells
+// Leads to all blends between two surfaces whose kind reports what its sections are like: cuts both into cells
 // until these are nearly flat and as small as a section, and shows each pair that may hold one. There a solver begins
 // in the middle; what it finds reports whether to cut on.
 class VekSectionSearch {
  public:
-  // `size`: of a section. `domain`: begins with the limits of both surfaces.
+  // `size`: of a section. `parts`: where both surfaces are smooth; each begins with limits on both.
   // `patience`: how many places it shows before it gives up.
   static constexpr int kUsualPatience = 3000;
-  VekSectionSearch(const VekBlendSide* sides, const VekMathIntervalND& domain, double size, VekSectionTest mayHold,
-                   int patience = kUsualPatience);
+  VekSectionSearch(const VekBlendSide* sides, const std::vector<VekMathIntervalND>& parts, double size,
+                   VekSectionTest mayHold, int patience = kUsualPatience);
   // A place in the middle of the next pair, four parameters. False: there is none left.
   bool Next(double* x);
   // Where a spine has several places for this pair, one of them at a time counts: moves a place there.
