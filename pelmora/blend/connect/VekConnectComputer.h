@@ -263,6 +263,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                      const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);
+  void JoinRings();              // where tracks go on across the start of a closed curve
   void RunUpwards(int unknown);  // turns tracks round in which it falls
   // Cuts the tracks where a function of the unknowns changes its sign. It must be smooth along them.
   void CutWhere(const std::function<double(const double*)>& function);
@@ -360,7 +361,6 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchAtRest(size_t track);
   bool IsRestKnown(size_t track);  // the way of one before, which then takes the start over
 
-  void JoinRings();
   bool JoinAcrossEnd(int side, size_t track, size_t next);
   size_t JoinTracks(size_t track);
   void TurnClosedTrack(size_t track);

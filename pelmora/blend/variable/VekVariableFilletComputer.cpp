@@ -27,8 +27,7 @@ struct BallAlongSpine {
   VekBlendSide sides[2], spine;
   const VekMathFunctionX* size;
   double part;
-  bool isChord;
-  const std::vector<VekFadingStretch>* bends;  // of the spine of a smooth blend; null for others
+  bool isChord, isAcross;  // the latter: instead, the normal plane of that place holds the centre
   template <class Real>
   Real EvalRadius(const Real* x) const {  // when that is what the law tells
     return VekEvalLaw(*size, spine, x[kSpine]) * Real(part);
@@ -43,35 +42,14 @@ struct BallAlongSpine {
     const Real radius = GetRadius(a, b, x);
     VekCoincide(VekCentreAbove(a, radius), VekCentreAbove(b, radius), f);
     const VekPlace<Real> along = VekPlaceOnCurve(spine, x[kSpine]);
-    const Real off = EvalOffBends(x[kSpine]);
-    if (VekGetValue(off) < 1) f[3] = VekLiesInSection(a, b, along.P);
-    if (!bends) return;
-    const Real across = VekLiesAcross(along, VekCentreAbove(a, radius));
-    const double sense = -VekSign((a.N ^ b.N) * along.D);  // both fall along the spine
-    f[3] = VekGetValue(off) < 1 ? across * off + f[3] * (Real(1) - off) * Real(sense) : across;
-  }
-  // The place of a smooth blend is that whose normal plane holds the centre. Where an edge bends about the centre all
-  // these planes meet, and tell no place: there the section's own plane does, as for other blends.
-  template <class Real>
-  Real EvalOffBends(const Real& t) const {
-    if (!bends) return Real(0);
-    const double own = spine.GetOwnParam(VekGetValue(t)) * spine.GetParamScale();  // a ring may go on beyond its end
-    return VekEvalOff(*bends, t + Real(own - VekGetValue(t)));
+    f[3] = isAcross ? VekLiesAcross(along, VekCentreAbove(a, radius)) : VekLiesInSection(a, b, along.P);
   }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
     const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
     return VekCentreAbove(a, GetRadius(a, b, x));
   }
-  // Normal planes of far places of an edge that bends may hold the centre, too: these have none.
-  double GetSize(const double* x) const {
-    constexpr double kFarthest = 0.5;  // from the section's plane, in radii
-    const double radius = VekEvalLaw(*size, spine, x[kSpine]);
-    if (!bends || bends->empty()) return radius;
-    const VekPlace<double> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
-    const double off = VekLiesInSection(a, b, VekPlaceOnCurve(spine, x[kSpine]).P);
-    return std::min(radius, kFarthest * radius - std::fabs(off));
-  }
+  double GetSize(const double* x) const { return VekEvalLaw(*size, spine, x[kSpine]); }
 };
 
 // Null when it has no size.
@@ -109,34 +87,24 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
   reach_ = VekFindLargest(*size_, spineLimits_);
   isSmooth_ = IsSmooth(*input.tool);
   CheckBall(reach_);
-  if (isSmooth_) FindBends();
+  isAcross_ = isSmooth_ && !IsOnSharpEdge();
 }
 
-// Where the spine is an edge of both supports that bends nearly as sharply as the ball above it.
-void VekVariableFilletComputer::FindBends() {
+// Whether the spine is an edge of both supports that bends nearly as sharply as the ball above it. Beyond the centre of
+// a bend its normal planes come back: there, and so all along the edge, the section's own plane tells the place.
+bool VekVariableFilletComputer::IsOnSharpEdge() const {
   constexpr int kPlaces = 32;
-  const double scale = sides_[2].GetParamScale(), low = spineLimits_.GetLowParam() * scale,
-               step = (spineLimits_.GetHighParam() * scale - low) / kPlaces;
-  bool wasSharp = false;
-  for (int k = 0; k <= kPlaces; ++k) {
-    const double t = low + k * step;
-    const bool isSharp = IsSharpAt(t);
-    if (isSharp && !wasSharp) bends_.push_back({t, t, reach_});
-    if (isSharp) bends_.back().Add(t - step), bends_.back().Add(t + step);
-    wasSharp = isSharp;
-  }
-  const VekCurve& spine = *sides_[2].GetCurve();
-  const double turn = (spine.GetMaxLimits().GetHighParam() - spine.GetMaxLimits().GetLowParam()) * scale;
-  for (size_t i = 0, count = bends_.size(); i < count && spine.IsClosed(); ++i)
-    for (const double round : {turn, -turn})
-      bends_.push_back({bends_[i].from + round, bends_[i].to + round, bends_[i].fade});
+  for (int k = 0; k <= kPlaces; ++k)
+    if (IsSharpAt(std::lerp(spineLimits_.GetLowParam(), spineLimits_.GetHighParam(), double(k) / kPlaces))) return true;
+  return false;
 }
 
 bool VekVariableFilletComputer::IsSharpAt(double t) const {
   constexpr double kLeastRoom = 0.5, kHardlyBent = 0.2;  // of the way from the centre of the bend; of the ball
   VekMathVector c[3], normals[2];
-  sides_[2].EvalCurve(t, c, 2);
-  const double radius = size_->Eval(sides_[2].GetOwnParam(t)), speed = c[1].Norm();
+  const double place = t * sides_[2].GetParamScale();
+  sides_[2].EvalCurve(place, c, 2);
+  const double radius = size_->Eval(t), speed = c[1].Norm();
   if ((c[1] ^ c[2]).Norm() * radius < kHardlyBent * speed * speed * speed) return false;
   for (int i = 0; i < 2; ++i) {
     VekSurParam there;
@@ -145,18 +113,18 @@ bool VekVariableFilletComputer::IsSharpAt(double t) const {
     normals[i] = sides_[i].EvalNormal(uv) * sides_[i].GetSide();
   }
   const VekMathVector centre = c[0] + (normals[0] + normals[1]) * (radius / (1 + normals[0] * normals[1]));
-  return VekStaysNear(sides_[2], t, centre) < kLeastRoom;
+  return VekStaysNear(sides_[2], place, centre) < kLeastRoom;
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBallEquation(
     VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const VekBlendSide* sides,
     const VekBlendSide& spine, const VekMathFunctionX& radius) {
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(
-      configuration, tolerance, BallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, nullptr});
+      configuration, tolerance, BallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, false});
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
-  const BallAlongSpine ball{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, isSmooth_ ? &bends_ : nullptr};
+  const BallAlongSpine ball{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, isAcross_};
   if (isSmooth_)
     return std::make_unique<VekEnvelopeEquation<VekSpineEquation<BallAlongSpine>>>(configuration_, tolerance_, ball);
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(configuration_, tolerance_, ball);
@@ -189,7 +157,7 @@ VekSectionTest VekVariableFilletComputer::TellSections() const {
   return [this, stretches = VekCutSpine(sides_[2], domain_.GetInterval(4), size_)](const VekSectionCells& cells) {
     return VekFindStretches(stretches, cells, [&](const VekSpineStretch& stretch) {
       const double mean = 0.5 * (stretch.low[0] + stretch.high[0]);
-      if (isSmooth_
+      if (isAcross_
               ? !stretch.IsAcross(cells.middles[0] + cells.normals[0] * mean,
                                   cells.GetExtent(0, stretch.way) + mean * cells.turns[0] + stretch.high[0] - mean)
               : !cells.CanHold(stretch.middle, stretch.reach))
@@ -310,7 +278,7 @@ void VekVariableFilletComputer::FinishTracks() {
 void VekVariableFilletComputer::FindOnSpines(double* x) const {
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
   const double near = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_, middle);
-  if (isSmooth_ && bends_.empty()) {
+  if (isAcross_) {
     const double radius = size_->Eval(near / sides_[2].GetParamScale());
     const VekMathVector centre =
         middle + (sides_[0].EvalNormal(x) * sides_[0].GetSide() + sides_[1].EvalNormal(x + 2) * sides_[1].GetSide()) *

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "VekFadingStretch.h"
 #include "VekSpineComputer.h"
 
 class VekMathFunctionX;
@@ -29,8 +28,8 @@ class VekVariableFilletComputer : public VekSpineComputer {
                                                             bool mayMove) const override;
 
  private:
-  void FindBends();
-  bool IsSharpAt(double t) const;
+  bool IsOnSharpEdge() const;
+  bool IsSharpAt(double t) const;  // of the spine's own parameter
   // Whether both supports bend like the ball at x, each as its contact moves.
   bool IsBlockedAt(const double* x, const double* tangent) const;
   // Within a part of the spine on which the size stays the same. False: the ball can roll there.
@@ -40,7 +39,6 @@ class VekVariableFilletComputer : public VekSpineComputer {
 
   const VekMathFunctionX* size_ = nullptr;
   bool isChord_ = false;
-  bool isSmooth_ = false;
-  std::vector<VekFadingStretch> bends_;
+  bool isSmooth_ = false, isAcross_ = false;
   double reach_ = 0;
 };

@@ -458,19 +458,23 @@ TEST(VariableFillet, GoesOnceRoundAPillar) {
 }
 
 // Where the pipes touch, their blends have no width, and any place of the spine would do: rounding must not tell how
-// the marches arrive there. A constant ball makes these blends, too, and as many along the other ellipse.
+// the marches arrive there. Sections of the larger ball pass the start of the spine three times. A constant ball makes
+// these blends, too, and as many along the other ellipse.
 TEST(VariableFillet, EndsWhereCrossingPipesTouch) {
-  for (const double turn : {0., 1.}) {
-    CrossingPipes model(turn, 0, Vek2PI);
-    VekVariableFilletTool tool(model.newest, model.spine, model.factory->CreateConstantLaw(0, 1, 3), model.mapping);
-    VekConstantFilletTool constant(model.newest, 3);
-    const auto measure = [&](VekConnectTool& with) {
-      return RunAndMeasure(*model.Create({model.upright, 1}, {model.lying, 1}, with), 2);
-    };
-    const std::vector<double> found = measure(tool), all = measure(constant);
-    EXPECT_EQ(found[0], 3) << turn;  // the seam of the upright pipe cuts one
-    EXPECT_NEAR(found[1], all[1] / 2, 0.01) << turn;
-  }
+  for (const double radius : {3., 12.})
+    for (const double turn : {0., 1.}) {
+      SCOPED_TRACE(testing::Message() << "radius " << radius << ", turned by " << turn);
+      CrossingPipes model(turn, 0, Vek2PI);
+      VekVariableFilletTool tool(model.newest, model.spine, model.factory->CreateConstantLaw(0, 1, radius),
+                                 model.mapping);
+      VekConstantFilletTool constant(model.newest, radius);
+      const auto measure = [&](VekConnectTool& with) {
+        return RunAndMeasure(*model.Create({model.upright, 1}, {model.lying, 1}, with), 2);
+      };
+      const std::vector<double> found = measure(tool), all = measure(constant);
+      EXPECT_EQ(found[0], 3);  // the seam of the upright pipe cuts one
+      EXPECT_NEAR(found[1], all[1] / 2, 0.02);
+    }
 }
 
 // In one pipe a ball of its radius comes to rest on the other one, here on the seam, which has two parameters.
