@@ -320,7 +320,7 @@ class VekConnectComputer : public VekOzmVirtual {
   std::vector<VekCrvParam> FindSharpPlaces(const VekPCurve* const* edge) const;
   bool GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions,
                     const VekMathIntervalND& domain, double* x) const;
-  bool GrowFromPlace(const double* edge, const double* way, const double* directions, const VekMathIntervalND& domain,
+  bool GrowFromPlace(const double* place, const double* way, const double* directions, const VekMathIntervalND& domain,
                      double* x) const;
   std::vector<double> CutAtKinks(int side, double aside) const;
   void CutAtKinks(int side, double aside, std::vector<VekMathIntervalND>& boxes) const;

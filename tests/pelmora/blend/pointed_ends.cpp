@@ -502,12 +502,13 @@ TEST(PointedEnds, EndTheSpineOfFilletsWhoseRadiusVaries) {
     double x[5] = {40, 1, 0.4, 0.52, on.GetLowParam() + 40}, unused = 0;
     uchar unmoved;
     ASSERT_TRUE(made->ReportInit(nullptr, 2, x, unused, unmoved, nullptr));
-    VekMathSetOfPointsND start(5);
+    VekMathSetOfPointsND start(4);  // the contacts are enough
     start.AddPoint(x);
     made->SetStartingPoints(&start, VekIntersectionSignUnset, false);
     const double point[4] = {60, 0, 0.6, 0.5};
     made->SetPointingPoint(point);
     const BlendPiece blend = valley.Blend(std::move(made)).at(0);
+    EXPECT_TRUE(blend.piece->GetPointingDeformationInfo().isRequested);
     VekCrvParam ends[2];
     int sense;
     blend.piece->GetSupportCurveLimits(ends[0], ends[1], sense, 2);
