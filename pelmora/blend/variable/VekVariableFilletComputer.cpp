@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "VekBallSearch.h"
 #include "VekConnectSingularity.h"
@@ -176,22 +177,69 @@ VekSectionTest VekVariableFilletComputer::TellSections() const {
 
 // That happens where the law stays the same for a while. Before and behind the ball may roll.
 void VekVariableFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
-  constexpr int kSamples = 32;
   const double low = spineLimits_.GetLowParam(), high = spineLimits_.GetHighParam();
-  double end = low;
-  for (int k = 0; k < kSamples && !isChord_; ++k) {
-    const double place = std::lerp(low, high, (k + 0.5) / kSamples);
-    if (place <= end) continue;
-    const VekMathInterval still = VekFindStill(*size_, spineLimits_, place, tolerance_.Epsg());
-    end = still.GetMax();
-    const bool isBlocked = MarchStill(still, starts);
-    if (isBlocked && still.GetMin() <= low && still.GetMax() >= high) return;
-  }
+  if (!isChord_)
+    for (const VekMathInterval& still : FindStills())
+      if (MarchStill(still, starts) && still.GetMin() <= low && still.GetMax() >= high) return;
   VekSpineComputer::MarchAll(starts);
 }
 
+std::vector<VekMathInterval> VekVariableFilletComputer::FindStills() const {
+  constexpr int kSamples = 32;
+  std::vector<VekMathInterval> stills;
+  const double low = spineLimits_.GetLowParam(), step = (spineLimits_.GetHighParam() - low) / kSamples;
+  for (int k = 0; k < kSamples; ++k) {
+    const double place = low + (k + 0.5) * step, size = size_->Eval(place);
+    if (!stills.empty() && place <= stills.back().GetMax()) continue;
+    const auto isSame = [&](double part) {
+      return std::fabs(size_->Eval(place + part * step) - size) <= tolerance_.Epsg();
+    };
+    if (isSame(-0.25) || isSame(0.25)) stills.push_back(VekFindStill(*size_, spineLimits_, place, tolerance_.Epsg()));
+  }
+  return stills;
+}
+
+bool VekVariableFilletComputer::IsRestingAt(const VekBlendTrack& track, double t) const {
+  constexpr double kResting = 1e-3;  // of the other contact's speed
+  const VekMathSetOfPointsND& points = *track.points;
+  for (int k = 1; k < points.GetNumberOfPoints(); ++k) {
+    const double before = t - points[k - 1][4], way = points[k][4] - points[k - 1][4];
+    double x[5], tangent[5], speeds[2];
+    if (way == 0 || before / way < 0 || before / way > 1 ||
+        !EvalBetween(points[k - 1], points[k], before / way, x, tangent))
+      continue;
+    for (int i = 0; i < 2; ++i) {
+      VekBlendContact contact;
+      sides_[i].Eval(x + 2 * i, false, contact);
+      speeds[i] = (contact.Pu * tangent[2 * i] + contact.Pv * tangent[2 * i + 1]).Norm();
+    }
+    return std::min(speeds[0], speeds[1]) < kResting * std::max(speeds[0], speeds[1]);
+  }
+  return false;
+}
+
+// A ball that turns on the spot begins to roll where its size begins to vary: a piece ends there.
+void VekVariableFilletComputer::CutAtTurns() {
+  constexpr double kAside = 0.01;  // of the reach
+  VekSpineComputer::CutAtTurns();
+  const double scale = sides_[2].GetParamScale();
+  for (const VekMathInterval& still : FindStills())
+    for (const bool isHigh : {false, true}) {
+      const double end = scale * (isHigh ? still.GetMax() : still.GetMin());
+      const double inside = end + (isHigh ? -kAside : kAside) * reach_;
+      std::vector<VekBlendTrack> rolling;
+      for (size_t i = tracks_.size(); i-- > 0;) {
+        if (!tracks_[i].equation && IsRestingAt(tracks_[i], inside)) continue;
+        rolling.push_back(std::move(tracks_[i]));
+        tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
+      }
+      if (!tracks_.empty()) CutWhere([=](const double* x) { return x[4] - end; });
+      std::move(rolling.rbegin(), rolling.rend(), std::back_inserter(tracks_));
+    }
+}
+
 bool VekVariableFilletComputer::MarchStill(const VekMathInterval& still, VekMathSetOfPointsND& starts) {
-  if (!(still.Length() > tolerance_.Resolution())) return false;
+  if (!(still.Length() > tolerance_.Resolution())) return false;  // what is left of one
   const double scale = sides_[2].GetParamScale(), radius = size_->Eval(still.Middle());
   for (int i = 0; i < 2; ++i)
     if (!VekConnectSingularity::MayBlock(sides_[i], radius, domain_.GetInterval(2 * i), domain_.GetInterval(2 * i + 1)))
