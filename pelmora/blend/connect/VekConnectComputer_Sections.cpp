@@ -97,7 +97,8 @@ std::vector<VekMathIntervalND> VekConnectComputer::CutAtCreases(const VekMathInt
   return parts;
 }
 
-// `use` gets a solution inside the domain, and reports whether it was one.
+// `use` gets a solution inside the domain, and reports whether it was one. False when the kind, or a support, asks for
+// another search, be it for what this one has left.
 bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
                                        const std::function<bool(const double*, VekSectionSearch&)>& use) const {
   constexpr size_t kMostParts = 64;
@@ -106,6 +107,7 @@ bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
   const std::vector<VekMathIntervalND> parts = CutAtCreases(domain);
   if (parts.size() > kMostParts) return false;
   const bool hasSpine = sides_.GetNumber() > GetNumberOfSupports();
+  bool isWhole = true;
   for (const VekMathIntervalND& part : parts) {
     VekSectionSearch search(&sides_[0], part, 2 * GetReach(), mayHold);
     for (const VekBlendTrack& track : tracks_) search.AddKnown(*track.points);
@@ -120,8 +122,9 @@ bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
       const bool isInside = MoveInside(part, x);
       if (!isInside || !use(x, search) || search.MayHoldMore()) search.CutFurther(!isInside);
     }
+    isWhole = isWhole && !search.IsExhausted();
   }
-  return true;
+  return isWhole;
 }
 
 // Where a contact wavers by the unevenness of the other support, no march gets anywhere, but one with the contact at

@@ -10,7 +10,7 @@ namespace {
 
 // Where the normals of both cells are nearly parallel, sections change quickly, or are none: what that may cost.
 constexpr int kMostParallelCuts = 12;
-// Supports that are one surface somewhere have no blend there; nor is it worth more time.
+// When it has looked long enough.
 constexpr int kMostPairs = 100000, kMostShown = 3000;
 constexpr int kBreath = 256;  // pairs between two looks at whether the search shall go on
 
@@ -24,7 +24,7 @@ VekSectionSearch::VekSectionSearch(const VekBlendSide* sides, const VekMathInter
     for (int k = 0; k < 2; ++k) whole.low[k] = domain.GetMin(2 * i + k), whole.high[k] = domain.GetMax(2 * i + k);
     Measure(i, whole);
   }
-  pairs_.push_back({{0, 0}});
+  Add({{0, 0}});
 }
 
 int VekSectionSearch::Measure(int side, VekBallCell cell) {
@@ -46,7 +46,7 @@ void VekSectionSearch::Cut(const Pair& pair, int side) {
   for (int k = 0; k < 2; ++k) {
     Pair half = pair;
     half.cells[side] = trees_[side][index].halves + k;
-    pairs_.push_back(half);
+    Add(half);
   }
 }
 
@@ -110,7 +110,7 @@ bool VekSectionSearch::CutSpine() {
   for (Pair part = current_; first != stretches.end(); next = std::adjacent_find(first, stretches.end(), isGap)) {
     const auto last = next == stretches.end() ? next - 1 : next;
     part.onSpine = {first->GetMin(), last->GetMax()};
-    pairs_.push_back(part);
+    Add(part);
     first = last + 1;
   }
   return true;
@@ -120,16 +120,28 @@ void VekSectionSearch::KeepOnSpine(double& place) const {
   if (!current_.onSpine.Contains(place)) place = current_.onSpine.Middle();
 }
 
+// What turns within less than that is never flat, and no support.
+bool VekSectionSearch::IsEdge(const VekBallCell& cell) const {
+  constexpr double kSharp = 1e-6;  // of a section
+  return !cell.isFlat && cell.high[cell.axis] - cell.low[cell.axis] < kSharp * size_;
+}
+
+bool VekSectionSearch::TakeNext() {
+  std::deque<Pair>& pairs = pairs_.empty() ? insisting_ : pairs_;
+  if (pairs.empty() || count_ >= kMostPairs || shown_ >= kMostShown) return false;
+  current_ = pairs.front();
+  pairs.pop_front();
+  return true;
+}
+
 bool VekSectionSearch::Next(double* x) {
-  while (!pairs_.empty() && count_ < kMostPairs && shown_ < kMostShown) {
+  while (TakeNext()) {
     if (count_++ % kBreath == 0) VekMathInterruption::Check();
-    current_ = pairs_.front();
-    pairs_.pop_front();
     const VekBallCell* const both[2] = {&GetCell(current_, 0), &GetCell(current_, 1)};
     VekSectionCells cells(sides_, both);
     places_.stretches.clear(), places_.areSeveral = false;
     cells.onSpine = current_.onSpine, cells.places = &places_;
-    if (!mayHold_(cells)) continue;
+    if (IsEdge(*both[0]) || IsEdge(*both[1]) || !mayHold_(cells)) continue;
     const std::vector<VekMathInterval>& stretches = places_.stretches;
     if (!stretches.empty()) current_.onSpine = {stretches.front().GetMin(), stretches.back().GetMax()};
     if (const int cut = ChooseCut(current_, cells); cut >= 0) {
