@@ -37,6 +37,11 @@ class PELMORA_EXPORT VekBendSolver : public VekGeoOperator {
   int GetResultSize() const { return static_cast<int>(results_.size()); }
   VekBendResult* GetBendResult(int index) const;  // from 0; a record of its own at every call, for the caller to delete
 
+  // Tell whether the found pieces lead from place to place and are tangent everywhere: the first for a bend in one
+  // plane, the second for any other. Without a result, or between parallel directions, there is nothing to check.
+  void CheckBendFunction(VekOzmOutput& out) const;
+  void CheckBendSystem(VekOzmOutput& out) const;
+
   const VekString* GetOperatorId() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
@@ -55,6 +60,8 @@ class PELMORA_EXPORT VekBendSolver : public VekGeoOperator {
   int FindPath(VekBendPath& path);  // the diagnostic
   void Store(const VekBendPath& path);
   VekBendRecord GetInput() const;
+  int CheckJoints() const;
+  void TellCheck(VekOzmOutput& out, bool isFlat, const char* what) const;
 
   VekConfigurationRef configuration_;
   VekMathPoint start_, end_;

@@ -128,6 +128,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   void AddConfusion(const VekCrvParam start[2], const VekCrvParam end[2], int kind,
                     std::function<VekEdgeCurve*()> makeEdgeCurve);
   std::vector<Range> GetUncovered(const Range& range) const;
+  bool GoToOtherEnd(int side, double& w) const;
   bool Covers(const VekConfusionStretch& confusion, const Point& point) const;
   bool IsCovered(const Point& point) const;
   std::array<Point, 2> GetEnds(const VekConfusionStretch& confusion) const;

@@ -124,6 +124,12 @@ VekSectionTest VekChamferComputer::TellSections() const {
   };
 }
 
+// A slight turn of the supports moves the far end of a wide section a long way: many places may be one.
+int VekChamferComputer::GetPatience() const {
+  constexpr int kForWideOnes = 12000;
+  return GetTool().GetType() == VekChamferD1A1ToolType ? kForWideOnes : VekConnectComputer::GetPatience();
+}
+
 // A search on borders cannot tell which sections are too wide to be there, and needs very long for them.
 void VekChamferComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   constexpr double kLeastSine = 0.05;

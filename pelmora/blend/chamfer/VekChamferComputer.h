@@ -16,6 +16,7 @@ class VekChamferComputer : public VekConnectComputer {
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   VekSectionTest TellSections() const override;
+  int GetPatience() const override;
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   // A distance and an angle may be met a second time far away: that is wanted only where there is no nearer one.
   void FinishTracks() override;

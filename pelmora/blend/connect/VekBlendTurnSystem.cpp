@@ -22,11 +22,12 @@ VekBlendTurnSystem::VekBlendTurnSystem(VekSoftwareConfiguration* configuration, 
 void VekBlendTurnSystem::FindTurns(const VekMathIntervalND& domain, const std::vector<int>& wanted,
                                    VekMathSetOfPointsND& places) {
   constexpr double kSlack = 0.25;  // of the change in the cell, for what bends there
-  constexpr double kMostNodes = 120000;
+  constexpr double kFewNodes = 2000, kMostNodes = 120000;
   const int n = dimension_;
-  // With each unknown more the grid has a dimension more.
+  // With each unknown more the grid has a dimension more. Where that leaves it small, it may as well be finer.
   const double nodes = std::accumulate(wanted.begin(), wanted.end(), 1., std::multiplies<>());
-  const double part = std::min(1., std::pow(kMostNodes / nodes, 1. / n));
+  const double part = nodes < kFewNodes ? std::ceil(std::pow(kFewNodes / nodes, 1. / n))
+                                        : std::min(1., std::pow(kMostNodes / nodes, 1. / n));
   std::vector<int> samples = wanted;
   for (int& count : samples) count = std::max(2, static_cast<int>(part * count));
   std::vector<int> strides(static_cast<size_t>(n) + 1, 1);

@@ -189,6 +189,7 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual double MeasureFromSection(const double* x, const VekMathVector& place) const;
   // What the kind knows of its sections between two surfaces. By default nothing: the search needs borders then.
   virtual VekSectionTest TellSections() const { return {}; }
+  virtual int GetPatience() const;                       // how many places to look at that may be such a section
   virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
   // Appends all places inside the domain where a contact lies on a border, or another unknown ends.
   virtual void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
@@ -225,6 +226,7 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // --- Steps of a run, and what they are made of
   void SetupRun();
+  void MakeEquation();  // the kind's own, which knows where sizes vary
   // The values of an unknown at which blends may begin: the ends of its domain, and creases of its support.
   std::vector<double> FindEnds(int unknown, const VekMathIntervalND& domain) const;
   // How many samples a search needs in each unknown. `most`: 0 for one that looks in all unknowns at once.
@@ -261,6 +263,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                      const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);
+  void JoinRings();              // where tracks go on across the start of a closed curve
   void RunUpwards(int unknown);  // turns tracks round in which it falls
   // Cuts the tracks where a function of the unknowns changes its sign. It must be smooth along them.
   void CutWhere(const std::function<double(const double*)>& function);
@@ -317,7 +320,7 @@ class VekConnectComputer : public VekOzmVirtual {
   std::vector<VekCrvParam> FindSharpPlaces(const VekPCurve* const* edge) const;
   bool GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions,
                     const VekMathIntervalND& domain, double* x) const;
-  bool GrowFromPlace(const double* edge, const double* way, const double* directions, const VekMathIntervalND& domain,
+  bool GrowFromPlace(const double* place, const double* way, const double* directions, const VekMathIntervalND& domain,
                      double* x) const;
   std::vector<double> CutAtKinks(int side, double aside) const;
   void CutAtKinks(int side, double aside, std::vector<VekMathIntervalND>& boxes) const;
@@ -358,7 +361,6 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchAtRest(size_t track);
   bool IsRestKnown(size_t track);  // the way of one before, which then takes the start over
 
-  void JoinRings();
   bool JoinAcrossEnd(int side, size_t track, size_t next);
   size_t JoinTracks(size_t track);
   void TurnClosedTrack(size_t track);

@@ -103,9 +103,11 @@ bool VekConnectComputer::GrowFromEdge(const VekPCurve* const* edge, const VekCrv
 
 // A blend that grows out of a place where its supports meet: where it is small, its contacts are known from the
 // normals; each size starts from the last one, in the section through that place.
-bool VekConnectComputer::GrowFromPlace(const double* edge, const double* way, const double* directions,
+bool VekConnectComputer::GrowFromPlace(const double* place, const double* way, const double* directions,
                                        const VekMathIntervalND& domain, double* x) const {
   constexpr double kLeastStep = 1. / 256;
+  double edge[4];
+  std::copy_n(place, 4, edge);
   double along[VekMathImplicitSystem::kMaxUnknowns] = {};
   VekBlendContact contacts[2];
   VekMathVector normals[2];
@@ -130,6 +132,14 @@ bool VekConnectComputer::GrowFromPlace(const double* edge, const double* way, co
   const VekMathVector centre = sum * (2 / sum.SquareNorm());
   double away[4];
   for (int i = 0; i < 2; ++i) project(i, centre - normals[i], away + 2 * i);
+  // On the seam of a support the blend grows on one side alone.
+  for (int k = 0; k < 4; ++k) {
+    const double border = away[k] < 0 ? domain.GetMin(k) : domain.GetMax(k), here = edge[k];
+    if (std::fabs(here - border) > tolerance_.Epsg()) continue;
+    const VekMathVector point = sides_.EvalPoint(k / 2, edge);
+    edge[k] = domain.GetMin(k) + domain.GetMax(k) - border;
+    if ((sides_.EvalPoint(k / 2, edge) - point).Norm() > tolerance_.Resolution()) edge[k] = here;
+  }
 
   double offset = 0;
   std::copy_n(edge, 4, x);

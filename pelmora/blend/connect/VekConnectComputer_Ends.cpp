@@ -401,6 +401,14 @@ void VekConnectComputer::RemoveTracks(const std::vector<bool>& areUnwanted) {
 void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                                        const std::function<bool(const double*, const double*)>& areRivals) {
   constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  double turn = 0;  // of a closed curve, which blends may go round beyond its end
+  for (int i = 0; i < sides_.GetNumber(); ++i)
+    if (const VekCurve* const curve = sides_[i].GetCurve();
+        curve && sides_.GetParam(i) == unknown && curve->IsClosed()) {
+      double low, high;
+      curve->GetMaxLimits().GetExtremities(low, high);
+      turn = (high - low) * sides_[i].GetParamScale();
+    }
   // By how much the best rival there is below it.
   const auto getDeficit = [&](size_t track, const double* x) {
     const double own = measure(x);
@@ -408,7 +416,9 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
     for (size_t i = 0; i < tracks_.size(); ++i) {
       const VekMathSetOfPointsND& other = *tracks_[i].points;
       for (int k = 1; k < other.GetNumberOfPoints() && i != track; ++k) {
-        const double before = x[unknown] - other[k - 1][unknown], behind = x[unknown] - other[k][unknown];
+        const double apart = x[unknown] - std::midpoint(other[k - 1][unknown], other[k][unknown]),
+                     value = turn > 0 ? x[unknown] - turn * std::round(apart / turn) : x[unknown];
+        const double before = value - other[k - 1][unknown], behind = value - other[k][unknown];
         // All of a blend may stand at one value, up to rounding.
         if (before * behind > 0 && std::min(std::fabs(before), std::fabs(behind)) > tolerance_.Epsg()) continue;
         const double part = before == behind ? 0.5 : std::clamp(before / (before - behind), 0., 1.);
@@ -442,7 +452,7 @@ void VekConnectComputer::JoinRings() {
         if (next != i && JoinAcrossEnd(side, i, next)) i = next = 0;
     if (tracks_.size() == count) continue;
     sides_.GoRound(side);
-    system_ = CreateEquation(1);
+    MakeEquation();
     system_->KeepSides((*tracks_[0].points)[tracks_[0].points->GetNumberOfPoints() / 2]);
   }
 }
@@ -463,6 +473,9 @@ bool VekConnectComputer::JoinAcrossEnd(int side, size_t index, size_t next) {
     double x[kRoom], way[kRoom], y[kRoom], onward[kRoom], apart = 0, length = 0;
     track.points->GetPointWithVector(atStart ? 0 : last, x, way);
     other.points->GetPointWithVector(atEnd ? other.points->GetNumberOfPoints() - 1 : 0, y, onward);
+    // Elsewhere they may touch, too, when one has gone round.
+    if (std::fabs(std::remainder(x[column] - low * sides_[side].GetParamScale(), turn)) > tolerance_.Resolution())
+      return false;
     shift = turn * std::round((x[column] - y[column]) / turn);
     y[column] += shift;
     const double sense = atStart == atEnd ? 1 : -1;

@@ -97,6 +97,8 @@ std::vector<VekMathIntervalND> VekConnectComputer::CutAtCreases(const VekMathInt
   return parts;
 }
 
+int VekConnectComputer::GetPatience() const { return VekSectionSearch::kUsualPatience; }
+
 // `use` gets a solution inside the domain, and reports whether it was one. False when the kind, or a support, asks for
 // another search, be it for what this one has left.
 bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
@@ -106,25 +108,25 @@ bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
   if (!mayHold) return false;
   const std::vector<VekMathIntervalND> parts = CutAtCreases(domain);
   if (parts.size() > kMostParts) return false;
+  VekSectionSearch search(&sides_[0], parts, 2 * GetReach(), mayHold, GetPatience());
   const bool hasSpine = sides_.GetNumber() > GetNumberOfSupports();
-  bool isWhole = true;
-  for (const VekMathIntervalND& part : parts) {
-    VekSectionSearch search(&sides_[0], part, 2 * GetReach(), mayHold);
-    for (const VekBlendTrack& track : tracks_) search.AddKnown(*track.points);
-    for (double x[kRoom]; search.Next(x);) {
-      CompleteFrom(4, x);
-      if (hasSpine) search.KeepOnSpine(x[4]);
-      if (!Converge(part, x)) {
-        search.CutFurther(false);
-        continue;
-      }
-      if (!search.IsBeside(x)) continue;
-      const bool isInside = MoveInside(part, x);
-      if (!isInside || !use(x, search) || search.MayHoldMore()) search.CutFurther(!isInside);
+  for (double x[kRoom]; search.Next(x);) {
+    const VekMathIntervalND& part = *std::find_if(parts.begin(), parts.end() - 1, [&](const VekMathIntervalND& some) {
+      for (int k = 0; k < 4; ++k)
+        if (x[k] < some.GetMin(k) || x[k] > some.GetMax(k)) return false;
+      return true;
+    });
+    CompleteFrom(4, x);
+    if (hasSpine) search.KeepOnSpine(x[4]);
+    if (!Converge(part, x)) {
+      search.CutFurther(false);
+      continue;
     }
-    isWhole = isWhole && !search.IsExhausted();
+    if (!search.IsBeside(x)) continue;
+    const bool isInside = MoveInside(part, x);
+    if (!isInside || !use(x, search) || search.MayHoldMore()) search.CutFurther(!isInside);
   }
-  return isWhole;
+  return !search.IsExhausted();
 }
 
 // Where a contact wavers by the unevenness of the other support, no march gets anywhere, but one with the contact at

@@ -61,8 +61,27 @@ void VekConnectComputer::SetupRun() {
       exactDomain_.SetInterval(param, GetLimits(supports_[i].GetMaxCrvLimits(), sides_[i].GetParamScale()));
     }
   }
-  system_ = CreateEquation(1);
+  MakeEquation();
   CompleteInputInits();
+}
+
+void VekConnectComputer::MakeEquation() {
+  constexpr double kShoulder = 0.25;  // of a stretch, at each end: a size hardly varies there yet
+  system_ = CreateEquation(1);
+  std::vector<VekConnectEquation::Stretch> stretches;
+  for (const Law& law : laws_) {
+    const VekBlendSide& spine = sides_[law.side];
+    const double scale = spine.GetParamScale();
+    double low, high;
+    spine.GetCurve()->GetMaxLimits().GetExtremities(low, high);
+    for (const VekMathInterval& stretch : law.size->FindVaryingStretches())
+      for (int turn = 0; turn <= (spine.GetCurve()->IsClosed() ? 1 : 0); ++turn) {
+        const double start = stretch.GetMin() + turn * (high - low), shoulder = kShoulder * stretch.Length();
+        stretches.push_back(
+            {sides_.GetParam(law.side), (start + shoulder) * scale, (start + stretch.Length() - shoulder) * scale});
+      }
+  }
+  system_->Watch(std::move(stretches));
 }
 
 // A marked support may be used beyond its limits, as far as it does not fold.

@@ -20,6 +20,14 @@ bool VekConnectEquation::IsNull(const double*, const double* f, double& norm, co
   return norm <= nullLength_ * nullLength_;
 }
 
+bool VekConnectEquation::Stretch::IsBetween(const double* x1, const double* x2) const {
+  return std::min(x1[unknown], x2[unknown]) <= low && std::max(x1[unknown], x2[unknown]) >= high;
+}
+
+bool VekConnectEquation::ValidateNextPoint(const double* x1, const double* x2, const double*, const double*) {
+  return std::none_of(watched_.begin(), watched_.end(), [=](const Stretch& s) { return s.IsBetween(x1, x2); });
+}
+
 int VekConnectEquation::GetTangentOrientation(int, const double*, const double*) const { return 1; }
 
 VekMathVector VekConnectEquation::LocateCentre(const double* x) const {

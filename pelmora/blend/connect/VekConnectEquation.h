@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "VekBlendSide.h"
 #include "VekMathImplicitSystem.h"
 
@@ -23,6 +25,16 @@ class VekConnectEquation : public VekMathImplicitSystem {
   virtual void KeepSides(const double*) {}
   virtual bool IsOnKeptSides(const double*) const { return true; }
   virtual bool IsOnWantedSide(const double*) const { return true; }  // false: the caller asks for the other blend
+  // A stretch of an unknown on which a size varies. Neither a step of a march nor an arc between two rows passes over
+  // it unseen.
+  struct Stretch {
+    int unknown;
+    double low, high;
+    bool IsBetween(const double* x1, const double* x2) const;
+  };
+  void Watch(std::vector<Stretch> stretches) { watched_ = std::move(stretches); }
+  const std::vector<Stretch>& GetWatched() const { return watched_; }
+  bool ValidateNextPoint(const double* x1, const double* x2, const double* t1, const double* t2) override;
   // Why the constraint ends a track at x, as a piece tells it.
   virtual int GetEndCode(const double*) const { return 0; }
   // Before sections are made along a track, for kinds whose sections depend on more than their own place.
@@ -45,4 +57,5 @@ class VekConnectEquation : public VekMathImplicitSystem {
 
  private:
   static constexpr double kLeastSlope = 1e-4;
+  std::vector<Stretch> watched_;
 };

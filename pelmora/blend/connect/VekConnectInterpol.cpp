@@ -1,9 +1,11 @@
 #include "VekConnectInterpol.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "VekConnectEquation.h"
 #include "VekMathIntervalND.h"
+#include "VekMathQuinticX.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekTolerance.h"
 
@@ -46,6 +48,25 @@ void VekConnectInterpol::CompleteSection(double* X, double* dX, double* d2X) {
     Write(points[i], layout_.contacts[i].point, X, dX, d2X);
   }
   ComputeSection(points, normals, X, dX, d2X);
+}
+
+// In the middle of each stretch that must not be passed over.
+void VekConnectInterpol::UpdateSamplingForQualityCheck(int, const double* X0, const double* dX0, const double* d2X0,
+                                                       const double* X1, const double* dX1, const double* d2X1,
+                                                       double length, VekMathSetOfPointsND& samples) {
+  constexpr int kHalvings = 20;
+  for (const VekConnectEquation::Stretch& stretch : equation_->GetWatched()) {
+    if (!stretch.IsBetween(X0, X1)) continue;
+    const int k = stretch.unknown;
+    const VekMathQuinticX along(X0[k], dX0[k], d2X0[k], X1[k], dX1[k], d2X1[k], length);
+    const double wanted = std::midpoint(stretch.low, stretch.high), sense = X1[k] > X0[k] ? 1 : -1;
+    double low = 0, high = 1;
+    for (int step = 0; step < kHalvings; ++step) {
+      const double middle = std::midpoint(low, high);
+      (sense * (along.Eval(middle * length) - wanted) < 0 ? low : high) = middle;
+    }
+    samples.AddPoint(&low);
+  }
 }
 
 void VekConnectInterpol::MeasureSection(const double* X, const VekBlendContact*, double& squareLength,

@@ -43,6 +43,9 @@ class VekConnectInterpol : public VekMathCleverInterpol {
   double GetSquareSpaceError(const double* X) override;
   double GetSquare3DDistance(const double* x1, const double* x2, double*& cache1, double*& cache2, unsigned char keep1,
                              unsigned char keep2) override;
+  void UpdateSamplingForQualityCheck(int n, const double* X0, const double* dX0, const double* d2X0, const double* X1,
+                                     const double* dX1, const double* d2X1, double length,
+                                     VekMathSetOfPointsND& samples) override;
   double GetSquareTransverseLength(const double* X) override;
 
   // 1 at the first point of the track, -1 at the last, 0 elsewhere.

@@ -30,9 +30,10 @@ constexpr double kLengthPart = 0.1;
 
 // What refuses a place of the spine that the blend does not reach.
 const char* NameSpineReport(const VekConnectTool& tool) {
+  if (tool.GetType() == VekVariableChordalFilletToolType)
+    return "VekVariableChordalFilletPieceCx2::Report with these arguments";
   const auto* const fillet = dynamic_cast<const VekVariableFilletTool*>(&tool);
-  if (!fillet) return "VekVariableChordalFilletPieceCx2::Report with these arguments";
-  return fillet->GetContinuityMode() == VekVariableFilletTool::G1
+  return fillet && fillet->GetContinuityMode() == VekVariableFilletTool::G1
              ? "VekVariableFilletG1PieceSurSurCx2::Report with these arguments"
              : "VekVariableFilletPieceCx2::Report with these arguments";
 }

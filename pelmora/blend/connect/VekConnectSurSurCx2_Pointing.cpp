@@ -77,17 +77,23 @@ bool VekConnectSurSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
                                          VekOzmVersionLevel_Connect_Constant_InternalPointingPoint_BowTie))
     return true;
   const VekMathSetOfPointsND grown = computer_->GetComputedInit(VekConnectComputer::kByContinuation);
-  const VekMathSetOfPointsND& starts = inits_ && inits_->GetNumberOfPoints() == 1 ? *inits_ : grown;
+  const bool isGiven = inits_ && inits_->GetNumberOfPoints() == 1;
+  const VekMathSetOfPointsND& starts = isGiven ? *inits_ : grown;
   if (starts.GetNumberOfPoints() != 1) return true;
-  if (!computer_->GetResult().points->IsContaining(starts[0], kBesideTrack * GetFactory()->GetResolution()))
-    return !commonEdge_ || !IsBeyondEdge(starts[0]);
+  // A caller may know the contacts alone.
+  std::vector<double> start(starts[0], starts[0] + starts.GetDimension());
+  computer_->Complete(start);
+  std::vector<double> onTrack = start;
+  if (isGiven) computer_->GetSides().ToSides(onTrack.data());
+  if (!computer_->GetResult().points->IsContaining(onTrack.data(), kBesideTrack * GetFactory()->GetResolution()))
+    return !commonEdge_ || !IsBeyondEdge(start.data());
   VekPointingInput input;
-  input.start.assign(starts[0], starts[0] + starts.GetDimension());
+  input.start = start;
   input.objective = pointingPoint_;
   if (!isInternal) FindSingularPointingPoint(input.objective);
   std::copy_n(sides_, 2, input.forbidden);
   if (!isInternal && commonEdge_ && computer_->GetNumberOfResults() > 1 &&
-      !CheckInitvsCCOri(starts[0], input.forbidden))
+      !CheckInitvsCCOri(start.data(), input.forbidden))
     return false;
   input.commonEdge = commonEdge_;
   if (!boundaries_.empty()) input.boundaries = &boundaries_;

@@ -5,7 +5,6 @@
 #include <limits>
 #include <vector>
 
-#include "VekFadingStretch.h"
 #include "VekFormulaEquation.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 
@@ -31,10 +30,7 @@ class VekEnvelopeEquation : public Base {
       const double speed = MeasureSpeed(x, way) - kLeastSpeed, here = x[kUnknowns - 1];
       const double change = speed * last < 0 ? std::lerp(before, here, last / (last - speed)) : here;
       if (speed < 0 && last >= 0) stills_.push_back({change, change, 0});
-      if (speed < 0 || last < 0) {
-        stills_.back().Add(speed < 0 ? here : change);
-        stills_.back().fade = std::max(stills_.back().fade, this->formula_.EvalRadius(x));
-      }
+      if (speed < 0 || last < 0) stills_.back().Add(speed < 0 ? here : change, this->formula_.EvalRadius(x));
       last = speed, before = here;
     }
   }
@@ -68,7 +64,14 @@ class VekEnvelopeEquation : public Base {
   static constexpr double kLeastJump = 1e-6;  // of the slope of the law
   static constexpr double kAlong = 0.99;      // squared cosine between a track and the solution
   using Series = VekBlendSeries;
-  std::vector<VekFadingStretch> stills_;  // of the spine
+  // A part of the spine on which balls stand still, and how far on both sides of it that fades out.
+  struct Still {
+    double from, to, fade;
+    void Add(double place, double width) {
+      from = std::min(from, place), to = std::max(to, place), fade = std::max(fade, width);
+    }
+  };
+  std::vector<Still> stills_;
   struct Circle {
     VekMathVector centre, way;  // the derivative along the solution
     double growth, growthSpeed;
@@ -90,6 +93,14 @@ class VekEnvelopeEquation : public Base {
       for (int k = 0; k < 3; ++k) along += ball.x[k].first * contact.first[k];
     }
     return fastest > 0 ? along / fastest : 1;
+  }
+  // How much of its growth counts at a place of the spine.
+  Series EvalShare(const Series& place) const {
+    Series share = 1;
+    for (const Still& still : stills_)
+      share = share *
+              VekRise((place.value < still.from ? Series(still.from) - place : place - still.to) * (1 / still.fade));
+    return share;
   }
   // Which way the centre goes when the ball grows by 1 and does nothing else: away from the middle of its contacts.
   VekTriple<Series> FindGrowth(const double* x, const Circle& circle, const VekTriple<Series>& ball,
@@ -122,7 +133,7 @@ class VekEnvelopeEquation : public Base {
     for (int i = 0; i < 3; ++i) way.x[i] = {ball.x[i].first, ball.x[i].second};
     Series growth(radius.first, radius.second);
     circle.growth = radius.first, circle.growthSpeed = radius.second;
-    if (const Series share = VekEvalOff(stills_, u[kUnknowns - 1]); share.value < 1) {
+    if (const Series share = EvalShare(u[kUnknowns - 1]); share.value < 1) {
       const Series lost = growth - growth * share;
       way = way - FindGrowth(x, circle, ball, radius) * lost, growth = growth - lost;
     }

@@ -15,6 +15,7 @@
 #include "VekPCurve.h"
 #include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/framework/VekTemporary.h"
 
 using Number = VekJet<double, 2>;
@@ -163,6 +164,10 @@ void VekDraftSurfaceTool::GetResultData(VekMathSetOfPointsND& params, VekMathSet
              rows.end());
   rows.back() = high;
   const auto define = [&](double t) {
+    constexpr double kNone = -1e-9;  // where the room ends there may be a last ruling
+    const double room = rulings->EvalRoom(t);
+    if (!(room > (rulings->HasLastRuling() ? kNone : 0)))
+      VekRaiseIntern(VekGeoOpeInternError::ImpossibleParameter, "VekDraftSurfaceTool::GetResultData");
     VekRuling ruling = rulings->Expand(t);
     for (int end = 0; end < 2; ++end) {
       const double inside = end == 0 ? t - ends_[end].at : ends_[end].at - t,

@@ -1,8 +1,16 @@
 #include "VekConstantFilletEquationR1R2.h"
 
+#include <cmath>
+
+#include "VekTolerance.h"
+
 void VekConstantFilletEquationR1R2::EvalConstraint(const double* x, double& g) {
   VekBlendContact contacts[2];
   for (int i = 0; i < 2; ++i) GetSides()[i].Eval(x + 2 * i, false, contacts[i]);
+  constexpr double kOff =
+      10;  // times what a place may be off: as long as all sections lie in a support, there are none
   const VekMathVector chord = contacts[1].P - contacts[0].P;
-  g = -GetSides()[0].GetSide() * GetSides()[1].GetSide() * (chord * contacts[0].N) * (chord * contacts[1].N);
+  const double heights[2] = {chord * contacts[0].N, chord * contacts[1].N};
+  g = -GetSides()[0].GetSide() * GetSides()[1].GetSide() * heights[0] * heights[1] -
+      kOff * GetTolerance().Epsg() * (std::fabs(heights[0]) + std::fabs(heights[1]));
 }

@@ -70,6 +70,13 @@ void VekRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& domain, Ve
     VekBlendTurnSystem(configuration_, *system_, 1, tolerance_).FindTurns(near, CountSamples(near), places);
 }
 
+bool VekRollingEdgeComputer::IsGoodStart(const double* x) const {
+  constexpr double kOff = 100;  // times what a place may be off: as far from the surface the ball is beside its contact
+  const Contacts contacts = GetContacts(x);
+  return contacts[0].SquareDistanceTo(contacts[1]) > 2 * radius_ * kOff * tolerance_.Epsg() &&
+         VekConnectComputer::IsGoodStart(x);
+}
+
 bool VekRollingEdgeComputer::CheckLength(const VekMathSetOfPointsND& track) const {
   int touched = ~0;
   for (int k = 0; k < track.GetNumberOfPoints(); ++k) touched &= system_->GetEndCode(track[k]);

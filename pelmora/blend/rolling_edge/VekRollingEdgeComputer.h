@@ -13,6 +13,8 @@ class VekRollingEdgeComputer : public VekConnectComputer {
   bool IsSearchAllowed() const override;  // not where no ball can roll
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
+  // Where the edge lies on the surface, balls touch both in one place: no march need find out that this is no blend.
+  bool IsGoodStart(const double* x) const override;
   // Nor is it one where the ball touches a face at the edge all along: that belongs to the blend of the face.
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
   // An edge on the surface has no blend with it, though balls touch both there.

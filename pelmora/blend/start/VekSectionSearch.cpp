@@ -10,21 +10,28 @@ namespace {
 
 // Where the normals of both cells are nearly parallel, sections change quickly, or are none: what that may cost.
 constexpr int kMostParallelCuts = 12;
-// When it has looked long enough.
-constexpr int kMostPairs = 100000, kMostShown = 3000;
+// It also gives up behind so many.
+constexpr int kMostPairs = 100000;
 constexpr int kBreath = 256;  // pairs between two looks at whether the search shall go on
 
 }  // namespace
 
-VekSectionSearch::VekSectionSearch(const VekBlendSide* sides, const VekMathIntervalND& domain, double size,
-                                   VekSectionTest mayHold)
-    : sides_(sides), size_(size), mayHold_(std::move(mayHold)) {
-  for (int i = 0; i < 2; ++i) {
-    VekBallCell whole;
-    for (int k = 0; k < 2; ++k) whole.low[k] = domain.GetMin(2 * i + k), whole.high[k] = domain.GetMax(2 * i + k);
-    Measure(i, whole);
+VekSectionSearch::VekSectionSearch(const VekBlendSide* sides, const std::vector<VekMathIntervalND>& parts, double size,
+                                   VekSectionTest mayHold, int patience)
+    : sides_(sides), parts_(parts), size_(size), patience_(patience), mayHold_(std::move(mayHold)) {
+  for (const VekMathIntervalND& part : parts) {
+    Pair pair = {};
+    for (int i = 0; i < 2; ++i) {
+      VekBallCell whole;
+      for (int k = 0; k < 2; ++k) whole.low[k] = part.GetMin(2 * i + k), whole.high[k] = part.GetMax(2 * i + k);
+      const auto isSame = [&](const VekBallCell& cell) {
+        return std::equal(cell.low, cell.low + 2, whole.low) && std::equal(cell.high, cell.high + 2, whole.high);
+      };
+      const auto known = std::find_if(trees_[i].begin(), trees_[i].end(), isSame);
+      pair.cells[i] = known == trees_[i].end() ? Measure(i, whole) : static_cast<int>(known - trees_[i].begin());
+    }
+    Add(pair);
   }
-  Add({{0, 0}});
 }
 
 int VekSectionSearch::Measure(int side, VekBallCell cell) {
@@ -128,7 +135,7 @@ bool VekSectionSearch::IsEdge(const VekBallCell& cell) const {
 
 bool VekSectionSearch::TakeNext() {
   std::deque<Pair>& pairs = pairs_.empty() ? insisting_ : pairs_;
-  if (pairs.empty() || count_ >= kMostPairs || shown_ >= kMostShown) return false;
+  if (pairs.empty() || count_ >= kMostPairs || shown_ >= patience_) return false;
   current_ = pairs.front();
   pairs.pop_front();
   return true;
@@ -167,13 +174,12 @@ void VekSectionSearch::AddKnown(const VekMathSetOfPointsND& track) {
   if (std::equal(track[0], track[0] + 4, track[last])) return;
   for (const int k : {0, last}) {
     const double* const x = track[k];
-    bool isInside = true;
-    for (int c = 0; c < 4; ++c) {
-      const VekBallCell& whole = trees_[c / 2].front();
-      const double hair = kHair * (whole.high[c % 2] - whole.low[c % 2]);
-      isInside = isInside && x[c] > whole.low[c % 2] + hair && x[c] < whole.high[c % 2] - hair;
-    }
-    if (isInside) ends_.push_back({x[0], x[1], x[2], x[3]});
+    const auto isInside = [&](const VekMathIntervalND& part) {
+      for (int c = 0; c < 4; ++c)
+        if (!part.GetInterval(c).Contains(x[c], -kHair * part.GetInterval(c).Length())) return false;
+      return true;
+    };
+    if (std::any_of(parts_.begin(), parts_.end(), isInside)) ends_.push_back({x[0], x[1], x[2], x[3]});
   }
 }
 

@@ -11,17 +11,20 @@
 #include "VekMathIntervalND.h"
 #include "VekSectionCells.h"
 
-// Leads to all blends between two smooth surfaces whose kind reports what its sections are like: cuts both into cells
+// Leads to all blends between two surfaces whose kind reports what its sections are like: cuts both into cells
 // until these are nearly flat and as small as a section, and shows each pair that may hold one. There a solver begins
 // in the middle; what it finds reports whether to cut on.
 //
 // Where normals are nearly parallel, and where the solver has found nothing, the search insists on smaller and smaller
 // pairs, after all others: between supports that lie in each other there is no end of them, and no blend. It gives up
-// on these when it has looked long enough.
+// on these when its patience ends.
 class VekSectionSearch {
  public:
-  // `size`: of a section. `domain`: begins with the limits of both surfaces.
-  VekSectionSearch(const VekBlendSide* sides, const VekMathIntervalND& domain, double size, VekSectionTest mayHold);
+  // `size`: of a section. `parts`: where both surfaces are smooth; each begins with limits on both.
+  // `patience`: how many places it shows before it gives up.
+  static constexpr int kUsualPatience = 3000;
+  VekSectionSearch(const VekBlendSide* sides, const std::vector<VekMathIntervalND>& parts, double size,
+                   VekSectionTest mayHold, int patience = kUsualPatience);
   // A place in the middle of the next pair, four parameters. False: there is none left, or it has given up.
   bool Next(double* x);
   // Then: whether it has given up before it came to insist. Another search must look for the rest.
@@ -55,7 +58,9 @@ class VekSectionSearch {
   int ChooseCut(Pair& pair, const VekSectionCells& cells) const;
 
   const VekBlendSide* const sides_;
+  const std::vector<VekMathIntervalND> parts_;
   const double size_;
+  const int patience_;
   const VekSectionTest mayHold_;
   std::deque<VekBallCell> trees_[2];
   std::deque<Pair> pairs_, insisting_;

@@ -44,26 +44,58 @@ VekMathDiagnostic VekSpineLaw::FindSpineParam(double w, const VekMathInterval& r
                               t, GetTolerance(), nullptr, nullptr);
 }
 
-std::vector<double> VekSpineLaw::FindCorners(double leastJump) const {
-  std::vector<double> places, corners;
-  if (!function_) return corners;
+// Both laws go on beyond their ends: all of the spine counts.
+VekMathInterval VekSpineLaw::GetRange() const {
   double low, high;
   mapping_->GetLimits(low, high);
   const VekCrvLimits along = spine_ ? spine_->GetLimits() : VekCrvLimits();
   if (!along.IsEmpty()) low = std::min(low, along.GetLowParam()), high = std::max(high, along.GetHighParam());
+  return {low, high};
+}
+
+// Places at which the formula of either law changes.
+std::vector<double> VekSpineLaw::FindBreaks(const VekMathInterval& range) const {
+  std::vector<double> places, breaks;
   for (int i = 1; i + 1 < value_->GetNumberOfConstraints(); ++i)
-    if (double t = 0.5 * (low + high);
-        FindSpineParam(value_->GetConstraintParam(i), VekMathInterval(low, high), t) == VekMathOK)
+    if (double t = range.Middle(); FindSpineParam(value_->GetConstraintParam(i), range, t) == VekMathOK)
       places.push_back(t);
   for (int i = 1; i + 1 < mapping_->GetNumberOfConstraints(); ++i) places.push_back(mapping_->GetConstraintParam(i));
   std::sort(places.begin(), places.end());
-  const double aside = GetTolerance().LengthFactor() * (high - low);
-  for (const double t : places) {
-    if (t <= low + aside || t >= high - aside || (!corners.empty() && t - corners.back() <= aside)) continue;
-    if (std::fabs(function_->EvalFirstDeriv(t + aside) - function_->EvalFirstDeriv(t - aside)) > leastJump)
-      corners.push_back(t);
-  }
+  const double aside = GetTolerance().LengthFactor() * range.Length();
+  for (const double t : places)
+    if (t > range.GetMin() + aside && t < range.GetMax() - aside && (breaks.empty() || t - breaks.back() > aside))
+      breaks.push_back(t);
+  return breaks;
+}
+
+std::vector<double> VekSpineLaw::FindCorners(double leastJump) const {
+  if (!function_) return {};
+  const VekMathInterval range = GetRange();
+  const double aside = GetTolerance().LengthFactor() * range.Length();
+  std::vector<double> corners = FindBreaks(range);
+  std::erase_if(corners, [&](double t) {
+    return !(std::fabs(function_->EvalFirstDeriv(t + aside) - function_->EvalFirstDeriv(t - aside)) > leastJump);
+  });
   return corners;
+}
+
+std::vector<VekMathInterval> VekSpineLaw::FindVaryingStretches() const {
+  constexpr int kSamples = 4;
+  std::vector<VekMathInterval> stretches;
+  if (!function_) return stretches;
+  const VekMathInterval range = GetRange();
+  std::vector<double> ends = FindBreaks(range);
+  ends.insert(ends.begin(), range.GetMin()), ends.push_back(range.GetMax());
+  for (size_t i = 1; i < ends.size(); ++i) {
+    const double start = function_->Eval(ends[i - 1]);
+    for (int k = 1; k <= kSamples; ++k) {
+      const double value = function_->Eval(std::lerp(ends[i - 1], ends[i], double(k) / kSamples));
+      if (!(std::fabs(value - start) > GetTolerance().Epsg())) continue;
+      stretches.emplace_back(ends[i - 1], ends[i]);
+      break;
+    }
+  }
+  return stretches;
 }
 
 int VekSpineLaw::FindConstraint(double w) const {

@@ -6,11 +6,11 @@
 
 #include "VekLocked.h"
 #include "VekMathDiagnostic.h"
+#include "VekMathInterval.h"
 
 class VekCurve;
 class VekLaw;
 class VekMathFunctionX;
-class VekMathInterval;
 class VekMathPolynomX;
 class VekTolerance;
 
@@ -34,6 +34,8 @@ class VekSpineLaw {
 
   // The places of the spine at which the slope of the value jumps by more than this. Both laws go on beyond their ends.
   std::vector<double> FindCorners(double leastJump) const;
+  // The stretches of the spine on which the value varies, between places at which a formula changes.
+  std::vector<VekMathInterval> FindVaryingStretches() const;
 
   // Whether the value does not vary; `isConstant` judges polynomials. A missing law is a null fault and varies.
   using PolynomialTest = std::function<bool(const VekMathPolynomX*)>;
@@ -47,6 +49,8 @@ class VekSpineLaw {
 
  private:
   VekMathDiagnostic FindSpineParam(double w, const VekMathInterval& range, double& t) const;
+  VekMathInterval GetRange() const;
+  std::vector<double> FindBreaks(const VekMathInterval& range) const;
   int FindConstraint(double w) const;  // the one at w; -1 for none
   bool MoveToArcEnd(double& t, double w, bool upwards) const;
 

@@ -12,9 +12,11 @@ bool VekSpineComputer::IsGoodStart(const double* x) const {
   return VekConnectComputer::IsGoodStart(x) && HasDirection(x);
 }
 
-// By how far the middle of the contacts is from the places on all spines.
+// By how far the middle of the contacts is from the places on all spines. A blend may pass the start of a closed one
+// several times: it counts as a whole.
 void VekSpineComputer::FinishTracks() {
   if (HasInputInit()) return;
+  JoinRings();
   RemoveOutdone(sides_.GetParam(2), [this](const double* x) {
     const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
     double sum = 0;

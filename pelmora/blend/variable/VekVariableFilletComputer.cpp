@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "VekBallSearch.h"
 #include "VekConnectSingularity.h"
 #include "VekCurve.h"
 #include "VekEnvelopeEquation.h"
 #include "VekMathFunctionX.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
 #include "VekSpineStretches.h"
@@ -25,8 +28,7 @@ struct BallAlongSpine {
   VekBlendSide sides[2], spine;
   const VekMathFunctionX* size;
   double part;
-  bool isChord;
-  const std::vector<VekFadingStretch>* bends;  // of the spine of a smooth blend; null for others
+  bool isChord, isAcross;  // the latter: instead, the normal plane of that place holds the centre
   template <class Real>
   Real EvalRadius(const Real* x) const {  // when that is what the law tells
     return VekEvalLaw(*size, spine, x[kSpine]) * Real(part);
@@ -41,35 +43,14 @@ struct BallAlongSpine {
     const Real radius = GetRadius(a, b, x);
     VekCoincide(VekCentreAbove(a, radius), VekCentreAbove(b, radius), f);
     const VekPlace<Real> along = VekPlaceOnCurve(spine, x[kSpine]);
-    const Real off = EvalOffBends(x[kSpine]);
-    if (VekGetValue(off) < 1) f[3] = VekLiesInSection(a, b, along.P);
-    if (!bends) return;
-    const Real across = VekLiesAcross(along, VekCentreAbove(a, radius));
-    const double sense = -VekSign((a.N ^ b.N) * along.D);  // both fall along the spine
-    f[3] = VekGetValue(off) < 1 ? across * off + f[3] * (Real(1) - off) * Real(sense) : across;
-  }
-  // The place of a smooth blend is that whose normal plane holds the centre. Where an edge bends about the centre all
-  // these planes meet, and tell no place: there the section's own plane does, as for other blends.
-  template <class Real>
-  Real EvalOffBends(const Real& t) const {
-    if (!bends) return Real(0);
-    const double own = spine.GetOwnParam(VekGetValue(t)) * spine.GetParamScale();  // a ring may go on beyond its end
-    return VekEvalOff(*bends, t + Real(own - VekGetValue(t)));
+    f[3] = isAcross ? VekLiesAcross(along, VekCentreAbove(a, radius)) : VekLiesInSection(a, b, along.P);
   }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
     const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
     return VekCentreAbove(a, GetRadius(a, b, x));
   }
-  // Normal planes of far places of an edge that bends may hold the centre, too: these have none.
-  double GetSize(const double* x) const {
-    constexpr double kFarthest = 0.5;  // from the section's plane, in radii
-    const double radius = VekEvalLaw(*size, spine, x[kSpine]);
-    if (!bends || bends->empty()) return radius;
-    const VekPlace<double> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
-    const double off = VekLiesInSection(a, b, VekPlaceOnCurve(spine, x[kSpine]).P);
-    return std::min(radius, kFarthest * radius - std::fabs(off));
-  }
+  double GetSize(const double* x) const { return VekEvalLaw(*size, spine, x[kSpine]); }
 };
 
 // Null when it has no size.
@@ -107,34 +88,24 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
   reach_ = VekFindLargest(*size_, spineLimits_);
   isSmooth_ = IsSmooth(*input.tool);
   CheckBall(reach_);
-  if (isSmooth_) FindBends();
+  isAcross_ = isSmooth_ && !IsOnSharpEdge();
 }
 
-// Where the spine is an edge of both supports that bends nearly as sharply as the ball above it.
-void VekVariableFilletComputer::FindBends() {
+// Whether the spine is an edge of both supports that bends nearly as sharply as the ball above it. Beyond the centre of
+// a bend its normal planes come back: there, and so all along the edge, the section's own plane tells the place.
+bool VekVariableFilletComputer::IsOnSharpEdge() const {
   constexpr int kPlaces = 32;
-  const double scale = sides_[2].GetParamScale(), low = spineLimits_.GetLowParam() * scale,
-               step = (spineLimits_.GetHighParam() * scale - low) / kPlaces;
-  bool wasSharp = false;
-  for (int k = 0; k <= kPlaces; ++k) {
-    const double t = low + k * step;
-    const bool isSharp = IsSharpAt(t);
-    if (isSharp && !wasSharp) bends_.push_back({t, t, reach_});
-    if (isSharp) bends_.back().Add(t - step), bends_.back().Add(t + step);
-    wasSharp = isSharp;
-  }
-  const VekCurve& spine = *sides_[2].GetCurve();
-  const double turn = (spine.GetMaxLimits().GetHighParam() - spine.GetMaxLimits().GetLowParam()) * scale;
-  for (size_t i = 0, count = bends_.size(); i < count && spine.IsClosed(); ++i)
-    for (const double round : {turn, -turn})
-      bends_.push_back({bends_[i].from + round, bends_[i].to + round, bends_[i].fade});
+  for (int k = 0; k <= kPlaces; ++k)
+    if (IsSharpAt(std::lerp(spineLimits_.GetLowParam(), spineLimits_.GetHighParam(), double(k) / kPlaces))) return true;
+  return false;
 }
 
 bool VekVariableFilletComputer::IsSharpAt(double t) const {
   constexpr double kLeastRoom = 0.5, kHardlyBent = 0.2;  // of the way from the centre of the bend; of the ball
   VekMathVector c[3], normals[2];
-  sides_[2].EvalCurve(t, c, 2);
-  const double radius = size_->Eval(sides_[2].GetOwnParam(t)), speed = c[1].Norm();
+  const double place = t * sides_[2].GetParamScale();
+  sides_[2].EvalCurve(place, c, 2);
+  const double radius = size_->Eval(t), speed = c[1].Norm();
   if ((c[1] ^ c[2]).Norm() * radius < kHardlyBent * speed * speed * speed) return false;
   for (int i = 0; i < 2; ++i) {
     VekSurParam there;
@@ -143,28 +114,51 @@ bool VekVariableFilletComputer::IsSharpAt(double t) const {
     normals[i] = sides_[i].EvalNormal(uv) * sides_[i].GetSide();
   }
   const VekMathVector centre = c[0] + (normals[0] + normals[1]) * (radius / (1 + normals[0] * normals[1]));
-  return VekStaysNear(sides_[2], t, centre) < kLeastRoom;
+  return VekStaysNear(sides_[2], place, centre) < kLeastRoom;
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBallEquation(
     VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const VekBlendSide* sides,
     const VekBlendSide& spine, const VekMathFunctionX& radius) {
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(
-      configuration, tolerance, BallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, nullptr});
+      configuration, tolerance, BallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, false});
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
-  const BallAlongSpine ball{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, isSmooth_ ? &bends_ : nullptr};
+  const BallAlongSpine ball{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, isAcross_};
   if (isSmooth_)
     return std::make_unique<VekEnvelopeEquation<VekSpineEquation<BallAlongSpine>>>(configuration_, tolerance_, ball);
   return std::make_unique<VekSpineEquation<BallAlongSpine>>(configuration_, tolerance_, ball);
+}
+
+// A point on the spine in which the blend shall end is the end of the spine, as seen from the caller's start.
+void VekVariableFilletComputer::SetupDomain() {
+  constexpr double kBeside = 100;  // resolutions
+  VekSpineComputer::SetupDomain();
+  if (isChord_ || !pointingPoint_ || !inputInits_ || inputInits_->GetNumberOfPoints() == 0 ||
+      (!isSmooth_ && GetOzmLevel(configuration_, "VekFilletComputer::SetupRun") <
+                         VekOzmVersionLevel_VariableFillet_RelimitSpineWithObjective))
+    return;
+  const VekBlendSide& spine = sides_[2];
+  const VekMathVector middle = (sides_[0].EvalPoint(pointingPoint_) + sides_[1].EvalPoint(pointingPoint_ + 2)) * 0.5;
+  const double place = VekFindNearest(factory_, configuration_, spine, spine.GetCurve()->GetLimits(), middle);
+  if ((spine.EvalPoint(&place) - middle).Norm() >= kBeside * tolerance_.Resolution()) return;
+  double start[5];
+  inputInits_->GetPoint(0, start);
+  if (inputInits_->GetDimension() < dimension_)
+    FindOnSpines(start);
+  else
+    sides_.ToSides(start);
+  if (std::fabs(start[4] - place) <= tolerance_.Epsg()) return;
+  for (VekMathIntervalND* const domain : {&domain_, &extendedDomain_})
+    place < start[4] ? domain->SetMin(4, place) : domain->SetMax(4, place);
 }
 
 VekSectionTest VekVariableFilletComputer::TellSections() const {
   return [this, stretches = VekCutSpine(sides_[2], domain_.GetInterval(4), size_)](const VekSectionCells& cells) {
     return VekFindStretches(stretches, cells, [&](const VekSpineStretch& stretch) {
       const double mean = 0.5 * (stretch.low[0] + stretch.high[0]);
-      if (isSmooth_
+      if (isAcross_
               ? !stretch.IsAcross(cells.middles[0] + cells.normals[0] * mean,
                                   cells.GetExtent(0, stretch.way) + mean * cells.turns[0] + stretch.high[0] - mean)
               : !cells.CanHold(stretch.middle, stretch.reach))
@@ -183,22 +177,69 @@ VekSectionTest VekVariableFilletComputer::TellSections() const {
 
 // That happens where the law stays the same for a while. Before and behind the ball may roll.
 void VekVariableFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
-  constexpr int kSamples = 32;
   const double low = spineLimits_.GetLowParam(), high = spineLimits_.GetHighParam();
-  double end = low;
-  for (int k = 0; k < kSamples && !isChord_; ++k) {
-    const double place = std::lerp(low, high, (k + 0.5) / kSamples);
-    if (place <= end) continue;
-    const VekMathInterval still = VekFindStill(*size_, spineLimits_, place, tolerance_.Epsg());
-    end = still.GetMax();
-    const bool isBlocked = MarchStill(still, starts);
-    if (isBlocked && still.GetMin() <= low && still.GetMax() >= high) return;
-  }
+  if (!isChord_)
+    for (const VekMathInterval& still : FindStills())
+      if (MarchStill(still, starts) && still.GetMin() <= low && still.GetMax() >= high) return;
   VekSpineComputer::MarchAll(starts);
 }
 
+std::vector<VekMathInterval> VekVariableFilletComputer::FindStills() const {
+  constexpr int kSamples = 32;
+  std::vector<VekMathInterval> stills;
+  const double low = spineLimits_.GetLowParam(), step = (spineLimits_.GetHighParam() - low) / kSamples;
+  for (int k = 0; k < kSamples; ++k) {
+    const double place = low + (k + 0.5) * step, size = size_->Eval(place);
+    if (!stills.empty() && place <= stills.back().GetMax()) continue;
+    const auto isSame = [&](double part) {
+      return std::fabs(size_->Eval(place + part * step) - size) <= tolerance_.Epsg();
+    };
+    if (isSame(-0.25) || isSame(0.25)) stills.push_back(VekFindStill(*size_, spineLimits_, place, tolerance_.Epsg()));
+  }
+  return stills;
+}
+
+bool VekVariableFilletComputer::IsRestingAt(const VekBlendTrack& track, double t) const {
+  constexpr double kResting = 1e-3;  // of the other contact's speed
+  const VekMathSetOfPointsND& points = *track.points;
+  for (int k = 1; k < points.GetNumberOfPoints(); ++k) {
+    const double before = t - points[k - 1][4], way = points[k][4] - points[k - 1][4];
+    double x[5], tangent[5], speeds[2];
+    if (way == 0 || before / way < 0 || before / way > 1 ||
+        !EvalBetween(points[k - 1], points[k], before / way, x, tangent))
+      continue;
+    for (int i = 0; i < 2; ++i) {
+      VekBlendContact contact;
+      sides_[i].Eval(x + 2 * i, false, contact);
+      speeds[i] = (contact.Pu * tangent[2 * i] + contact.Pv * tangent[2 * i + 1]).Norm();
+    }
+    return std::min(speeds[0], speeds[1]) < kResting * std::max(speeds[0], speeds[1]);
+  }
+  return false;
+}
+
+// A ball that turns on the spot begins to roll where its size begins to vary: a piece ends there.
+void VekVariableFilletComputer::CutAtTurns() {
+  constexpr double kAside = 0.01;  // of the reach
+  VekSpineComputer::CutAtTurns();
+  const double scale = sides_[2].GetParamScale();
+  for (const VekMathInterval& still : FindStills())
+    for (const bool isHigh : {false, true}) {
+      const double end = scale * (isHigh ? still.GetMax() : still.GetMin());
+      const double inside = end + (isHigh ? -kAside : kAside) * reach_;
+      std::vector<VekBlendTrack> rolling;
+      for (size_t i = tracks_.size(); i-- > 0;) {
+        if (!tracks_[i].equation && IsRestingAt(tracks_[i], inside)) continue;
+        rolling.push_back(std::move(tracks_[i]));
+        tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
+      }
+      if (!tracks_.empty()) CutWhere([=](const double* x) { return x[4] - end; });
+      std::move(rolling.rbegin(), rolling.rend(), std::back_inserter(tracks_));
+    }
+}
+
 bool VekVariableFilletComputer::MarchStill(const VekMathInterval& still, VekMathSetOfPointsND& starts) {
-  if (!(still.Length() > tolerance_.Resolution())) return false;
+  if (!(still.Length() > tolerance_.Resolution())) return false;  // what is left of one
   const double scale = sides_[2].GetParamScale(), radius = size_->Eval(still.Middle());
   for (int i = 0; i < 2; ++i)
     if (!VekConnectSingularity::MayBlock(sides_[i], radius, domain_.GetInterval(2 * i), domain_.GetInterval(2 * i + 1)))
@@ -285,7 +326,7 @@ void VekVariableFilletComputer::FinishTracks() {
 void VekVariableFilletComputer::FindOnSpines(double* x) const {
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
   const double near = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_, middle);
-  if (isSmooth_ && bends_.empty()) {
+  if (isAcross_) {
     const double radius = size_->Eval(near / sides_[2].GetParamScale());
     const VekMathVector centre =
         middle + (sides_[0].EvalNormal(x) * sides_[0].GetSide() + sides_[1].EvalNormal(x + 2) * sides_[1].GetSide()) *

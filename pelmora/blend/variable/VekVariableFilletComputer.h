@@ -1,6 +1,5 @@
 #pragma once
 
-#include "VekFadingStretch.h"
 #include "VekSpineComputer.h"
 
 class VekMathFunctionX;
@@ -20,18 +19,24 @@ class VekVariableFilletComputer : public VekSpineComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  void SetupDomain() override;
   VekSectionTest TellSections() const override;
   void FindOnSpines(double* x) const override;
   void MarchAll(VekMathSetOfPointsND& starts) override;
+  void CutAtTurns() override;
   void FinishTracks() override;
   std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
                                                             bool mayMove) const override;
 
  private:
-  void FindBends();
-  bool IsSharpAt(double t) const;
+  bool IsOnSharpEdge() const;
+  bool IsSharpAt(double t) const;  // of the spine's own parameter
   // Whether both supports bend like the ball at x, each as its contact moves.
   bool IsBlockedAt(const double* x, const double* tangent) const;
+  // Where the size stays the same for a while.
+  std::vector<VekMathInterval> FindStills() const;
+  // Whether one contact alone moves where the track passes a place of the spine.
+  bool IsRestingAt(const VekBlendTrack& track, double t) const;
   // Within a part of the spine on which the size stays the same. False: the ball can roll there.
   bool MarchStill(const VekMathInterval& still, VekMathSetOfPointsND& starts);
   std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, const VekMathInterval& still,
@@ -39,7 +44,6 @@ class VekVariableFilletComputer : public VekSpineComputer {
 
   const VekMathFunctionX* size_ = nullptr;
   bool isChord_ = false;
-  bool isSmooth_ = false;
-  std::vector<VekFadingStretch> bends_;
+  bool isSmooth_ = false, isAcross_ = false;
   double reach_ = 0;
 };

@@ -110,21 +110,25 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
                                                                : (isOpposite ? -1 : 1) * std::cos(plane.light.angle)) {
   patches_ = plane.GetPatches();
   for (const VekSmoothCell& patch : patches_) {
-    Cell cell{&patch, {patch.low[0], patch.low[1]}, {patch.high[0], patch.high[1]}};
-    if (IsNull(cell)) {
+    const Cell whole{&patch, {patch.low[0], patch.low[1]}, {patch.high[0], patch.high[1]}};
+    Cell cell = whole;
+    double margins[2];
+    for (int k = 0; k < 2; ++k) {
+      margins[k] = kMargin * (patch.high[k] - patch.low[k]);
+      if (!plane.isPole[k][0] || patch.low[k] > plane.domain.GetMin(k)) cell.low[k] -= margins[k];
+      if (!plane.isPole[k][1] || patch.high[k] < plane.domain.GetMax(k)) cell.high[k] += margins[k];
+    }
+    if (SignOf(Enclose(cell).f) != 0) continue;  // as on most patches
+    if (IsNull(whole)) {
       ++regions;
       const double bounds[] = {patch.low[0], patch.high[0], patch.low[1], patch.high[1]};
       parts.emplace_back(2, bounds);
       continue;
     }
     for (int k = 0; k < 2; ++k) {
-      const double margin = kMargin * (patch.high[k] - patch.low[k]);
       const double strip = std::min(kStrip * plane.resolution / plane.speed[k], 0.1 * (patch.high[k] - patch.low[k]));
-      const bool leaves[2] = {LeavesRegion(patch, k, false, strip), LeavesRegion(patch, k, true, strip)};
-      if (leaves[0]) cell.low[k] += strip + margin;
-      if (leaves[1]) cell.high[k] -= strip + margin;
-      if (!plane.isPole[k][0] || patch.low[k] > plane.domain.GetMin(k)) cell.low[k] -= margin;
-      if (!plane.isPole[k][1] || patch.high[k] < plane.domain.GetMax(k)) cell.high[k] += margin;
+      if (LeavesRegion(patch, k, false, strip)) cell.low[k] += strip + margins[k];
+      if (LeavesRegion(patch, k, true, strip)) cell.high[k] -= strip + margins[k];
     }
     waiting_.push_back(cell);
   }

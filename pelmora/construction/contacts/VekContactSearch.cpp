@@ -29,7 +29,7 @@ constexpr double kDependent = 1e-12;    // ... where only rounding makes them di
 constexpr double kLeast = 1e-7;         // angle below which a cell is not cut
 constexpr double kNoLength = 1e-2;      // of the small length of the tolerance object
 constexpr int kContinuum = 12;          // after as many singular solutions a continuum is looked for
-constexpr int kMostCells = 400000;
+constexpr int kMostCells = 150000;
 
 // To the nearest number of full turns.
 double Wrap(double angle) { return std::remainder(angle, 2 * VekPI); }
@@ -507,20 +507,20 @@ void VekContactSearch::Search() {
       for (const int piece : curves_[k].first) more.push_back(cell), more.back().piece[k] = piece;
     cells.swap(more);
   }
+  // Large cells first: where curves meet there are endless small ones that hold nothing.
   const size_t most = kMostCells + cells.size();
-  for (size_t treated = 0; !cells.empty() && !hasContinuum_; ++treated) {
-    if (treated > most) {
+  for (size_t next = 0; next < cells.size() && !hasContinuum_; ++next) {
+    if (next > most) {
       gaveUp_ = true;
       break;
     }
     VekMathInterruption::Check();
-    const Cell cell = cells.back();
-    cells.pop_back();
+    const Cell cell = cells[next];
     int widest = 0;
     if (Treat(cell, widest) == Verdict::Done) continue;
     const int half = Split(widest, cell.piece[widest]);
-    cells.push_back(cell), cells.back().piece[widest] = half + 1;
     cells.push_back(cell), cells.back().piece[widest] = half;
+    cells.push_back(cell), cells.back().piece[widest] = half + 1;
   }
   FindContinuum();
 }

@@ -71,6 +71,7 @@ void VekBendSolver::DumpOutput(VekOzmOutput& out) {
   TellOutcome(out, diagnostic_, GetResultSize());
   VekBendRecord::TellPieces(out, results_, "   Sub-element[ ", false);
   TellCase(out, explicitCase_);
+  CheckBendFunction(out), CheckBendSystem(out);
 }
 
 void VekBendSolver::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {

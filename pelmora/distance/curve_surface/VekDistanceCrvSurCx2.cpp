@@ -236,8 +236,7 @@ bool VekDistanceCrvSurCx2::Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& 
     foot.SetPoint(curve_->EvalPoint(curve_->CreateParam(pair.wuv[0])));
     foot.Run();
     if (!foot.NextPoint()) return pass > 0;
-    const double square = foot.GetDistance() * foot.GetDistance();
-    if (!(square < pair.squareDistance - GetModelTolerance().SquareEpsg())) return true;
+    if (!(foot.GetDistance() < std::sqrt(pair.squareDistance) - GetModelTolerance().Epsg())) return true;
     foot.GetSurParam().GetParams(pair.wuv[1], pair.wuv[2]);
     Descend(pair);
   }

@@ -108,7 +108,9 @@ bool VekBoundedDescent::IsSaddle(const double* x) const {
   // A limit holds a variable only against a slope.
   constexpr double kLevel = 1e-9;
   for (size_t i = 0; i < n; ++i) {
-    const double slope = sign_ * gradient[i], level = kLevel * std::fabs(h[(n + 1) * i]) * (high_[i] - low_[i]);
+    double level = 0;  // of what the slope can change by
+    for (size_t k = 0; k < n; ++k) level += kLevel * std::fabs(h[n * i + k]) * (high_[k] - low_[k]);
+    const double slope = sign_ * gradient[i];
     if (!(x[i] <= low_[i] && slope > level) && !(x[i] >= high_[i] && slope < -level)) free.push_back(i);
   }
   // Eliminates one variable after the other, the steepest first. What is left bends nowhere upwards: with any other

@@ -11,6 +11,7 @@ std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
                                             const std::vector<VekCreasedDescent::Variable>& variables,
                                             double resolution, const VekMovePlaces& move) {
   constexpr double kBetween = 0.9;  // of the way from one to the other: what ends there belongs to neither alone
+  constexpr double kAtEnd = 0.02;   // of the way: what moves so close to an end is that
   constexpr double kShares[] = {0.37, 0.71, 0.14};  // of the way: uneven, so that it rarely leads to a third place
   constexpr int kPasses = 4, kPassesToEnd = 8;      // these are longer
   constexpr double kNear = 0.03;  // of the whole: members so close to another one are not needed to find more
@@ -28,14 +29,16 @@ std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
     }
     return between;
   };
-  // Whether all places of the first shape between two of them are as near.
+  // Whether all places of the first shape between two of them are as near, with places of the second one between
+  // theirs.
   const auto isLevel = [&](const VekBestPlaces& a, const VekBestPlaces& b) {
     return std::all_of(std::begin(kShares), std::end(kShares), [&](double share) {
       VekBestPlaces between = getBetween(a, b, share);
       const double most = std::max(a.distance, b.distance) + resolution;
       move(between, VekMoves::kNone);
-      if (between.distance > most) move(between, VekMoves::kSecondShape);
-      return between.distance <= most;
+      if (between.distance <= most) return true;
+      move(between, VekMoves::kSecondShape);
+      return between.distance <= most && std::min(getWay(a, between), getWay(between, b)) > kAtEnd * getWay(a, b);
     });
   };
   // Whether others lead from one to the other. Places that stand alone at equal intervals, as on a thread, and two

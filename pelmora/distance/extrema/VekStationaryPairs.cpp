@@ -75,7 +75,9 @@ class Search {
     double g[2], h[3];
     f_.Eval(middle[0], middle[1], VekEvalUpToSecond, nullptr, &g[0], &g[1], &h[0], &h[1], &h[2]);
     const double determinant = h[0] * h[2] - h[1] * h[1];
-    if (!(std::fabs(determinant) > 1e-14 * (std::fabs(h[0] * h[2]) + h[1] * h[1]))) return false;
+    // Not where rounding of the slopes would move the image out of the box.
+    const double share = std::min(GetShare(inner, 0), GetShare(inner, 1));
+    if (!(std::fabs(determinant) * share > 1e-14 * (std::fabs(h[0] * h[2]) + h[1] * h[1]))) return false;
     const double inverse[2][2] = {{h[2] / determinant, -h[1] / determinant}, {-h[1] / determinant, h[0] / determinant}};
     const VekMathInterval H[2][2] = {{jet[3], jet[4]}, {jet[4], jet[5]}};
     bool isInside = true;

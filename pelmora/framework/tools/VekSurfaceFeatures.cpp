@@ -6,6 +6,7 @@
 
 #include "VekIsClosed.h"
 #include "VekMathVector.h"
+#include "VekPlane.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
 #include "VekTolerance.h"
@@ -71,6 +72,7 @@ VekSurfaceFeatures::VekSurfaceFeatures(const VekSurface& surface, const VekSurLi
     }
   }
   MeasureSpeeds();
+  if (surface.IsATypeOf(VekPlane::kType)) return;
   for (int k = 0; k < 2; ++k)
     for (const bool isHigh : {false, true}) isPole_[k][isHigh] = MeasurePole(k, isHigh ? high_[k] : low_[k]);
   for (int k = 0; k < 2; ++k) isClosed_[k] = VekIsClosed(surface, limits, k);
@@ -78,16 +80,19 @@ VekSurfaceFeatures::VekSurfaceFeatures(const VekSurface& surface, const VekSurLi
 
 void VekSurfaceFeatures::MeasureSpeeds() {
   constexpr double kStep = 1e-3;  // of the narrower width
-  double middle[2] = {std::midpoint(low_[0], high_[0]), std::midpoint(low_[1], high_[1])};
-  // Not at the apex of a double cone, where a whole turn is no way.
-  constexpr double kBeside = 0.25;
-  for (int k = 0; k < 2; ++k)
-    if (IsPoint(k, middle[k])) middle[k] = std::lerp(low_[k], high_[k], kBeside);
-  const double step = kStep * std::min(high_[0] - low_[0], high_[1] - low_[1]);
-  const VekMathPoint origin = EvalPoint(middle[0], middle[1]);
-  for (int k = 0; k < 2; ++k) {
-    const double speed = EvalOn(k, middle[k] + step, middle[1 - k]).DistanceTo(origin) / step;
-    if (speed > 0) speed_[k] = speed;
+  const double widths[2] = {high_[0] - low_[0], high_[1] - low_[1]}, step = kStep * std::min(widths[0], widths[1]);
+  // In the middle, but not at the apex of a double cone, where a whole turn is no way.
+  constexpr double kPlaces[2] = {0.5, 0.25};
+  for (const double place : kPlaces) {
+    const double x[2] = {low_[0] + place * widths[0], low_[1] + place * widths[1]};
+    const VekMathPoint origin = EvalPoint(x[0], x[1]);
+    bool isPoint = false;
+    for (int k = 0; k < 2; ++k) {
+      const double speed = EvalOn(k, x[k] + step, x[1 - k]).DistanceTo(origin) / step;
+      if (speed > 0) speed_[k] = speed;
+      isPoint = isPoint || speed * widths[k] <= resolution_;
+    }
+    if (!isPoint) return;
   }
 }
 
@@ -195,10 +200,10 @@ std::vector<VekCrease> VekSurfaceFeatures::FindGaps() const {
 
 // --- Poles and seams
 
-// Whether something holds all along a line on which k runs.
+// Whether something holds all along a line on which k runs. The ends of one that is closed say little: they come last.
 template <class Condition>
 bool VekSurfaceFeatures::AreAll(int k, const Condition& holds) const {
-  return holds(high_[k]) && holds(low_[k]) && std::all_of(samples_[k].begin(), samples_[k].end(), holds);
+  return std::all_of(samples_[k].begin(), samples_[k].end(), holds) && holds(high_[k]) && holds(low_[k]);
 }
 
 bool VekSurfaceFeatures::IsPoint(int k, double value) const {

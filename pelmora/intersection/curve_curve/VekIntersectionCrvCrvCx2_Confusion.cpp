@@ -140,6 +140,17 @@ std::vector<VekIntersectionCrvCrvCx2::Range> VekIntersectionCrvCrvCx2::GetUncove
   return result;
 }
 
+// The closing point of a curve stands at both of its ends. False for any other place.
+bool VekIntersectionCrvCrvCx2::GoToOtherEnd(int side, double& w) const {
+  const VekCrvLimits limits = GetLimits(side);
+  const double low = limits.GetLowParam(), high = limits.GetHighParam();
+  if ((w != low && w != high) ||
+      curve_[side]->EvalPoint(limits.GetLow()).DistanceTo(curve_[side]->EvalPoint(limits.GetHigh())) > tolerance_)
+    return false;
+  w = w == low ? high : low;
+  return true;
+}
+
 bool VekIntersectionCrvCrvCx2::Covers(const VekConfusionStretch& confusion, const Point& point) const {
   VekCrvParam ends[2][2];
   confusion.record.GetFirstConfusionParam(ends[0][0], ends[0][1]);
@@ -151,13 +162,9 @@ bool VekIntersectionCrvCrvCx2::Covers(const VekConfusionStretch& confusion, cons
       const double gap = std::min(std::fabs(w - a), std::fabs(w - b));
       return gap * curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(w)).Norm() <= 2 * tolerance_;
     };
-    // The closing point of a curve stands at both of its ends.
-    const VekCrvLimits limits = GetLimits(i);
-    const double low = limits.GetLowParam(), high = limits.GetHighParam(), w = point.w[i];
-    const bool isClosing =
-        (w == low || w == high) &&
-        curve_[i]->EvalPoint(limits.GetLow()).DistanceTo(curve_[i]->EvalPoint(limits.GetHigh())) <= tolerance_;
-    if (!holds(w) && !(isClosing && holds(w == low ? high : low))) return false;
+    double w = point.w[i];
+    if (holds(w)) continue;
+    if (!GoToOtherEnd(i, w) || !holds(w)) return false;
   }
   return true;
 }
@@ -181,6 +188,14 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetweenSolutions() {
   std::vector<Point> alongSecond = points_;
   for (const auto& confusion : confusions_)
     for (const Point& end : GetEnds(*confusion)) alongSecond.push_back(end);
+  // The closing point stands at both ends: a stretch may go on from the other one.
+  for (size_t i = 0, n = alongSecond.size(); i < n; ++i) {
+    Point twin = alongSecond[i];
+    if (GoToOtherEnd(1, twin.w[1]) && std::none_of(alongSecond.begin(), alongSecond.end(), [&](const Point& known) {
+          return known.w[1] == twin.w[1] && IsSameOnCurve(0, known.w[0], twin.w[0]);
+        }))
+      alongSecond.push_back(twin);
+  }
   const auto isBefore = [](const Point& a, const Point& b) { return a.w[0] < b.w[0]; };
   const auto rises = [](const Point& a, const Point& b) { return a.w[1] < b.w[1]; };
   const auto falls = [](const Point& a, const Point& b) { return a.w[1] > b.w[1]; };

@@ -81,11 +81,14 @@ void State::Search() {
   const auto byCurves = [](const Place& a, const Place& b) {
     return a.w[0] != b.w[0] ? a.w[0] < b.w[0] : a.w[1] < b.w[1];
   };
+  FindClosingPoints();
+  AddClosingPointsBeside();
   AddSharedEnds();
+  CompleteClosedCurves();
   std::sort(points.begin(), points.end(), byCurves);
   FindConfusions();
   FindMixedPoints();
-  CompleteClosedCurves();
+  DropSharedClosingPoints();
   if (stabilizes) Stabilize();
   std::sort(points.begin(), points.end(), byCurves);
   Trace();
@@ -265,9 +268,7 @@ bool State::IsTangentialEnd(const Place& place) const {
   return atEnd && (t[0] ^ t[1]).Norm() <= GetTolerance().AngularTolerance() * t[0].Norm() * t[1].Norm();
 }
 
-// A solution at the closing point of a curve stands at both of its ends, unless a stretch goes on from one of them.
-void State::CompleteClosedCurves() {
-  bool isClosed[2];
+void State::FindClosingPoints() {
   for (int i = 0; i < 2; ++i) {
     const double low = limits[i].GetLowParam(), high = limits[i].GetHighParam();
     isClosed[i] = GetLength(i, low, high) > extremity && At(i, low).DistanceTo(At(i, high)) <= extremity;
@@ -277,23 +278,58 @@ void State::CompleteClosedCurves() {
     isClosed[i] =
         std::hypot(first.GetParamU() - last.GetParamU(), first.GetParamV() - last.GetParamV()) <= GetReachUV();
   }
-  const auto getTwin = [&](Place place, int i) {
-    const double low = limits[i].GetLowParam(), high = limits[i].GetHighParam(), w = place.w[i];
-    if (isClosed[i] && (w == low || w == high)) place.w[i] = w == low ? high : low;
-    return place;
-  };
+}
+
+// Curves that run together over the closing point of one of them: each stretch ends there.
+void State::AddClosingPointsBeside() {
+  for (size_t k = 0, n = points.size(); k < n; ++k)
+    for (int i = 0; i < 2; ++i) {
+      if (!isClosed[i]) continue;
+      const Place at = points[k];
+      const int other = 1 - i;
+      const VekMathVector t[2] = {curve[0]->EvalFirstDeriv(GetParam(0, at.w[0])),
+                                  curve[1]->EvalFirstDeriv(GetParam(1, at.w[1]))};
+      if (!(t[other].SquareNorm() > 0)) continue;
+      for (const double w : {limits[i].GetLowParam(), limits[i].GetHighParam()}) {
+        Place end;
+        end.w[i] = w;
+        end.w[other] = GetFoot(i, w, at.w[other] + (w - at.w[i]) * (t[0] * t[1]) / t[other].SquareNorm(),
+                               limits[other].GetLowParam(), limits[other].GetHighParam());
+        end.gap = At(0, end.w[0]).DistanceTo(At(1, end.w[1]));
+        if (end.gap > tangential || !(end.w[0] > at.w[0] ? RunTogether(at, end) : RunTogether(end, at))) continue;
+        if (std::none_of(points.begin(), points.end(), [&](const Place& known) {
+              return known.w[i] == w && GetLength(other, known.w[other], end.w[other]) <= extremity;
+            }))
+          points.push_back(end);
+      }
+    }
+}
+
+// The same place at the other end of a closed curve; any other place is its own twin.
+State::Place State::GetTwin(Place place, int side) const {
+  const double low = limits[side].GetLowParam(), high = limits[side].GetHighParam(), w = place.w[side];
+  if (isClosed[side] && (w == low || w == high)) place.w[side] = w == low ? high : low;
+  return place;
+}
+
+// A solution at the closing point of a curve stands at both of its ends.
+void State::CompleteClosedCurves() {
   for (int i = 0; i < 2; ++i)
     for (size_t k = 0, n = points.size(); k < n; ++k) {
-      const Place twin = getTwin(points[k], i);
+      const Place twin = GetTwin(points[k], i);
       if (std::none_of(points.begin(), points.end(), [&](const Place& p) {
             return p.w[i] == twin.w[i] && GetLength(1 - i, p.w[1 - i], twin.w[1 - i]) <= extremity;
           }))
         points.push_back(twin);
     }
+}
+
+// Unless a stretch goes on from one of them.
+void State::DropSharedClosingPoints() {
   std::erase_if(points, [&](const Place& place) {
-    const Place across = getTwin(place, 0);
+    const Place across = GetTwin(place, 0);
     return std::any_of(confusions.begin(), confusions.end(), [&](const Confusion& found) {
-      return IsInside(found, across) || IsInside(found, getTwin(place, 1)) || IsInside(found, getTwin(across, 1));
+      return IsInside(found, across) || IsInside(found, GetTwin(place, 1)) || IsInside(found, GetTwin(across, 1));
     });
   });
 }
@@ -318,14 +354,20 @@ void State::AddSharedEnds() {
       const double last[2] = {way > 0 ? limits[0].GetHighParam() : limits[0].GetLowParam(),
                               way * sense > 0 ? limits[1].GetHighParam() : limits[1].GetLowParam()};
       const double left[2] = {std::fabs(last[0] - at.w[0]) * speed[0], std::fabs(last[1] - at.w[1]) * speed[1]};
+      const auto getEnd = [&](int first) {
+        const int other = 1 - first;
+        const double along = other == 0 ? way : way * sense;
+        Place end;
+        end.w[first] = last[first];
+        end.w[other] = GetFoot(first, last[first], at.w[other] + along * left[first] / speed[other],
+                               limits[other].GetLowParam(), limits[other].GetHighParam());
+        end.gap = At(0, end.w[0]).DistanceTo(At(1, end.w[1]));
+        return end;
+      };
       const int first = left[1] < left[0];
       Place& end = ends[way > 0];
-      end.w[first] = last[first];
-      const int other = 1 - first;
-      const double along = other == 0 ? way : way * sense;
-      end.w[other] = GetFoot(first, last[first], at.w[other] + along * left[first] / speed[other],
-                             limits[other].GetLowParam(), limits[other].GetHighParam());
-      end.gap = At(0, end.w[0]).DistanceTo(At(1, end.w[1]));
+      end = getEnd(first);
+      if (end.gap > tangential) end = getEnd(1 - first);  // curves change their speed
     }
     if (!RunTogether(ends[0], ends[1]) && !PartSlowly(at, ends)) continue;
     for (const Place& end : ends)

@@ -42,6 +42,7 @@ struct VekIntersectionPCrvPCrv::State {
   std::vector<Place> points;  // by the first, then the second curve
   std::vector<Mixed> mixed;
   std::vector<Confusion> confusions;  // by the first curve
+  bool isClosed[2] = {false, false};
   int point = -1, mixedPoint = -1, stretch = -1;
 
   // --- The run ---
@@ -63,7 +64,11 @@ struct VekIntersectionPCrvPCrv::State {
   void SolvePieces(Piece& a, Piece& b);
   void AddPlace(VekCrvParam on1, VekCrvParam on2, bool isGap);
   bool IsTangentialEnd(const Place& place) const;
+  void FindClosingPoints();
+  void AddClosingPointsBeside();
+  Place GetTwin(Place place, int side) const;
   void CompleteClosedCurves();
+  void DropSharedClosingPoints();
   void AddSharedEnds();
   bool PartSlowly(const Place& at, Place ends[2]) const;
   void FindConfusions();

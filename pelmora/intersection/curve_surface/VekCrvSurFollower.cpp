@@ -32,11 +32,16 @@ void VekCrvSurFollower::Set(const VekCurve& curve, const VekCrvLimits& limits, c
   curve_ = &curve, surface_ = &surface, tolerance_ = tolerance;
   limits.GetLocalExtremities(from_, to_, firstArc_, lastArc_);
   area.GetExtremities(low[0], low[1], high[0], high[1]);
-  features.emplace(surface, area);
+  area_ = area, features_.reset();
   const VekMathPoint start = curve.EvalPoint(limits.GetLow()), end = curve.EvalPoint(limits.GetHigh());
   double size = surface.GetToleranceObject().Scale();
   for (int c = 0; c < 3; ++c) size = std::max({size, std::fabs(start[c]), std::fabs(end[c])});
   noise_ = kNoise * size;
+}
+
+const VekSurfaceFeatures& VekCrvSurFollower::GetFeatures() {
+  if (!features_) features_.emplace(*surface_, area_);
+  return *features_;
 }
 
 void VekCrvSurFollower::GetRange(int arc, double& from, double& to) const {
@@ -323,6 +328,14 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
   constexpr int kMost = 100000;
   for (int count = 0; count < kMost; ++count) {
     const VekCrvSurNode last = nodes.back();
+    // Within the tolerance of a tip the foot would go round it.
+    constexpr double kAround = 5;  // in tolerances
+    for (int k = 0; k < 2; ++k)
+      if (count > 0 && last.size[k] * (high[k] - low[k]) <= kAround * tolerance_ &&
+          last.size[k] < nodes[nodes.size() - 2].size[k] && ReachTip(nodes)) {
+        covered = nodes.back().w;
+        return VekCrvSurExit::kTip;
+      }
     const double end = way > 0 ? to : from;
     if (std::fabs(end - last.local) * last.speed <= noise_ || (end - last.local) * way <= 0) {
       if (last.arc == (way > 0 ? lastArc_ : firstArc_)) return VekCrvSurExit::kEnd;

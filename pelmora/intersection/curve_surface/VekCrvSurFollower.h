@@ -71,8 +71,9 @@ class VekCrvSurFollower {
   void PlaceAt(VekCrvSurNode& node, double w) const;
   long GetNumberOfEvaluations() const { return evaluations_; }
 
-  double low[2], high[2];                      // of the surface
-  std::optional<VekSurfaceFeatures> features;  // since Set
+  const VekSurfaceFeatures& GetFeatures();  // of the surface inside its limits
+
+  double low[2], high[2];  // of the surface
 
  private:
   struct Jet;
@@ -85,6 +86,8 @@ class VekCrvSurFollower {
 
   const VekCurve* curve_ = nullptr;
   const VekSurface* surface_ = nullptr;
+  VekSurLimits area_;
+  std::optional<VekSurfaceFeatures> features_;  // made when asked for
   double tolerance_ = 0, noise_ = 0;
   double from_ = 0, to_ = 0;  // of the curve, local values on the first and last arc
   int firstArc_ = 1, lastArc_ = 1;

@@ -67,8 +67,8 @@ class VekCrvSurSearch {
   bool ComesBy(std::vector<VekCrvSurNode>& nodes, double w, const double middle[2], const double half[2]);
   bool IsPartOf(const VekCrvSurStretch& part, VekCrvSurStretch& whole);
   bool Explore(VekCrvSurNode node);
-  bool IsOnSeam(const VekCrvSurNode& node) const;
-  bool IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b, bool acrossSeams) const;
+  bool IsOnSeam(const VekCrvSurNode& node);
+  bool IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b, bool acrossSeams);
   void AddPoint(const VekCrvSurNode& node);
 
   const VekSurface* surface_ = nullptr;

@@ -221,7 +221,7 @@ void VekIntersectionCrvSurCx2::AddStretch(const VekCrvSurStretch& stretch) {
 void VekIntersectionCrvSurCx2::TwinSeamSolutions() {
   if (points_.empty()) return;
   const VekTolerance& model = GetModelTolerance();
-  const VekSurfaceFeatures features(*baseSurface_, surLimits_);
+  const VekSurfaceFeatures& features = search_->GetFollower().GetFeatures();
   double low[2], high[2];
   surLimits_.GetExtremities(low[0], low[1], high[0], high[1]);
   for (int k = 0; k < 2; ++k) {

@@ -158,7 +158,7 @@ std::vector<VekLimitedPlanes::Place> VekLimitedPlanes::FindSegment() const {
   const VekMathPoint origin = middle - towards * (other.GetHeight(middle) / (towards * other.normal));
   const Stretch first = Cut(sides_[0], origin, along), second = Cut(sides_[1], origin, along);
   const double start = std::max(first.start, second.start), end = std::min(first.end, second.end);
-  if (!(start <= end)) return {};
+  if (!(start <= end + resolution_)) return {};
   std::vector<Place> ends;
   if (end - start <= resolution_)
     ends = {LocateInside(origin + along * (0.5 * (start + end)))};

@@ -102,6 +102,7 @@ void VekIntersectionSurSurGen::Run2() {
   state_->search.reset();
   MultiMarching();
   CleanSolutions();
+  CleanCurveInSurface();
   FindMissedBorders();
   if (state_->numbersEnds || state_->searchesRegions) ComputeIndexes();
   if (!state_->searchesRegions) return;

@@ -390,23 +390,30 @@ bool VekIntersectionSurSurGen::ComputeSharedSheet() {
   return true;
 }
 
-// By the first parameter plane, where the two sides of the second surface's seam are one place.
+// On a seam a place may lie beside the region on one surface only. Another sheet of the first surface may cross what
+// the second one shares.
 bool VekIntersectionSurSurGen::IsPointInLoop(const double* uvrs, const VekSurSurResultLoop& region) const {
   const VekSurSurPair& pair = RequirePair();
-  Polygon polygon = MakePolygon(region, 0);
-  AddHoles(polygon, pair, state_->curves, 0);
-  const double margin[2] = {pair.resolution / pair.speed[0], pair.resolution / pair.speed[1]};
-  return polygon.Contains(uvrs[0], uvrs[1], margin);
+  const auto holds = [&](int side) {
+    Polygon polygon = MakePolygon(region, side);
+    AddHoles(polygon, pair, state_->curves, side);
+    const double* const speed = pair.speed + 2 * side;
+    const double margin[2] = {pair.resolution / speed[0], pair.resolution / speed[1]};
+    return polygon.Contains(uvrs[2 * side], uvrs[2 * side + 1], margin);
+  };
+  return holds(0) || (pair.system->IsInSingularNeighbourhood(uvrs) && holds(1));
 }
 
-// Drops curves inside the last region or on its border, where a seam may give them twice.
+// Drops curves inside a region or on its border, where a seam of either surface may give them twice.
 void VekIntersectionSurSurGen::CleanCurveInSurface() {
   for (VekSurSurCurveRef& curve : state_->curves) {
     double x[3][4];
     if (IsInnerBorder(*curve.Get())) continue;  // of a hole, or of another region
     curve->GetExtremities(x[0], x[2]), curve->GetMiddlePoint(x[1]);
-    if (std::all_of(x, x + 3, [&](const double* place) { return IsPointInLoop(place, *state_->regions.back()); }))
-      curve->_RemovalMark = 1;
+    const auto holds = [&](const auto& region) {
+      return std::all_of(x, x + 3, [&](const double* place) { return IsPointInLoop(place, *region); });
+    };
+    if (std::any_of(state_->regions.begin(), state_->regions.end(), holds)) curve->_RemovalMark = 1;
   }
   RemoveRedundantCurves();
 }

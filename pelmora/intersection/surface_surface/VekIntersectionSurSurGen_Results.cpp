@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VekMathSetOfPointsNDTwoTangents.h"
+#include "VekOzmnull.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
 #include "pelmora/framework/VekRaiseInput.h"
@@ -19,6 +20,13 @@ template <class List>
 uchar GoOn(const List& list, int& cursor) {
   if (cursor < static_cast<int>(list.size())) ++cursor;
   return cursor < static_cast<int>(list.size());
+}
+
+// A curve of the answer whose geometry can't be made is no silent null.
+template <class Geometry>
+Geometry* Report(Geometry* made) {
+  if (!made) VekOzmnull();
+  return made;
 }
 
 }  // namespace
@@ -81,19 +89,19 @@ void VekIntersectionSurSurGen::GetCurveData(VekSurSurResultCurve*& curve) {
 }
 VekPCurve* VekIntersectionSurSurGen::GetPCurve(int side) {
   CheckIndexCurve("GetPCurve");
-  return state_->curves[static_cast<size_t>(state_->curve)]->GetPCurve(side, 1);
+  return Report(state_->curves[static_cast<size_t>(state_->curve)]->GetPCurve(side, 1));
 }
 VekPCurve* VekIntersectionSurSurGen::GetPCurve(VekSurface* surface) {
   CheckIndexCurve("GetPCurve"), CheckOperand(surface, "GetPCurve");
-  return state_->curves[static_cast<size_t>(state_->curve)]->GetPCurve(surface, 1);
+  return Report(state_->curves[static_cast<size_t>(state_->curve)]->GetPCurve(surface, 1));
 }
 VekCurve* VekIntersectionSurSurGen::GetCurve() {
   CheckIndexCurve("GetCurve");
-  return state_->curves[static_cast<size_t>(state_->curve)]->GetCurve(1);
+  return Report(state_->curves[static_cast<size_t>(state_->curve)]->GetCurve(1));
 }
 VekEdgeCurve* VekIntersectionSurSurGen::GetEdgeCurve() {
   CheckIndexCurve("GetEdgeCurve");
-  return state_->curves[static_cast<size_t>(state_->curve)]->GetEdgeCurve(1);
+  return Report(state_->curves[static_cast<size_t>(state_->curve)]->GetEdgeCurve(1));
 }
 VekEdgeCurve* VekIntersectionSurSurGen::GetEdgeCurve(VekPointOnEdgeCurve*&, VekPointOnEdgeCurve*&) {
   return GetEdgeCurve();

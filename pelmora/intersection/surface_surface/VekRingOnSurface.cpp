@@ -155,7 +155,9 @@ bool VekRingOnSurface::IsInside(double angle) const {
   double x[2], first[2], second[2];
   EvalNatural(angle, angle, x, first, second);
   for (int d = 0; d < 2; ++d) {
-    const double near = pair_.resolution / (pair_.speed[2 * side_ + d] * std::fabs(maps_[d].unit));
+    // At the pole of a ball all longitudes are one place.
+    const double speed = kind_ == kOnBall && d == 0 ? std::max(std::cos(x[1]), kRounding) : pair_.speed[2 * side_ + d],
+                 near = pair_.resolution / (speed * std::fabs(maps_[d].unit));
     if (x[d] < low_[d] - near || x[d] > high_[d] + near) return false;
   }
   return true;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -61,6 +62,26 @@ struct HalfEdge {
   size_t component = 0;
   int loop = -1;
 };
+
+// Whether a place lies on the left of a loop: the way there from a place that does crosses it an even number of times.
+bool IsOnLeft(const VekSharedBall& shared, const VekMathPoint& centre, const std::vector<VekSharedBall::Use>& loop,
+              const VekMathPoint& place) {
+  const VekMathVector from = loop[0].inside - centre, to = place - centre, normal = from ^ to;
+  int crossings = 0;
+  for (const VekSharedBall::Use& use : loop) {
+    const VekSharedBall::Edge& edge = shared.edges[use.edge];
+    const double cosine = edge.ring.first * normal, sine = edge.ring.second * normal,
+                 constant = (edge.ring.centre - centre) * normal, size = std::hypot(cosine, sine);
+    if (std::fabs(constant) >= size) continue;
+    const double phase = std::atan2(sine, cosine), away = std::acos(-constant / size);
+    for (double angle : {phase + away, phase - away}) {
+      angle += Vek2PI * std::ceil((edge.start - angle) / Vek2PI);
+      const VekMathVector at = Eval(edge.ring, angle) - centre;
+      crossings += angle < edge.end && (from ^ at) * normal > 0 && (at ^ to) * normal > 0;
+    }
+  }
+  return crossings % 2 == 0;
+}
 
 }  // namespace
 
@@ -159,22 +180,26 @@ std::optional<VekSharedBall> VekFindSharedBall(const VekSurSurPair& pair) {
     }
     if (isShared) loops.push_back(loop);
   }
+  const auto isSeam = [&](size_t edge) { return halves[2 * edge].loop == halves[2 * edge + 1].loop; };
   for (Loop& loop : loops)
-    for (const VekSharedBall::Use& use : loop.uses)
-      loop.isSlit = loop.isSlit && halves[2 * use.edge].loop == halves[2 * use.edge + 1].loop;
-  // A seam inside a face that has other borders divides nothing.
-  const auto hasOther = [&](const Loop& loop, bool isSlit) {
+    for (const VekSharedBall::Use& use : loop.uses) loop.isSlit = loop.isSlit && isSeam(use.edge);
+  // A face may have several loops. The borders of the first part come first and stand for it. Seams in it divide
+  // nothing, what else there is goes around holes.
+  const auto isInner = [&](const Loop& loop) {
     return std::any_of(loops.begin(), loops.end(), [&](const Loop& other) {
-      return other.component != loop.component && other.isSlit == isSlit &&
-             (!isSlit || other.component < loop.component);
+      return std::pair(other.isSlit, other.component) < std::pair(loop.isSlit, loop.component) &&
+             IsOnLeft(shared, parts[0].centre, other.uses, loop.uses[0].inside);
     });
   };
   std::vector<bool> isUsed(shared.edges.size(), false);
   for (const Loop& loop : loops) {
     for (const VekSharedBall::Use& use : loop.uses) isUsed[use.edge] = true;
-    if (loop.isSlit && (hasOther(loop, false) || hasOther(loop, true))) continue;
-    if (!loop.isSlit && hasOther(loop, false)) return std::nullopt;
-    shared.faces.push_back(loop.uses);
+    if (!isInner(loop)) {
+      shared.faces.push_back(loop.uses);
+      continue;
+    }
+    for (const VekSharedBall::Use& use : loop.uses)
+      if (!isSeam(use.edge)) shared.lines.push_back(use.edge);
   }
   for (size_t i = 0; i < shared.edges.size(); ++i)
     if (!isUsed[i]) shared.lines.push_back(i);

@@ -19,9 +19,9 @@ struct VekSharedBall {
   };
   std::vector<Edge> edges;
   std::vector<std::vector<Use>> faces;  // the loop around each
-  std::vector<size_t> lines;            // edges along which the parts only adjoin
+  std::vector<size_t> lines;            // edges along which the parts only adjoin, and those around a hole of a face
   std::vector<VekMathPoint> points;     // where they do in a single place
 };
 
-// Nothing where a face has a hole.
+// Nothing where the borders can't be followed.
 std::optional<VekSharedBall> VekFindSharedBall(const VekSurSurPair& pair);

@@ -221,7 +221,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
 
 // Goes on from parts that do not meet to the places where they are nearest.
 void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pair> pairs) {
-  // More parts than these hold a curve of such places. A few on it are enough.
+  // More parts than these, which don't get fewer, hold a curve of such places. A few on it are enough.
   constexpr size_t kMostPairs = 64;
   std::vector<Pair> next;
   while (!pairs.empty()) {
@@ -242,7 +242,7 @@ void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pa
       }
     }
     pairs.swap(next);
-    if (pairs.size() <= kMostPairs) continue;
+    if (pairs.size() <= kMostPairs || pairs.size() < next.size()) continue;
     for (const Pair& pair : pairs) {
       const Cell &a = first[pair.a], &b = second[pair.b];
       double x[4] = {a.c[0], a.c[1], b.c[0], b.c[1]}, away[4];
@@ -378,7 +378,7 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
     f[3].m = turn.m;
     double reach = 0;
     for (int k = 0; k < 4; ++k) reach += (std::fabs(J[3][k].m) + J[3][k].r) * h[k];
-    if (std::fabs(turn.m) > std::min(turn.r, reach) * (1 + 1e-9)) return kSteep;
+    if (std::fabs(turn.m) > std::min(turn.r, reach) * (1 + 1e-9)) return kNothing;
   }
   double matrix[16], inverse[16], step[4];
   for (int i = 0; i < 4; ++i)
@@ -417,12 +417,12 @@ VekSurSurSearch::Verdict VekSurSurSearch::JudgeGap(Sheet& first, Sheet& second, 
   const Cell &a = first[pair.a], &b = second[pair.b];
   VekCellGap gap;
   if (!gap.Set(a, first.GetBend(pair.a), b, second.GetBend(pair.b))) return kOpen;
-  if (gap.IsApart(margin_)) return kNone;
+  if (gap.IsApart(margin_)) return gap.IsApart(pair_.resolution) ? kNothing : kNone;
   const bool isLine = condition.fixed >= 0;
   const double line[2] = {condition.fixed % 2 ? 1. : 0., condition.fixed % 2 ? 0. : 1.};
   const VekCellGap::Slope slope = gap.GetSlopeAlong(isLine ? condition.fixed / 2 : 0, isLine ? line : slant_);
   const bool isSteep = std::fabs(slope.value.m) > slope.value.r;
-  if (isLine != isSteep) return isLine ? kOpen : kSteep;  // on a line a steep gap vanishes once at most
+  if (isLine != isSteep) return isLine ? kOpen : kNothing;  // on a line a steep gap vanishes once at most
   double t[2] = {};
   if (!isLine) {
     const double* half = gap.GetHalfWidths();

@@ -79,7 +79,7 @@ class VekSurSurSearch {
     kNone,
     kOne,
     kOpen,
-    kSteep  // none, and the surfaces keep no distance there either
+    kNothing  // none, and the surfaces don't just come near each other there either
   };
   Verdict Judge(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   Verdict JudgeGap(Sheet& first, Sheet& second, const Pair& pair, const Condition& condition, double* x) const;

@@ -35,6 +35,7 @@ void VekProjectionStarts::SearchAlongCurve(const VekClosedFeet& feet) {
   std::vector<int> waiting;
   for (int branch = 0; branch < feet.GetNumberOfBranches(); ++branch) {
     int along = 0;
+    Side formerSides[2] = {Side::kOpen, Side::kOpen};
     VekProjectionPlace former = kNowhere;
     waiting.assign(1, VekCurvePieces::kAll);
     while (!waiting.empty()) {
@@ -55,12 +56,14 @@ void VekProjectionStarts::SearchAlongCurve(const VekClosedFeet& feet) {
         const double size = piece.a.Norm() + piece.b.Norm() + piece.d.Norm() + piece.rest;
         if (!is(Side::kOpen) || size <= kSmall * pair_.resolution) {
           if (isAnywhere(0) || isAnywhere(1)) continue;  // the many feet of one place
-          // A run of pieces along a border ends where the other unknown leaves its limits or leaps over a seam.
+          // A run of pieces along a border ends where the other unknown comes to its limits or leaps over a seam.
           const auto leaps = [&](int k) {
             return !(std::fabs(place.x[k] - former.x[k]) <
                      (feet.GetPeriod(k) > 0 ? 0.5 * feet.GetPeriod(k) : HUGE_VAL));
           };
-          along = is(Side::kAlong) && !is(Side::kOpen) && !leaps(0) && !leaps(1) ? along + 1 : 0;
+          const bool isRun = std::equal(sides, sides + 2, formerSides);
+          along = isRun && is(Side::kAlong) && !is(Side::kOpen) && !leaps(0) && !leaps(1) ? along + 1 : 0;
+          std::copy_n(sides, 2, formerSides);
           former = is(Side::kOpen) ? kNowhere : place;
           if (along % kEach == 0) AddKnownPlace(place, feet);
           continue;

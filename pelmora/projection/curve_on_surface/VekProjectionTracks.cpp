@@ -89,12 +89,28 @@ bool SetEndFromInside(const VekProjectionPair& pair, Track& track, bool isEnd) {
   return true;
 }
 
+// A march goes on along the many feet of one place, as round an axis on which the curve ends. They are no image: the
+// end follows what comes behind them.
+void DropSweep(const VekProjectionPair& pair, Track& track, bool isEnd) {
+  constexpr double kShort = 10;  // resolutions
+  constexpr double kFast = 10;   // times the speed of the curve
+  while (track.GetNumberOfPoints() > 2) {
+    const int end = isEnd ? track.GetNumberOfPoints() - 1 : 0, next = isEnd ? end - 1 : 1;
+    const double way = pair.GetLengthOnCurve(track[end], track[next]);
+    if (way > kShort * pair.resolution || pair.GetLengthOnSurface(track[end], track[next]) <= kFast * way ||
+        !pair.HasManyFeet(track[end]))
+      return;
+    track.RemovePoint(next);
+  }
+}
+
 // At an end on a crease, rounding tells whose tangent is found, and where a place of the curve has a whole line of feet
 // it tells anything. That of the track is the one towards which its tangents go.
 void SetEndTangents(const VekProjectionPair& pair, Track& track) {
   constexpr double kInside = 0.5;  // resolutions
-  const int last = track.GetNumberOfPoints() - 1;
   for (const bool isEnd : {false, true}) {
+    DropSweep(pair, track, isEnd);
+    const int last = track.GetNumberOfPoints() - 1;
     const double *end = track[isEnd ? last : 0], *inner = track[isEnd ? last - 1 : 1];
     if (pair.HasManyFeet(end) && SetEndFromInside(pair, track, isEnd)) continue;
     const double way = std::max(pair.GetLengthOnSurface(end, inner), pair.GetLengthOnCurve(end, inner));

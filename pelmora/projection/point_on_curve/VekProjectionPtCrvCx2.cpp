@@ -243,11 +243,23 @@ void VekProjectionPtCrvCx2::AddPoint(const VekCrvParam& param) {
 
 bool VekProjectionPtCrvCx2::IsOnePlace(const VekCrvParam& a, const VekCrvParam& b) const {
   if (VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), a, b, curve_, tolerance_, 0)) return true;
-  // The ends of a closed curve are one place.
   const double same = GetModelTolerance().Epsg();
   const VekCrvParam &first = std::min(a, b), &second = std::max(a, b);
-  return std::fabs(first - low_) <= same && std::fabs(second - high_) <= same &&
-         curve_->EvalPoint(a).DistanceTo(curve_->EvalPoint(b)) <= tolerance_;
+  const bool isClosed = curve_->EvalPoint(low_).DistanceTo(curve_->EvalPoint(high_)) <= tolerance_;
+  if (isClosed && std::fabs(first - low_) <= same && std::fabs(second - high_) <= same) return true;
+  // Rounding may make several feet of the one that a centre of curvature has.
+  constexpr double kNoise = 2e-15, kShares[] = {0.5, 0.25, 0.75};
+  const auto getSize = [](const VekMathPoint& p) { return std::fabs(p[0]) + std::fabs(p[1]) + std::fabs(p[2]); };
+  const auto areAllFeet = [&](const VekCrvParam& from, const VekCrvParam& to) {
+    return std::all_of(std::begin(kShares), std::end(kShares), [&](double share) {
+      VekCrvParam between;
+      between.SetParam(share, from, to);
+      const VekMathPoint there = curve_->EvalPoint(between);
+      const VekMathVector along = curve_->EvalFirstDeriv(between);
+      return std::fabs((point_ - there) * along) <= kNoise * (getSize(point_) + getSize(there)) * along.Norm();
+    });
+  };
+  return areAllFeet(first, second) || (isClosed && areAllFeet(low_, first) && areAllFeet(second, high_));
 }
 
 // Stretches that follow each other are one.

@@ -333,6 +333,9 @@ bool VekIsClosed(const VekSurface& surface, const VekSurLimits& limits, int k) {
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   int first[2], last[2];
   limits.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], first[0], first[1], last[0], last[1]);
+  const double period = k == 0 ? surface.GetPeriodU() : surface.GetPeriodV();
+  constexpr double kWholeTurn = 1e-12;  // of the period
+  if (period > 0 && std::fabs(high[k] - low[k] - period) <= kWholeTurn * period) return true;
   const double square = surface.GetToleranceObject().SquareResolution();
   // Places along the border: a few on every patch, never a multiple of a likely symmetry.
   const int along = 1 - k, samples = std::min(4 * (last[along] - first[along] + 1) + 4, 400);

@@ -188,6 +188,23 @@ TEST(Chamfers, AreTheSameInAnAlignedPart) {
   EXPECT_GT(found, 200);
 }
 
+// From a ring across to the far side of a bore, ten times as wide as its setback: there is no nearer one.
+TEST(Chamfers, MayBeWide) {
+  const AlignedModels models;
+  BlendModel model;
+  for (const AlignedPart* const part : {&models.drawn, &models.turned}) {
+    const auto find = [&](const char* name) {
+      return std::find_if(part->surfaces.begin(), part->surfaces.end(), [&](const auto& s) { return s.name == name; })
+          ->is;
+    };
+    VekChamferTool tool(model.newest, 2, 0.6, VekChamferD1A1ToolType);
+    const std::vector<double> answer =
+        RunAndMeasure(*model.Create({find("cross bore"), -1}, {find("ring"), -1}, tool), 2);
+    EXPECT_EQ(answer[0], 4);  // two, and their mirror images
+    EXPECT_NEAR(answer[1], 94.040, 0.01);
+  }
+}
+
 TEST(Chamfers, NeedLengthsAndAnAngle) {
   BlendModel model;
   const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50), 1},

@@ -16,6 +16,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekSphere.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectG2Piece.h"
@@ -233,6 +234,15 @@ TEST(FilletR1R2, EndsWhereTheTangentPlanesMeetBesideTheContacts) {
       least = std::min(least, std::fabs(chord * (VekMathVector(row + 10) - VekMathVector(row + contact))));
   }
   EXPECT_LE(least, 1e-3);
+}
+
+// A floor cuts a bowl just as high as both radii bring the other contact down to it.
+TEST(FilletR1R2, IsNoneWhereAllSectionsLieInASupport) {
+  SectionModel model;
+  const VekMathAxis centre(VekMathPoint(10, 0, 10), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0),
+                           VekMathVector(0, 0, 1));
+  VekFilletR1R2Tool tool(model.newest, 5, 7.5);
+  EXPECT_TRUE(model.Blend({model.floor, 1}, {model.factory->CreateSphere(centre, 15), -1}, tool).empty());
 }
 
 TEST(FilletR1R2, RefusesRadiiThatAreNone) {

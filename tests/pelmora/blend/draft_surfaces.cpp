@@ -193,6 +193,14 @@ TEST(DraftSurfaces, FillTheAreasOfTheirProfile) {
   EXPECT_GT(surfaces, 40);
 }
 
+// At its foot an arc runs along the pulling direction: whoever asks for all of it must hear that nothing stands there.
+TEST(DraftSurfaces, AreRefusedWhereThereIsNoRuling) {
+  Model model;
+  const auto draft = model.Draft(model.Arc({}, 10, VekPIBY2, VekPI, kUp), 5, 0, 20);
+  VekMathSetOfPointsND* mapping = nullptr;
+  EXPECT_ANY_THROW(draft->CreateDraftSurface(mapping));
+}
+
 // Along a chain the surfaces reach each other afterwards. A profile that runs against the chain has the opposite angle.
 TEST(DraftSurfaces, JoinThoseOfNeighbours) {
   const VekMathVector corner(50, 0, 0);

@@ -601,6 +601,24 @@ TEST(ConstantFillet, BeginsAtTheCommonEdge) {
   }
 }
 
+// The edge is the seam of a pipe that a wall divides: on one side of it the pipe begins, on the other one it ends.
+TEST(ConstantFillet, BeginsOnEitherSideOfASeam) {
+  FilletModel model;
+  const BlendSupport pipe{model.factory->CreateCylinder(VekMathAxis(), 10, 0, 30, 0, Vek2PI), -1};
+  VekSurface* const wall = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, -20, 0, 20, 30);
+  VekIntCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+          ->CreateIntCurve(model.factory->CreatePLine(wall->CreateParam(10, 0), wall->CreateParam(10, 30), wall),
+                           model.factory->CreatePLine(pipe.surface->CreateParam(0, 0), pipe.surface->CreateParam(0, 30),
+                                                      pipe.surface));
+  VekConstantFilletTool tool(model.newest, 2);
+  for (const int side : {1, -1}) {
+    const std::vector<BlendPiece> blend = model.Blend({wall, side}, pipe, tool, edge);
+    ASSERT_EQ(blend.size(), 1u) << side;
+    EXPECT_GT(blend[0].surface->EvalPoint(blend[0].surface->GetLimits().GetLow())[0], 0) << side;
+  }
+}
+
 // Two pipes of one width cross: the fillets along both seams end where the pipes touch, and have no width there. Where
 // the pipes themselves are closed makes no difference.
 TEST(ConstantFillet, EndsWhereTheSupportsTouch) {

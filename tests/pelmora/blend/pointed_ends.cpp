@@ -488,6 +488,34 @@ TEST(PointedEnds, AreThoseOfFilletsWhoseRadiusVaries) {
   }
 }
 
+// A spine counts as far as the point, even where the blend is too steep to be bent there. Of old it did not.
+TEST(PointedEnds, EndTheSpineOfFilletsWhoseRadiusVaries) {
+  for (const bool isOld : {false, true}) {
+    Valley valley;
+    valley.MakeSlope({0.5, 0.5});
+    if (isOld) VekSetOzmLevel(valley.newest, VekOzmVersionLevel_VariableFillet_RelimitSpineWithObjective - 1);
+    VekCurve* const spine = valley.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+    const VekCrvLimits on = spine->GetLimits();
+    VekVariableFilletTool tool(valley.newest, spine, valley.factory->CreateLinearLaw(0, 5, 1, 4),
+                               valley.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    std::unique_ptr<VekConnect> made = valley.Create({valley.floor, 1}, {valley.slope, 1}, tool);
+    double x[5] = {40, 1, 0.4, 0.52, on.GetLowParam() + 40}, unused = 0;
+    uchar unmoved;
+    ASSERT_TRUE(made->ReportInit(nullptr, 2, x, unused, unmoved, nullptr));
+    VekMathSetOfPointsND start(4);  // the contacts are enough
+    start.AddPoint(x);
+    made->SetStartingPoints(&start, VekIntersectionSignUnset, false);
+    const double point[4] = {60, 0, 0.6, 0.5};
+    made->SetPointingPoint(point);
+    const BlendPiece blend = valley.Blend(std::move(made)).at(0);
+    EXPECT_TRUE(blend.piece->GetPointingDeformationInfo().isRequested);
+    VekCrvParam ends[2];
+    int sense;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], sense, 2);
+    EXPECT_NEAR(std::max(ends[0].GetParam(), ends[1].GetParam()) - on.GetLowParam(), isOld ? 100 : 60, 1e-3);
+  }
+}
+
 // A ring has no end that could be bent.
 TEST(PointedEnds, AreNoneOnRings) {
   for (const bool isOld : {false, true}) {

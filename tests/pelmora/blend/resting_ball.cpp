@@ -6,11 +6,13 @@
 #include "BlendModel.h"
 #include "MakeKnots.h"
 #include "SplineSurface.h"
+#include "VekCompositeLaw.h"
 #include "VekConnectSingularityInterpol.h"
 #include "VekCylinder.h"
 #include "VekLaw.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekNurbsCurve.h"
@@ -125,7 +127,7 @@ TEST(RestingBall, TouchesAllOfARing) {
 }
 
 // At the round end of a slot of its own radius a ball turns on the spot: between two blends that roll along the
-// straight walls lies a part of a sphere.
+// straight walls lies a part of a sphere. From the middle on the last ball shrinks, and rolls again.
 TEST(RestingBall, TurnsAtTheEndOfASlot) {
   BlendModel model;
   constexpr double kRadius = 10, kLength = 30, kQuarter = kRadius * VekPIBY2;
@@ -146,13 +148,20 @@ TEST(RestingBall, TurnsAtTheEndOfASlot) {
   VekCurve* const spine = model.factory->CreateNurbsCurve(along, 1, edge, weights.data());
   const VekCrvLimits on = spine->GetLimits();
   VekConstantFilletTool constant(model.newest, kRadius);
-  VekVariableFilletTool variable(model.newest, spine, model.factory->CreateConstantLaw(0, 1, kRadius),
-                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
-  for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&constant, &variable}) {
-    const std::vector<BlendPiece> blends = model.Blend(floor, wall, *tool);
-    ASSERT_EQ(blends.size(), 3u) << tool->GetType();
-    for (const size_t k : {0, 1, 2}) EXPECT_EQ(blends[k].piece->GetConfiguration(), k == 1 ? 2 : 1);
-    const auto* const border = dynamic_cast<const VekPCurve*>(blends[1].borders[1]);
+  VekLaw* const mapping = model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1);
+  const double halves[3] = {0, 0.5, 1}, still[1] = {kRadius}, shrinking[3] = {kRadius, 0, -16};
+  VekMathPolynomX first(0, still), second(2, shrinking);
+  VekMathFunctionX* const parts[2] = {&first, &second};
+  VekVariableFilletTool variable(model.newest, spine, model.factory->CreateConstantLaw(0, 1, kRadius), mapping),
+      shrunk(model.newest, spine, model.factory->CreateCompositeLaw(2, halves, parts), mapping);
+  for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&constant, &variable, &shrunk}) {
+    SCOPED_TRACE(testing::Message() << "type " << tool->GetType() << (tool == &shrunk ? ", shrinking" : ""));
+    std::vector<BlendPiece> blends = model.Blend(floor, wall, *tool);
+    ASSERT_EQ(blends.size(), tool == &shrunk ? 4u : 3u);
+    std::erase_if(blends, [](const BlendPiece& blend) { return blend.piece->GetConfiguration() == 1; });
+    ASSERT_EQ(blends.size(), 1u);
+    EXPECT_EQ(blends[0].piece->GetConfiguration(), 2);
+    const auto* const border = dynamic_cast<const VekPCurve*>(blends[0].borders[1]);
     ASSERT_NE(border, nullptr);
     for (const double part : {0., 0.3, 0.5, 1.}) {
       VekCrvParam at;

@@ -32,6 +32,7 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekTorus.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectG2Piece.h"
@@ -737,6 +738,17 @@ TEST(RollingEdge, IsTheSameInAnAlignedPart) {
       });
   itf->Release();
   for (const std::string& fault : faults) ADD_FAILURE() << fault;
+}
+
+// In the hole of a ring, where a line passes above its middle, balls roll on both sides alike: on the far side of the
+// seam their blends touch no border.
+TEST(RollingEdge, IsAsLongOnBothSidesOfARing) {
+  Model model;
+  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 15, 0, Vek2PI, 5, 0, Vek2PI);
+  const std::vector<double> whole = RunAndMeasure(*model.Roll(model.Segment({-50, 0, 3}, {50, 0, 3}), ring, 5), 1),
+                            half = RunAndMeasure(*model.Roll(model.Segment({0, 0, 3}, {50, 0, 3}), ring, 5), 1);
+  EXPECT_GT(half[1], 20);
+  EXPECT_NEAR(whole[1], 2 * half[1], 1e-2);
 }
 
 TEST(RollingEdge, RefusesToolsOfOtherBlends) {

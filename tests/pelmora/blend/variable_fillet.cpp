@@ -332,6 +332,33 @@ TEST(VariableFillet, GoesOnBeyondItsLaws) {
     }
 }
 
+// Between long stretches on which the radius stays the same no step may miss a short one on which it does not.
+TEST(VariableFillet, SeesAShortBumpOfItsLaw) {
+  VariableModel model;
+  constexpr double kFrom = 0.237, kLong = 0.01;
+  const double places[4] = {0, kFrom, kFrom + kLong, 1}, still[1] = {5},
+               bump[5] = {5, 0, 16 / std::pow(kLong, 2), -32 / std::pow(kLong, 3), 16 / std::pow(kLong, 4)};
+  VekMathPolynomX before(0, still), middle(4, bump), behind(0, still);
+  VekMathFunctionX* const parts[3] = {&before, &middle, &behind};
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  VekCompositeLaw* const size = model.factory->CreateCompositeLaw(3, places, parts);
+  VekVariableFilletTool tool(model.newest, spine, size,
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  const std::vector<BlendPiece> blends = model.Blend({model.floor, 1}, {model.wall, -1}, tool);
+  double widest = 0;
+  for (const BlendPiece& blend : blends)
+    for (int k = 0; k <= 1000; ++k) {
+      const auto& border = *static_cast<const VekPCurve*>(blend.borders[0]);
+      VekCrvParam at;
+      at.SetParam(k / 1000., border.GetLimits());
+      const VekMathPoint contact = border.EvalPoint(at);
+      EXPECT_NEAR(contact[1], size->GetFunctionX()->Eval(contact[0] / 100), 1e-3) << contact[0];
+      widest = std::max(widest, contact[1]);
+    }
+  EXPECT_GT(widest, 5.9);
+}
+
 TEST(VariableFillet, EndsWithItsSpine) {
   VariableModel model;
   const BlendSupport floor{model.floor, 1}, wall{model.wall, -1};
@@ -431,19 +458,23 @@ TEST(VariableFillet, GoesOnceRoundAPillar) {
 }
 
 // Where the pipes touch, their blends have no width, and any place of the spine would do: rounding must not tell how
-// the marches arrive there. A constant ball makes these blends, too, and as many along the other ellipse.
+// the marches arrive there. Sections of the larger ball pass the start of the spine three times. A constant ball makes
+// these blends, too, and as many along the other ellipse.
 TEST(VariableFillet, EndsWhereCrossingPipesTouch) {
-  for (const double turn : {0., 1.}) {
-    CrossingPipes model(turn, 0, Vek2PI);
-    VekVariableFilletTool tool(model.newest, model.spine, model.factory->CreateConstantLaw(0, 1, 3), model.mapping);
-    VekConstantFilletTool constant(model.newest, 3);
-    const auto measure = [&](VekConnectTool& with) {
-      return RunAndMeasure(*model.Create({model.upright, 1}, {model.lying, 1}, with), 2);
-    };
-    const std::vector<double> found = measure(tool), all = measure(constant);
-    EXPECT_EQ(found[0], 3) << turn;  // the seam of the upright pipe cuts one
-    EXPECT_NEAR(found[1], all[1] / 2, 0.01) << turn;
-  }
+  for (const double radius : {3., 12.})
+    for (const double turn : {0., 1.}) {
+      SCOPED_TRACE(testing::Message() << "radius " << radius << ", turned by " << turn);
+      CrossingPipes model(turn, 0, Vek2PI);
+      VekVariableFilletTool tool(model.newest, model.spine, model.factory->CreateConstantLaw(0, 1, radius),
+                                 model.mapping);
+      VekConstantFilletTool constant(model.newest, radius);
+      const auto measure = [&](VekConnectTool& with) {
+        return RunAndMeasure(*model.Create({model.upright, 1}, {model.lying, 1}, with), 2);
+      };
+      const std::vector<double> found = measure(tool), all = measure(constant);
+      EXPECT_EQ(found[0], 3);  // the seam of the upright pipe cuts one
+      EXPECT_NEAR(found[1], all[1] / 2, 0.02);
+    }
 }
 
 // In one pipe a ball of its radius comes to rest on the other one, here on the seam, which has two parameters.

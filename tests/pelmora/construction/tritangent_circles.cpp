@@ -1,7 +1,9 @@
 // The operator for circles that touch three curves, each on its side.
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
+#include <initializer_list>
 #include <memory>
 
 #include "MakeKnots.h"
@@ -11,9 +13,12 @@
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekPCircle.h"
+#include "VekPEllipse.h"
 #include "VekPLine.h"
+#include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekPointOnCurve.h"
 #include "pelmora/construction/VekTriTangentPCrv.h"
@@ -103,6 +108,20 @@ TEST(TriTangentPCrv, CirclesAroundThreeCircles) {
         }
       }
   EXPECT_EQ(count, 8);
+}
+
+// Three rounds through the same places: near these they touch so closely that a search could stay there for good.
+TEST(TriTangentPCrv, CirclesBetweenCurvesThatMeet) {
+  Model m;
+  const auto through = [&](std::initializer_list<std::array<double, 2>> places) {
+    VekMathSetOfPointsND points(2);
+    for (const auto& place : places) points.AddPoint(place.data());
+    return m.factory->CreatePSpline(points, 0, 1, m.plane);
+  };
+  VekPCurve* const curves[] = {through({{-10, 0}, {-5, 5}, {0, 10}, {5, 5}, {10, 0}}),
+                               m.factory->CreatePEllipse(20, 10, VekPIBY2, m.At(0, 0), 0, Vek2PI, m.plane),
+                               through({{10, 0}, {0, 10}, {-10, 0}, {0, -10}, {10, 0}})};
+  EXPECT_EQ(m.Run(curves, -1, 1, 1)->GetNumberOfPCircles(), 14);
 }
 
 // The surface is 100 wide and its parameters run to 1: contacts that lie apart on it are near each other there.

@@ -244,6 +244,18 @@ TEST(Bends, DumpsAndRecordsTellTheOutcome) {
            EXPECT_EQ(told([&](VekOzmOutput& out) { solver.DumpOutput(in, out, 1); }), start + "VekLine\n" + end);
            VekCloseOzmContainer(in.GetFactory());
          });
+  // Ways that are found by search are checked by what comes out.
+  for (const double height : {0., 30.}) {
+    const double aside[3] = {100, 80, height}, up[3] = {0, 1, 0};
+    solver.SetEndData(aside, up);
+    solver.Run();
+    const std::string what = height > 0 ? "BendSystem" : "BendFunctionX";
+    EXPECT_TRUE(told([&](VekOzmOutput& out) {
+                  solver.DumpOutput(out);
+                }).ends_with("\n\n - Check " + what + " is  correct  , with diagnosis 0\n\n"));
+  }
+  solver.SetEndData(rows[1], rows[1] + 3);
+  solver.Run();
   const int before = model.factory->GetNumberOfObjects(VekCartesianPoint::kType);
   const auto write = [&](VekOzmStream& out) { solver.WriteInput(out); };
   stored(write, [&](VekOzmStream& in) {

@@ -120,6 +120,7 @@ TEST_F(DistancesInAlignedParts, BestOnesOfSurfacesBesideTheirNeighbours) {
                {"ring", "turned arc", VekLocalMinDist, {std::hypot(5, 10) - 5, std::hypot(5, 10) - 5}},
                {"countersink", "dimple", VekLocalMinDist, std::vector(4, 2.341467629)},  // one at the seam
                {"cross bore", "dome", VekLocalMaxDist, {35, 35}},
+               {"countersink", "drawn arc", VekLocalMaxDist, {41.498205104, 41.498205104, 41.728021353, 41.728021353}},
                {"plate", "boss", VekLocalMaxDist, {30}},
                {"boss", "bore", VekAbsoluteMaxDist, {std::hypot(15, 30)}},
                {"dome", "ball", VekLocalMaxDist, {20}}};
@@ -128,6 +129,7 @@ TEST_F(DistancesInAlignedParts, BestOnesOfSurfacesBesideTheirNeighbours) {
       const auto op = Measure(Get(part->surfaces, c.first), Get(part->surfaces, c.second), c.type);
       std::vector<double> found;
       for (op->BeginningPoint(); op->NextPoint();) found.push_back(op->GetDistance());
+      std::sort(found.begin(), found.end());
       ASSERT_EQ(found.size(), c.distances.size()) << c.first << ", " << c.second;
       for (size_t i = 0; i < found.size(); ++i)
         EXPECT_NEAR(found[i], c.distances[i], 1e-6) << c.first << ", " << c.second;

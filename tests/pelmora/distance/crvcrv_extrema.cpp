@@ -188,6 +188,18 @@ TEST(DistanceExtrema, StandBesideATouchOfAnyOrder) {
   }
 }
 
+// The distance hardly varies about a circle round a centre of curvature: rounding must not hide the places there.
+TEST(DistanceExtrema, StandAboutCentresOfCurvature) {
+  Model m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0);
+  VekCurve* const ellipse = m.factory->CreateEllipse(10, 5, VekMathPlane(VekMathPoint(5, -5, -10), x, y), 0, Vek2PI);
+  VekCurve* const circle = m.factory->CreateCircle(5, VekMathPlane(VekMathPoint(5, 10, -5), x, y), 0, 1.5 * VekPI);
+  const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+      CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, ellipse, circle));
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfExtrema(), 4);
+}
+
 TEST(DistanceExtrema, ABoundCanEndTheSearch) {
   Model m;
   for (const bool stops : {false, true}) {

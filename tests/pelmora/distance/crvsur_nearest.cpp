@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "DenseMeeting.h"
+#include "MakeKnots.h"
 #include "RandomCurves.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
@@ -17,10 +18,13 @@
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCurve.h"
+#include "VekCylinder.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
@@ -137,6 +141,40 @@ TEST(CurveSurfaceDistance, LocalMinimaAreThoseAlongTheCurve) {
             << own << " at " << w;
       }
     }
+}
+
+// Far from the origin, too: a place as near to both ends of a shell has two partners, and the top of an arc that stands
+// on a sheet round the middle of its foot has none.
+TEST(CurveSurfaceDistance, LocalMinimaWhereRoundingMightDecide) {
+  TestModel model;
+  for (int turn = 0; turn < 20; ++turn) {
+    const double a = 0.7 * turn, b = 1.1 * turn;
+    const VekMathVector x(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)),
+        y(-std::sin(a), std::cos(a), 0), z = x ^ y;
+    const VekMathPoint o(1e4, -2e4, 5e3);
+    VekMathGridOfPoints poles(4, 4);
+    for (int i = 0; i < 4; ++i)
+      for (int j = 0; j < 4; ++j) poles(i, j) = o + (10. * i - 15) * x + (10. * j - 15) * y;
+    const VekKnotVector knots = MakeKnots(3, {0, 1});
+    const struct {
+      const VekCurve* curve;
+      const VekSurface* surface;
+      std::vector<double> distances;
+    } cases[] = {{model.factory->CreateLine(o - 10 * x + 5 * z, o - 5 * x + 5 * z),
+                  model.factory->CreateCylinder(VekMathAxis(o, x, y, z), 5, 0, 10, -VekPIBY2, VekPIBY2),
+                  {std::hypot(5, 5), std::hypot(5, 5)}},
+                 {model.factory->CreateCircle(10, VekMathPlane(o, x, z), 0, VekPIBY2),
+                  model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr),
+                  {0}}};
+    for (const auto& c : cases) {
+      const std::unique_ptr<VekDistanceCrvSur> op(
+          VekCreateDistance(model.factory, model.newest, c.curve, c.surface, VekLocalMinDist, VekSkillRunNow));
+      std::vector<double> found;
+      for (op->BeginningPoint(); op->NextPoint();) found.push_back(op->GetDistance());
+      ASSERT_EQ(found.size(), c.distances.size()) << turn << " " << c.surface->IsA();
+      for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], c.distances[i], 1e-6) << turn;
+    }
+  }
 }
 
 TEST(CurveSurfaceDistance, HeedsItsOptions) {

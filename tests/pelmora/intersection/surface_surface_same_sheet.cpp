@@ -11,13 +11,17 @@
 #include "TestModel.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekEdgeCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekPCurve.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/mass/VekDynMassProperties1D.h"
+#include "pelmora/mass/VekMassProperties1D.h"
 
 namespace {
 
@@ -164,4 +168,23 @@ TEST(SameSheet, HoldsWhatPartsOfABallHold) {
     regions += op->GetNumberOfSurfaces();
   }
   EXPECT_GE(regions, 100);
+}
+
+// A ball without a cap and one without a slice of its longitudes: what is missing in the second one is a hole.
+TEST(SameSheet, HolesOfASharedFaceAreSurrounded) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface *const capped = m.factory->CreateSphere(VekMathAxis(VekMathPoint(), x, y, z), 5, 0, Vek2PI, -VekPIBY2, 1),
+                    *const sliced = m.factory->CreateSphere(VekMathAxis(VekMathPoint(), -x, z, y), 5, 0.3, 6);
+  for (const bool isSwapped : {false, true}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+        m.factory, m.newest, isSwapped ? sliced : capped, isSwapped ? capped : sliced, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) {
+      const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+      length += mass->GetLength();
+    }
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    EXPECT_NEAR(length, isSwapped ? Vek2PI * 5 * std::cos(1) : Vek2PI * 5, 1e-6);
+  }
 }

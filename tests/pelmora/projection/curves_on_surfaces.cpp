@@ -539,6 +539,43 @@ TEST(CurvesOnSurfaces, RunsAlongBordersOfTurnedFaces) {
   }
 }
 
+// A line that comes onto a face where it has its border, and an arc that begins on an axis: all round there are feet of
+// its first place, and but one leads on. Rounding far from the origin changes nothing.
+TEST(CurvesOnSurfaces, BeginWhereRoundingDecides) {
+  TestModel model;
+  for (int turn = 0; turn < 20; ++turn) {
+    const double a = 0.7 * turn, b = 1.1 * turn;
+    const VekMathVector x(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)),
+        y(-std::sin(a), std::cos(a), 0), z = x ^ y;
+    const VekMathPoint origin(3.7 * turn, -8.3 * turn, 5.9 * turn), far(1e4, -2e4, 0);
+    const struct {
+      VekCurve* curve;
+      VekSurface* surface;
+      double length;
+    } cases[] = {
+        {model.factory->CreateLine(far + 5 * x - 5 * z, far + 5 * x + 15 * z),
+         model.factory->CreateCone(VekMathAxis(far, x, y, z), 10, VekPI / 4, 0, VekPIBY2, 0, 15), 10 * std::sqrt(0.5)},
+        {model.factory->CreateCircle(5, VekMathPlane(origin - 5 * y, y, -x), 0, 1.5 * VekPI),
+         model.factory->CreateCylinder(VekMathAxis(origin, -y, x, z), 10, -10, 10, 0, VekPI), 7.5 * VekPI}};
+    for (const auto& c : cases) {
+      VekProjectionCrvSurGen op(model.factory, model.newest, c.curve, c.surface);
+      op.Run();
+      double length = 0;
+      while (op.NextCurve()) {
+        const VekPCurve* const image = op.GetPCurve();
+        VekCrvParam at;
+        VekMathPoint before = image->EvalPoint(image->GetLimits().GetLow());
+        for (int i = 1; i <= 64; ++i) {
+          at.SetParam(i / 64., image->GetLimits());
+          const VekMathPoint next = image->EvalPoint(at);
+          length += next.DistanceTo(before), before = next;
+        }
+      }
+      EXPECT_NEAR(length, c.length, 0.01) << turn << " " << c.surface->IsA();
+    }
+  }
+}
+
 // A line along the axis of a sphere stands upright on both poles.
 TEST(CurvesOnSurfaces, CurvesOverPoles) {
   TestModel model;

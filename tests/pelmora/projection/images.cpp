@@ -13,21 +13,26 @@
 #include "VekCurve.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
 
 namespace {
 
 // By how much a place of the surface misses being a foot of the curve: the distance from the perpendicular, or from a
-// true foot of some place near w. That one is found by least corrections of (u, v, w). Steps are short, as feet beside
-// a tight bend turn quickly.
-double GetError(const CurveNearSurface& given, const VekSurParam& place, double w) {
+// true foot of some place near w on a smooth part of the surface. That one is found by least corrections of (u, v, w).
+// Steps are short, as feet beside a tight bend turn quickly.
+double GetError(const CurveNearSurface& given, const VekMathIntervalND& part, const VekSurParam& place, double w) {
   const double most = 0.3 * given.resolution;
-  double u, v;
-  place.GetParams(u, v);
+  double x[2];
+  place.GetParams(x[0], x[1]);
   const VekMathPoint start = given.surface->EvalPoint(place);
+  const auto stay = [&] {
+    for (int k = 0; k < 2; ++k) x[k] = std::clamp(x[k], part.GetMin(k), part.GetMax(k));
+  };
+  stay();
   VekMathVector normal;
   double by = w;
-  for (int i = 0; i < 5 && given.surface->EvalNormal(place, normal); ++i) {
+  for (int i = 0; i < 5 && given.surface->EvalNormal(given.surface->CreateParam(x[0], x[1]), normal); ++i) {
     const VekCrvParam on = given.curve->CreateParam(by);
     const VekMathVector miss = (given.curve->EvalPoint(on) - start) ^ normal,
                         change = given.curve->EvalFirstDeriv(on) ^ normal;
@@ -35,7 +40,7 @@ double GetError(const CurveNearSurface& given, const VekSurParam& place, double 
     by -= miss * change / std::max(change.SquareNorm(), 1e-300);
   }
   for (int i = 0; i < 200; ++i) {
-    const VekSurParam at = given.surface->CreateParam(u, v);
+    const VekSurParam at = given.surface->CreateParam(x[0], x[1]);
     VekMathVector su, sv, uu, uv, vv;
     given.surface->EvalFirstDeriv(at, su, sv), given.surface->EvalSecondDeriv(at, uu, uv, vv);
     const VekCrvParam on = given.curve->CreateParam(w);
@@ -54,12 +59,43 @@ double GetError(const CurveNearSurface& given, const VekSurParam& place, double 
       step[k] = ((m[1] * f[1] - m[2] * f[0]) * rows[0][k] + (m[1] * f[0] - m[0] * f[1]) * rows[1][k]) / determinant;
       size = std::hypot(size, step[k]);
     }
-    const double part = std::min(1., most / std::max(size, 1e-300));
-    u += part * step[0] / a, v += part * step[1] / b, w += part * step[2] / c;
+    const double length = std::min(1., most / std::max(size, 1e-300));
+    x[0] += length * step[0] / a, x[1] += length * step[1] / b, w += length * step[2] / c;
+    stay();
     if (size < 1e-3 * given.resolution) return start.DistanceTo(given.surface->EvalPoint(at));
   }
   return HUGE_VAL;
 }
+
+// The smooth parts of a surface. An image may end a little beyond the crease that it reaches.
+class SmoothParts {
+ public:
+  explicit SmoothParts(const CurveNearSurface& given)
+      : given_(given),
+        creases_(VekSurfaceFeatures(*given.surface, given.onSurface).FindCreasesOfCurvature(given.size)) {
+    double low[2], high[2];
+    given.onSurface.GetExtremities(low[0], low[1], high[0], high[1]);
+    for (int k = 0; k < 2; ++k) domain_.SetInterval(k, VekMathInterval(low[k], high[k]));
+  }
+  double GetError(const VekSurParam& place, double w) const {
+    double x[2];
+    place.GetParams(x[0], x[1]);
+    double least = ::GetError(given_, VekGetSmoothPart(domain_, creases_, x), place, w);
+    for (const VekCrease& crease : creases_) {
+      double beyond[2] = {x[0], x[1]};
+      beyond[crease.k] = x[crease.k] < crease.value ? crease.value : std::nextafter(crease.value, -HUGE_VAL);
+      const VekMathPoint there = given_.surface->EvalPoint(given_.surface->CreateParam(beyond[0], beyond[1]));
+      if (least > given_.resolution && given_.surface->EvalPoint(place).DistanceTo(there) <= given_.resolution)
+        least = std::min(least, ::GetError(given_, VekGetSmoothPart(domain_, creases_, beyond), place, w));
+    }
+    return least;
+  }
+
+ private:
+  const CurveNearSurface& given_;
+  VekMathIntervalND domain_{2};
+  const std::vector<VekCrease> creases_;
+};
 
 int Judge(const std::string& surfaceKind, const std::string& curveKind, unsigned seed, bool isNear = true) {
   const CurveNearSurface given(surfaceKind, curveKind, seed);
@@ -67,6 +103,7 @@ int Judge(const std::string& surfaceKind, const std::string& curveKind, unsigned
                             given.onCurve, nullptr);
   if (isNear) op.SetMaxDistance(std::max(given.reach, 1000 * given.resolution));
   op.Run();
+  const SmoothParts parts(given);
   for (int rank = 0; op.NextCurve(); ++rank) {
     constexpr int kSamples = 1500;
     const VekPCurve* const image = op.GetPCurve();
@@ -82,7 +119,7 @@ int Judge(const std::string& surfaceKind, const std::string& curveKind, unsigned
       for (const double share : {0.5, 1.}) {  // where the image runs ahead of the curve, its places lie far apart
         VekSurParam place;
         image->GetSurParam(image->CreateParam(std::lerp(former, on.GetParam(), share)), place);
-        worst = std::max(worst, GetError(given, place, std::lerp(w, at.GetParam(), share)));
+        worst = std::max(worst, parts.GetError(place, std::lerp(w, at.GetParam(), share)));
       }
       former = on.GetParam(), w = at.GetParam();
     }

@@ -11,6 +11,7 @@
 #include "RunLength.h"
 #include "TestModel.h"
 #include "VekCircle.h"
+#include "VekEllipse.h"
 #include "VekError.h"
 #include "VekLine.h"
 #include "VekMathPlane.h"
@@ -87,6 +88,20 @@ TEST(PointsOnCurves, CirclesAndDirections) {
   EXPECT_NEAR(run(6), 42 + 58, 1e-6);
   EXPECT_EQ(run(11), 0);
   CheckReplay("VekProjectionPtCrvCx2", [&](bool first) { run(first ? 6 : 8); });
+}
+
+// About a centre of curvature the distance hardly varies, and far from the origin rounding makes it rise and fall.
+TEST(PointsOnCurves, CentresOfCurvatureHaveOneFoot) {
+  TestModel model;
+  for (int turn = 0; turn < 20; ++turn) {
+    const VekMathVector x(std::cos(0.7 * turn), std::sin(0.7 * turn), 0), y(-x[1], x[0], 0);
+    const VekMathPoint centre(1e4, -2e4, 5e3), vertex = centre + 10 * x;
+    const VekCurve* const ellipse =
+        model.factory->CreateEllipse(10, 5, VekMathPlane(centre, x, y), 0, 2 * std::acos(-1.0));
+    VekProjectionPtCrvCx2 op(model.factory, model.newest, vertex - 2.5 * x, ellipse, nullptr);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), 2) << turn;
+  }
 }
 
 // What was found before a run is stopped is not all there is.
