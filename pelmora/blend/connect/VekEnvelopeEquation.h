@@ -35,14 +35,14 @@ class VekEnvelopeEquation : public Base {
     }
   }
   void EvalCentre(const double* x, const double* d1, const double* d2, VekBlendMotion& centre) const override {
-    const double length = 10 * this->tolerance_->Resolution();  // along the track, for the differences
+    const double length = this->tolerance_->Resolution();  // along the track, for the differences
     double speed = 0, along = 0;
     for (int k = 0; k < kUnknowns; ++k) speed += d1[k] * d1[k], along += d1[k] * d2[k];
     speed = std::sqrt(speed);
     const Circle here = Locate(x, speed > 0 ? d1 : nullptr, true);
     centre = {here.centre, here.way * speed, {}};
     if (!(speed > 0)) return;
-    // Beside a corner of the law the other side is another blend.
+    // Beside a corner of the law the other side is another blend. Where there is none, one side tells enough.
     VekMathVector sum;
     double least = std::numeric_limits<double>::infinity(), weights = 0;
     for (const double step : {length, -length}) {
@@ -54,6 +54,7 @@ class VekEnvelopeEquation : public Base {
       if (!isSame && jump > least) continue;
       if (!isSame) sum = {}, weights = 0;
       sum += (there.way - here.way) / step, weights += 1, least = std::min(least, jump);
+      if (jump <= kLeastJump) break;
     }
     centre.second = sum * (speed * speed / weights) + here.way * (along / speed);
   }

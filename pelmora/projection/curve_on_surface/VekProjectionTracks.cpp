@@ -414,9 +414,13 @@ VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProje
     for (double h = step; h * pair.speed[2] > 1e-4 * pair.resolution;) {
       const double w = std::clamp(at.x[2] + sense * h, first, last);
       if (w == at.x[2]) break;
-      VekProjectionPlace next = {{at.x[0], at.x[1], w}};
-      const bool isBeside = pair.SolveWith(strip, 2, next.x) && pair.GetOvershoot(next.x) <= pair.resolution &&
-                            pair.IsFoot(next.x) && isFree(next.x);
+      VekProjectionPlace next = at;
+      bool isBeside = true;
+      for (const double share : {0.3, 0.7, 1.}) {  // it may leave the border between two steps
+        next.x[2] = share < 1 ? std::lerp(at.x[2], w, share) : w;
+        isBeside = isBeside && pair.SolveWith(strip, 2, next.x) && pair.GetOvershoot(next.x) <= pair.resolution &&
+                   pair.IsFoot(next.x) && isFree(next.x);
+      }
       if (isBeside) at = next;
       if (isBeside && !isEnding) places.push_back(at);
       isEnding = isEnding || !isBeside;
