@@ -191,6 +191,10 @@ TEST(CallersInputs, NumbersThatAreNotFiniteAreRefused) {
          const VekCrvParam ends[] = {on(line, 0), on(line, x)};
          Own(VekCreateOrientationLoop(m.f, c, 1, &line, ends, ends + 1))->Run();
        }},
+      {"wall on a curve",
+       [&](double x) {
+         Own(CreatePCurvesOffset(m.f, c, nullptr, line, nullptr, upTo(line, x), line->GetLimits(), 0, 1))->Run();
+       }},
       {"length",
        [&](double x) { Own(CreateMassProperties1DVORNE(m.wave))->GetLengthFromParams(on(m.wave, 0), on(m.wave, x)); }},
       {"parameter at a length",
