@@ -260,7 +260,8 @@ TEST(VariableFillet, FollowsLawsWithCornersAndLawsThatReachZero) {
               {"to nothing", {0, 1}, {6, 0}},
               {"from nothing", {0, 1}, {0, 6}},
               {"nothing at both ends", {0, 0.5, 1}, {0, 6, 0}},
-              {"nothing inside", {0, 0.5, 1}, {6, 0, 6}}};
+              {"nothing inside", {0, 0.5, 1}, {6, 0, 6}},
+              {"as wide as both faces in the middle", {0, 0.5, 1}, {20, 50, 20}}};
   VekCurve* const spine = model.factory->CreateLine(VekMathPoint(20, 0, 0), VekMathPoint(80, 0, 0));
   const VekCrvLimits on = spine->GetLimits();
   const auto makeLaw = [&](const std::vector<double>& places, const std::vector<double>& sizes) {
