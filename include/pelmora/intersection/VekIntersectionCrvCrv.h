@@ -13,10 +13,11 @@ class VekPointOnEdgeCurve;
 // Where two curves of one factory meet: isolated points, and confusions, which are stretches along which the curves run
 // together within the tolerance.
 //
-// Every place is reported once; only the closing point of a curve may stand at both of its ends. Places in a confusion
-// do not count as points. Points come monotonously along the first curve, rising or falling; those that replace a
-// confusion come last. Both cursors stand before the first solution after a run. Reading without a current solution
-// raises InvalidGetUse, a curve that is no operand InvalidArgument.
+// Every place is reported once; only the closing point of a curve stands at both of its ends, unless an end of the
+// first curve lies on it, or both curves lie in one parameter plane. Places in a confusion do not count as points.
+// Points come monotonously along the first curve, rising or falling; those that replace a confusion come last. Both
+// cursors stand before the first solution after a run. Reading without a current solution raises InvalidGetUse, a curve
+// that is no operand InvalidArgument.
 //
 // The operator may be run again; options stay as they are set, results are made anew. It keeps both curves locked as
 // long as it holds them.

@@ -99,7 +99,8 @@ std::vector<VekMathIntervalND> VekConnectComputer::CutAtCreases(const VekMathInt
 
 int VekConnectComputer::GetPatience() const { return VekSectionSearch::kUsualPatience; }
 
-// `use` gets a solution inside the domain, and reports whether it was one.
+// `use` gets a solution inside the domain, and reports whether it was one. False when the kind, or a support, asks for
+// another search, be it for what this one has left.
 bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
                                        const std::function<bool(const double*, VekSectionSearch&)>& use) const {
   constexpr size_t kMostParts = 64;
@@ -125,7 +126,7 @@ bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
     const bool isInside = MoveInside(part, x);
     if (!isInside || !use(x, search) || search.MayHoldMore()) search.CutFurther(!isInside);
   }
-  return true;
+  return !search.IsExhausted();
 }
 
 // Where a contact wavers by the unevenness of the other support, no march gets anywhere, but one with the contact at

@@ -1,5 +1,7 @@
 #include "VekConstantFilletPtSurComputer.h"
 
+#include <cmath>
+
 #include "SolveFunctionX.h"
 #include "VekArcInterpol.h"
 #include "VekConnectSupport.h"
@@ -117,13 +119,33 @@ int VekConstantFilletPtSurComputer::Run() {
   return 0;
 }
 
+// Where a ball just fits, as one that is as wide as the pipe on which the point lies, rounding makes two solutions of
+// one: between them the equation is never off by more than allowed.
+bool VekConstantFilletPtSurComputer::IsDoubleRoot(VekConstantFilletPtSurEquation& equation, const double* x) const {
+  constexpr double kOff = 4;  // times what a place may be off
+  VekMathNxNFullMatrix J(2);
+  VekBlendContact contact;
+  equation.EvalJacobian(x, &J), sides_[1].Eval(x, false, contact);
+  const double squares[2] = {contact.Pu.SquareNorm(), contact.Pv.SquareNorm()};
+  double way[2], slope = 0, bend = 0;
+  for (int k = 0; k < 2; ++k) {
+    way[k] = squares[k] > 0 ? J.GetCoef(0, k) / squares[k] : 0;
+    slope += way[k] * way[k] * squares[k];
+  }
+  slope = std::sqrt(slope);
+  if (!(slope > 0)) return true;
+  for (double& step : way) step /= slope;
+  equation.EvalBend(x, way, &bend);
+  return slope * slope <= 2 * std::fabs(bend) * kOff * tolerance_.Epsg();
+}
+
 void VekConstantFilletPtSurComputer::MarchPart(VekConstantFilletPtSurEquation& equation) {
   VekMathSetOfPointsND starts(dimension_);
   const auto march = [&] {
     for (int k = starts.GetNumberOfPoints() - 1; k >= 0; --k) {
       double g;
       equation.EvalConstraint(starts[k], g);
-      if (g < 0) starts.RemovePoint(k);
+      if (g < 0 || (!inputInits_ && IsDoubleRoot(equation, starts[k]))) starts.RemovePoint(k);
     }
     if (starts.GetNumberOfPoints() > 0) March(starts);
   };

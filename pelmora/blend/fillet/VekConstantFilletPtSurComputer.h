@@ -19,6 +19,7 @@ class VekConstantFilletPtSurComputer : public VekConnectComputer {
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
 
  private:
+  bool IsDoubleRoot(VekConstantFilletPtSurEquation& equation, const double* x) const;
   void MarchPart(VekConstantFilletPtSurEquation& equation);  // the current domain, which has no creases inside
   void CutAtFolds(VekConstantFilletPtSurEquation& equation, size_t firstTrack);
   void FindStartsOnLine(const VekSurParam& from, const VekSurParam& to, InitKind kind, VekMathSetOfPointsND& starts);

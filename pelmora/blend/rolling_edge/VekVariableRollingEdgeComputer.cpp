@@ -5,8 +5,10 @@
 #include <limits>
 
 #include "VekBlendStartSystem.h"
+#include "VekCurve.h"
 #include "VekEnvelopeEquation.h"
 #include "VekFindNear.h"
+#include "VekMathFunctionX.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekPlaceMemory.h"
 #include "VekRollingEquation.h"
@@ -17,14 +19,13 @@
 namespace {
 
 // (t, u, v, s): the ball above the contact on the surface touches the edge. Its radius belongs to the spine's place in
-// the plane of its section; or, where the blend shall be smooth though the radius is not, to that across which its
-// centre stands.
+// the plane of its section, or to that across which its centre stands.
 struct VaryingBallOnEdge {
   static constexpr int kUnknowns = 4;
   VekBlendSide sides[2], spine;
   const VekMathFunctionX* law;
   double part;
-  bool isSmooth;
+  bool isAcross;
   VekPlaceMemory<kUnknowns> memory = {};
   template <class Real>
   Real EvalRadius(const Real* x) const {
@@ -37,7 +38,7 @@ struct VaryingBallOnEdge {
     const Real radius = EvalRadius(x);
     const VekTriple<Real> centre = VekCentreAbove(surface, radius);
     VekTouches(centre, radius, edge, f);
-    f[2] = isSmooth ? VekLiesAcross(along, centre) : VekLiesInSection({edge.P, centre - edge.P, {}}, surface, along.P);
+    f[2] = isAcross ? VekLiesAcross(along, centre) : VekLiesInSection({edge.P, centre - edge.P, {}}, surface, along.P);
   }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
@@ -65,12 +66,32 @@ VekVariableRollingEdgeComputer::VekVariableRollingEdgeComputer(const VekBlendInp
   AddLaw(fillet_.GetRadius(), fillet_.GetMapping());
   reach_ = VekFindLargest(*fillet_.GetRadiusFunction(), spineLimits_);
   CheckBall(reach_);
+  isAcross_ = IsSmooth(fillet_) && !IsOnSharpEdge();
+}
+
+// Whether the spine is the edge, and bends nearly as sharply as the ball. Beyond the centre of a bend its normal planes
+// come back: there, and so all along the edge, the section's own plane tells the place.
+bool VekVariableRollingEdgeComputer::IsOnSharpEdge() const {
+  constexpr int kPlaces = 32;
+  constexpr double kSharp = 0.5;  // of the ball's own bend
+  for (int k = 0; k <= kPlaces; ++k) {
+    const double t = std::lerp(spineLimits_.GetLowParam(), spineLimits_.GetHighParam(), double(k) / kPlaces);
+    VekMathVector c[3];
+    VekCrvParam there;
+    sides_[2].EvalCurve(t * sides_[2].GetParamScale(), c, 2);
+    const double speed = c[1].Norm();
+    if ((c[1] ^ c[2]).Norm() * fillet_.GetRadiusFunction()->Eval(t) > kSharp * speed * speed * speed &&
+        sides_[0].GetCurve()->InvertPoint(VekMathPoint() + c[0], there))
+      return true;
+  }
+  return false;
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableRollingEdgeComputer::CreateEquation(double part) const {
   using Equation = VekRollingEquation<VaryingBallOnEdge>;
-  const VaryingBallOnEdge ball{{sides_[0], sides_[1]}, sides_[2], fillet_.GetRadiusFunction(), part, IsSmooth(fillet_)};
-  if (ball.isSmooth) return std::make_unique<VekEnvelopeEquation<Equation>>(configuration_, tolerance_, ball, edge_);
+  const VaryingBallOnEdge ball{{sides_[0], sides_[1]}, sides_[2], fillet_.GetRadiusFunction(), part, isAcross_};
+  if (IsSmooth(fillet_))
+    return std::make_unique<VekEnvelopeEquation<Equation>>(configuration_, tolerance_, ball, edge_);
   return std::make_unique<Equation>(configuration_, tolerance_, ball, edge_);
 }
 
@@ -127,7 +148,7 @@ bool VekVariableRollingEdgeComputer::CheckLength(const VekMathSetOfPointsND& tra
 bool VekVariableRollingEdgeComputer::IsAcrossSpine(const double* x) const {
   constexpr double kLeastSine = 1e-4, kFarther = 2;
   constexpr int kPlaces = 64;
-  if (IsSmooth(fillet_)) return true;
+  if (isAcross_) return true;
   VekMathVector spine[2];
   sides_[2].EvalCurve(x[3], spine, 1);
   const VekMathVector axis = (sides_.EvalPoint(1, x) - sides_.EvalPoint(0, x)) ^ sides_[1].EvalNormal(x + 1);

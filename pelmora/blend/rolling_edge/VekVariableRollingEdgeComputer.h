@@ -22,6 +22,7 @@ class VekVariableRollingEdgeComputer : public VekConnectComputer {
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
 
  private:
+  bool IsOnSharpEdge() const;
   // False where the radius is that of another place of the spine: in a section that holds the spine, it may be any.
   bool IsAcrossSpine(const double* x) const;
   void RemoveAlongSpine(VekMathSetOfPointsND& places) const;
@@ -29,4 +30,5 @@ class VekVariableRollingEdgeComputer : public VekConnectComputer {
   const VekConnectEdge* const edge_;
   const VekVariableFilletTool& fillet_;
   double reach_ = 0;
+  bool isAcross_ = false;
 };

@@ -10,7 +10,7 @@ namespace {
 
 // Where the normals of both cells are nearly parallel, sections change quickly, or are none: what that may cost.
 constexpr int kMostParallelCuts = 12;
-// Supports that are one surface somewhere have no blend there; nor is it worth more time.
+// It also gives up behind so many.
 constexpr int kMostPairs = 100000;
 constexpr int kBreath = 256;  // pairs between two looks at whether the search shall go on
 
@@ -18,7 +18,7 @@ constexpr int kBreath = 256;  // pairs between two looks at whether the search s
 
 VekSectionSearch::VekSectionSearch(const VekBlendSide* sides, const std::vector<VekMathIntervalND>& parts, double size,
                                    VekSectionTest mayHold, int patience)
-    : sides_(sides), size_(size), patience_(patience), mayHold_(std::move(mayHold)) {
+    : sides_(sides), parts_(parts), size_(size), patience_(patience), mayHold_(std::move(mayHold)) {
   for (const VekMathIntervalND& part : parts) {
     Pair pair = {};
     for (int i = 0; i < 2; ++i) {
@@ -30,7 +30,7 @@ VekSectionSearch::VekSectionSearch(const VekBlendSide* sides, const std::vector<
       const auto known = std::find_if(trees_[i].begin(), trees_[i].end(), isSame);
       pair.cells[i] = known == trees_[i].end() ? Measure(i, whole) : static_cast<int>(known - trees_[i].begin());
     }
-    pairs_.push_back(pair);
+    Add(pair);
   }
 }
 
@@ -53,7 +53,7 @@ void VekSectionSearch::Cut(const Pair& pair, int side) {
   for (int k = 0; k < 2; ++k) {
     Pair half = pair;
     half.cells[side] = trees_[side][index].halves + k;
-    pairs_.push_back(half);
+    Add(half);
   }
 }
 
@@ -117,7 +117,7 @@ bool VekSectionSearch::CutSpine() {
   for (Pair part = current_; first != stretches.end(); next = std::adjacent_find(first, stretches.end(), isGap)) {
     const auto last = next == stretches.end() ? next - 1 : next;
     part.onSpine = {first->GetMin(), last->GetMax()};
-    pairs_.push_back(part);
+    Add(part);
     first = last + 1;
   }
   return true;
@@ -127,16 +127,28 @@ void VekSectionSearch::KeepOnSpine(double& place) const {
   if (!current_.onSpine.Contains(place)) place = current_.onSpine.Middle();
 }
 
+// What turns within less than that is never flat, and no support.
+bool VekSectionSearch::IsEdge(const VekBallCell& cell) const {
+  constexpr double kSharp = 1e-6;  // of a section
+  return !cell.isFlat && cell.high[cell.axis] - cell.low[cell.axis] < kSharp * size_;
+}
+
+bool VekSectionSearch::TakeNext() {
+  std::deque<Pair>& pairs = pairs_.empty() ? insisting_ : pairs_;
+  if (pairs.empty() || count_ >= kMostPairs || shown_ >= patience_) return false;
+  current_ = pairs.front();
+  pairs.pop_front();
+  return true;
+}
+
 bool VekSectionSearch::Next(double* x) {
-  while (!pairs_.empty() && count_ < kMostPairs && shown_ < patience_) {
+  while (TakeNext()) {
     if (count_++ % kBreath == 0) VekMathInterruption::Check();
-    current_ = pairs_.front();
-    pairs_.pop_front();
     const VekBallCell* const both[2] = {&GetCell(current_, 0), &GetCell(current_, 1)};
     VekSectionCells cells(sides_, both);
     places_.stretches.clear(), places_.areSeveral = false;
     cells.onSpine = current_.onSpine, cells.places = &places_;
-    if (!mayHold_(cells)) continue;
+    if (IsEdge(*both[0]) || IsEdge(*both[1]) || !mayHold_(cells)) continue;
     const std::vector<VekMathInterval>& stretches = places_.stretches;
     if (!stretches.empty()) current_.onSpine = {stretches.front().GetMin(), stretches.back().GetMax()};
     if (const int cut = ChooseCut(current_, cells); cut >= 0) {
@@ -162,13 +174,12 @@ void VekSectionSearch::AddKnown(const VekMathSetOfPointsND& track) {
   if (std::equal(track[0], track[0] + 4, track[last])) return;
   for (const int k : {0, last}) {
     const double* const x = track[k];
-    bool isInside = true;
-    for (int c = 0; c < 4; ++c) {
-      const VekBallCell& whole = trees_[c / 2].front();
-      const double hair = kHair * (whole.high[c % 2] - whole.low[c % 2]);
-      isInside = isInside && x[c] > whole.low[c % 2] + hair && x[c] < whole.high[c % 2] - hair;
-    }
-    if (isInside) ends_.push_back({x[0], x[1], x[2], x[3]});
+    const auto isInside = [&](const VekMathIntervalND& part) {
+      for (int c = 0; c < 4; ++c)
+        if (!part.GetInterval(c).Contains(x[c], -kHair * part.GetInterval(c).Length())) return false;
+      return true;
+    };
+    if (std::any_of(parts_.begin(), parts_.end(), isInside)) ends_.push_back({x[0], x[1], x[2], x[3]});
   }
 }
 

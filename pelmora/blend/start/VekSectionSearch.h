@@ -14,6 +14,10 @@
 // Leads to all blends between two surfaces whose kind reports what its sections are like: cuts both into cells
 // until these are nearly flat and as small as a section, and shows each pair that may hold one. There a solver begins
 // in the middle; what it finds reports whether to cut on.
+//
+// Where normals are nearly parallel, and where the solver has found nothing, the search insists on smaller and smaller
+// pairs, after all others: between supports that lie in each other there is no end of them, and no blend. It gives up
+// on these when its patience ends.
 class VekSectionSearch {
  public:
   // `size`: of a section. `parts`: where both surfaces are smooth; each begins with limits on both.
@@ -21,8 +25,10 @@ class VekSectionSearch {
   static constexpr int kUsualPatience = 3000;
   VekSectionSearch(const VekBlendSide* sides, const std::vector<VekMathIntervalND>& parts, double size,
                    VekSectionTest mayHold, int patience = kUsualPatience);
-  // A place in the middle of the next pair, four parameters. False: there is none left.
+  // A place in the middle of the next pair, four parameters. False: there is none left, or it has given up.
   bool Next(double* x);
+  // Then: whether it has given up before it came to insist. Another search must look for the rest.
+  bool IsExhausted() const { return !pairs_.empty(); }
   // Where a spine has several places for this pair, one of them at a time counts: moves a place there.
   void KeepOnSpine(double& place) const;
   // Whether a solution that was found from there is this pair's matter.
@@ -42,6 +48,9 @@ class VekSectionSearch {
   const VekBallCell& GetCell(const Pair& pair, int i) const { return trees_[i][size_t(pair.cells[i])]; }
   bool IsBeside(const double* x, double part) const;
   int Measure(int side, VekBallCell cell);
+  void Add(const Pair& pair) { (pair.parallelCuts + pair.furtherCuts > 0 ? insisting_ : pairs_).push_back(pair); }
+  bool IsEdge(const VekBallCell& cell) const;
+  bool TakeNext();
   void Cut(const Pair& pair, int side);
   int FindLarger(const Pair& pair) const;
   void FindMiddles(double* x) const;
@@ -49,11 +58,12 @@ class VekSectionSearch {
   int ChooseCut(Pair& pair, const VekSectionCells& cells) const;
 
   const VekBlendSide* const sides_;
+  const std::vector<VekMathIntervalND> parts_;
   const double size_;
   const int patience_;
   const VekSectionTest mayHold_;
   std::deque<VekBallCell> trees_[2];
-  std::deque<Pair> pairs_;
+  std::deque<Pair> pairs_, insisting_;
   Pair current_ = {};
   int count_ = 0, shown_ = 0;
   VekKnownTracks known_;

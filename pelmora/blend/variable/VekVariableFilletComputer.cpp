@@ -187,11 +187,14 @@ void VekVariableFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
 std::vector<VekMathInterval> VekVariableFilletComputer::FindStills() const {
   constexpr int kSamples = 32;
   std::vector<VekMathInterval> stills;
+  const double low = spineLimits_.GetLowParam(), step = (spineLimits_.GetHighParam() - low) / kSamples;
   for (int k = 0; k < kSamples; ++k) {
-    const double place = std::lerp(spineLimits_.GetLowParam(), spineLimits_.GetHighParam(), (k + 0.5) / kSamples);
+    const double place = low + (k + 0.5) * step, size = size_->Eval(place);
     if (!stills.empty() && place <= stills.back().GetMax()) continue;
-    const VekMathInterval still = VekFindStill(*size_, spineLimits_, place, tolerance_.Epsg());
-    if (still.Length() > tolerance_.Resolution()) stills.push_back(still);
+    const auto isSame = [&](double part) {
+      return std::fabs(size_->Eval(place + part * step) - size) <= tolerance_.Epsg();
+    };
+    if (isSame(-0.25) || isSame(0.25)) stills.push_back(VekFindStill(*size_, spineLimits_, place, tolerance_.Epsg()));
   }
   return stills;
 }

@@ -34,11 +34,13 @@ std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
   const auto isLevel = [&](const VekBestPlaces& a, const VekBestPlaces& b) {
     return std::all_of(std::begin(kShares), std::end(kShares), [&](double share) {
       VekBestPlaces between = getBetween(a, b, share);
-      const double most = std::max(a.distance, b.distance) + resolution;
+      const double least = std::min(a.distance, b.distance) - resolution,
+                   most = std::max(a.distance, b.distance) + resolution;
       move(between, VekMoves::kNone);
-      if (between.distance <= most) return true;
+      if (between.distance <= most) return between.distance >= least;  // a nearer place lies beyond a rise
       move(between, VekMoves::kSecondShape);
-      return between.distance <= most && std::min(getWay(a, between), getWay(between, b)) > kAtEnd * getWay(a, b);
+      return between.distance >= least && between.distance <= most &&
+             std::min(getWay(a, between), getWay(between, b)) > kAtEnd * getWay(a, b);
     });
   };
   // Whether others lead from one to the other. Places that stand alone at equal intervals, as on a thread, and two

@@ -302,6 +302,7 @@ std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::KeepOneOfEach(const std::vect
 void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
   const double reach = hasBound_ ? std::sqrt(squareBound_) : 4 * GetModelTolerance().ModelSize();
   const bool isParallel = IsParallelTo(plane);
+  std::vector<VekSurSurPlaces> known;
   if (WantsLeast()) {
     VekSurSurPlaces nearest;
     if (!MakeSearch(VekMathVector()).FindBest(reach, nearest)) return;
@@ -323,6 +324,7 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
       if (IsRightAbove(plane, nearest) || FacesPlane(plane)) AddSolution(nearest, 0);
       return;
     }
+    if (IsRightAbove(plane, nearest)) known.push_back(nearest);
   }
   // The others are heights over the plane: the greatest ones wherever their feet lie, the least ones inside its limits.
   // The older rule keeps all of them.
@@ -331,15 +333,9 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
                           VekOzmVersionLevel_DistanceSurSurCx2_PlaneSurface_Perfo;
   VekMathPlane frame;
   plane.GetPlane(frame);
-  VekSurSurNearest search = MakeSearch(frame.GetNormal());
-  std::vector<VekSurSurPlaces> found(1);
-  if (WantsAll())
-    found = KeepOneOfEach(search.FindAll(reach), frame.GetNormal());
-  else if (!search.FindBest(reach, found[0]))
-    return;
   double low[2], high[2];
   limits_[1].GetExtremities(low[0], low[1], high[0], high[1]);
-  for (VekSurSurPlaces& places : found) {
+  const auto isBeside = [&](VekSurSurPlaces& places) {  // the plane; sets the foot on it
     double natural[2];
     frame.Project(EvalPoint(0, places.x), natural[0], natural[1]);
     bool isInside = true;
@@ -348,8 +344,19 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
       isInside =
           isInside && foot >= low[k] - GetModelTolerance().Epsg() && foot <= high[k] + GetModelTolerance().Epsg();
     }
-    if (isInside || !heedsLimits) AddSolution(places, WantsAll() || isParallel ? 2 : 0);
+    return heedsLimits && !isInside;
+  };
+  VekSurSurNearest search = MakeSearch(frame.GetNormal());
+  std::vector<VekSurSurPlaces> found(1);
+  if (WantsAll()) {
+    found = search.FindAll(reach, known);
+    std::erase_if(found, isBeside);  // before one of them stands for a whole line
+    found = KeepOneOfEach(found, frame.GetNormal());
+  } else if (!search.FindBest(reach, found[0])) {
+    return;
   }
+  for (VekSurSurPlaces& places : found)
+    if (!isBeside(places)) AddSolution(places, WantsAll() || isParallel ? 2 : 0);
 }
 
 void VekDistanceSurSurCx2::FindCreases() {

@@ -149,6 +149,18 @@ bool VekContactProfile::HasTwoCrossings() const {
   return changes > 1;
 }
 
+bool VekContactProfile::IsCrossing() const {
+  constexpr double kEvenly = 0.1;  // of the change
+  const VekMathVector first = places_[0].gap, change = places_[kSamples - 1].gap - first;
+  const double most = kEvenly * change.Norm();
+  double nearest = first.Norm();
+  for (int i = 0; i < kSamples; ++i) {
+    if ((places_[i].gap - first - change * (double(i) / (kSamples - 1))).Norm() > most) return false;
+    nearest = std::min(nearest, places_[i].gap.Norm());
+  }
+  return most > noise_ && nearest <= most;
+}
+
 bool VekContactProfile::FindNearerEnd(double& onFirst, double& onSecond) const {
   const Place &start = places_[0], &end = places_[kSamples - 1];
   const Place& nearer = start.gap.SquareNorm() <= end.gap.SquareNorm() ? start : end;

@@ -22,6 +22,7 @@ class VekContactProfile {
   // is not inside the stretch.
   bool FindContact(double& onFirst, double& onSecond) const;
   bool HasTwoCrossings() const;
+  bool IsCrossing() const;  // at an angle, if a small one: the gap changes evenly, from nothing or through it
   bool FindNearerEnd(double& onFirst, double& onSecond) const;  // false: the curves are apart there
 
   // Whether the curves run together about a stretch, or a single pair of values, where they are within the tolerance:

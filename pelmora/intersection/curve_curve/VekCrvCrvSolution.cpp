@@ -105,11 +105,24 @@ void VekCrvCrvSolution::EvaluateExtremityConfusion(VekBoolean& isPoint, VekBoole
       }
     }
   }
-  // Curves that coincide begin to do so at an end of one of them, too, and go on: that is no tangency.
   double from[2], to[2];
   for (int i = 0; i < 2; ++i) from[i] = start_[i].GetParam(), to[i] = end_[i].GetParam();
+  const double length = curve_[0]->EvalPoint(start_[0]).DistanceTo(curve_[0]->EvalPoint(end_[0]));
+  constexpr double kShort = 10;  // resolutions: within so few any two curves that meet run together
+  if (length < kShort * resolution) {
+    isPoint = 1;
+    if (!hasEnd)
+      on1 = curve_[0]->CreateParam(0.5 * (from[0] + to[0])), on2 = curve_[1]->CreateParam(0.5 * (from[1] + to[1]));
+    return;
+  }
+  // Curves that coincide begin to do so at an end of one of them, too, and go on: that is no tangency.
   const VekContactProfile profile(*curve_[0], *curve_[1], from, to);
-  if (!profile.IsContact()) return;
+  if (!profile.IsContact()) {
+    // Curves that cross near an end of one of them; where they part very slowly they are one.
+    constexpr double kLong = 1000;  // resolutions
+    isPoint = hasEnd && profile.IsCrossing() && length < kLong * resolution;
+    return;
+  }
   double low[2] = {from[0], from[1]}, high[2] = {to[0], to[1]};
   if (VekContactProfile::FindSharedPart(curve_, limits_, resolution, low, high)) return;
   double at[2];

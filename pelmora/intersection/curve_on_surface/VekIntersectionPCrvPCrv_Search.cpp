@@ -354,14 +354,20 @@ void State::AddSharedEnds() {
       const double last[2] = {way > 0 ? limits[0].GetHighParam() : limits[0].GetLowParam(),
                               way * sense > 0 ? limits[1].GetHighParam() : limits[1].GetLowParam()};
       const double left[2] = {std::fabs(last[0] - at.w[0]) * speed[0], std::fabs(last[1] - at.w[1]) * speed[1]};
+      const auto getEnd = [&](int first) {
+        const int other = 1 - first;
+        const double along = other == 0 ? way : way * sense;
+        Place end;
+        end.w[first] = last[first];
+        end.w[other] = GetFoot(first, last[first], at.w[other] + along * left[first] / speed[other],
+                               limits[other].GetLowParam(), limits[other].GetHighParam());
+        end.gap = At(0, end.w[0]).DistanceTo(At(1, end.w[1]));
+        return end;
+      };
       const int first = left[1] < left[0];
       Place& end = ends[way > 0];
-      end.w[first] = last[first];
-      const int other = 1 - first;
-      const double along = other == 0 ? way : way * sense;
-      end.w[other] = GetFoot(first, last[first], at.w[other] + along * left[first] / speed[other],
-                             limits[other].GetLowParam(), limits[other].GetHighParam());
-      end.gap = At(0, end.w[0]).DistanceTo(At(1, end.w[1]));
+      end = getEnd(first);
+      if (end.gap > tangential) end = getEnd(1 - first);  // curves change their speed
     }
     if (!RunTogether(ends[0], ends[1]) && !PartSlowly(at, ends)) continue;
     for (const Place& end : ends)

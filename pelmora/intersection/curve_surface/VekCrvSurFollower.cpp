@@ -328,6 +328,14 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
   constexpr int kMost = 100000;
   for (int count = 0; count < kMost; ++count) {
     const VekCrvSurNode last = nodes.back();
+    // Within the tolerance of a tip the foot would go round it.
+    constexpr double kAround = 5;  // in tolerances
+    for (int k = 0; k < 2; ++k)
+      if (count > 0 && last.size[k] * (high[k] - low[k]) <= kAround * tolerance_ &&
+          last.size[k] < nodes[nodes.size() - 2].size[k] && ReachTip(nodes)) {
+        covered = nodes.back().w;
+        return VekCrvSurExit::kTip;
+      }
     const double end = way > 0 ? to : from;
     if (std::fabs(end - last.local) * last.speed <= noise_ || (end - last.local) * way <= 0) {
       if (last.arc == (way > 0 ? lastArc_ : firstArc_)) return VekCrvSurExit::kEnd;

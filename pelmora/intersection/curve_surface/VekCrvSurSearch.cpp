@@ -491,20 +491,26 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
       if (exits[end] == VekCrvSurExit::kBorder && IsOnSeam(node)) continue;
       if (std::fabs(node.height) <= flat || getDrift(node) * (end ? -1 : 1) >= 0) AddPoint(node);
     }
-    // Places belong together when the curve runs along the tangent plane between them.
+    const auto getLength = [&](size_t from, size_t to) {
+      double length = 0;
+      for (size_t i = from; i < to; ++i)
+        length += (items[i + 1].node.w - items[i].node.w) * 0.5 * (items[i].node.speed + items[i + 1].node.speed);
+      return length;
+    };
+    // Places belong together when the curve runs along the tangent plane between them; all of them when it keeps near
+    // the surface for long, from one end to the other: beside a tip that plane turns.
+    constexpr double kLong = 100;  // in tolerances
+    const bool isLong = goesThrough && getLength(first, last) >= kLong * tolerance_;
     for (size_t p = 0; p < places.size();) {
       size_t q = p;
       for (; q + 1 < places.size(); ++q) {
         bool isShallow = true;
-        for (size_t i = places[q]; i <= places[q + 1]; ++i)
+        for (size_t i = places[q]; i <= places[q + 1] && !isLong; ++i)
           isShallow = isShallow && std::fabs(items[i].node.rise) <= kTangent * items[i].node.speed;
         if (!isShallow) break;
       }
       const size_t from = places[p], to = places[q];
-      double length = 0;
-      for (size_t i = from; i < to; ++i)
-        length += (items[i + 1].node.w - items[i].node.w) * 0.5 * (items[i].node.speed + items[i + 1].node.speed);
-      if (length >= tolerance_) {
+      if (getLength(from, to) >= tolerance_) {
         VekCrvSurStretch stretch;
         for (size_t i = from; i <= to; ++i)
           if (i == from || items[i].node.w > stretch.nodes.back().w) stretch.nodes.push_back(items[i].node);

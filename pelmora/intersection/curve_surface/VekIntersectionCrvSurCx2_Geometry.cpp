@@ -124,6 +124,24 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
     complete(knot);
     waiting.push_back(knot);
   }
+  // At a pole the curve leaves along a meridian: there a longitude has no derivatives.
+  const auto isPole = [&](const Knot& knot, int k) {
+    return knot.node.size[k] * (follower.high[k] - follower.low[k]) <= tolerance_;
+  };
+  for (const bool isStart : {true, false})
+    for (int k = 0; k < 2; ++k) {
+      const auto getPlace = [&](int i) { return isStart ? waiting.end() - 1 - i : waiting.begin() + i; };
+      if (waiting.size() < 2 || !isPole(*getPlace(0), k)) continue;
+      while (waiting.size() > 2 && isPole(*getPlace(1), k)) waiting.erase(getPlace(1));
+      Knot &end = *getPlace(0), &next = *getPlace(1);
+      end.node.slope[k] = (next.node.uv[k] - end.node.uv[k]) / (next.node.w - end.node.w);
+      VekMathVector su, sv;
+      baseSurface_->EvalFirstDeriv(baseSurface_->CreateParam(end.node.uv[0], end.node.uv[1]), su, sv);
+      const VekMathVector &meridian = k ? su : sv,
+                          along = curve_->EvalFirstDeriv(curve_->CreateParam(end.node.local, end.node.arc));
+      if (meridian.SquareNorm() > 0) end.node.slope[1 - k] = along * meridian / meridian.SquareNorm();
+      end.bend[0] = end.bend[1] = 0;
+    }
   knots.push_back(waiting.back()), waiting.pop_back();
   constexpr double kDeviation = 0.02;  // parts of the tolerance by which the spline may leave the foot of the curve
   constexpr double kLeast = 1e-3;      // parts of the tolerance between two knots

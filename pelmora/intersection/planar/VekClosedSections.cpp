@@ -15,10 +15,8 @@
 #include "VekMathInterval.h"
 #include "VekPlane.h"
 #include "VekProfileSection.h"
-#include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
-#include "VekTorus.h"
 
 using Wave = VekAngularSection::Wave;
 using Stretch = VekPlaneSection::Stretch;
@@ -34,19 +32,6 @@ struct VekClosedSections::Sheet {
   VekMathPoint origin;
   VekMathVector along[2], normal;
   const VekSurNaturalMap map[2];
-};
-
-// The axis of a surface of revolution.
-struct VekClosedSections::Axis {
-  explicit Axis(const VekCanonicalSurface& surface) : u(surface.GetMap(1)), v(surface.GetMap(2)) {
-    VekMathAxis system;
-    surface.GetAxis(system);
-    origin = system.GetOrigin();
-    system.GetDirections(x, y, z);
-  }
-  VekMathPoint origin;
-  VekMathVector x, y, z;
-  const VekSurNaturalMap u, v;
 };
 
 // Rulings through the points O + a cos + b sin of a conic: w leads on along a direction that turns with the angle on a
@@ -75,10 +60,12 @@ struct VekClosedSections::Rulings {
   VekSurNaturalMap u, v;
 
  private:
-  Rulings(const VekCanonicalSurface& surface, double radius, double cosine, double sine) : cosine(cosine) {
-    const Axis axis(surface);
-    origin = axis.origin, x = axis.x, y = axis.y, u = axis.u, v = axis.v;
-    a = x * radius, b = y * radius, direction = axis.z * sine;
+  Rulings(const VekCanonicalSurface& surface, double radius, double cosine, double sine)
+      : cosine(cosine), u(surface.GetMap(1)), v(surface.GetMap(2)) {
+    VekMathAxis axis;
+    surface.GetAxis(axis);
+    origin = axis.GetOrigin(), axis.GetDirections(x, y, direction);
+    a = x * radius, b = y * radius, direction = direction * sine;
   }
 };
 
@@ -147,15 +134,14 @@ bool VekClosedSections::Find(const VekSurLimits limits[2], const VekSurLimits st
       return FindOnExtrusion(extruded, sheet);
     return FindOnRuledSurface(Rulings(*static_cast<const VekConic*>(profile), extruded), sheet);
   }
-  const bool isCylinder = surface_.IsATypeOf(VekCylinder::kType), isCone = surface_.IsATypeOf(VekCone::kType);
-  if (!isCylinder && !isCone && !surface_.IsATypeOf(VekSphere::kType) && !surface_.IsATypeOf(VekTorus::kType))
-    return false;
-  const Axis axis(static_cast<const VekCanonicalSurface&>(surface_));
+  const bool isCylinder = surface_.IsATypeOf(VekCylinder::kType);
+  if (!isCylinder && !surface_.IsATypeOf(VekCone::kType)) return false;
+  const Rulings line =
+      isCylinder ? Rulings(static_cast<const VekCylinder&>(surface_)) : Rulings(static_cast<const VekCone&>(surface_));
   constexpr double kRounding = 1e-12;
-  if (std::fabs(axis.x * axis.y) + std::fabs(axis.y * axis.z) + std::fabs(axis.z * axis.x) > kRounding) return false;
-  if (isCylinder) return FindOnRuledSurface(Rulings(static_cast<const VekCylinder&>(surface_)), sheet);
-  if (isCone) return FindOnRuledSurface(Rulings(static_cast<const VekCone&>(surface_)), sheet);
-  return FindParallels(axis, sheet);
+  return std::fabs(line.x * line.y) + std::fabs(line.y * line.direction) + std::fabs(line.direction * line.x) <=
+             kRounding &&
+         FindOnRuledSurface(line, sheet);
 }
 
 bool VekClosedSections::FindOnRuledSurface(const Rulings& line, const Sheet& sheet) {
@@ -181,16 +167,19 @@ bool VekClosedSections::FindOnRuledSurface(const Rulings& line, const Sheet& she
   } else if (FindThroughApex(line, sheet, gain, turn)) {
     return true;
   }
+  Wave plane[2];
   // A circle that is level stays one.
   constexpr double kRound = 1e-3;  // in resolutions
   const double reach = line.GetSize() + line.cosine * std::max(std::fabs(w[0]), std::fabs(w[1]));
   const double tilt = std::hypot(line.x * sheet.normal, line.y * sheet.normal);
   if (tilt * reach <= kRound * resolution && std::fabs(line.a.Norm() - line.b.Norm()) <= kRound * resolution) {
-    const double at = -height.c / gain.c;
-    const VekMathPoint centre = line.origin + line.direction * at;
-    return AddCircle(centre, line.a + line.x * (at * line.cosine), line.b + line.y * (at * line.cosine), at, sheet);
+    const double at = -height.c / gain.c, v = std::clamp(vMap_.ToParameter(at), own_[0].low[1], own_[0].high[1]);
+    if (std::fabs(v - vMap_.ToParameter(at)) > tolerance_.Epsg()) return true;
+    for (int k = 0; k < 2; ++k)
+      plane[k] = (line.ProjectConic(sheet.along[k]) + line.ProjectTurn(sheet.along[k]) * at) * sheet.map[k].unit +
+                 Wave{0, 0, sheet.Locate(line.origin + line.direction * at, k)};
+    return AddSection(VekAngularSection({0, 0, v}, plane[0], plane[1], {0, 0, 1}), sheet, kCircle);
   }
-  Wave plane[2];
   for (int k = 0; k < 2; ++k) {
     // Counted from the origin of the conic, so that products of two waves cancel.
     const VekMathVector& d = sheet.along[k];
@@ -225,17 +214,6 @@ bool VekClosedSections::FindThroughApex(const Rulings& line, const Sheet& sheet,
   return true;
 }
 
-// centre + a cos + b sin, a circle in the plane that has one value of v on the surface: `at` by its natural variable.
-bool VekClosedSections::AddCircle(const VekMathPoint& centre, const VekMathVector& a, const VekMathVector& b, double at,
-                                  const Sheet& sheet) {
-  const double v = std::clamp(vMap_.ToParameter(at), own_[0].low[1], own_[0].high[1]);
-  if (std::fabs(v - vMap_.ToParameter(at)) > tolerance_.Epsg()) return true;
-  Wave plane[2];
-  for (int k = 0; k < 2; ++k)
-    plane[k] =
-        Wave{sheet.along[k] * a, sheet.along[k] * b, 0} * sheet.map[k].unit + Wave{0, 0, sheet.Locate(centre, k)};
-  return AddSection(VekAngularSection({0, 0, v}, plane[0], plane[1], {0, 0, 1}), sheet, kCircle);
-}
 // Of any profile without corners: over its parameter, the section is a combination of its coordinates.
 bool VekClosedSections::FindOnExtrusion(const VekTabulatedCylinder& surface, const Sheet& sheet) {
   VekMathVector direction;
@@ -287,33 +265,6 @@ bool VekClosedSections::FindLevelRulings(const VekTabulatedCylinder& surface, co
     const VekMathPoint foot = getPoint(t);
     const VekMathPoint ends[2] = {foot + direction * own_[0].low[1], foot + direction * own_[0].high[1]};
     AddRuling(t, ends, sheet);
-  }
-  return true;
-}
-
-// With the plane across the axis: the meridian reaches its height once or twice a turn.
-bool VekClosedSections::FindParallels(const Axis& axis, const Sheet& sheet) {
-  map_ = axis.u, vMap_ = axis.v;
-  const double resolution = tolerance_.Resolution(), epsilon = tolerance_.Epsg();
-  const bool isSphere = surface_.IsATypeOf(VekSphere::kType);
-  const double major = isSphere ? 0 : static_cast<const VekTorus&>(surface_).GetMajorRadius();
-  const double minor = isSphere ? static_cast<const VekSphere&>(surface_).GetRadius()
-                                : static_cast<const VekTorus&>(surface_).GetMinorRadius();
-  constexpr double kRound = 1e-3, kClear = 100;  // in resolutions
-  if ((axis.z ^ sheet.normal).Norm() * (major + minor) > kRound * resolution) return false;
-  const double height = -sheet.GetHeight(axis.origin) / (axis.z * sheet.normal);
-  if (std::fabs(height) > minor + resolution) return true;
-  if (std::fabs(height) > minor - kClear * resolution) return false;  // close to a contact
-  const double latitude = std::asin(height / minor), low = axis.v.ToNatural(own_[0].low[1]);
-  const double high = axis.v.ToNatural(own_[0].high[1]), near = epsilon / minor;
-  for (const double root : {latitude, VekPI - latitude}) {
-    if (isSphere && root != latitude) break;
-    for (double at = root + Vek2PI * std::ceil((low - near - root) / Vek2PI); at <= high + near; at += Vek2PI) {
-      const double radius = major + minor * std::cos(at);
-      if (std::fabs(radius) < kClear * resolution) return false;
-      if (!AddCircle(axis.origin + axis.z * height, axis.x * radius, axis.y * radius, at, sheet)) return false;
-      if (at + Vek2PI <= high + near) break;  // the other side of the seam
-    }
   }
   return true;
 }

@@ -14,8 +14,8 @@ class VekPlane;
 class VekTabulatedCylinder;
 class VekTolerance;
 
-// What a plane and another surface have in common, in closed form: sections of cones and of
-// extruded curves, with the rulings that lie in the plane, and circles along parallels of spheres and tori.
+// What a plane and a surface of straight lines have in common, in closed form: sections of cones, cylinders and of
+// extruded curves, and the rulings that lie in the plane.
 class VekClosedSections {
  public:
   using Place = std::array<double, 4>;  // in the order of the caller's surfaces
@@ -44,17 +44,13 @@ class VekClosedSections {
 
  private:
   struct Sheet;
-  struct Axis;
   struct Rulings;
   bool FindOnRuledSurface(const Rulings& line, const Sheet& sheet);
   bool FindThroughApex(const Rulings& line, const Sheet& sheet, const VekAngularSection::Wave& gain,
                        const VekPlaneSection::Stretch& turn);
-  bool FindParallels(const Axis& axis, const Sheet& sheet);
   bool FindLevelRulings(const VekTabulatedCylinder& surface, const Sheet& sheet);
   void AddRuling(double angle, const Rulings& line, const Sheet& sheet);
   void AddRuling(double t, const VekMathPoint ends[2], const Sheet& sheet);  // ends at the limits of v
-  bool AddCircle(const VekMathPoint& centre, const VekMathVector& a, const VekMathVector& b, double at,
-                 const Sheet& sheet);
   bool FindOnExtrusion(const VekTabulatedCylinder& surface, const Sheet& sheet);
   enum Kind { kConic, kCircle, kFollowed };
   bool AddSection(const VekPlaneSection& section, const Sheet& sheet, Kind kind);

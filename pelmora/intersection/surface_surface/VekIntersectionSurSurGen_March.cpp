@@ -156,8 +156,14 @@ void ReachPoles(const VekSurSurPair& pair, const VekMathIntervalND& part, const 
       if ((!isLow && x[k] != open.GetMax(k)) || x[k] == pole || !pair.IsPole(k, pole)) continue;
       normal[k] = 1, x[k] = pole;
       if (pair.system->SolveOnHyperPlane(pair.domain, normal, -pole, x) != VekMathOK) continue;
+      // The longitude with which it arrives stays, on the other surface too, if that has a pole there.
+      const auto isLongitude = [&](int j) {
+        const double low = part.GetMin(j ^ 1), high = part.GetMax(j ^ 1), at = x[j ^ 1],
+                     border = at - low < high - at ? low : high;
+        return std::fabs(at - border) * pair.speed[j ^ 1] <= pair.resolution && pair.IsPole(j ^ 1, border);
+      };
       for (int j = 0; j < 4; ++j)
-        if (j != (k ^ 1)) track.SetCoordAtPoint(end, j, x[j]);  // the longitude with which it arrives stays
+        if (!isLongitude(j)) track.SetCoordAtPoint(end, j, x[j]);
     }
 }
 

@@ -9,6 +9,9 @@
 #include "BlendModel.h"
 #include "RandomSurfaces.h"
 #include "VekCartesianPoint.h"
+#include "VekCylinder.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekConnect.h"
@@ -117,4 +120,17 @@ TEST(BallsAboutAPoint, AreNowhereElse) {
       worst = std::max(worst, std::fabs((surface->EvalPoint(place) + up * radius).DistanceTo(point) - radius));
     }
   EXPECT_LE(worst, model.factory->GetResolution());
+}
+
+// A ball as wide as a pipe stands still between it and a point on it, wherever they are.
+TEST(BallsAboutAPoint, DoNotRollWhereTheyJustFit) {
+  BlendModel model;
+  VekConstantFilletTool tool(model.newest, 8);
+  for (const double turn : {0., 0.7, 1.3}) {
+    const VekMathVector x(std::cos(turn), 0, -std::sin(turn)), y(0, 1, 0);
+    const VekMathAxis frame(VekMathPoint(3.7, -8.3, 5.9), x, y, x ^ y);
+    VekSurface* const pipe = model.factory->CreateCylinder(frame, 8, -30, 30, 0, Vek2PI);
+    VekPoint* const point = model.factory->CreateCartesianPoint(frame.GetOrigin() - x * 8);
+    EXPECT_TRUE(model.Blend({nullptr, 0, point}, {pipe, -1}, tool).empty()) << turn;
+  }
 }

@@ -32,6 +32,7 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekSplineCurve.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
@@ -393,6 +394,27 @@ TEST(RollingEdge, LiesInItsSmoothFormOnWhatTheBallsSweep) {
         }
         EXPECT_NEAR(measure(point, low), 0, 1e-4) << u << " " << v;
       }
+}
+
+// Beyond the centres of its bends the edge's normal planes come back.
+TEST(RollingEdge, StaysWholeInItsSmoothFormAlongABend) {
+  constexpr double kBend = 8;
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 200, 200);
+  VekMathSetOfPointsND places(3);
+  for (int x = -20; x <= 20; ++x) {
+    const double place[3] = {double(x), kBend * std::cosh(x / kBend), 5};
+    places.AddPoint(place);
+  }
+  VekCurve* const bent = model.factory->CreateSpline(places);
+  const VekCrvLimits limits = bent->GetLimits();
+  auto tool = std::make_unique<VekVariableFilletTool>(
+      model.newest, bent, model.factory->CreateLinearLaw(0, 10, 1, 13),
+      model.factory->CreateLinearLaw(limits.GetLowParam(), 0, limits.GetHighParam(), 1));
+  tool->SetContinuityMode(VekVariableFilletTool::G1);
+  const std::unique_ptr<VekConnect> blend = model.Roll(model.Edge(bent), floor, std::move(tool));
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 2);  // one on each side
 }
 
 // The wall below the edge is lower in its middle than the ball's contact on it: there the ball rolls along the edge.

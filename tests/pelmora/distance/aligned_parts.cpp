@@ -117,6 +117,7 @@ TEST_F(DistancesInAlignedParts, BestOnesOfSurfacesBesideTheirNeighbours) {
   } cases[] = {{"bore", "small ball", VekLocalMinDist, {0}},
                {"ball", "ring", VekLocalMinDist, {std::hypot(10, 20) - 15}},
                {"plate", "drawn arc", VekLocalMinDist, {20, 20}},
+               {"other side of the rib", "turned arc", VekLocalMinDist, {5}},  // faces it with a corner
                {"ring", "turned arc", VekLocalMinDist, {std::hypot(5, 10) - 5, std::hypot(5, 10) - 5}},
                {"countersink", "dimple", VekLocalMinDist, std::vector(4, 2.341467629)},  // one at the seam
                {"cross bore", "dome", VekLocalMaxDist, {35, 35}},

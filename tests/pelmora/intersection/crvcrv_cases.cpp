@@ -122,6 +122,7 @@ TEST(CurveCases, EveryMeetingOnceAndNoOther) {
            m.Circle({6, 0}, 4, 1, 1 + Vek2PI),
            {{10, 0}}},
           {"an end on a line", m.Line({0, 0}, {20, 0}), m.Line({7, 0}, {7, 9}), {{7, 0}}},
+          {"a crossing beside an end", m.Line({-9, 0}, {9, 0}), m.Line({0, 0.9e-3}, {10, -4.5}), {{0, 0}}},
           {"ends meeting", m.Line({0, 0}, {20, 0}), m.Line({0, 0}, {-3, 9}), {{0, 0}}},
           {"through a corner", m.Line({0, -9}, {0, 9}), m.Nurbs(1, corner), {{0, 0}}},
           {"on a corner", m.Line({-9, 0}, {9, 0}), m.Nurbs(1, corner), {{0, 0}}},
@@ -235,6 +236,22 @@ TEST(CurveCases, AContactAtAClosingPointIsExact) {
     op.Run();
     EXPECT_EQ(op.GetNumberOfPoints(), 2);  // at both ends of the ellipse
     while (op.NextPoint()) EXPECT_LT(oval->EvalPoint(op.GetCurveParam(oval)).DistanceTo(m.At({10, 0})), 1e-9);
+  }
+}
+
+// Though the curves cross on both sides of it.
+TEST(CurveCases, AContactOverAClosingPointIsOnePlace) {
+  Model m;
+  for (const bool onPlane : {false, true}) {
+    m.onPlane = onPlane;
+    VekCurve *const ring = m.Circle({0, 0}, 10), *const line = m.Line({10 - 3e-4, -20}, {10 - 3e-4, 20});
+    for (const bool swaps : {false, true}) {
+      VekIntersectionCrvCrvCx2 op(m.factory, m.newest, swaps ? line : ring, swaps ? ring : line);
+      op.Run();
+      EXPECT_EQ(op.GetNumberOfCurves(), 0);
+      EXPECT_GE(op.GetNumberOfPoints(), 1);
+      while (op.NextPoint()) EXPECT_LT(ring->EvalPoint(op.GetCurveParam(ring)).DistanceTo(m.At({10, 0})), 1e-3);
+    }
   }
 }
 

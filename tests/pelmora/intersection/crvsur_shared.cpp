@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <map>
+#include <memory>
 #include <sstream>
 #include <vector>
 
@@ -11,10 +12,18 @@
 #include "RandomSurfaces.h"
 #include "RunLength.h"
 #include "TestModel.h"
+#include "VekCircle.h"
+#include "VekCone.h"
 #include "VekError.h"
+#include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekPCurve.h"
+#include "VekSphere.h"
 #include "VekSurface.h"
+#include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
 
 namespace {
@@ -161,5 +170,47 @@ TEST(CurveSurfaceShared, TellsNothingTwiceAtPolesAndFolds) {
     std::ostringstream notes;
     Check(model, curve, surface, surface->GetLimits(), tally, notes);
     EXPECT_EQ(notes.str(), "") << c.kind << " on " << c.support;
+  }
+}
+
+// At a pole the foot has no longitude of its own.
+TEST(CurveSurfaceShared, CirclesThroughPolesLieOnTheBall) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(), -x, z, y), 10);
+  const VekCurve* const circle = m.factory->CreateCircle(10, VekMathPlane(VekMathPoint(), y, z));
+  const std::unique_ptr<VekIntersectionCrvSur> op(
+      VekCreateIntersection(m.factory, m.newest, circle, ball, VekSkillRunNow));
+  double length = 0;
+  while (op->NextCurve()) {
+    const VekPCurve* const on = op->GetPCurve();
+    VekMathPoint last = on->EvalPoint(on->GetLimits().GetLow());
+    constexpr int kSteps = 1000;
+    for (int i = 1; i <= kSteps; ++i) {
+      VekCrvParam at;
+      at.SetParam(static_cast<double>(i) / kSteps, on->GetLimits());
+      const VekMathPoint place = on->EvalPoint(at);
+      EXPECT_NEAR(place.GetX(), 0, m.factory->GetResolution());
+      length += place.DistanceTo(last), last = place;
+    }
+  }
+  EXPECT_NEAR(length, Vek2PI * 10, 1e-3);
+}
+
+// The foot of a line that passes beside the tip turns round it at once.
+TEST(CurveSurfaceShared, RulingsLieOnAConeUpToItsTip) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const cone = m.factory->CreateCone(VekMathAxis(VekMathPoint(), x, y, z), 0, 1, 0, Vek2PI, 0, 20);
+  const VekMathVector ruling = (x * 0.6 + y * 0.8) * std::cos(1) + z * std::sin(1), aside = x * 0.8 - y * 0.6;
+  for (const double away : {0., 1e-6, 1e-5, 1e-4, 9e-4}) {
+    SCOPED_TRACE(away);
+    const VekMathPoint tip = VekMathPoint() + aside * away;
+    const std::unique_ptr<VekIntersectionCrvSur> op(VekCreateIntersection(
+        m.factory, m.newest, m.factory->CreateLine(tip - ruling * 15, tip + ruling * 15), cone, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam() - op->GetCurveBoundaries().GetLowParam(), 15, 0.002);
   }
 }
