@@ -46,10 +46,17 @@ static bool FindPoleNear(const VekSurface& surface, const VekSurParam& place, do
   surface.EvalFirstDeriv(place, d[0], d[1]);
   const int running = d[0].SquareNorm() < d[1].SquareNorm() ? 0 : 1, across = 1 - running;  // of the line that shrinks
   if (d[running].SquareNorm() > kNear * kNear * d[across].SquareNorm()) return false;
-  double low[2], high[2], at[2];
-  surface.GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  // The pole is a border of the definition or, when that goes on behind it, of the current limits.
+  double at[2], border = HUGE_VAL, range = 0;
   place.GetParams(at[0], at[1]);
-  const double border = at[across] - low[across] < high[across] - at[across] ? low[across] : high[across];
+  for (const VekSurLimits& limits : {surface.GetMaxLimits(), surface.GetLimits()}) {
+    double low[2], high[2];
+    limits.GetExtremities(low[0], low[1], high[0], high[1]);
+    range = high[across] - low[across];
+    for (const double each : {low[across], high[across]})
+      if (std::fabs(each - at[across]) < std::fabs(border - at[across])) border = each;
+  }
+  if (!(std::fabs(border - at[across]) <= 10 * kNear * range)) return false;
   shift[running] = 0, shift[across] = border - at[across];
   VekSurParam pole = place;
   pole.SetParam(at[0] + shift[0], at[1] + shift[1]);

@@ -1,17 +1,22 @@
 #include "VekPositionInLoops.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekCrvLimits.h"
 #include "VekPCurve.h"
 #include "VekSurLimits.h"
 
+// The v of an end. What is level with the place counts as above it, so that curves that follow each other agree.
+double VekPositionInLoops::GetEnd(const VekPCurve& curve, double t) const {
+  VekSurParam place;
+  curve.GetSurParam(curve.CreateParam(t), place);
+  return std::fabs(place.GetParamV() - v_) <= gap_ ? HUGE_VAL : place.GetParamV();
+}
+
 void VekPositionInLoops::Add(const VekPCurve& curve, const VekCrvParam& start, const VekCrvParam& end) {
   const double low = std::min(start.GetParam(), end.GetParam()), high = std::max(start.GetParam(), end.GetParam());
-  VekSurParam a, b;
-  curve.GetSurParam(curve.CreateParam(low), a);
-  curve.GetSurParam(curve.CreateParam(high), b);
-  AddPiece(curve, low, high, a.GetParamV(), b.GetParamV(), 0);
+  AddPiece(curve, low, high, GetEnd(curve, low), GetEnd(curve, high), 0);
 }
 
 void VekPositionInLoops::AddPiece(const VekPCurve& curve, double low, double high, double vLow, double vHigh,
@@ -20,7 +25,7 @@ void VekPositionInLoops::AddPiece(const VekPCurve& curve, double low, double hig
   curve.GetBoxUV(VekCrvLimits(curve.CreateParam(low), curve.CreateParam(high)), box);
   double u0, v0, u1, v1;
   box.GetExtremities(u0, v0, u1, v1);
-  if (u1 < u_ - tolerance_ || v1 < v_ - tolerance_ || v0 > v_ + tolerance_) return;
+  if (u1 < u_ - tolerance_ || v1 < v_ - std::max(tolerance_, gap_) || v0 > v_ + tolerance_) return;
   if (u0 > u_ + tolerance_) {  // all of it to the right: only its ends count
     if ((vLow > v_) != (vHigh > v_)) isInside_ = !isInside_;
     return;

@@ -7,12 +7,15 @@ class VekPCurve;
 // counts how often the line from the place towards growing u crosses them.
 class VekPositionInLoops {
  public:
-  VekPositionInLoops(double u, double v, double tolerance) : u_(u), v_(v), tolerance_(tolerance) {}
+  // `gap`: how far the ends of curves that follow each other may be apart.
+  VekPositionInLoops(double u, double v, double tolerance, double gap)
+      : u_(u), v_(v), tolerance_(tolerance), gap_(gap) {}
   void Add(const VekPCurve& curve, const VekCrvParam& start, const VekCrvParam& end);
   int Get() const { return isOnBorder_ ? 0 : isInside_ ? 1 : -1; }  // 1 inside, 0 on a loop, -1 outside
 
  private:
   void AddPiece(const VekPCurve& curve, double low, double high, double vLow, double vHigh, int depth);
-  const double u_, v_, tolerance_;
+  double GetEnd(const VekPCurve& curve, double t) const;
+  const double u_, v_, tolerance_, gap_;
   bool isInside_ = false, isOnBorder_ = false;
 };

@@ -34,6 +34,10 @@ VekPositionPtVol::VekPositionPtVol(VekGeoFactory* factory, VekSoftwareConfigurat
                                    const VekCrvParam* ends, const VekMathBox* boxes, const VekMathPoint& point,
                                    double tolerance)
     : VekGeoOperator(factory), configuration_(configuration), point_(point), tolerance_(tolerance) {
+  if (faceCount > 0 && !(counts && curves && starts && ends && boxes)) {
+    VekOzmnull();
+    return;
+  }
   int edge = 0;
   for (int i = 0; i < faceCount; ++i) {
     Face face;
@@ -57,6 +61,14 @@ static double GetDistance(const VekMathBox& box, const VekMathPoint& point) {
   return std::sqrt(square);
 }
 
+// The resolution at a place of a surface, in its parameters.
+static double GetResolutionOn(const VekSurface& surface, const VekSurParam& place) {
+  VekMathVector Su, Sv;
+  surface.EvalFirstDeriv(place, Su, Sv);
+  const double speed = std::max(Su.Norm(), Sv.Norm());
+  return speed > 0 ? surface.GetToleranceObject().Resolution() / speed : 0;
+}
+
 bool VekPositionPtVol::IsOnFace(const Face& face) const {
   if (GetDistance(face.box, point_) > tolerance_) return false;
   VekSurface* const surface = face.GetSurface();
@@ -65,7 +77,8 @@ bool VekPositionPtVol::IsOnFace(const Face& face) const {
   if (places->GetNumberOfPoints() == 0) return false;
   for (places->BeginningPoint(); places->NextPoint();) {
     const VekSurParam place = places->GetSurParam();
-    VekPositionInLoops position(place.GetParamU(), place.GetParamV(), surface->GetToleranceObject().Epsg());
+    VekPositionInLoops position(place.GetParamU(), place.GetParamV(), surface->GetToleranceObject().Epsg(),
+                                GetResolutionOn(*surface, place));
     for (const Edge& edge : face.edges) position.Add(*edge.curve, edge.start, edge.end);
     if (position.Get() >= 0) return true;
   }
@@ -105,7 +118,8 @@ bool VekPositionPtVol::CountCrossings(const VekMathVector& direction, double len
     if (crossing->GetNumberOfCurves() > 0) isClean = false;
     for (crossing->BeginningPoint(); crossing->NextPoint();) {
       const VekSurParam place = crossing->GetSurfaceParam();
-      VekPositionInLoops position(place.GetParamU(), place.GetParamV(), surface->GetToleranceObject().Resolution());
+      const double resolution = GetResolutionOn(*surface, place);
+      VekPositionInLoops position(place.GetParamU(), place.GetParamV(), resolution, resolution);
       for (const Edge& edge : face.edges) position.Add(*edge.curve, edge.start, edge.end);
       VekMathVector normal;
       surface->EvalNormal(place, normal);

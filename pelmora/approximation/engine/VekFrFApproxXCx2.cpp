@@ -209,8 +209,9 @@ bool VekFrFApproxXCx2::Bridge(size_t index, const Break& found) {
   const double low = segments_[index].low, high = segments_[index].high;
   const double reach = std::min(found.place - low, high - found.place) / 2;
   // Where the break may stay, a very short arc across it is not worth having.
-  const double least =
-      mayKeepBreaks_ ? std::min(reach, std::max(0.05 * lengths_.Scale(), (high_ - low_) / 2000)) : 10 * lengths_.Epsg();
+  const double range = high_ - low_;
+  const double least = mayKeepBreaks_ ? std::min(reach, std::clamp(0.05 * lengths_.Scale(), range / 2000, range / 200))
+                                      : 10 * lengths_.Epsg();
   const VekFrFJacobiPolynomial basis(inner_, maxDegree_);
   Segment best;
   double bestHalf = 0, half = std::min(reach, std::max(least, 100 * tolerance_));
@@ -242,9 +243,9 @@ bool VekFrFApproxXCx2::Bridge(size_t index, const Break& found) {
 bool VekFrFApproxXCx2::Cut(size_t index) {
   const Segment& segment = segments_[index];
   const int part = function_.GetComponentDimension(), dimension = function_.GetDimension();
-  const double margin = std::max(cutting_.GetMargin(), function_.GetCutMargin(segment.low, segment.high));
-  const VekFrFApproxCutting::Cut cut = cutting_.ChooseCut(segment.low, segment.high, margin);
-  const double least = std::max(4 * lengths_.Epsg(), margin);
+  const double least =
+      std::max({4 * lengths_.Epsg(), cutting_.GetMargin(), function_.GetCutMargin(segment.low, segment.high)});
+  const VekFrFApproxCutting::Cut cut = cutting_.ChooseCut(segment.low, segment.high, least);
   if (cut.place - segment.low < least || segment.high - cut.place < least || cutting_.IsExcluded(cut.place))
     return false;
   const std::vector<double> middle = EvalEnd(cut.place, VekFrFApproxFunctionX::kStart);

@@ -515,6 +515,7 @@ bool VekConnectComputer::JoinAcrossEnd(int side, size_t index, size_t next) {
 // Where a march could not go on, as at a fold of a support, nothing but rounding reports how it arrived: such an end
 // stands a resolution before that place.
 void VekConnectComputer::LeaveLostEnds() {
+  constexpr double kFarthest = 10;  // resolutions
   const double resolution = tolerance_.Resolution();
   for (size_t i = 0; i < tracks_.size(); ++i)
     for (const bool atEnd : {false, true}) {
@@ -529,15 +530,18 @@ void VekConnectComputer::LeaveLostEnds() {
         way = MeasureMove(points[end], points[inner]);
       }
       double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns], along = 0;
-      if (way <= 2 * resolution ||
-          system_->ComputeMiddlePoint(points[inner], points[end], x, nullptr, extendedDomain_, resolution / way) != 0 ||
-          system_->EvalTangent(x, tangent) != VekMathOK)
-        continue;
+      if (way <= 2 * resolution) continue;
+      // Where a whole resolution before it is still lost, the last point that stands farther off is the end.
+      const bool isFound =
+          system_->ComputeMiddlePoint(points[inner], points[end], x, nullptr, extendedDomain_, resolution / way) == 0 &&
+          system_->EvalTangent(x, tangent) == VekMathOK;
+      if (!isFound && (way > kFarthest * resolution || inner == 0 || inner == count - 1)) continue;
+      if (!isFound) points.GetPointWithVector(inner, x, tangent);
       for (int k = 0; k < dimension_; ++k) along += tangent[k] * (points[end][k] - points[inner][k]);
       if ((along < 0) == atEnd) std::transform(tangent, tangent + dimension_, tangent, std::negate<>());
       points.ReplacePoint(end, x), points.ReplaceVector(end, tangent);
       // What lies between is as uncertain.
-      const int first = std::min(inner, end) + 1, removed = std::max(inner, end) - first;
+      const int first = std::min(inner, end) + (isFound || !atEnd), removed = std::abs(inner - end) - isFound;
       for (int k = 0; k < removed; ++k) points.RemovePoint(first);
       const auto follow = [&](int& index) {
         index = index < first ? index : index >= first + removed ? index - removed : atEnd ? first : first - 1;

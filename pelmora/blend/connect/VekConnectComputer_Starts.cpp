@@ -447,13 +447,17 @@ size_t VekConnectComputer::RemoveRepeats(size_t known) {
 void VekConnectComputer::CutWhereKnown(VekBlendTrack& track, const VekBlendTrack& other) const {
   // As far as the other one's end may lie off the step in which they part, in parts of it: across, and before.
   constexpr double kAcross = 0.15, kBefore = 0.5;
+  constexpr double kLeastShared = 0.25;  // way, in reaches
   constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
   VekMathSetOfPointsNDWithVectors& points = *track.points;
   for (const bool atEnd : {false, true}) {
     const int count = points.GetNumberOfPoints(), inwards = atEnd ? -1 : 1;
     int k = atEnd ? count - 1 : 0, shared = 0;
     for (; shared < count && system_->IsContaining(domain_, *other.points, points[k]); k += inwards) ++shared;
-    if (shared < 2 || shared == count) continue;
+    // Beside a singular place tracks that part there cannot be told from each other.
+    if (shared < 2 || shared == count ||
+        MeasureMove(points[atEnd ? count - 1 : 0], points[k - inwards]) < kLeastShared * GetReach())
+      continue;
     for (const int end : {0, other.points->GetNumberOfPoints() - 1}) {
       const double *const from = points[k - inwards], *const to = points[k];
       double x[kRoom], way[kRoom], along = 0, length = 0, square = 0, sense = 0;

@@ -35,14 +35,14 @@ class VekEnvelopeEquation : public Base {
     }
   }
   void EvalCentre(const double* x, const double* d1, const double* d2, VekBlendMotion& centre) const override {
-    const double length = 10 * this->tolerance_->Resolution();  // along the track, for the differences
+    const double length = this->tolerance_->Resolution();  // along the track, for the differences
     double speed = 0, along = 0;
     for (int k = 0; k < kUnknowns; ++k) speed += d1[k] * d1[k], along += d1[k] * d2[k];
     speed = std::sqrt(speed);
     const Circle here = Locate(x, speed > 0 ? d1 : nullptr, true);
     centre = {here.centre, here.way * speed, {}};
     if (!(speed > 0)) return;
-    // Beside a corner of the law the other side is another blend.
+    // Beside a corner of the law the other side is another blend. Where there is none, one side tells enough.
     VekMathVector sum;
     double least = std::numeric_limits<double>::infinity(), weights = 0;
     for (const double step : {length, -length}) {
@@ -54,6 +54,7 @@ class VekEnvelopeEquation : public Base {
       if (!isSame && jump > least) continue;
       if (!isSame) sum = {}, weights = 0;
       sum += (there.way - here.way) / step, weights += 1, least = std::min(least, jump);
+      if (jump <= kLeastJump) break;
     }
     centre.second = sum * (speed * speed / weights) + here.way * (along / speed);
   }
@@ -127,9 +128,19 @@ class VekEnvelopeEquation : public Base {
       std::fill_n(circle.bend, kUnknowns, 0.0);
     Series u[kUnknowns];
     for (int k = 0; k < kUnknowns; ++k) u[k] = {x[k], circle.tangent[k], circle.bend[k]};
-    const VekTriple<Series> ball = this->formula_.LocateCentre(u);
-    const Series radius = this->formula_.EvalRadius(u);
-    VekTriple<Series> way;
+    VekTriple<Series> ball, way;
+    Series radius;
+    if (withMotion) {
+      ball = this->formula_.LocateCentre(u), radius = this->formula_.EvalRadius(u);
+    } else {
+      using First = VekGradient<1>;  // needs one derivative of the supports less
+      First v[kUnknowns];
+      for (int k = 0; k < kUnknowns; ++k) v[k].value = x[k], v[k].d[0] = circle.tangent[k];
+      const VekTriple<First> at = this->formula_.LocateCentre(v);
+      const First size = this->formula_.EvalRadius(v);
+      for (int i = 0; i < 3; ++i) ball.x[i] = {at.x[i].value, at.x[i].d[0]};
+      radius = {size.value, size.d[0]};
+    }
     for (int i = 0; i < 3; ++i) way.x[i] = {ball.x[i].first, ball.x[i].second};
     Series growth(radius.first, radius.second);
     circle.growth = radius.first, circle.growthSpeed = radius.second;

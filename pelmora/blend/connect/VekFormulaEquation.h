@@ -26,11 +26,12 @@ class VekFormulaEquation : public VekConnectEquation {
   void Eval(const double* x, double* f) override { formula_(x, f); }
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override {
     if (!J) return formula_(x, f);
-    if (!std::equal(x, x + kUnknowns, last_.x)) {
+    if (std::equal(x, x + kUnknowns, last_.x)) {
+      std::copy_n(last_.J, kUnknowns * (kUnknowns - 1), J->GetData());
+    } else {
       VekEvalFormula<kUnknowns - 1>(formula_, x, last_.f, J);
       std::copy_n(x, kUnknowns, last_.x), std::copy_n(J->GetData(), kUnknowns * (kUnknowns - 1), last_.J);
     }
-    std::copy_n(last_.J, kUnknowns * (kUnknowns - 1), J->GetData());
     if (f) std::copy_n(last_.f, kUnknowns - 1, f);
   }
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override { Eval(x, nullptr, J); }

@@ -221,9 +221,11 @@ void VekRingOnSurface::EvalNatural(double angle, double from, double x[2], doubl
   // On a seam both turns are as good: the right one goes on inside.
   x[0] += turnInside(x[0], 0);
   constexpr double kBeside = 1e-3;
-  const double beside = x[0] + kBeside * (from - angle) * first[0];
-  if (beside > high_[0] && x[0] - Vek2PI >= low_[0] - kRounding) x[0] -= Vek2PI;
-  if (beside < low_[0] && x[0] + Vek2PI <= high_[0] + kRounding) x[0] += Vek2PI;
+  const double way = std::copysign(kBeside, from - angle),
+               beside = x[0] + way * (first[0] + 0.5 * way * second[0]);  // the ring may only touch it
+  constexpr double kCut = 1e-7;  // where the ring turns back, a cut is no more exact
+  if (beside > high_[0] && x[0] - Vek2PI >= low_[0] - kCut) x[0] -= Vek2PI;
+  if (beside < low_[0] && x[0] + Vek2PI <= high_[0] + kCut) x[0] += Vek2PI;
 }
 
 std::vector<VekRingCut> VekMergeRingCuts(std::vector<double> angles, double near) {

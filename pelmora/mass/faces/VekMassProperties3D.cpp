@@ -115,9 +115,9 @@ void VekMassProperties3D::CalculateOnCurrentPCurve(short isNewLoop, short side, 
 }
 
 void VekMassProperties3D::CloseGap(const VekSurParam& to) {
-  const double resolution = surface_->GetToleranceObject().Resolution();
-  if (std::fabs(to.GetParamU() - lastPlace_.GetParamU()) <= resolution &&
-      std::fabs(to.GetParamV() - lastPlace_.GetParamV()) <= resolution)
+  const double epsilon = surface_->GetToleranceObject().Epsg();
+  if (std::fabs(to.GetParamU() - lastPlace_.GetParamU()) <= epsilon &&
+      std::fabs(to.GetParamV() - lastPlace_.GetParamV()) <= epsilon)
     return;
   double values[kSize], errors[kSize];
   MakeIntegrator().IntegrateSegment(lastPlace_, to, errorMax_, values, errors);

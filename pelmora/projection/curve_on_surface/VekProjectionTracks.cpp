@@ -74,11 +74,16 @@ bool SetEndFromInside(const VekProjectionPair& pair, Track& track, bool isEnd) {
   constexpr double kInside = 5;  // resolutions
   const int last = track.GetNumberOfPoints() - 1, at = isEnd ? last : 0;
   double end[3], x[3], tangent[3];
-  track.GetPoint(at, end), track.GetPoint(isEnd ? last - 1 : 1, x);
+  track.GetPoint(at, end), track.GetPointWithVector(isEnd ? last - 1 : 1, x, tangent);
   const double way = pair.GetLengthOnCurve(end, x);
-  if (way <= 2 * kInside * pair.resolution) return false;
+  if (way <= 2 * kInside * pair.resolution || tangent[2] == 0) return false;
   const double inner[3] = {x[0], x[1], x[2]}, w = std::lerp(end[2], x[2], kInside * pair.resolution / way);
-  if (!pair.SolveAt(w, x) || !pair.GetTangent(x, isEnd ? inner : end, isEnd ? end : inner, tangent) || tangent[2] == 0)
+  // So close to the end a search that starts beside the branch leaps to another one.
+  for (int k = 0; k < 2; ++k)
+    x[k] = std::clamp(x[k] + (w - x[2]) / tangent[2] * tangent[k], pair.domain.GetMin(k), pair.domain.GetMax(k));
+  const double ahead[3] = {x[0], x[1], w};
+  if (!pair.SolveAt(w, x) || pair.GetLengthOnSurface(ahead, x) > way ||
+      !pair.GetTangent(x, isEnd ? inner : end, isEnd ? end : inner, tangent) || tangent[2] == 0)
     return false;
   const double step = (end[2] - x[2]) / tangent[2];
   for (int k = 0; k < 2; ++k)
@@ -409,9 +414,13 @@ VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProje
     for (double h = step; h * pair.speed[2] > 1e-4 * pair.resolution;) {
       const double w = std::clamp(at.x[2] + sense * h, first, last);
       if (w == at.x[2]) break;
-      VekProjectionPlace next = {{at.x[0], at.x[1], w}};
-      const bool isBeside = pair.SolveWith(strip, 2, next.x) && pair.GetOvershoot(next.x) <= pair.resolution &&
-                            pair.IsFoot(next.x) && isFree(next.x);
+      VekProjectionPlace next = at;
+      bool isBeside = true;
+      for (const double share : {0.3, 0.7, 1.}) {  // it may leave the border between two steps
+        next.x[2] = share < 1 ? std::lerp(at.x[2], w, share) : w;
+        isBeside = isBeside && pair.SolveWith(strip, 2, next.x) && pair.GetOvershoot(next.x) <= pair.resolution &&
+                   pair.IsFoot(next.x) && isFree(next.x);
+      }
       if (isBeside) at = next;
       if (isBeside && !isEnding) places.push_back(at);
       isEnding = isEnding || !isBeside;

@@ -97,17 +97,21 @@ bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedS
     if (!isKnown) return RecognizeTabulatedCylinder(face, shape);
   }
   if (!isKnown) {
-    // The border lines alone turn most surfaces down.
-    std::vector<VekShapePoint> border, all;
+    // A few lines alone turn most surfaces down. Not all borders: those of a closed surface are one line, and the two
+    // seams of a torus lie on many others.
+    constexpr double kInside = 0.6;
+    std::vector<VekShapePoint> lines, all;
     for (const int direction : {0, 1})
-      for (const double position : {face.GetLow(direction), face.GetHigh(direction)})
-        for (const VekShapePoint& point : face.GetSection(direction, position)) border.push_back(point);
+      for (const double ratio : {0.0, kInside})
+        for (const VekShapePoint& point :
+             face.GetSection(direction, std::lerp(face.GetLow(direction), face.GetHigh(direction), ratio)))
+          lines.push_back(point);
     double size = 0;
-    for (const VekShapePoint& point : border) size = std::max(size, point.place.DistanceTo(border[0].place));
+    for (const VekShapePoint& point : lines) size = std::max(size, point.place.DistanceTo(lines[0].place));
     const double worstGuess = std::max(50 * face.tolerance, 0.2 * size);
     for (const VekCanonicShape::Kind kind : kKinds) {
       if (only != 0 && static_cast<int>(kind) > only) break;
-      if (VekCanonicShape::Fit(kind, border, worstGuess, 10 * face.tolerance).deviation > 2 * face.tolerance) continue;
+      if (VekCanonicShape::Fit(kind, lines, worstGuess, 10 * face.tolerance).deviation > 2 * face.tolerance) continue;
       if (all.empty())
         for (int k = 0; k <= face.marching; ++k)
           for (const VekShapePoint& point : face.GetSection(0, face.GetPosition(0, k))) all.push_back(point);

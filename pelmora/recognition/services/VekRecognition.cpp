@@ -37,7 +37,7 @@ std::vector<VekShapePoint> VekRecognizedFace::GetSection(int direction, double p
 }
 
 int VekRecognizedFace::GetSide(const Border& border) const {
-  constexpr double kBeside = 0.01;  // of the face
+  constexpr double kBeside = 0.01, kWidest = 0.25;  // of the face: its parameters may be much shorter than it
   VekSurLimits box;
   border.curve->GetBoxUV(border.limits, box);
   for (int side = 1; side <= 4; ++side) {
@@ -45,7 +45,8 @@ int VekRecognizedFace::GetSide(const Border& border) const {
     const double value = side % 2 ? GetLow(direction) : GetHigh(direction);
     const double low = direction == 0 ? box.GetLow().GetParamU() : box.GetLow().GetParamV();
     const double high = direction == 0 ? box.GetHigh().GetParamU() : box.GetHigh().GetParamV();
-    const double slack = std::max(tolerance, kBeside * (GetHigh(direction) - GetLow(direction)));
+    const double range = GetHigh(direction) - GetLow(direction);
+    const double slack = std::clamp(tolerance, kBeside * range, kWidest * range);
     if (high - low <= 2 * slack && std::fabs(0.5 * (low + high) - value) <= slack) return side;
   }
   return 0;

@@ -29,6 +29,7 @@
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/analysis/VekLocalAnalysis1D.h"
@@ -164,6 +165,21 @@ TEST(LocalAnalysis, BesideABorderThatIsAPoint) {
       EXPECT_LT((VekMathVector(n[0]) * side - truth).Norm(), 1e-7) << v;
       for (int k = 0; k < 5; ++k) EXPECT_LT((VekMathVector(n[k + 1]) * side - d[k] / 10).Norm(), 1e-4) << k << " " << v;
     }
+  }
+}
+
+// The circle that is turned goes on behind the axis.
+TEST(LocalAnalysis, NormalWhereAProfileCrossesTheAxis) {
+  TestModel model;
+  VekCurve* const arc = model.factory->CreateCircle(
+      10, VekMathPlane(kAxis.GetOrigin(), kAxis.GetFirstDirection(), kAxis.GetThirdDirection()), -VekPIBY2, VekPIBY2);
+  const VekSurface* const ball = model.factory->CreateRevolutionSurface(arc, arc->GetLimits(), kAxis, 0, Vek2PI);
+  VekSurNormal normal(model.factory, model.newest, ball);
+  for (const double ratio : {0.0, 1.0}) {
+    double n[3][3], u, v;
+    At(ball, ratio, 0.1).GetParams(u, v);
+    ASSERT_TRUE(normal.EvalUpToFirstDeriv(n[0], n[1], n[2], u, v));
+    EXPECT_NEAR(std::fabs(VekMathVector(n[0]) * kAxis.GetThirdDirection()), 1, 1e-9);
   }
 }
 

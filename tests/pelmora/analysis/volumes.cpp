@@ -62,11 +62,12 @@ TEST(Volumes, PointsInsideOutsideAndOnTheShell) {
   const auto at = [](double x, double z) {
     return kTilted.GetOrigin() + x * kTilted.GetFirstDirection() + z * kTilted.GetThirdDirection();
   };
-  EXPECT_EQ(tube.Locate(model, at(20, 0)), 0);       // on an end
-  EXPECT_EQ(tube.Locate(model, at(30, 20)), 0);      // on the seam of the wall
-  EXPECT_EQ(tube.Locate(model, at(12, height)), 0);  // on an edge
-  EXPECT_EQ(tube.Locate(model, at(5, 0)), -1);       // in the plane of an end, in its hole
-  EXPECT_EQ(ball.Locate(model, at(0, radius)), 0);   // at a pole
+  EXPECT_EQ(tube.Locate(model, at(20, 0)), 0);                                            // on an end
+  for (double x = 13; x < 30; ++x) EXPECT_EQ(tube.Locate(model, at(x, height)), 0) << x;  // level with where it starts
+  EXPECT_EQ(tube.Locate(model, at(30, 20)), 0);                                           // on the seam of the wall
+  EXPECT_EQ(tube.Locate(model, at(12, height)), 0);                                       // on an edge
+  EXPECT_EQ(tube.Locate(model, at(5, 0)), -1);      // in the plane of an end, in its hole
+  EXPECT_EQ(ball.Locate(model, at(0, radius)), 0);  // at a pole
   EXPECT_EQ(ball.Locate(model, at(0, 0)), 1);
   CheckReplay("VekPositionPtVol", [&](bool isFirst) { tube.Locate(model, at(isFirst ? 20 : 40, 10)); });
 }

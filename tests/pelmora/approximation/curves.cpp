@@ -9,13 +9,16 @@
 #include "MakeKnots.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekMathInterval.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathTrigonometricX.h"
 #include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekPLine.h"
 #include "VekPNurbs.h"
 #include "VekSurface.h"
 #include "pelmora/approximation/VekFrFApproxCurveCx2.h"
@@ -71,6 +74,23 @@ TEST(ApproxCurve, HoldsItsToleranceOnEveryKindOfCurve) {
         EXPECT_NEAR(result->GetMaxLimits().GetHighParam(), limits.GetHighParam(), 1e-9 * s);
       }
     }
+}
+
+// Rounding may put the border of a patch a little inside the stretch: no place to cut.
+TEST(ApproxCurve, StretchesMayEndWherePatchesDo) {
+  const Scene scene;
+  VekSurface* const waves = MakeSplineSurface(
+      scene.factory,
+      [](double u, double v) { return VekMathPoint(80 * u, 40 * v, 500 * std::sin(40 * u) * std::cos(40 * v)); }, 1, 1,
+      9, 9);
+  const VekCurve* const line = scene.factory->CreatePLine(waves->CreateParam(0, 0), waves->CreateParam(1, 1), waves);
+  const double length = line->GetLimits().GetHighParam();
+  const double* const knots = waves->GetKnotVectorU()->GetKnots();
+  for (int i = 0; i + 1 < waves->GetKnotVectorU()->GetNumberOfKnots(); ++i) {
+    const VekCrvLimits part(knots[i] * length - 1e-12, knots[i + 1] * length, line->GetParamReference());
+    const Approximation op(VekCreateFrFApproxCurve(scene.factory, scene.newest, line, part, 1e-3, 1, VekSkillRunNow));
+    EXPECT_LE(op->GetDeviation(), 1e-3) << i;
+  }
 }
 
 TEST(ApproxCurve, CutsACornerWhereItLies) {

@@ -11,6 +11,7 @@
 #include "TestModel.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekEdgeCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
@@ -18,7 +19,10 @@
 #include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/mass/VekDynMassProperties1D.h"
+#include "pelmora/mass/VekMassProperties1D.h"
 
 namespace {
 
@@ -99,4 +103,18 @@ TEST(CoaxialSurfaces, MeetInAllTheirCircles) {
     meetings += op->GetNumberOfCurves() > 0;
   }
   EXPECT_GE(meetings, 60);
+}
+
+TEST(CoaxialSurfaces, CirclesMayTouchASeam) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface *const a = m.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 5, 0), -y, -z, x), 5),
+                    *const b = m.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 0, -5), -x, z, -y), 5);
+  const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(m.factory, m.newest, a, b, VekSkillRunNow));
+  double length = 0;
+  while (op->NextCurve()) {
+    const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+    length += mass->GetLength();
+  }
+  EXPECT_NEAR(length, Vek2PI * std::sqrt(12.5), 1e-6);
 }

@@ -169,6 +169,18 @@ TEST(FaceMeasure, SurfacePropertiesOfOneFaceWithAGap) {
   }
 }
 
+// A sheet of 1 m whose parameters run from 0 to 1, less a strip of 0.9 mm. Its border has gaps as wide as that.
+TEST(FaceMeasure, GapsCountHoweverShortTheParameters) {
+  Bodies model;
+  VekSurface* const sheet = MakeSplineSurface(
+      model.factory, [](double u, double v) { return VekMathPoint(1000 * u, 1000 * v, 0); }, 1, 1, 4, 4);
+  const double corners[][4] = {{9e-4, 0, 1, 0}, {1, 9e-4, 1, 1}, {1, 1, 0, 1}, {9e-4, 1, 9e-4, 0}};
+  std::vector<Edge> loop;
+  for (const auto& [u0, v0, u1, v1] : corners)
+    loop.push_back({model.factory->CreatePLine(sheet->CreateParam(u0, v0), sheet->CreateParam(u1, v1), sheet), 1});
+  EXPECT_NEAR(Measure(model.newest, {{sheet, {loop}}}, 2).area, 1e6 - 900, 1);
+}
+
 TEST(FaceMeasure, RecordsAddCompareAndMeetAContext) {
   const double inertia[6] = {1, 2, 3, 4, 5, 6};
   VekMassProperties3DInfo info, sum;

@@ -556,7 +556,9 @@ TEST(CurvesOnSurfaces, BeginWhereRoundingDecides) {
         {model.factory->CreateLine(far + 5 * x - 5 * z, far + 5 * x + 15 * z),
          model.factory->CreateCone(VekMathAxis(far, x, y, z), 10, VekPI / 4, 0, VekPIBY2, 0, 15), 10 * std::sqrt(0.5)},
         {model.factory->CreateCircle(5, VekMathPlane(origin - 5 * y, y, -x), 0, 1.5 * VekPI),
-         model.factory->CreateCylinder(VekMathAxis(origin, -y, x, z), 10, -10, 10, 0, VekPI), 7.5 * VekPI}};
+         model.factory->CreateCylinder(VekMathAxis(origin, -y, x, z), 10, -10, 10, 0, VekPI), 7.5 * VekPI},
+        {model.factory->CreateCircle(5, VekMathPlane(far + 10 * y - 5 * z, x, z), VekPIBY2, 1.5 * VekPI),
+         model.factory->CreateTorus(VekMathAxis(far, x, y, z), 10, 0, Vek2PI, 5, 0, Vek2PI), 40.008}};
     for (const auto& c : cases) {
       VekProjectionCrvSurGen op(model.factory, model.newest, c.curve, c.surface);
       op.Run();

@@ -75,7 +75,8 @@ class SmoothParts {
         creases_(VekSurfaceFeatures(*given.surface, given.onSurface).FindCreasesOfCurvature(given.size)) {
     double low[2], high[2];
     given.onSurface.GetExtremities(low[0], low[1], high[0], high[1]);
-    for (int k = 0; k < 2; ++k) domain_.SetInterval(k, VekMathInterval(low[k], high[k]));
+    for (int k = 0; k < 2; ++k)  // at a border the surface goes on
+      domain_.SetInterval(k, VekMathInterval(2 * low[k] - high[k], 2 * high[k] - low[k]));
   }
   double GetError(const VekSurParam& place, double w) const {
     double x[2];
@@ -132,14 +133,15 @@ int Judge(const std::string& surfaceKind, const std::string& curveKind, unsigned
 }  // namespace
 
 // Branches that turn sharply in some units of the parameters, cross others, end on creases and run through tight bends;
-// curves that wind.
+// curves that wind, and one that leaves a border for a short way.
 TEST(Images, KeepToTheFeetOfTheCurve) {
   for (const auto& [surface, curve, seed] : {std::tuple{"long NURBS", "helix", 279u},
                                              {"rational NURBS", "p-circle", 22269u},
                                              {"long NURBS", "merged curve", 655u},
                                              {"creased NURBS", "p-spline", 692u},
                                              {"ruled section", "helix", 8405u},
-                                             {"extruded NURBS", "p-NURBS", 5729u}})
+                                             {"extruded NURBS", "p-NURBS", 5729u},
+                                             {"cylinder", "long NURBS", 204u}})
     EXPECT_GT(Judge(surface, curve, seed), 0);
   // Far from the surface, feet leap where the curve hardly moves.
   EXPECT_GT(Judge("offset NURBS", "long NURBS", 320297, false), 0);

@@ -153,6 +153,16 @@ TEST(FacesRecognized, CanonicShapesWithTheirNumbers) {
   }
 }
 
+// Its seams alone lie on many tori.
+TEST(FacesRecognized, AWholeTorus) {
+  Shapes model;
+  const auto op = model.Recognize(model.Make([](double u, double v) {
+    const double a = 2 * VekPI * u, b = 2 * VekPI * v, r = 60 + 20 * std::cos(b);
+    return At(r * std::cos(a), r * std::sin(a), 20 * std::sin(b));
+  }));
+  EXPECT_EQ(op->GetSurfaceType(), Recognizer::Torus);
+}
+
 // Its normals, a little off, say little about the axis.
 TEST(FacesRecognized, SlimStripOfATorus) {
   Shapes model;
@@ -308,6 +318,30 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
     EXPECT_EQ(each->ComputeRadiusLawAnchors(params, kinds, radii, centres, slopes),
               isFirst ? Recognizer::SShapeLaw : Recognizer::LinearLaw);
   });
+}
+
+// The parameters of the whole face are shorter than the tolerance.
+TEST(FacesRecognized, BordersOfAFilletWithShortParameters) {
+  Shapes model;
+  VekSurface* const fillet = MakeSplineSurface(
+      model.factory, [](double u, double v) { return At(12 * std::cos(v), 12 * std::sin(v), 60 * u); }, 1e-2, 1e-2);
+  std::vector<VekPCurve*> borders;
+  std::vector<VekCrvLimits> limits;
+  const double corners[][2] = {{0, 0}, {1e-2, 0}, {1e-2, 1e-2}, {0, 1e-2}, {0, 0}};
+  for (int i = 0; i < 4; ++i) {
+    borders.push_back(model.factory->CreatePLine(fillet->CreateParam(corners[i][0], corners[i][1]),
+                                                 fillet->CreateParam(corners[i + 1][0], corners[i + 1][1]), fillet));
+    limits.push_back(borders.back()->GetLimits());
+  }
+  const std::unique_ptr<Recognizer> op(CreateSurfaceRecognizer(model.factory, model.newest, fillet, 4, borders.data(),
+                                                               limits.data(), nullptr, kTolerance, 1e-2));
+  op->Run();
+  Recognizer::FilletType type;
+  double r1, r2;
+  Recognizer::FilletBorderType roles[4] = {};
+  op->GetFilletData(static_cast<Recognizer::Dir>(1), type, r1, r2, roles);
+  EXPECT_TRUE(roles[0] == Recognizer::LowContact && roles[1] == Recognizer::EndCircle &&
+              roles[2] == Recognizer::HighContact && roles[3] == Recognizer::StartCircle);
 }
 
 // A torus is as near as the tolerance, but has another radius.
