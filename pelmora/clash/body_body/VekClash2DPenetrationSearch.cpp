@@ -60,7 +60,9 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   for (const Piece& first : pieces_[0]) {
     for (const Piece& second : pieces_[1]) {
       VekMathInterruption::Check();
-      if (first.edge != second.edge) ComputeBorderPairCandidates(first, second);
+      // What belongs to both outlines has no way to itself, unless it goes round.
+      if (first.edge != second.edge || first.edge->GetType() == VekClashEdge::Circle)
+        ComputeBorderPairCandidates(first, second);
     }
   }
   // The shortest comes first, and few are looked at.
@@ -186,6 +188,12 @@ static bool IsOnPiece(const VekClashEdge& circle, double low, double high, const
   return circle.EvalPoint2D(t).DistanceTo(point) <= circle.GetBody().GetContext().tolerance->Epsg();
 }
 
+// Whether a place of a line is the foot of a point, and not only the end that is nearest.
+static bool IsFoot(const VekClashEdge& line, double t, const VekMathPoint2D& point) {
+  return std::fabs((point - line.EvalPoint2D(t)) * VekMathDirection2D(line.GetDirection())) <=
+         line.GetBody().GetContext().tolerance->Epsg();
+}
+
 // Where the curve runs parallel to the line: there its distance has an extremum.
 void VekClash2DPenetrationSearch::ComputeLineGeneralCandidates(const Piece& line, const Piece& general) {
   const VekClash2DContext& context = line.edge->GetBody().GetContext();
@@ -206,7 +214,7 @@ void VekClash2DPenetrationSearch::ComputeLineGeneralCandidates(const Piece& line
         const double t = general.edge->FromPlaced(curve->CreateParam(found[i][0], arc.arc).GetParam());
         if (!(t > general.low && t < general.high)) continue;
         const double onLine = GetNearest(line, general.edge->EvalPoint2D(t));
-        if (onLine <= line.low || onLine >= line.high) continue;
+        if (!IsFoot(*line.edge, onLine, general.edge->EvalPoint2D(t))) continue;
         &line.edge->GetBody() == bodies_[0] ? Add(*line.edge, onLine, *general.edge, t)
                                             : Add(*general.edge, t, *line.edge, onLine);
       }
@@ -224,28 +232,31 @@ void VekClash2DPenetrationSearch::ComputeLineCircleCandidates(const Piece& line,
     double onCircle;
     if (!IsOnPiece(*circle.edge, circle.low, circle.high, top, onCircle)) continue;
     const double onLine = GetNearest(line, top);
-    if (onLine <= line.low || onLine >= line.high) continue;
+    if (!IsFoot(*line.edge, onLine, top)) continue;
     isLineFirst ? Add(*line.edge, onLine, *circle.edge, onCircle) : Add(*circle.edge, onCircle, *line.edge, onLine);
   }
 }
 
-// The nearest pair on the line of the centres.
+// The places on the line of the centres. When there is one centre, each line through it will do: one of each piece.
 void VekClash2DPenetrationSearch::ComputeCircleCircleCandidates(const Piece& first, const Piece& second) {
-  const VekMathVector2D between = second.edge->GetOrigin() - first.edge->GetOrigin();
-  if (between.Norm() <= first.edge->GetBody().GetContext().tolerance->Epsg()) return;
-  const VekMathDirection2D along(between);
-  double best[2] = {0, 0}, least = HUGE_VAL;
-  for (const double side : {-1.0, 1.0})
-    for (const double other : {-1.0, 1.0}) {
-      const VekMathPoint2D p = first.edge->GetOrigin() + side * first.edge->GetRadius() * along;
-      const VekMathPoint2D q = second.edge->GetOrigin() + other * second.edge->GetRadius() * along;
-      double t[2];
-      if (p.DistanceTo(q) >= least || !IsOnPiece(*first.edge, first.low, first.high, p, t[0]) ||
-          !IsOnPiece(*second.edge, second.low, second.high, q, t[1]))
-        continue;
-      least = p.DistanceTo(q), best[0] = t[0], best[1] = t[1];
-    }
-  if (least < HUGE_VAL) Add(*first.edge, best[0], *second.edge, best[1]);
+  std::vector<VekMathVector2D> ways{second.edge->GetOrigin() - first.edge->GetOrigin()};
+  if (ways[0].Norm() <= first.edge->GetBody().GetContext().tolerance->Epsg()) {
+    ways.clear();
+    for (const Piece* piece : {&first, &second})
+      ways.push_back(piece->edge->EvalPoint2D(0.5 * (piece->low + piece->high)) - piece->edge->GetOrigin());
+  }
+  for (const VekMathVector2D& way : ways) {
+    const VekMathDirection2D along(way);
+    for (const double side : {-1.0, 1.0})
+      for (const double other : {-1.0, 1.0}) {
+        const VekMathPoint2D p = first.edge->GetOrigin() + side * first.edge->GetRadius() * along;
+        const VekMathPoint2D q = second.edge->GetOrigin() + other * second.edge->GetRadius() * along;
+        double t[2];
+        if (IsOnPiece(*first.edge, first.low, first.high, p, t[0]) &&
+            IsOnPiece(*second.edge, second.low, second.high, q, t[1]))
+          Add(*first.edge, t[0], *second.edge, t[1]);
+      }
+  }
 }
 
 void VekClash2DPenetrationSearch::ComputeGeneralCandidates(const Piece& first, const Piece& second) {
@@ -290,8 +301,11 @@ bool VekClash2DPenetrationSearch::IsMarked(const Candidate& candidate) const {
 void VekClash2DPenetrationSearch::CollectPlaces() {
   for (int k = 0; k < 2; ++k) {
     std::vector<VekMathPoint2D>& places = places_[k];
-    for (const Piece& piece : pieces_[k])
-      for (const double t : {piece.low, piece.high}) places.push_back(piece.edge->EvalPoint2D(t));
+    for (const Piece& piece : pieces_[k]) {
+      const int n = piece.edge->GetType() == VekClashEdge::Line ? 1 : 8;
+      for (int i = 0; i <= n; ++i)
+        places.push_back(piece.edge->EvalPoint2D(std::lerp(piece.low, piece.high, static_cast<double>(i) / n)));
+    }
     for (const Candidate& one : candidates_)  // contacts, and tops of curves
       if (one.edge[k]->GetType() != VekClashEdge::Line || pieces_[k].empty()) places.push_back(one.point[k]);
     const auto isBefore = [](const VekMathPoint2D& a, const VekMathPoint2D& b) {

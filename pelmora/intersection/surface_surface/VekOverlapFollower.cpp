@@ -113,6 +113,10 @@ void VekOverlapFollower::Refine(int k, std::vector<Node>& nodes) const {
     VekMathInterruption::Check();
     const Node &a = nodes[i], &b = nodes[i + 1];
     const double h = b.x[along] - a.x[along];
+    if (pair_->EvalPoint(k / 2, a.x).DistanceTo(pair_->EvalPoint(k / 2, b.x)) <= pair_->resolution) {
+      ++i;  // past a pole the longitude leaps
+      continue;
+    }
     double middle[4], away[4];
     for (int d = 0; d < 4; ++d)
       middle[d] =

@@ -172,7 +172,7 @@ VekPCurve* VekProjectionCrvSurGen::CreateExactImage(VekCrvParam& low, VekCrvPara
   conic.SetLimits(onCurve_);
   if (conic.Run() == 0 || !conic.NextCurve()) return image;
   VekPCurve* const arc = conic.GetPCurve();
-  if (!arc || !arc->IsATypeOf(VekPConic::kType)) {  // seen from its edge
+  if (!arc || arc->IsATypeOf(VekPLine::kType)) {  // seen from its edge: one of several segments
     GetFactory()->Remove(arc);
     return image;
   }

@@ -7,6 +7,7 @@
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
 #include "SolveFromRandomPlaces.h"
@@ -22,11 +23,14 @@
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfLongs.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
 #include "VekSphere.h"
+#include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
 #include "pelmora/blend/VekSweepSegmentTool.h"
@@ -379,6 +383,17 @@ TEST(CircleSweep, GoesOnBeyondSeams) {
     EXPECT_GT(answer[1], 10);
     for (const size_t i : {1, 2}) EXPECT_NEAR(answer[i], whole[i], 0.05) << seam;
   }
+}
+
+// An arch stands across a ring: where it enters the ring its sweeps part beside a singular place, and stay whole.
+TEST(CircleSweep, IsWholeBesideSingularPlaces) {
+  Model model;
+  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 15, 0, Vek2PI, 5, 0, Vek2PI);
+  VekMathSetOfPoints poles(5);
+  for (int i = 0; i < 5; ++i) poles.Set(i, VekMathPoint(10 * i - 20, 0, i == 2 ? 40 : i % 2 ? 20 : 0));
+  VekCurve* const arch = model.factory->CreateNurbsCurve(MakeKnots(3, {0, 20, 40}), 0, poles, nullptr);
+  VekSweepCircleTool tool(8);
+  EXPECT_EQ(model.Blend(model.Sweep(ring, -1, arch, arch, tool)).size(), 12u);
 }
 
 TEST(CircleSweep, RunsOnFreeFormSurfacesAndFromGivenStarts) {

@@ -436,6 +436,17 @@ TEST(VariableFillet, MeetsTheNextOneOnItsSpine) {
   EXPECT_LT(ends[1].DistanceTo(ends[2]), 1e-4);
 }
 
+// Each section holds two places of a ring that leads to and fro over the edge: there is a ball for both.
+TEST(VariableFillet, GoesToAndFroWithItsSpine) {
+  VariableModel model;
+  VekCurve* const ring = model.factory->CreateCircle(
+      30, VekMathPlane(VekMathPoint(50, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0.2, 6);
+  const VekCrvLimits on = ring->GetLimits();
+  VekVariableFilletTool tool(model.newest, ring, model.factory->CreateLinearLaw(0, 4, 1, 8),
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  EXPECT_EQ(model.Blend({model.floor, 1}, {model.wall, -1}, tool).size(), 2u);
+}
+
 // Sections on the other side of the pillar hold places of the spine, too.
 TEST(VariableFillet, GoesOnceRoundAPillar) {
   VariableModel model;

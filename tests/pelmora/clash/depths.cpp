@@ -129,6 +129,33 @@ TEST(ClashDepth, PartsCurvedBodies) {
 }
 
 // Whatever the curves, what is told lies on both outlines.
+// Discs of one radius in one place, and in the round end of a slot, wherever their outline starts.
+TEST(ClashDepth, PartsDiscsFromWhatTheyFill) {
+  CurvedBodies model;
+  for (const int kind : {0, 1})
+    for (const double start : {0.0, 1.0, kPi / 2, kPi}) {
+      const VekSurParam centre = model.On(model.plane, kind == 0 ? 0 : -20, 0);
+      auto clash = model.Make();
+      clash->AddBody(model.MakeBody({model.factory->CreatePCircle(10, centre, start, start + 2 * kPi, model.plane)}), 1,
+                     nullptr, 1, true);
+      clash->AddBody(model.MakeBody(model.MakeLoop(kind, kind == 0 ? 10 : 30, model.plane)), 2, nullptr, 1, true);
+      clash->Run();
+      VekClash2DClashRegion* region = nullptr;
+      clash->BeginningRegion();
+      ASSERT_TRUE(clash->NextRegion() && clash->GetRegion(region));
+      const std::unique_ptr<VekClash2DClashRegion> own(region);
+      region->BeginningPenetration();
+      ASSERT_TRUE(region->NextPenetration());
+      VekEdge* edge;
+      VekCrvParam param;
+      VekMathPoint2D point;
+      VekMathDirection2D direction;
+      double depth;
+      region->GetCurrentPenetration(edge, param, point, direction, depth);
+      EXPECT_NEAR(depth, 20, 1e-3) << kind << " " << start;
+    }
+}
+
 TEST(ClashDepth, LiesOnBothOutlines) {
   std::mt19937 random(9);
   std::uniform_real_distribution<double> shift(-8, 8);

@@ -121,6 +121,19 @@ TEST(CombinedViews, OfBentCurves) {
               20 * std::sqrt(2), 1e-3);
 }
 
+// A level circle is a segment from the side, wherever it starts.
+TEST(CombinedViews, OfACircleSeenFromItsEdge) {
+  Views m;
+  for (const double start : {0.0, 1.0, 2.0}) {
+    VekPCurve* const circle = m.factory->CreatePCircle(10, m.On(m.top, 10, 10), start, start + Vek2PI, m.top);
+    const auto op = m.Run(m.Line(m.front, 0, 5, 20, 5), circle);
+    const VekPCurve* const segment = m.Get(*op, VekPLine::kType);
+    ASSERT_NE(segment, nullptr);
+    const VekCrvLimits limits = segment->GetLimits();
+    EXPECT_NEAR(limits.GetHighParam() - limits.GetLowParam(), 20, 1e-6) << start;
+  }
+}
+
 // Graphs z = f(x) in front and y = g(x) above: every (g(x), f(x)) is seen from the side.
 TEST(CombinedViews, OfFreeCurvesMissNothing) {
   std::mt19937 random(1);
