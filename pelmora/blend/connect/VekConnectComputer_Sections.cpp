@@ -111,12 +111,13 @@ bool VekConnectComputer::KeepOnSpine(const VekSectionSearch& search, double* x) 
   return isNearer;
 }
 
-// Whether no other place of the spine is nearer to the section.
+// Whether no other place of the spine is much nearer to the section.
 bool VekConnectComputer::IsBesideSpine(const double* x) const {
-  double y[kRoom];
-  std::copy_n(x, dimension_, y);
-  CompleteFrom(4, y);
-  return std::fabs(y[4] - x[4]) <= tolerance_.Resolution();
+  const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
+  double nearest[kRoom];
+  std::copy_n(x, dimension_, nearest);
+  CompleteFrom(4, nearest);
+  return (sides_.EvalPoint(2, x) - middle).Norm() <= (sides_.EvalPoint(2, nearest) - middle).Norm() + GetReach();
 }
 
 int VekConnectComputer::GetPatience() const { return VekSectionSearch::kUsualPatience; }
