@@ -121,8 +121,7 @@ void TwoSlopes(benchmark::State& state) {
   Fillet(state, m, Slope(m, length, -0.3), Slope(m, length, 0.8), state.range(1) != 0);
 }
 
-// Every kind between the same slopes, to compare with the constant fillet: sizes along a spine take up to three times
-// as long, all others about as long.
+// Every kind between the same slopes, to compare with the constant fillet: none shall take more than twice as long.
 void TwoSlopesByKind(benchmark::State& state) {
   const TestModel m;
   VekCurve* const spine = m.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));

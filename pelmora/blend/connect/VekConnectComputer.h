@@ -337,6 +337,8 @@ class VekConnectComputer : public VekOzmVirtual {
   bool MoveAcross(double* x) const;  // as FindStartNear does
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;
   std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& domain) const;
+  bool KeepOnSpine(const VekSectionSearch& search, double* x) const;
+  bool IsBesideSpine(const double* x) const;
   bool VisitSections(const VekMathIntervalND& domain,
                      const std::function<bool(const double*, VekSectionSearch&)>& use) const;
   bool MarchSections(VekMathSetOfPointsND& starts);

@@ -166,7 +166,8 @@ VekPCurve* VekConnectPieceCx2::CreateLinearGuide(int support, std::vector<double
     const double along = (uv[i][0] - from[0]) * d[0] + (uv[i][1] - from[1]) * d[1];
     const double onLine[2] = {from[0] + along * d[0], from[1] + along * d[1]};
     const double* const row = arc_->points[i / kPerInterval];
-    const int other = layout_.centre >= 0 || !AreSurfaces() ? layout_.centre : layout_.contacts[1 - support].point;
+    const VekBlendColumn other =
+        layout_.centre < 0 && AreSurfaces() && count_ == 2 ? layout_.contacts[1 - support].point : layout_.centre;
     const double reach =
         other < 0 ? 0 : (VekMathVector(row + other) - VekMathVector(row + layout_.contacts[support].point)).Norm();
     VekBlendContact line, contact;

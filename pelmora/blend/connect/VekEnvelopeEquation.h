@@ -128,9 +128,19 @@ class VekEnvelopeEquation : public Base {
       std::fill_n(circle.bend, kUnknowns, 0.0);
     Series u[kUnknowns];
     for (int k = 0; k < kUnknowns; ++k) u[k] = {x[k], circle.tangent[k], circle.bend[k]};
-    const VekTriple<Series> ball = this->formula_.LocateCentre(u);
-    const Series radius = this->formula_.EvalRadius(u);
-    VekTriple<Series> way;
+    VekTriple<Series> ball, way;
+    Series radius;
+    if (withMotion) {
+      ball = this->formula_.LocateCentre(u), radius = this->formula_.EvalRadius(u);
+    } else {
+      using First = VekGradient<1>;  // needs one derivative of the supports less
+      First v[kUnknowns];
+      for (int k = 0; k < kUnknowns; ++k) v[k].value = x[k], v[k].d[0] = circle.tangent[k];
+      const VekTriple<First> at = this->formula_.LocateCentre(v);
+      const First size = this->formula_.EvalRadius(v);
+      for (int i = 0; i < 3; ++i) ball.x[i] = {at.x[i].value, at.x[i].d[0]};
+      radius = {size.value, size.d[0]};
+    }
     for (int i = 0; i < 3; ++i) way.x[i] = {ball.x[i].first, ball.x[i].second};
     Series growth(radius.first, radius.second);
     circle.growth = radius.first, circle.growthSpeed = radius.second;

@@ -13,7 +13,8 @@ class VekPlaceMemory {
   const VekPlace<VekGradient<kUnknowns>>& Get(const VekBlendSide& curve, const VekGradient<kUnknowns>& t) const {
     return Get(curve, t, t.value, gradient_);
   }
-  VekPlace<VekBlendSeries> Get(const VekBlendSide& curve, const VekBlendSeries& t) const {
+  template <class Real>
+  VekPlace<Real> Get(const VekBlendSide& curve, const Real& t) const {
     return VekPlaceOnCurve(curve, t);
   }
 

@@ -260,7 +260,8 @@ TEST(VariableFillet, FollowsLawsWithCornersAndLawsThatReachZero) {
               {"to nothing", {0, 1}, {6, 0}},
               {"from nothing", {0, 1}, {0, 6}},
               {"nothing at both ends", {0, 0.5, 1}, {0, 6, 0}},
-              {"nothing inside", {0, 0.5, 1}, {6, 0, 6}}};
+              {"nothing inside", {0, 0.5, 1}, {6, 0, 6}},
+              {"as wide as both faces in the middle", {0, 0.5, 1}, {20, 50, 20}}};
   VekCurve* const spine = model.factory->CreateLine(VekMathPoint(20, 0, 0), VekMathPoint(80, 0, 0));
   const VekCrvLimits on = spine->GetLimits();
   const auto makeLaw = [&](const std::vector<double>& places, const std::vector<double>& sizes) {
@@ -433,6 +434,17 @@ TEST(VariableFillet, MeetsTheNextOneOnItsSpine) {
   }
   std::sort(ends.begin(), ends.end(), [](const VekMathPoint& a, const VekMathPoint& b) { return a[0] < b[0]; });
   EXPECT_LT(ends[1].DistanceTo(ends[2]), 1e-4);
+}
+
+// Each section holds two places of a ring that leads to and fro over the edge: there is a ball for both.
+TEST(VariableFillet, GoesToAndFroWithItsSpine) {
+  VariableModel model;
+  VekCurve* const ring = model.factory->CreateCircle(
+      30, VekMathPlane(VekMathPoint(50, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0.2, 6);
+  const VekCrvLimits on = ring->GetLimits();
+  VekVariableFilletTool tool(model.newest, ring, model.factory->CreateLinearLaw(0, 4, 1, 8),
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  EXPECT_EQ(model.Blend({model.floor, 1}, {model.wall, -1}, tool).size(), 2u);
 }
 
 // Sections on the other side of the pillar hold places of the spine, too.
