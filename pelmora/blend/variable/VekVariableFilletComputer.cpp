@@ -101,7 +101,7 @@ bool VekVariableFilletComputer::IsOnSharpEdge() const {
 }
 
 bool VekVariableFilletComputer::IsSharpAt(double t) const {
-  constexpr double kLeastRoom = 0.5, kHardlyBent = 0.2;  // of the way from the centre of the bend; of the ball
+  constexpr double kLeastRoom = 0.05, kHardlyBent = 0.2;  // of the way from the centre of the bend; of the ball
   VekMathVector c[3], normals[2];
   const double place = t * sides_[2].GetParamScale();
   sides_[2].EvalCurve(place, c, 2);
