@@ -44,7 +44,7 @@ struct VekBlendTwistZone;
 //
 // Its driver owns it. Surfaces and borders that it makes belong to the factory and outlive it. A curve parameter refers
 // to the contact of the given support: the curve along which the blend touches it. Supports count from 0; the spine, if
-// there is one, counts as the last.
+// there is one, counts as the last, and behind it a second one.
 class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
  public:
   ~VekConnectPieceCx2() override;
@@ -245,6 +245,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
                      const VekConnectSupport* supports, const VekConnectTool* tool, int configuration, VekBlendArc arc);
   // Along which the sizes vary; null for none. The layout names its column.
   virtual VekCurve* GetSpine() const { return nullptr; }
+  void AddSpine(VekCurve* spine);  // behind the supports, or behind the first spine
   // The surface of these rows, that of the layout's face with this number; `orientation` as for CreateSurface. Null
   // only when the rows make none.
   virtual VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) = 0;
@@ -281,7 +282,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   const VekConnectTool* const tool_;
   const int configuration_;              // VekBlendConfiguration
   const int count_;                      // of supports
-  static constexpr int kMostPlaces = 4;  // supports and spine
+  static constexpr int kMostPlaces = 4;  // supports and spines
   std::unique_ptr<VekConnectSupport> supports_[kMostPlaces];
   std::unique_ptr<VekConnectGuideContact> contacts_[kMostPlaces];
   std::unique_ptr<VekBlendArc> arc_;
@@ -296,6 +297,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   std::optional<double> GetConicWeight() const;  // of the poles of sections that are conics
   VekMathVector FindHalfTurnSide(double track, const VekMathVector& from, int first, int second) const;
   void RunWithCurves();
+  bool IsSpine(int support) const;
   int GetParamColumn(int support) const;
   int GetSenseOnCurve(int support) const;  // -1 when its parameter falls along the piece
   void OrientContactsOnCurves();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekFactoryTools.h"
 #include "VekMathInputError.h"
 #include "VekMathVector.h"
 #include "VekOzmnull.h"
@@ -17,7 +18,7 @@ VekSurNormal::VekSurNormal(VekGeoFactory* factory, VekSoftwareConfiguration* con
 }
 
 void VekSurNormal::SetSurface(const VekSurface* surface) {
-  surface_ = surface;
+  surface_ = VekGivenOrNull(surface);
   if (!surface_) VekOzmnull();
 }
 

@@ -52,6 +52,7 @@ VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBl
       relaxDomain_(input.relaxDomain),
       boundaries_(input.boundaries),
       spineLimits_(input.spineLimits),
+      secondSpineLimits_(input.secondSpineLimits),
       starts_(dimension_),
       computedInits_{VekMathSetOfPointsND(dimension_), VekMathSetOfPointsND(dimension_),
                      VekMathSetOfPointsND(dimension_)},
@@ -65,7 +66,8 @@ VekConnectComputer::~VekConnectComputer() = default;
 
 void VekConnectComputer::AddSpine(const VekCurve* spine) {
   if (!VekIsGiven(spine)) VekRaiseInput(VekGeoOpeInputError::InvalidObject, "VekCurve", "GetSpine", "VekConnectTool");
-  if (spineLimits_.IsEmpty()) spineLimits_ = spine->GetLimits();
+  VekCrvLimits& limits = sides_.GetNumber() == GetNumberOfSupports() ? spineLimits_ : secondSpineLimits_;
+  if (limits.IsEmpty()) limits = spine->GetLimits();
   sides_.Add(VekBlendSide(spine));
   sides_.UseLengths();
 }
@@ -123,9 +125,9 @@ VekMathSetOfPointsND VekConnectComputer::GetComputedInit(short kind) const {
   return all;
 }
 
-const VekBlendTrack& VekConnectComputer::GetResult() const {
+const VekBlendTrack& VekConnectComputer::GetCurrent(const char* question) const {
   if (current_ < 0 || current_ >= GetNumberOfResults())
-    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Beginning and Next", "GetResult");
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Beginning and Next", question);
   return tracks_[static_cast<size_t>(current_)];
 }
 

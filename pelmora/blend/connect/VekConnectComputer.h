@@ -77,8 +77,9 @@ struct VekBlendInput {
   bool onlyCommonEdge = false;            // no other start counts
   const VekConnectEdge* edges = nullptr;  // one for each support that is a curve
   const VekSmoothBoundaries* boundaries = nullptr;
-  VekCrvLimits spineLimits = {};  // of the curve along which a size varies; empty: its own
-  bool relaxDomain = false;       // starts may lie outside the limits, when there are none inside
+  VekCrvLimits spineLimits = {};        // of the curve along which a size varies; empty: its own
+  VekCrvLimits secondSpineLimits = {};  // of the other one, when there are two
+  bool relaxDomain = false;             // starts may lie outside the limits, when there are none inside
 };
 
 // Marches the blends of a kind. A driver sets it up, runs it once, walks the tracks and deletes it.
@@ -107,8 +108,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void Beginning() { current_ = -1; }
   bool Next() { return ++current_ < GetNumberOfResults(); }
   int GetNumberOfResults() const { return static_cast<int>(tracks_.size()); }
-  const VekBlendTrack& GetResult() const;
-  int GetConfiguration() const { return GetResult().configuration; }
+  const VekBlendTrack& GetResult() const { return GetCurrent("GetResult"); }
+  int GetConfiguration() const { return GetCurrent("GetConfiguration").configuration; }
   // The point that a blend is judged by: the start, when it lies on the track; else the middle of what lies in the
   // exact domain.
   virtual int GetInitIndex() const;
@@ -289,10 +290,10 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekEdgeCurve* const commonEdge_;  // null for none
   const VekCrvParam onCommonEdge_;
   const bool onlyCommonEdge_, relaxDomain_;
-  const VekSmoothBoundaries* const boundaries_;  // null for none
-  VekCrvLimits spineLimits_;                     // what the blend may use of its first spine
-  VekMathSetOfPointsND starts_;                  // the caller's, complete, in the parameters of the sides
-  VekMathSetOfPointsND computedInits_[3];        // by kind, from kByContinuation
+  const VekSmoothBoundaries* const boundaries_;   // null for none
+  VekCrvLimits spineLimits_, secondSpineLimits_;  // what the blend may use of its spines
+  VekMathSetOfPointsND starts_;                   // the caller's, complete, in the parameters of the sides
+  VekMathSetOfPointsND computedInits_[3];         // by kind, from kByContinuation
   std::unique_ptr<VekConnectEquation> system_;
   VekMathIntervalND domain_, extendedDomain_;  // of the march, and how far it may go on beyond marked supports
   VekMathIntervalND exactDomain_;
@@ -305,6 +306,7 @@ class VekConnectComputer : public VekOzmVirtual {
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> exactTrack_;
 
  private:
+  const VekBlendTrack& GetCurrent(const char* question) const;
   struct Law {
     int side;  // the spine
     std::unique_ptr<VekSpineLaw> size;
@@ -337,6 +339,11 @@ class VekConnectComputer : public VekOzmVirtual {
   bool MoveAcross(double* x) const;  // as FindStartNear does
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;
   std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& domain) const;
+  const VekCrvLimits& GetSpineLimits(int side) const {
+    return side == GetNumberOfSupports() ? spineLimits_ : secondSpineLimits_;
+  }
+  bool KeepOnSpine(const VekSectionSearch& search, double* x) const;
+  bool IsBesideSpine(const double* x) const;
   bool VisitSections(const VekMathIntervalND& domain,
                      const std::function<bool(const double*, VekSectionSearch&)>& use) const;
   bool MarchSections(VekMathSetOfPointsND& starts);

@@ -97,6 +97,29 @@ std::vector<VekMathIntervalND> VekConnectComputer::CutAtCreases(const VekMathInt
   return parts;
 }
 
+// The search may ask for another place of the spine than the nearest one. True when the contacts could go there, too.
+bool VekConnectComputer::KeepOnSpine(const VekSectionSearch& search, double* x) const {
+  double place = x[4], y[kRoom];
+  search.KeepOnSpine(place);
+  if (place == x[4]) return false;
+  std::copy_n(x, dimension_, y);
+  search.MoveContacts(sides_[2].EvalPoint(&place) - sides_[2].EvalPoint(x + 4), y);
+  CompleteFrom(4, y);
+  const bool isNearer = std::fabs(y[4] - place) < std::fabs(x[4] - place);
+  if (isNearer) std::copy_n(y, dimension_, x);
+  x[4] = place;
+  return isNearer;
+}
+
+// Whether no other place of the spine is much nearer to the section.
+bool VekConnectComputer::IsBesideSpine(const double* x) const {
+  const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
+  double nearest[kRoom];
+  std::copy_n(x, dimension_, nearest);
+  CompleteFrom(4, nearest);
+  return (sides_.EvalPoint(2, x) - middle).Norm() <= (sides_.EvalPoint(2, nearest) - middle).Norm() + GetReach();
+}
+
 int VekConnectComputer::GetPatience() const { return VekSectionSearch::kUsualPatience; }
 
 // `use` gets a solution inside the domain, and reports whether it was one. False when the kind, or a support, asks for
@@ -117,14 +140,14 @@ bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
       return true;
     });
     CompleteFrom(4, x);
-    if (hasSpine) search.KeepOnSpine(x[4]);
+    const bool isElsewhere = hasSpine && KeepOnSpine(search, x);
     if (!Converge(part, x)) {
-      search.CutFurther(false);
+      search.CutFurther();
       continue;
     }
-    if (!search.IsBeside(x)) continue;
+    if (!search.IsBeside(x) || (isElsewhere && !IsBesideSpine(x))) continue;
     const bool isInside = MoveInside(part, x);
-    if (!isInside || !use(x, search) || search.MayHoldMore()) search.CutFurther(!isInside);
+    if (!isInside || !use(x, search) || search.MayHoldMore()) search.CutFurther();
   }
   return !search.IsExhausted();
 }

@@ -91,9 +91,7 @@ void VekConnectComputer::SetupDomain() {
     const bool isSupport = i < GetNumberOfSupports(), isMarked = isSupport && supports_[i].marked;
     if (const VekCurve* const curve = sides_[i].GetCurve()) {
       const double scale = sides_[i].GetParamScale();
-      const VekCrvLimits limits = isSupport                    ? supports_[i].GetCrvLimits()
-                                  : i == GetNumberOfSupports() ? spineLimits_
-                                                               : curve->GetLimits();
+      const VekCrvLimits limits = isSupport ? supports_[i].GetCrvLimits() : GetSpineLimits(i);
       domain_.SetInterval(param, GetLimits(limits, scale));
       extendedDomain_.SetInterval(param,
                                   isMarked ? GetLimits(curve->GetMaxLimits(), scale) : domain_.GetInterval(param));
@@ -131,9 +129,7 @@ void VekConnectComputer::CompleteFrom(int known, double* x) const {
 void VekConnectComputer::FindOnSpines(double* x) const {
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
   for (int i = GetNumberOfSupports(); i < sides_.GetNumber(); ++i)
-    x[sides_.GetParam(i)] =
-        VekFindNearest(factory_, configuration_, sides_[i],
-                       i == GetNumberOfSupports() ? spineLimits_ : sides_[i].GetCurve()->GetLimits(), middle);
+    x[sides_.GetParam(i)] = VekFindNearest(factory_, configuration_, sides_[i], GetSpineLimits(i), middle);
 }
 
 void VekConnectComputer::CompleteInputInits() {

@@ -47,7 +47,7 @@ VekExtOzmReplay* VekConnectCx2::IsRecordable(short& levelOfRuntime, short& versi
   if (tool_->GetType() == VekCurveMappingOpeToolType) return nullptr;  // nobody could read a host's mappings back
   const char* const name = VekConnectToolNames::Find(*tool_).record;
   if (*name) VekOzmReplayRecord::SetPrefixeName(name);
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 13);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 14);
 }
 
 int VekConnectCx2::GetNumberOfSupports() const {

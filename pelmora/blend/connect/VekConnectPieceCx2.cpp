@@ -55,13 +55,16 @@ VekConnectPieceCx2::VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfig
 }
 
 void VekConnectPieceCx2::Prepare() {
-  if (VekCurve* const spine = GetSpine()) {
-    supports_[count_] = std::make_unique<VekConnectSupport>();
-    supports_[count_]->kind = VekConnectSupport::kCurve, supports_[count_]->curve = spine;
-    contacts_[count_] = std::make_unique<VekConnectGuideContact>(factory_->GetImplicitFactory());
-  }
+  if (VekCurve* const spine = GetSpine(); spine && !supports_[count_]) AddSpine(spine);
   CreateGuideCurves();
   OrientContacts();
+}
+
+void VekConnectPieceCx2::AddSpine(VekCurve* spine) {
+  const int place = supports_[count_] ? count_ + 1 : count_;
+  supports_[place] = std::make_unique<VekConnectSupport>();
+  supports_[place]->kind = VekConnectSupport::kCurve, supports_[place]->curve = spine;
+  contacts_[place] = std::make_unique<VekConnectGuideContact>(factory_->GetImplicitFactory());
 }
 
 VekConnectPieceCx2::~VekConnectPieceCx2() = default;
@@ -620,8 +623,7 @@ void VekConnectPieceCx2::GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& 
 
 void VekConnectPieceCx2::GetSupportContact(int support, VekGeometry*& contact, int& orientation) {
   contact = nullptr, orientation = 0;
-  if (support == count_ && supports_[support])
-    contact = supports_[support]->curve, orientation = GetContactOrientation(support);
+  if (IsSpine(support)) contact = supports_[support]->curve, orientation = GetContactOrientation(support);
   if (support < 0 || support >= count_) return;
   contacts_[support]->HandOut();
   contact = contacts_[support]->GetContact(), orientation = contacts_[support]->orientation;
@@ -655,9 +657,9 @@ VekCurve* VekConnectPieceCx2::GetGuide(int support) const {
 }
 
 int VekConnectPieceCx2::GetContactOrientation(int support) const {
-  if (support == count_ && supports_[support]) {
+  if (IsSpine(support)) {
     constexpr int kSenses[] = {0, 2, -2};  // neither, rising, falling
-    return kSenses[arc_->points.IsMonotonousAlong(layout_.spine + 1)];
+    return kSenses[arc_->points.IsMonotonousAlong(GetParamColumn(support) + 1)];
   }
   return support < 0 || support >= count_ ? 0 : contacts_[support]->orientation;
 }

@@ -87,8 +87,13 @@ void VekConnectPieceCx2::CreateGuideCurves() {
   }
 }
 
+bool VekConnectPieceCx2::IsSpine(int support) const {
+  return support >= count_ && support < kMostPlaces && supports_[support];
+}
+
 int VekConnectPieceCx2::GetParamColumn(int support) const {
-  return support < count_ ? layout_.contacts[support].param : layout_.spine;
+  if (support < count_) return layout_.contacts[support].param;
+  return layout_.spine + support - count_;
 }
 
 int VekConnectPieceCx2::GetSenseOnCurve(int support) const {

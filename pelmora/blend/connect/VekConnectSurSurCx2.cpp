@@ -1,5 +1,7 @@
 #include "VekConnectSurSurCx2.h"
 
+#include <algorithm>
+
 #include "VekBlendKind.h"
 #include "VekBlendLayout.h"
 #include "VekConnectComputer.h"
@@ -92,7 +94,9 @@ bool VekConnectSurSurCx2::CompleteInput(VekBlendInput& input) const {
   if (supports_[2].hasLimits)
     input.spineLimits = supports_[2].crvLimits;
   else if (spineEnds_[0] && spineEnds_[1])
-    input.spineLimits = VekCrvLimits(*spineEnds_[0], *spineEnds_[1], nullptr);
+    input.spineLimits =
+        VekCrvLimits(std::min(*spineEnds_[0], *spineEnds_[1]), std::max(*spineEnds_[0], *spineEnds_[1]), nullptr);
+  if (supports_[3].hasLimits) input.secondSpineLimits = supports_[3].crvLimits;
   input.onlyCommonEdge = !inits_ && AreOnOneSurface();
   return !input.onlyCommonEdge || commonEdge_;
 }

@@ -18,7 +18,8 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   const VekString* GetOperatorId() override;
 
   // Only blends whose size varies have a spine; for the others these change nothing. Side 1 is the start of what is
-  // used, any other its end; both must be told. Limits of a third support are those of the spine, too, and count first.
+  // used, any other its end; both must be told. Limits of a third support are those of the spine, too, and count first;
+  // those of a fourth one belong to a second spine.
   bool SetSpineLimits(const VekCrvParam& param, int side) override;
   void SetSpineOrientation(short) override {}
   void SetRelaxDomainForInits(bool on) override { relaxDomain_ = on; }

@@ -35,10 +35,11 @@ void VekConnectSurSurCx2::WriteInputData(VekOzmStream& stream) const {
   for (const LimitingPoint& limiting : limitingPoints_)
     stream.WriteLong(limiting.support), stream.WriteShort(limiting.side);
   VekBlendInput input{};
-  const bool hasSpineLimits = CompleteInput(input) && !input.spineLimits.IsEmpty();
-  stream.WriteBoolean(hasSpineLimits);
-  if (!hasSpineLimits) return;
-  stream.WriteDouble(input.spineLimits.GetLowParam()), stream.WriteDouble(input.spineLimits.GetHighParam());
+  CompleteInput(input);
+  for (const VekCrvLimits& limits : {input.spineLimits, input.secondSpineLimits}) {
+    stream.WriteBoolean(!limits.IsEmpty());
+    if (!limits.IsEmpty()) stream.WriteDouble(limits.GetLowParam()), stream.WriteDouble(limits.GetHighParam());
+  }
 }
 
 void VekConnectSurSurCx2::UseAutomaticCallBacks() {
@@ -85,14 +86,13 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& 
     if (!point) return nullptr;
     driver->AddSmoothLimitingPoint(support, point, side);
   }
-  uchar hasSpineLimits = 0;
-  if (version >= 10) stream.ReadBoolean(hasSpineLimits);
-  for (int side = 1; side <= 2 && hasSpineLimits; ++side) {
-    double end;
-    VekGeoQBRScaleManager::ReadDouble(input.scale, stream, 1, end);
-    VekCrvParam param;
-    param.SetParam(end, nullptr);
-    driver->SetSpineLimits(param, side);
+  for (const int spine : {2, 3}) {
+    uchar hasLimits = 0;
+    if (version >= (spine == 2 ? 10 : 14)) stream.ReadBoolean(hasLimits);
+    if (!hasLimits) continue;
+    double ends[2];
+    for (double& end : ends) VekGeoQBRScaleManager::ReadDouble(input.scale, stream, 1, end);
+    driver->SetSupportLimits(spine, VekCrvLimits(ends[0], ends[1], nullptr));
   }
   return driver.release();
 }

@@ -10,6 +10,7 @@ namespace {
 
 // Where the normals of both cells are nearly parallel, sections change quickly, or are none: what that may cost.
 constexpr int kMostParallelCuts = 12;
+constexpr int kMostFurtherCuts = 5;  // a blend may just cut a corner
 // It also gives up behind so many.
 constexpr int kMostPairs = 100000;
 constexpr int kBreath = 256;  // pairs between two looks at whether the search shall go on
@@ -124,7 +125,26 @@ bool VekSectionSearch::CutSpine() {
 }
 
 void VekSectionSearch::KeepOnSpine(double& place) const {
-  if (!current_.onSpine.Contains(place)) place = current_.onSpine.Middle();
+  if (current_.isRest || !current_.onSpine.Contains(place)) place = current_.onSpine.Middle();
+}
+
+void VekSectionSearch::MoveContacts(const VekMathVector& way, double* x) const {
+  for (int i = 0; i < 2; ++i) {
+    VekBlendContact contact;
+    sides_[i].Eval(x + 2 * i, false, contact);
+    Move(contact, way, GetCell(current_, i), x + 2 * i);
+  }
+}
+
+// Between flat cells, too, a blend may end on a border as its size grows, and come back there.
+void VekSectionSearch::LeaveRestOfSpine(double end, bool isLow) {
+  constexpr double kAside = 0.01;  // of a section
+  if (places_.stretches.empty()) return;
+  Pair rest = current_;
+  rest.isRest = true, rest.furtherCuts = kMostFurtherCuts;
+  rest.onSpine = isLow ? VekMathInterval(current_.onSpine.GetMin(), end - kAside * size_)
+                       : VekMathInterval(end + kAside * size_, current_.onSpine.GetMax());
+  if (rest.onSpine.GetMin() < rest.onSpine.GetMax()) Add(rest);
 }
 
 // What turns within less than that is never flat, and no support.
@@ -157,7 +177,7 @@ bool VekSectionSearch::Next(double* x) {
     }
     if (CutSpine()) continue;
     if (known_.PassThrough(*both[0], *both[1], current_.onSpine)) {
-      if (MayHoldMore()) CutFurther(false);
+      if (MayHoldMore()) CutFurther();
       continue;
     }
     FindMiddles(x);
@@ -179,7 +199,10 @@ void VekSectionSearch::AddKnown(const VekMathSetOfPointsND& track) {
         if (!part.GetInterval(c).Contains(x[c], -kHair * part.GetInterval(c).Length())) return false;
       return true;
     };
-    if (std::any_of(parts_.begin(), parts_.end(), isInside)) ends_.push_back({x[0], x[1], x[2], x[3]});
+    if (std::any_of(parts_.begin(), parts_.end(), isInside))
+      ends_.push_back({x[0], x[1], x[2], x[3]});
+    else if (track.GetDimension() > 4)
+      LeaveRestOfSpine(x[4], x[4] < track[last - k][4]);
   }
 }
 
@@ -202,9 +225,8 @@ bool VekSectionSearch::IsBeside(const double* x, double part) const {
   return true;
 }
 
-void VekSectionSearch::CutFurther(bool isBeyond) {
-  constexpr int kMost = 5, kMostAtBorders = 5;  // a blend may just cut a corner
-  if (current_.furtherCuts >= (isBeyond ? kMostAtBorders : kMost)) return;
+void VekSectionSearch::CutFurther() {
+  if (current_.furtherCuts >= kMostFurtherCuts) return;
   ++current_.furtherCuts;
   Cut(current_, FindLarger(current_));
 }

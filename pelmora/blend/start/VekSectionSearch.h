@@ -31,10 +31,12 @@ class VekSectionSearch {
   bool IsExhausted() const { return !pairs_.empty(); }
   // Where a spine has several places for this pair, one of them at a time counts: moves a place there.
   void KeepOnSpine(double& place) const;
+  // Moves both contacts, four parameters, by a way in space, as far as their cells reach.
+  void MoveContacts(const VekMathVector& way, double* x) const;
   // Whether a solution that was found from there is this pair's matter.
   bool IsBeside(const double* x) const;
   // The pair may hold more than what was found, which is no section, or lies beyond a border.
-  void CutFurther(bool isBeyond);
+  void CutFurther();
   void AddKnown(const VekMathSetOfPointsND& track);  // a blend that needs no place any more
   // Whether the pair may hold another blend beside such a one, as behind an end of it inside both surfaces.
   bool MayHoldMore() const;
@@ -44,6 +46,7 @@ class VekSectionSearch {
     int cells[2];
     VekMathInterval onSpine = {-DBL_MAX, DBL_MAX};  // where its sections may belong to
     int parallelCuts = 0, furtherCuts = 0;
+    bool isRest = false;  // of the spine, behind the end of a blend
   };
   const VekBallCell& GetCell(const Pair& pair, int i) const { return trees_[i][size_t(pair.cells[i])]; }
   bool IsBeside(const double* x, double part) const;
@@ -55,6 +58,7 @@ class VekSectionSearch {
   int FindLarger(const Pair& pair) const;
   void FindMiddles(double* x) const;
   bool CutSpine();
+  void LeaveRestOfSpine(double end, bool isLow);
   int ChooseCut(Pair& pair, const VekSectionCells& cells) const;
 
   const VekBlendSide* const sides_;

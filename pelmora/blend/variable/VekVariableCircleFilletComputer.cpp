@@ -46,7 +46,7 @@ VekVariableCircleFilletComputer::VekVariableCircleFilletComputer(const VekBlendI
       fillet_(static_cast<const VekVariableCircleFilletTool&>(*input.tool)) {
   AddSpine(fillet_.GetRadiusFunction() ? fillet_.GetRadiusSpine() : nullptr);
   AddLaw(fillet_.GetRadius(), fillet_.GetMapping());
-  reach_ = VekFindLargest(*fillet_.GetRadiusFunction(), fillet_.GetRadiusSpine()->GetLimits());
+  reach_ = VekFindLargest(*fillet_.GetRadiusFunction(), secondSpineLimits_);
   CheckBall(reach_);
 }
 
@@ -93,6 +93,6 @@ void VekVariableCircleFilletComputer::FindOnSpines(double* x) const {
                      (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5);
   VekMathVector plane[2];
   sides_[2].EvalCurve(s, plane, 1);
-  t = VekFindNearest(factory_, configuration_, sides_[3], fillet_.GetRadiusSpine()->GetLimits(), plane[0]);
+  t = VekFindNearest(factory_, configuration_, sides_[3], secondSpineLimits_, plane[0]);
   t = VekFindInPlane(sides_[3], t, plane[0], plane[1]);
 }

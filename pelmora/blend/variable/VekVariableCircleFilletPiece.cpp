@@ -14,7 +14,9 @@ VekVariableCircleFilletPiece::VekVariableCircleFilletPiece(VekGeoFactory* factor
                                                            const VekBlendKind& kind, const VekConnectSupport* supports,
                                                            const VekVariableCircleFilletTool& tool, int configuration,
                                                            VekBlendArc arc)
-    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, configuration, std::move(arc)), fillet_(tool) {}
+    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, configuration, std::move(arc)), fillet_(tool) {
+  for (VekCurve* const spine : {tool.GetCircleSpine(), tool.GetRadiusSpine()}) AddSpine(spine);
+}
 
 bool VekVariableCircleFilletPiece::IsTwistDetectionPertinent() const {
   return VekArcPiece::IsTwistDetectionPertinent() &&

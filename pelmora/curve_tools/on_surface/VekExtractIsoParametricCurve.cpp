@@ -4,15 +4,15 @@
 
 #include "VekCylinder.h"
 #include "VekError.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekInputError.h"
-#include "VekOzmnull.h"
 #include "VekSurLimits.h"
 #include "pelmora/framework/VekGeoTools.h"
 
 VekCurve* VekExtractIsoParametricCurve(int kind, const VekSurParam& param, VekSurface* surface, VekGeoFactory* factory,
                                        VekSoftwareConfiguration* configuration) {
-  if (!surface || !factory) return VekOzmnull(), nullptr;
+  if (VekReportMissing(factory, surface)) return nullptr;
   // A circle of a cylinder may be asked for beyond the ends of the model.
   if (kind == 2 && surface->IsATypeOf(VekCylinder::kType) && std::fabs(param.GetParamV()) > factory->GetModelSize())
     return nullptr;

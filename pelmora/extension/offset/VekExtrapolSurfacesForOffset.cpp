@@ -24,6 +24,7 @@
 #include "pelmora/framework/VekGeoUtility.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 VekExtrapolSurfacesForOffset::VekExtrapolSurfacesForOffset(VekGeoFactory* factory,
                                                            VekSoftwareConfiguration* configuration,
@@ -99,6 +100,7 @@ void VekExtrapolSurfacesForOffset::GetBoxOnSurfaces(VekSurLimits& box1, VekSurLi
 
 int VekExtrapolSurfacesForOffset::RunOperator() {
   if (VekReportMissing(GetFactory(), edge_, sides_[0].surface, sides_[1].surface)) return 0;
+  VekRequireFinite(*this, "VekCrvLimits", range_, sides_[0].offset, sides_[1].offset);
   CreatePoints();
   if (points_.empty()) return 0;
   for (int k = 0; k < 2; ++k) WidenLimits(sides_[k], k), FindBlockedSides(sides_[k]);

@@ -195,9 +195,15 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
       diagnostic_ = 0;
       return 0;
     }
+    for (VekSurLimits* limits : {&limits_, &zone_})
+      if (!limits->IsEmpty()) *limits = VekSurLimits(limits->GetLow(), limits->GetHigh(), 1);  // in order
     const auto remove = [this](VekSurface* surface) { GetFactory()->Remove(surface, 1); };
     std::unique_ptr<VekOffsetSurface, decltype(remove)> exact(
         GetMaker().CreateOffsetSurface(offset_, surface_, limits_), remove);
+    if (!exact) {  // limits without an extent
+      diagnostic_ = 0;
+      return 0;
+    }
     const unsigned kind = surface_->GetBasicSurface()->GetType();
     const bool hasProfile = kind == VekRevolutionSurfaceType || kind == VekTabulatedCylinderType;
     // What is a plane, cylinder, cone, sphere or torus still is one: there is nothing to approximate.

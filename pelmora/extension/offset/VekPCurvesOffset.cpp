@@ -36,6 +36,7 @@
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 VekPCurvesOffset::VekPCurvesOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edge,
                                    VekPCurve* first, VekPCurve* second, const VekCrvLimits& onFirst,
@@ -99,6 +100,7 @@ int VekPCurvesOffset::RunOperator() {
   surface_ = forced_;
   isRuled_ = false;
   if (forced_ || VekReportMissing(GetFactory(), curves_[0])) return 1;
+  VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1], start_, end_);
   leading_ = choice_ == 2 && curves_[1] ? 1 : 0;
   isBisector_ = curves_[1] && (choice_ == 0 || choice_ == 3);
   if (isBisector_ && !edge_) {

@@ -106,8 +106,16 @@ class ChamferSearch {
     return (b.place - a.place) * edge;
   }
 
+  // The nearest such place: a round edge has a second one beyond its axis. At a seam, that on the same side.
   bool FindOpposite(const Contact& from, const std::vector<int>& borders, Contact& to) const {
     constexpr int kSteps = 12;
+    double nearest = HUGE_VAL, aside = HUGE_VAL;
+    const auto take = [&](const Contact& found) {
+      const double distance = found.place.DistanceTo(from.place),
+                   apart = std::hypot(found.u - from.u, found.v - from.v);
+      if (distance > nearest + face_.tolerance || (distance > nearest - face_.tolerance && apart >= aside)) return;
+      nearest = distance, aside = apart, to = found;
+    };
     for (const int border : borders) {
       const VekCrvLimits& limits = face_.borders[border].limits;
       const double low = limits.GetLowParam(), high = limits.GetHighParam();
@@ -118,24 +126,22 @@ class ChamferSearch {
         if (!GetContact(border, t, here)) return false;
         const double skew = GetSkew(from, here);
         if (std::fabs(skew) <= 0.01 * face_.tolerance) {
-          to = here;
-          return true;
-        }
-        if (k > 0 && skew * skewBefore < 0) {
+          take(here);
+        } else if (skew * skewBefore < 0) {
           double a = before, b = t;
           for (int i = 0; i < 50; ++i) {
             const double middle = 0.5 * (a + b);
-            if (!GetContact(border, middle, to)) return false;
-            const double m = GetSkew(from, to);
+            if (!GetContact(border, middle, here)) return false;
+            const double m = GetSkew(from, here);
             if (std::fabs(m) <= 1e-3 * face_.tolerance) break;
             (m * skewBefore > 0 ? a : b) = middle;
           }
-          return true;
+          take(here);
         }
         before = t, skewBefore = skew;
       }
     }
-    return false;
+    return nearest < HUGE_VAL;
   }
 
   // The face itself must be straight from one contact to the other.

@@ -234,7 +234,13 @@ static VekSurfaceRecognizer* MakeRecognizer(VekGeoFactory* factory, VekSoftwareC
                                             const VekSurLimits* limits, double tolerance, double angularTolerance) {
   if (VekReportMissing(factory, surface)) return nullptr;
   face.factory = factory, face.surface = surface;
-  face.limits = limits && !limits->IsEmpty() ? *limits : surface->GetLimits();
+  face.limits = surface->GetLimits();
+  if (limits && !limits->IsEmpty()) {
+    double u0, v0, u1, v1;
+    limits->GetExtremities(u0, v0, u1, v1);  // perhaps not in order
+    face.limits = VekSurLimits(std::min(u0, u1), std::min(v0, v1), std::max(u0, u1), std::max(v0, v1),
+                               surface->GetParamReference());
+  }
   face.tolerance = tolerance > 0 ? tolerance : factory->GetResolution();
   face.angularTolerance = angularTolerance > 0 ? angularTolerance : factory->GetResolution(1);
   return new VekSurfaceRecognizer(configuration, face);

@@ -84,8 +84,8 @@ void VekSurfaceRecognizer::GetFilletData(Dir direction, SurfaceType& kind, Fille
   // By side of the box: low and high u, low and high v.
   static constexpr FilletBorderType kAlongU[] = {UnknownBorder, StartCircle, EndCircle, LowContact, HighContact};
   static constexpr FilletBorderType kAlongV[] = {UnknownBorder, LowContact, HighContact, StartCircle, EndCircle};
-  for (const VekRecognizedFace::Border& border : state_->face.borders)
-    *borders++ = (direction == 1 ? kAlongU : kAlongV)[state_->face.GetSide(border)];
+  const FilletBorderType* const types = direction == 1 ? kAlongU : kAlongV;
+  for (const VekRecognizedFace::Border& border : state_->face.borders) *borders++ = types[state_->face.GetSide(border)];
 }
 
 bool VekSurfaceRecognizer::IsChordal(Dir direction, double& chord) const {

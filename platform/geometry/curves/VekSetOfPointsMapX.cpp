@@ -267,7 +267,7 @@ void VekSetOfPointsMapX::GetDataRange(double& low, double& high) const {
 }
 
 VekMapX::Value VekSetOfPointsMapX::Map(double t, int) const {
-  if (t <= pairs_.front().t) {
+  if (!(t > pairs_.front().t)) {  // also what is no number
     const Pair& end = pairs_.front();
     return {end.w + end.slope * (t - end.t), end.slope, 0};
   }

@@ -260,7 +260,8 @@ TEST(VariableFillet, FollowsLawsWithCornersAndLawsThatReachZero) {
               {"to nothing", {0, 1}, {6, 0}},
               {"from nothing", {0, 1}, {0, 6}},
               {"nothing at both ends", {0, 0.5, 1}, {0, 6, 0}},
-              {"nothing inside", {0, 0.5, 1}, {6, 0, 6}}};
+              {"nothing inside", {0, 0.5, 1}, {6, 0, 6}},
+              {"as wide as both faces in the middle", {0, 0.5, 1}, {20, 50, 20}}};
   VekCurve* const spine = model.factory->CreateLine(VekMathPoint(20, 0, 0), VekMathPoint(80, 0, 0));
   const VekCrvLimits on = spine->GetLimits();
   const auto makeLaw = [&](const std::vector<double>& places, const std::vector<double>& sizes) {
@@ -645,17 +646,27 @@ TEST(VariableFillet, EndsWithTheSpineOfItsRadius) {
   VekCurve* const winding = model.factory->CreateNurbsCurve(knots, 0, poles, nullptr);
   VekVariableCircleFilletTool tool(model.newest, across, winding, model.factory->CreateLinearLaw(0, 4, 1, 10),
                                    model.factory->CreateLinearLaw(0, 0, 60, 1));
-  const std::vector<BlendPiece> blends = model.Blend({model.floor, 1}, {model.wall, -1}, tool);
-  ASSERT_EQ(blends.size(), 1u);
-  const auto& border = *static_cast<const VekPCurve*>(blends[0].borders[0]);
-  for (int k = 0; k <= 10; ++k) {
-    VekCrvParam at;
-    at.SetParam(k / 10., border.GetLimits());
-    const VekMathPoint contact = border.EvalPoint(at);
-    EXPECT_NEAR(contact[1], 4 + 6 * (80 - contact[0]) / 60, 1e-4) << contact[0];
-    if (k % 10 == 0) {
-      EXPECT_NEAR(std::fabs(contact[0] - 50), 30, 1e-4);
+  for (const bool isLimited : {false, true}) {
+    std::unique_ptr<VekConnect> made = model.Create({model.floor, 1}, {model.wall, -1}, tool);
+    if (isLimited) made->SetSupportLimits(3, VekCrvLimits(15, 45, nullptr));
+    const std::vector<BlendPiece> blends = model.Blend(std::move(made));
+    ASSERT_EQ(blends.size(), 1u);
+    const auto& border = *static_cast<const VekPCurve*>(blends[0].borders[0]);
+    for (int k = 0; k <= 10; ++k) {
+      VekCrvParam at;
+      at.SetParam(k / 10., border.GetLimits());
+      const VekMathPoint contact = border.EvalPoint(at);
+      EXPECT_NEAR(contact[1], 4 + 6 * (80 - contact[0]) / 60, 1e-4) << contact[0];
+      if (k % 10 == 0) {
+        EXPECT_NEAR(std::fabs(contact[0] - 50), isLimited ? 15 : 30, 1e-4);
+      }
     }
+    // The piece knows both spines.
+    VekCrvParam ends[2];
+    int sense;
+    blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], sense, 3);
+    EXPECT_NEAR(std::fabs(ends[1].GetParam() - ends[0].GetParam()), isLimited ? 30 : 60, 1e-4);
+    EXPECT_EQ(blends[0].piece->GetContactOrientation(2), -blends[0].piece->GetContactOrientation(3));
   }
 }
 

@@ -30,12 +30,14 @@
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekLocalComparison2D.h"
 #include "pelmora/analysis/VekMaxCurveCurvature.h"
+#include "pelmora/analysis/VekSurNormal.h"
 #include "pelmora/characteristic/VekReflectCurve.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrv.h"
 #include "pelmora/comparison/VekConfusionPtOnSurPtOnSur.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
+#include "pelmora/curve_tools/VekExtractIsoParametricCurve.h"
 #include "pelmora/curve_tools/VekGeoPreTransformation.h"
 #include "pelmora/curve_tools/VekPLineOnMultiSurface.h"
 #include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
@@ -44,6 +46,7 @@
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/distance/VekProjectionPtSur.h"
+#include "pelmora/extension/VekOffsetOperator.h"
 #include "pelmora/extension/VekOffsetPCurve.h"
 #include "pelmora/extension/VekPCurvesOffset.h"
 #include "pelmora/factories/AnalysisFactories.h"
@@ -188,6 +191,10 @@ TEST(CallersInputs, NumbersThatAreNotFiniteAreRefused) {
          const VekCrvParam ends[] = {on(line, 0), on(line, x)};
          Own(VekCreateOrientationLoop(m.f, c, 1, &line, ends, ends + 1))->Run();
        }},
+      {"wall on a curve",
+       [&](double x) {
+         Own(CreatePCurvesOffset(m.f, c, nullptr, line, nullptr, upTo(line, x), line->GetLimits(), 0, 1))->Run();
+       }},
       {"length",
        [&](double x) { Own(CreateMassProperties1DVORNE(m.wave))->GetLengthFromParams(on(m.wave, 0), on(m.wave, x)); }},
       {"parameter at a length",
@@ -253,6 +260,12 @@ TEST(CallersInputs, LimitsOfEveryKind) {
     EXPECT_GT(found[0], 0);
     EXPECT_EQ(found[0], found[1]);
 
+    for (const VekSurLimits& limits : {VekSurLimits(), VekSurLimits(15, 15, 5, 5, m.sheet->GetParamReference())}) {
+      const auto offset = Own(VekCreateOffsetOperator(m.f, c, m.sheet, 1, &limits));
+      offset->SetApproximation(1e-3, 2);
+      EXPECT_EQ(offset->Run(), limits.IsEmpty() ? 0 : 1);
+    }
+
     const auto shared =
         Own(VekCreateTryConfusionCrvCrv(m.f, c, m.line, VekCrvLimits(), m.wave, m.wave->GetLimits(), 1e-3));
     shared->Run();
@@ -307,6 +320,7 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
   const VekSurLimits area = m.sheet->GetLimits();
   const VekMathDirection up(0, 0, 1);
   const double xyz[3] = {1, 2, 3};
+  double normal[3];
   const VekCrvParam ends[2] = {part.GetLow(), part.GetHigh()};
   VekMathPoint2D from(1, 1), to(9, 9);
   VekMultiSurface grid(m.sheet, area);
@@ -319,6 +333,8 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
   const std::function<void()> calls[] = {
       [&] { Own(VekCreateLocalComparison2D(c, m.sheet, m.tube, area.GetLow())); },
       [&] { run(VekCreateMaxCurveCurvature(m.f, c, line, part, 1)); },
+      [&] { EXPECT_FALSE(Own(VekCreateVekSurNormal(m.f, c, m.sheet))->EvalNormal(normal, 1, 1)); },
+      [&] { EXPECT_EQ(VekExtractIsoParametricCurve(1, area.GetLow(), m.sheet, m.f, c), nullptr); },
       [&] { run(VekCreateReflectCurve(m.f, c, m.sheet, up, 1, VekSkillUnrun)); },
       [&] { run(VekCreateReflectCurve(m.f, c, m.tube, m.point, 1, VekSkillUnrun)); },
       [&] { run(CreateReflectCurve(m.f, m.sheet, up, 1, VekSkillUnrun)); },

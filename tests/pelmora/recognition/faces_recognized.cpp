@@ -14,6 +14,7 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMChamferTool.h"
 #include "VekIPGMSurfaceRecognizer.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
@@ -26,6 +27,7 @@
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
 #include "pelmora/factories/RecognitionFactories.h"
@@ -542,6 +544,44 @@ TEST(FacesRecognized, OlderLevels) {
 template <class Interface>
 Interface* Ask(VekOzmVirtual& object, const GUID& id) {
   return static_cast<Interface*>(VekOzmItfProtectedServices::QueryInterface(&object, id, VekOzmItfKeep));
+}
+
+// Opposite places of a round edge are across from each other, too.
+TEST(FacesRecognized, ChamferRoundABoss) {
+  Shapes model;
+  VekMathVector x, y, z;
+  kFrame.GetDirections(x, y, z);
+  VekSurface* const top = model.factory->CreatePlane(VekMathPlane(kFrame.GetOrigin(), x, y));
+  for (const double turn : {VekPI, Vek2PI}) {
+    // 3 off the top, 4 off a wall of radius 30.
+    VekCurve* const slope = model.factory->CreateLine(At(27, 0, 0), At(30, 0, -4));
+    VekSurface* const wall = model.factory->CreateCylinder(kFrame, 30, -4, 0, 0, turn);
+    ChamferedFace face;
+    face.surface = model.factory->CreateRevolutionSurface(slope, slope->GetLimits(), kFrame, 0, turn);
+    double u[2], v[2], onWall[4];
+    face.surface->GetLimits().GetExtremities(u[0], v[0], u[1], v[1]);
+    wall->GetLimits().GetExtremities(onWall[0], onWall[1], onWall[2], onWall[3]);
+    const auto round = [&](int end) {
+      return model.factory->CreatePLine(face.surface->CreateParam(u[end], v[0]),
+                                        face.surface->CreateParam(u[end], v[1]), face.surface);
+    };
+    const auto across = [&](int end) {
+      return model.factory->CreatePLine(face.surface->CreateParam(u[0], v[end]),
+                                        face.surface->CreateParam(u[1], v[end]), face.surface);
+    };
+    for (VekPCurve* border : {round(0), across(1), round(1), across(0)}) face.borders.Append(border);
+    face.traces.Append(model.factory->CreatePCircle(27, top->CreateParam(0, 0), 0, turn, top));
+    face.traces.Append(model.factory->CreatePLine(wall->CreateParam(onWall[0], onWall[1]),
+                                                  wall->CreateParam(onWall[2], onWall[1]), wall));
+    for (const int i : {1, 2})
+      face.edges.Append(VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                            ->CreateMergedCurve(face.borders[2 * i - 1], face.borders[2 * i - 1]->GetLimits(),
+                                                face.traces[i], face.traces[i]->GetLimits()));
+    const auto op = face.Make(model);
+    op->SetChamferTool(VekChamferTool(model.newest, 3, 4, VekChamferD1D2ToolType));
+    op->Run();
+    EXPECT_EQ(op->GetSurfaceType(), Recognizer::Chamfer) << turn;
+  }
 }
 
 TEST(FacesRecognized, ChamfersOfEveryKind) {
