@@ -355,7 +355,14 @@ class VekConnectComputer : public VekOzmVirtual {
   static void Reverse(VekBlendTrack& track);
   std::vector<double> FindSignChanges(const VekMathSetOfPointsNDWithVectors& track, int first,
                                       const std::function<double(const double*)>& function) const;
+  struct Senses;
+  std::vector<VekBlendTrack> CutAtTurnsOf(const std::vector<int>& curves, const VekBlendTrack& track) const;
+  std::vector<double> FindTurnsBefore(int point, const std::vector<int>& curves, const VekBlendTrack& track,
+                                      Senses& senses) const;
   double FindTurn(const double* from, const double* to, int unknown) const;
+  void OrientCut(const VekMathSetOfPointsNDWithVectors& track, int beside, int way, const double* cut,
+                 double* tangent) const;
+  void RemoveShort(std::vector<VekBlendTrack>& pieces) const;
   void OrientTracks();
   void FindInit(const double* start);
   void CleanResults();
