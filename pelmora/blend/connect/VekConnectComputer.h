@@ -352,7 +352,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
   bool HasRegularNormals(const double* x) const;
 
-  static void Reverse(VekBlendTrack& track);
+  void TurnRound(size_t track);
   std::vector<double> FindSignChanges(const VekMathSetOfPointsNDWithVectors& track, int first,
                                       const std::function<double(const double*)>& function) const;
   struct Senses;
@@ -366,7 +366,9 @@ class VekConnectComputer : public VekOzmVirtual {
   void OrientTracks();
   void FindInit(const double* start);
   void CleanResults();
+  bool HasNoWidth(const double* x) const;
   void RemoveDegenerateExtremities();
+  void MoveToWhereWidthEnds(VekMathSetOfPointsNDWithVectors& track, int open, int closed, bool isStretch) const;
   void StraightenEnds();
   bool DoSupportsCross(const double* x) const;
   void LeaveLostEnds();
@@ -376,6 +378,8 @@ class VekConnectComputer : public VekOzmVirtual {
   bool IsRestKnown(size_t track);  // the way of one before, which then takes the start over
 
   bool JoinAcrossEnd(int side, size_t track, size_t next);
+  bool DoMeetAcrossEnd(int side, const VekBlendTrack& track, bool atEnd, const VekBlendTrack& other, bool atOtherEnd,
+                       double& shift) const;
   size_t JoinTracks(size_t track);
   void TurnClosedTrack(size_t track);
   bool MayExtend(size_t track, bool atEnd) const;

@@ -30,23 +30,30 @@ void Shorten(VekMathSetOfPointsNDWithVectors& track, int first, int last) {
 }  // namespace
 
 void VekConnectComputer::OrientTracks() {
-  for (VekBlendTrack& track : tracks_) {
+  for (size_t i = 0; i < tracks_.size(); ++i) {
     // In the middle: ends may be singular.
-    const int middle = track.points->GetNumberOfPoints() / 2;
+    const VekMathSetOfPointsNDWithVectors& points = *tracks_[i].points;
+    const int middle = points.GetNumberOfPoints() / 2;
     double tangent[VekMathImplicitSystem::kMaxUnknowns];
-    track.points->GetVector(middle, tangent);
-    if (system_->GetTangentOrientation(sign_, (*track.points)[middle], tangent) < 0) Reverse(track);
+    points.GetVector(middle, tangent);
+    if (system_->GetTangentOrientation(sign_, points[middle], tangent) < 0) TurnRound(i);
   }
 }
 
 void VekConnectComputer::RunUpwards(int unknown) {
-  for (VekBlendTrack& track : tracks_)
-    if ((*track.points)[track.points->GetNumberOfPoints() - 1][unknown] < (*track.points)[0][unknown]) Reverse(track);
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    const VekMathSetOfPointsND& points = *tracks_[i].points;
+    if (points[points.GetNumberOfPoints() - 1][unknown] < points[0][unknown]) TurnRound(i);
+  }
 }
 
-void VekConnectComputer::Reverse(VekBlendTrack& track) {
+void VekConnectComputer::TurnRound(size_t index) {
+  VekBlendTrack& track = tracks_[index];
+  const int last = track.points->GetNumberOfPoints() - 1;
   track.points->AutoInvert();
   std::swap(track.startDiagnostic, track.endDiagnostic), std::swap(track.startCode, track.endCode);
+  for (int& kept : track.pointsToKeep) kept = last - kept;
+  if (initTrack_ == static_cast<int>(index)) initIndex_ = last - initIndex_;
 }
 
 void VekConnectComputer::FindInit(const double* start) {
@@ -82,47 +89,49 @@ bool VekConnectComputer::DoSupportsCross(const double* x) const {
          (sides_[0].EvalNormal(x) ^ sides_[1].EvalNormal(x + sides_.GetParam(1))).Norm() > kLeastSine;
 }
 
+bool VekConnectComputer::HasNoWidth(const double* x) const {
+  const Contacts contacts = GetContacts(x);
+  return contacts[0].SquareDistanceTo(contacts[1]) < tolerance_.SquareResolution();
+}
+
 // Where the supports touch, a blend has no width: one such point stays at each end. Where they only come closer and
 // closer, that is the place at which they have arrived: farther on a section is hardly defined. A blend whose size ends
 // where the supports cross has an end that is as good as any.
 void VekConnectComputer::RemoveDegenerateExtremities() {
   for (size_t i = 0; i < tracks_.size(); ++i) {
     VekMathSetOfPointsNDWithVectors& track = *tracks_[i].points;
-    const auto isClosed = [&](const double* x) {
-      const Contacts contacts = GetContacts(x);
-      return contacts[0].SquareDistanceTo(contacts[1]) < tolerance_.SquareResolution();
-    };
-    const int count = track.GetNumberOfPoints();
-    int first = 0, last = count - 1;
-    while (first < count && isClosed(track[first])) ++first;
-    while (last >= 0 && isClosed(track[last])) --last;
+    const int end = track.GetNumberOfPoints() - 1;
+    int first = 0, last = end;
+    while (first <= end && HasNoWidth(track[first])) ++first;
+    while (last >= 0 && HasNoWidth(track[last])) --last;
     if (first > last) continue;
     if (first > 0 && DoSupportsCross(track[0])) first = 0;
-    if (last < count - 1 && DoSupportsCross(track[count - 1])) last = count - 1;
-    // `isKnown`: the last point before `to` is closed, too. Else the supports may just touch there, which is an end.
-    const auto arrive = [&](int from, int to, bool isKnown) {
-      constexpr int kHalvings = 10;
-      double open[VekMathImplicitSystem::kMaxUnknowns], closed[VekMathImplicitSystem::kMaxUnknowns],
-          middle[VekMathImplicitSystem::kMaxUnknowns], work[VekMathImplicitSystem::kMaxUnknowns],
-          way[VekMathImplicitSystem::kMaxUnknowns], product = 0;
-      track.GetPoint(from, open), track.GetPointWithVector(to, closed, way);
-      for (int k = 0; k < kHalvings; ++k) {
-        if (system_->ComputeMiddlePoint(open, closed, middle, work, domain_, 0.5) != 0) return;
-        const bool isMiddleClosed = isClosed(middle);
-        if (k == 0 && !isKnown && !isMiddleClosed) return;
-        std::copy_n(middle, dimension_, isMiddleClosed ? closed : open);
-      }
-      if (system_->EvalTangent(closed, work) != VekMathOK) return;
-      for (int k = 0; k < dimension_; ++k) product += work[k] * way[k];
-      if (product < 0) std::transform(work, work + dimension_, work, std::negate<>());
-      track.ReplacePoint(to, closed), track.ReplaceVector(to, work);
-    };
-    if (first > 0) arrive(first, first - 1, first > 1);
-    if (last < count - 1) arrive(last, last + 1, last < count - 2);
-    first = std::max(0, first - 1), last = std::min(count - 1, last + 1);
+    if (last < end && DoSupportsCross(track[end])) last = end;
+    // Where one point alone has no width the supports may just touch, which is an end.
+    if (first > 0) MoveToWhereWidthEnds(track, first, first - 1, first > 1);
+    if (last < end) MoveToWhereWidthEnds(track, last, last + 1, last < end - 1);
+    first = std::max(0, first - 1), last = std::min(end, last + 1);
     Shorten(track, first, last);
     if (initTrack_ == static_cast<int>(i)) initIndex_ = std::clamp(initIndex_ - first, 0, last - first);
   }
+}
+
+// Moves the point `closed` towards its neighbour `open`. `isStretch`: not it alone has no width. Else it stays, unless
+// there are others between both.
+void VekConnectComputer::MoveToWhereWidthEnds(VekMathSetOfPointsNDWithVectors& track, int open, int closed,
+                                              bool isStretch) const {
+  constexpr int kHalvings = 10, kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  double wide[kRoom], narrow[kRoom], middle[kRoom], work[kRoom], way[kRoom], tangent[kRoom];
+  track.GetPoint(open, wide), track.GetPointWithVector(closed, narrow, way);
+  for (int k = 0; k < kHalvings; ++k) {
+    if (system_->ComputeMiddlePoint(wide, narrow, middle, work, domain_, 0.5) != 0) return;
+    const bool isNarrow = HasNoWidth(middle);
+    if (k == 0 && !isStretch && !isNarrow) return;
+    std::copy_n(middle, dimension_, isNarrow ? narrow : wide);
+  }
+  if (system_->EvalTangent(narrow, tangent) != VekMathOK) return;
+  if (VekMathDot(dimension_, tangent, way) < 0) std::transform(tangent, tangent + dimension_, tangent, std::negate<>());
+  track.ReplacePoint(closed, narrow), track.ReplaceVector(closed, tangent);
 }
 
 // At a singular end the equation's own tangent is noise: the track arrives there as it has left the point before, seen
@@ -219,44 +228,17 @@ void VekConnectComputer::JoinRings() {
 // From then on the parameter on the guide runs on beyond its end. Where nobody asked for a sense, either track may have
 // the other one's.
 bool VekConnectComputer::JoinAcrossEnd(int side, size_t index, size_t next) {
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  constexpr double kSameWay = 1e-3;  // between both directions
   VekBlendTrack &track = tracks_[index], &other = tracks_[next];
   if (track.configuration != other.configuration || track.equation != other.equation) return false;
-  const int column = sides_.GetParam(side), last = track.points->GetNumberOfPoints() - 1;
-  double low, high, shift = 0;
-  sides_[side].GetCurve()->GetMaxLimits().GetExtremities(low, high);
-  const double turn = (high - low) * sides_[side].GetParamScale();
-  // `atStart`, `atEnd`: of the first one, of the other one.
-  const auto doMeet = [&](bool atStart, bool atEnd) {
-    double x[kRoom], way[kRoom], y[kRoom], onward[kRoom], apart = 0, length = 0;
-    track.points->GetPointWithVector(atStart ? 0 : last, x, way);
-    other.points->GetPointWithVector(atEnd ? other.points->GetNumberOfPoints() - 1 : 0, y, onward);
-    // Elsewhere they may touch, too, when one has gone round.
-    if (std::fabs(std::remainder(x[column] - low * sides_[side].GetParamScale(), turn)) > tolerance_.Resolution())
-      return false;
-    shift = turn * std::round((x[column] - y[column]) / turn);
-    y[column] += shift;
-    const double sense = atStart == atEnd ? 1 : -1;
-    for (int k = 0; k < dimension_; ++k) {
-      if (std::fabs(x[k] - y[k]) > tolerance_.Resolution()) return false;
-      apart += std::pow(way[k] - sense * onward[k], 2), length += way[k] * way[k];
-    }
-    return shift != 0 && apart <= kSameWay * kSameWay * length;
-  };
-  const auto turnRound = [this](size_t i) {
-    const int behind = tracks_[i].points->GetNumberOfPoints() - 1;
-    Reverse(tracks_[i]);
-    for (int& kept : tracks_[i].pointsToKeep) kept = behind - kept;
-    if (initTrack_ == static_cast<int>(i)) initIndex_ = behind - initIndex_;
-  };
-  if (doMeet(false, true))
-    turnRound(next);
-  else if (doMeet(true, false))
-    turnRound(index);
-  else if (!doMeet(false, false))
+  double shift;
+  if (DoMeetAcrossEnd(side, track, true, other, true, shift))
+    TurnRound(next);
+  else if (DoMeetAcrossEnd(side, track, false, other, false, shift))
+    TurnRound(index);
+  else if (!DoMeetAcrossEnd(side, track, true, other, false, shift))
     return false;
   VekMathSetOfPointsNDWithVectors moved = *other.points;
+  const int column = sides_.GetParam(side), last = track.points->GetNumberOfPoints() - 1;
   for (int k = 0; k < moved.GetNumberOfPoints(); ++k) {
     moved.SetCoordAtPoint(k, column, moved[k][column] + shift);
     WidenDomains(moved[k]);
@@ -269,6 +251,34 @@ bool VekConnectComputer::JoinAcrossEnd(int side, size_t index, size_t next) {
   if (initTrack_ > static_cast<int>(next)) --initTrack_;
   tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(next));
   return true;
+}
+
+// Whether an end of a track, or its start, is that of another one on the other side of a closed guide's beginning, and
+// the way goes on there. `shift`: of the other one's parameters, so that they go on, too.
+bool VekConnectComputer::DoMeetAcrossEnd(int side, const VekBlendTrack& track, bool atEnd, const VekBlendTrack& other,
+                                         bool atOtherEnd, double& shift) const {
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  constexpr double kSameWay = 1e-3;  // between both directions
+  const auto getEnd = [](const VekBlendTrack& of, bool isLast, double* x, double* way) {
+    of.points->GetPointWithVector(isLast ? of.points->GetNumberOfPoints() - 1 : 0, x, way);
+  };
+  double x[kRoom], way[kRoom], y[kRoom], onward[kRoom], low, high;
+  getEnd(track, atEnd, x, way), getEnd(other, atOtherEnd, y, onward);
+  sides_[side].GetCurve()->GetMaxLimits().GetExtremities(low, high);
+  const int column = sides_.GetParam(side);
+  const double scale = sides_[side].GetParamScale(), turn = (high - low) * scale;
+  // Elsewhere they may touch, too, when one has gone round.
+  if (std::fabs(std::remainder(x[column] - low * scale, turn)) > tolerance_.Resolution()) return false;
+  shift = turn * std::round((x[column] - y[column]) / turn);
+  if (shift == 0) return false;
+  y[column] += shift;
+  const double sense = atEnd == atOtherEnd ? -1 : 1;
+  double apart = 0, length = 0;
+  for (int k = 0; k < dimension_; ++k) {
+    if (std::fabs(x[k] - y[k]) > tolerance_.Resolution()) return false;
+    apart += std::pow(way[k] - sense * onward[k], 2), length += way[k] * way[k];
+  }
+  return apart <= kSameWay * kSameWay * length;
 }
 
 // Where a march could not go on, as at a fold of a support, nothing but rounding reports how it arrived: such an end
