@@ -46,6 +46,8 @@ class VekSurSurPair {
   // curve beside the place, not with the chords of the track. `position` receives the index of the track's point before
   // it, with the fraction of the way to the next one.
   bool IsOnTrack(const VekMathSetOfPointsND& track, const double* x, double* position = nullptr) const;
+  // A place of the track itself, which bends between its points as its vectors tell.
+  static void EvalOnTrack(const VekMathSetOfPointsND& track, double position, double* x);
 
   VekGeoFactory* const factory;
   const VekConfigurationRef configuration;
