@@ -108,8 +108,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void Beginning() { current_ = -1; }
   bool Next() { return ++current_ < GetNumberOfResults(); }
   int GetNumberOfResults() const { return static_cast<int>(tracks_.size()); }
-  const VekBlendTrack& GetResult() const;
-  int GetConfiguration() const { return GetResult().configuration; }
+  const VekBlendTrack& GetResult() const { return GetCurrent("GetResult"); }
+  int GetConfiguration() const { return GetCurrent("GetConfiguration").configuration; }
   // The point that a blend is judged by: the start, when it lies on the track; else the middle of what lies in the
   // exact domain.
   virtual int GetInitIndex() const;
@@ -306,6 +306,7 @@ class VekConnectComputer : public VekOzmVirtual {
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> exactTrack_;
 
  private:
+  const VekBlendTrack& GetCurrent(const char* question) const;
   struct Law {
     int side;  // the spine
     std::unique_ptr<VekSpineLaw> size;

@@ -15,7 +15,6 @@
 #include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
-#include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
 
@@ -552,9 +551,7 @@ void VekConnectComputer::LeaveLostEnds() {
 }
 
 int VekConnectComputer::GetInitIndex() const {
-  if (current_ < 0 || current_ >= GetNumberOfResults())
-    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Beginning and Next", "GetInitIndex");
-  const VekMathSetOfPointsND& track = *tracks_[static_cast<size_t>(current_)].points;
+  const VekMathSetOfPointsND& track = *GetCurrent("GetInitIndex").points;
   // Beside a common edge the start may lie where nobody needs the blend.
   if (current_ == initTrack_ && (HasInputInit() || GetNumberOfResults() > 1 ||
                                  (exactDomain_.ContainsPoint(track[initIndex_]) &&

@@ -21,7 +21,8 @@ double VekFindLargest(const VekMathFunctionX& size, const VekCrvLimits& limits) 
   return largest;
 }
 
-VekMathInterval VekFindStill(const VekMathFunctionX& size, const VekCrvLimits& limits, double t, double tolerance) {
+VekMathInterval VekFindConstantStretch(const VekMathFunctionX& size, const VekCrvLimits& limits, double t,
+                                       double tolerance) {
   constexpr int kHalvings = 40;
   const double value = size.Eval(t);
   const auto isSame = [&](double at) { return std::fabs(size.Eval(at) - value) <= tolerance; };

@@ -13,7 +13,8 @@ class VekSoftwareConfiguration;
 // has none.
 double VekFindLargest(const VekMathFunctionX& size, const VekCrvLimits& limits);
 // How far to both sides of t a size stays the same, but for the tolerance.
-VekMathInterval VekFindStill(const VekMathFunctionX& size, const VekCrvLimits& limits, double t, double tolerance);
+VekMathInterval VekFindConstantStretch(const VekMathFunctionX& size, const VekCrvLimits& limits, double t,
+                                       double tolerance);
 // The place of a spine that is nearest to a point, within limits of the curve's own parameter.
 double VekFindNearest(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekBlendSide& spine,
                       const VekCrvLimits& limits, const VekMathVector& point);

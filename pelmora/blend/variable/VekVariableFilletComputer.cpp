@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
+#include <numeric>
 
-#include "VekBallSearch.h"
-#include "VekConnectSingularity.h"
+#include "VekBallAlongSpine.h"
 #include "VekCurve.h"
 #include "VekEnvelopeEquation.h"
 #include "VekMathFunctionX.h"
@@ -21,74 +20,44 @@
 
 namespace {
 
-// (u1, v1, u2, v2, t): the ball touches both surfaces, and the plane of its contacts and centre holds the spine's
-// place.
-struct BallAlongSpine {
-  static constexpr int kUnknowns = 5, kSpine = 4;
-  VekBlendSide sides[2], spine;
-  const VekMathFunctionX* size;
-  double part;
-  bool isChord, isAcross;  // the latter: instead, the normal plane of that place holds the centre
-  template <class Real>
-  Real EvalRadius(const Real* x) const {  // when that is what the law tells
-    return VekEvalLaw(*size, spine, x[kSpine]) * Real(part);
-  }
-  template <class Real>
-  Real GetRadius(const VekPlace<Real>& a, const VekPlace<Real>& b, const Real* x) const {
-    return isChord ? VekRadiusOnChord(a, b, EvalRadius(x)) : EvalRadius(x);
-  }
-  template <class Real>
-  void operator()(const Real* x, Real* f) const {
-    const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
-    const Real radius = GetRadius(a, b, x);
-    VekCoincide(VekCentreAbove(a, radius), VekCentreAbove(b, radius), f);
-    const VekPlace<Real> along = VekPlaceOnCurve(spine, x[kSpine]);
-    f[3] = isAcross ? VekLiesAcross(along, VekCentreAbove(a, radius)) : VekLiesInSection(a, b, along.P);
-  }
-  template <class Real>
-  VekTriple<Real> LocateCentre(const Real* x) const {
-    const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
-    return VekCentreAbove(a, GetRadius(a, b, x));
-  }
-  double GetSize(const double* x) const { return VekEvalLaw(*size, spine, x[kSpine]); }
-};
+constexpr int kSpine = VekBallAlongSpine::kSpine;
 
-// Null when it has no size.
-const VekCurve* GetSpine(const VekConnectTool& tool) {
-  const auto find = [](const auto* fillet, const VekMathFunctionX* size) {
-    return size ? fillet->GetSpine() : nullptr;
-  };
-  if (tool.GetType() != VekVariableFilletToolType) {
-    const auto* const chordal = static_cast<const VekVariableChordalFilletTool*>(&tool);
-    return find(chordal, chordal->GetChordFunction());
+// What both kinds of tools tell of their fillets.
+struct Fillet {
+  const VekCurve* spine;
+  const VekMathFunctionX* size;  // null without both laws
+  VekLaw *law, *mapping;
+  bool isChord, isSmooth;
+};
+Fillet Read(const VekConnectTool& tool) {
+  if (tool.GetType() == VekVariableChordalFilletToolType) {
+    const auto& chordal = static_cast<const VekVariableChordalFilletTool&>(tool);
+    return {chordal.GetSpine(), chordal.GetChordFunction(), chordal.GetChord(), chordal.GetMapping(), true, false};
   }
-  const auto* const fillet = static_cast<const VekVariableFilletTool*>(&tool);
-  return find(fillet, fillet->GetRadiusFunction());
+  const auto& fillet = static_cast<const VekVariableFilletTool&>(tool);
+  return {fillet.GetSpine(),
+          fillet.GetRadiusFunction(),
+          fillet.GetRadius(),
+          fillet.GetMapping(),
+          false,
+          fillet.GetContinuityMode() == VekVariableFilletTool::G1};
 }
 
-bool IsSmooth(const VekConnectTool& tool) {
-  return tool.GetType() == VekVariableFilletToolType &&
-         static_cast<const VekVariableFilletTool&>(tool).GetContinuityMode() == VekVariableFilletTool::G1;
+const VekCurve* GetSpineWithSize(const VekConnectTool& tool) {
+  const Fillet fillet = Read(tool);
+  return fillet.size ? fillet.spine : nullptr;
 }
 
 }  // namespace
 
 VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
-    : VekSpineComputer(kLayout, input, GetSpine(*input.tool)),
-      isChord_(input.tool->GetType() == VekVariableChordalFilletToolType) {
-  size_ = isChord_ ? static_cast<const VekVariableChordalFilletTool*>(input.tool)->GetChordFunction()
-                   : static_cast<const VekVariableFilletTool*>(input.tool)->GetRadiusFunction();
-  if (isChord_) {
-    const auto& fillet = static_cast<const VekVariableChordalFilletTool&>(*input.tool);
-    AddLaw(fillet.GetChord(), fillet.GetMapping());
-  } else {
-    const auto& fillet = static_cast<const VekVariableFilletTool&>(*input.tool);
-    AddLaw(fillet.GetRadius(), fillet.GetMapping());
-  }
+    : VekSpineComputer(kLayout, input, GetSpineWithSize(*input.tool)) {
+  const Fillet fillet = Read(*input.tool);
+  size_ = fillet.size, isChord_ = fillet.isChord, isSmooth_ = fillet.isSmooth;
+  AddLaw(fillet.law, fillet.mapping);
   reach_ = VekFindLargest(*size_, spineLimits_);
-  isSmooth_ = IsSmooth(*input.tool);
   CheckBall(reach_);
-  isAcross_ = isSmooth_ && !IsOnSharpEdge();
+  isInNormalPlane_ = isSmooth_ && !IsOnSharpEdge();
 }
 
 // Whether the spine is an edge of both supports that bends nearly as sharply as the ball above it. Beyond the centre of
@@ -101,7 +70,7 @@ bool VekVariableFilletComputer::IsOnSharpEdge() const {
 }
 
 bool VekVariableFilletComputer::IsSharpAt(double t) const {
-  constexpr double kLeastRoom = 0.5, kHardlyBent = 0.2;  // of the way from the centre of the bend; of the ball
+  constexpr double kLeastRoom = 0.05, kHardlyBent = 0.2;  // of the way from the centre of the bend; of the ball
   VekMathVector c[3], normals[2];
   const double place = t * sides_[2].GetParamScale();
   sides_[2].EvalCurve(place, c, 2);
@@ -120,15 +89,15 @@ bool VekVariableFilletComputer::IsSharpAt(double t) const {
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBallEquation(
     VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const VekBlendSide* sides,
     const VekBlendSide& spine, const VekMathFunctionX& radius) {
-  return std::make_unique<VekSpineEquation<BallAlongSpine>>(
-      configuration, tolerance, BallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, false});
+  return std::make_unique<VekSpineEquation<VekBallAlongSpine>>(
+      configuration, tolerance, VekBallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, false});
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
-  const BallAlongSpine ball{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, isAcross_};
+  const VekBallAlongSpine ball{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, isInNormalPlane_};
   if (isSmooth_)
-    return std::make_unique<VekEnvelopeEquation<VekSpineEquation<BallAlongSpine>>>(configuration_, tolerance_, ball);
-  return std::make_unique<VekSpineEquation<BallAlongSpine>>(configuration_, tolerance_, ball);
+    return std::make_unique<VekEnvelopeEquation<VekSpineEquation<VekBallAlongSpine>>>(configuration_, tolerance_, ball);
+  return std::make_unique<VekSpineEquation<VekBallAlongSpine>>(configuration_, tolerance_, ball);
 }
 
 // A point on the spine in which the blend shall end is the end of the spine, as seen from the caller's start.
@@ -149,191 +118,48 @@ void VekVariableFilletComputer::SetupDomain() {
     FindOnSpines(start);
   else
     sides_.ToSides(start);
-  if (std::fabs(start[4] - place) <= tolerance_.Epsg()) return;
+  if (std::fabs(start[kSpine] - place) <= tolerance_.Epsg()) return;
   for (VekMathIntervalND* const domain : {&domain_, &extendedDomain_})
-    place < start[4] ? domain->SetMin(4, place) : domain->SetMax(4, place);
+    place < start[kSpine] ? domain->SetMin(kSpine, place) : domain->SetMax(kSpine, place);
 }
 
 VekSectionTest VekVariableFilletComputer::TellSections() const {
-  return [this, stretches = VekCutSpine(sides_[2], domain_.GetInterval(4), size_)](const VekSectionCells& cells) {
-    return VekFindStretches(stretches, cells, [&](const VekSpineStretch& stretch) {
-      const double mean = 0.5 * (stretch.low[0] + stretch.high[0]);
-      if (isAcross_
-              ? !stretch.IsAcross(cells.middles[0] + cells.normals[0] * mean,
-                                  cells.GetExtent(0, stretch.way) + mean * cells.turns[0] + stretch.high[0] - mean)
-              : !cells.CanHold(stretch.middle, stretch.reach))
-        return false;
-      if (!isChord_) return cells.CanMeetAbove(stretch.low, stretch.high);
-      return cells.CanMeet([&](double& angle, double* low, double* high) {
-        const double perChord = 0.5 / std::sin(0.5 * angle);
-        low[0] = low[1] = stretch.low[0] * perChord, high[0] = high[1] = stretch.high[0] * perChord;
-        return true;
-      });
+  return [this, spine = VekCutSpine(sides_[2], domain_.GetInterval(kSpine), size_)](const VekSectionCells& cells) {
+    return VekFindStretches(spine, cells, [&](const VekSpineStretch& stretch) {
+      return MayStandAt(stretch, cells) && MayHaveSizeOf(stretch, cells);
     });
   };
 }
 
-// --- Balls that are blocked
-
-// That happens where the law stays the same for a while. Before and behind the ball may roll.
-void VekVariableFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
-  const double low = spineLimits_.GetLowParam(), high = spineLimits_.GetHighParam();
-  if (!isChord_)
-    for (const VekMathInterval& still : FindStills())
-      if (MarchStill(still, starts) && still.GetMin() <= low && still.GetMax() >= high) return;
-  VekSpineComputer::MarchAll(starts);
+// Whether sections of the cells may belong to places of the stretch.
+bool VekVariableFilletComputer::MayStandAt(const VekSpineStretch& stretch, const VekSectionCells& cells) const {
+  if (!isInNormalPlane_) return cells.CanHold(stretch.middle, stretch.reach);
+  const double mean = std::midpoint(stretch.low[0], stretch.high[0]);
+  return stretch.IsAcross(cells.middles[0] + cells.normals[0] * mean,
+                          cells.GetExtent(0, stretch.way) + mean * cells.turns[0] + stretch.high[0] - mean);
 }
 
-std::vector<VekMathInterval> VekVariableFilletComputer::FindStills() const {
-  constexpr int kSamples = 32;
-  std::vector<VekMathInterval> stills;
-  const double low = spineLimits_.GetLowParam(), step = (spineLimits_.GetHighParam() - low) / kSamples;
-  for (int k = 0; k < kSamples; ++k) {
-    const double place = low + (k + 0.5) * step, size = size_->Eval(place);
-    if (!stills.empty() && place <= stills.back().GetMax()) continue;
-    const auto isSame = [&](double part) {
-      return std::fabs(size_->Eval(place + part * step) - size) <= tolerance_.Epsg();
-    };
-    if (isSame(-0.25) || isSame(0.25)) stills.push_back(VekFindStill(*size_, spineLimits_, place, tolerance_.Epsg()));
-  }
-  return stills;
+bool VekVariableFilletComputer::MayHaveSizeOf(const VekSpineStretch& stretch, const VekSectionCells& cells) const {
+  if (!isChord_) return cells.CanMeetAbove(stretch.low, stretch.high);
+  return cells.CanMeet([&](double& angle, double* low, double* high) {
+    const double radiusPerChord = 0.5 / std::sin(0.5 * angle);
+    low[0] = low[1] = stretch.low[0] * radiusPerChord, high[0] = high[1] = stretch.high[0] * radiusPerChord;
+    return true;
+  });
 }
 
-bool VekVariableFilletComputer::IsRestingAt(const VekBlendTrack& track, double t) const {
-  constexpr double kResting = 1e-3;  // of the other contact's speed
-  const VekMathSetOfPointsND& points = *track.points;
-  for (int k = 1; k < points.GetNumberOfPoints(); ++k) {
-    const double before = t - points[k - 1][4], way = points[k][4] - points[k - 1][4];
-    double x[5], tangent[5], speeds[2];
-    if (way == 0 || before / way < 0 || before / way > 1 ||
-        !EvalBetween(points[k - 1], points[k], before / way, x, tangent))
-      continue;
-    for (int i = 0; i < 2; ++i) {
-      VekBlendContact contact;
-      sides_[i].Eval(x + 2 * i, false, contact);
-      speeds[i] = (contact.Pu * tangent[2 * i] + contact.Pv * tangent[2 * i + 1]).Norm();
-    }
-    return std::min(speeds[0], speeds[1]) < kResting * std::max(speeds[0], speeds[1]);
-  }
-  return false;
-}
-
-// A ball that turns on the spot begins to roll where its size begins to vary: a piece ends there.
-void VekVariableFilletComputer::CutAtTurns() {
-  constexpr double kAside = 0.01;  // of the reach
-  VekSpineComputer::CutAtTurns();
-  const double scale = sides_[2].GetParamScale();
-  for (const VekMathInterval& still : FindStills())
-    for (const bool isHigh : {false, true}) {
-      const double end = scale * (isHigh ? still.GetMax() : still.GetMin());
-      const double inside = end + (isHigh ? -kAside : kAside) * reach_;
-      std::vector<VekBlendTrack> rolling;
-      for (size_t i = tracks_.size(); i-- > 0;) {
-        if (!tracks_[i].equation && IsRestingAt(tracks_[i], inside)) continue;
-        rolling.push_back(std::move(tracks_[i]));
-        tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
-      }
-      if (!tracks_.empty()) CutWhere([=](const double* x) { return x[4] - end; });
-      std::move(rolling.rbegin(), rolling.rend(), std::back_inserter(tracks_));
-    }
-}
-
-bool VekVariableFilletComputer::MarchStill(const VekMathInterval& still, VekMathSetOfPointsND& starts) {
-  if (!(still.Length() > tolerance_.Resolution())) return false;  // what is left of one
-  const double scale = sides_[2].GetParamScale(), radius = size_->Eval(still.Middle());
-  for (int i = 0; i < 2; ++i)
-    if (!VekConnectSingularity::MayBlock(sides_[i], radius, domain_.GetInterval(2 * i), domain_.GetInterval(2 * i + 1)))
-      return false;
-  VekMathSetOfPointsND balls(4), own(dimension_);
-  VekBallSearch(sides_[0], sides_[1], radius, radius, domain_).Run(balls);
-  if (balls.GetNumberOfPoints() == 0) return false;
-  double x[5];
-  balls.GetPoint(0, x);
-  x[4] = still.Middle() * scale;
-  std::unique_ptr<VekConnectEquation> blocked = CreateBlockedEquation(x, still, own, true);
-  if (!blocked) return false;
-  const size_t known = tracks_.size();
-  system_.swap(blocked);
-  if (own.GetNumberOfPoints() > 0) March(own);
-  system_.swap(blocked);
-  starts.AddSet(own, 0);
-  const std::shared_ptr<VekConnectEquation> equation = std::move(blocked);
-  VekMathInterval done(still.Middle(), still.Middle());
-  for (size_t i = known; i < tracks_.size(); ++i) {
-    const VekMathSetOfPointsND& track = *tracks_[i].points;
-    tracks_[i].configuration = VekBlendBallRests, tracks_[i].equation = equation;
-    for (const int end : {0, track.GetNumberOfPoints() - 1})
-      done = {std::min(done.GetMin(), track[end][4] / scale), std::max(done.GetMax(), track[end][4] / scale)};
-  }
-  // Where the circles cross, the spine may go on between their other halves.
-  if (tracks_.size() > known)
-    for (const VekMathInterval& rest :
-         {VekMathInterval(still.GetMin(), done.GetMin()), VekMathInterval(done.GetMax(), still.GetMax())})
-      MarchStill(rest, starts);
-  return true;
-}
-
-std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBlockedEquation(const double* x,
-                                                                                     VekMathSetOfPointsND& starts,
-                                                                                     bool mayMove) const {
-  if (isChord_) return nullptr;
-  const double place = x[4] / sides_[2].GetParamScale();
-  const VekMathInterval still = VekFindStill(*size_, spineLimits_, place, tolerance_.Epsg());
-  return still.Length() > tolerance_.Resolution() ? CreateBlockedEquation(x, still, starts, mayMove) : nullptr;
-}
-
-std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBlockedEquation(const double* x,
-                                                                                     const VekMathInterval& still,
-                                                                                     VekMathSetOfPointsND& starts,
-                                                                                     bool mayMove) const {
-  VekBlendSide spine = sides_[2];
-  spine.GoRound();
-  VekMathIntervalND domain = domain_;
-  domain.SetInterval(4, {still.GetMin() * spine.GetParamScale(), still.GetMax() * spine.GetParamScale()});
-  auto blocked = std::make_unique<VekConnectSingularity>(configuration_, sides_[0], sides_[1],
-                                                         size_->Eval(still.Middle()), domain, tolerance_, &spine);
-  if (!blocked->Start(x, mayMove)) return nullptr;
-  blocked->FindStarts(starts);
-  return blocked;
-}
-
-bool VekVariableFilletComputer::IsBlockedAt(const double* x, const double* tangent) const {
-  constexpr double kSameCurvature = 1e-3, kLeastSpeed = 1e-6;
-  const double radius = size_->Eval(sides_[2].GetOwnParam(x[4]));
-  for (int i = 0; i < 2; ++i) {
-    const double* const d = tangent + 2 * i;
-    VekBlendContact contact;
-    sides_[i].Eval(x + 2 * i, true, contact);
-    const VekMathVector way = contact.Pu * d[0] + contact.Pv * d[1], turn = contact.Nu * d[0] + contact.Nv * d[1];
-    if (!(way.Norm() > kLeastSpeed)) return false;
-    const double bend = -sides_[i].GetSide() * radius * (turn * way) / way.SquareNorm();
-    if (!(std::fabs(bend - 1) < kSameCurvature)) return false;
-  }
-  return true;
-}
-
-void VekVariableFilletComputer::FinishTracks() {
-  VekSpineComputer::FinishTracks();
-  for (VekBlendTrack& track : tracks_)
-    for (const bool atEnd : {false, true}) {
-      double x[5], tangent[5];
-      track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, tangent);
-      if (!isChord_ && IsBlockedAt(x, tangent)) (atEnd ? track.endCode : track.startCode) = VekBlendTrack::kIsBlocked;
-    }
-}
-
-// The place of the spine that the section's plane holds, near its contacts.
+// The place of the spine that belongs to the section, near its contacts.
 void VekVariableFilletComputer::FindOnSpines(double* x) const {
+  const VekBlendSide& spine = sides_[2];
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
-  const double near = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_, middle);
-  if (isAcross_) {
-    const double radius = size_->Eval(near / sides_[2].GetParamScale());
-    const VekMathVector centre =
-        middle + (sides_[0].EvalNormal(x) * sides_[0].GetSide() + sides_[1].EvalNormal(x + 2) * sides_[1].GetSide()) *
-                     (0.5 * radius);
-    x[sides_.GetParam(2)] = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_, centre);
-    return;
+  const VekMathVector normals[2] = {sides_[0].EvalNormal(x) * sides_[0].GetSide(),
+                                    sides_[1].EvalNormal(x + 2) * sides_[1].GetSide()};
+  const double near = VekFindNearest(factory_, configuration_, spine, spineLimits_, middle);
+  if (isInNormalPlane_) {
+    const double radius = size_->Eval(near / spine.GetParamScale());
+    const VekMathVector centre = middle + (normals[0] + normals[1]) * (0.5 * radius);
+    x[kSpine] = VekFindNearest(factory_, configuration_, spine, spineLimits_, centre);
+  } else {
+    x[kSpine] = VekFindInPlane(spine, near, middle, normals[0] ^ normals[1]);
   }
-  x[sides_.GetParam(2)] =
-      VekFindInPlane(sides_[2], near, middle, sides_[0].EvalNormal(x) ^ sides_[1].EvalNormal(x + 2));
 }

@@ -3,6 +3,7 @@
 #include "VekSpineComputer.h"
 
 class VekMathFunctionX;
+struct VekSpineStretch;
 
 // Marches fillets between two surfaces whose radius, or the chord between their contacts, varies along a spine.
 class VekVariableFilletComputer : public VekSpineComputer {
@@ -31,19 +32,28 @@ class VekVariableFilletComputer : public VekSpineComputer {
  private:
   bool IsOnSharpEdge() const;
   bool IsSharpAt(double t) const;  // of the spine's own parameter
+  bool MayStandAt(const VekSpineStretch& stretch, const VekSectionCells& cells) const;
+  bool MayHaveSizeOf(const VekSpineStretch& stretch, const VekSectionCells& cells) const;
+
+  // --- Balls that are blocked. Stretches are parts of the spine on which the size stays the same, in the spine's own
+  // parameter.
+  std::vector<VekMathInterval> FindConstantStretches() const;
+  // False: the ball can roll there.
+  bool MarchBlockedOn(const VekMathInterval& stretch, VekMathSetOfPointsND& starts);
+  // The equation of a blocked ball, with its starts, wherever it is; null when there is none.
+  std::unique_ptr<VekConnectEquation> FindBlockedBall(const VekMathInterval& stretch,
+                                                      VekMathSetOfPointsND& starts) const;
+  std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, const VekMathInterval& stretch,
+                                                            VekMathSetOfPointsND& starts, bool mayMove) const;
+  // Cuts tracks at an end of a stretch, which lies `inwards`, 1 or -1, from there.
+  void CutWhereBallRolls(double end, int inwards);
+  // Whether one contact alone moves where the track passes a place of the spine.
+  bool IsTurningOnTheSpot(const VekBlendTrack& track, double t) const;
   // Whether both supports bend like the ball at x, each as its contact moves.
   bool IsBlockedAt(const double* x, const double* tangent) const;
-  // Where the size stays the same for a while.
-  std::vector<VekMathInterval> FindStills() const;
-  // Whether one contact alone moves where the track passes a place of the spine.
-  bool IsRestingAt(const VekBlendTrack& track, double t) const;
-  // Within a part of the spine on which the size stays the same. False: the ball can roll there.
-  bool MarchStill(const VekMathInterval& still, VekMathSetOfPointsND& starts);
-  std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, const VekMathInterval& still,
-                                                            VekMathSetOfPointsND& starts, bool mayMove) const;
 
   const VekMathFunctionX* size_ = nullptr;
-  bool isChord_ = false;
-  bool isSmooth_ = false, isAcross_ = false;
+  bool isChord_ = false, isSmooth_ = false;
+  bool isInNormalPlane_ = false;  // the centre, in that of its place on the spine
   double reach_ = 0;
 };

@@ -73,7 +73,9 @@ bool VekSurSurPair::IsSamePoint(const double* x, const double* y) const {
                                features[1].IsSamePoint(x + 2, y + 2));
 }
 
-bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x, double* position) const {
+bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x, double* position,
+                              VekMathImplicitSystem* contact) const {
+  VekMathImplicitSystem& solver = contact ? *contact : *system;
   // Chords stay within the sag of the march; a branch that comes nearer than that is told apart below.
   const int n = track.GetNumberOfPoints();
   const auto* vectors = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(&track);
@@ -107,7 +109,7 @@ bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x
       }
       double guess[4];
       std::copy_n(y, 4, guess);
-      if (!IsSamePlace(x, y) && system->SolveOnHyperPlane(domain, normal, offset, y) != VekMathOK) continue;
+      if (!IsSamePlace(x, y) && solver.SolveOnHyperPlane(domain, normal, offset, y) != VekMathOK) continue;
       // A border within the resolution of the other surface is no solution itself, and another curve may run beside it.
       constexpr double kAstray = 100;  // in resolutions
       for (int k = 0; k < 4; ++k) guess[k] -= y[k];

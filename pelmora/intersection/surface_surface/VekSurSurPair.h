@@ -13,6 +13,7 @@
 #include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
 
 class VekGeoFactory;
+class VekMathImplicitSystem;
 class VekMathSetOfPointsND;
 class VekSurface;
 
@@ -43,8 +44,9 @@ class VekSurSurPair {
   bool IsSamePoint(const double* x, const double* y) const;
   // Whether a solution of the system lies on the curve that a track follows. The answer is exact: it compares with the
   // curve beside the place, not with the chords of the track. `position` receives the index of the track's point before
-  // it, with the fraction of the way to the next one.
-  bool IsOnTrack(const VekMathSetOfPointsND& track, const double* x, double* position = nullptr) const;
+  // it, with the fraction of the way to the next one. A curve of contact has a system of its own.
+  bool IsOnTrack(const VekMathSetOfPointsND& track, const double* x, double* position = nullptr,
+                 VekMathImplicitSystem* contact = nullptr) const;
 
   VekGeoFactory* const factory;
   const VekConfigurationRef configuration;

@@ -289,6 +289,10 @@ VekIntersectionCrossing VekSurSurResultCurve::GetTangencyType(VekSurface* surfac
 
 // --- Relations
 
+bool VekSurSurResultCurve::IsOnTrack(const double* uvrs, double* position) const {
+  return pair_->IsOnTrack(*track_, uvrs, position, contactSystem_.get());
+}
+
 int VekSurSurResultCurve::IsContaining(const double* uvrs) { return IsContaining(uvrs, pair_->resolution); }
 
 int VekSurSurResultCurve::IsContaining(const double* uvrs, double tolerance) {
@@ -298,7 +302,7 @@ int VekSurSurResultCurve::IsContaining(const double* uvrs, double tolerance) {
   const VekMathPoint p = pair_->EvalPoint(uvrs);
   for (const double* end : {ends[0], ends[1]})
     if (pair_->IsSamePlace(uvrs, end) && p.DistanceTo(pair_->EvalPoint(end)) <= tolerance) return 1;
-  return pair_->IsOnTrack(*track_, uvrs) ? 2 : 0;
+  return IsOnTrack(uvrs) ? 2 : 0;
 }
 
 int VekSurSurResultCurve::EliminateInit(VekSurSurResultPoint* start, bool checkTangent, bool checkInteriorTangent) {
@@ -308,7 +312,7 @@ int VekSurSurResultCurve::EliminateInit(VekSurSurResultPoint* start, bool checkT
   }
   double x[4], position;
   start->GetUVRS(x);
-  if (!track_ || !pair_->IsOnTrack(*track_, x, &position)) return 0;
+  if (!track_ || !IsOnTrack(x, &position)) return 0;
   const int last = track_->GetNumberOfPoints() - 1;
   const bool atEnd = position < 1e-9 || position > last - 1e-9;
   if ((atEnd ? checkTangent : checkInteriorTangent) && start->HasTangent()) {

@@ -263,7 +263,8 @@ VekSurSurSearch::Verdict VekSurSurSearch::JudgeApproach(Sheet& first, Sheet& sec
   const Cell &a = first[pair.a], &b = second[pair.b];
   if (AreApart(a, b, pair_.resolution) || !MayHaveOneNormal(a, b)) return kNone;
   VekCellGap gap;
-  if (!VekCellGap::MayTell(a, b) || !gap.Set(a, first.GetBend(pair.a), b, second.GetBend(pair.b))) return kOpen;
+  if (!VekCellGap::MayTell(a, b) || !gap.Set(a, first.GetBend(pair.a), b, second.GetBend(pair.b), pair_.resolution))
+    return kOpen;
   if (gap.IsApart(pair_.resolution)) return kNone;
   for (int p = 0; p < 2; ++p)
     if (std::fabs(gap.GetSlope(p).m) > gap.GetSlope(p).r) return kNone;
@@ -416,7 +417,7 @@ VekSurSurSearch::Verdict VekSurSurSearch::JudgeGap(Sheet& first, Sheet& second, 
                                                    const Condition& condition, double* x) const {
   const Cell &a = first[pair.a], &b = second[pair.b];
   VekCellGap gap;
-  if (!gap.Set(a, first.GetBend(pair.a), b, second.GetBend(pair.b))) return kOpen;
+  if (!gap.Set(a, first.GetBend(pair.a), b, second.GetBend(pair.b), margin_)) return kOpen;
   if (gap.IsApart(margin_)) return gap.IsApart(pair_.resolution) ? kNothing : kNone;
   const bool isLine = condition.fixed >= 0;
   const double line[2] = {condition.fixed % 2 ? 1. : 0., condition.fixed % 2 ? 0. : 1.};

@@ -22,16 +22,20 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
 #include "VekMultiSurface.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
+#include "VekPointOnEdgeCurve.h"
 #include "VekSimCurve.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
+#include "pelmora/analysis/VekConcatenateEdgeCurves.h"
+#include "pelmora/analysis/VekEdgeCurveQuality.h"
 #include "pelmora/analysis/VekLocalComparison2D.h"
 #include "pelmora/analysis/VekMaxCurveCurvature.h"
 #include "pelmora/analysis/VekSurNormal.h"
@@ -45,7 +49,9 @@
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrv.h"
 #include "pelmora/comparison/VekConfusionPtOnSurPtOnSur.h"
+#include "pelmora/comparison/VekConnectCheckerCrvUtilities.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
+#include "pelmora/comparison/VekPCrvLengthUV.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
 #include "pelmora/curve_tools/VekExtractIsoParametricCurve.h"
 #include "pelmora/curve_tools/VekGeoPreTransformation.h"
@@ -340,6 +346,14 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
   surfaces.Append(m.sheet);
   const VekConstantFilletTool ball(c, 4);
   const VekMathSetOfPoints points(1);
+  VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.f)->CreateMergedCurve(line);
+  VekPointOnEdgeCurve* const start = m.f->CreatePointOnEdgeCurve(line, part.GetLow(), edge);
+  VekPointOnEdgeCurve* const end = m.f->CreatePointOnEdgeCurve(line, part.GetHigh(), edge);
+  m.f->Remove(start);
+  const auto joined = Own(VekCreateConcatenateEdgeCurves(m.f, c));
+  joined->AddInput(edge, start, end), joined->AddInput(edge, end, start);
+  EXPECT_EQ(joined->Run(), 0);
+  EXPECT_EQ(VekEdgeCurveQuality(m.f, c, edge, start, end, line, line).ComputeMaxGap(nullptr, nullptr, 0), 0);
   for (VekGeometry* object : std::initializer_list<VekGeometry*>{m.wave, m.sheet, m.point, line}) m.f->Remove(object);
   const auto run = [](auto* made) {
     if (const auto op = Own(made)) op->Run();
@@ -359,6 +373,8 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
       [&] { run(CreateVekDistanceExtremaPCrvPCrv(m.f, c, line, line)); },
       [&] { run(CreatePCurvesOffset(m.f, c, nullptr, line, nullptr, part, part, 1, 1)); },
       [&] { run(VekCreateHomotopy3Sur(m.f, c, m.sheet, 0, 1, m.tube, 0, 1, m.sphere, 0, 1, m.point, VekSkillUnrun)); },
+      [&] { VekPCrvLengthUV(c, ends[0], ends[1], nullptr, 1e-3).Run(); },
+      [&] { VekConnectCheckerCrvUtilities(m.f, c, m.wave, &part, ends).Run(); },
       [&] { Own(VekCreateNormDerivFunction(c, m.wave)); },
       [&] { Own(VekCreateProjCrvSurSystem(c, m.sheet, m.wave)); },
       [&] { Own(VekCreateCurveTangentDotFunction(m.wave, xyz)); },
