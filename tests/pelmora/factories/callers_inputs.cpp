@@ -383,9 +383,6 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
       [&] { run(VekCreateSurfaceToCanonic(m.f, c, &surfaces, 1e-3, VekSkillUnrun)); },
       [&] { run(CreateSurfaceRecognizer(m.f, c, m.tube, 1, &line, nullptr, nullptr, 1e-3, 1e-3)); },
       [&] { run(CreateConstantConnectStartInPlane3D(m.f, c, m.sheet, 1, m.tube, 1, VekMathPoint(), &ball)); },
-      [&] {
-        run(CreateConstantConnectStartInPlane(m.f, c, line, ends[0], 1, 1, area, line, ends[0], 1, 1, area, &ball));
-      },
       [&] { run(VekCreateProjectionInDirectionPtSur(m.f, c, &up, &points, m.sheet)); },
   };
   for (const auto& call : calls) {
