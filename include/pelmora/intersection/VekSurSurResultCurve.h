@@ -119,8 +119,6 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   // Whether the curve passes through a place: 0 no, 1 at an end, 2 between its ends.
   virtual int IsContaining(const double* uvrs, double tolerance);
   int IsContaining(const double* uvrs);
-  // Whether a place lies on the track. `position` is the index of the point before it, with the fraction of the way on.
-  bool IsOnTrack(const double* uvrs, double* position = nullptr) const;
   // 2, and the start is marked as covered, when the curve passes through it. With `checkTangent` it must also have its
   // direction. 1 for a start to be marched both ways that lies on an end of the curve: only the way on is left to it.
   virtual int EliminateInit(VekSurSurResultPoint* start, bool checkTangent, bool checkInteriorTangent);

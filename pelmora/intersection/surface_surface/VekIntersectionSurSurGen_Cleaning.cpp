@@ -32,6 +32,7 @@ class Sight {
 
   // Whether a curve passes through the place, and how that looks from there; 0 no, 1 at an end, 2 between the ends.
   int FindPassage(VekSurSurResultCurve& curve, double* y) const {
+    const VekSurSurPair& pair = curve.GetPair();
     const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
     for (unsigned sides = 0; sides < 16; ++sides) {
       bool isPossible = true;
@@ -48,7 +49,7 @@ class Sight {
           if (std::fabs(track[i][k] - x_[k]) < std::fabs(track[nearest][k] - x_[k])) nearest = i;
         y[k ^ 1] = track[nearest][k ^ 1];
       }
-      if (curve.IsOnTrack(y)) return curve.IsContaining(y);
+      if (pair.IsOnTrack(track, y)) return curve.IsContaining(y);
     }
     return 0;
   }
@@ -129,7 +130,7 @@ void VekIntersectionSurSurGen::CutAtCrossings() {
     for (size_t i = 0, n = state_->curves.size(); i < n; ++i) {
       double here[4], position;
       VekSurSurResultCurve& curve = *state_->curves[i].Get();
-      if (end.FindPassage(curve, here) != 2 || !curve.IsOnTrack(here, &position)) continue;
+      if (end.FindPassage(curve, here) != 2 || !pair.IsOnTrack(*curve.GetDefinitionPoints(), here, &position)) continue;
       if (std::unique_ptr<VekSurSurResultCurve> rest = curve.CutAt(here, position)) StoreCurveSolution(rest.release());
     }
   if (state_->curves.size() > before) CleanCurveSolutions(false);

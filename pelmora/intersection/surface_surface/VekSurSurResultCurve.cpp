@@ -73,7 +73,12 @@ std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAt(const double* 
   const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
   if (!track || data_[0]) return nullptr;
   const int last = track->GetNumberOfPoints() - 1, before = std::min(static_cast<int>(position), last - 1);
-  double along[4], length = 0;
+  // A place that only lies within the resolution would bend the curve there.
+  constexpr double kExact = 0.01;  // in resolutions
+  double cut[4], away[4], along[4], length = 0;
+  pair_->EvalOnTrack(*track, position, cut);
+  for (int k = 0; k < 4; ++k) away[k] = uvrs[k] - cut[k];
+  if (pair_->ComputeLength(away) <= kExact * pair_->resolution) std::copy_n(uvrs, 4, cut);
   for (int k = 0; k < 4; ++k) along[k] = (*track)[before + 1][k] - (*track)[before][k], length += along[k] * along[k];
   for (double& c : along) c /= std::sqrt(length);
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> parts[2];
@@ -81,8 +86,8 @@ std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAt(const double* 
   for (int i = 0; i <= last; ++i) {
     double x[4], vector[4];
     track->GetPointWithVector(i, x, vector);
-    if (i == before + 1) parts[0]->AddPointWithVector(uvrs, along), parts[1]->AddPointWithVector(uvrs, along);
-    if (!pair_->IsSamePlace(x, uvrs)) parts[i > before]->AddPointWithVector(x, vector);
+    if (i == before + 1) parts[0]->AddPointWithVector(cut, along), parts[1]->AddPointWithVector(cut, along);
+    if (!pair_->IsSamePlace(x, cut)) parts[i > before]->AddPointWithVector(x, vector);
   }
   auto rest = std::make_unique<VekSurSurResultCurve>(pair_, std::move(parts[1]), creatorFlag_);
   if (smoothPart_) rest->SetSmoothPart(*smoothPart_);
@@ -289,10 +294,6 @@ VekIntersectionCrossing VekSurSurResultCurve::GetTangencyType(VekSurface* surfac
 
 // --- Relations
 
-bool VekSurSurResultCurve::IsOnTrack(const double* uvrs, double* position) const {
-  return pair_->IsOnTrack(*track_, uvrs, position, contactSystem_.get());
-}
-
 int VekSurSurResultCurve::IsContaining(const double* uvrs) { return IsContaining(uvrs, pair_->resolution); }
 
 int VekSurSurResultCurve::IsContaining(const double* uvrs, double tolerance) {
@@ -302,7 +303,7 @@ int VekSurSurResultCurve::IsContaining(const double* uvrs, double tolerance) {
   const VekMathPoint p = pair_->EvalPoint(uvrs);
   for (const double* end : {ends[0], ends[1]})
     if (pair_->IsSamePlace(uvrs, end) && p.DistanceTo(pair_->EvalPoint(end)) <= tolerance) return 1;
-  return IsOnTrack(uvrs) ? 2 : 0;
+  return pair_->IsOnTrack(*track_, uvrs) ? 2 : 0;
 }
 
 int VekSurSurResultCurve::EliminateInit(VekSurSurResultPoint* start, bool checkTangent, bool checkInteriorTangent) {
@@ -312,7 +313,7 @@ int VekSurSurResultCurve::EliminateInit(VekSurSurResultPoint* start, bool checkT
   }
   double x[4], position;
   start->GetUVRS(x);
-  if (!track_ || !IsOnTrack(x, &position)) return 0;
+  if (!track_ || !pair_->IsOnTrack(*track_, x, &position)) return 0;
   const int last = track_->GetNumberOfPoints() - 1;
   const bool atEnd = position < 1e-9 || position > last - 1e-9;
   if ((atEnd ? checkTangent : checkInteriorTangent) && start->HasTangent()) {

@@ -547,10 +547,14 @@ bool VekSurSurSearch::FindOnPart(const Cell& a, const Cell& b, const Condition& 
     VekMathLeastNorm(rows, 4, matrix, f, step, kLostRank);
     for (int k = 0; k < 4; ++k) x[k] += step[k];
   }
-  double away[4];
-  for (int k = 0; k < 4; ++k) away[k] = x[k] - c[k];
   const double reach = 2 * (std::max(a.size[0], a.size[1]) + std::max(b.size[0], b.size[1])) + pair_.resolution;
-  return pair_.ComputeLength(away) <= reach && pair_.ComputeGap(x) <= pair_.resolution;
+  return pair_.ComputeGap(x) <= pair_.resolution && IsNear(c, x, reach);
+}
+
+// In space: beside a pole parameters are far apart.
+bool VekSurSurSearch::IsNear(const double* x, const double* y, double reach) const {
+  return pair_.EvalPoint(0, x).DistanceTo(pair_.EvalPoint(0, y)) <= reach &&
+         pair_.EvalPoint(1, x).DistanceTo(pair_.EvalPoint(1, y)) <= reach;
 }
 
 // The place nearest to both parts where the surfaces touch.
@@ -559,9 +563,7 @@ bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, const Condition&
   const double c[4] = {a.c[0], a.c[1], b.c[0], b.c[1]};
   std::copy_n(c, 4, x);
   VekMoveToCommonNormal(pair_, x, condition.fixed, condition.value, isOnCurve);
-  // In space: beside a pole parameters are far apart.
-  const auto isNear = [&](int side) { return pair_.EvalPoint(side, c).DistanceTo(pair_.EvalPoint(side, x)) <= reach; };
-  return pair_.ComputeGap(x) <= pair_.resolution && isNear(0) && isNear(1) &&
+  return pair_.ComputeGap(x) <= pair_.resolution && IsNear(c, x, reach) &&
          (condition.fixed < 0 ||
           std::fabs(x[condition.fixed] - condition.value) * pair_.speed[condition.fixed] <= pair_.resolution) &&
          pair_.system->IsInSingularNeighbourhood(x);
