@@ -352,14 +352,23 @@ class VekConnectComputer : public VekOzmVirtual {
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
   bool HasRegularNormals(const double* x) const;
 
-  static void Reverse(VekBlendTrack& track);
+  void TurnRound(size_t track);
   std::vector<double> FindSignChanges(const VekMathSetOfPointsNDWithVectors& track, int first,
                                       const std::function<double(const double*)>& function) const;
+  struct Senses;
+  std::vector<VekBlendTrack> CutAtTurnsOf(const std::vector<int>& curves, const VekBlendTrack& track) const;
+  std::vector<double> FindTurnsBefore(int point, const std::vector<int>& curves, const VekBlendTrack& track,
+                                      Senses& senses) const;
   double FindTurn(const double* from, const double* to, int unknown) const;
+  void OrientCut(const VekMathSetOfPointsNDWithVectors& track, int beside, int way, const double* cut,
+                 double* tangent) const;
+  void RemoveShort(std::vector<VekBlendTrack>& pieces) const;
   void OrientTracks();
   void FindInit(const double* start);
   void CleanResults();
+  bool HasNoWidth(const double* x) const;
   void RemoveDegenerateExtremities();
+  void MoveToWhereWidthEnds(VekMathSetOfPointsNDWithVectors& track, int open, int closed, bool isStretch) const;
   void StraightenEnds();
   bool DoSupportsCross(const double* x) const;
   void LeaveLostEnds();
@@ -369,6 +378,8 @@ class VekConnectComputer : public VekOzmVirtual {
   bool IsRestKnown(size_t track);  // the way of one before, which then takes the start over
 
   bool JoinAcrossEnd(int side, size_t track, size_t next);
+  bool DoMeetAcrossEnd(int side, const VekBlendTrack& track, bool atEnd, const VekBlendTrack& other, bool atOtherEnd,
+                       double& shift) const;
   size_t JoinTracks(size_t track);
   void TurnClosedTrack(size_t track);
   bool MayExtend(size_t track, bool atEnd) const;
