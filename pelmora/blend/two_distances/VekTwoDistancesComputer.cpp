@@ -89,8 +89,13 @@ VekSectionTest VekTwoDistancesComputer::TellSections() const {
         if (!stretch.IsAcross(cells.middles[i], cells.GetExtent(i, stretch.way)) || distance < stretch.low[i] - room ||
             distance > stretch.high[i] + room)
           return false;
-        // A contact may stand on either side of the spine.
-        if (distance < cells.reaches[i]) cells.places->areSeveral = true;
+        // A contact may stand on either side of the spine, where that runs so high above the other support.
+        const VekMathVector& up = cells.normals[1 - i];
+        const double height = (stretch.middle - cells.middles[1 - i]) * up +
+                              stretch.reach * (std::fabs(stretch.way * up) + stretch.turn) +
+                              cells.GetExtent(1 - i, up) + (stretch.high[0] + stretch.high[1]) * cells.turns[1 - i],
+                     sine = std::min(std::sin(cells.leastAngle), std::sin(cells.mostAngle));
+        if (distance < cells.reaches[i] && stretch.low[i] * sine < height) cells.places->areSeveral = true;
       }
       return true;
     });
