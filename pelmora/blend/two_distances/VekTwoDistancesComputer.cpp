@@ -113,7 +113,7 @@ VekSectionTest VekTwoDistancesComputer::TellSections() const {
 bool VekTwoDistancesComputer::IsGoodStart(const double* x) const {
   constexpr double kLeastHeight = 0.02;  // of each contact above the other tangent plane, as a part of the distances
   const VekMathVector way = sides_.EvalPoint(1, x) - sides_.EvalPoint(0, x);
-  const double heights[2] = {way * sides_[0].EvalNormal(x) * sides_[0].GetSide(),
+  const double heights[2] = {way * sides_[0].EvalNormalToBlend(x),
                              -(way * sides_[1].EvalNormal(x + 2)) * sides_[1].GetSide()};
   return std::min(heights[0], heights[1]) > kLeastHeight * reach_ && VekSpineComputer::IsGoodStart(x);
 }
