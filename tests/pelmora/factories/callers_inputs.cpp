@@ -12,6 +12,7 @@
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekIPGMConnectTool.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekMathBox.h"
@@ -25,9 +26,11 @@
 #include "VekMultiSurface.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmItfProtectedServices.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekSimCurve.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
@@ -36,6 +39,12 @@
 #include "pelmora/analysis/VekLocalComparison2D.h"
 #include "pelmora/analysis/VekMaxCurveCurvature.h"
 #include "pelmora/analysis/VekSurNormal.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConnectStartInPlaneBase.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekDraftBothSidesTool.h"
+#include "pelmora/blend/VekSweepCircleTool.h"
+#include "pelmora/blend/VekTriTangentFilletInit.h"
 #include "pelmora/characteristic/VekReflectCurve.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrv.h"
@@ -52,12 +61,14 @@
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
+#include "pelmora/distance/VekProjectionInDirectionPtSur.h"
 #include "pelmora/distance/VekProjectionPtSur.h"
 #include "pelmora/extension/VekOffsetOperator.h"
 #include "pelmora/extension/VekOffsetPCurve.h"
 #include "pelmora/extension/VekPCurvesOffset.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/ApproximationFactories.h"
+#include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/CharacteristicFactories.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/factories/CurveToolsFactories.h"
@@ -333,6 +344,8 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
   VekMultiSurface grid(m.sheet, area);
   VekListPtrVekSurface surfaces;
   surfaces.Append(m.sheet);
+  const VekConstantFilletTool ball(c, 4);
+  const VekMathSetOfPoints points(1);
   VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.f)->CreateMergedCurve(line);
   VekPointOnEdgeCurve* const start = m.f->CreatePointOnEdgeCurve(line, part.GetLow(), edge);
   VekPointOnEdgeCurve* const end = m.f->CreatePointOnEdgeCurve(line, part.GetHigh(), edge);
@@ -369,6 +382,8 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
       [&] { run(VekCreateCurveToCanonic(m.f, c, 1, &m.wave, ends, ends + 1, nullptr)); },
       [&] { run(VekCreateSurfaceToCanonic(m.f, c, &surfaces, 1e-3, VekSkillUnrun)); },
       [&] { run(CreateSurfaceRecognizer(m.f, c, m.tube, 1, &line, nullptr, nullptr, 1e-3, 1e-3)); },
+      [&] { run(CreateConstantConnectStartInPlane3D(m.f, c, m.sheet, 1, m.tube, 1, VekMathPoint(), &ball)); },
+      [&] { run(VekCreateProjectionInDirectionPtSur(m.f, c, &up, &points, m.sheet)); },
   };
   for (const auto& call : calls) {
     SCOPED_TRACE(&call - calls);
@@ -403,6 +418,30 @@ TEST(CallersInputs, ArraysMayBeMissing) {
   EXPECT_EQ(VekCreateCurveTangentDotFunction(m.line, nullptr), nullptr);
   EXPECT_EQ(VekCreateEquationProjectionPtCrv(c, tolerance, nullptr, m.line, 1), nullptr);
   EXPECT_EQ(VekCreateDesextrapolator(nullptr, c, m.sheet, nullptr, 0, VekSkillUnrun), nullptr);
+  EXPECT_EQ(CreateConnectTriTangent(m.f, nullptr, nullptr, nullptr, nullptr, VekSkillRunNow), nullptr);
+}
+
+// Tools that are meant for the same supports in another order.
+TEST(CallersInputs, ToolsWorkBetweenTheirOwnSupports) {
+  Model m;
+  VekSoftwareConfiguration* const c = m.newest;
+  const VekMathVector up(0, 0, 1);
+  VekDraftBothSidesTool drafts(c, up, -up, 0.1, 0.1, VekDraftBothSidesTool::Ideal, 0.1);
+  VekSweepCircleTool circle(4);
+  const auto use = [](VekConnectTool& tool, const std::function<void(VekIPGMConnectTool*)>& make) {
+    auto* const interface = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    EXPECT_THROW(make(interface), VekError::ThrowSmartPtr);
+    interface->Release();
+  };
+  use(drafts,
+      [&](VekIPGMConnectTool* tool) { Own(CreateConnect(m.f, c, m.tube, m.line, m.wave, tool, VekSkillRunNow)); });
+  VekEdgeCurve* const edges[] = {VekGeoFactoryProtected::GetFactoryProtectedInterface(m.f)->CreateSimCurve(m.line),
+                                 VekGeoFactoryProtected::GetFactoryProtectedInterface(m.f)->CreateSimCurve(m.wave)};
+  use(circle, [&](VekIPGMConnectTool* tool) {
+    Own(CreateConnect(m.f, c, edges[0], nullptr, 0, 0, nullptr, 0, 0, 0, edges[1], nullptr, 0, 0, nullptr, 0, 0, 0,
+                      m.tube, tool, VekSkillRunNow));
+  });
 }
 
 // What an operator had made before an error is removed again.
