@@ -240,8 +240,9 @@ void VekEuclidianParallelComputer::KeepTouches() {
     const double* const middle = (*track.points)[track.points->GetNumberOfPoints() / 2];
     if (MeasureGap(middle) > resolution || MeasureGuide(*track.points) <= GetMoment()) return true;
     const VekMathVector place = sides_[1].EvalPoint(middle + 1);
-    return std::any_of(chords_.begin(), chords_.end(),
-                       [&](const Chord& chord) { return MeasureToChord(place, chord.from, chord.to) <= GetMoment(); });
+    return std::any_of(chords_.begin(), chords_.end(), [&](const Chord& chord) {
+      return MeasureToChord(place - chord.from, chord.to - chord.from) <= GetMoment();
+    });
   });
 }
 

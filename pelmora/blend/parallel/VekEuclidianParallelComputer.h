@@ -75,7 +75,6 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   void ReachRests();
   bool IsOn(const VekBlendTrack& track, const double* x) const;
   void RemoveTwins();
-  static double MeasureToChord(const VekMathVector& place, const VekMathVector& from, const VekMathVector& to);
   void AddRests();
 
   const VekParallelConnectTool& tool_;

@@ -202,13 +202,6 @@ void VekEuclidianParallelComputer::AddCrossings(const VekSurfaceFeatures& featur
       branchings_.AddPoint(std::array{place, image[0], image[1]}.data());
 }
 
-double VekEuclidianParallelComputer::MeasureToChord(const VekMathVector& place, const VekMathVector& from,
-                                                    const VekMathVector& to) {
-  const VekMathVector way = place - from, step = to - from;
-  const double part = step.SquareNorm() > 0 ? std::clamp(way * step / step.SquareNorm(), 0., 1.) : 0;
-  return (way - step * part).Norm();
-}
-
 // How far from it a parallel is there.
 double VekEuclidianParallelComputer::MeasureWay(const Rest& rest, const double* x) const {
   const double onGuide = (sides_[0].EvalPoint(x) - sides_[0].EvalPoint(&rest.at)).Norm();
