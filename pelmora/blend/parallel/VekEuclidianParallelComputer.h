@@ -67,6 +67,8 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   void FindRests();
   void FindCentre(const VekSurfaceFeatures& features);
   void FindCircles(const VekSurfaceFeatures& features);
+  void FindCirclesInPlane(const VekSurfaceFeatures& features);
+  void FindCirclesOfBall(const VekSurfaceFeatures& features);
   void AddCircle(const VekSurfaceFeatures& features, double at);
   bool FindFoot(const VekMathVector& place, double* uv) const;
   void AddCrossings(const VekSurfaceFeatures& features, double t, const double* uv);
