@@ -64,6 +64,7 @@ class PELMORA_EXPORT VekProjectionPtCrvCx2 : public VekProjectionPtCrv {
   bool RunOnMathCurve();  // whether the curve is a line or a circle
   void RunOnArcs();
   void SearchStretch(int arc, double low, double high);
+  bool IsAllFeet(int arc, double low, double high) const;
   void TestLimits();
   void AddPoint(const VekCrvParam& param);
   void AddStretch(const VekCrvParam& low, const VekCrvParam& high);

@@ -5,6 +5,7 @@
 
 #include "VekEdgeCurve.h"
 #include "VekEdgeCurveIterator.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -41,10 +42,7 @@ short GetOrientation(const VekEdgeCurve& edge, const VekPCurve* curve) {
 short VekPositionVsSurfaceBorder::IsBorder(const VekSurParam& param, short* flags, const VekSurface* surface,
                                            const VekSurLimits* limits, double tolerance) {
   std::fill_n(flags, 4, static_cast<short>(0));
-  if (!surface) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportMissing(surface)) return 0;
   if (tolerance <= 0) tolerance = surface->GetToleranceObject().Resolution();
   double b[4];
   (limits ? *limits : surface->GetLimits()).GetExtremities(b[0], b[2], b[1], b[3]);
@@ -63,7 +61,7 @@ short VekPositionVsSurfaceBorder::IsBorder(const VekPointOnEdgeCurve* point, con
                                            const VekSurface* surface, const VekSurLimits* limits) {
   std::fill_n(flags, 4, static_cast<short>(0));
   VekCrvParam param;
-  if (!point || !curve || !point->GetParam(curve, param)) {
+  if (VekIsMissing(point, curve) || !point->GetParam(curve, param)) {
     VekOzmnull();
     return 0;
   }
@@ -77,10 +75,7 @@ short VekPositionVsSurfaceBorder::IsBorder(const VekPCurve* curve, const VekSurf
                                            VekSoftwareConfiguration* configuration, double tolerance) {
   std::fill_n(flags, 4, static_cast<short>(0));
   if (sense) *sense = 0;
-  if (!curve) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportMissing(curve)) return 0;
   const int level = GetOzmLevel(configuration, "VekPositionVsSurfaceBorder");
   if (curve->IsATypeOf(VekPNurbs::kType) && level < VekOzmVersionLevel_PosVsSurfBorder_CheckPNurbs) return 0;
   const bool countsWhole = curve->IsATypeOf(VekPLine::kType) && level < VekOzmVersionLevel_PosVsSurfBorder_PLineLimits;
@@ -113,10 +108,7 @@ short VekPositionVsSurfaceBorder::IsBorder(const VekEdgeCurve* edge, const VekSu
                                            const VekSurLimits* limits, VekSoftwareConfiguration* configuration,
                                            double tolerance) {
   std::fill_n(curves, 4, nullptr);
-  if (!edge || !surface) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportMissing(edge, surface)) return 0;
   ForEachOn(*edge, surface, [&](VekPCurve* curve) {
     short flags[4];
     if (!IsBorder(curve, surface, flags, nullptr, limits, configuration, tolerance)) return;
@@ -151,10 +143,7 @@ short VekPositionVsSurfaceBorder::IsIsoParametric(const VekEdgeCurve* edge, cons
                                                   VekIsoParameter& kind, double values[2], short* sign) {
   kind = VekIsoNone;
   if (sign) *sign = 0;
-  if (!edge || !surface) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportMissing(edge, surface)) return 0;
   const double resolution = surface->GetToleranceObject().Resolution();
   struct Group {
     double sum;
@@ -212,10 +201,7 @@ short VekPositionVsSurfaceBorder::GetClosureNumber(const VekPCurve* curve, short
                                                    double tolerance) {
   if (orientation) *orientation = 0;
   if (side) *side = 0;
-  if (!curve) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportMissing(curve)) return 0;
   bool closed[2];
   VekSurLimits limits;
   GetClosedSurfInfo(*curve->GetSurface(), closed, closure, data, limits);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekLine.h"
@@ -101,10 +102,7 @@ const VekString* VekConcatenateEdgeCurves::GetOperatorId() {
 }
 
 void VekConcatenateEdgeCurves::AddInput(VekEdgeCurve* edge, VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end) {
-  if (edge && start && end)
-    inputs_.push_back({edge, start, end, {}});
-  else
-    VekOzmnull();
+  if (!VekReportMissing(edge, start, end)) inputs_.push_back({edge, start, end, {}});
 }
 
 bool VekConcatenateEdgeCurves::IsConcatenable(const VekEdgeCurve* edge1, const VekPointOnEdgeCurve* start1,
@@ -112,10 +110,7 @@ bool VekConcatenateEdgeCurves::IsConcatenable(const VekEdgeCurve* edge1, const V
                                               const VekPointOnEdgeCurve* start2, const VekPointOnEdgeCurve* end2,
                                               VekSoftwareConfiguration* configuration, VekCurve** current,
                                               VekCurve** previous, int* count) {
-  if (!edge1 || !start1 || !end1 || !edge2 || !start2 || !end2) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportMissing(edge1, start1, end1, edge2, start2, end2)) return false;
   const std::vector<VekCurve*> first = GetCurves(*edge1);
   std::vector<VekCurve*> rest = GetCurves(*edge2), partners;
   const int level = GetOzmLevel(configuration, "");

@@ -8,6 +8,7 @@
 
 #include "VekEdgeCurve.h"
 #include "VekEdgeCurveIterator.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekKnotVector.h"
 #include "VekLocked.h"
@@ -75,7 +76,7 @@ VekEdgeCurveQuality::VekEdgeCurveQuality(VekGeoFactory* factory, VekEdgeCurve* e
 VekEdgeCurveQuality::~VekEdgeCurveQuality() = default;
 
 bool VekEdgeCurveQuality::GetStretches(Stretches& stretches) const {
-  if (!start_ != !end_) {
+  if ((start_ || end_) && VekIsMissing(start_, end_)) {
     VekOzmnull();
     return false;
   }
@@ -216,7 +217,8 @@ double VekEdgeCurveQuality::ComputeGlobalMaxGap(VekCrvParam* onCurve1, VekCrvPar
     while (VekCurve* const curve = iterator.Next()) curves_.push_back(curve);
   }
   if (curves_.size() < 2) return 0;
-  if (tolerance == 0 && !reconverges_ && !onCurve1 && !onCurve2 && start_ && end_) return ComputeSampledGlobalGap();
+  if (tolerance == 0 && !reconverges_ && !onCurve1 && !onCurve2 && !VekIsMissing(start_, end_))
+    return ComputeSampledGlobalGap();
 
   const bool tellsPlaces =
       onCurve1 && onCurve2 &&

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekEdgeCurve.h"
+#include "VekFactoryTools.h"
 #include "VekMathConstants.h"
 #include "VekMathVector2D.h"
 #include "VekOzmVersionLevels.h"
@@ -22,12 +23,9 @@ struct VekEdgeCurveQuality::Frame {
 void VekEdgeCurveQuality::InitializeDataForAngles(VekCrvParam starts[2], VekCrvParam ends[2]) {
   for (const int i : {0, 1}) {
     if (!pair_[i] || !pair_[i]->IsATypeOf(VekPCurve::kType)) VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument);
-    if (start_ && end_) {
-      start_->GetParam(pair_[i], starts[i]);
-      end_->GetParam(pair_[i], ends[i]);
-    } else {
-      VekOzmnull();
-    }
+    if (VekReportMissing(start_, end_)) continue;
+    start_->GetParam(pair_[i], starts[i]);
+    end_->GetParam(pair_[i], ends[i]);
   }
 }
 

@@ -83,6 +83,7 @@ namespace {
 constexpr VekBlendSupports kSurSur = VekBlendSupports::SurfaceSurface, kPtSur = VekBlendSupports::PointSurface,
                            kCrvCrv = VekBlendSupports::CurveCurve, kCrvSur = VekBlendSupports::CurveSurface,
                            kSurCrvCrv = VekBlendSupports::SurfaceCurveCurve,
+                           kCrvCrvSur = VekBlendSupports::CurveCurveSurface,
                            kSurSurCrv = VekBlendSupports::SurfaceSurfaceCurve,
                            kSurSurSur = VekBlendSupports::SurfaceSurfaceSurface;
 
@@ -367,7 +368,7 @@ constexpr VekBlendKind kKinds[] = {
         VekSweepCircleComputer::kVariableLayout),
     MakeSweep<VekSweepSegmentTool, VekSweepSegmentCrvSurComputer, VekSweepSegmentPiece>(
         kSurCrvCrv, VekSweepSegmentToolType, "VekSweepSegmentCrvSurComputer", VekSweepSegmentCrvSurComputer::kLayout),
-    MakeDraftBothSides<VekDraftBothSidesCrvCrvComputer>(kSurCrvCrv, "VekDraftBothSidesCrvCrvComputer"),
+    MakeDraftBothSides<VekDraftBothSidesCrvCrvComputer>(kCrvCrvSur, "VekDraftBothSidesCrvCrvComputer"),
 
     MakeSweep<VekSweepSegmentTool, VekSweepSegmentSurSurComputer, VekSweepSegmentPiece>(
         kSurSurCrv, VekSweepSegmentToolType, "VekSweepSegmentSurSurComputer", VekSweepSegmentSurSurComputer::kLayout),
@@ -386,18 +387,21 @@ constexpr VekBlendKind kKinds[] = {
 }  // namespace
 
 VekBlendSupports FindBlendSupports(const VekConnectSupport* supports, int count) {
+  using Support = VekConnectSupport;
   static constexpr struct {
-    std::ptrdiff_t points, curves, surfaces;
+    std::initializer_list<Support::Kind> kinds;
     VekBlendSupports supports;
-  } kCombinations[] = {{0, 0, 2, kSurSur},    {1, 0, 1, kPtSur},     {0, 2, 0, kCrvCrv},   {0, 1, 1, kCrvSur},
-                       {0, 2, 1, kSurCrvCrv}, {0, 1, 2, kSurSurCrv}, {0, 0, 3, kSurSurSur}};
-  const auto countKind = [&](VekConnectSupport::Kind kind) {
-    return std::count_if(supports, supports + count,
-                         [kind](const VekConnectSupport& support) { return support.kind == kind; });
-  };
+  } kCombinations[] = {{{Support::kSurface, Support::kSurface}, kSurSur},
+                       {{Support::kPoint, Support::kSurface}, kPtSur},
+                       {{Support::kCurve, Support::kCurve}, kCrvCrv},
+                       {{Support::kCurve, Support::kSurface}, kCrvSur},
+                       {{Support::kSurface, Support::kCurve, Support::kCurve}, kSurCrvCrv},
+                       {{Support::kCurve, Support::kCurve, Support::kSurface}, kCrvCrvSur},
+                       {{Support::kSurface, Support::kSurface, Support::kCurve}, kSurSurCrv},
+                       {{Support::kSurface, Support::kSurface, Support::kSurface}, kSurSurSur}};
   for (const auto& known : kCombinations)
-    if (known.points == countKind(VekConnectSupport::kPoint) && known.curves == countKind(VekConnectSupport::kCurve) &&
-        known.surfaces == countKind(VekConnectSupport::kSurface))
+    if (std::equal(known.kinds.begin(), known.kinds.end(), supports, supports + count,
+                   [](Support::Kind kind, const Support& support) { return kind == support.kind; }))
       return known.supports;
   RefuseSupports();
 }

@@ -14,13 +14,14 @@ struct VekBlendArc;
 struct VekBlendInput;
 struct VekBlendLayout;
 
-// Between what a blend lies. The layout of its kind tells their order.
+// Between what a blend lies, in this order.
 enum class VekBlendSupports {
   SurfaceSurface,
   PointSurface,
   CurveCurve,
   CurveSurface,
   SurfaceCurveCurve,
+  CurveCurveSurface,
   SurfaceSurfaceCurve,
   SurfaceSurfaceSurface
 };

@@ -125,9 +125,9 @@ VekMathSetOfPointsND VekConnectComputer::GetComputedInit(short kind) const {
   return all;
 }
 
-const VekBlendTrack& VekConnectComputer::GetResult() const {
+const VekBlendTrack& VekConnectComputer::GetCurrent(const char* question) const {
   if (current_ < 0 || current_ >= GetNumberOfResults())
-    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Beginning and Next", "GetResult");
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Beginning and Next", question);
   return tracks_[static_cast<size_t>(current_)];
 }
 

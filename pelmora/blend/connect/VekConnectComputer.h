@@ -108,8 +108,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void Beginning() { current_ = -1; }
   bool Next() { return ++current_ < GetNumberOfResults(); }
   int GetNumberOfResults() const { return static_cast<int>(tracks_.size()); }
-  const VekBlendTrack& GetResult() const;
-  int GetConfiguration() const { return GetResult().configuration; }
+  const VekBlendTrack& GetResult() const { return GetCurrent("GetResult"); }
+  int GetConfiguration() const { return GetCurrent("GetConfiguration").configuration; }
   // The point that a blend is judged by: the start, when it lies on the track; else the middle of what lies in the
   // exact domain.
   virtual int GetInitIndex() const;
@@ -307,6 +307,7 @@ class VekConnectComputer : public VekOzmVirtual {
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> exactTrack_;
 
  private:
+  const VekBlendTrack& GetCurrent(const char* question) const;
   struct Law {
     int side;  // the spine
     std::unique_ptr<VekSpineLaw> size;
@@ -352,14 +353,23 @@ class VekConnectComputer : public VekOzmVirtual {
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
   bool HasRegularNormals(const double* x) const;
 
-  static void Reverse(VekBlendTrack& track);
+  void TurnRound(size_t track);
   std::vector<double> FindSignChanges(const VekMathSetOfPointsNDWithVectors& track, int first,
                                       const std::function<double(const double*)>& function) const;
+  struct Senses;
+  std::vector<VekBlendTrack> CutAtTurnsOf(const std::vector<int>& curves, const VekBlendTrack& track) const;
+  std::vector<double> FindTurnsBefore(int point, const std::vector<int>& curves, const VekBlendTrack& track,
+                                      Senses& senses) const;
   double FindTurn(const double* from, const double* to, int unknown) const;
+  void OrientCut(const VekMathSetOfPointsNDWithVectors& track, int beside, int way, const double* cut,
+                 double* tangent) const;
+  void RemoveShort(std::vector<VekBlendTrack>& pieces) const;
   void OrientTracks();
   void FindInit(const double* start);
   void CleanResults();
+  bool HasNoWidth(const double* x) const;
   void RemoveDegenerateExtremities();
+  void MoveToWhereWidthEnds(VekMathSetOfPointsNDWithVectors& track, int open, int closed, bool isStretch) const;
   void StraightenEnds();
   bool DoSupportsCross(const double* x) const;
   void LeaveLostEnds();
@@ -369,6 +379,8 @@ class VekConnectComputer : public VekOzmVirtual {
   bool IsRestKnown(size_t track);  // the way of one before, which then takes the start over
 
   bool JoinAcrossEnd(int side, size_t track, size_t next);
+  bool DoMeetAcrossEnd(int side, const VekBlendTrack& track, bool atEnd, const VekBlendTrack& other, bool atOtherEnd,
+                       double& shift) const;
   size_t JoinTracks(size_t track);
   void TurnClosedTrack(size_t track);
   bool MayExtend(size_t track, bool atEnd) const;

@@ -1,4 +1,4 @@
-// What a run makes of the marched tracks: their sense, their cuts and their ends.
+// What a run makes of the marched tracks: their sense and their ends.
 
 #include <algorithm>
 #include <cmath>
@@ -15,14 +15,11 @@
 #include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
-#include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
 
 // Points nearer than this part of the resolution repeat each other.
 constexpr double kRepeated = 0.03;
-// Slower contacts rest for a moment, or for good: their sense is rounding.
-constexpr double kRestingSpeed = 1e-7;
 
 // Leaves the points first to last.
 void Shorten(VekMathSetOfPointsNDWithVectors& track, int first, int last) {
@@ -32,262 +29,31 @@ void Shorten(VekMathSetOfPointsNDWithVectors& track, int first, int last) {
 
 }  // namespace
 
-// The solution between two points of a track that lie close together, with its tangent.
-bool VekConnectComputer::EvalBetween(const double* from, const double* to, double part, double* x,
-                                     double* tangent) const {
-  double work[VekMathImplicitSystem::kMaxUnknowns], along = 0;
-  if (system_->ComputeMiddlePoint(from, to, x, work, extendedDomain_, 1 - part) != 0 ||
-      system_->EvalTangent(x, tangent) != VekMathOK)
-    return false;
-  for (int k = 0; k < dimension_; ++k) along += tangent[k] * (to[k] - from[k]);
-  for (int k = 0; k < dimension_ && along < 0; ++k) tangent[k] = -tangent[k];
-  return true;
-}
-
-// Which part of the step lies before the place where the unknown turns back.
-double VekConnectComputer::FindTurn(const double* from, const double* to, int unknown) const {
-  // False position: the speed of the contact is nearly linear there.
-  constexpr int kSteps = 50, kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  constexpr double kClose = 1e-12;
-  double low = 0, high = 1, x[kRoom], tangent[kRoom];
-  if (!EvalBetween(from, to, 0, x, tangent)) return 1;
-  double atLow = tangent[unknown];
-  if (!EvalBetween(from, to, 1, x, tangent)) return 1;
-  double atHigh = tangent[unknown];
-  if (atLow * atHigh >= 0)
-    return std::fabs(atLow) <= std::fabs(atHigh) ? 0 : 1;  // at one of the points, up to rounding
-  for (int step = 0, last = 0; step < kSteps && high - low > kClose; ++step) {
-    const double part = low + (high - low) * atLow / (atLow - atHigh);
-    if (!EvalBetween(from, to, part, x, tangent)) break;
-    const double speed = tangent[unknown];
-    if (std::fabs(speed) <= kClose) return part;
-    if (speed * atHigh > 0) {
-      high = part, atHigh = speed;
-      if (last == 1) atLow /= 2;
-      last = 1;
-    } else {
-      low = part, atLow = speed;
-      if (last == -1) atHigh /= 2;
-      last = -1;
-    }
-  }
-  return (low + high) / 2;
-}
-
-// A piece runs along its curves: where the contact on one turns back, a track is cut.
-void VekConnectComputer::CutAtTurns() {
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  std::vector<int> curves;
-  for (int i = 0; i < GetNumberOfSupports(); ++i)
-    if (sides_[i].GetCurve()) curves.push_back(i);
-  if (curves.empty()) return;
-  std::vector<VekBlendTrack> pieces;
-  for (VekBlendTrack& track : tracks_) {
-    const VekMathSetOfPointsNDWithVectors& points = *track.points;
-    const size_t first = pieces.size();
-    const auto begin = [&] {
-      pieces.emplace_back();
-      pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
-      pieces.back().startCode = pieces.back().endCode = VekBlendTrack::kTurnsBack;
-    };
-    // The tangent at a cut, for the side of the track's point `next`. `sense`: 1 when that comes behind the cut.
-    const auto orient = [&](const double* at, double* vector, int next, int sense) {
-      constexpr double kOpposite = -0.9;  // a smooth track does not turn as far in one step
-      double own[kRoom], cosine = 0, along = 0;
-      points.GetVector(next, own);
-      for (int c = 0; c < dimension_; ++c)
-        cosine += vector[c] * own[c], along += sense * vector[c] * (points[next][c] - at[c]);
-      if (cosine < kOpposite && along <= tolerance_.Epsg())
-        std::transform(vector, vector + dimension_, vector, std::negate<>());
-    };
-    begin();
-    pieces.back().startDiagnostic = track.startDiagnostic;
-    double senses[3] = {0, 0, 0}, firstSenses[3] = {0, 0, 0};
-    for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
-      double x[kRoom], tangent[kRoom], cut[kRoom], there[kRoom];
-      points.GetPointWithVector(k, x, tangent);
-      // Behind points[k - 1], as parts of the step; two contacts may turn in one step, and at one place.
-      std::vector<double> cuts;
-      for (const int i : curves) {
-        const int param = sides_.GetParam(i);
-        VekMathVector c[4];
-        sides_[i].EvalCurve(x[param], c);
-        // A march that ends at a singular point has no sense there that is worth the name.
-        const bool isSingular =
-            (k == 0 && track.startDiagnostic == VekMathStopBySingularPoint) ||
-            (k + 1 == points.GetNumberOfPoints() && track.endDiagnostic == VekMathStopBySingularPoint);
-        if (track.configuration == (i == 0 ? VekBlendFirstRests : VekBlendSecondRests) || isSingular ||
-            std::fabs(tangent[param]) * c[1].Norm() <= kRestingSpeed)
-          continue;
-        if (senses[i] * tangent[param] < 0) cuts.push_back(FindTurn(points[k - 1], x, param));
-        senses[i] = tangent[param];
-        if (firstSenses[i] == 0) firstSenses[i] = senses[i];
-      }
-      std::sort(cuts.begin(), cuts.end());
-      for (const double part : cuts) {
-        if (!EvalBetween(points[k - 1], x, part, cut, there)) continue;
-        const VekMathSetOfPointsND& piece = *pieces.back().points;
-        if (piece.GetNumberOfPoints() == 1 && piece.IsContaining(cut, tolerance_.Epsg())) continue;
-        // Where the curvature of a curve jumps, too, the track may turn a sharp corner: each side has its own sense.
-        if (part == cuts.front()) orient(cut, there, k - 1, -1);
-        pieces.back().points->AddPointWithVector(cut, there);
-        begin();
-        if (part == cuts.back()) orient(cut, there, k, 1);
-        pieces.back().points->AddPointWithVector(cut, there);
-      }
-      if (cuts.empty() || !pieces.back().points->IsContaining(x, tolerance_.Epsg()))
-        pieces.back().points->AddPointWithVector(x, tangent);
-    }
-    pieces.back().endDiagnostic = track.endDiagnostic;
-    pieces[first].startCode = track.startCode, pieces.back().endCode = track.endCode;
-    // A ring that turns back has no end where its march began, unless it turns there.
-    const int last = points.GetNumberOfPoints() - 1;
-    double away = 0;
-    for (int c = 0; c < dimension_; ++c) away = std::max(away, std::fabs(points[0][c] - points[last][c]));
-    if (pieces.size() > first + 1 && away <= tolerance_.Epsg() &&
-        std::equal(senses, senses + 3, firstSenses, [](double a, double b) { return a * b >= 0; })) {
-      VekBlendTrack& begun = pieces[first];
-      pieces.back().points->AddSet(*begun.points, 1);
-      pieces.back().endDiagnostic = begun.endDiagnostic, pieces.back().endCode = begun.endCode;
-      pieces.erase(pieces.begin() + static_cast<std::ptrdiff_t>(first));
-    }
-    // What is left beside a cut may be too short for a piece: the one before or behind ends there.
-    for (size_t i = pieces.size(); i-- > first;) {
-      if (CheckLength(*pieces[i].points)) {
-        pieces[i].configuration = FindConfiguration(*pieces[i].points);
-        continue;
-      }
-      if (i > first)
-        pieces[i - 1].endCode = pieces[i].endCode;
-      else if (i + 1 < pieces.size())
-        pieces[i + 1].startCode = pieces[i].startCode;
-      pieces.erase(pieces.begin() + static_cast<std::ptrdiff_t>(i));
-    }
-  }
-  tracks_ = std::move(pieces);
-}
-
-// Between two points of a track, in parts of the step. It comes no nearer to 0 than its tangents do where they meet:
-// two places that lie close together are found, too.
-std::vector<double> VekConnectComputer::FindSignChanges(const VekMathSetOfPointsNDWithVectors& track, int first,
-                                                        const std::function<double(const double*)>& function) const {
-  constexpr int kSteps = 40, kDeepest = 12, kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  constexpr double kClose = 1e-12;
-  struct Place {
-    double part, value, slope;
-  };
-  const double *const from = track[first], *const to = track[first + 1], way = 10 * tolerance_.Epsg();
-  double length = 0;
-  for (int k = 0; k < dimension_; ++k) length += (to[k] - from[k]) * (to[k] - from[k]);
-  const auto measure = [&](double part, const double* x, const double* tangent) {
-    double beside[kRoom];
-    for (int k = 0; k < dimension_; ++k) beside[k] = x[k] + way * tangent[k];
-    const double value = function(x);
-    return Place{part, value, (function(beside) - value) / way * std::sqrt(length)};
-  };
-  const auto look = [&](double part, Place& place) {
-    double x[kRoom], tangent[kRoom];
-    if (!EvalBetween(from, to, part, x, tangent)) return false;
-    place = measure(part, x, tangent);
-    return true;
-  };
-  std::vector<double> changes;
-  const std::function<void(Place, Place, int)> search = [&](Place a, Place b, int depth) {
-    Place middle;
-    if (a.value * b.value < 0) {
-      // False position, with the older end halved when it stays.
-      for (int step = 0, last = 0; step < kSteps && b.part - a.part > kClose; ++step) {
-        if (!look(std::lerp(a.part, b.part, a.value / (a.value - b.value)), middle)) break;
-        if (middle.value == 0) a = b = middle;
-        const bool isFirst = middle.value * a.value > 0;
-        (isFirst ? a : b) = middle;
-        if (last == (isFirst ? 1 : -1)) (isFirst ? b : a).value /= 2;
-        last = isFirst ? 1 : -1;
-      }
-      changes.push_back(b.part);
-      return;
-    }
-    const double side = a.value + b.value < 0 ? -1 : 1, width = b.part - a.part;
-    if (!(side * a.slope < 0 && side * b.slope > 0) || depth == kDeepest) return;
-    const double meet = (b.value - b.slope * width - a.value) / (a.slope - b.slope);
-    if (side * (a.value + a.slope * meet) > 0 || !look(a.part + std::clamp(meet, 0.1 * width, 0.9 * width), middle))
-      return;
-    search(a, middle, depth + 1), search(middle, b, depth + 1);
-  };
-  double vectors[2][kRoom];
-  track.GetVector(first, vectors[0]), track.GetVector(first + 1, vectors[1]);
-  search(measure(0, from, vectors[0]), measure(1, to, vectors[1]), 0);
-  return changes;
-}
-
-// Beside a singular place a solution's own tangent is noise: it leaves the chord by more than those of both ends do.
-void VekConnectComputer::StraightenTangent(const VekMathSetOfPointsNDWithVectors& track, int first, double part,
-                                           double* tangent) const {
-  constexpr double kSlack = 0.01;
-  double chord[VekMathImplicitSystem::kMaxUnknowns], ends[2][VekMathImplicitSystem::kMaxUnknowns];
-  for (int c = 0; c < dimension_; ++c) chord[c] = track[first + 1][c] - track[first][c];
-  const auto getCosine = [&](const double* way) {
-    return VekMathDot(dimension_, way, chord) /
-           std::sqrt(VekMathDot(dimension_, way, way) * VekMathDot(dimension_, chord, chord));
-  };
-  for (const int i : {0, 1}) track.GetVector(first + i, ends[i]);
-  if (getCosine(tangent) >= std::min(getCosine(ends[0]), getCosine(ends[1])) - kSlack) return;
-  for (int c = 0; c < dimension_; ++c) tangent[c] = std::lerp(ends[0][c], ends[1][c], part);
-  const double length = std::sqrt(VekMathDot(dimension_, tangent, tangent));
-  for (int c = 0; c < dimension_ && length > 0; ++c) tangent[c] /= length;
-}
-
-void VekConnectComputer::CutWhere(const std::function<double(const double*)>& function) {
-  std::vector<VekBlendTrack> pieces;
-  for (VekBlendTrack& whole : tracks_) {
-    const std::unique_ptr<VekMathSetOfPointsNDWithVectors> points = std::move(whole.points);
-    const int endDiagnostic = whole.endDiagnostic, endCode = whole.endCode;
-    pieces.push_back(std::move(whole));
-    const auto begin = [&] { pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_); };
-    begin();
-    double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
-    for (int k = 0; k < points->GetNumberOfPoints(); ++k) {
-      if (k > 0)
-        for (const double part : FindSignChanges(*points, k - 1, function)) {
-          if (!EvalBetween((*points)[k - 1], (*points)[k], part, x, tangent)) continue;
-          StraightenTangent(*points, k - 1, part, tangent);
-          pieces.back().points->AddPointWithVector(x, tangent);
-          pieces.back().endDiagnostic = pieces.back().endCode = 0;
-          pieces.emplace_back();
-          begin();
-          pieces.back().points->AddPointWithVector(x, tangent);
-        }
-      points->GetPointWithVector(k, x, tangent);
-      // A cut may lie on a point.
-      const VekMathSetOfPointsND& piece = *pieces.back().points;
-      if (piece.GetNumberOfPoints() != 1 || k == 0 || !piece.IsContaining(x, tolerance_.Epsg()))
-        pieces.back().points->AddPointWithVector(x, tangent);
-    }
-    pieces.back().endDiagnostic = endDiagnostic, pieces.back().endCode = endCode;
-  }
-  std::erase_if(pieces, [this](const VekBlendTrack& piece) { return !CheckLength(*piece.points); });
-  for (VekBlendTrack& piece : pieces) piece.configuration = FindConfiguration(*piece.points);
-  tracks_ = std::move(pieces);
-}
-
 void VekConnectComputer::OrientTracks() {
-  for (VekBlendTrack& track : tracks_) {
+  for (size_t i = 0; i < tracks_.size(); ++i) {
     // In the middle: ends may be singular.
-    const int middle = track.points->GetNumberOfPoints() / 2;
+    const VekMathSetOfPointsNDWithVectors& points = *tracks_[i].points;
+    const int middle = points.GetNumberOfPoints() / 2;
     double tangent[VekMathImplicitSystem::kMaxUnknowns];
-    track.points->GetVector(middle, tangent);
-    if (system_->GetTangentOrientation(sign_, (*track.points)[middle], tangent) < 0) Reverse(track);
+    points.GetVector(middle, tangent);
+    if (system_->GetTangentOrientation(sign_, points[middle], tangent) < 0) TurnRound(i);
   }
 }
 
 void VekConnectComputer::RunUpwards(int unknown) {
-  for (VekBlendTrack& track : tracks_)
-    if ((*track.points)[track.points->GetNumberOfPoints() - 1][unknown] < (*track.points)[0][unknown]) Reverse(track);
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    const VekMathSetOfPointsND& points = *tracks_[i].points;
+    if (points[points.GetNumberOfPoints() - 1][unknown] < points[0][unknown]) TurnRound(i);
+  }
 }
 
-void VekConnectComputer::Reverse(VekBlendTrack& track) {
+void VekConnectComputer::TurnRound(size_t index) {
+  VekBlendTrack& track = tracks_[index];
+  const int last = track.points->GetNumberOfPoints() - 1;
   track.points->AutoInvert();
   std::swap(track.startDiagnostic, track.endDiagnostic), std::swap(track.startCode, track.endCode);
+  for (int& kept : track.pointsToKeep) kept = last - kept;
+  if (initTrack_ == static_cast<int>(index)) initIndex_ = last - initIndex_;
 }
 
 void VekConnectComputer::FindInit(const double* start) {
@@ -323,47 +89,49 @@ bool VekConnectComputer::DoSupportsCross(const double* x) const {
          (sides_[0].EvalNormal(x) ^ sides_[1].EvalNormal(x + sides_.GetParam(1))).Norm() > kLeastSine;
 }
 
+bool VekConnectComputer::HasNoWidth(const double* x) const {
+  const Contacts contacts = GetContacts(x);
+  return contacts[0].SquareDistanceTo(contacts[1]) < tolerance_.SquareResolution();
+}
+
 // Where the supports touch, a blend has no width: one such point stays at each end. Where they only come closer and
 // closer, that is the place at which they have arrived: farther on a section is hardly defined. A blend whose size ends
 // where the supports cross has an end that is as good as any.
 void VekConnectComputer::RemoveDegenerateExtremities() {
   for (size_t i = 0; i < tracks_.size(); ++i) {
     VekMathSetOfPointsNDWithVectors& track = *tracks_[i].points;
-    const auto isClosed = [&](const double* x) {
-      const Contacts contacts = GetContacts(x);
-      return contacts[0].SquareDistanceTo(contacts[1]) < tolerance_.SquareResolution();
-    };
-    const int count = track.GetNumberOfPoints();
-    int first = 0, last = count - 1;
-    while (first < count && isClosed(track[first])) ++first;
-    while (last >= 0 && isClosed(track[last])) --last;
+    const int end = track.GetNumberOfPoints() - 1;
+    int first = 0, last = end;
+    while (first <= end && HasNoWidth(track[first])) ++first;
+    while (last >= 0 && HasNoWidth(track[last])) --last;
     if (first > last) continue;
     if (first > 0 && DoSupportsCross(track[0])) first = 0;
-    if (last < count - 1 && DoSupportsCross(track[count - 1])) last = count - 1;
-    // `isKnown`: the last point before `to` is closed, too. Else the supports may just touch there, which is an end.
-    const auto arrive = [&](int from, int to, bool isKnown) {
-      constexpr int kHalvings = 10;
-      double open[VekMathImplicitSystem::kMaxUnknowns], closed[VekMathImplicitSystem::kMaxUnknowns],
-          middle[VekMathImplicitSystem::kMaxUnknowns], work[VekMathImplicitSystem::kMaxUnknowns],
-          way[VekMathImplicitSystem::kMaxUnknowns], product = 0;
-      track.GetPoint(from, open), track.GetPointWithVector(to, closed, way);
-      for (int k = 0; k < kHalvings; ++k) {
-        if (system_->ComputeMiddlePoint(open, closed, middle, work, domain_, 0.5) != 0) return;
-        const bool isMiddleClosed = isClosed(middle);
-        if (k == 0 && !isKnown && !isMiddleClosed) return;
-        std::copy_n(middle, dimension_, isMiddleClosed ? closed : open);
-      }
-      if (system_->EvalTangent(closed, work) != VekMathOK) return;
-      for (int k = 0; k < dimension_; ++k) product += work[k] * way[k];
-      if (product < 0) std::transform(work, work + dimension_, work, std::negate<>());
-      track.ReplacePoint(to, closed), track.ReplaceVector(to, work);
-    };
-    if (first > 0) arrive(first, first - 1, first > 1);
-    if (last < count - 1) arrive(last, last + 1, last < count - 2);
-    first = std::max(0, first - 1), last = std::min(count - 1, last + 1);
+    if (last < end && DoSupportsCross(track[end])) last = end;
+    // Where one point alone has no width the supports may just touch, which is an end.
+    if (first > 0) MoveToWhereWidthEnds(track, first, first - 1, first > 1);
+    if (last < end) MoveToWhereWidthEnds(track, last, last + 1, last < end - 1);
+    first = std::max(0, first - 1), last = std::min(end, last + 1);
     Shorten(track, first, last);
     if (initTrack_ == static_cast<int>(i)) initIndex_ = std::clamp(initIndex_ - first, 0, last - first);
   }
+}
+
+// Moves the point `closed` towards its neighbour `open`. `isStretch`: not it alone has no width. Else it stays, unless
+// there are others between both.
+void VekConnectComputer::MoveToWhereWidthEnds(VekMathSetOfPointsNDWithVectors& track, int open, int closed,
+                                              bool isStretch) const {
+  constexpr int kHalvings = 10, kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  double wide[kRoom], narrow[kRoom], middle[kRoom], work[kRoom], way[kRoom], tangent[kRoom];
+  track.GetPoint(open, wide), track.GetPointWithVector(closed, narrow, way);
+  for (int k = 0; k < kHalvings; ++k) {
+    if (system_->ComputeMiddlePoint(wide, narrow, middle, work, domain_, 0.5) != 0) return;
+    const bool isNarrow = HasNoWidth(middle);
+    if (k == 0 && !isStretch && !isNarrow) return;
+    std::copy_n(middle, dimension_, isNarrow ? narrow : wide);
+  }
+  if (system_->EvalTangent(narrow, tangent) != VekMathOK) return;
+  if (VekMathDot(dimension_, tangent, way) < 0) std::transform(tangent, tangent + dimension_, tangent, std::negate<>());
+  track.ReplacePoint(closed, narrow), track.ReplaceVector(closed, tangent);
 }
 
 // At a singular end the equation's own tangent is noise: the track arrives there as it has left the point before, seen
@@ -460,44 +228,17 @@ void VekConnectComputer::JoinRings() {
 // From then on the parameter on the guide runs on beyond its end. Where nobody asked for a sense, either track may have
 // the other one's.
 bool VekConnectComputer::JoinAcrossEnd(int side, size_t index, size_t next) {
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  constexpr double kSameWay = 1e-3;  // between both directions
   VekBlendTrack &track = tracks_[index], &other = tracks_[next];
   if (track.configuration != other.configuration || track.equation != other.equation) return false;
-  const int column = sides_.GetParam(side), last = track.points->GetNumberOfPoints() - 1;
-  double low, high, shift = 0;
-  sides_[side].GetCurve()->GetMaxLimits().GetExtremities(low, high);
-  const double turn = (high - low) * sides_[side].GetParamScale();
-  // `atStart`, `atEnd`: of the first one, of the other one.
-  const auto doMeet = [&](bool atStart, bool atEnd) {
-    double x[kRoom], way[kRoom], y[kRoom], onward[kRoom], apart = 0, length = 0;
-    track.points->GetPointWithVector(atStart ? 0 : last, x, way);
-    other.points->GetPointWithVector(atEnd ? other.points->GetNumberOfPoints() - 1 : 0, y, onward);
-    // Elsewhere they may touch, too, when one has gone round.
-    if (std::fabs(std::remainder(x[column] - low * sides_[side].GetParamScale(), turn)) > tolerance_.Resolution())
-      return false;
-    shift = turn * std::round((x[column] - y[column]) / turn);
-    y[column] += shift;
-    const double sense = atStart == atEnd ? 1 : -1;
-    for (int k = 0; k < dimension_; ++k) {
-      if (std::fabs(x[k] - y[k]) > tolerance_.Resolution()) return false;
-      apart += std::pow(way[k] - sense * onward[k], 2), length += way[k] * way[k];
-    }
-    return shift != 0 && apart <= kSameWay * kSameWay * length;
-  };
-  const auto turnRound = [this](size_t i) {
-    const int behind = tracks_[i].points->GetNumberOfPoints() - 1;
-    Reverse(tracks_[i]);
-    for (int& kept : tracks_[i].pointsToKeep) kept = behind - kept;
-    if (initTrack_ == static_cast<int>(i)) initIndex_ = behind - initIndex_;
-  };
-  if (doMeet(false, true))
-    turnRound(next);
-  else if (doMeet(true, false))
-    turnRound(index);
-  else if (!doMeet(false, false))
+  double shift;
+  if (DoMeetAcrossEnd(side, track, true, other, true, shift))
+    TurnRound(next);
+  else if (DoMeetAcrossEnd(side, track, false, other, false, shift))
+    TurnRound(index);
+  else if (!DoMeetAcrossEnd(side, track, true, other, false, shift))
     return false;
   VekMathSetOfPointsNDWithVectors moved = *other.points;
+  const int column = sides_.GetParam(side), last = track.points->GetNumberOfPoints() - 1;
   for (int k = 0; k < moved.GetNumberOfPoints(); ++k) {
     moved.SetCoordAtPoint(k, column, moved[k][column] + shift);
     WidenDomains(moved[k]);
@@ -510,6 +251,34 @@ bool VekConnectComputer::JoinAcrossEnd(int side, size_t index, size_t next) {
   if (initTrack_ > static_cast<int>(next)) --initTrack_;
   tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(next));
   return true;
+}
+
+// Whether an end of a track, or its start, is that of another one on the other side of a closed guide's beginning, and
+// the way goes on there. `shift`: of the other one's parameters, so that they go on, too.
+bool VekConnectComputer::DoMeetAcrossEnd(int side, const VekBlendTrack& track, bool atEnd, const VekBlendTrack& other,
+                                         bool atOtherEnd, double& shift) const {
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  constexpr double kSameWay = 1e-3;  // between both directions
+  const auto getEnd = [](const VekBlendTrack& of, bool isLast, double* x, double* way) {
+    of.points->GetPointWithVector(isLast ? of.points->GetNumberOfPoints() - 1 : 0, x, way);
+  };
+  double x[kRoom], way[kRoom], y[kRoom], onward[kRoom], low, high;
+  getEnd(track, atEnd, x, way), getEnd(other, atOtherEnd, y, onward);
+  sides_[side].GetCurve()->GetMaxLimits().GetExtremities(low, high);
+  const int column = sides_.GetParam(side);
+  const double scale = sides_[side].GetParamScale(), turn = (high - low) * scale;
+  // Elsewhere they may touch, too, when one has gone round.
+  if (std::fabs(std::remainder(x[column] - low * scale, turn)) > tolerance_.Resolution()) return false;
+  shift = turn * std::round((x[column] - y[column]) / turn);
+  if (shift == 0) return false;
+  y[column] += shift;
+  const double sense = atEnd == atOtherEnd ? -1 : 1;
+  double apart = 0, length = 0;
+  for (int k = 0; k < dimension_; ++k) {
+    if (std::fabs(x[k] - y[k]) > tolerance_.Resolution()) return false;
+    apart += std::pow(way[k] - sense * onward[k], 2), length += way[k] * way[k];
+  }
+  return apart <= kSameWay * kSameWay * length;
 }
 
 // Where a march could not go on, as at a fold of a support, nothing but rounding reports how it arrived: such an end
@@ -552,9 +321,7 @@ void VekConnectComputer::LeaveLostEnds() {
 }
 
 int VekConnectComputer::GetInitIndex() const {
-  if (current_ < 0 || current_ >= GetNumberOfResults())
-    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Beginning and Next", "GetInitIndex");
-  const VekMathSetOfPointsND& track = *tracks_[static_cast<size_t>(current_)].points;
+  const VekMathSetOfPointsND& track = *GetCurrent("GetInitIndex").points;
   // Beside a common edge the start may lie where nobody needs the blend.
   if (current_ == initTrack_ && (HasInputInit() || GetNumberOfResults() > 1 ||
                                  (exactDomain_.ContainsPoint(track[initIndex_]) &&

@@ -8,6 +8,7 @@
 #include "VekConnectComputer.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
+#include "VekFactoryTools.h"
 #include "VekFlatSection.h"
 #include "VekGeoFactory.h"
 #include "VekIPGMConnectTool.h"
@@ -53,8 +54,9 @@ void Start::SetLimits(const VekSurLimits* limits1, const VekSurLimits* limits2, 
 
 int Start::RunOperator() {
   diagnostic_ = kNothing, radius_ = -1;
-  if (!GetFactory() || !tool_ ||
-      std::any_of(supports_.begin(), supports_.end(), [](const Support& support) { return !support.surface; }))
+  if (!GetFactory() || !tool_ || std::any_of(supports_.begin(), supports_.end(), [](const Support& support) {
+        return !VekIsGiven(support.surface);
+      }))
     VekOzmnull();
   else if (supports_[0].edge && supports_[1].edge)
     FindBesideEdge();
@@ -242,11 +244,12 @@ VekCurve* Start::GetCurve() const {
 // --- Who makes them
 
 static Start::Support MakeSupport(VekPCurve* edge, const VekCrvParam& place, int side, const VekSurLimits& limits) {
+  edge = VekGivenOrNull(edge);
   return {edge ? edge->GetSurface() : nullptr, side, limits, edge, place};
 }
 
 static Start::Support MakeSupport(VekSurface* surface, int side) {
-  return {surface, side, surface ? surface->GetLimits() : VekSurLimits()};
+  return {surface, side, VekIsGiven(surface) ? surface->GetLimits() : VekSurLimits()};
 }
 
 static Start* Create(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const Start::Support& first,
@@ -257,7 +260,7 @@ static Start* Create(VekGeoFactory* factory, VekSoftwareConfiguration* configura
 
 // A spine that is given beside the tool reports how much of it counts.
 static Start* Along(const VekCurve* spine, Start* start) {
-  if (spine) start->SetSpineLimits(spine->GetLimits());
+  if (VekIsGiven(spine)) start->SetSpineLimits(spine->GetLimits());
   return start;
 }
 

@@ -5,6 +5,7 @@
 #include "VekBlendKind.h"
 #include "VekConnectComputer.h"
 #include "VekConnectSupport.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
@@ -77,6 +78,7 @@ VekPointOnSurface* VekTriTangentFilletInit::GetPointOnSurface(const VekSurface* 
 VekTriTangentFilletInit* CreateConnectTriTangent(VekGeoFactory* factory, const VekPCurve* const* edges,
                                                  const VekCrvParam* places, const VekSurLimits* limits,
                                                  const int* sides, VekSkillValue skill) {
+  if (VekReportMissingItems(4, edges, places, limits, sides)) return nullptr;
   auto start = std::make_unique<VekTriTangentFilletInit>(factory, edges, places, limits, sides);
   if (skill == VekSkillRunNow) start->Run();
   return start.release();

@@ -20,11 +20,18 @@ VekGeodesicResultCx8::VekGeodesicResultCx8(const VekGeodesicChart& chart, VekMat
   interpolation.SetSkipAll(1);
   interpolation.SetParametrizedByDistance(byLength);
   isFollowed_ = interpolation.Run(places, params_, points_, first_, second_) == 0;
-  VekMathPoint last, next;
+  VekMathPoint last, middle, next;
+  VekMathPoint2D lastPlace;
   for (int i = 0; i < points_.GetNumberOfPoints(); ++i, last = next) {
+    const VekMathPoint2D place(points_[i]);
     const VekSurParam param = chart.ToParam(points_[i]);
     surface_->EvalPoint(param, next);
-    if (i > 0) length_ += last.DistanceTo(next);
+    if (i > 0) {  // through the middle: a straight curve round a closed surface ends where it starts
+      const double between[2] = {0.5 * (lastPlace[0] + place[0]), 0.5 * (lastPlace[1] + place[1])};
+      surface_->EvalPoint(chart.ToParam(between), middle);
+      length_ += last.DistanceTo(middle) + middle.DistanceTo(next);
+    }
+    lastPlace = place;
     const double uv[2] = {param.GetParamU(), param.GetParamV()};
     points_.ReplacePoint(i, uv);
     for (VekMathSetOfPointsND* derivatives : {&first_, &second_}) {

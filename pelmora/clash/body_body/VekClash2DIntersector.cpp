@@ -165,10 +165,16 @@ void VekClash2DIntersector::IntersectGeneric(const VekClashEdge& a, const VekCla
     return std::clamp(edges[k]->FromPlaced(param.GetParam()), edges[k]->GetLow(), edges[k]->GetHigh());
   };
   VekCrvParam at[2], end[2];
+  const auto before = static_cast<std::ptrdiff_t>(found.size());
   generic_->BeginningPoint();
   while (generic_->NextPoint()) {
     for (int k = 0; k < 2; ++k) generic_->GetCurveParam(curves[k], at[k], k + 1);
-    found.emplace_back(a, convert(0, at[0]), b, convert(1, at[1]));
+    const VekClash2DCrossing next(a, convert(0, at[0]), b, convert(1, at[1]));
+    // Where a closed curve starts, it meets the other one at both its ends.
+    if (std::none_of(found.begin() + before, found.end(), [&](const VekClash2DCrossing& one) {
+          return one.point.DistanceTo(next.point) <= context_.GetMergeDistance();
+        }))
+      found.push_back(next);
   }
   generic_->BeginningConfusion();
   while (generic_->NextConfusion()) {

@@ -198,8 +198,10 @@ bool VekClashEdge::IsBesideChord(const VekMathPoint2D& point, const VekMathPoint
     if (point.SquareDistanceTo(origin_) >= radius_ * radius_) return false;
     if (from.DistanceTo(to) <= body_.GetContext().GetReach() && length_ > radius_) return true;  // a whole circle
     const VekMathVector2D chord = to - from;
-    const double side = chord ^ (EvalPoint2D(0.5 * (from_ + to_)) - from);
-    return ((chord ^ (point - from)) > 0) == (side > 0);  // on the chord: as the polygon of the vertices says
+    const double side = chord ^ (EvalPoint2D(0.5 * (from_ + to_)) - from), own = chord ^ (point - from);
+    // On the chord: as the polygon of the vertices says, for which a place on a level side lies above it.
+    const bool isAbove = own == 0 && from[1] <= point[1] && to[1] <= point[1] && chord[0] > 0;
+    return (own > 0 || isAbove) == (side > 0);
   }
   if (!box_.IsContaining(VekMathPoint(point[0], point[1], 0))) return false;  // nor is the chord outside it
   const VekPositionPtLoop* const found = LookAt(point, 0);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "VekCurve.h"
+#include "VekFactoryTools.h"
 #include "VekMathCurvature.h"
 #include "VekOzmnull.h"
 #include "VekToleranceOf.h"
@@ -26,7 +27,7 @@ void VekConnectCheckerCrvUtilities::SetComputationOption(int bits) { option_ = b
 
 int VekConnectCheckerCrvUtilities::Run() {
   SetParam(param_);
-  if (!factory_ || !curve_ || !limits_ || !param_) {
+  if (VekIsMissing(factory_) || VekIsMissing(curve_) || !limits_ || !param_) {
     VekOzmnull();
     return 0;
   }

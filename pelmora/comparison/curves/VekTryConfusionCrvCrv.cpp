@@ -6,6 +6,7 @@
 
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
+#include "VekFactoryTools.h"
 #include "VekFatalError.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
@@ -78,6 +79,7 @@ VekSoftwareConfiguration* VekTryConfusionCrvCrv::GetSoftwareConfiguration() cons
 
 void VekTryConfusionCrvCrv::SetParamIncl(const VekCrvParam* on1, const VekCrvParam (*on2)[2], const int* counts,
                                          int n) {
+  if (VekReportMissingItems(n, on1, on2, counts)) return;
   contacts_.clear();
   for (int i = 0; i < n; ++i)
     for (int k = 0; k < counts[i]; ++k) contacts_.push_back({on1[i], on2[i][k]});

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "VekCrvLimits.h"
+#include "VekFactoryTools.h"
 #include "VekLocked.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
@@ -15,6 +16,7 @@ VekPCrvLengthUV::VekPCrvLengthUV(VekSoftwareConfiguration* configuration, const 
 
 void VekPCrvLengthUV::Run() {
   length_ = 0;
+  if (VekReportMissing(curve_)) return;
   if (IsEqualForCrvParam(first_, second_, curve_, nullptr, configuration_.Get())) return;
   const bool isForward = first_ < second_;
   const VekCrvParam &low = isForward ? first_ : second_, &high = isForward ? second_ : first_;

@@ -35,12 +35,14 @@ VekPConicsComputation::VekPConicsComputation(VekGeoFactory* factory, VekSoftware
 // --- Definitions
 
 void VekPConicsComputation::SetPConicsDefinition(const VekMathPoint2D points[5]) {
+  if (VekReportMissingItems(5, points)) return;
   definition_ = {};
   definition_.points.assign(points, points + 5);
 }
 
 void VekPConicsComputation::SetPConicsDefinition(const VekMathPoint2D points[4], const VekMathVector2D& tangent,
                                                  int index) {
+  if (VekReportMissingItems(4, points)) return;
   if (index < 0 || index > 3) VekRaiseInput(VekGeoOpeInputError::InvalidArgument);
   definition_ = {};
   definition_.points.assign(points, points + 4);
@@ -48,6 +50,7 @@ void VekPConicsComputation::SetPConicsDefinition(const VekMathPoint2D points[4],
 }
 
 void VekPConicsComputation::SetPConicsDefinition(const VekMathPoint2D triangle[3], const double& ratio) {
+  if (VekReportMissingItems(3, triangle)) return;
   const VekMathPoint2D middle = triangle[0] + (triangle[2] - triangle[0]) * 0.5;
   SetPConicsDefinition(triangle, middle + (triangle[1] - middle) * ratio);
 }
@@ -63,12 +66,14 @@ VekPConicsComputation::Definition VekPConicsComputation::MakeTriangle(const VekM
 }
 
 void VekPConicsComputation::SetPConicsDefinition(const VekMathPoint2D triangle[3], const VekMathPoint2D& point) {
+  if (VekReportMissingItems(3, triangle)) return;
   CheckData(triangle, point);
   definition_ = MakeTriangle(triangle, point);
 }
 
 void VekPConicsComputation::SetPConicsDefinition(const VekMathPoint2D ends[2], const VekMathDirection2D tangents[2],
                                                  const VekMathPoint2D& point) {
+  if (VekReportMissingItems(2, ends, tangents)) return;
   const VekMathLine2D first(ends[0], tangents[0]), last(ends[1], tangents[1]);
   double onFirst, onLast;
   const int meeting = first.Intersect(last, onFirst, onLast);

@@ -9,37 +9,23 @@
 #include "VekMathFunctionX.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
-#include "VekMathSmallLinear.h"
 #include "VekPCurve.h"
 #include "VekTolerance.h"
 
 namespace {
 
-constexpr double kSlack = 1e-9;         // relative: bounds are wider by it than they need be, for rounding
-constexpr double kSolved = 1e-9;        // angles by which solved conditions may miss
-constexpr double kNoInfluence = 1e-9;   // of the largest singular value: smaller ones are rounding
-constexpr double kFirstSwing = 0.5;     // pieces turn by less than this at the start
-constexpr int kMostHalvings = 12;       // to come there; a curve that stands still never does
-constexpr double kNoise = 1e-11;        // of angles: differences below it are none
-constexpr double kUnique = 0.9;         // the derivatives vary by less than this part of themselves
-constexpr double kStraight = 0.3;       // ... by so little that Newton's method can't miss a solution
-constexpr double kNearSingular = 0.02;  // cells that turn by less than this and are not simple are near a singular one
-constexpr double kSingular = 1e-5;      // flatness of the conditions where solutions are multiple
-constexpr double kDependent = 1e-12;    // ... where only rounding makes them different conditions
-constexpr double kLeast = 1e-7;         // angle below which a cell is not cut
-constexpr double kNoLength = 1e-2;      // of the small length of the tolerance object
-constexpr int kContinuum = 12;          // after as many singular solutions a continuum is looked for
+constexpr double kFirstSwing = 0.5;  // pieces turn by less than this at the start
+constexpr int kMostHalvings = 12;    // to come there; a curve that stands still never does
+constexpr double kNoise = 1e-11;     // of angles: differences below it are none
+constexpr int kContinuum = 12;       // after as many singular solutions a continuum is looked for
 constexpr int kMostCells = 150000;
-
-// To the nearest number of full turns.
-double Wrap(double angle) { return std::remainder(angle, 2 * VekPI); }
 
 VekMathInterval Sine(double middle, double width) {
   if (width >= VekPI) return {-1, 1};
   const double a = std::sin(middle - width), b = std::sin(middle + width);
   VekMathInterval range(std::min(a, b), std::max(a, b));
-  if (std::fabs(Wrap(middle - VekPI / 2)) <= width) range.Set(range.GetMin(), 1);
-  if (std::fabs(Wrap(middle + VekPI / 2)) <= width) range.Set(-1, range.GetMax());
+  if (std::fabs(std::remainder(middle - VekPI / 2, Vek2PI)) <= width) range.Set(range.GetMin(), 1);
+  if (std::fabs(std::remainder(middle + VekPI / 2, Vek2PI)) <= width) range.Set(-1, range.GetMax());
   return range;
 }
 
@@ -152,7 +138,7 @@ double VekContactSearch::Eval(int index, const State* states, double* slopes) co
     if (chord.from < n) slopes[chord.from] += chord.factor * a.speed * std::sin(angle - a.angle) / length;
     if (chord.to < n) slopes[chord.to] += chord.factor * b.speed * std::sin(b.angle - angle) / length;
   }
-  return Wrap(sum);
+  return std::remainder(sum, Vek2PI);
 }
 
 bool VekContactSearch::EvalRange(int index, const Cell& cell, const State* states, double* low, double* high) const {
@@ -197,6 +183,16 @@ double VekContactSearch::GetLargestSpeedOfCentre(const Cell& cell, int curve) co
   return largest;
 }
 
+double VekContactSearch::MeasureMoveOfCentre(const Cell& cell, int curve) const {
+  return radius_ ? Get(cell, curve).half * GetLargestSpeedOfCentre(cell, curve) / radius_->radius : 0;
+}
+
+double VekContactSearch::MeasureRoomBetweenCentres(const Cell& cell, const Linear& linear) const {
+  if (!radius_ || curves_.size() != 2) return 0;
+  return std::hypot(linear.f[0], linear.f[1]) -
+         (MeasureMoveOfCentre(cell, 0) + MeasureMoveOfCentre(cell, 1)) * (1 + kSlack);
+}
+
 double VekContactSearch::EvalCentre(int condition, const State* states, double* slopes) const {
   const Centre a = GetCentre(0, states[0]);
   const double unit = 1 / radius_->radius;
@@ -236,67 +232,6 @@ bool VekContactSearch::EvalCentreRange(int condition, const Cell& cell, const St
   return true;
 }
 
-// Newton's method from x, with the shortest step where the conditions depend on each other. `flatness` reports how
-// much, there and from where it started.
-bool VekContactSearch::Solve(const Cell& cell, double* x, double& flatness, double* atStart) {
-  const int n = static_cast<int>(curves_.size());
-  double former = 1e300, units[kRoom];
-  for (int k = 0; k < n; ++k) units[k] = Get(cell, k).half;
-  std::vector<State> states(curves_.size() + points_.size());
-  GetStates(cell, states.data());
-  for (int step = 0, stuck = 0; step < 60; ++step) {
-    double f[kRoom], J[kRoom * kRoom], move[kRoom], size = 0;
-    for (int k = 0; k < n; ++k) states[k] = EvalAt(k, Get(cell, k).arc, x[k]);
-    for (int i = 0; i < n; ++i) {
-      f[i] = Eval(i, states.data(), J + i * n);
-      size = std::max(size, std::fabs(f[i]));
-      for (int k = 0; k < n; ++k) J[i * n + k] *= units[k];
-    }
-    if (!(size < 0.9 * former) && ++stuck > 3) return former < kSolved;
-    former = std::min(former, size);
-    double w[kRoom], v[kRoom * kRoom], columns[kRoom * kRoom];
-    // Each unknown by what it changes at most.
-    double strength[kRoom];
-    for (int k = 0; k < n; ++k) {
-      strength[k] = 0;
-      for (int i = 0; i < n; ++i) strength[k] = std::max(strength[k], std::fabs(J[i * n + k]));
-      const State& at = states[k];
-      strength[k] = std::max(strength[k], units[k] * std::fabs(at.turn));
-      for (int i = 0; i < (radius_ ? 0 : GetNumberOfConditions()); ++i)
-        for (const Chord& chord : (*conditions_)[i].chords)
-          if (chord.from == k || chord.to == k) {
-            const State &a = states[chord.from], &b = states[chord.to];
-            strength[k] =
-                std::max(strength[k], units[k] * at.speed / std::max(std::hypot(b.x - a.x, b.y - a.y), 1e-300));
-          }
-      if (!(strength[k] > 0)) strength[k] = 1;
-      for (int i = 0; i < n; ++i) columns[i * n + k] = J[i * n + k] / strength[k];
-    }
-    double strongest = 0, rows[kRoom] = {};
-    for (int i = 0; i < n * n; ++i) rows[i / n] = std::max(rows[i / n], std::fabs(columns[i]));
-    for (int i = 0; i < n; ++i) strongest = std::max(strongest, rows[i]);
-    for (int i = 0; i < n * n; ++i)
-      if (rows[i / n] < kDependent * strongest) columns[i] = 0;  // rounding
-    VekMathSmallSvd(n, n, columns, w, v);
-    flatness = w[n - 1];
-    if (step == 0 && atStart) *atStart = flatness;
-    VekMathLeastNorm(n, n, columns, f, move, kNoInfluence);
-    double largest = 0;
-    for (int k = 0; k < n; ++k) largest = std::max(largest, std::fabs(move[k] / strength[k]));
-    const double part = largest > 2 ? 2 / largest : 1;  // in halves of the cell
-    for (int k = 0; k < n; ++k) x[k] -= part * move[k] / strength[k] * units[k];
-    if (size < 1e-15) return true;
-  }
-  return former < kSolved;
-}
-
-bool VekContactSearch::IsNear(const Cell& cell, const double* x) const {
-  for (size_t k = 0; k < curves_.size(); ++k)
-    if (!(std::fabs(x[k] - Get(cell, static_cast<int>(k)).middle) < 4 * Get(cell, static_cast<int>(k)).half))
-      return false;
-  return true;
-}
-
 void VekContactSearch::Take(const Cell& cell, const double* x, bool isSingular) {
   Solution solution;
   const int n = static_cast<int>(curves_.size());
@@ -327,27 +262,6 @@ void VekContactSearch::Take(const Cell& cell, const double* x, bool isSingular) 
   if (!isSingular) return;
   if (radius_ ? !isKnown : !isNear(singular_, apart)) singular_.push_back(solution);
   if (static_cast<int>(singular_.size()) % kContinuum == 0) FindContinuum();
-}
-
-// Two chords to one place that count against each other differ by the angle under which their other ends are seen from
-// there: next to nothing when these come together, whatever the direction between them.
-bool VekContactSearch::AreTangentsApart(const Condition& condition, const Cell& cell, const State* states) const {
-  if (condition.chords.size() != 2) return false;
-  const Chord &a = condition.chords[0], &b = condition.chords[1];
-  if (a.to != b.to || a.factor != -b.factor) return false;
-  const int n = static_cast<int>(curves_.size());
-  const auto reach = [&](int k) { return k < n ? Get(cell, k).reach : 0; };
-  const auto length = [&](int i, int k) { return std::hypot(states[i].x - states[k].x, states[i].y - states[k].y); };
-  const double between = length(a.from, b.from) + reach(a.from) + reach(b.from);
-  const double away =
-      std::max(length(a.from, a.to) - reach(a.from), length(b.from, b.to) - reach(b.from)) - reach(a.to);
-  if (!(between < away)) return false;
-  double sum = -condition.constant, swing = std::fabs(a.factor) * std::asin(between / away);
-  for (int k = 0; k < n; ++k) {
-    sum += condition.tangents[k] * states[k].angle;
-    swing += std::fabs(condition.tangents[k]) * Get(cell, k).swing;
-  }
-  return std::fabs(Wrap(sum)) > swing + noise_;
 }
 
 // Whether singular solutions are joined by others. They are taken out then.
@@ -382,107 +296,6 @@ void VekContactSearch::FindContinuum() {
     if (!areSingular_[i]) solutions_[kept++] = solutions_[i];
   solutions_.resize(kept);
   areSingular_.assign(kept, 0);
-}
-
-VekContactSearch::Verdict VekContactSearch::Treat(const Cell& cell, int& widest) {
-  const int n = static_cast<int>(curves_.size());
-  State states[2 * kRoom];
-  GetStates(cell, states);
-  double f[kRoom], J[kRoom * kRoom], low[kRoom * kRoom], high[kRoom * kRoom];
-  bool isBounded = true;
-  for (int i = 0; i < GetNumberOfConditions(); ++i) {
-    double slopes[kRoom], least[kRoom], most[kRoom], reach = 0;
-    if (!radius_ && AreTangentsApart((*conditions_)[i], cell, states)) return Verdict::Done;
-    if (!EvalRange(i, cell, states, least, most)) {
-      isBounded = isBounded && i >= n;
-      continue;
-    }
-    const double value = Eval(i, states, slopes);
-    for (int k = 0; k < n; ++k) reach += Get(cell, k).half * std::max(std::fabs(least[k]), std::fabs(most[k]));
-    if (std::fabs(value) > reach + noise_) return Verdict::Done;
-    if (i >= n) continue;
-    f[i] = value;
-    for (int k = 0; k < n; ++k) J[i * n + k] = slopes[k], low[i * n + k] = least[k], high[i * n + k] = most[k];
-  }
-
-  // What each piece adds to the angles, and whether two places have come together.
-  double effects[kRoom], largest = 0, moves = 0;
-  for (int k = 0; k < n; ++k) {
-    const double move = radius_ ? Get(cell, k).half * GetLargestSpeedOfCentre(cell, k) / radius_->radius : 0;
-    effects[k] = Get(cell, k).swing + move;
-    moves += move;
-  }
-  const double apart = radius_ && n == 2 ? std::hypot(f[0], f[1]) - moves * (1 + kSlack) : 0;
-  if (apart > noise_) return Verdict::Done;
-  for (int i = 0; i < (radius_ ? 0 : GetNumberOfConditions()); ++i)
-    for (const Chord& chord : (*conditions_)[i].chords) {
-      const double length =
-          std::hypot(states[chord.to].x - states[chord.from].x, states[chord.to].y - states[chord.from].y);
-      double reach = 0;
-      for (const int k : {chord.from, chord.to}) reach += k < n ? Get(cell, k).reach : 0;
-      if (length + reach < tolerance_.Epsg()) return Verdict::Done;
-      for (const int k : {chord.from, chord.to})
-        if (k < n)
-          effects[k] = std::max(effects[k], Get(cell, k).swing + 2 * Get(cell, k).reach / std::max(length, reach));
-    }
-  widest = 0;
-  for (int k = 0; k < n; ++k)
-    if (effects[k] > largest) largest = effects[k], widest = k;
-
-  if (isBounded) {
-    VekMathSmallLu lu;
-    double step[kRoom], x[kRoom], flatness = 1;
-    if (lu.Factor(n, J)) {
-      double inverse[kRoom * kRoom], column[kRoom], spread = 0;
-      for (int k = 0; k < n; ++k) {
-        std::fill_n(column, n, 0.0);
-        column[k] = 1;
-        lu.Solve(column, column);
-        for (int i = 0; i < n; ++i) inverse[i * n + k] = column[i];
-      }
-      lu.Solve(f, step);
-      for (int i = 0; i < n; ++i) {
-        double row = 0, noise = 0;
-        for (int j = 0; j < n; ++j) {
-          noise += std::fabs(inverse[i * n + j]) * noise_;
-          for (int k = 0; k < n; ++k) {
-            const int at = j * n + k;
-            row += std::fabs(inverse[i * n + j]) * std::max(high[at] - J[at], J[at] - low[at]) * Get(cell, k).half;
-          }
-        }
-        // The solution lies where the middle's derivatives lead, but for what they change on the way.
-        if (std::fabs(step[i]) > Get(cell, i).half * (1 + kSlack) + row + noise) return Verdict::Done;
-        spread = std::max(spread, row / Get(cell, i).half);
-      }
-      if (spread < kUnique) {
-        for (int k = 0; k < n; ++k) x[k] = Get(cell, k).middle - step[k];
-        double atMiddle = 1;
-        const bool isSolved = Solve(cell, x, flatness, &atMiddle);
-        bool isInside = isSolved;
-        for (int k = 0; k < n; ++k)
-          isInside = isInside && std::fabs(x[k] - Get(cell, k).middle) < Get(cell, k).half * (1 + 1e-6) + 1e-12;
-        if (isInside && atMiddle > kDependent) {
-          Take(cell, x, false);
-          return Verdict::Done;
-        }
-        // Newton's method may miss the solution of a cell on which the derivatives vary much.
-        if (spread < kStraight && (!isSolved || atMiddle > kDependent)) return Verdict::Done;
-      }
-    }
-    if (largest < kNearSingular) {
-      if (radius_) {
-        if (TakeNearTouch(cell) || apart > 0) return Verdict::Done;
-      } else {
-        for (int k = 0; k < n; ++k) x[k] = Get(cell, k).middle;
-        if (Solve(cell, x, flatness) && flatness < kSingular && IsNear(cell, x)) {
-          Take(cell, x, true);
-          return Verdict::Done;
-        }
-      }
-    }
-  }
-  // What still turns on no length at all is a corner, or a place where the curve stands still: it has no tangent.
-  return largest < kLeast || Get(cell, widest).reach < kNoLength * tolerance_.Epsg() ? Verdict::Done : Verdict::Cut;
 }
 
 void VekContactSearch::Run(const std::vector<Condition>& conditions) {

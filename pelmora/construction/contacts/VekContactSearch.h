@@ -86,6 +86,16 @@ class VekContactSearch {
     std::array<int, kRoom> piece;
   };
   enum class Verdict { Done, Cut };
+  // As many conditions as there are curves, in the middle of a cell, with bounds of their derivatives all over it.
+  struct Linear {
+    double f[kRoom], J[kRoom * kRoom], low[kRoom * kRoom], high[kRoom * kRoom];
+    bool isBounded = true;
+  };
+  static constexpr double kSlack = 1e-9;        // relative: bounds are wider than they need be, for rounding
+  static constexpr double kNoInfluence = 1e-9;  // of the largest singular value: smaller ones are rounding
+  static constexpr double kSingular = 1e-5;     // flatness of the conditions where solutions are multiple
+  static constexpr double kDependent = 1e-12;   // ... where only rounding makes them different conditions
+  static constexpr double kNear = 4;            // half cells
 
   void Search();
   State EvalAt(int curve, int arc, double local) const;
@@ -105,19 +115,35 @@ class VekContactSearch {
   double EvalCentre(int condition, const State* states, double* slopes) const;
   bool EvalCentreRange(int condition, const Cell& cell, const State* states, double* low, double* high) const;
   double GetLargestSpeedOfCentre(const Cell& cell, int curve) const;
+  // By the radius: how far the centre moves from the middle, at most, and how far both stay apart. 0 without a radius.
+  double MeasureMoveOfCentre(const Cell& cell, int curve) const;
+  double MeasureRoomBetweenCentres(const Cell& cell, const Linear& linear) const;
+  struct Approach;
+  Approach EvalApproach(const Cell& cell, const double* x) const;
   bool SolveApproach(const Cell& cell, double* x) const;
+  bool FindApproachStep(const Cell& cell, const Approach& here, double* move) const;
+  bool DoCentresTouch(const Approach& here) const;
   void Follow(const Cell& cell, int given, double* x) const;
   bool MoveInside(const Cell& cell, int k, double* x) const;
   double GetGap(const Cell& cell, const double* x) const;
   bool IsCircleKnown(const Solution& solution, bool isSingular) const;
   bool TakeStandstill(const Cell& cell);
+  bool FindStandstill(const Cell& cell, int k, double& still) const;
+  bool IsSameCentre(const Cell& cell, int k, double contact, double other) const;
+  bool TakeBesideStandstill(const Cell& cell, int k, const double* still);
   bool IsOnlyTouch(const Cell& cell, const double* touch) const;
   bool TakeNearTouch(const Cell& cell);
-  bool AreTangentsApart(const Condition& condition, const Cell& cell, const State* states) const;
   Verdict Treat(const Cell& cell, int& widest);
-  bool Solve(const Cell& cell, double* x, double& flatness, double* atStart = nullptr);
+  bool MayHold(const Cell& cell, const State* states, Linear& linear) const;
+  bool AreTangentsApart(const Condition& condition, const Cell& cell, const State* states) const;
+  bool MeasureEffects(const Cell& cell, const State* states, double* effects) const;
+  Verdict TreatAsSimple(const Cell& cell, const Linear& linear);
+  bool TakeNearSingular(const Cell& cell);
+  bool Solve(const Cell& cell, double* x, double& flatness, double* atStart = nullptr) const;
+  void FindStrengths(const Cell& cell, const State* states, const double* J, double* strengths) const;
+  static void ClearRounding(int n, double* J);
   void FindContinuum();
-  bool IsNear(const Cell& cell, const double* x) const;  // within some widths
+  bool IsNear(const Cell& cell, const double* x) const;
   void Take(const Cell& cell, const double* x, bool isSingular);
   const Piece& Get(const Cell& cell, int k) const { return curves_[k].pieces[cell.piece[k]]; }
 

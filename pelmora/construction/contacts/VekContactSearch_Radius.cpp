@@ -10,67 +10,84 @@
 
 namespace {
 
-constexpr double kArrived = 1e-9;      // half cells: Newton's method moves by less
-constexpr double kNearEnough = 1e-2;   // ... or at last by as little as this
-constexpr double kNear = 4;            // half cells
-constexpr int kMostSteps = 60;         // a place where curves touch flatly is reached slowly
-constexpr double kShortFamily = 10;    // resolutions: centres along no more than that are one
-constexpr double kOneContact = 0.25;   // radii: contacts farther apart than that are two
-constexpr double kSingular = 1e-5;     // flatness of the conditions where solutions are multiple
-constexpr double kNoTurn = 1e-12;      // radians
-constexpr double kNoInfluence = 1e-9;  // of the largest singular value: smaller ones are rounding
-constexpr double kStandstill = 1e-3;   // of the contact's speed: the centre is slower
+constexpr double kArrived = 1e-9;     // half cells: Newton's method moves by less
+constexpr double kNearEnough = 1e-2;  // ... or at last by as little as this
+constexpr int kMostSteps = 60;        // a place where curves touch flatly is reached slowly
+constexpr double kShortFamily = 10;   // resolutions: centres along no more than that are one
+constexpr double kOneContact = 0.25;  // radii: contacts farther apart than that are two
+constexpr double kNoTurn = 1e-12;     // radians
 
 }  // namespace
+
+// Two contacts, or one and the point, and the way to the first centre from the second one: along the tangent at the
+// first contact, and across it.
+struct VekContactSearch::Approach {
+  State at[2];
+  Centre centres[2];
+  double along, across;
+  double between;  // the tangents: an angle
+};
+
+VekContactSearch::Approach VekContactSearch::EvalApproach(const Cell& cell, const double* x) const {
+  Approach here;
+  for (int k = 0; k < 2; ++k) {
+    here.at[k] = k < static_cast<int>(curves_.size()) ? EvalAt(k, Get(cell, k).arc, x[k]) : points_[0];
+    here.centres[k] =
+        k < static_cast<int>(curves_.size()) ? GetCentre(k, here.at[k]) : Centre{here.at[k].x, here.at[k].y, 0};
+  }
+  const double dx = here.centres[0].x - here.centres[1].x, dy = here.centres[0].y - here.centres[1].y;
+  const double cosine = std::cos(here.at[0].angle), sine = std::sin(here.at[0].angle);
+  here.along = dx * cosine + dy * sine, here.across = dy * cosine - dx * sine;
+  here.between = curves_.size() == 1 ? 0 : here.at[1].angle - here.at[0].angle;
+  return here;
+}
 
 // Where centres beside the curves come nearest to each other, or the centre nearest to the distance from the point, for
 // places where they touch without crossing. False when they stay apart.
 bool VekContactSearch::SolveApproach(const Cell& cell, double* x) const {
   const int n = static_cast<int>(curves_.size());
   for (int step = 0; step < kMostSteps; ++step) {
-    State at[2];
-    Centre centres[2];
-    for (int k = 0; k < n; ++k) at[k] = EvalAt(k, Get(cell, k).arc, x[k]), centres[k] = GetCentre(k, at[k]);
-    if (n == 1) at[1] = points_[0], centres[1] = {at[1].x, at[1].y, 0};
-    const double dx = centres[0].x - centres[1].x, dy = centres[0].y - centres[1].y;
-    const double cosine = std::cos(at[0].angle), sine = std::sin(at[0].angle);
-    const double along = dx * cosine + dy * sine, across = dy * cosine - dx * sine;
-    const double between = n == 1 ? 0 : at[1].angle - at[0].angle;
-    double move[2] = {0, 0};
-    if (n == 1) {
-      const double slope = centres[0].speed + across * at[0].turn;
-      if (slope == 0) return false;
-      move[0] = along / slope;
-    } else {  // parallel tangents, and nothing between the centres along them
-      const double f[2] = {along, std::sin(between)}, cosine = std::cos(between);
-      const double J[4] = {centres[0].speed + across * at[0].turn, -centres[1].speed * cosine, -at[0].turn * cosine,
-                           at[1].turn * cosine};
-      // Between straight curves the angle depends on rounding only.
-      const bool isStraight =
-          std::max(std::fabs(J[2]) * Get(cell, 0).half, std::fabs(J[3]) * Get(cell, 1).half) < kNoTurn;
-      VekMathLeastNorm(isStraight ? 1 : 2, 2, J, f, move, kNoInfluence);
-    }
-    double largest = 0;
+    const Approach here = EvalApproach(cell, x);
+    double move[2], largest = 0;
+    if (!FindApproachStep(cell, here, move)) return false;
     for (int k = 0; k < n; ++k) largest = std::max(largest, std::fabs(move[k]) / Get(cell, k).half);
     const double part = largest > kNear ? kNear / largest : 1;
     for (int k = 0; k < n; ++k) x[k] -= part * move[k];
     // At a very flat contact rounding keeps it from coming nearer.
-    if (largest > (step + 1 < kMostSteps ? kArrived : kNearEnough)) continue;
-
-    // How far the paths of the centres are from each other, and how fast they part: against each other, they cross
-    // twice nearby.
-    const double length = std::hypot(dx, dy), own = at[0].turn / centres[0].speed;
-    double gap, bend;
-    if (n == 1) {
-      gap = length - radius_->radius;
-      bend = 1 / length + own * across / length;
-    } else {
-      gap = -across;
-      bend = std::copysign(1, std::cos(between)) * at[1].turn / centres[1].speed - own;
-    }
-    return std::fabs(gap) < noise_ * radius_->radius && (!(gap * bend < 0) || std::fabs(gap) < tolerance_.MinLength());
+    if (largest <= (step + 1 < kMostSteps ? kArrived : kNearEnough)) return DoCentresTouch(here);
   }
   return false;
+}
+
+// Towards parallel tangents with nothing between the centres along them. False when nothing changes.
+bool VekContactSearch::FindApproachStep(const Cell& cell, const Approach& here, double* move) const {
+  const double slope = here.centres[0].speed + here.across * here.at[0].turn;
+  if (curves_.size() == 1) {
+    move[0] = here.along / slope;
+    return slope != 0;
+  }
+  const double f[2] = {here.along, std::sin(here.between)}, cosine = std::cos(here.between);
+  const double J[4] = {slope, -here.centres[1].speed * cosine, -here.at[0].turn * cosine, here.at[1].turn * cosine};
+  // Between straight curves the angle depends on rounding only.
+  const bool areStraight = std::max(std::fabs(J[2]) * Get(cell, 0).half, std::fabs(J[3]) * Get(cell, 1).half) < kNoTurn;
+  VekMathLeastNorm(areStraight ? 1 : 2, 2, J, f, move, kNoInfluence);
+  return true;
+}
+
+// How far the paths of the centres are from each other, and how fast they part: against each other, they cross twice
+// nearby.
+bool VekContactSearch::DoCentresTouch(const Approach& here) const {
+  const double own = here.at[0].turn / here.centres[0].speed;
+  double gap, bend;
+  if (curves_.size() == 1) {
+    const double length = std::hypot(here.along, here.across);
+    gap = length - radius_->radius;
+    bend = 1 / length + own * here.across / length;
+  } else {
+    gap = -here.across;
+    bend = std::copysign(1, std::cos(here.between)) * here.at[1].turn / here.centres[1].speed - own;
+  }
+  return std::fabs(gap) < noise_ * radius_->radius && (!(gap * bend < 0) || std::fabs(gap) < tolerance_.MinLength());
 }
 
 // Moves the contact on the other curve so that its centre is the nearest to that of the given one.
@@ -128,53 +145,69 @@ bool VekContactSearch::IsCircleKnown(const Solution& solution, bool isSingular) 
 // A circle as round as its curve: the centre stands still while the contact moves on. Where it does so in the whole
 // cell, as far as the resolution tells, everything near the cell is taken.
 bool VekContactSearch::TakeStandstill(const Cell& cell) {
-  const int n = static_cast<int>(curves_.size());
   const double resolution = tolerance_.Resolution();
-  for (int k = 0; k < n; ++k) {
+  for (int k = 0; k < static_cast<int>(curves_.size()); ++k) {
     const Piece& piece = Get(cell, k);
-    if (!(piece.half * GetLargestSpeedOfCentre(cell, k) < resolution)) continue;
-    const auto getSpeed = [&](double at) {
-      const State state = EvalAt(k, piece.arc, at);
-      return std::fabs(GetCentre(k, state).speed) / state.speed;
-    };
-    // Where it is slowest.
-    double at = piece.middle, step = piece.half;
-    if (getSpeed(at - step) < getSpeed(at + step)) step = -step;
-    for (int i = 0; i < 10 && getSpeed(at + step) < getSpeed(at); ++i, step *= 2) at += step;
-    double low = at - std::fabs(step), high = at + std::fabs(step);
-    for (int i = 0; i < 60; ++i) {
-      const double third = (high - low) / 3;
-      if (getSpeed(low + third) < getSpeed(high - third))
-        high -= third;
-      else
-        low += third;
-    }
-    double still[kRoom], x[kRoom], flatness;
-    for (int i = 0; i < n; ++i) still[i] = Get(cell, i).middle;
-    still[k] = 0.5 * (low + high);
-    const auto isThere = [&](double other) {
-      const Centre a = GetCentre(k, EvalAt(k, piece.arc, still[k])), b = GetCentre(k, EvalAt(k, piece.arc, other));
-      return std::hypot(a.x - b.x, a.y - b.y) < 2 * resolution;
-    };
-    if (!(getSpeed(still[k]) < kStandstill) || !isThere(piece.middle)) continue;
+    double still[kRoom];
+    if (!(piece.half * GetLargestSpeedOfCentre(cell, k) < resolution) || !FindStandstill(cell, k, still[k]) ||
+        !IsSameCentre(cell, k, still[k], piece.middle))
+      continue;
+    for (int i = 0; i < static_cast<int>(curves_.size()); ++i)
+      if (i != k) still[i] = Get(cell, i).middle;
     Follow(cell, k, still);
     const double gap = GetGap(cell, still);
-    if (gap > tolerance_.MinLength()) {  // the paths may cross on both sides
-      bool isCrossed = false;
-      for (const int side : {-1, 1}) {
-        std::copy_n(still, n, x);
-        x[k] = piece.middle + side * piece.half;
-        Follow(cell, k, x);
-        if (!Solve(cell, x, flatness) || !isThere(x[k])) continue;
-        Take(cell, x, flatness < kSingular);
-        isCrossed = true;
-      }
-      if (isCrossed) return true;
-    }
+    if (gap > tolerance_.MinLength() && TakeBesideStandstill(cell, k, still)) return true;
     if (gap < resolution) Take(cell, still, true);
     return true;
   }
   return false;
+}
+
+// Where the centre that belongs to a contact is slowest, near the cell. False when it still moves there.
+bool VekContactSearch::FindStandstill(const Cell& cell, int k, double& still) const {
+  constexpr double kStandstill = 1e-3;  // of the contact's speed
+  constexpr int kDoublings = 10, kCuts = 60;
+  const Piece& piece = Get(cell, k);
+  const auto getSpeed = [&](double at) {
+    const State state = EvalAt(k, piece.arc, at);
+    return std::fabs(GetCentre(k, state).speed) / state.speed;
+  };
+  double at = piece.middle, step = piece.half;
+  if (getSpeed(at - step) < getSpeed(at + step)) step = -step;
+  for (int i = 0; i < kDoublings && getSpeed(at + step) < getSpeed(at); ++i, step *= 2) at += step;
+  double low = at - std::fabs(step), high = at + std::fabs(step);
+  for (int i = 0; i < kCuts; ++i) {
+    const double third = (high - low) / 3;
+    if (getSpeed(low + third) < getSpeed(high - third))
+      high -= third;
+    else
+      low += third;
+  }
+  still = 0.5 * (low + high);
+  return getSpeed(still) < kStandstill;
+}
+
+// Whether the centre stands at one place for two contacts on a curve.
+bool VekContactSearch::IsSameCentre(const Cell& cell, int k, double contact, double other) const {
+  const int arc = Get(cell, k).arc;
+  const Centre a = GetCentre(k, EvalAt(k, arc, contact)), b = GetCentre(k, EvalAt(k, arc, other));
+  return std::hypot(a.x - b.x, a.y - b.y) < 2 * tolerance_.Resolution();
+}
+
+// The paths of the centres may cross on both sides of the place where one stands still.
+bool VekContactSearch::TakeBesideStandstill(const Cell& cell, int k, const double* still) {
+  const Piece& piece = Get(cell, k);
+  bool isFound = false;
+  for (const int side : {-1, 1}) {
+    double x[kRoom], flatness;
+    std::copy_n(still, curves_.size(), x);
+    x[k] = piece.middle + side * piece.half;
+    Follow(cell, k, x);
+    if (!Solve(cell, x, flatness) || !IsSameCentre(cell, k, still[k], x[k])) continue;
+    Take(cell, x, flatness < kSingular);
+    isFound = true;
+  }
+  return isFound;
 }
 
 // Whether a place where the centres touch speaks for the whole cell: they part steadily from there, and beyond its

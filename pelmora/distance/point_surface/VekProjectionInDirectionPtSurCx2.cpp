@@ -114,11 +114,12 @@ VekProjectionInDirectionPtSur* VekCreateProjectionInDirectionPtSur(VekGeoFactory
                                                                    const VekMathVector* direction,
                                                                    const VekMathSetOfPoints* points,
                                                                    const VekSurface* surface) {
-  if (!surface || !points || !direction)
+  if (VekReportMissing(factory)) return nullptr;
+  if (!VekIsGiven(surface) || !points || !direction)
     VekRaiseInput(VekGeoOpeInputError::NULLPointer, "VekProjectionInDirectionPtSur",
-                  !surface  ? "VekSurface"
-                  : !points ? "VekMathSetOfPoints"
-                            : "VekMathVector");
+                  !VekIsGiven(surface) ? "VekSurface"
+                  : !points            ? "VekMathSetOfPoints"
+                                       : "VekMathVector");
   return new VekProjectionInDirectionPtSurCx2(factory, configuration, *direction, *points, surface);
 }
 

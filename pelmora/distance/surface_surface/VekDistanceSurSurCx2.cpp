@@ -14,7 +14,6 @@
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathPlane.h"
-#include "VekNarrowFreeTurn.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -22,6 +21,7 @@
 #include "VekPieceExtent.h"
 #include "VekPlane.h"
 #include "VekPointOnSurface.h"
+#include "VekSharedTurn.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistanceSurPln.h"
 #include "pelmora/distance/VekEquationDistanceSurSur.h"
@@ -213,12 +213,17 @@ int VekDistanceSurSurCx2::RunOperator() {
     const VekPlane* const plane = GetPlane(1);
     std::copy_n(limits_, 2, searched_);
     const VekSurface* const basic[2] = {surfaces_[0]->GetBasicSurface(), surfaces_[1]->GetBasicSurface()};
-    if (!plane) VekNarrowFreeTurn(basic, searched_);
-    FindCreases();
-    if (plane)
+    if (plane) {
+      FindCreases();
       RunPlaneSurface(*plane);
-    else
-      Search();
+    } else {
+      for (const VekSearchedParts& parts : VekFindSearchedParts(basic, limits_, !WantsLeast())) {
+        std::copy_n(parts.limits, 2, searched_);
+        FindCreases();
+        Search(parts.notOn);
+        if (!WantsAll()) break;
+      }
+    }
   } catch (...) {
     Forget();
     context.Rethrow();
@@ -259,13 +264,18 @@ VekSurSurNearest VekDistanceSurSurCx2::MakeSearch(const VekMathVector& only) {
   return search;
 }
 
-void VekDistanceSurSurCx2::Search() {
+void VekDistanceSurSurCx2::Search(const std::optional<VekMathAxis>& notOn) {
   VekSurSurNearest search = MakeSearch(VekMathVector());
   const double reach = 4 * GetModelTolerance().ModelSize();
   std::vector<VekSurSurPlaces> found;
   if (VekSurSurPlaces best; search.FindBest(reach, best)) found.push_back(best);
   if (WantsAll()) found = KeepOneOfEach(search.FindAll(reach, found), VekMathVector());
-  for (const VekSurSurPlaces& places : found) AddSolution(places, 2);
+  const auto isOnAxis = [&](const VekMathPoint& point) {
+    return notOn &&
+           ((point - notOn->GetOrigin()) ^ notOn->GetThirdDirection()).Norm() <= GetModelTolerance().Resolution();
+  };
+  for (const VekSurSurPlaces& places : found)
+    if (!isOnAxis(EvalPoint(0, places.x)) && !isOnAxis(EvalPoint(1, places.x + 2))) AddSolution(places, 2);
 }
 
 std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::KeepOneOfEach(const std::vector<VekSurSurPlaces>& found,

@@ -326,12 +326,13 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
   GetRange(nodes.back().arc, from, to);
   double step = (to - from) / kStepsOfAnArc;
   constexpr int kMost = 100000;
+  const size_t given = nodes.size();
   for (int count = 0; count < kMost; ++count) {
     const VekCrvSurNode last = nodes.back();
     // Within the tolerance of a tip the foot would go round it.
     constexpr double kAround = 5;  // in tolerances
     for (int k = 0; k < 2; ++k)
-      if (count > 0 && last.size[k] * (high[k] - low[k]) <= kAround * tolerance_ &&
+      if (nodes.size() > given && last.size[k] * (high[k] - low[k]) <= kAround * tolerance_ &&
           last.size[k] < nodes[nodes.size() - 2].size[k] && ReachTip(nodes)) {
         covered = nodes.back().w;
         return VekCrvSurExit::kTip;

@@ -46,7 +46,7 @@ VekEdgeCurveOffset::VekEdgeCurveOffset(VekGeoFactory* factory, VekSoftwareConfig
       surfaces_{const_cast<VekSurface*>(surface1), const_cast<VekSurface*>(surface2)},
       offsets_{const_cast<VekSurface*>(offset1), const_cast<VekSurface*>(offset2)} {
   VekExtGeoOperator::SetConfig(this, configuration, VekOzmVersionLevel_GeometryOperator_GetSoftwareConfig);
-  if (!surfaces_[1] || !offsets_[1]) surfaces_[1] = offsets_[1] = nullptr;
+  if (VekIsMissing(surfaces_[1], offsets_[1])) surfaces_[1] = offsets_[1] = nullptr;
   if (!VekReportMissing(edgeCurve, surface1, offset1)) useful_ = edgeCurve->GetLimits();
 }
 

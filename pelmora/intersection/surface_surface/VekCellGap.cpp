@@ -38,7 +38,7 @@ bool VekCellGap::MayTell(const VekSurfaceCell& a, const VekSurfaceCell& b) {
 }
 
 bool VekCellGap::Set(const VekSurfaceCell& a, const VekSurfaceBend& bendA, const VekSurfaceCell& b,
-                     const VekSurfaceBend& bendB) {
+                     const VekSurfaceBend& bendB, double margin) {
   double normals[2][3];
   if (!GetNormal(a, normals[0]) || !GetNormal(b, normals[1])) return false;
   const double sign = Dot(normals[0], normals[1]) < 0 ? -1 : 1;
@@ -71,8 +71,9 @@ bool VekCellGap::Set(const VekSurfaceCell& a, const VekSurfaceBend& bendA, const
   }
   for (int p = 0; p < 2; ++p) centre_[p] = 0.5 * (low[p] + high[p]), half_[p] = 0.5 * (high[p] - low[p]);
   gap_ = Dot(n, away), gapError_ = 0;
-  if (half_[0] < 0 || half_[1] < 0) return true;
+  if (half_[0] < -margin || half_[1] < -margin) return true;
   for (int p = 0; p < 2; ++p) {
+    half_[p] = std::max(half_[p], 0.);
     slope_[p] = slopeError_[p] = 0;
     for (int q = 0; q < 2; ++q) curve_[p][q] = curveError_[p][q] = third_[p][q][0] = third_[p][q][1] = 0;
   }

@@ -7,8 +7,10 @@
 // is. All ranges hold wherever both parts lie over the same place, by the coordinates t of the plane.
 class VekCellGap {
  public:
-  // False where one of the parts is no height over the plane between them.
-  bool Set(const VekSurfaceCell& a, const VekSurfaceBend& bendA, const VekSurfaceCell& b, const VekSurfaceBend& bendB);
+  // False where one of the parts is no height over the plane between them. Parts that lie over places farther from each
+  // other than the margin are apart, and nothing else is known of them; nearer ones count as over one place.
+  bool Set(const VekSurfaceCell& a, const VekSurfaceBend& bendA, const VekSurfaceCell& b, const VekSurfaceBend& bendB,
+           double margin);
   // Whether two parts run so much in one direction that this is worth trying: others show by their tangents.
   static bool MayTell(const VekSurfaceCell& a, const VekSurfaceCell& b);
   bool IsApart(double margin) const;

@@ -201,6 +201,20 @@ void TurnPoleEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, VekM
     }
 }
 
+// Where branches cross, a march may tremble and turn to another one within the resolution. It ends where it arrived.
+void CutTremblingEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, VekMathSetOfPointsND& track) {
+  constexpr int kFewest = 5;
+  for (const bool isLast : {true, false}) {
+    const int n = track.GetNumberOfPoints(), end = isLast ? n - 1 : 0, inwards = isLast ? -1 : 1;
+    int trembling = 1;
+    while (trembling < n && pair.IsSamePlace(track[end], track[end + trembling * inwards])) ++trembling;
+    bool isOnBorder = false;
+    for (int k = 0; k < 4; ++k) isOnBorder |= track[end][k] == part.GetMin(k) || track[end][k] == part.GetMax(k);
+    if (trembling < kFewest || trembling == n || isOnBorder) continue;
+    for (; trembling > 1; --trembling) track.RemovePoint(isLast ? track.GetNumberOfPoints() - 1 : 0);
+  }
+}
+
 // As March, for curves through poles, too: these end there. Where surfaces touch, a pole is left out at once: there the
 // system of the contact says nothing.
 Tracks MarchToPoles(const VekSurSurPair& pair, VekMathImplicitSystem& system, const VekMathIntervalND& part,
@@ -214,7 +228,7 @@ Tracks MarchToPoles(const VekSurSurPair& pair, VekMathImplicitSystem& system, co
                                         return LeaveOutPoles(pair, *track, open);
                                       })))
     tracks = March(system, open, x, tangent, attributes);
-  for (auto& track : tracks) ReachPoles(pair, part, open, *track);
+  for (auto& track : tracks) ReachPoles(pair, part, open, *track), CutTremblingEnds(pair, part, *track);
   return tracks;
 }
 

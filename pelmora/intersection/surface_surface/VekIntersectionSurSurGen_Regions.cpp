@@ -128,10 +128,11 @@ struct Polygon {
     });
     return isMet ? 0 : isInside ? 1 : -1;
   }
-  // A place in the widest stretch inside on a level half way up. False where all is narrower than the least width. Not
-  // in the very middle: surfaces that are no more than tangent to each other often are so there.
-  bool FindInside(double leastWidth, double& x, double& y) const {
+  // A place in the widest stretch inside on a level half way up. False where all is lower or narrower than the least
+  // sizes. Not in the very middle: surfaces that are no more than tangent to each other often are so there.
+  bool FindInside(double leastWidth, double leastHeight, double& x, double& y) const {
     const auto [low, high] = std::minmax_element(v.begin(), v.end());
+    if (*high - *low <= leastHeight) return false;
     y = *low + 0.5123 * (*high - *low);  // hardly any corner lies there
     std::vector<double> crossings;
     ForEachEdge([&](size_t j, size_t i) {
@@ -197,7 +198,7 @@ void AddHoles(Polygon& polygon, const VekSurSurPair& pair, const std::vector<Vek
   for (std::vector<Link> chain; finder.Next(chain);) {
     const Polygon hole = MakePolygon(inner, chain, side);
     double x, y;
-    if (!hole.FindInside(0, x, y) || !polygon.Contains(x, y, margin)) continue;
+    if (!hole.FindInside(0, 0, x, y) || !polygon.Contains(x, y, margin)) continue;
     polygon.u.insert(polygon.u.end(), hole.u.begin(), hole.u.end());
     polygon.v.insert(polygon.v.end(), hole.v.begin(), hole.v.end());
     polygon.ends.push_back(polygon.u.size());
@@ -309,8 +310,9 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
     double x[4];
     if (!IsInnerBorder(*state_->curves[chain[0].curve].Get())) AddHoles(inner, pair, state_->curves, 0);
     // Two curves of one contact are no region.
-    constexpr double kLeastWidth = 50;  // in resolutions
-    if (!inner.FindInside(kLeastWidth * pair.resolution / pair.speed[0], x[0], x[1]) ||
+    constexpr double kLeastSize = 50;  // in resolutions
+    const double least = kLeastSize * pair.resolution;
+    if (!inner.FindInside(least / pair.speed[0], least / pair.speed[1], x[0], x[1]) ||
         !FindPartner(*state_->curves[chain[0].curve].Get(), x))
       continue;
     if (!pair.system->IsInSingularNeighbourhood(x)) continue;  // they only cross there

@@ -40,6 +40,7 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
   system = std::make_unique<VekFunctionIntersectionSurSur>(configuration, equations[0], equations[1], resolution,
                                                            tolerance.Epsg(), *unknownTolerance);
   system->BuildSingularSystem(VekFunctionIntersectionSurSur::SpecialPoints, nullptr, nullptr);
+  contactSystem = std::make_unique<VekFunctionContactSurSur>(*this);
 }
 
 VekMathPoint VekSurSurPair::EvalPoint(int side, const double* x) const {
@@ -73,10 +74,23 @@ bool VekSurSurPair::IsSamePoint(const double* x, const double* y) const {
                                features[1].IsSamePoint(x + 2, y + 2));
 }
 
+void VekSurSurPair::EvalOnTrack(const VekMathSetOfPointsND& track, double position, double* x) {
+  const int i = std::min(static_cast<int>(position), track.GetNumberOfPoints() - 2);
+  const double *const a = track[i], *const b = track[i + 1], s = position - i;
+  const double h0 = s * (1 - s) * (1 - s), h1 = s * s * (s - 1);
+  double t0[4], t1[4], length = 0;
+  for (int k = 0; k < 4; ++k) length += (b[k] - a[k]) * (b[k] - a[k]);
+  length = std::sqrt(length);
+  const auto* const vectors = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(&track);
+  if (vectors) vectors->GetVector(i, t0), vectors->GetVector(i + 1, t1);
+  for (int k = 0; k < 4; ++k)
+    x[k] = vectors ? a[k] + s * s * (3 - 2 * s) * (b[k] - a[k]) + length * (h0 * t0[k] + h1 * t1[k])
+                   : a[k] + s * (b[k] - a[k]);
+}
+
 bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x, double* position) const {
   // Chords stay within the sag of the march; a branch that comes nearer than that is told apart below.
   const int n = track.GetNumberOfPoints();
-  const auto* vectors = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(&track);
   for (int i = 0; i + 1 < n; ++i) {
     const double *a = track[i], *b = track[i + 1];
     double chord[4], away[4], along = 0, square = 0;
@@ -89,31 +103,26 @@ bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x
     for (int k = 0; k < 4; ++k) away[k] = x[k] - a[k] - ratio * (b[k] - a[k]);
     // A quarter of the chord is far beyond what the march allows between its points.
     if (ComputeLength(away) > 0.25 * std::sqrt(square) + resolution) continue;
-    double y[4], normal[4], offset = 0;
-    if (ratio == 0 || ratio == 1) {
-      std::copy_n(ratio == 0 ? a : b, 4, y);
-    } else {
-      // Between the points the track bends as its vectors tell; the plane through x across the chord does the rest.
-      const double s = ratio, h0 = s * (1 - s) * (1 - s), h1 = s * s * (s - 1);
-      double t0[4] = {}, t1[4] = {}, length = 0;
-      for (int k = 0; k < 4; ++k) length += (b[k] - a[k]) * (b[k] - a[k]);
-      length = std::sqrt(length);
-      if (vectors) vectors->GetVector(i, t0), vectors->GetVector(i + 1, t1);
-      for (int k = 0; k < 4; ++k) {
-        y[k] = a[k] + ratio * (b[k] - a[k]);
-        if (vectors) y[k] = a[k] + s * s * (3 - 2 * s) * (b[k] - a[k]) + length * (h0 * t0[k] + h1 * t1[k]);
-        normal[k] = chord[k] * speed[k];
-        offset -= normal[k] * x[k];
-      }
-      double guess[4];
-      std::copy_n(y, 4, guess);
-      if (!IsSamePlace(x, y) && system->SolveOnHyperPlane(domain, normal, offset, y) != VekMathOK) continue;
+    const bool isNode = ratio == 0 || ratio == 1;
+    bool isThere = isNode && IsSamePlace(x, ratio == 0 ? a : b);
+    if (!isNode) {
+      // The plane through x across the chord tells exactly what the bend between the points leaves open.
+      double y[4], normal[4], offset = 0;
+      EvalOnTrack(track, i + ratio, y);
+      for (int k = 0; k < 4; ++k) normal[k] = chord[k] * speed[k], offset -= normal[k] * x[k];
       // A border within the resolution of the other surface is no solution itself, and another curve may run beside it.
-      constexpr double kAstray = 100;  // in resolutions
-      for (int k = 0; k < 4; ++k) guess[k] -= y[k];
-      if (ComputeLength(guess) > kAstray * resolution) continue;
+      const auto leadsThere = [&](VekMathImplicitSystem& solver) {
+        constexpr double kAstray = 100;  // in resolutions
+        double z[4], way[4];
+        std::copy_n(y, 4, z);
+        if (solver.SolveOnHyperPlane(domain, normal, offset, z) != VekMathOK) return false;
+        for (int k = 0; k < 4; ++k) way[k] = z[k] - y[k];
+        return ComputeLength(way) <= kAstray * resolution && IsSamePlace(x, z);
+      };
+      isThere = IsSamePlace(x, y) || leadsThere(*system) ||
+                (system->IsInSingularNeighbourhood(x) && leadsThere(*contactSystem));
     }
-    if (!IsSamePlace(x, y)) continue;
+    if (!isThere) continue;
     if (position) *position = i + ratio;
     return true;
   }

@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "VekFunctionContactSurSur.h"
 #include "VekMathBox.h"
 #include "VekMathIntervalND.h"
 #include "VekMathPoint.h"
@@ -45,6 +46,8 @@ class VekSurSurPair {
   // curve beside the place, not with the chords of the track. `position` receives the index of the track's point before
   // it, with the fraction of the way to the next one.
   bool IsOnTrack(const VekMathSetOfPointsND& track, const double* x, double* position = nullptr) const;
+  // A place of the track itself, which bends between its points as its vectors tell.
+  static void EvalOnTrack(const VekMathSetOfPointsND& track, double position, double* x);
 
   VekGeoFactory* const factory;
   const VekConfigurationRef configuration;
@@ -61,4 +64,5 @@ class VekSurSurPair {
   // span a large surface.
   std::unique_ptr<const VekTolerance> unknownTolerance;
   std::unique_ptr<VekFunctionIntersectionSurSur> system;
+  std::unique_ptr<VekFunctionContactSurSur> contactSystem;  // for curves along which the surfaces touch
 };

@@ -73,7 +73,12 @@ std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAt(const double* 
   const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
   if (!track || data_[0]) return nullptr;
   const int last = track->GetNumberOfPoints() - 1, before = std::min(static_cast<int>(position), last - 1);
-  double along[4], length = 0;
+  // A place that only lies within the resolution would bend the curve there.
+  constexpr double kExact = 0.01;  // in resolutions
+  double cut[4], away[4], along[4], length = 0;
+  pair_->EvalOnTrack(*track, position, cut);
+  for (int k = 0; k < 4; ++k) away[k] = uvrs[k] - cut[k];
+  if (pair_->ComputeLength(away) <= kExact * pair_->resolution) std::copy_n(uvrs, 4, cut);
   for (int k = 0; k < 4; ++k) along[k] = (*track)[before + 1][k] - (*track)[before][k], length += along[k] * along[k];
   for (double& c : along) c /= std::sqrt(length);
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> parts[2];
@@ -81,8 +86,8 @@ std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAt(const double* 
   for (int i = 0; i <= last; ++i) {
     double x[4], vector[4];
     track->GetPointWithVector(i, x, vector);
-    if (i == before + 1) parts[0]->AddPointWithVector(uvrs, along), parts[1]->AddPointWithVector(uvrs, along);
-    if (!pair_->IsSamePlace(x, uvrs)) parts[i > before]->AddPointWithVector(x, vector);
+    if (i == before + 1) parts[0]->AddPointWithVector(cut, along), parts[1]->AddPointWithVector(cut, along);
+    if (!pair_->IsSamePlace(x, cut)) parts[i > before]->AddPointWithVector(x, vector);
   }
   auto rest = std::make_unique<VekSurSurResultCurve>(pair_, std::move(parts[1]), creatorFlag_);
   if (smoothPart_) rest->SetSmoothPart(*smoothPart_);

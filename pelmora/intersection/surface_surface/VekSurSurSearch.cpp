@@ -263,7 +263,8 @@ VekSurSurSearch::Verdict VekSurSurSearch::JudgeApproach(Sheet& first, Sheet& sec
   const Cell &a = first[pair.a], &b = second[pair.b];
   if (AreApart(a, b, pair_.resolution) || !MayHaveOneNormal(a, b)) return kNone;
   VekCellGap gap;
-  if (!VekCellGap::MayTell(a, b) || !gap.Set(a, first.GetBend(pair.a), b, second.GetBend(pair.b))) return kOpen;
+  if (!VekCellGap::MayTell(a, b) || !gap.Set(a, first.GetBend(pair.a), b, second.GetBend(pair.b), pair_.resolution))
+    return kOpen;
   if (gap.IsApart(pair_.resolution)) return kNone;
   for (int p = 0; p < 2; ++p)
     if (std::fabs(gap.GetSlope(p).m) > gap.GetSlope(p).r) return kNone;
@@ -416,7 +417,7 @@ VekSurSurSearch::Verdict VekSurSurSearch::JudgeGap(Sheet& first, Sheet& second, 
                                                    const Condition& condition, double* x) const {
   const Cell &a = first[pair.a], &b = second[pair.b];
   VekCellGap gap;
-  if (!gap.Set(a, first.GetBend(pair.a), b, second.GetBend(pair.b))) return kOpen;
+  if (!gap.Set(a, first.GetBend(pair.a), b, second.GetBend(pair.b), margin_)) return kOpen;
   if (gap.IsApart(margin_)) return gap.IsApart(pair_.resolution) ? kNothing : kNone;
   const bool isLine = condition.fixed >= 0;
   const double line[2] = {condition.fixed % 2 ? 1. : 0., condition.fixed % 2 ? 0. : 1.};
@@ -546,10 +547,14 @@ bool VekSurSurSearch::FindOnPart(const Cell& a, const Cell& b, const Condition& 
     VekMathLeastNorm(rows, 4, matrix, f, step, kLostRank);
     for (int k = 0; k < 4; ++k) x[k] += step[k];
   }
-  double away[4];
-  for (int k = 0; k < 4; ++k) away[k] = x[k] - c[k];
   const double reach = 2 * (std::max(a.size[0], a.size[1]) + std::max(b.size[0], b.size[1])) + pair_.resolution;
-  return pair_.ComputeLength(away) <= reach && pair_.ComputeGap(x) <= pair_.resolution;
+  return pair_.ComputeGap(x) <= pair_.resolution && IsNear(c, x, reach);
+}
+
+// In space: beside a pole parameters are far apart.
+bool VekSurSurSearch::IsNear(const double* x, const double* y, double reach) const {
+  return pair_.EvalPoint(0, x).DistanceTo(pair_.EvalPoint(0, y)) <= reach &&
+         pair_.EvalPoint(1, x).DistanceTo(pair_.EvalPoint(1, y)) <= reach;
 }
 
 // The place nearest to both parts where the surfaces touch.
@@ -558,9 +563,7 @@ bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, const Condition&
   const double c[4] = {a.c[0], a.c[1], b.c[0], b.c[1]};
   std::copy_n(c, 4, x);
   VekMoveToCommonNormal(pair_, x, condition.fixed, condition.value, isOnCurve);
-  // In space: beside a pole parameters are far apart.
-  const auto isNear = [&](int side) { return pair_.EvalPoint(side, c).DistanceTo(pair_.EvalPoint(side, x)) <= reach; };
-  return pair_.ComputeGap(x) <= pair_.resolution && isNear(0) && isNear(1) &&
+  return pair_.ComputeGap(x) <= pair_.resolution && IsNear(c, x, reach) &&
          (condition.fixed < 0 ||
           std::fabs(x[condition.fixed] - condition.value) * pair_.speed[condition.fixed] <= pair_.resolution) &&
          pair_.system->IsInSingularNeighbourhood(x);

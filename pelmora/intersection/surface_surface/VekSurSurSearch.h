@@ -86,6 +86,7 @@ class VekSurSurSearch {
   Verdict Settle(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool Polish(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool FindNear(const Cell& a, const Cell& b, double* x) const;
+  bool IsNear(const double* x, const double* y, double reach) const;
   bool FindOnPart(const Cell& a, const Cell& b, const Condition& condition, int steps, bool keepsPlace,
                   double* x) const;
   bool LiesOnLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const;

@@ -325,18 +325,14 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     return VekIsOnTracks(*pair, tracks, point.x, near, near) && VekIsOnTracks(*pair, tracks, last, near, near);
   });
   if (options_.closest) {
-    tracks = VekKeepClosest(*pair, tracks);
-    std::erase_if(points_, [&](const Point& point) {
-      return std::any_of(tracks.begin(), tracks.end(), [&](const VekProjectionTrack& track) {
-        const auto isNearerAt = [&](double w) {
-          const double own[3] = {point.x[0], point.x[1], w};
-          double x[3];
-          return w >= (*track)[0][2] && w <= (*track)[track->GetNumberOfPoints() - 1][2] &&
-                 VekEvalTrack(*pair, *track, w, x) && pair->GetDistance(x) < pair->GetDistance(own) - pair->resolution;
-        };
-        return isNearerAt(point.low) && isNearerAt(point.high);
-      });
-    });
+    std::vector<VekProjectionStand> stands;
+    for (const Point& point : points_) stands.push_back({{point.x[0], point.x[1]}, point.low, point.high});
+    tracks = VekKeepClosest(*pair, tracks, stands);
+    points_.clear();
+    for (const VekProjectionStand& stand : stands) {
+      const double from[3] = {stand.foot[0], stand.foot[1], stand.low}, to[3] = {from[0], from[1], stand.high};
+      AddPoint(*pair, from, to);
+    }
   }
   // A closed image that turns back is cut there in any case: it would run over itself.
   const bool cutsClosed = GetOzmLevel(configuration_.Get(), "VekProjectionCrvSurGen::CutCurveAtSingularities") >=

@@ -656,59 +656,80 @@ VekProjectionTrack VekCutTrack(const VekProjectionPair& pair, const VekProjectio
 }
 
 std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
-                                               const std::vector<VekProjectionTrack>& tracks) {
+                                               const std::vector<VekProjectionTrack>& tracks,
+                                               std::vector<VekProjectionStand>& stands) {
   constexpr int kSamples = 8;      // between two places of a track
   constexpr double kEqual = 1e-3;  // resolutions
-  const auto getDistance = [&](size_t i, double w) {
+  // Single places, of no length on the curve, take no part in the contest; they are asked at last.
+  const auto single = std::stable_partition(stands.begin(), stands.end(), [&](const VekProjectionStand& stand) {
+    return (stand.high - stand.low) * pair.speed[2] > pair.resolution;
+  });
+  const std::vector<VekProjectionStand> singles(single, stands.end());
+  stands.erase(single, stands.end());
+  // The tracks, and after them the stands.
+  const size_t ways = tracks.size() + stands.size();
+  const auto getStand = [&](size_t i) { return i < tracks.size() ? nullptr : &stands[i - tracks.size()]; };
+  const auto reaches = [&](size_t i, double from, double to) {
+    if (const VekProjectionStand* const stand = getStand(i)) return stand->low <= from && stand->high >= to;
     const Track& track = *tracks[i];
-    double x[3];
-    if (w < track[0][2] || w > track[track.GetNumberOfPoints() - 1][2] || !VekEvalTrack(pair, track, w, x))
+    return track[0][2] <= from && track[track.GetNumberOfPoints() - 1][2] >= to;
+  };
+  const auto getDistance = [&](size_t i, double w) {
+    if (!reaches(i, w, w)) return HUGE_VAL;
+    double x[3] = {0, 0, w};
+    if (const VekProjectionStand* const stand = getStand(i))
+      std::copy_n(stand->foot, 2, x);
+    else if (!VekEvalTrack(pair, *tracks[i], w, x))
       return HUGE_VAL;
     return pair.GetDistance(x);
   };
-  if (tracks.empty()) return {};
   std::vector<double> stations;
   for (const VekProjectionTrack& track : tracks)
     for (int i = 0; i < track->GetNumberOfPoints(); ++i) stations.push_back((*track)[i][2]);
+  for (const VekProjectionStand& stand : stands) stations.push_back(stand.low), stations.push_back(stand.high);
   std::sort(stations.begin(), stations.end());
   stations.erase(std::unique(stations.begin(), stations.end()), stations.end());
 
   constexpr size_t kNone = static_cast<size_t>(-1);
   // By chords, which are enough where one branch is clearly nearer than the others.
-  const auto getRoughDistance = [&](const Track& track, double w) {
-    if (w < track[0][2] || w > track[track.GetNumberOfPoints() - 1][2]) return HUGE_VAL;
+  const auto getRoughDistance = [&](size_t i, double w) {
+    if (getStand(i) || !reaches(i, w, w)) return getDistance(i, w);
+    const Track& track = *tracks[i];
     const int before = FindBefore(track, w);
     const double *a = track[before], *b = track[before + 1], share = b[2] > a[2] ? (w - a[2]) / (b[2] - a[2]) : 0;
     const double x[3] = {std::lerp(a[0], b[0], share), std::lerp(a[1], b[1], share), w};
     return pair.GetDistance(x);
   };
   const double doubt = 10 * kSag * pair.resolution;
-  std::vector<double> rough(tracks.size());
+  std::vector<double> rough(ways);
   const auto getNearest = [&](double w) {
-    for (size_t i = 0; i < tracks.size(); ++i) rough[i] = getRoughDistance(*tracks[i], w);
+    for (size_t i = 0; i < ways; ++i) rough[i] = getRoughDistance(i, w);
     size_t nearest = static_cast<size_t>(std::min_element(rough.begin(), rough.end()) - rough.begin());
     if (!std::isfinite(rough[nearest])) return kNone;
     const double limit = rough[nearest] + doubt;
     if (std::count_if(rough.begin(), rough.end(), [&](double d) { return d <= limit; }) == 1) return nearest;
     double best = HUGE_VAL;
-    for (size_t i = 0; i < tracks.size(); ++i)
+    for (size_t i = 0; i < ways; ++i)
       if (rough[i] <= limit)
         if (const double distance = getDistance(i, w); distance < best) best = distance, nearest = i;
     return nearest;
   };
   std::vector<VekProjectionTrack> kept;
+  std::vector<VekProjectionStand> keptStands;
   size_t current = kNone;
   double from = 0, at = 0;
   const auto close = [&](double to) {
     if (current == kNone || (to - from) * pair.speed[2] <= pair.resolution) return;
-    if (VekProjectionTrack piece = VekCutTrack(pair, tracks[current], from, to)) kept.push_back(std::move(piece));
+    if (const VekProjectionStand* const stand = getStand(current))
+      keptStands.push_back({{stand->foot[0], stand->foot[1]}, from, to});
+    else if (VekProjectionTrack piece = VekCutTrack(pair, tracks[current], from, to))
+      kept.push_back(std::move(piece));
   };
   for (size_t s = 0; s + 1 < stations.size(); ++s) {
-    const auto rivals = std::count_if(tracks.begin(), tracks.end(), [&](const VekProjectionTrack& track) {
-      return (*track)[0][2] <= stations[s] && (*track)[track->GetNumberOfPoints() - 1][2] >= stations[s + 1];
-    });
+    int rivals = 0;
+    for (size_t i = 0; i < ways; ++i) rivals += reaches(i, stations[s], stations[s + 1]);
     // Each of them has places of its own there.
-    const int samples = rivals > 1 ? std::max(2, kSamples / static_cast<int>(rivals)) : 1;
+    const int samples = rivals > 1 ? std::max(2, kSamples / rivals) : 1;
     for (int k = 0; k < samples; ++k) {
       const double w = std::lerp(stations[s], stations[s + 1], (k + 0.5) / samples);
       VekMathInterruption::Check();
@@ -736,5 +757,12 @@ std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
     }
   }
   if (!stations.empty()) close(stations.back());
+  for (const VekProjectionStand& place : singles) {
+    const double x[3] = {place.foot[0], place.foot[1], place.low}, limit = pair.GetDistance(x) - pair.resolution;
+    bool isNearest = true;
+    for (size_t i = 0; i < ways && isNearest; ++i) isNearest = getDistance(i, place.low) >= limit;
+    if (isNearest) keptStands.push_back(place);
+  }
+  stands = std::move(keptStands);
   return kept;
 }

@@ -75,6 +75,13 @@ VekProjectionTrack VekCutTrack(const VekProjectionPair& pair, const VekProjectio
 // Whether curve and surface are anywhere along a track no farther apart than a length.
 bool VekComesWithin(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& track, double length);
 
-// What remains of each track where it is the nearest of all.
+// A stretch of the curve, or one place of it, with a single foot (u, v).
+struct VekProjectionStand {
+  double foot[2];
+  double low, high;
+};
+
+// What remains of each track, and of each stand, where it is the nearest of all.
 std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
-                                               const std::vector<VekProjectionTrack>& tracks);
+                                               const std::vector<VekProjectionTrack>& tracks,
+                                               std::vector<VekProjectionStand>& stands);

@@ -173,8 +173,27 @@ void VekProjectionPtCrvCx2::RunOnArcs() {
   if (testsLimits_) TestLimits();
 }
 
+// Around the centre of an arc, as on the axis of a circle, each place is a foot: what the equation tells there is mere
+// rounding, with any number of roots.
+bool VekProjectionPtCrvCx2::IsAllFeet(int arc, double low, double high) const {
+  constexpr int kPlaces = 16;
+  const double epsilon = GetModelTolerance().Epsg();
+  VekMathPoint start, at;
+  VekMathVector along;
+  double length = 0;
+  for (int i = 0; i <= kPlaces; ++i) {
+    const VekCrvParam place = curve_->CreateParam(std::lerp(low, high, static_cast<double>(i) / kPlaces), arc);
+    curve_->Eval(place, VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &along);
+    if (!(std::fabs((at - point_) * along) <= epsilon * along.Norm())) return false;
+    if (i == 0) start = at;
+    length = std::max(length, start.DistanceTo(at));
+  }
+  return length > GetModelTolerance().Resolution();
+}
+
 void VekProjectionPtCrvCx2::SearchStretch(int arc, double low, double high) {
   CheckInterrupt();
+  if (IsAllFeet(arc, low, high)) return AddStretch(curve_->CreateParam(low, arc), curve_->CreateParam(high, arc));
   double point[3];
   point_.GetCoord(point);
   const VekTolerance& tolerance = GetModelTolerance();

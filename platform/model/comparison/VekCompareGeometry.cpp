@@ -39,6 +39,10 @@ struct Data final : VekGeometrySink {
   std::vector<Number> numbers;
   std::vector<const VekGeometry*> references;
 
+  bool HasSameNumbers(const Data& other) const {
+    return std::equal(numbers.begin(), numbers.end(), other.numbers.begin(), other.numbers.end(),
+                      [](const Number& a, const Number& b) { return a.value == b.value; });
+  }
   void Ints(const int* values, int count) override { ints.insert(ints.end(), values, values + count); }
   void Numbers(const double* values, int count, int dimension, Sense sense) override {
     for (int i = 0; i < count; ++i) numbers.push_back({values[i], dimension, sense == kRange});
@@ -141,9 +145,10 @@ class Comparer final : public VekCompareGeometry {
       if (below != Outcome::Same) return Outcome::Different;
     }
     if (options_.currentLimits && !HaveSameLimits(a, b)) return Note(a, b, 0, Outcome::Different);
-    const double deviation = a->GetType() == VekPLine::kType
-                                 ? MeasureLines(static_cast<const VekPLine*>(a), static_cast<const VekPLine*>(b))
-                                 : Measure(a, x, y);
+    double deviation = a->GetType() == VekPLine::kType
+                           ? MeasureLines(static_cast<const VekPLine*>(a), static_cast<const VekPLine*>(b))
+                           : Measure(a, x, y);
+    if (deviation == 0 && !x.HasSameNumbers(y)) deviation = MeasureInSpace(a, b);
     if (deviation == 0) return Outcome::Same;
     if (options_.extrapolated)
       if (const Outcome longer = FindExtrapolation(a, b); longer != Outcome::Different) return Note(a, b, 0, longer);
@@ -172,6 +177,33 @@ class Comparer final : public VekCompareGeometry {
       a->GetSurParam(end, x), b->GetSurParam(b->CreateParam(end.GetParam()), y);
       for (const double difference : {x.GetParamU() - y.GetParamU(), x.GetParamV() - y.GetParamV()})
         if (std::fabs(difference) > GetAllowance(a, 1)) largest = std::max(largest, std::fabs(difference));
+    }
+    return largest;
+  }
+
+  // Parameters need not be lengths: those of a surface with knots from 0 to 1 say little by themselves. 0 where the two
+  // lie together, as far as all their data may differ at once.
+  double MeasureInSpace(const VekGeometry* a, const VekGeometry* b) const {
+    constexpr double kAtOnce = 4;
+    double largest = 0;
+    const auto add = [&](const VekMathPoint& x, const VekMathPoint& y) {
+      const double distance = x.DistanceTo(y);
+      if (distance > kAtOnce * GetPointAllowance(a, x)) largest = std::max(largest, distance);
+      return true;
+    };
+    if (a->GetType() == VekNurbsSurface::kType) {
+      ForPlaces(static_cast<const VekSurface*>(a), static_cast<const VekSurface*>(b), add);
+    } else if (a->IsATypeOf(VekCurve::kType)) {
+      const VekCurve *const x = static_cast<const VekCurve*>(a), *const y = static_cast<const VekCurve*>(b);
+      if (x->GetKnotVector()) {
+        ForPlaces(x, y, add);
+      } else if (a->IsATypeOf(VekPCurve::kType)) {
+        const VekCrvLimits limits = x->GetLimits();
+        for (int i = 0; i <= kSamplesPerArc; ++i) {
+          const double t = std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(i) / kSamplesPerArc);
+          add(x->EvalPoint(x->CreateParam(t)), y->EvalPoint(y->CreateParam(t)));
+        }
+      }
     }
     return largest;
   }
@@ -216,37 +248,40 @@ class Comparer final : public VekCompareGeometry {
     return std::max(GetAllowance(object, 1), 1e-13 * size);  // evaluations on other knots round differently
   }
 
-  bool Continues(const VekCurve* longer, const VekCurve* shorter) const {
-    const VekCrvLimits whole = longer->GetMaxLimits(), part = shorter->GetMaxLimits();
+  template <class CurveOrSurface>
+  bool Continues(const CurveOrSurface* longer, const CurveOrSurface* shorter) const {
+    const auto whole = longer->GetMaxLimits(), part = shorter->GetMaxLimits();
     const double epsilon = shorter->GetToleranceObject().Epsg();
     if (!whole.IsContaining(part, epsilon) || part.IsContaining(whole, epsilon)) return false;
-    const VekKnotVector* const knots = shorter->GetKnotVector();
+    return ForPlaces(shorter, longer, [&](const VekMathPoint& expected, const VekMathPoint& point) {
+      return point.DistanceTo(expected) <= GetPointAllowance(shorter, expected);
+    });
+  }
+
+  // Calls with the points of both at places all over the first, as long as that answers true.
+  template <class Look>
+  static bool ForPlaces(const VekCurve* curve, const VekCurve* other, const Look& look) {
+    const VekKnotVector* const knots = curve->GetKnotVector();
     for (int arc = knots->GetFirstArc(); arc <= knots->GetLastArc(); ++arc)
       for (int i = 0; i < kSamplesPerArc; ++i) {
         double low, high;
         knots->GetInternalExtremities(arc, low, high);
         const double t = knots->GetGlobalParam(low + (high - low) * (i + 0.5) / kSamplesPerArc, arc);
-        const VekMathPoint expected = shorter->EvalPoint(shorter->CreateParam(t));
-        if (longer->EvalPoint(longer->CreateParam(t)).DistanceTo(expected) > GetPointAllowance(shorter, expected))
-          return false;
+        if (!look(curve->EvalPoint(curve->CreateParam(t)), other->EvalPoint(other->CreateParam(t)))) return false;
       }
     return true;
   }
-
-  bool Continues(const VekSurface* longer, const VekSurface* shorter) const {
-    const VekSurLimits whole = longer->GetMaxLimits(), part = shorter->GetMaxLimits();
-    const double epsilon = shorter->GetToleranceObject().Epsg();
-    if (!whole.IsContaining(part, epsilon) || part.IsContaining(whole, epsilon)) return false;
+  template <class Look>
+  static bool ForPlaces(const VekSurface* surface, const VekSurface* other, const Look& look) {
     int nU, nV;
-    shorter->GetNumberOfPatches(nU, nV);
+    surface->GetNumberOfPatches(nU, nV);
     double u0, v0, u1, v1;
-    part.GetExtremities(u0, v0, u1, v1);
+    surface->GetMaxLimits().GetExtremities(u0, v0, u1, v1);
     const int rows = nU * kSamplesPerArc, columns = nV * kSamplesPerArc;
     for (int i = 0; i < rows; ++i)
       for (int j = 0; j < columns; ++j) {
         const double u = u0 + (u1 - u0) * (i + 0.5) / rows, v = v0 + (v1 - v0) * (j + 0.5) / columns;
-        const VekMathPoint expected = shorter->EvalPoint(shorter->CreateParam(u, v));
-        if (longer->EvalPoint(longer->CreateParam(u, v)).DistanceTo(expected) > GetPointAllowance(shorter, expected))
+        if (!look(surface->EvalPoint(surface->CreateParam(u, v)), other->EvalPoint(other->CreateParam(u, v))))
           return false;
       }
     return true;

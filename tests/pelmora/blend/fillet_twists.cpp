@@ -234,7 +234,7 @@ TEST(FilletTwists, AreToldBesideAnEdgeThatBendsMore) {
     double start, end;
     bool isOld;
     int kind;  // 0: none
-  } cases[] = {{4, 6, false, 0}, {12, 12, false, 4}, {12, 12, true, 2}};
+  } cases[] = {{3, 3, false, 0}, {4, 6, false, 0}, {12, 12, false, 4}, {12, 12, true, 2}};
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.start << " " << c.isOld);
     TwistModel model;

@@ -366,6 +366,18 @@ TEST_F(Surfaces, ParallelsKeepTheirDistance) {
                 30, 1e-3);
 }
 
+TEST_F(Surfaces, ParallelsGoAllRoundATube) {
+  VekCylinder* const tube = factory->CreateCylinder(VekMathAxis(), 10, -50, 50, 0, 2 * M_PI);
+  const VekSurLimits limits = tube->GetLimits();
+  const double v = tube->GetMap(2).ToParameter(0);
+  const VekPCurve* const circle = factory->CreatePLine(tube->CreateParam(limits.GetLow().GetParamU(), v),
+                                                       tube->CreateParam(limits.GetHigh().GetParamU(), v), tube);
+  const std::unique_ptr<VekGeodesicOperator> op(CreateGeodesicParallel(factory, circle, 5, VekSkillRunNow));
+  const VekListPtrVekPCurve result = op->GetResult();
+  ASSERT_EQ(result.Size(), 1);
+  EXPECT_NEAR(std::fabs(result[1]->EvalPoint(result[1]->GetLimits().GetLow())[2]), 5, 1e-3);
+}
+
 TEST_F(Surfaces, WrongInputsRaiseErrors) {
   const VekPlane* const plane = factory->CreatePlane(VekMathPlane());
   const VekSurParam start = plane->CreateParam(0, 0);

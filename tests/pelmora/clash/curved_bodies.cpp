@@ -131,3 +131,36 @@ TEST(PlanarClash, PolygonInItsDisc) {
       EXPECT_EQ(clash->GetClassification(), VekClash2D::ContainedAbutting) << corners << ", noise " << noise;
     }
 }
+
+// The ends of the plate lie on the chords of the slot's arcs, whichever way these run.
+TEST(PlanarClash, PlateInASlotWhereverItTurns) {
+  CurvedBodies model;
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody(model.MakeLoop(1, 15, model.plane)), 1, nullptr, 1, true);
+  clash->AddBody(model.MakeBody(Polygon{{-10, -5}, {10, -5}, {10, 5}, {-10, 5}}), 2, nullptr, 1, true);
+  const double turns[][4] = {{1, 0, 0, 1}, {0, -1, 1, 0}, {-1, 0, 0, -1}, {0, 1, -1, 0}};
+  for (const auto& t : turns) {
+    const VekMathTransformation2D placement(VekMath2x2Matrix(t[0], t[1], t[2], t[3]), VekMathVector2D(0, 0));
+    for (const int tag : {1, 2}) clash->SetBodyTransformation(tag, &placement, 0);
+    clash->Run();
+    EXPECT_EQ(clash->GetClassification(), VekClash2D::ContainedAbutting) << t[0] << " " << t[1];
+  }
+}
+
+TEST(PlanarClash, DiscsTouchInOnePointWhereTheirOutlinesStart) {
+  CurvedBodies model;
+  std::vector<double> poles, weights;  // around (10, 0) from (5, 0) on
+  for (int i = 0; i <= 8; ++i) {
+    const double angle = kPi + i * kPi / 4, weight = i % 2 ? std::sqrt(0.5) : 1;
+    poles.push_back(10 + 5 / weight * std::cos(angle)), poles.push_back(5 / weight * std::sin(angle));
+    weights.push_back(weight);
+  }
+  VekPCurve* const free = model.factory->CreatePNurbs(MakeKnots(2, {0, 0.25, 0.5, 0.75, 1}, {2, 2, 2}), 1, poles.data(),
+                                                      weights.data(), model.plane);
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody(model.MakeLoop(0, 5, model.plane)), 1, nullptr, 1, true);
+  clash->AddBody(model.MakeBody({free}), 2, nullptr, 1, true);
+  clash->Run();
+  EXPECT_EQ(clash->GetNumberOfRegions(), 0);
+  EXPECT_EQ(clash->GetNumberOfClashPoints(), 1);
+}

@@ -3,11 +3,15 @@
 
 #include <memory>
 
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
 #include "VekCompareContext.h"
 #include "VekLine.h"
+#include "VekMathGridOfPoints.h"
+#include "VekNurbsSurface.h"
+#include "VekPLine.h"
 #include "pelmora/comparison/VekCompareGeometryOpe.h"
 #include "pelmora/factories/ComparisonFactories.h"
 
@@ -35,6 +39,26 @@ TEST(ComparisonOfGeometry, TellsWhatIsTheSame) {
   op->GetSameComparedGeometries(1, first, second);
   EXPECT_TRUE(first == a && second == cases[0].other);
   EXPECT_EQ(op->GetSoftwareConfiguration(), m.newest);
+}
+
+// Their parameters lie nearer to each other than a length that counts.
+TEST(ComparisonOfGeometry, CurvesOfASurfaceWithKnotsToOneAreMeasuredInSpace) {
+  TestModel m;
+  VekMathGridOfPoints corners(2, 2);
+  for (int i = 0; i < 2; ++i)
+    for (int j = 0; j < 2; ++j) corners(i, j) = VekMathPoint(100 * i, 100 * j, 0);
+  VekSurface* const sheet =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 1}), MakeKnots(1, {0, 1}), 0, corners, nullptr);
+  const auto line = [&](double v) {
+    return m.factory->CreatePLine(sheet->CreateParam(0, v), sheet->CreateParam(1, v), sheet);
+  };
+  VekCompareContext context(m.newest, 1e-3);
+  const std::unique_ptr<VekCompareGeometryOpe> op(CreateVekCompareGeometry(m.factory, &context));
+  for (const double apart : {0.0005, 0.05}) {
+    op->SetGeometries(line(0.5), line(0.5 + apart / 100));
+    op->Run();
+    EXPECT_EQ(op->GetOutcome(), apart < 1e-3 ? VekCompareGeometryOutcome::Same : VekCompareGeometryOutcome::Different);
+  }
 }
 
 TEST(ComparisonOfGeometry, IsRecorded) {

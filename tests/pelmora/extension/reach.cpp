@@ -70,6 +70,23 @@ TEST(ContextualSurfaceExtrapol, TheSecondSurfaceReachesTheFirst) {
     }
 }
 
+TEST(ContextualSurfaceExtrapol, APlaneGetsWiderLimits) {
+  const Model m(1);
+  const auto plane = [&](const VekMathPoint& corner, const VekMathVector& v, double size) {
+    VekPlane* const made = m.factory->CreatePlane(VekMathPlane(corner, VekMathVector(1, 0, 0), v));
+    made->SetLimits(VekSurLimits(0, 0, size, size, made->GetParamReference()));
+    return made;
+  };
+  VekPlane *const roof = plane({-100, -100, 50}, {0, 1, 0}, 200), *const wall = plane({0, 0, 0}, {0, 0, 1}, 30);
+  VekContextualSurfaceExtrapol op(m.factory, m.newest);
+  op.SetDraftNeutralContext(roof, roof->GetLimits(), wall, wall->GetLimits(), VekMathBox(), VekMathVector(0, 0, 1), 0);
+  op.Run();
+  VekSurLimits limits;
+  op.GetLimits(wall, limits);
+  EXPECT_DOUBLE_EQ(Read(limits)[3], 50 + 0.1 * 50);
+  EXPECT_EQ(limits, wall->GetLimits());
+}
+
 TEST(ExtrapolSurfaces, LimitsReachTheOtherSurface) {
   for (const double scale : {1., 1e-2})
     for (const bool hasUnitKnots : {false, true})

@@ -11,6 +11,8 @@
 #include "VekError.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIPGMConnectTool.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekMathBox.h"
@@ -20,22 +22,36 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
 #include "VekMultiSurface.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmItfProtectedServices.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSimCurve.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
+#include "pelmora/analysis/VekConcatenateEdgeCurves.h"
+#include "pelmora/analysis/VekEdgeCurveQuality.h"
 #include "pelmora/analysis/VekLocalComparison2D.h"
 #include "pelmora/analysis/VekMaxCurveCurvature.h"
 #include "pelmora/analysis/VekSurNormal.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConnectStartInPlaneBase.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekDraftBothSidesTool.h"
+#include "pelmora/blend/VekSweepCircleTool.h"
+#include "pelmora/blend/VekTriTangentFilletInit.h"
 #include "pelmora/characteristic/VekReflectCurve.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrv.h"
 #include "pelmora/comparison/VekConfusionPtOnSurPtOnSur.h"
+#include "pelmora/comparison/VekConnectCheckerCrvUtilities.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
+#include "pelmora/comparison/VekPCrvLengthUV.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
 #include "pelmora/curve_tools/VekExtractIsoParametricCurve.h"
 #include "pelmora/curve_tools/VekGeoPreTransformation.h"
@@ -45,12 +61,14 @@
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
+#include "pelmora/distance/VekProjectionInDirectionPtSur.h"
 #include "pelmora/distance/VekProjectionPtSur.h"
 #include "pelmora/extension/VekOffsetOperator.h"
 #include "pelmora/extension/VekOffsetPCurve.h"
 #include "pelmora/extension/VekPCurvesOffset.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/ApproximationFactories.h"
+#include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/CharacteristicFactories.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/factories/CurveToolsFactories.h"
@@ -326,6 +344,16 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
   VekMultiSurface grid(m.sheet, area);
   VekListPtrVekSurface surfaces;
   surfaces.Append(m.sheet);
+  const VekConstantFilletTool ball(c, 4);
+  const VekMathSetOfPoints points(1);
+  VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.f)->CreateMergedCurve(line);
+  VekPointOnEdgeCurve* const start = m.f->CreatePointOnEdgeCurve(line, part.GetLow(), edge);
+  VekPointOnEdgeCurve* const end = m.f->CreatePointOnEdgeCurve(line, part.GetHigh(), edge);
+  m.f->Remove(start);
+  const auto joined = Own(VekCreateConcatenateEdgeCurves(m.f, c));
+  joined->AddInput(edge, start, end), joined->AddInput(edge, end, start);
+  EXPECT_EQ(joined->Run(), 0);
+  EXPECT_EQ(VekEdgeCurveQuality(m.f, c, edge, start, end, line, line).ComputeMaxGap(nullptr, nullptr, 0), 0);
   for (VekGeometry* object : std::initializer_list<VekGeometry*>{m.wave, m.sheet, m.point, line}) m.f->Remove(object);
   const auto run = [](auto* made) {
     if (const auto op = Own(made)) op->Run();
@@ -345,6 +373,8 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
       [&] { run(CreateVekDistanceExtremaPCrvPCrv(m.f, c, line, line)); },
       [&] { run(CreatePCurvesOffset(m.f, c, nullptr, line, nullptr, part, part, 1, 1)); },
       [&] { run(VekCreateHomotopy3Sur(m.f, c, m.sheet, 0, 1, m.tube, 0, 1, m.sphere, 0, 1, m.point, VekSkillUnrun)); },
+      [&] { VekPCrvLengthUV(c, ends[0], ends[1], nullptr, 1e-3).Run(); },
+      [&] { VekConnectCheckerCrvUtilities(m.f, c, m.wave, &part, ends).Run(); },
       [&] { Own(VekCreateNormDerivFunction(c, m.wave)); },
       [&] { Own(VekCreateProjCrvSurSystem(c, m.sheet, m.wave)); },
       [&] { Own(VekCreateCurveTangentDotFunction(m.wave, xyz)); },
@@ -352,6 +382,8 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
       [&] { run(VekCreateCurveToCanonic(m.f, c, 1, &m.wave, ends, ends + 1, nullptr)); },
       [&] { run(VekCreateSurfaceToCanonic(m.f, c, &surfaces, 1e-3, VekSkillUnrun)); },
       [&] { run(CreateSurfaceRecognizer(m.f, c, m.tube, 1, &line, nullptr, nullptr, 1e-3, 1e-3)); },
+      [&] { run(CreateConstantConnectStartInPlane3D(m.f, c, m.sheet, 1, m.tube, 1, VekMathPoint(), &ball)); },
+      [&] { run(VekCreateProjectionInDirectionPtSur(m.f, c, &up, &points, m.sheet)); },
   };
   for (const auto& call : calls) {
     SCOPED_TRACE(&call - calls);
@@ -386,6 +418,30 @@ TEST(CallersInputs, ArraysMayBeMissing) {
   EXPECT_EQ(VekCreateCurveTangentDotFunction(m.line, nullptr), nullptr);
   EXPECT_EQ(VekCreateEquationProjectionPtCrv(c, tolerance, nullptr, m.line, 1), nullptr);
   EXPECT_EQ(VekCreateDesextrapolator(nullptr, c, m.sheet, nullptr, 0, VekSkillUnrun), nullptr);
+  EXPECT_EQ(CreateConnectTriTangent(m.f, nullptr, nullptr, nullptr, nullptr, VekSkillRunNow), nullptr);
+}
+
+// Tools that are meant for the same supports in another order.
+TEST(CallersInputs, ToolsWorkBetweenTheirOwnSupports) {
+  Model m;
+  VekSoftwareConfiguration* const c = m.newest;
+  const VekMathVector up(0, 0, 1);
+  VekDraftBothSidesTool drafts(c, up, -up, 0.1, 0.1, VekDraftBothSidesTool::Ideal, 0.1);
+  VekSweepCircleTool circle(4);
+  const auto use = [](VekConnectTool& tool, const std::function<void(VekIPGMConnectTool*)>& make) {
+    auto* const interface = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    EXPECT_THROW(make(interface), VekError::ThrowSmartPtr);
+    interface->Release();
+  };
+  use(drafts,
+      [&](VekIPGMConnectTool* tool) { Own(CreateConnect(m.f, c, m.tube, m.line, m.wave, tool, VekSkillRunNow)); });
+  VekEdgeCurve* const edges[] = {VekGeoFactoryProtected::GetFactoryProtectedInterface(m.f)->CreateSimCurve(m.line),
+                                 VekGeoFactoryProtected::GetFactoryProtectedInterface(m.f)->CreateSimCurve(m.wave)};
+  use(circle, [&](VekIPGMConnectTool* tool) {
+    Own(CreateConnect(m.f, c, edges[0], nullptr, 0, 0, nullptr, 0, 0, 0, edges[1], nullptr, 0, 0, nullptr, 0, 0, 0,
+                      m.tube, tool, VekSkillRunNow));
+  });
 }
 
 // What an operator had made before an error is removed again.

@@ -9,16 +9,19 @@
 
 #include "MakeKnots.h"
 #include "TestModel.h"
+#include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
@@ -197,4 +200,41 @@ TEST(Contacts, RingAndTubeOfItsWidth) {
           EXPECT_NEAR(length, expected, 0.005 * expected);
         }
       }
+}
+
+// A tube begins on the circle in which a ball touches it, through the ball's poles. There is no region, and the circle
+// is told once, whoever asks first and however often.
+TEST(Contacts, BallAndTubeThatBeginsOnTheirCircle) {
+  const Place m((VekMathAxis()));
+  constexpr double kRadius = 5;
+  const double half = std::sqrt(0.5);
+  // A quarter of the circle takes two places; those between lie on the corners of the square around it.
+  const double around[9][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
+  VekMathGridOfPoints poles(9, 5);
+  double weights[9 * 5];
+  for (int i = 0; i < 9; ++i)
+    for (int j = 0; j < 5; ++j) {
+      const double *const a = around[i], *const b = around[(j + 6) % 8];
+      poles(i, j) = m.At(kRadius * a[0] * b[0], kRadius * a[1] * b[0], kRadius * b[1]);
+      weights[9 * j + i] = (i % 2 ? half : 1) * (j % 2 ? half : 1);
+    }
+  VekSurface* const ball = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 0.25, 0.5, 0.75, 1}, {2, 2, 2}),
+                                                         MakeKnots(2, {0, 0.5, 1}, {2}), 1, poles, weights);
+  VekCurve* const circle =
+      m.factory->CreateCircle(kRadius, VekMathPlane(VekMathPoint(), m.Along(0, 0, 1), m.Along(1, 0, 0)), 0, Vek2PI);
+  VekSurface* const tube =
+      m.factory->CreateTabulatedCylinder(circle, circle->GetLimits(), VekMathDirection(m.Along(0, 1, 0)), 0, 10);
+  for (const bool isSwapped : {false, true})
+    for (int time = 0; time < 2; ++time) {
+      SCOPED_TRACE(testing::Message() << "swapped " << isSwapped << ", time " << time);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, isSwapped ? ball : tube, isSwapped ? tube : ball, VekSkillRunNow));
+      double length = 0;
+      while (op->NextCurve()) {
+        const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+        length += mass->GetLength();
+      }
+      EXPECT_EQ(op->GetNumberOfSurfaces() + op->GetNumberOfPoints(), 0);
+      EXPECT_NEAR(length, Vek2PI * kRadius, 0.01);
+    }
 }

@@ -599,6 +599,36 @@ TEST(CurvesOnSurfaces, CurvesOverPoles) {
   }
 }
 
+// Of stretches with one foot each, too, only the nearest is kept, as far as it is that.
+TEST(CurvesOnSurfaces, ClosestOfSingleFeet) {
+  TestModel model;
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 10);
+  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 12, 0, Vek2PI, 4, 0, Vek2PI);
+  const struct {
+    VekMathPoint from, to;
+    VekSurface* surface;
+    std::vector<VekMathPoint> feet;
+  } cases[] = {{{0, 0, 3}, {0, 0, 9}, ball, {{0, 0, 10}}},
+               {{-20, 0, 0}, {20, 0, 0}, ball, {{-10, 0, 0}, {10, 0, 0}}},
+               {{0, 12, -20}, {0, 12, 20}, ring, {{0, 12, -4}, {0, 12, 4}}}};  // the far side has images with a length
+  for (const auto& c : cases) {
+    VekCurve* const line = model.factory->CreateLine(c.from, c.to);
+    VekProjectionCrvSurGen op(model.factory, model.newest, line, c.surface);
+    op.SetClosestProjection();
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 0);
+    ASSERT_EQ(op.GetNumberOfPoints(), static_cast<int>(c.feet.size()));
+    const double share = line->GetLimits().GetHighParam() / static_cast<double>(c.feet.size());
+    for (size_t i = 0; op.NextPoint(); ++i) {
+      EXPECT_LT(op.GetCartesianPoint()->GetMathPoint().DistanceTo(c.feet[i]), 1e-6);
+      VekCrvParam low, high;
+      op.GetLimitsOnCurve(low, high);
+      EXPECT_NEAR(low.GetParam(), share * static_cast<double>(i), 1e-3);
+      EXPECT_NEAR(high.GetParam(), share * static_cast<double>(i + 1), 1e-3);
+    }
+  }
+}
+
 // On an axis, or along a direction that runs along the surface, places fill regions, which are no image of the curve.
 // What else the curve has is found at once. What lies on the surface is its own image along such a direction.
 TEST(CurvesOnSurfaces, RegionsOfFeetAreLeftOut) {

@@ -4,8 +4,10 @@
 
 #include <cmath>
 #include <memory>
+#include <numbers>
 
 #include "DenseSearch.h"
+#include "MakeKnots.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
@@ -15,7 +17,9 @@
 #include "VekError.h"
 #include "VekLine.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsCurve.h"
 #include "VekSplineCurve.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
@@ -91,6 +95,28 @@ TEST(PointsOnCurves, CirclesAndDirections) {
 }
 
 // About a centre of curvature the distance hardly varies, and far from the origin rounding makes it rise and fall.
+// The equation is mere rounding there, with thousands of roots.
+TEST(PointsOnCurves, AllOfAFreeCircleIsFootOfItsCentre) {
+  const TestModel m;
+  constexpr double kRadius = 500;
+  VekMathSetOfPoints poles(9);
+  double weights[9];
+  for (int i = 0; i < 9; ++i) {
+    const double angle = i * std::numbers::pi / 4;
+    weights[i] = i % 2 ? std::sqrt(0.5) : 1;
+    poles[i] = VekMathPoint(kRadius / weights[i] * std::cos(angle), kRadius / weights[i] * std::sin(angle), 0);
+  }
+  const VekCurve* const circle =
+      m.factory->CreateNurbsCurve(MakeKnots(2, {0, 0.25, 0.5, 0.75, 1}, {2, 2, 2}), 1, poles, weights);
+  VekProjectionPtCrvCx2 op(m.factory, m.newest, VekMathPoint(0, 0, 7), circle, nullptr);
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfPoints(), 0);
+  ASSERT_EQ(op.GetNumberOfCurves(), 1);
+  op.SetPoint(VekMathPoint(1, 0, 7));
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfPoints(), 2);
+}
+
 TEST(PointsOnCurves, CentresOfCurvatureHaveOneFoot) {
   TestModel model;
   for (int turn = 0; turn < 20; ++turn) {

@@ -1,0 +1,279 @@
+// Where a run cuts the marched tracks.
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <iterator>
+
+#include "VekConnectComputer.h"
+#include "VekConnectEquation.h"
+#include "VekMathMarchingDiagnostic.h"
+#include "VekMathSmallLinear.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+
+// Between two places at which a function has different signs, by false position: an end that stays counts half the next
+// time. `eval` returns false where the function has no value: the search ends there.
+struct Sample {
+  double at, value;
+};
+double FindSignChange(Sample a, Sample b, const std::function<bool(double, double&)>& eval) {
+  constexpr int kSteps = 50;
+  constexpr double kClose = 1e-12;
+  for (int step = 0, last = 0; step < kSteps && b.at - a.at > kClose; ++step) {
+    Sample middle = {std::lerp(a.at, b.at, a.value / (a.value - b.value)), 0};
+    if (!eval(middle.at, middle.value)) break;
+    if (middle.value == 0) return middle.at;
+    const int moving = middle.value * a.value > 0 ? 1 : -1;
+    (moving > 0 ? a : b) = middle;
+    if (last == moving) (moving > 0 ? b : a).value /= 2;
+    last = moving;
+  }
+  return b.at;
+}
+
+}  // namespace
+
+// The solution between two points of a track that lie close together, with its tangent.
+bool VekConnectComputer::EvalBetween(const double* from, const double* to, double part, double* x,
+                                     double* tangent) const {
+  double work[kRoom], along = 0;
+  if (system_->ComputeMiddlePoint(from, to, x, work, extendedDomain_, 1 - part) != 0 ||
+      system_->EvalTangent(x, tangent) != VekMathOK)
+    return false;
+  for (int k = 0; k < dimension_; ++k) along += tangent[k] * (to[k] - from[k]);
+  for (int k = 0; k < dimension_ && along < 0; ++k) tangent[k] = -tangent[k];
+  return true;
+}
+
+// Which part of the step lies before the place where the unknown turns back.
+double VekConnectComputer::FindTurn(const double* from, const double* to, int unknown) const {
+  const auto evalSpeed = [&](double part, double& speed) {
+    double x[kRoom], tangent[kRoom];
+    if (!EvalBetween(from, to, part, x, tangent)) return false;
+    speed = tangent[unknown];
+    return true;
+  };
+  double before, behind;
+  if (!evalSpeed(0, before) || !evalSpeed(1, behind)) return 1;
+  if (before * behind < 0) return FindSignChange({0, before}, {1, behind}, evalSpeed);
+  return std::fabs(before) <= std::fabs(behind) ? 0 : 1;  // at one of the points, up to rounding
+}
+
+// The sense in which the contact on each support moves: at first, and now. 0: not known yet.
+struct VekConnectComputer::Senses {
+  double first[3] = {}, now[3] = {};
+  bool AreSame() const {
+    return std::equal(first, first + 3, now, [](double a, double b) { return a * b >= 0; });
+  }
+};
+
+// A piece runs along its curves: where the contact on one turns back, a track is cut.
+void VekConnectComputer::CutAtTurns() {
+  std::vector<int> curves;
+  for (int i = 0; i < GetNumberOfSupports(); ++i)
+    if (sides_[i].GetCurve()) curves.push_back(i);
+  if (curves.empty()) return;
+  std::vector<VekBlendTrack> all;
+  for (const VekBlendTrack& track : tracks_) {
+    std::vector<VekBlendTrack> pieces = CutAtTurnsOf(curves, track);
+    RemoveShort(pieces);
+    std::move(pieces.begin(), pieces.end(), std::back_inserter(all));
+  }
+  tracks_ = std::move(all);
+}
+
+std::vector<VekBlendTrack> VekConnectComputer::CutAtTurnsOf(const std::vector<int>& curves,
+                                                            const VekBlendTrack& track) const {
+  const VekMathSetOfPointsNDWithVectors& points = *track.points;
+  std::vector<VekBlendTrack> pieces;
+  const auto begin = [&] {
+    pieces.emplace_back();
+    pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
+    pieces.back().startCode = pieces.back().endCode = VekBlendTrack::kTurnsBack;
+  };
+  begin();
+  Senses senses;
+  for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
+    double x[kRoom], tangent[kRoom], cut[kRoom], there[kRoom];
+    points.GetPointWithVector(k, x, tangent);
+    const std::vector<double> cuts = FindTurnsBefore(k, curves, track, senses);
+    for (const double part : cuts) {
+      if (!EvalBetween(points[k - 1], x, part, cut, there)) continue;
+      const VekMathSetOfPointsND& piece = *pieces.back().points;
+      if (piece.GetNumberOfPoints() == 1 && piece.IsContaining(cut, tolerance_.Epsg())) continue;
+      // Where the curvature of a curve jumps, too, the track may turn a sharp corner: each side has its own sense.
+      if (part == cuts.front()) OrientCut(points, k - 1, -1, cut, there);
+      pieces.back().points->AddPointWithVector(cut, there);
+      begin();
+      if (part == cuts.back()) OrientCut(points, k, 1, cut, there);
+      pieces.back().points->AddPointWithVector(cut, there);
+    }
+    if (cuts.empty() || !pieces.back().points->IsContaining(x, tolerance_.Epsg()))
+      pieces.back().points->AddPointWithVector(x, tangent);
+  }
+  VekBlendTrack &first = pieces.front(), &last = pieces.back();
+  first.startDiagnostic = track.startDiagnostic, first.startCode = track.startCode;
+  last.endDiagnostic = track.endDiagnostic, last.endCode = track.endCode;
+
+  // A ring that turns back has no end where its march began, unless it turns there.
+  double away = 0;
+  for (int c = 0; c < dimension_; ++c)
+    away = std::max(away, std::fabs(points[0][c] - points[points.GetNumberOfPoints() - 1][c]));
+  if (pieces.size() > 1 && away <= tolerance_.Epsg() && senses.AreSame()) {
+    last.points->AddSet(*first.points, 1);
+    last.endDiagnostic = first.endDiagnostic, last.endCode = first.endCode;
+    pieces.erase(pieces.begin());
+  }
+  return pieces;
+}
+
+// In parts of the step that leads to the point: two contacts may turn in one step, and at one place.
+std::vector<double> VekConnectComputer::FindTurnsBefore(int point, const std::vector<int>& curves,
+                                                        const VekBlendTrack& track, Senses& senses) const {
+  constexpr double kLeastSpeed = 1e-7;  // slower contacts rest, for a moment or for good: their sense is rounding
+  std::vector<double> turns;
+  // A march that ends at a singular point has no sense there that is worth the name.
+  if ((point == 0 && track.startDiagnostic == VekMathStopBySingularPoint) ||
+      (point + 1 == track.points->GetNumberOfPoints() && track.endDiagnostic == VekMathStopBySingularPoint))
+    return turns;
+  double x[kRoom], tangent[kRoom];
+  track.points->GetPointWithVector(point, x, tangent);
+  for (const int i : curves) {
+    const int param = sides_.GetParam(i);
+    VekMathVector c[2];
+    sides_[i].EvalCurve(x[param], c, 1);
+    if (track.configuration == (i == 0 ? VekBlendFirstRests : VekBlendSecondRests) ||
+        std::fabs(tangent[param]) * c[1].Norm() <= kLeastSpeed)
+      continue;
+    if (senses.now[i] * tangent[param] < 0) turns.push_back(FindTurn((*track.points)[point - 1], x, param));
+    senses.now[i] = tangent[param];
+    if (senses.first[i] == 0) senses.first[i] = senses.now[i];
+  }
+  std::sort(turns.begin(), turns.end());
+  return turns;
+}
+
+// Gives the tangent at a cut the sense of the track's point beside it, which comes behind the cut (1) or before (-1).
+void VekConnectComputer::OrientCut(const VekMathSetOfPointsNDWithVectors& track, int beside, int way, const double* cut,
+                                   double* tangent) const {
+  constexpr double kOpposite = -0.9;  // the cosine: a smooth track does not turn as far in one step
+  double own[kRoom], along = 0;
+  track.GetVector(beside, own);
+  for (int c = 0; c < dimension_; ++c) along += way * tangent[c] * (track[beside][c] - cut[c]);
+  if (VekMathDot(dimension_, tangent, own) < kOpposite && along <= tolerance_.Epsg())
+    std::transform(tangent, tangent + dimension_, tangent, std::negate<>());
+}
+
+// What is left beside a cut may be too short for a piece: the one before or behind ends there.
+void VekConnectComputer::RemoveShort(std::vector<VekBlendTrack>& pieces) const {
+  for (size_t i = pieces.size(); i-- > 0;) {
+    if (CheckLength(*pieces[i].points)) {
+      pieces[i].configuration = FindConfiguration(*pieces[i].points);
+      continue;
+    }
+    if (i > 0)
+      pieces[i - 1].endCode = pieces[i].endCode;
+    else if (pieces.size() > 1)
+      pieces[1].startCode = pieces[0].startCode;
+    pieces.erase(pieces.begin() + static_cast<std::ptrdiff_t>(i));
+  }
+}
+
+// Between two points of a track, in parts of the step. The function comes no nearer to 0 than its tangents do where
+// they meet: two places that lie close together are found, too.
+std::vector<double> VekConnectComputer::FindSignChanges(const VekMathSetOfPointsNDWithVectors& track, int first,
+                                                        const std::function<double(const double*)>& function) const {
+  constexpr int kDeepest = 12;
+  struct Place {
+    double part, value, slope;
+  };
+  const double *const from = track[first], *const to = track[first + 1], way = 10 * tolerance_.Epsg();
+  double square = 0;
+  for (int k = 0; k < dimension_; ++k) square += (to[k] - from[k]) * (to[k] - from[k]);
+  const auto measure = [&, length = std::sqrt(square)](double part, const double* x, const double* tangent) {
+    double beside[kRoom];
+    for (int k = 0; k < dimension_; ++k) beside[k] = x[k] + way * tangent[k];
+    const double value = function(x);
+    return Place{part, value, (function(beside) - value) / way * length};
+  };
+  const auto evalBetween = [&](double part, double& value) {
+    double x[kRoom], tangent[kRoom];
+    if (!EvalBetween(from, to, part, x, tangent)) return false;
+    value = function(x);
+    return true;
+  };
+  std::vector<double> changes;
+  const std::function<void(const Place&, const Place&, int)> search = [&](const Place& a, const Place& b, int depth) {
+    if (a.value * b.value < 0) {
+      changes.push_back(FindSignChange({a.part, a.value}, {b.part, b.value}, evalBetween));
+      return;
+    }
+    const double side = a.value + b.value < 0 ? -1 : 1, width = b.part - a.part;
+    if (!(side * a.slope < 0 && side * b.slope > 0) || depth == kDeepest) return;
+    const double meet = (b.value - b.slope * width - a.value) / (a.slope - b.slope);
+    if (side * (a.value + a.slope * meet) > 0) return;
+    const double part = a.part + std::clamp(meet, 0.1 * width, 0.9 * width);
+    double x[kRoom], tangent[kRoom];
+    if (!EvalBetween(from, to, part, x, tangent)) return;
+    const Place middle = measure(part, x, tangent);
+    search(a, middle, depth + 1), search(middle, b, depth + 1);
+  };
+  double vectors[2][kRoom];
+  track.GetVector(first, vectors[0]), track.GetVector(first + 1, vectors[1]);
+  search(measure(0, from, vectors[0]), measure(1, to, vectors[1]), 0);
+  return changes;
+}
+
+// Beside a singular place a solution's own tangent is noise: it leaves the chord by more than those of both ends do.
+void VekConnectComputer::StraightenTangent(const VekMathSetOfPointsNDWithVectors& track, int first, double part,
+                                           double* tangent) const {
+  constexpr double kSlack = 0.01;
+  double chord[kRoom], ends[2][kRoom];
+  for (int c = 0; c < dimension_; ++c) chord[c] = track[first + 1][c] - track[first][c];
+  const auto getCosine = [&](const double* way) {
+    return VekMathDot(dimension_, way, chord) /
+           std::sqrt(VekMathDot(dimension_, way, way) * VekMathDot(dimension_, chord, chord));
+  };
+  for (const int i : {0, 1}) track.GetVector(first + i, ends[i]);
+  if (getCosine(tangent) >= std::min(getCosine(ends[0]), getCosine(ends[1])) - kSlack) return;
+  for (int c = 0; c < dimension_; ++c) tangent[c] = std::lerp(ends[0][c], ends[1][c], part);
+  const double length = std::sqrt(VekMathDot(dimension_, tangent, tangent));
+  for (int c = 0; c < dimension_ && length > 0; ++c) tangent[c] /= length;
+}
+
+void VekConnectComputer::CutWhere(const std::function<double(const double*)>& function) {
+  std::vector<VekBlendTrack> pieces;
+  for (VekBlendTrack& whole : tracks_) {
+    const std::unique_ptr<VekMathSetOfPointsNDWithVectors> points = std::move(whole.points);
+    const int endDiagnostic = whole.endDiagnostic, endCode = whole.endCode;
+    pieces.push_back(std::move(whole));
+    const auto begin = [&] { pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_); };
+    begin();
+    double x[kRoom], tangent[kRoom];
+    for (int k = 0; k < points->GetNumberOfPoints(); ++k) {
+      if (k > 0)
+        for (const double part : FindSignChanges(*points, k - 1, function)) {
+          if (!EvalBetween((*points)[k - 1], (*points)[k], part, x, tangent)) continue;
+          StraightenTangent(*points, k - 1, part, tangent);
+          pieces.back().points->AddPointWithVector(x, tangent);
+          pieces.back().endDiagnostic = pieces.back().endCode = 0;
+          pieces.emplace_back();
+          begin();
+          pieces.back().points->AddPointWithVector(x, tangent);
+        }
+      points->GetPointWithVector(k, x, tangent);
+      // A cut may lie on a point.
+      const VekMathSetOfPointsND& piece = *pieces.back().points;
+      if (piece.GetNumberOfPoints() != 1 || k == 0 || !piece.IsContaining(x, tolerance_.Epsg()))
+        pieces.back().points->AddPointWithVector(x, tangent);
+    }
+    pieces.back().endDiagnostic = endDiagnostic, pieces.back().endCode = endCode;
+  }
+  std::erase_if(pieces, [this](const VekBlendTrack& piece) { return !CheckLength(*piece.points); });
+  for (VekBlendTrack& piece : pieces) piece.configuration = FindConfiguration(*piece.points);
+  tracks_ = std::move(pieces);
+}
