@@ -3,6 +3,7 @@
 #include "VekCompositeLaw.h"
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
+#include "VekOzmOutput.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
 #include "VekSpineStretches.h"
@@ -65,6 +66,12 @@ VekTwoDistancesComputer::VekTwoDistancesComputer(const VekBlendInput& input)
     reach_ += 0.5 * largest;
   }
   CheckBall(reach_);
+}
+
+int VekTwoDistancesComputer::Run() {
+  const int status = VekSpineComputer::Run();
+  VekOzmOutput::GetOut() << "Number of solution of the implicit system : " << GetNumberOfResults() << "\n";
+  return status;
 }
 
 std::unique_ptr<VekConnectEquation> VekTwoDistancesComputer::CreateEquation(double part) const {

@@ -3,6 +3,7 @@
 #include "VekBlendLayout.h"
 #include "VekGeoFactory.h"
 #include "VekMathFunctionX.h"
+#include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
@@ -13,4 +14,9 @@ bool VekSmoothFilletCutter::CanPoint() const {
   const double radius = fillet_.GetRadiusFunction()->Eval(pointing_.objective[size_t(computer_.GetLayout().spine)]);
   return level < VekOzmVersionLevel_VariableG1Fillet_ExplicitPointingPointOnly ||
          (level >= VekOzmVersionLevel_VariableG1Fillet_PointingPointNonZeroRad && radius > factory_->GetResolution());
+}
+
+void VekSmoothFilletCutter::FinishPointing(VekPointingRecord& record) const {
+  VekOzmOutput::GetOut() << "WBQ> VariableFilletG1 pointing deformation : "
+                         << (record.status == VekPointingStable ? "version 2" : "no deformation") << "\n";
 }

@@ -15,6 +15,7 @@ class VekSmoothFilletCutter : public VekConnectCutter {
  protected:
   bool CanPoint() const override;
   PointingWays FindPointingWays(const double*) const override { return {.isStable = true}; }
+  void FinishPointing(VekPointingRecord& record) const override;
 
  private:
   const VekVariableFilletTool& fillet_;

@@ -38,7 +38,8 @@ VekConnectCutter::PointingWays VekVariableChordalFilletCutter::FindPointingWays(
   return {.byInsertion = isInserted};
 }
 
-void VekVariableChordalFilletCutter::TellOfInsertion(VekPointingRecord& record) const {
+void VekVariableChordalFilletCutter::FinishPointing(VekPointingRecord& record) const {
+  if (record.status != VekPointingByInsertion) return;
   record.status = VekPointingUndeformed;
   if (GetOzmLevel(configuration_, "VekConstantFilletCutterSurSur::RunPointingDeformation") <
       VekOzmVersionLevel_ConnectStablePointingDeformation_AllowThinEndForZeroRad)

@@ -14,7 +14,7 @@ class VekVariableChordalFilletCutter : public VekConnectCutter {
  protected:
   bool CanPoint() const override;
   PointingWays FindPointingWays(const double* nearestRow) const override;
-  void TellOfInsertion(VekPointingRecord& record) const override;
+  void FinishPointing(VekPointingRecord& record) const override;
 
  private:
   bool IsStable() const;

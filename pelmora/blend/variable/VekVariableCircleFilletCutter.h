@@ -14,7 +14,9 @@ class VekVariableCircleFilletCutter : public VekConnectCutter {
 
  protected:
   PointingWays FindPointingWays(const double* nearestRow) const override;
-  void TellOfInsertion(VekPointingRecord& record) const override { record.status = VekPointingUndeformed; }
+  void FinishPointing(VekPointingRecord& record) const override {
+    if (record.status == VekPointingByInsertion) record.status = VekPointingUndeformed;
+  }
 
  private:
   const VekVariableCircleFilletTool& fillet_;

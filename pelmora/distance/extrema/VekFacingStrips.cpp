@@ -4,8 +4,11 @@
 #include <cmath>
 #include <optional>
 
-#include "VekMathAxis.h"
+#include "VekIsClosed.h"
 #include "VekMathConstants.h"
+#include "VekRevolutionSurface.h"
+#include "VekSphere.h"
+#include "VekTolerance.h"
 
 namespace {
 
@@ -27,11 +30,11 @@ double Wrap(double angle) {
   return turned > Vek2PI - kStrip ? 0 : turned;
 }
 
-std::optional<Turn> FindTurn(const VekMathAxis& axis, const VekPlaceOfTurn& place, double resolution) {
+std::optional<Turn> FindTurn(const VekMathAxis& axis, const VekTurningShape& shape, double resolution) {
   constexpr int kSamples = 32;
   const VekMathVector up = axis.GetThirdDirection();
   const auto getAside = [&](double turn, double profile) {
-    const VekMathVector way = place(turn, profile) - axis.GetOrigin();
+    const VekMathVector way = shape.place(turn, profile) - axis.GetOrigin();
     return way - (way * up) * up;
   };
   double widest = 0, radius = 0;
@@ -54,17 +57,43 @@ std::optional<Turn> FindTurn(const VekMathAxis& axis, const VekPlaceOfTurn& plac
   return turn.angle > kStrip ? std::optional(turn) : std::nullopt;
 }
 
+bool IsOn(const VekMathPoint& point, const VekMathAxis& axis, double distance) {
+  return ((point - axis.GetOrigin()) ^ axis.GetThirdDirection()).Norm() <= distance;
+}
+
+// The parameter that runs round.
+int GetAround(const VekSurface& surface) { return surface.IsATypeOf(VekRevolutionSurface::kType) ? 1 : 0; }
+
 }  // namespace
 
-std::vector<VekFacingStrips> VekFindFacingStrips(const VekMathAxis& axis, const VekPlaceOfTurn places[2],
-                                                 bool wantsFarthest, double resolution) {
-  const std::optional<Turn> turns[2] = {FindTurn(axis, places[0], resolution), FindTurn(axis, places[1], resolution)};
+bool VekFacingStrips::Holds(const VekMathPoint& onFirst, const VekMathPoint& onSecond, double resolution) const {
+  if (onAxis == OnAxis::kAny) return true;
+  const bool isOn[2] = {IsOn(onFirst, axis, resolution), IsOn(onSecond, axis, resolution)};
+  return isOn[0] == isOn[1] && (onAxis == OnAxis::kBoth || !isOn[0]);
+}
+
+std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2], bool wantsFarthest,
+                                                 const VekTolerance& tolerance) {
+  const double resolution = tolerance.Resolution(), same = 0.01 * resolution;
+  VekTurningShape own[2] = {shapes[0], shapes[1]};
+  VekMathAxis axis = own[0].axis;
+  VekFacingStrips::OnAxis onAxis = VekFacingStrips::OnAxis::kAny;
+  if ((axis.GetThirdDirection() ^ own[1].axis.GetThirdDirection()).Norm() * tolerance.ModelSize() > same) {
+    // Only its centre counts of a ball.
+    const int ball = own[0].isWholeBall && IsOn(own[0].axis.GetOrigin(), own[1].axis, same) ? 0 : 1;
+    if (!own[ball].isWholeBall) return {};
+    axis = own[1 - ball].axis;
+    own[ball].place = [centre = own[ball].axis.GetOrigin()](double, double) { return centre; };
+    onAxis = VekFacingStrips::OnAxis::kBoth;  // from a single one a way leads towards the other place
+  }
+  if (!IsOn(own[0].axis.GetOrigin(), axis, same) || !IsOn(own[1].axis.GetOrigin(), axis, same)) return {};
+  const std::optional<Turn> turns[2] = {FindTurn(axis, own[0], resolution), FindTurn(axis, own[1], resolution)};
   if (!turns[0] || !turns[1]) return {};
   const Turn &a = *turns[0], &b = *turns[1];
   const double ahead = a.isOnAxis || b.isOnAxis ? 0 : Wrap(b.start - a.start + (wantsFarthest ? VekPI : 0));
   std::vector<VekFacingStrips> strips;
   const auto add = [&](double onFirst, double onSecond) {
-    strips.push_back({{}, !strips.empty()});
+    strips.push_back({{}, strips.empty() ? onAxis : VekFacingStrips::OnAxis::kNone, axis});
     a.SetShares(onFirst, onFirst + kStrip, strips.back().shares[0]);
     b.SetShares(onSecond, onSecond + kStrip, strips.back().shares[1]);
   };
@@ -78,4 +107,35 @@ std::vector<VekFacingStrips> VekFindFacingStrips(const VekMathAxis& axis, const 
   for (const int gap : {nearer, 1 - nearer})
     if (gaps[gap] < VekPI) gap == 0 ? add(a.angle - kStrip, 0) : add(0, b.angle - kStrip);
   return strips;
+}
+
+std::optional<VekTurningShape> VekFindTurn(const VekSurface& surface, const VekSurLimits& limits) {
+  VekTurningShape shape;
+  if (surface.IsATypeOf(VekCanonicalSurface::kType))
+    static_cast<const VekCanonicalSurface&>(surface).GetAxis(shape.axis);
+  else if (surface.IsATypeOf(VekRevolutionSurface::kType))
+    static_cast<const VekRevolutionSurface&>(surface).GetAxis(shape.axis);
+  else
+    return std::nullopt;
+  shape.place = [&surface, &limits](double turn, double profile) {
+    VekSurParam at;
+    GetAround(surface) == 0 ? at.SetParam(turn, profile, limits) : at.SetParam(profile, turn, limits);
+    return surface.EvalPoint(at);
+  };
+  if (surface.IsATypeOf(VekSphere::kType) && VekIsClosed(surface, limits, 0)) {
+    const VekSurNaturalMap& latitude = static_cast<const VekSphere&>(surface).GetMap(2);
+    double low[2], high[2];
+    limits.GetExtremities(low[0], low[1], high[0], high[1]);
+    shape.isWholeBall = std::fabs(latitude.ToNatural(high[1]) - latitude.ToNatural(low[1])) > VekPI - 1e-9;
+  }
+  return shape;
+}
+
+VekSurLimits VekGetStrip(const VekSurface& surface, const VekSurLimits& limits, const double* shares) {
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const int k = GetAround(surface);
+  const double from = low[k], to = high[k];
+  low[k] = std::lerp(from, to, shares[0]), high[k] = std::lerp(from, to, shares[1]);
+  return VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference());
 }

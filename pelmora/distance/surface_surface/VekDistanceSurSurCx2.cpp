@@ -21,7 +21,6 @@
 #include "VekPieceExtent.h"
 #include "VekPlane.h"
 #include "VekPointOnSurface.h"
-#include "VekSharedTurn.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistanceSurPln.h"
 #include "pelmora/distance/VekEquationDistanceSurSur.h"
@@ -217,11 +216,19 @@ int VekDistanceSurSurCx2::RunOperator() {
       FindCreases();
       RunPlaneSurface(*plane);
     } else {
-      for (const VekSearchedParts& parts : VekFindSearchedParts(basic, limits_, !WantsLeast())) {
-        std::copy_n(parts.limits, 2, searched_);
+      const std::optional<VekTurningShape> turns[2] = {VekFindTurn(*basic[0], limits_[0]),
+                                                       VekFindTurn(*basic[1], limits_[1])};
+      std::vector<VekFacingStrips> strips;
+      if (turns[0] && turns[1]) {
+        const VekTurningShape shapes[2] = {*turns[0], *turns[1]};
+        strips = VekFindFacingStrips(shapes, !WantsLeast(), GetModelTolerance());
+      }
+      if (strips.empty()) strips.emplace_back();
+      if (!WantsAll()) strips.resize(1);
+      for (const VekFacingStrips& strip : strips) {
+        for (const int s : {0, 1}) searched_[s] = VekGetStrip(*basic[s], limits_[s], strip.shares[s]);
         FindCreases();
-        Search(parts.notOn);
-        if (!WantsAll()) break;
+        Search(strip);
       }
     }
   } catch (...) {
@@ -264,18 +271,15 @@ VekSurSurNearest VekDistanceSurSurCx2::MakeSearch(const VekMathVector& only) {
   return search;
 }
 
-void VekDistanceSurSurCx2::Search(const std::optional<VekMathAxis>& notOn) {
+void VekDistanceSurSurCx2::Search(const VekFacingStrips& strips) {
   VekSurSurNearest search = MakeSearch(VekMathVector());
   const double reach = 4 * GetModelTolerance().ModelSize();
   std::vector<VekSurSurPlaces> found;
   if (VekSurSurPlaces best; search.FindBest(reach, best)) found.push_back(best);
   if (WantsAll()) found = KeepOneOfEach(search.FindAll(reach, found), VekMathVector());
-  const auto isOnAxis = [&](const VekMathPoint& point) {
-    return notOn &&
-           ((point - notOn->GetOrigin()) ^ notOn->GetThirdDirection()).Norm() <= GetModelTolerance().Resolution();
-  };
+  const double resolution = GetModelTolerance().Resolution();
   for (const VekSurSurPlaces& places : found)
-    if (!isOnAxis(EvalPoint(0, places.x)) && !isOnAxis(EvalPoint(1, places.x + 2))) AddSolution(places, 2);
+    if (strips.Holds(EvalPoint(0, places.x), EvalPoint(1, places.x + 2), resolution)) AddSolution(places, 2);
 }
 
 std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::KeepOneOfEach(const std::vector<VekSurSurPlaces>& found,
