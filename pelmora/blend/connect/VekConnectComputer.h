@@ -255,6 +255,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void WidenDomains(const double* x) { Widen(domain_, x), Widen(extendedDomain_, x); }
   bool IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
               const VekMathSetOfPointsND& whole) const;
+  // How far a place lies off a chord, both as seen from the chord's start.
+  static double MeasureToChord(const VekMathVector& place, const VekMathVector& chord);
   // The longest way that a contact goes.
   double MeasureLength(const VekMathSetOfPointsND& track) const;
   // Which contact stays where it is, within the resolution.
@@ -333,6 +335,10 @@ class VekConnectComputer : public VekOzmVirtual {
   bool AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const;
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
+  void FindOffEnds(const VekMathSetOfPointsND& track, double* x) const;
+  bool IsBesideRest(const double* x, const double* from, const double* to, double part, double most) const;
+  bool HaveSameEnds(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const;
+  bool PassesBy(const VekMathSetOfPointsND& track, const double* x, double most) const;
   size_t RemoveRepeats(size_t known);
   void CutWhereKnown(VekBlendTrack& track, const VekBlendTrack& other) const;
   void FindSpeeds(const double* x, double* speeds) const;

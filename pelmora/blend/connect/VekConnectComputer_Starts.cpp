@@ -178,11 +178,8 @@ void VekConnectComputer::SearchBesideInput(VekMathSetOfPointsND& starts) {
     for (int k = 1; k < track.points->GetNumberOfPoints(); ++k) {
       const Contacts next = GetContacts((*track.points)[k]);
       double farthest = 0;
-      for (size_t i = 0; i < next.size(); ++i) {
-        const VekMathVector step = next[i] - last[i], way = given[i] - last[i];
-        const double part = step.SquareNorm() > 0 ? std::clamp(way * step / step.SquareNorm(), 0., 1.) : 0;
-        farthest = std::max(farthest, (way - step * part).Norm());
-      }
+      for (size_t i = 0; i < next.size(); ++i)
+        farthest = std::max(farthest, MeasureToChord(given[i] - last[i], next[i] - last[i]));
       last = next;
       if (farthest <= kBeside * tolerance_.Resolution()) return true;
     }
@@ -410,83 +407,6 @@ void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
   March(inside);
   for (size_t i = RemoveRepeats(known); i < tracks_.size(); ++i)
     if (const double* const start = KeepInnerStart(tracks_[i], inside)) starts.AddPoint(start);
-}
-
-// Tracks may have a way in common: a start beside a crease may seem to lie on none yet, and where a blend crosses
-// another one, or touches a border, one march ends and another one goes on. The longer one keeps it. Returns how many
-// of the first tracks are left.
-size_t VekConnectComputer::RemoveRepeats(size_t known) {
-  const auto isPart = [this](size_t i, size_t j) {
-    return i != j && IsPart(domain_, *tracks_[i].points, *tracks_[j].points);
-  };
-  const auto remove = [this](size_t i) { tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i)); };
-  for (size_t i = known; i < tracks_.size();) {
-    size_t whole = 0;
-    while (whole < tracks_.size() && !isPart(i, whole)) ++whole;
-    if (whole < tracks_.size()) {
-      remove(i);
-      continue;
-    }
-    for (size_t j = tracks_.size(); j-- > 0;) {
-      if (!isPart(j, i)) continue;
-      remove(j);
-      known -= j < known, i -= j < i;
-    }
-    for (size_t j = 0; j < tracks_.size(); ++j)
-      if (j != i) CutWhereKnown(tracks_[i], tracks_[j]);
-    ++i;
-  }
-  return known;
-}
-
-// Ends a track where another one begins that goes on along the same way.
-void VekConnectComputer::CutWhereKnown(VekBlendTrack& track, const VekBlendTrack& other) const {
-  // As far as the other one's end may lie off the step in which they part, in parts of it: across, and before.
-  constexpr double kAcross = 0.15, kBefore = 0.5;
-  constexpr double kLeastShared = 0.25;  // way, in reaches
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  VekMathSetOfPointsNDWithVectors& points = *track.points;
-  for (const bool atEnd : {false, true}) {
-    const int count = points.GetNumberOfPoints(), inwards = atEnd ? -1 : 1;
-    int k = atEnd ? count - 1 : 0, shared = 0;
-    for (; shared < count && system_->IsContaining(domain_, *other.points, points[k]); k += inwards) ++shared;
-    // Beside a singular place tracks that part there cannot be told from each other.
-    if (shared < 2 || shared == count ||
-        MeasureMove(points[atEnd ? count - 1 : 0], points[k - inwards]) < kLeastShared * GetReach())
-      continue;
-    for (const int end : {0, other.points->GetNumberOfPoints() - 1}) {
-      const double *const from = points[k - inwards], *const to = points[k];
-      double x[kRoom], way[kRoom], along = 0, length = 0, square = 0, sense = 0;
-      other.points->GetPointWithVector(end, x, way);
-      for (int c = 0; c < dimension_; ++c) {
-        const double step = to[c] - from[c], off = x[c] - from[c];
-        along += step * off, length += step * step, square += off * off, sense += inwards * step * way[c];
-      }
-      if (along < -kBefore * length || along > length || square - along * along / length > kAcross * kAcross * length)
-        continue;
-      for (int c = 0; c < dimension_ && sense < 0; ++c) way[c] = -way[c];
-      points.ReplacePoint(k - inwards, x), points.ReplaceVector(k - inwards, way);
-      for (int n = 1; n < shared; ++n) points.RemovePoint(atEnd ? points.GetNumberOfPoints() - 1 : 0);
-      (atEnd ? track.endDiagnostic : track.startDiagnostic) = end == 0 ? other.startDiagnostic : other.endDiagnostic;
-      break;
-    }
-  }
-}
-
-// Judged by places at the quarters of its way: ends may be anywhere beside a crease, and steps are small there.
-bool VekConnectComputer::IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
-                                const VekMathSetOfPointsND& whole) const {
-  std::vector<double> ways = {0};
-  for (int k = 1; k < part.GetNumberOfPoints(); ++k) {
-    double square = 0;
-    for (int c = 0; c < dimension_; ++c) square += std::pow(part[k][c] - part[k - 1][c], 2);
-    ways.push_back(ways.back() + std::sqrt(square));
-  }
-  for (int quarter = 1; quarter < 4; ++quarter) {
-    const auto place = std::lower_bound(ways.begin(), ways.end(), 0.25 * quarter * ways.back());
-    if (!system_->IsContaining(domain, whole, part[static_cast<int>(place - ways.begin())])) return false;
-  }
-  return true;
 }
 
 bool VekConnectComputer::IsGoodStart(const double* x) const {
