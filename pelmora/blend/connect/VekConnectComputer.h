@@ -197,8 +197,9 @@ class VekConnectComputer : public VekOzmVirtual {
   // Appends at least one place on every blend inside the domain that has no track yet.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool IsGoodStart(const double* x) const;
-  // Whether a blend leads through a start in one direction, for kinds whose solutions may fill a region.
-  bool HasDirection(const double* x) const;
+  // Whether a blend leads through a start in one direction, for kinds whose solutions may fill a region. `mayBeNarrow`:
+  // it is known that there are two contacts, however close.
+  bool HasDirection(const double* x, bool mayBeNarrow = false) const;
   // Parameters of a side that is a curve at which the blend leaps or has a corner: each stretch between them is marched
   // apart. By default where the curve has a corner itself, or a size that varies along it.
   virtual std::vector<double> FindKinks(int side) const;

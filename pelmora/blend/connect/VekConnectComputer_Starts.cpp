@@ -450,7 +450,7 @@ void VekConnectComputer::FindSpeeds(const double* x, double* speeds) const {
 // False where a ball can go anywhere, as between a wall and a rounding of its own radius, and where it cannot be told
 // from one with a single contact, as between a wall and a rounding that are tangent to each other. What the march calls
 // singular depends on rounding there: here the equations are measured against the ways of the contacts.
-bool VekConnectComputer::HasDirection(const double* x) const {
+bool VekConnectComputer::HasDirection(const double* x, bool mayBeNarrow) const {
   constexpr double kLeast = 1e-7;
   constexpr double kClear = 10;  // times what the place may be off
   constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
@@ -462,10 +462,9 @@ bool VekConnectComputer::HasDirection(const double* x) const {
     for (int k = 0; k < dimension_; ++k) rows[row * dimension_ + k] = J.GetCoef(row, k) / speeds[k];
   VekMathSmallSvd(dimension_ - 1, dimension_, rows, values, directions);
   const double least = values[dimension_ - 2];
-  if (!(least > kLeast * values[0] &&
-        least * (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm() > kClear * tolerance_.Epsg()))
-    return false;
-  return !IsDoubleRoot(x, speeds, directions, least);
+  const double width = (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm();
+  return least > kLeast * values[0] && (mayBeNarrow || least * width > kClear * tolerance_.Epsg()) &&
+         !IsDoubleRoot(x, speeds, directions, least);
 }
 
 // A ball that just fits touches along a line on which the equation has a double root. Beside it, rounding makes two
