@@ -10,6 +10,7 @@
 
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCompositeLaw.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
@@ -17,6 +18,7 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathPolynomX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
@@ -34,6 +36,7 @@
 #include "pelmora/blend/VekSweepCircleTool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableCircleFilletTool.h"
+#include "pelmora/blend/VekVariableFilletD1D2Tool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
 
@@ -128,6 +131,14 @@ void TwoSlopesByKind(benchmark::State& state) {
   const VekCrvLimits on = spine->GetLimits();
   VekLaw *const size = m.factory->CreateLinearLaw(0, 3, 1, 5), *const mapping = m.factory->CreateLinearLaw(
                                                                    on.GetLowParam(), 0, on.GetHighParam(), 1);
+  const auto makeLaw = [&](double from, double to, double start, double end) {
+    const double params[2] = {from, to}, line[2] = {start, (end - start) / (to - from)};
+    VekMathPolynomX polynomial(1, line);
+    VekMathFunctionX* const part = &polynomial;
+    return m.factory->CreateCompositeLaw(1, params, &part);
+  };
+  VekCompositeLaw *const distance = makeLaw(0, 1, 6, 8), *const along =
+                                                             makeLaw(on.GetLowParam(), on.GetHighParam(), 0, 1);
   const auto makeSmooth = [&] {
     auto tool = std::make_unique<VekVariableFilletTool>(m.newest, spine, size, mapping);
     tool->SetContinuityMode(VekVariableFilletTool::G1);
@@ -146,7 +157,9 @@ void TwoSlopesByKind(benchmark::State& state) {
       {"variable fillet", std::make_unique<VekVariableFilletTool>(m.newest, spine, size, mapping)},
       {"smooth variable fillet", makeSmooth()},
       {"variable chordal fillet", std::make_unique<VekVariableChordalFilletTool>(m.newest, spine, size, mapping)},
-      {"circles across a spine", std::make_unique<VekVariableCircleFilletTool>(m.newest, spine, spine, size, mapping)}};
+      {"circles across a spine", std::make_unique<VekVariableCircleFilletTool>(m.newest, spine, spine, size, mapping)},
+      {"two distances",
+       std::make_unique<VekVariableFilletD1D2Tool>(m.newest, spine, distance, distance, along, along, nullptr)}};
   const auto& kind = kinds[state.range(0)];
   state.SetLabel(kind.name);
   Blend(state, m, Slope(m, 1, -0.3), Slope(m, 1, 0.8), *kind.tool, false);
@@ -302,7 +315,7 @@ void Lengths(benchmark::internal::Benchmark* b) {
 }
 BENCHMARK(PlaneAndSlope)->Apply(Lengths);
 BENCHMARK(TwoSlopes)->Apply(Lengths);
-BENCHMARK(TwoSlopesByKind)->ArgName("kind")->DenseRange(0, 9)->Unit(benchmark::kMicrosecond);
+BENCHMARK(TwoSlopesByKind)->ArgName("kind")->DenseRange(0, 10)->Unit(benchmark::kMicrosecond);
 BENCHMARK(TwoPlanes)->ArgName("search")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
 BENCHMARK(Parallel)->ArgName("length")->Arg(1)->Arg(2)->Arg(4)->Unit(benchmark::kMicrosecond);
 BENCHMARK(RollingEdge)->ArgNames({"length", "grows"})->ArgsProduct({{1, 2, 4}, {0, 1}})->Unit(benchmark::kMicrosecond);

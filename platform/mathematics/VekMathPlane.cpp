@@ -3,6 +3,7 @@
 #include "VekMathAxis.h"
 #include "VekMathComparison.h"
 #include "VekMathLine.h"
+#include "VekUnitNoise.h"
 
 namespace {
 
@@ -27,15 +28,16 @@ VekMathPlane::VekMathPlane(const VekMathPoint& a, const VekMathPoint& b, const V
     : VekMathPlane(a, b - a, c - a) {}
 
 int VekMathPlane::Set(const VekMathPoint& origin, const VekMathVector& first, const VekMathVector& second) {
-  const double length = second.Norm();
-  if (!(first.Norm() > 0 && length > 0)) return 1;
-  VekMathVector u = first, v = second / length;
-  u.Normalize();
-  v -= u * (u * v);
-  if (!(v.Norm() > VekMathVector::kParallelSine)) return 1;
-  v.Normalize();
-  v -= u * (u * v);  // once more: the first time left the rounding error of a long vector in a short one
-  v.Normalize();
+  if (!(first.Norm() > 0 && second.Norm() > 0)) return 1;
+  VekMathVector u = first, v = second;
+  u.Normalize(), v.Normalize();
+  if (!(std::fabs(u * v) <= kVekUnitNoise)) {  // else they are a frame already, and stay one to the last bit
+    v -= u * (u * v);
+    if (!(v.Norm() > VekMathVector::kParallelSine)) return 1;
+    v.Normalize();
+    v -= u * (u * v);  // once more: the first time left the rounding error of a long vector in a short one
+    v.Normalize();
+  }
   origin_ = origin;
   first_ = u;
   second_ = v;

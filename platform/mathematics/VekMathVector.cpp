@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "VekMathConstants.h"
+#include "VekUnitNoise.h"
 
 double VekMathVector::ExtremeNorm() const {
   const double largest = std::fmax(std::fabs(c_[0]), std::fmax(std::fabs(c_[1]), std::fabs(c_[2])));
@@ -10,8 +11,9 @@ double VekMathVector::ExtremeNorm() const {
   return largest * std::sqrt((*this / largest).SquareNorm());
 }
 
+// A unit vector stays as it is, to the last bit: saved and copied geometry must not creep.
 void VekMathVector::Normalize() {
-  if (SquareNorm() == 1) return;
+  if (std::fabs(SquareNorm() - 1) <= kVekUnitNoise) return;
   const double norm = Norm();
   *this = norm == 0 ? VekMathVector(1, 0, 0) : *this / norm;
 }

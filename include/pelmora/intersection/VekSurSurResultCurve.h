@@ -48,6 +48,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   void SetSmoothPart(const VekMathIntervalND& part);
   // For a track along which the surfaces touch: it satisfies another system, which the curve keeps.
   void SetContactSystem(std::shared_ptr<VekMathImplicitSystem> system) { contactSystem_ = std::move(system); }
+  bool IsContact() const { return contactSystem_ != nullptr; }
 
   // --- Geometry; null where it cannot be made.
   virtual VekPCurve* GetPCurve(int side, int keep);

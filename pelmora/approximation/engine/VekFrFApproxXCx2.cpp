@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <queue>
 
 #include "VekFrFApproxCutting.h"
@@ -203,15 +204,24 @@ void VekFrFApproxXCx2::Split(size_t index, double t, std::vector<double> before,
   segments_.push_back(std::move(next));
 }
 
+double VekFrFApproxXCx2::GetLeastBridge(double place) const {
+  const int part = function_.GetComponentDimension(), dimension = function_.GetDimension();
+  std::vector<double> value(dimension), first(dimension);
+  function_.Eval(place, VekFrFApproxFunctionX::kStart, value.data(), first.data(), nullptr);
+  double speed = 0;
+  for (int i = 0; i < dimension; i += part)
+    speed = std::max(speed, std::sqrt(std::inner_product(&first[i], &first[i] + part, &first[i], 0.0)));
+  const double range = high_ - low_, length = 0.05 * lengths_.Scale();
+  return std::clamp(speed > 0 ? length / speed : length, range / 2000, range / 200);
+}
+
 // Replaces the arc by one up to the break, a short one across, and one from there on. The two outer ones are to be
 // fitted.
 bool VekFrFApproxXCx2::Bridge(size_t index, const Break& found) {
   const double low = segments_[index].low, high = segments_[index].high;
   const double reach = std::min(found.place - low, high - found.place) / 2;
   // Where the break may stay, a very short arc across it is not worth having.
-  const double range = high_ - low_;
-  const double least = mayKeepBreaks_ ? std::min(reach, std::clamp(0.05 * lengths_.Scale(), range / 2000, range / 200))
-                                      : 10 * lengths_.Epsg();
+  const double least = mayKeepBreaks_ ? std::min(reach, GetLeastBridge(found.place)) : 10 * lengths_.Epsg();
   const VekFrFJacobiPolynomial basis(inner_, maxDegree_);
   Segment best;
   double bestHalf = 0, half = std::min(reach, std::max(least, 100 * tolerance_));

@@ -72,6 +72,7 @@ class VekFrFApproxXCx2 : public VekPooled {
   std::vector<double> EvalEnd(double t, int side);
   Break FindBreak(double t, double reach);
   bool Cut(size_t index);
+  double GetLeastBridge(double place) const;
   bool Bridge(size_t index, const Break& found);
   void Split(size_t index, double t, std::vector<double> before, std::vector<double> after);
   double MapFromUnit(const Segment& segment, double t) const;

@@ -60,7 +60,7 @@ inline VekPlace<VekBlendSeries> VekPlaceOnSurface(const VekBlendSide& side, cons
 inline VekPlace<double> VekPlaceOnCurve(const VekBlendSide& side, const double& t) {
   VekMathVector c[2], normal;
   side.EvalCurve(t, c, 1);
-  if (side.HasNormal()) normal = side.EvalNormal(&t) * side.GetSide();
+  if (side.HasNormal()) normal = side.EvalNormalToBlend(&t);
   return {VekMakeTriple<double>(c[0]), VekMakeTriple<double>(normal), VekMakeTriple<double>(c[1])};
 }
 template <class Real>

@@ -18,6 +18,8 @@ struct VekBlendContact {
   VekMathVector P, Pu, Pv;  // the point and its derivatives
   VekMathVector N, Nu, Nv;  // the surface's unit normal, whatever the side, and its derivatives
   bool isRegular = true;    // false at poles and apexes, where N is a limit
+  // How the point moves when the parameters move by d, two values.
+  VekMathVector GetWay(const double* d) const { return Pu * d[0] + Pv * d[1]; }
 };
 
 // One support of a blend: a surface with the side on which the blend lies (+1 where the normal points to, -1 behind), a
@@ -42,7 +44,8 @@ class VekBlendSide {
   int GetSide() const { return side_; }
   VekMathVector EvalPoint(const double* uv) const;
   VekMathVector EvalNormal(const double* uv) const;  // a unit vector whatever the side; null where there is none
-  double GetParamScale() const { return scale_; }    // a parameter is the curve's own times this
+  VekMathVector EvalNormalToBlend(const double* uv) const { return EvalNormal(uv) * side_; }
+  double GetParamScale() const { return scale_; }  // a parameter is the curve's own times this
   // Of a curve: its own parameter there. Blends may go round a closed spine and on beyond its end: there it starts
   // anew.
   double GetOwnParam(double t) const;

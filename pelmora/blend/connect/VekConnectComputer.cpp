@@ -216,58 +216,6 @@ VekBlendConfiguration VekConnectComputer::FindConfiguration(const VekMathSetOfPo
   return VekBlendRegular;
 }
 
-// A start beside a crease lies off the track that leaps over it, and leads along the same way once more.
-bool VekConnectComputer::IsKnown(const VekMathSetOfPointsND& track) const {
-  constexpr double kBeside = 30, kLeap = 0.01;  // as far as a march leaves its chords, in resolutions; of the track
-  const int last = track.GetNumberOfPoints() - 1;
-  std::vector<double> inside(static_cast<size_t>(dimension_));
-  // Off the ends: beside singular ones there are many points.
-  const double* off = track[0];
-  double farthest = 0;
-  for (int k = 1; k < last; ++k)
-    if (const double way = std::min(MeasureMove(track[k], track[0]), MeasureMove(track[k], track[last]));
-        way > farthest)
-      farthest = way, off = track[k];
-  for (int k = 0; k < dimension_; ++k)
-    inside[size_t(k)] = farthest > 0 ? off[k] : std::midpoint(off[k], track[last][k]);
-  const Contacts middle = GetContacts(inside.data());
-  const double near = tolerance_.Resolution(),
-               beside = std::max(kBeside * near, kLeap * MeasureMove(track[0], track[last]));
-  return std::any_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& known) {
-    const VekMathSetOfPointsND& points = *known.points;
-    const int end = points.GetNumberOfPoints() - 1;
-    // Balls may lie on either side of the same contacts.
-    const auto isBesideRest = [&](const double* a, const double* b, const double* c, double part, double most) {
-      for (int k = sides_.GetNumberOfParams(); k < dimension_; ++k)
-        if (std::fabs(a[k] - std::lerp(b[k], c[k], part)) > most) return false;
-      return true;
-    };
-    const auto isEnd = [&](int a, int b) {
-      return MeasureMove(track[a], points[b]) <= near && isBesideRest(track[a], points[b], points[b], 0, near);
-    };
-    if (!(isEnd(0, 0) && isEnd(last, end)) && !(isEnd(0, end) && isEnd(last, 0))) return false;
-    Contacts before = GetContacts(points[0]);
-    for (int k = 1; k <= end; ++k) {
-      const Contacts next = GetContacts(points[k]);
-      double farthest = 0, longest = 0, part = 0;
-      for (size_t i = 0; i < next.size(); ++i) {
-        const VekMathVector step = next[i] - before[i], way = middle[i] - before[i];
-        const double along = step.SquareNorm() > 0 ? way * step / step.SquareNorm() : 0;
-        // Beyond its ends a track goes on elsewhere, as in the rest of a ring.
-        if (((k == 1 && along < 0) || (k == end && along > 1)) &&
-            MeasureMove(inside.data(), points[k == 1 ? 0 : end]) > near)
-          farthest = std::numeric_limits<double>::infinity();
-        const double own = std::clamp(along, 0., 1.);
-        farthest = std::max(farthest, (way - step * own).Norm());
-        if (step.Norm() > longest) longest = step.Norm(), part = own;
-      }
-      before = next;
-      if (farthest <= beside && isBesideRest(inside.data(), points[k - 1], points[k], part, beside)) return true;
-    }
-    return false;
-  });
-}
-
 bool VekConnectComputer::IsSolution(const double* x) const {
   double f[VekMathImplicitSystem::kMaxUnknowns], norm;
   system_->Eval(x, f);

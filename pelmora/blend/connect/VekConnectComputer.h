@@ -197,8 +197,9 @@ class VekConnectComputer : public VekOzmVirtual {
   // Appends at least one place on every blend inside the domain that has no track yet.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool IsGoodStart(const double* x) const;
-  // Whether a blend leads through a start in one direction, for kinds whose solutions may fill a region.
-  bool HasDirection(const double* x) const;
+  // Whether a blend leads through a start in one direction, for kinds whose solutions may fill a region. `mayBeNarrow`:
+  // it is known that there are two contacts, however close.
+  bool HasDirection(const double* x, bool mayBeNarrow = false) const;
   // Parameters of a side that is a curve at which the blend leaps or has a corner: each stretch between them is marched
   // apart. By default where the curve has a corner itself, or a size that varies along it.
   virtual std::vector<double> FindKinks(int side) const;
@@ -254,6 +255,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void WidenDomains(const double* x) { Widen(domain_, x), Widen(extendedDomain_, x); }
   bool IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
               const VekMathSetOfPointsND& whole) const;
+  // How far a place lies off a chord, both as seen from the chord's start.
+  static double MeasureToChord(const VekMathVector& place, const VekMathVector& chord);
   // The longest way that a contact goes.
   double MeasureLength(const VekMathSetOfPointsND& track) const;
   // Which contact stays where it is, within the resolution.
@@ -332,9 +335,15 @@ class VekConnectComputer : public VekOzmVirtual {
   bool AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const;
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
+  void MarchFromOutside(VekMathSetOfPointsND& starts);
+  void FindOffEnds(const VekMathSetOfPointsND& track, double* x) const;
+  bool IsBesideRest(const double* x, const double* from, const double* to, double part, double most) const;
+  bool HaveSameEnds(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const;
+  bool PassesBy(const VekMathSetOfPointsND& track, const double* x, double most) const;
   size_t RemoveRepeats(size_t known);
   void CutWhereKnown(VekBlendTrack& track, const VekBlendTrack& other) const;
   void FindSpeeds(const double* x, double* speeds) const;
+  bool IsDoubleRoot(const double* x, const double* speeds, const double* directions, double slope) const;
   bool Converge(const VekMathIntervalND& domain, double* x) const;
   bool MoveAcross(double* x) const;  // as FindStartNear does
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;

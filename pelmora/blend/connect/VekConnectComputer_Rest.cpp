@@ -47,7 +47,7 @@ void VekConnectComputer::LetContactsRest() {
       track.points->GetPointWithVector(k, x, tangent);
       VekBlendContact contact;
       sides_[moving].Eval(x + 2 * moving, true, contact);
-      const VekMathVector way = contact.Pu * tangent[2 * moving] + contact.Pv * tangent[2 * moving + 1];
+      const VekMathVector way = contact.GetWay(tangent + 2 * moving);
       const bool isInit = initTrack_ == static_cast<int>(i) && initIndex_ == k;
       if (k > 0 && k + 1 < count && !isInit && way.GetAngleTo(last) < kTurn) continue;
       last = way;

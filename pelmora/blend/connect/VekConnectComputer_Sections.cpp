@@ -161,7 +161,7 @@ void VekConnectComputer::StartAtRest(const double* x) {
   for (int i = 0; i < 2; ++i) {
     VekBlendContact contact;
     sides_[i].Eval(x + 2 * i, false, contact);
-    ways[i] = (contact.Pu * tangent[2 * i] + contact.Pv * tangent[2 * i + 1]).Norm();
+    ways[i] = contact.GetWay(tangent + 2 * i).Norm();
   }
   const int moving = ways[1] > ways[0];
   if (!(ways[1 - moving] < kLeastMove * ways[moving])) return;

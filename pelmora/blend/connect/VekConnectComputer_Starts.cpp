@@ -38,6 +38,36 @@ VekMathInterval GetLimits(const VekSurLimits& limits, int k) {
   return {low[k], high[k]};
 }
 
+// Stretches of a curve with a formula of their own. Each half turn of the curve is one, too.
+int CountStretches(const VekBlendSide& side, const VekMathInterval& range) {
+  constexpr int kPlaces = 32;
+  const double scale = side.GetParamScale();
+  std::vector<double> breaks;
+  VekAddFormulaBreaks(side.GetCurve(), range.GetMin() / scale, range.GetMax() / scale, breaks);
+  double turned = 0;
+  VekMathVector last;
+  for (int k = 0; k <= kPlaces; ++k) {
+    VekMathVector c[2];
+    side.EvalCurve(std::lerp(range.GetMin(), range.GetMax(), double(k) / kPlaces), c, 1);
+    if (k > 0) turned += last.GetAngleTo(c[1]);
+    last = c[1];
+  }
+  return std::max(static_cast<int>(breaks.size()) + 1, static_cast<int>(std::ceil(turned / VekPI - 0.5)));
+}
+
+// The same of a surface along u (0) or v (1).
+int CountPatches(const VekSurface& surface, int k, const VekMathInterval& range) {
+  std::vector<VekSurLine> lines;
+  surface.FindLines(lines);
+  int count = 1;
+  for (const VekSurLine& line : lines) {
+    if ((line.a == 0) != (k == 1)) continue;
+    const double at = line.c / (k == 1 ? line.b : line.a);
+    if (at > range.GetMin() && at < range.GetMax()) ++count;
+  }
+  return count;
+}
+
 // How far a point lies outside a box, summed over its coordinates.
 double DistanceOutside(const VekMathIntervalND& box, const double* x) {
   double sum = 0;
@@ -178,11 +208,8 @@ void VekConnectComputer::SearchBesideInput(VekMathSetOfPointsND& starts) {
     for (int k = 1; k < track.points->GetNumberOfPoints(); ++k) {
       const Contacts next = GetContacts((*track.points)[k]);
       double farthest = 0;
-      for (size_t i = 0; i < next.size(); ++i) {
-        const VekMathVector step = next[i] - last[i], way = given[i] - last[i];
-        const double part = step.SquareNorm() > 0 ? std::clamp(way * step / step.SquareNorm(), 0., 1.) : 0;
-        farthest = std::max(farthest, (way - step * part).Norm());
-      }
+      for (size_t i = 0; i < next.size(); ++i)
+        farthest = std::max(farthest, MeasureToChord(given[i] - last[i], next[i] - last[i]));
       last = next;
       if (farthest <= kBeside * tolerance_.Resolution()) return true;
     }
@@ -228,8 +255,11 @@ void VekConnectComputer::MarchAll(VekMathSetOfPointsND& starts) {
     starts.AddSet(found, 0);
     if (!isBlocked && (!commonEdge_ || researchLoop_)) MarchInside(starts);
   });
-  if (isBlocked || starts.GetNumberOfPoints() > 0 || !relaxDomain_) return;
-  // Nothing inside the limits: the nearest start of the whole supports counts, and the domain grows to hold it.
+  if (!isBlocked && starts.GetNumberOfPoints() == 0 && relaxDomain_) MarchFromOutside(starts);
+}
+
+// Nothing inside the limits: the nearest start of the whole supports counts, and the domain grows to hold it.
+void VekConnectComputer::MarchFromOutside(VekMathSetOfPointsND& starts) {
   VekMathIntervalND everywhere = domain_;
   for (int i = 0; i < GetNumberOfSupports(); ++i)
     for (int k = 0; sides_[i].GetSurface() && k < 2; ++k)
@@ -315,39 +345,17 @@ std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domai
   constexpr int kLeast = 8, kMost = 48, kPerStretch = 4, kForSizes = 3;
   constexpr double kMostCells = 14000;  // a cell takes two samples
   if (most == 0) most = std::clamp(2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))), kLeast, kMost);
-  std::vector<int> stretches(static_cast<size_t>(dimension_), 1);
-  for (int i = 0; i < sides_.GetNumber(); ++i) {
-    const size_t param = static_cast<size_t>(sides_.GetParam(i));
-    if (const VekCurve* const curve = sides_[i].GetCurve()) {
-      const double scale = sides_[i].GetParamScale();
-      std::vector<double> breaks;
-      VekAddFormulaBreaks(curve, domain.GetMin(int(param)) / scale, domain.GetMax(int(param)) / scale, breaks);
-      stretches[param] += static_cast<int>(breaks.size());
-      // Each half turn of the curve is a stretch of its own.
-      constexpr int kPlaces = 32;
-      double turned = 0;
-      VekMathVector last;
-      for (int k = 0; k <= kPlaces; ++k) {
-        VekMathVector c[2];
-        sides_[i].EvalCurve(std::lerp(domain.GetMin(int(param)), domain.GetMax(int(param)), double(k) / kPlaces), c, 1);
-        if (k > 0) turned += last.GetAngleTo(c[1]);
-        last = c[1];
-      }
-      stretches[param] = std::max(stretches[param], static_cast<int>(std::ceil(turned / VekPI - 0.5)));
-    } else if (const VekSurface* const surface = sides_[i].GetSurface()) {
-      std::vector<VekSurLine> lines;
-      surface->FindLines(lines);
-      for (const VekSurLine& line : lines) {
-        const size_t k = param + (line.a == 0);
-        const double at = line.a == 0 ? line.c / line.b : line.c / line.a;
-        if (at > domain.GetMin(int(k)) && at < domain.GetMax(int(k))) ++stretches[k];
-      }
-    }
-  }
-  for (int& count : stretches) count = std::clamp(kPerStretch * count, kLeast, most);
   // Formulas are as good as linear in sizes.
-  std::fill(stretches.begin() + sides_.GetNumberOfParams(), stretches.end(), kForSizes);
-  return stretches;
+  std::vector<int> samples(static_cast<size_t>(dimension_), kForSizes);
+  for (int i = 0; i < sides_.GetNumber(); ++i)
+    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
+      const int unknown = sides_.GetParam(i) + k;
+      const VekMathInterval range = domain.GetInterval(unknown);
+      const int stretches =
+          sides_[i].GetCurve() ? CountStretches(sides_[i], range) : CountPatches(*sides_[i].GetSurface(), k, range);
+      samples[size_t(unknown)] = std::clamp(kPerStretch * stretches, kLeast, most);
+    }
+  return samples;
 }
 
 void VekConnectComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
@@ -412,83 +420,6 @@ void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
     if (const double* const start = KeepInnerStart(tracks_[i], inside)) starts.AddPoint(start);
 }
 
-// Tracks may have a way in common: a start beside a crease may seem to lie on none yet, and where a blend crosses
-// another one, or touches a border, one march ends and another one goes on. The longer one keeps it. Returns how many
-// of the first tracks are left.
-size_t VekConnectComputer::RemoveRepeats(size_t known) {
-  const auto isPart = [this](size_t i, size_t j) {
-    return i != j && IsPart(domain_, *tracks_[i].points, *tracks_[j].points);
-  };
-  const auto remove = [this](size_t i) { tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i)); };
-  for (size_t i = known; i < tracks_.size();) {
-    size_t whole = 0;
-    while (whole < tracks_.size() && !isPart(i, whole)) ++whole;
-    if (whole < tracks_.size()) {
-      remove(i);
-      continue;
-    }
-    for (size_t j = tracks_.size(); j-- > 0;) {
-      if (!isPart(j, i)) continue;
-      remove(j);
-      known -= j < known, i -= j < i;
-    }
-    for (size_t j = 0; j < tracks_.size(); ++j)
-      if (j != i) CutWhereKnown(tracks_[i], tracks_[j]);
-    ++i;
-  }
-  return known;
-}
-
-// Ends a track where another one begins that goes on along the same way.
-void VekConnectComputer::CutWhereKnown(VekBlendTrack& track, const VekBlendTrack& other) const {
-  // As far as the other one's end may lie off the step in which they part, in parts of it: across, and before.
-  constexpr double kAcross = 0.15, kBefore = 0.5;
-  constexpr double kLeastShared = 0.25;  // way, in reaches
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  VekMathSetOfPointsNDWithVectors& points = *track.points;
-  for (const bool atEnd : {false, true}) {
-    const int count = points.GetNumberOfPoints(), inwards = atEnd ? -1 : 1;
-    int k = atEnd ? count - 1 : 0, shared = 0;
-    for (; shared < count && system_->IsContaining(domain_, *other.points, points[k]); k += inwards) ++shared;
-    // Beside a singular place tracks that part there cannot be told from each other.
-    if (shared < 2 || shared == count ||
-        MeasureMove(points[atEnd ? count - 1 : 0], points[k - inwards]) < kLeastShared * GetReach())
-      continue;
-    for (const int end : {0, other.points->GetNumberOfPoints() - 1}) {
-      const double *const from = points[k - inwards], *const to = points[k];
-      double x[kRoom], way[kRoom], along = 0, length = 0, square = 0, sense = 0;
-      other.points->GetPointWithVector(end, x, way);
-      for (int c = 0; c < dimension_; ++c) {
-        const double step = to[c] - from[c], off = x[c] - from[c];
-        along += step * off, length += step * step, square += off * off, sense += inwards * step * way[c];
-      }
-      if (along < -kBefore * length || along > length || square - along * along / length > kAcross * kAcross * length)
-        continue;
-      for (int c = 0; c < dimension_ && sense < 0; ++c) way[c] = -way[c];
-      points.ReplacePoint(k - inwards, x), points.ReplaceVector(k - inwards, way);
-      for (int n = 1; n < shared; ++n) points.RemovePoint(atEnd ? points.GetNumberOfPoints() - 1 : 0);
-      (atEnd ? track.endDiagnostic : track.startDiagnostic) = end == 0 ? other.startDiagnostic : other.endDiagnostic;
-      break;
-    }
-  }
-}
-
-// Judged by places at the quarters of its way: ends may be anywhere beside a crease, and steps are small there.
-bool VekConnectComputer::IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
-                                const VekMathSetOfPointsND& whole) const {
-  std::vector<double> ways = {0};
-  for (int k = 1; k < part.GetNumberOfPoints(); ++k) {
-    double square = 0;
-    for (int c = 0; c < dimension_; ++c) square += std::pow(part[k][c] - part[k - 1][c], 2);
-    ways.push_back(ways.back() + std::sqrt(square));
-  }
-  for (int quarter = 1; quarter < 4; ++quarter) {
-    const auto place = std::lower_bound(ways.begin(), ways.end(), 0.25 * quarter * ways.back());
-    if (!system_->IsContaining(domain, whole, part[static_cast<int>(place - ways.begin())])) return false;
-  }
-  return true;
-}
-
 bool VekConnectComputer::IsGoodStart(const double* x) const {
   double allowed;
   system_->KeepSides(x);
@@ -519,7 +450,7 @@ void VekConnectComputer::FindSpeeds(const double* x, double* speeds) const {
 // False where a ball can go anywhere, as between a wall and a rounding of its own radius, and where it cannot be told
 // from one with a single contact, as between a wall and a rounding that are tangent to each other. What the march calls
 // singular depends on rounding there: here the equations are measured against the ways of the contacts.
-bool VekConnectComputer::HasDirection(const double* x) const {
+bool VekConnectComputer::HasDirection(const double* x, bool mayBeNarrow) const {
   constexpr double kLeast = 1e-7;
   constexpr double kClear = 10;  // times what the place may be off
   constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
@@ -531,11 +462,17 @@ bool VekConnectComputer::HasDirection(const double* x) const {
     for (int k = 0; k < dimension_; ++k) rows[row * dimension_ + k] = J.GetCoef(row, k) / speeds[k];
   VekMathSmallSvd(dimension_ - 1, dimension_, rows, values, directions);
   const double least = values[dimension_ - 2];
-  if (!(least > kLeast * values[0] &&
-        least * (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm() > kClear * tolerance_.Epsg()))
-    return false;
-  // A ball that just fits touches along a line on which the equation has a double root. Beside it, rounding makes two
-  // roots of one: what the equation does within a resolution bends more than it climbs.
+  const double width = (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm();
+  return least > kLeast * values[0] && (mayBeNarrow || least * width > kClear * tolerance_.Epsg()) &&
+         !IsDoubleRoot(x, speeds, directions, least);
+}
+
+// A ball that just fits touches along a line on which the equation has a double root. Beside it, rounding makes two
+// roots of one: what the equation does within a resolution bends more than it climbs. `slope`: how fast it climbs in
+// the last but one of the directions; the last one leads along the blend.
+bool VekConnectComputer::IsDoubleRoot(const double* x, const double* speeds, const double* directions,
+                                      double slope) const {
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
   const double step = tolerance_.Resolution();
   double bend = 0;
   for (const double part : {0., 1., -1.}) {
@@ -543,16 +480,15 @@ bool VekConnectComputer::HasDirection(const double* x) const {
     for (const int side : {0, 1}) {
       double y[kRoom];
       for (int k = 0; k < dimension_; ++k) {
-        const double own = directions[k * dimension_ + dimension_ - 2],
-                     along = directions[k * dimension_ + dimension_ - 1];
-        y[k] = x[k] + (side ? -step : step) * (own + part * along) / (std::hypot(1, part) * speeds[k]);
+        const double* const row = directions + k * dimension_ + dimension_ - 2;
+        y[k] = x[k] + (side ? -step : step) * (row[0] + part * row[1]) / (std::hypot(1, part) * speeds[k]);
       }
       system_->Eval(y, f[side]);
     }
     for (int k = 0; k + 1 < dimension_; ++k) square += 0.25 * std::pow(f[0][k] + f[1][k], 2);
     bend = std::max(bend, std::sqrt(square));
   }
-  return least * step > 2 * bend;
+  return !(slope * step > 2 * bend);
 }
 
 bool VekConnectComputer::HasRegularNormals(const double* x) const {

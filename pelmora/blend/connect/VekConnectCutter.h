@@ -66,8 +66,8 @@ class VekConnectCutter {
   };
   virtual PointingWays FindPointingWays(const double* nearestRow) const;
   bool IsNearlyClosed(const double* row) const;
-  // What a piece tells of an end that was made by insertion: by default all.
-  virtual void TellOfInsertion(VekPointingRecord&) const {}
+  // What a piece tells of the end in the point: by default all.
+  virtual void FinishPointing(VekPointingRecord&) const {}
   virtual void DeformTracks(const VekSmoothBoundaries&, VekTopologyCallBacks&) {}
   // The arc whose contacts pass nearest to those of the given unknowns, and where.
   double FindNearest(const double* unknowns, size_t& arc) const;

@@ -129,7 +129,7 @@ bool VekConnectCutter::RunPointingDeformation(bool isInternal) {
   if (record.status < 0) record.status = VekPointingUndeformed;
 
   const bool isStartBent = record.isBent[0], isEndBent = record.isBent[1];
-  if (record.status == VekPointingByInsertion) TellOfInsertion(record);
+  FinishPointing(record);
   const std::ptrdiff_t at = static_cast<std::ptrdiff_t>(bent);
   if (isEndBent) arcs_.erase(arcs_.begin() + at + 1, arcs_.end());
   if (isStartBent) arcs_.erase(arcs_.begin(), arcs_.begin() + at);

@@ -222,7 +222,7 @@ void VekConnectPieceCx2::OrientContacts() {
     const size_t uv = static_cast<size_t>(layout_.contacts[own].param);
     VekBlendContact contact;
     side.Eval(&x[uv], false, contact);
-    const VekMathVector along = contact.Pu * d[uv] + contact.Pv * d[uv + 1];
+    const VekMathVector along = contact.GetWay(&d[uv]);
     const VekMathVector across = VekMathVector(&x[size_t(layout_.contacts[other].point)]) -
                                  VekMathVector(&x[size_t(layout_.contacts[own].point)]);
     contacts_[own]->orientation = (contact.N ^ along) * across * side.GetSide() > 0 ? 1 : -1;

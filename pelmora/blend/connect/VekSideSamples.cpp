@@ -17,7 +17,7 @@ VekSideSamples::VekSideSamples(const VekBlendSides& sides, int side, const VekMa
       Place place{{at(param, i, rows - 1), 0}, {}, {}};
       if (own.GetSurface()) {
         place.param[1] = at(param + 1, j, columns - 1);
-        place.P = own.EvalPoint(place.param), place.N = own.EvalNormal(place.param) * own.GetSide();
+        place.P = own.EvalPoint(place.param), place.N = own.EvalNormalToBlend(place.param);
       } else {
         VekMathVector c[2];
         own.EvalCurve(place.param[0], c, 1);

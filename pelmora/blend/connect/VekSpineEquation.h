@@ -28,9 +28,8 @@ class VekSpineEquation : public VekSurSurEquation<Formula> {
   // Below the middle of the section, where the supports would meet if they were planes, or half way there.
   VekMathVector LocateCorner(const double* x) const {
     const VekBlendSide* const sides = this->formula_.sides;
-    const VekMathVector a = sides[0].EvalPoint(x), b = sides[1].EvalPoint(x + 2),
-                        m = sides[0].EvalNormal(x) * sides[0].GetSide(),
-                        n = sides[1].EvalNormal(x + 2) * sides[1].GetSide();
+    const VekMathVector a = sides[0].EvalPoint(x), b = sides[1].EvalPoint(x + 2), m = sides[0].EvalNormalToBlend(x),
+                        n = sides[1].EvalNormalToBlend(x + 2);
     const double along = (m + n).Norm(), across = (m - n).Norm();
     if (!(along > 0 && across > 0)) return (a + b) * 0.5;
     return (a + b - (m + n) * ((a - b).Norm() / along * std::min(across / along, along / across))) * 0.5;
@@ -40,8 +39,7 @@ class VekSpineEquation : public VekSurSurEquation<Formula> {
     const Formula& formula = this->formula_;
     VekMathVector way[2];
     formula.spine.EvalCurve(x[formula.kSpine], way, 1);
-    const VekMathVector across = formula.sides[0].EvalNormal(x) * formula.sides[0].GetSide() ^
-                                 formula.sides[1].EvalNormal(x + 2) * formula.sides[1].GetSide();
+    const VekMathVector across = formula.sides[0].EvalNormalToBlend(x) ^ formula.sides[1].EvalNormalToBlend(x + 2);
     const double product = across.Norm() * way[1].Norm();
     return product > 0 ? across * way[1] / product : 0;
   }

@@ -105,7 +105,7 @@ class VekDraftBothSidesEquation : public VekFormulaEquation<VekDraftBothSidesFor
       // Both supports lie on one side of the section.
       const VekMathVector across = ways[0] ^ ways[1];
       VekMathVector normals[2];
-      for (int i = 0; i < 2; ++i) normals[i] = drafts.sides[i].EvalNormal(x + 2 * i) * drafts.sides[i].GetSide();
+      for (int i = 0; i < 2; ++i) normals[i] = drafts.sides[i].EvalNormalToBlend(x + 2 * i);
       for (const VekMathVector& way : ways)
         if (((way ^ across) * normals[0]) * ((way ^ across) * normals[1]) < 0) return false;
       return true;
@@ -113,7 +113,7 @@ class VekDraftBothSidesEquation : public VekFormulaEquation<VekDraftBothSidesFor
     // Each draft leaves its face to the side of the normal, and to the other one where its least angle is negative.
     for (int i = 0; i < 2; ++i) {
       if (!faces_[i].HasNormal()) continue;
-      const VekMathVector normal = faces_[i].EvalNormal(x + i) * faces_[i].GetSide(), &d = drafts.directions[i];
+      const VekMathVector normal = faces_[i].EvalNormalToBlend(x + i), &d = drafts.directions[i];
       if ((normal - d * (normal * d)) * ways[i] * (drafts.least[i] < 0 ? -1 : 1) > 0) return false;
     }
     return true;

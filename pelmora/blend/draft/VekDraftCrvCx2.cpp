@@ -102,7 +102,8 @@ int VekDraftCrvCx2::GetCanonicity() {
   const double none = draft_.neutral->GetToleranceObject().AngleEpsilon();
   if (((first ^ second) ^ direction).Norm() > none) return 0;
   const VekDraftRulings::Fold fold = rulings_->EvalFold(draft_.limits.GetLowParam());
-  if (std::fabs(fold.turn) * circle->GetRadius() > none * fold.square) return 2;
+  const double opens = std::fabs(fold.turn) * circle->GetRadius() / fold.square;  // the sine of a cone's angle
+  if (opens > none) return 1 - opens * opens > none * none ? 2 : 0;               // a flat collar is no cone
   const bool hasCylinders = GetOzmLevel(configuration_.Get(), "VekDraftCrvCx2::RunCanonical") >=
                             VekOzmVersionLevel_DraftSurfaceStreamingModification;
   return hasCylinders ? 3 : 0;

@@ -121,7 +121,7 @@ bool G1DeformationBlendData::ComputeArcGeometry(const VekBlendArc& arc, G1Deform
       return false;
     isTooLarge = isTooLarge || IsRadiusTooLarge(pairs[i], sections[i], tangent);
     const VekBlendContact& contact = i == 0 ? own : neighbour;
-    ways[i] = contact.Pu * tangent[on] + contact.Pv * tangent[on + 1];
+    ways[i] = contact.GetWay(tangent + on);
     if (!(ways[i].Norm() > 0)) return false;
     ways[i] /= ways[i].Norm();
   }
@@ -272,7 +272,7 @@ bool G1DeformationBlendData::BuildHelpTrack(const Pair& pair, const G1Deformatio
   if (equation->EvalTangent(middle.data(), forward.data()) != VekMathOK) return false;
   VekBlendContact contact;
   pair.sides[end.support].Eval(&middle[size_t(on)], false, contact);
-  const VekMathVector way = contact.Pu * forward[size_t(on)] + contact.Pv * forward[size_t(on) + 1];
+  const VekMathVector way = contact.GetWay(&forward[size_t(on)]);
   const double sense = way * end.corner.tangent < 0 ? -1 : 1, step = sense * end.corner.reach / way.Norm();
 
   std::vector<double> X(static_cast<size_t>(layout_.size)), dX(X.size()), d2X(X.size()), last;

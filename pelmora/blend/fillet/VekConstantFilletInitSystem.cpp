@@ -50,7 +50,7 @@ void VekConstantFilletInitSystem::EvalMotion(double w, VekMathVector& along, Vek
   for (int k = 0; k < 2; ++k) curve_[k]->Eval(w, VekEvalUpToFirst, &uv[k], &d[k], nullptr);
   VekBlendContact contact;
   Eval(1, uv, true, contact);
-  along = contact.Pu * d[0] + contact.Pv * d[1];
+  along = contact.GetWay(d);
   centre = along + (contact.Nu * d[0] + contact.Nv * d[1]) * distances_[1];
 }
 

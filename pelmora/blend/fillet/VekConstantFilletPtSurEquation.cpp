@@ -51,7 +51,7 @@ int VekConstantFilletPtSurEquation::GetTangentOrientation(int sense, const doubl
   VekBlendContact contact;
   EvalContact(x, false, contact);
   const VekMathVector arm = contact.P + contact.N * distance_ - point_;
-  const double along = (contact.Pu * t[0] + contact.Pv * t[1]) * (arm ^ contact.N);
+  const double along = contact.GetWay(t) * (arm ^ contact.N);
   return (sense == 1 && along > 0) || (sense == -1 && along < 0) ? -1 : 1;
 }
 

@@ -37,7 +37,7 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
     if constexpr (requires { this->formula_.LocateCentre(x); })
       arm = VekMathVector(this->formula_.LocateCentre(x).x) - other.EvalPoint(x + 1);
     else
-      arm = other.EvalNormal(x + 1) * other.GetSide();
+      arm = other.EvalNormalToBlend(x + 1);
     return (curve.EvalNormal(x) ^ arm) * c[1] / (arm.Norm() * c[1].Norm());
   }
 

@@ -19,7 +19,7 @@ class VekHoldCurveFilletEquation::Balls : public VekHeldEquation<VekHeldBall> {
   double EvalHeight(const double* x) const {
     const VekBlendSide& surface = formula_.sides[1];
     const VekMathVector way = formula_.sides[0].EvalPoint(x) - surface.EvalPoint(x + 1);
-    return way * surface.EvalNormal(x + 1) * surface.GetSide() < 0 ? -way.Norm() : way.Norm();
+    return way * surface.EvalNormalToBlend(x + 1) < 0 ? -way.Norm() : way.Norm();
   }
 };
 

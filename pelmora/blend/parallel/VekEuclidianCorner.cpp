@@ -29,7 +29,7 @@ class CornerEquation : public VekFormulaEquation<Corner> {
     VekBlendContact place;
     surface.Eval(x, false, place);
     const VekMathVector round = place.N * surface.GetSide() ^ (place.P - formula_.point);
-    return round * (place.Pu * t[0] + place.Pv * t[1]) * side_ < 0 ? -1 : 1;
+    return round * place.GetWay(t) * side_ < 0 ? -1 : 1;
   }
 
  private:

@@ -123,8 +123,9 @@ std::unique_ptr<VekConnectEquation> VekEuclidianParallelComputer::CreateEquation
 
 int VekEuclidianParallelComputer::Run() {
   const auto [low, high] = GetDistances();
-  found_.clear(), chords_.clear(), rests_.clear(), isSearched_ = false, crossings_.Reset(), touches_.Reset(),
-                                                   branchings_.Reset();
+  found_.clear(), chords_.clear(), rests_.clear();
+  crossings_.Reset(), touches_.Reset(), branchings_.Reset();
+  isSearched_ = false;
   if (!PassesZero()) {
     RunFor(Kind::BothSides);
   } else if (std::max(-low, high) > tolerance_.Resolution()) {
@@ -173,9 +174,9 @@ void VekEuclidianParallelComputer::FindStarts(const VekMathIntervalND& domain, V
       starts.AddPoint(found[k]), KeepStart(kBySystems, found[k]);
 }
 
-// Those of the distance, too, as far as the parallel turns there by half a degree.
+// Those of the distance, too, where the parallel turns.
 std::vector<double> VekEuclidianParallelComputer::FindKinks(int side) const {
-  constexpr double kLeastTurn = 0.008726535498374;
+  constexpr double kLeastTurn = 0.008726535498374;  // the sine of half a degree
   std::vector<double> kinks = VekConnectComputer::FindKinks(side);
   const double aside = 10 * tolerance_.Epsg(), scale = sides_[side].GetParamScale();
   for (const double t : tool_.FindRadiusBreaks()) {
@@ -240,8 +241,9 @@ void VekEuclidianParallelComputer::KeepTouches() {
     const double* const middle = (*track.points)[track.points->GetNumberOfPoints() / 2];
     if (MeasureGap(middle) > resolution || MeasureGuide(*track.points) <= GetMoment()) return true;
     const VekMathVector place = sides_[1].EvalPoint(middle + 1);
-    return std::any_of(chords_.begin(), chords_.end(),
-                       [&](const Chord& chord) { return MeasureToChord(place, chord.from, chord.to) <= GetMoment(); });
+    return std::any_of(chords_.begin(), chords_.end(), [&](const Chord& chord) {
+      return MeasureToChord(place - chord.from, chord.to - chord.from) <= GetMoment();
+    });
   });
 }
 

@@ -67,6 +67,8 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   void FindRests();
   void FindCentre(const VekSurfaceFeatures& features);
   void FindCircles(const VekSurfaceFeatures& features);
+  void FindCirclesInPlane(const VekSurfaceFeatures& features);
+  void FindCirclesOfBall(const VekSurfaceFeatures& features);
   void AddCircle(const VekSurfaceFeatures& features, double at);
   bool FindFoot(const VekMathVector& place, double* uv) const;
   void AddCrossings(const VekSurfaceFeatures& features, double t, const double* uv);
@@ -75,7 +77,6 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   void ReachRests();
   bool IsOn(const VekBlendTrack& track, const double* x) const;
   void RemoveTwins();
-  static double MeasureToChord(const VekMathVector& place, const VekMathVector& from, const VekMathVector& to);
   void AddRests();
 
   const VekParallelConnectTool& tool_;

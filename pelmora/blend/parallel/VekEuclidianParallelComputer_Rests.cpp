@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
@@ -47,16 +48,20 @@ std::vector<double> VekEuclidianParallelComputer::FindCrossings(const Rest& rest
            turn * across * ((arm * there.N) * (along * inPlane) - (arm * inPlane) * (along * there.N));
   };
   std::vector<double> crossings;
-  for (int i = 0; i < kSamples; ++i) {
-    double low = std::lerp(domain_.GetMin(0), domain_.GetMax(0), double(i) / kSamples),
-           high = std::lerp(domain_.GetMin(0), domain_.GetMax(0), double(i + 1) / kSamples);
-    const bool isPositive = evalBalance(low) > 0;
-    if ((evalBalance(high) > 0) == isPositive) continue;
-    for (int k = 0; k < kHalvings; ++k) {
-      const double middle = 0.5 * (low + high);
-      ((evalBalance(middle) > 0) == isPositive ? low : high) = middle;
+  double last = domain_.GetMin(0);
+  bool wasPositive = evalBalance(last) > 0;
+  for (int i = 1; i <= kSamples; ++i) {
+    const double next = std::lerp(domain_.GetMin(0), domain_.GetMax(0), double(i) / kSamples);
+    const bool isPositive = evalBalance(next) > 0;
+    if (isPositive != wasPositive) {
+      double before = last, behind = next;
+      for (int k = 0; k < kHalvings; ++k) {
+        const double middle = std::midpoint(before, behind);
+        ((evalBalance(middle) > 0) == isPositive ? behind : before) = middle;
+      }
+      crossings.push_back(behind);
     }
-    crossings.push_back(high);
+    last = next, wasPositive = isPositive;
   }
   return crossings;
 }
@@ -113,45 +118,52 @@ void VekEuclidianParallelComputer::FindCentre(const VekSurfaceFeatures& features
   rests_.push_back(centre);
 }
 
-// Where a whole circle lies at the distance, straight across one place of the guide: this passes through the centre of
-// a ball of that radius, or pierces a plane at a right angle.
+// Where a whole circle lies at the distance, straight across one place of the guide: this pierces a plane at a right
+// angle, or passes through the centre of a ball of that radius.
 void VekEuclidianParallelComputer::FindCircles(const VekSurfaceFeatures& features) {
-  constexpr int kSamples = 64, kHalvings = 50;
   const VekSurface& surface = *supports_[1].surface->GetBasicSurface();
   const auto [low, high] = GetDistances();
   if (high - low > tolerance_.Resolution()) return;
+  if (surface.IsATypeOf(VekPlane::kType)) return FindCirclesInPlane(features);
+  const auto* const ball = dynamic_cast<const VekSphere*>(&surface);
+  if (ball && std::fabs(ball->GetRadius() - GetReach()) <= tolerance_.Resolution()) FindCirclesOfBall(features);
+}
+
+void VekEuclidianParallelComputer::FindCirclesInPlane(const VekSurfaceFeatures& features) {
+  constexpr int kSamples = 64, kHalvings = 50;
   const double middle[2] = {domain_.GetInterval(1).Middle(), domain_.GetInterval(2).Middle()};
   const VekMathVector place = sides_[1].EvalPoint(middle), normal = sides_[1].EvalNormal(middle);
-  if (surface.IsATypeOf(VekPlane::kType)) {
-    const auto evalHeight = [&](double t) { return (sides_[0].EvalPoint(&t) - place) * normal; };
-    const auto addIfUpright = [&](double t) {
-      VekMathVector c[2];
-      sides_[0].EvalCurve(t, c, 1);
-      if ((c[1] ^ normal).Norm() * GetReach() <= tolerance_.Resolution() * c[1].Norm()) AddCircle(features, t);
-    };
-    double before = 0;
-    for (int i = 0; i <= kSamples; ++i) {
-      const double t = std::lerp(domain_.GetMin(0), domain_.GetMax(0), double(i) / kSamples);
-      const double height = evalHeight(t), sense = height > 0 ? 1 : -1;
-      const bool isThere = std::fabs(height) <= tolerance_.Resolution();
-      if (isThere) addIfUpright(t);
-      if (!isThere && before * height < 0) {
-        double near = t - domain_.GetInterval(0).Length() / kSamples, far = t;
-        for (int k = 0; k < kHalvings; ++k) {
-          const double between = 0.5 * (near + far);
-          (evalHeight(between) * sense > 0 ? far : near) = between;
-        }
-        addIfUpright(far);
+  const auto evalHeight = [&](double t) { return (sides_[0].EvalPoint(&t) - place) * normal; };
+  const auto addIfUpright = [&](double t) {
+    VekMathVector c[2];
+    sides_[0].EvalCurve(t, c, 1);
+    if ((c[1] ^ normal).Norm() * GetReach() <= tolerance_.Resolution() * c[1].Norm()) AddCircle(features, t);
+  };
+  double last = domain_.GetMin(0), lastHeight = 0;  // 0: in the plane, which was looked at
+  for (int i = 0; i <= kSamples; ++i) {
+    const double t = std::lerp(domain_.GetMin(0), domain_.GetMax(0), double(i) / kSamples), height = evalHeight(t);
+    const bool isInPlane = std::fabs(height) <= tolerance_.Resolution();
+    if (isInPlane) {
+      addIfUpright(t);
+    } else if (lastHeight * height < 0) {
+      double before = last, behind = t;
+      for (int k = 0; k < kHalvings; ++k) {
+        const double between = std::midpoint(before, behind);
+        (evalHeight(between) * height > 0 ? behind : before) = between;
       }
-      before = isThere ? 0 : height;
+      addIfUpright(behind);
     }
+    last = t, lastHeight = isInPlane ? 0 : height;
   }
-  const auto* const ball = dynamic_cast<const VekSphere*>(&surface);
-  if (!ball || std::fabs(ball->GetRadius() - GetReach()) > tolerance_.Resolution()) return;
+}
+
+// The normal leads to the centre, on one side or the other: another place of the ball tells on which.
+void VekEuclidianParallelComputer::FindCirclesOfBall(const VekSurfaceFeatures& features) {
+  const double middle[2] = {domain_.GetInterval(1).Middle(), domain_.GetInterval(2).Middle()};
+  const double other[2] = {std::lerp(domain_.GetMin(1), domain_.GetMax(1), 0.3),
+                           std::lerp(domain_.GetMin(2), domain_.GetMax(2), 0.2)};
   for (const int side : {1, -1}) {
-    const VekMathVector centre = place + normal * (side * GetReach());
-    const double other[2] = {std::lerp(domain_.GetMin(1), domain_.GetMax(1), 0.3),
-                             std::lerp(domain_.GetMin(2), domain_.GetMax(2), 0.2)};
+    const VekMathVector centre = sides_[1].EvalPoint(middle) + sides_[1].EvalNormal(middle) * (side * GetReach());
     if (std::fabs((sides_[1].EvalPoint(other) - centre).Norm() - GetReach()) > tolerance_.Resolution()) continue;
     const double at = VekFindNearest(factory_, configuration_, sides_[0], sides_[0].GetCurve()->GetLimits(), centre);
     if ((sides_[0].EvalPoint(&at) - centre).Norm() <= tolerance_.Resolution()) AddCircle(features, at);
@@ -200,13 +212,6 @@ void VekEuclidianParallelComputer::AddCrossings(const VekSurfaceFeatures& featur
   for (const double place : places)
     for (const std::array<double, 2>& image : images)
       branchings_.AddPoint(std::array{place, image[0], image[1]}.data());
-}
-
-double VekEuclidianParallelComputer::MeasureToChord(const VekMathVector& place, const VekMathVector& from,
-                                                    const VekMathVector& to) {
-  const VekMathVector way = place - from, step = to - from;
-  const double part = step.SquareNorm() > 0 ? std::clamp(way * step / step.SquareNorm(), 0., 1.) : 0;
-  return (way - step * part).Norm();
 }
 
 // How far from it a parallel is there.

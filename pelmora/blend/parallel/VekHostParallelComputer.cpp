@@ -50,7 +50,7 @@ void VekHostParallelComputer::CutAtTurns() {
     VekBlendContact contact;
     if (!places_(t, uv, duv)) return VekMathVector();
     sides_[1].Eval(uv, false, contact);
-    return contact.Pu * duv[0] + contact.Pv * duv[1];
+    return contact.GetWay(duv);
   };
   std::vector<double> cusps;
   for (const VekBlendTrack& track : tracks_)

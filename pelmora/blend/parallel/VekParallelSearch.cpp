@@ -272,8 +272,7 @@ bool VekParallelSearch::AddTouch(const Piece& piece, const Patch& patch) {
   VekMathVector guide[2];
   VekBlendContact contact;
   guide_.EvalCurve(x[0], guide, 1), surface_.Eval(x + 1, false, contact);
-  const double onGuide = guide[1].Norm() * std::fabs(tangent[0]),
-               onSurface = (contact.Pu * tangent[1] + contact.Pv * tangent[2]).Norm();
+  const double onGuide = guide[1].Norm() * std::fabs(tangent[0]), onSurface = contact.GetWay(tangent + 1).Norm();
   if (onGuide <= kLeastWay * std::max(onSurface, piece.reach)) return true;
   const double moment = MeasureMoment(piece) / std::max(onGuide, onSurface);
   bool isLasting = false;

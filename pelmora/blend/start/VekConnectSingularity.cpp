@@ -83,25 +83,27 @@ bool VekConnectSingularity::Start(const double* x, bool mayMove) {
     start_[circles_[i].moving] = spine_ ? FindNearest(GetArmOfSpine(domain_.GetInterval(kSpine).Middle()), i)
                                         : along.GetMin() + kBesideMiddle[i] * along.Length();
   }
-  const VekMathVector &n1 = circles_[0].normal, &n2 = circles_[1].normal,
-                      arms[2] = {GetArm(start_, 0), GetArm(start_, 1)};
-  axis_ = n1 * n2 < 0 ? n1 - n2 : n1 + n2;
-  // Circles that cross have halves: the blend lies between those that the contacts stand on, and its axis is the one
-  // about which these go the same way from one crossing to the other.
-  const VekMathVector crossing = n1 ^ n2;
-  if (const double square = crossing.SquareNorm(); square > tolerance_->SquareAngleEpsilon()) {
-    const VekMathVector nearest =
-        ((n2 ^ crossing) * (arms[0] * n1) + (crossing ^ n1) * (arms[1] * n2)) / square;  // of the line through both
-    if (nearest.Norm() < radius_) {
-      const double first = (arms[0] - nearest) * (n1 ^ crossing), second = (arms[1] - nearest) * (n2 ^ crossing);
-      axis_ = first * second > 0 ? n1 + n2 : n1 - n2;
-    }
-  }
-  axis_ = axis_ / axis_.Norm();
+  const VekMathVector arms[2] = {GetArm(start_, 0), GetArm(start_, 1)};
+  axis_ = FindAxis(arms);
   zero_ = arms[0] - axis_ * (arms[0] * axis_);
   if (!(zero_.Norm() > nullLength_)) return false;
   zero_ = zero_ / zero_.Norm();
   return true;
+}
+
+// Circles that cross have halves: the blend lies between those that the contacts stand on, and its axis is the one
+// about which these go the same way from one crossing to the other.
+VekMathVector VekConnectSingularity::FindAxis(const VekMathVector* arms) const {
+  const VekMathVector &n1 = circles_[0].normal, &n2 = circles_[1].normal, crossing = n1 ^ n2;
+  bool isBetweenNormals = n1 * n2 >= 0;
+  if (const double square = crossing.SquareNorm(); square > tolerance_->SquareAngleEpsilon()) {
+    const VekMathVector nearest =
+        ((n2 ^ crossing) * (arms[0] * n1) + (crossing ^ n1) * (arms[1] * n2)) / square;  // of the line through both
+    if (nearest.Norm() < radius_)
+      isBetweenNormals = ((arms[0] - nearest) * (n1 ^ crossing)) * ((arms[1] - nearest) * (n2 ^ crossing)) > 0;
+  }
+  const VekMathVector axis = isBetweenNormals ? n1 + n2 : n1 - n2;
+  return axis / axis.Norm();
 }
 
 VekMathVector VekConnectSingularity::GetArm(const double* x, int support) const {
@@ -185,31 +187,40 @@ void VekConnectSingularity::CompletePair(const double* x, int support, VekMathSe
 }
 
 void VekConnectSingularity::FindStarts(VekMathSetOfPointsND& starts) {
-  double x[kMaxUnknowns], f[kMaxUnknowns];
+  double x[kMaxUnknowns];
   std::copy_n(start_, dimension_, x);
   for (int i = 0; i < 2; ++i) x[circles_[i].fixed] = circles_[i].at;
   if (spine_) x[kSpine] = domain_.GetInterval(kSpine).Middle();
   // The start's own pair tells in which order the contacts stand.
-  VekMathSetOfPointsND both(dimension_);
-  for (const int order : {1, -1}) {
-    order_ = order;
-    if (both.GetNumberOfPoints() == 0) CompletePair(x, 0, both);
-    if (both.GetNumberOfPoints() > 0) break;
+  VekMathSetOfPointsND own(dimension_);
+  order_ = 1;
+  CompletePair(x, 0, own);
+  if (own.GetNumberOfPoints() == 0) {
+    order_ = -1;
+    CompletePair(x, 0, own);
   }
-  if (!spine_) starts.AddSet(both, 0);
-  for (int i = 0; i < 2 && !spine_; ++i)
-    for (const double end : {domain_.GetMin(circles_[i].moving), domain_.GetMax(circles_[i].moving)}) {
-      x[circles_[i].moving] = end;
+  if (spine_) return FindStartsAlongSpine(x, starts);
+  starts.AddSet(own, 0);
+  for (int i = 0; i < 2; ++i) {
+    const int moving = circles_[i].moving;
+    for (const double end : {domain_.GetMin(moving), domain_.GetMax(moving)}) {
+      x[moving] = end;
       CompletePair(x, i, starts);
-      x[circles_[i].moving] = start_[circles_[i].moving];
     }
-  for (int i = 1; i < kSamples && spine_; ++i) {
+    x[moving] = start_[moving];
+  }
+}
+
+void VekConnectSingularity::FindStartsAlongSpine(double* x, VekMathSetOfPointsND& starts) {
+  const int moving = circles_[0].moving;
+  const auto gap = [&](double at) {
+    double f[kMaxUnknowns];
+    x[moving] = at;
+    Eval(x, f);
+    return f[3];
+  };
+  for (int i = 1; i < kSamples; ++i) {
     x[kSpine] = std::lerp(domain_.GetMin(kSpine), domain_.GetMax(kSpine), double(i) / kSamples);
-    const auto gap = [&](double at) {
-      x[circles_[0].moving] = at;
-      Eval(x, f);
-      return f[3];
-    };
-    VisitZeros(circles_[0].moving, gap, [&] { CompletePair(x, 0, starts); });
+    VisitZeros(moving, gap, [&] { CompletePair(x, 0, starts); });
   }
 }

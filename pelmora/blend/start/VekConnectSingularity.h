@@ -17,12 +17,12 @@ class VekMathSetOfPointsND;
 // there is one.
 class VekConnectSingularity : public VekConnectEquation {
  public:
-  // Whether a ball of this radius with the contacts x is blocked within the limits. Then Start makes the equation
-  // ready. `mayMove`: nobody asks for these contacts, and a search may come upon any others first: the contacts that
-  // tell which halves of the circles are blended are always the same ones then, or those beside the spine.
   VekConnectSingularity(VekSoftwareConfiguration* configuration, const VekBlendSide& first, const VekBlendSide& second,
                         double radius, const VekMathIntervalND& domain, const VekTolerance& tolerance,
                         const VekBlendSide* spine = nullptr);
+  // Whether a ball with the contacts x is blocked within the limits. Then the equation is ready. `mayMove`: nobody asks
+  // for these contacts, and a search may come upon any others first: the contacts that tell which halves of the circles
+  // are blended are always the same ones then, or those beside the spine.
   bool Start(const double* x, bool mayMove = false);
   // Whether the support bends like the ball somewhere, along u or v.
   static bool MayBlock(const VekBlendSide& side, double radius, const VekMathInterval& u, const VekMathInterval& v);
@@ -43,12 +43,14 @@ class VekConnectSingularity : public VekConnectEquation {
     VekMathVector normal;       // of its plane
   };
   bool FindCircle(const double* x, int support, Circle& circle) const;
+  VekMathVector FindAxis(const VekMathVector* arms) const;   // a unit vector
   VekMathVector GetArm(const double* x, int support) const;  // from the centre to the contact
   double GetAzimuth(const VekMathVector& arm) const;
   VekMathVector GetArmOfSpine(double t) const;
   double FindNearest(const VekMathVector& arm, int support) const;  // the parameter along the circle
   void VisitZeros(int unknown, const std::function<double(double)>& gap, const std::function<void()>& use) const;
   void CompletePair(const double* x, int support, VekMathSetOfPointsND& starts);
+  void FindStartsAlongSpine(double* x, VekMathSetOfPointsND& starts);
 
   const VekBlendSide sides_[2];
   const double radius_;

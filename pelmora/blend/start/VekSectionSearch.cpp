@@ -22,17 +22,20 @@ VekSectionSearch::VekSectionSearch(const VekBlendSide* sides, const std::vector<
     : sides_(sides), parts_(parts), size_(size), patience_(patience), mayHold_(std::move(mayHold)) {
   for (const VekMathIntervalND& part : parts) {
     Pair pair = {};
-    for (int i = 0; i < 2; ++i) {
-      VekBallCell whole;
-      for (int k = 0; k < 2; ++k) whole.low[k] = part.GetMin(2 * i + k), whole.high[k] = part.GetMax(2 * i + k);
-      const auto isSame = [&](const VekBallCell& cell) {
-        return std::equal(cell.low, cell.low + 2, whole.low) && std::equal(cell.high, cell.high + 2, whole.high);
-      };
-      const auto known = std::find_if(trees_[i].begin(), trees_[i].end(), isSame);
-      pair.cells[i] = known == trees_[i].end() ? Measure(i, whole) : static_cast<int>(known - trees_[i].begin());
-    }
+    for (int i = 0; i < 2; ++i) pair.cells[i] = FindRoot(i, part);
     Add(pair);
   }
+}
+
+// Parts have cells in common.
+int VekSectionSearch::FindRoot(int side, const VekMathIntervalND& part) {
+  VekBallCell whole;
+  for (int k = 0; k < 2; ++k) whole.low[k] = part.GetMin(2 * side + k), whole.high[k] = part.GetMax(2 * side + k);
+  const std::deque<VekBallCell>& tree = trees_[side];
+  const auto known = std::find_if(tree.begin(), tree.end(), [&](const VekBallCell& cell) {
+    return std::equal(cell.low, cell.low + 2, whole.low) && std::equal(cell.high, cell.high + 2, whole.high);
+  });
+  return known == tree.end() ? Measure(side, whole) : static_cast<int>(known - tree.begin());
 }
 
 int VekSectionSearch::Measure(int side, VekBallCell cell) {
@@ -111,16 +114,14 @@ void VekSectionSearch::FindMiddles(double* x) const {
 
 // Where the spine comes back, each of its places is a pair of its own. Stretches that follow each other are one place.
 bool VekSectionSearch::CutSpine() {
-  const auto isGap = [](const VekMathInterval& a, const VekMathInterval& b) { return a.GetMax() < b.GetMin(); };
-  const std::vector<VekMathInterval>& stretches = places_.stretches;
-  auto first = stretches.begin(), next = std::adjacent_find(first, stretches.end(), isGap);
-  if (next == stretches.end()) return false;
-  for (Pair part = current_; first != stretches.end(); next = std::adjacent_find(first, stretches.end(), isGap)) {
-    const auto last = next == stretches.end() ? next - 1 : next;
-    part.onSpine = {first->GetMin(), last->GetMax()};
-    Add(part);
-    first = last + 1;
-  }
+  std::vector<VekMathInterval> places;
+  for (const VekMathInterval& stretch : places_.stretches)
+    if (places.empty() || places.back().GetMax() < stretch.GetMin())
+      places.push_back(stretch);
+    else
+      places.back().Set(places.back().GetMin(), stretch.GetMax());
+  if (places.size() < 2) return false;
+  for (const VekMathInterval& place : places) current_.onSpine = place, Add(current_);
   return true;
 }
 
@@ -207,8 +208,9 @@ void VekSectionSearch::AddKnown(const VekMathSetOfPointsND& track) {
 }
 
 bool VekSectionSearch::MayHoldMore() const {
+  constexpr double kSlack = 0.1;  // of a cell
   return places_.areSeveral ||
-         std::any_of(ends_.begin(), ends_.end(), [&](const auto& end) { return IsBeside(end.data(), 0.1); });
+         std::any_of(ends_.begin(), ends_.end(), [&](const auto& end) { return IsBeside(end.data(), kSlack); });
 }
 
 bool VekSectionSearch::IsBeside(const double* x) const {
@@ -216,11 +218,11 @@ bool VekSectionSearch::IsBeside(const double* x) const {
   return IsBeside(x, kSlack);
 }
 
-bool VekSectionSearch::IsBeside(const double* x, double part) const {
+bool VekSectionSearch::IsBeside(const double* x, double slack) const {
   for (int k = 0; k < 4; ++k) {
     const VekBallCell& cell = GetCell(current_, k / 2);
-    const double slack = part * (cell.high[k % 2] - cell.low[k % 2]);
-    if (x[k] < cell.low[k % 2] - slack || x[k] > cell.high[k % 2] + slack) return false;
+    const double most = slack * (cell.high[k % 2] - cell.low[k % 2]);
+    if (x[k] < cell.low[k % 2] - most || x[k] > cell.high[k % 2] + most) return false;
   }
   return true;
 }

@@ -49,7 +49,8 @@ class VekSectionSearch {
     bool isRest = false;  // of the spine, behind the end of a blend
   };
   const VekBallCell& GetCell(const Pair& pair, int i) const { return trees_[i][size_t(pair.cells[i])]; }
-  bool IsBeside(const double* x, double part) const;
+  bool IsBeside(const double* x, double slack) const;
+  int FindRoot(int side, const VekMathIntervalND& part);
   int Measure(int side, VekBallCell cell);
   void Add(const Pair& pair) { (pair.parallelCuts + pair.furtherCuts > 0 ? insisting_ : pairs_).push_back(pair); }
   bool IsEdge(const VekBallCell& cell) const;

@@ -80,21 +80,21 @@ std::vector<double> VekSpineLaw::FindCorners(double leastJump) const {
 }
 
 std::vector<VekMathInterval> VekSpineLaw::FindVaryingStretches() const {
-  constexpr int kSamples = 4;
-  std::vector<VekMathInterval> stretches;
-  if (!function_) return stretches;
+  if (!function_) return {};
+  const auto isVarying = [this](double from, double to) {
+    constexpr int kSamples = 4;
+    const double start = function_->Eval(from);
+    for (int k = 1; k <= kSamples; ++k)
+      if (std::fabs(function_->Eval(std::lerp(from, to, double(k) / kSamples)) - start) > GetTolerance().Epsg())
+        return true;
+    return false;
+  };
   const VekMathInterval range = GetRange();
   std::vector<double> ends = FindBreaks(range);
   ends.insert(ends.begin(), range.GetMin()), ends.push_back(range.GetMax());
-  for (size_t i = 1; i < ends.size(); ++i) {
-    const double start = function_->Eval(ends[i - 1]);
-    for (int k = 1; k <= kSamples; ++k) {
-      const double value = function_->Eval(std::lerp(ends[i - 1], ends[i], double(k) / kSamples));
-      if (!(std::fabs(value - start) > GetTolerance().Epsg())) continue;
-      stretches.emplace_back(ends[i - 1], ends[i]);
-      break;
-    }
-  }
+  std::vector<VekMathInterval> stretches;
+  for (size_t i = 1; i < ends.size(); ++i)
+    if (isVarying(ends[i - 1], ends[i])) stretches.emplace_back(ends[i - 1], ends[i]);
   return stretches;
 }
 
@@ -149,17 +149,19 @@ bool VekSpineLaw::MoveToArcEnd(double& t, double w, bool upwards) const {
   double start, end;
   mapping_->GetLimits(start, end);
   if (t <= start || t >= end || FindConstraint(w) >= 0) return true;
-  const int arc = value_->GetArc(w);
-  double low = value_->GetConstraintParam(arc - 1), high = value_->GetConstraintParam(arc);
-  if (value_->IsPeriodic()) {
-    double first, last;
-    value_->GetLimits(first, last);
-    const double turns = w > high ? std::ceil((w - high) / (last - first)) : -std::ceil((low - w) / (last - first));
-    if (w > high || w < low) low += turns * (last - first), high += turns * (last - first);
-  }
-  const double wanted = upwards ? high : low;
-  const double image[2] = {mapping_->Eval(start), mapping_->Eval(end)};
-  if (!(low < w && w < high) || wanted <= std::min(image[0], image[1]) || wanted >= std::max(image[0], image[1]))
-    return true;
+  const VekMathInterval arc = FindArc(w);
+  const double wanted = upwards ? arc.GetMax() : arc.GetMin();
+  const auto [least, most] = std::minmax({mapping_->Eval(start), mapping_->Eval(end)});
+  if (!(arc.GetMin() < w && w < arc.GetMax()) || wanted <= least || wanted >= most) return true;
   return FindSpineParam(wanted, t) == VekMathOK;
+}
+
+VekMathInterval VekSpineLaw::FindArc(double w) const {
+  const int arc = value_->GetArc(w);
+  const double low = value_->GetConstraintParam(arc - 1), high = value_->GetConstraintParam(arc);
+  if (!value_->IsPeriodic() || (w >= low && w <= high)) return {low, high};
+  double first, last;
+  value_->GetLimits(first, last);
+  const double turn = last - first, turns = w > high ? std::ceil((w - high) / turn) : -std::ceil((low - w) / turn);
+  return {low + turns * turn, high + turns * turn};
 }

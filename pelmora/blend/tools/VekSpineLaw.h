@@ -23,9 +23,8 @@ class VekSpineLaw {
 
   VekLaw* GetValue() const { return value_; }
   VekLaw* GetMapping() const { return mapping_; }
-  const VekMathFunctionX* GetFunction() const {
-    return function_.get();
-  }                                          // of the spine's parameter; null without both
+  // Of the spine's parameter; null without both laws.
+  const VekMathFunctionX* GetFunction() const { return function_.get(); }
   const VekTolerance& GetTolerance() const;  // of the spine's model
 
   // The place nearest to `t` that is mapped to parameter `w` of the value law. Another diagnostic than VekMathOK: there
@@ -51,7 +50,8 @@ class VekSpineLaw {
   VekMathDiagnostic FindSpineParam(double w, const VekMathInterval& range, double& t) const;
   VekMathInterval GetRange() const;
   std::vector<double> FindBreaks(const VekMathInterval& range) const;
-  int FindConstraint(double w) const;  // the one at w; -1 for none
+  int FindConstraint(double w) const;       // the one at w; -1 for none
+  VekMathInterval FindArc(double w) const;  // of the value law, in the turn that holds w when the law is closed
   bool MoveToArcEnd(double& t, double w, bool upwards) const;
 
   const VekCurve* const spine_;

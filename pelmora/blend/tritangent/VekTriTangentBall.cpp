@@ -42,7 +42,7 @@ double VekTriTangentBall::MeasureFromSection(const double* x, const VekMathVecto
 
 // Where the normals on the second support and on the one that leans most against it come together.
 void VekTriTangentBall::CompleteUnknowns(double* x) const {
-  const auto normal = [&](int i) { return sides_[i].EvalNormal(x + 2 * i) * sides_[i].GetSide(); };
+  const auto normal = [&](int i) { return sides_[i].EvalNormalToBlend(x + 2 * i); };
   double least = 0;
   for (const int i : {0, 2}) {
     const VekMathVector way = normal(1) - normal(i);

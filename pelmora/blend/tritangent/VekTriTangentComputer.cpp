@@ -23,7 +23,7 @@ void VekTriTangentComputer::SetupDomain() {
 
 // It holds the second support's normal, and leans as much towards the first as towards the third.
 double VekTriTangentComputer::MeasureFromSection(const double* x, const VekMathVector& place) const {
-  const auto normal = [&](int i) { return sides_[i].EvalNormal(x + 2 * i) * sides_[i].GetSide(); };
+  const auto normal = [&](int i) { return sides_[i].EvalNormalToBlend(x + 2 * i); };
   const VekMathVector along = normal(1) ^ (normal(0) - normal(2));
   return (place - sides_.EvalPoint(1, x)) * along / along.Norm();
 }
@@ -53,8 +53,7 @@ bool VekTriTangentComputer::IsClear(const std::vector<VekSideSamples>& samples, 
   const double radius = x[kRadius];
   const VekMathVector centre = sides_.EvalPoint(1, x) + sides_[1].EvalNormal(x + 2) * (sides_[1].GetSide() * radius);
   for (int i = 0; i < 3; ++i) {
-    const double height =
-        (centre - sides_.EvalPoint(i, x)) * sides_[i].EvalNormal(x + 2 * i) * sides_[i].GetSide() - kHair * radius;
+    const double height = (centre - sides_.EvalPoint(i, x)) * sides_[i].EvalNormalToBlend(x + 2 * i) - kHair * radius;
     for (const VekSideSamples::Place& place : samples[size_t(i)].places)
       if (height > 0 && (place.P - centre).SquareNorm() < height * height) return false;
   }

@@ -13,7 +13,7 @@ class VekTriTangentEquation : public VekFormulaEquation<Formula> {
     constexpr double kParallelSine = 1e-3;
     const VekBlendSides& sides = this->formula_.sides;
     VekMathVector normals[3];
-    for (int i = 0; i < 3; ++i) normals[i] = sides[i].EvalNormal(x + 2 * i) * sides[i].GetSide();
+    for (int i = 0; i < 3; ++i) normals[i] = sides[i].EvalNormalToBlend(x + 2 * i);
     return (normals[1] ^ (normals[0] - normals[2])).Norm() <= kParallelSine ||
            VekFormulaEquation<Formula>::IsSingularPoint(x);
   }

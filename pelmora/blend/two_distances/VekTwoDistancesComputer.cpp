@@ -3,6 +3,7 @@
 #include "VekCompositeLaw.h"
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
+#include "VekOzmOutput.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
 #include "VekSpineStretches.h"
@@ -66,6 +67,12 @@ VekTwoDistancesComputer::VekTwoDistancesComputer(const VekBlendInput& input)
   CheckBall(reach_);
 }
 
+int VekTwoDistancesComputer::Run() {
+  const int status = VekSpineComputer::Run();
+  VekOzmOutput::GetOut() << "Number of solution of the implicit system : " << GetNumberOfResults() << "\n";
+  return status;
+}
+
 std::unique_ptr<VekConnectEquation> VekTwoDistancesComputer::CreateEquation(double part) const {
   return std::make_unique<VekSpineEquation<AcrossSpine>>(
       configuration_, tolerance_,
@@ -88,8 +95,13 @@ VekSectionTest VekTwoDistancesComputer::TellSections() const {
         if (!stretch.IsAcross(cells.middles[i], cells.GetExtent(i, stretch.way)) || distance < stretch.low[i] - room ||
             distance > stretch.high[i] + room)
           return false;
-        // A contact may stand on either side of the spine.
-        if (distance < cells.reaches[i]) cells.places->areSeveral = true;
+        // A contact may stand on either side of the spine, where that runs so high above the other support.
+        const VekMathVector& up = cells.normals[1 - i];
+        const double height = (stretch.middle - cells.middles[1 - i]) * up +
+                              stretch.reach * (std::fabs(stretch.way * up) + stretch.turn) +
+                              cells.GetExtent(1 - i, up) + (stretch.high[0] + stretch.high[1]) * cells.turns[1 - i],
+                     sine = std::min(std::sin(cells.leastAngle), std::sin(cells.mostAngle));
+        if (distance < cells.reaches[i] && stretch.low[i] * sine < height) cells.places->areSeveral = true;
       }
       return true;
     });
@@ -100,7 +112,7 @@ VekSectionTest VekTwoDistancesComputer::TellSections() const {
 bool VekTwoDistancesComputer::IsGoodStart(const double* x) const {
   constexpr double kLeastHeight = 0.02;  // of each contact above the other tangent plane, as a part of the distances
   const VekMathVector way = sides_.EvalPoint(1, x) - sides_.EvalPoint(0, x);
-  const double heights[2] = {way * sides_[0].EvalNormal(x) * sides_[0].GetSide(),
+  const double heights[2] = {way * sides_[0].EvalNormalToBlend(x),
                              -(way * sides_[1].EvalNormal(x + 2)) * sides_[1].GetSide()};
   return std::min(heights[0], heights[1]) > kLeastHeight * reach_ && VekSpineComputer::IsGoodStart(x);
 }

@@ -11,6 +11,7 @@ class VekTwoDistancesComputer : public VekSpineComputer {
 
   explicit VekTwoDistancesComputer(const VekBlendInput& input);
   double GetReach() const override { return reach_; }
+  int Run() override;
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;

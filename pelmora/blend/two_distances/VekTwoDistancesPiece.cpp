@@ -1,5 +1,6 @@
 #include "VekTwoDistancesPiece.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "VekBlendArc.h"
@@ -61,8 +62,22 @@ bool VekTwoDistancesPiece::IsTwistDetectionPertinent() const {
   return true;
 }
 
+static void TellLimits(const char* curve, double low, double high) {
+  VekOzmOutput::GetOut() << " Courbe " << curve << " / ParmDeb, ParmFin : " << low << ", " << high << "\n";
+}
+
 VekSurface* VekTwoDistancesPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {
   constexpr double kArcPerChord = 1.1;
+  const double start = rows.GetParam(0), end = rows.GetParam(rows.GetNumberOfRows() - 1);
+  const auto tellContact = [&](const char* curve, int support) {
+    VekCrvParam ends[2];
+    ReportOnTrack(start, support, ends[0]), ReportOnTrack(end, support, ends[1]);
+    TellLimits(curve, std::min(ends[0].GetParam(), ends[1].GetParam()),
+               std::max(ends[0].GetParam(), ends[1].GetParam()));
+  };
+  tellContact("1", 0);
+  TellLimits("O", start, end);
+  tellContact("2", 1);
   const int chords = rows.GetNumberOfRows() - 1;
   double width = 0;
   for (int k = 0; k < chords; ++k) {

@@ -30,15 +30,16 @@ VekConnectCutter::PointingWays VekVariableChordalFilletCutter::FindPointingWays(
   const VekBlendLayout& layout = computer_.GetLayout();
   const double radius =
       (VekMathVector(nearestRow + layout.contacts[1].point) - VekMathVector(nearestRow + layout.centre)).Norm();
-  const bool isInserted = radius < kNearlyClosed * factory_->GetResolution() &&
-                          fillet_.GetChordFunction()->Eval(pointing_.objective[size_t(layout.spine)]) >
-                              factory_->GetToleranceObject().Epsg();
+  const bool isInserted =
+      radius < kNearlyClosed * factory_->GetResolution() &&
+      tool_.GetChordFunction()->Eval(pointing_.objective[size_t(layout.spine)]) > factory_->GetToleranceObject().Epsg();
   VekOzmOutput::GetOut() << " VekVariableChordalFilletCutterSurSur::RunPointingDeformation, on y passe...\n";
   if (isInserted) VekOzmOutput::GetOut() << "WBQ> VariableChordalFillet pointing deformation : version initiale\n";
   return {.byInsertion = isInserted};
 }
 
-void VekVariableChordalFilletCutter::TellOfInsertion(VekPointingRecord& record) const {
+void VekVariableChordalFilletCutter::FinishPointing(VekPointingRecord& record) const {
+  if (record.status != VekPointingByInsertion) return;
   record.status = VekPointingUndeformed;
   if (GetOzmLevel(configuration_, "VekConstantFilletCutterSurSur::RunPointingDeformation") <
       VekOzmVersionLevel_ConnectStablePointingDeformation_AllowThinEndForZeroRad)

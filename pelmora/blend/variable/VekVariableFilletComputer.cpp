@@ -75,7 +75,7 @@ bool VekVariableFilletComputer::IsSharpAt(double t) const {
     VekSurParam there;
     if (!sides_[i].GetSurface()->InvertPoint(VekMathPoint() + c[0], there)) return false;
     const double uv[2] = {there.GetParamU(), there.GetParamV()};
-    normals[i] = sides_[i].EvalNormal(uv) * sides_[i].GetSide();
+    normals[i] = sides_[i].EvalNormalToBlend(uv);
   }
   const VekMathVector centre = c[0] + (normals[0] + normals[1]) * (radius / (1 + normals[0] * normals[1]));
   return VekStaysNear(sides_[2], place, centre) < kLeastRoom;
@@ -147,8 +147,7 @@ bool VekVariableFilletComputer::MayHaveSizeOf(const VekSpineStretch& stretch, co
 void VekVariableFilletComputer::FindOnSpines(double* x) const {
   const VekBlendSide& spine = sides_[2];
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
-  const VekMathVector normals[2] = {sides_[0].EvalNormal(x) * sides_[0].GetSide(),
-                                    sides_[1].EvalNormal(x + 2) * sides_[1].GetSide()};
+  const VekMathVector normals[2] = {sides_[0].EvalNormalToBlend(x), sides_[1].EvalNormalToBlend(x + 2)};
   const double near = VekFindNearest(factory_, configuration_, spine, spineLimits_, middle);
   if (isInNormalPlane_) {
     const double radius = size_->Eval(near / spine.GetParamScale());

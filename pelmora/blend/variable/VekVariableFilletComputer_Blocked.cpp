@@ -138,7 +138,7 @@ bool VekVariableFilletComputer::IsTurningOnTheSpot(const VekBlendTrack& track, d
     for (int i = 0; i < 2; ++i) {
       VekBlendContact contact;
       sides_[i].Eval(x + 2 * i, false, contact);
-      speeds[i] = (contact.Pu * tangent[2 * i] + contact.Pv * tangent[2 * i + 1]).Norm();
+      speeds[i] = contact.GetWay(tangent + 2 * i).Norm();
     }
     return std::min(speeds[0], speeds[1]) < kResting * std::max(speeds[0], speeds[1]);
   }
@@ -164,7 +164,7 @@ bool VekVariableFilletComputer::IsBlockedAt(const double* x, const double* tange
     const double* const d = tangent + 2 * i;
     VekBlendContact contact;
     sides_[i].Eval(x + 2 * i, true, contact);
-    const VekMathVector way = contact.Pu * d[0] + contact.Pv * d[1], turn = contact.Nu * d[0] + contact.Nv * d[1];
+    const VekMathVector way = contact.GetWay(d), turn = contact.Nu * d[0] + contact.Nv * d[1];
     if (!(way.Norm() > kLeastSpeed)) return false;
     const double bend = -sides_[i].GetSide() * radius * (turn * way) / way.SquareNorm();
     if (!(std::fabs(bend - 1) < kSameCurvature)) return false;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCanonicalSurface.h"
+#include "VekMathConstants.h"
 #include "VekMathImplicitSystem.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
@@ -154,7 +156,53 @@ double VekReflectStarts::Eval(const VekSmoothCell& patch, const double* x, doubl
   return equation.f;
 }
 
+// On a canonical surface in parallel light: its normal is that of a meridian, turned, and as well the light turns the
+// other way. The tangent of the meridian has one length, which takes the place of |n|. Only signs count: the factor
+// that vanishes at poles is left out. False where it changes its sign.
+bool VekReflectStarts::EncloseTurned(const Cell& cell, Bounds& bounds) const {
+  if (!plane_.shape->IsATypeOf(VekCanonicalSurface::kType) || plane_.light.eye || plane_.light.turn) return false;
+  const auto& shape = static_cast<const VekCanonicalSurface&>(*plane_.shape);
+  const double u = 0.5 * (cell.low[0] + cell.high[0]), v = 0.5 * (cell.low[1] + cell.high[1]);
+  Interval jet[18];
+  shape.EvalJet(cell.patch->i, cell.patch->j, Interval(u, u), Interval(cell.low[1], cell.high[1]), 2, jet);
+  double centre[9];
+  shape.EvalJet(cell.patch->i, cell.patch->j, u, v, 1, centre);
+  const VekMathVector across(centre[3], centre[4], centre[5]), along(centre[6], centre[7], centre[8]);
+  if (!(across.Norm() > 0)) return false;
+  const VekMathVector side = across / across.Norm();
+  const auto fix = [](const VekMathVector& a) {
+    return Vector<Interval>{Interval(a[0], a[0]), Interval(a[1], a[1]), Interval(a[2], a[2])};
+  };
+  const auto get = [&](int i) { return Vector<Interval>{jet[3 * i], jet[3 * i + 1], jet[3 * i + 2]}; };
+  if (!((get(1) * fix(side)).GetMin() > 0)) return false;
+  VekMathAxis frame;
+  shape.GetAxis(frame);
+  const VekMathVector axis = frame.GetFirstDirection() ^ frame.GetSecondDirection(), light = plane_.light.direction;
+  const VekMathVector level = axis * (axis * light), aside = light - level, ahead = aside ^ axis;
+  const double half[2] = {0.5 * (cell.high[0] - cell.low[0]), 0.5 * (cell.high[1] - cell.low[1])};
+  const double turn = half[0] / shape.GetParamUnit(1);
+  const Interval cosine(turn < VekPI ? std::cos(turn) : -1, 1),
+      sine(turn < VekPIBY2 ? -std::sin(turn) : -1, turn < VekPIBY2 ? std::sin(turn) : 1);
+  const auto turnLight = [&](const VekMathVector& fixed, const VekMathVector& a, const VekMathVector& b) {
+    const auto get = [&](int i) { return Interval(fixed[i], fixed[i]) + a[i] * cosine + b[i] * sine; };
+    return Vector<Interval>{get(0), get(1), get(2)};
+  };
+  const Vector<Interval> lights = turnLight(level, aside, ahead), normal = fix(side) ^ get(2);
+  const double length = along.Norm(), there = (side ^ along) * light - cosine_ * length;
+  const Interval all = normal * lights - Interval(cosine_ * length, cosine_ * length);
+  bounds.slopes[0] = (normal * turnLight(VekMathVector(), ahead, -aside)) * (1 / shape.GetParamUnit(1));
+  bounds.slopes[1] = (fix(side) ^ (get(5) * 2)) * lights;
+  constexpr double kNoise = 1e-14;
+  double reach = kNoise * length;
+  for (int k = 0; k < 2; ++k)
+    reach += half[k] * std::max(std::fabs(bounds.slopes[k].GetMin()), std::fabs(bounds.slopes[k].GetMax()));
+  bounds.f = Interval(std::max(all.GetMin(), there - reach), std::min(all.GetMax(), there + reach));
+  bounds.sizes[0] = 2 * half[0] * across.Norm(), bounds.sizes[1] = 2 * half[1] * length;
+  return true;
+}
+
 VekReflectStarts::Bounds VekReflectStarts::Enclose(const Cell& cell) const {
+  if (Bounds bounds; EncloseTurned(cell, bounds)) return bounds;
   Interval jet[18];
   plane_.shape->EvalJet(cell.patch->i, cell.patch->j, Interval(cell.low[0], cell.high[0]),
                         Interval(cell.low[1], cell.high[1]), 2, jet);

@@ -29,6 +29,7 @@ class VekReflectStarts {
   };
   struct Bounds;
   Bounds Enclose(const Cell& cell) const;
+  bool EncloseTurned(const Cell& cell, Bounds& bounds) const;
   double Eval(const VekSmoothCell& patch, const double* x, double* size = nullptr) const;
   bool IsNull(const Cell& cell) const;
   bool IsTouched(const Cell& cell) const;

@@ -6,6 +6,7 @@
 
 #include "MinimizeFunctionX.h"
 #include "VekCartesianPoint.h"
+#include "VekCircle.h"
 #include "VekCreasedDescent.h"
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
@@ -176,14 +177,23 @@ void VekDistanceCrvSurCx2::Search() {
       if (!WantsLeast() || !Project(foot, pair)) Descend(pair);
     }
   } else if (WantsLeast()) {
-    VekCrvSurNearest search(*curve_, crvLimits_, *surface_->GetBasicSurface(), searched_, variables_[0].stretches,
-                            [this](VekCrvSurPair& pair) { Descend(pair); });
+    for (const SearchedParts& parts : FindSearchedParts()) {
+      VekCrvSurNearest search(*curve_, parts.onCurve, *surface_->GetBasicSurface(), parts.onSurface,
+                              variables_[0].stretches, [this](VekCrvSurPair& pair) { Descend(pair); });
+      if (WantsAll()) {
+        for (const VekCrvSurPair& pair : search.FindAll(reach))
+          if (parts.strips.Holds(curve_->EvalPoint(curve_->CreateParam(pair.wuv[0])),
+                                 surface_->EvalPoint(surface_->CreateParam(pair.wuv[1], pair.wuv[2])),
+                                 GetModelTolerance().Resolution()))
+            found.push_back(pair);
+      } else if (VekCrvSurPair nearest; found.empty() && search.FindNearest(reach, nearest)) {
+        found.push_back(nearest);
+      }
+    }
     if (WantsAll()) {
-      found = KeepOneOfEach(search.FindAll(reach), false);  // along a crease very many lead to one place
+      found = KeepOneOfEach(found, false);  // along a crease very many lead to one place
       for (VekCrvSurPair& pair : found) Project(foot, pair);
       found = KeepOneOfEach(found, true);
-    } else if (VekCrvSurPair nearest; search.FindNearest(reach, nearest)) {
-      found.push_back(nearest);
     }
   } else {
     found = plane ? FindHighest(*plane) : FindFarthest();
@@ -198,6 +208,34 @@ void VekDistanceCrvSurCx2::Search() {
   for (const Solution& solution : solutions_) bestSquare_ = std::min(bestSquare_, solution.squareDistance);
   std::stable_sort(solutions_.begin(), solutions_.end(),
                    [](const Solution& a, const Solution& b) { return a.w < b.w; });
+}
+
+// What is enough to search. A circle and a surface that turn about one axis, or what turns about a line, need narrow
+// strips only.
+std::vector<VekDistanceCrvSurCx2::SearchedParts> VekDistanceCrvSurCx2::FindSearchedParts() const {
+  const std::vector<SearchedParts> whole{{crvLimits_, searched_, {}}};
+  const VekSurface& surface = *surface_->GetBasicSurface();
+  const bool isCircle = curve_->IsATypeOf(VekCircle::kType);
+  const std::optional<VekTurningShape> turned = VekFindTurn(surface, searched_);
+  if (!turned || (!isCircle && !curve_->IsATypeOf(VekLine::kType))) return whole;
+  const auto getPlace = [&](double share) {
+    VekCrvParam at;
+    at.SetParam(share, crvLimits_);
+    return at;
+  };
+  VekTurningShape shapes[2] = {{turned->axis, {}}, *turned};
+  if (isCircle) {
+    VekMathPlane plane;
+    static_cast<const VekCircle*>(curve_)->GetPlane(plane);
+    shapes[0].axis =
+        VekMathAxis(plane.GetOrigin(), plane.GetFirstDirection(), plane.GetSecondDirection(), plane.GetNormal());
+  }
+  shapes[0].place = [&](double turn, double profile) { return curve_->EvalPoint(getPlace(isCircle ? turn : profile)); };
+  std::vector<SearchedParts> parts;
+  for (const VekFacingStrips& strips : VekFindFacingStrips(shapes, false, GetModelTolerance()))
+    parts.push_back({VekCrvLimits(getPlace(strips.shares[0][0]), getPlace(strips.shares[0][1])),
+                     VekGetStrip(surface, searched_, strips.shares[1]), strips});
+  return parts.empty() ? whole : parts;
 }
 
 std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::KeepOneOfEach(const std::vector<VekCrvSurPair>& found,

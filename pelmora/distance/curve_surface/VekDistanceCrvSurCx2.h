@@ -5,6 +5,7 @@
 #include "VekCreasedDescent.h"
 #include "VekCrvLimits.h"
 #include "VekCrvSurNearest.h"
+#include "VekFacingStrips.h"
 #include "VekSurLimits.h"
 #include "pelmora/distance/VekDistanceCrvSur.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -71,6 +72,12 @@ class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
   bool WantsLeast() const { return type_ == VekAbsoluteMinDist || type_ == VekLocalMinDist; }
   void Forget();
   void Search();
+  struct SearchedParts {
+    VekCrvLimits onCurve;
+    VekSurLimits onSurface;
+    VekFacingStrips strips;
+  };
+  std::vector<SearchedParts> FindSearchedParts() const;
   bool Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& pair);
   void Descend(VekCrvSurPair& pair);
   // What is one pair comes once, and of each line of pairs that are as near, if asked to, one.

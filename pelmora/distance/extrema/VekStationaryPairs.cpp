@@ -141,10 +141,11 @@ class Search {
       double g[2], h[3];
       f_.Eval(place.x, place.y, VekEvalUpToSecond, nullptr, &g[0], &g[1], &h[0], &h[1], &h[2]);
       const double determinant = h[0] * h[2] - h[1] * h[1], trace = h[0] + h[2];
-      if (trace == 0) return false;
       double dx, dy;
       if (std::fabs(determinant) > kLine * trace * trace) {
         dx = (h[1] * g[1] - h[2] * g[0]) / determinant, dy = (h[1] * g[0] - h[0] * g[1]) / determinant;
+      } else if (trace == 0) {
+        return false;
       } else {
         dx = -(h[0] * g[0] + h[1] * g[1]) / (trace * trace), dy = -(h[1] * g[0] + h[2] * g[1]) / (trace * trace);
       }

@@ -14,7 +14,6 @@
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathPlane.h"
-#include "VekNarrowFreeTurn.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -213,12 +212,25 @@ int VekDistanceSurSurCx2::RunOperator() {
     const VekPlane* const plane = GetPlane(1);
     std::copy_n(limits_, 2, searched_);
     const VekSurface* const basic[2] = {surfaces_[0]->GetBasicSurface(), surfaces_[1]->GetBasicSurface()};
-    if (!plane) VekNarrowFreeTurn(basic, searched_);
-    FindCreases();
-    if (plane)
+    if (plane) {
+      FindCreases();
       RunPlaneSurface(*plane);
-    else
-      Search();
+    } else {
+      const std::optional<VekTurningShape> turns[2] = {VekFindTurn(*basic[0], limits_[0]),
+                                                       VekFindTurn(*basic[1], limits_[1])};
+      std::vector<VekFacingStrips> strips;
+      if (turns[0] && turns[1]) {
+        const VekTurningShape shapes[2] = {*turns[0], *turns[1]};
+        strips = VekFindFacingStrips(shapes, !WantsLeast(), GetModelTolerance());
+      }
+      if (strips.empty()) strips.emplace_back();
+      if (!WantsAll()) strips.resize(1);
+      for (const VekFacingStrips& strip : strips) {
+        for (const int s : {0, 1}) searched_[s] = VekGetStrip(*basic[s], limits_[s], strip.shares[s]);
+        FindCreases();
+        Search(strip);
+      }
+    }
   } catch (...) {
     Forget();
     context.Rethrow();
@@ -259,13 +271,15 @@ VekSurSurNearest VekDistanceSurSurCx2::MakeSearch(const VekMathVector& only) {
   return search;
 }
 
-void VekDistanceSurSurCx2::Search() {
+void VekDistanceSurSurCx2::Search(const VekFacingStrips& strips) {
   VekSurSurNearest search = MakeSearch(VekMathVector());
   const double reach = 4 * GetModelTolerance().ModelSize();
   std::vector<VekSurSurPlaces> found;
   if (VekSurSurPlaces best; search.FindBest(reach, best)) found.push_back(best);
   if (WantsAll()) found = KeepOneOfEach(search.FindAll(reach, found), VekMathVector());
-  for (const VekSurSurPlaces& places : found) AddSolution(places, 2);
+  const double resolution = GetModelTolerance().Resolution();
+  for (const VekSurSurPlaces& places : found)
+    if (strips.Holds(EvalPoint(0, places.x), EvalPoint(1, places.x + 2), resolution)) AddSolution(places, 2);
 }
 
 std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::KeepOneOfEach(const std::vector<VekSurSurPlaces>& found,

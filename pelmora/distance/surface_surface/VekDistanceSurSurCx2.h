@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "VekCreasedDescent.h"
+#include "VekFacingStrips.h"
 #include "VekMathPoint.h"
 #include "VekSurLimits.h"
 #include "VekSurSurNearest.h"
@@ -83,7 +84,7 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   VekMathPoint EvalPoint(int side, const double* uv) const;
 
   VekSurSurNearest MakeSearch(const VekMathVector& only);
-  void Search();
+  void Search(const VekFacingStrips& strips);
   void FindCreases();
   void RunPlaneSurface(const VekPlane& plane);
   // One pair for each line or area of places that are as near; of each of those that the search has left.

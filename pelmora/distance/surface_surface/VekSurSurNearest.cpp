@@ -150,8 +150,8 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
         visits < kPatience ? 0.1 * epsilon_ : std::min(0.1 * resolution_, epsilon_ * double(visits) / kPatience);
     if (isFound && pair.bound >= limit - allowance) break;
     if (pair.pieces[0] >= 0 && pair.pieces[1] >= 0) {
-      bool isFlat;
-      if (!MayHoldBest(pair, isFlat)) continue;
+      bool isFlat, isEnd[2][4];
+      if (!MayHoldBest(pair, isFlat, isEnd)) continue;
       if (isFound && visits > kPatience / 10) {
         const Stretch* const stretch = FindStretch(pair, 0.1 * epsilon_);
         if (stretch && stretch->cost >= limit - epsilon_) continue;
@@ -169,7 +169,7 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
 
 // Whether the distance can be best inside the pieces: its slopes must be able to vanish, or to point over a border or a
 // crease.
-bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool& isFlat) const {
+bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool& isFlat, bool isEnd[2][4]) const {
   const VekSurfacePieces::Cell* const cells[2] = {&pieces_[0].GetCell(pair.pieces[0]),
                                                   &pieces_[1].GetCell(pair.pieces[1])};
   VekMathVector gap = cells[0]->c - cells[1]->c;
@@ -190,7 +190,7 @@ bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool& isFlat) const {
     moves += tangents[i].Norm() + bends[i];
   }
   isFlat = true;
-  bool isLow[4], isHigh[4];
+  bool *const isLow = isEnd[0], *const isHigh = isEnd[1];
   for (int s = 0; s < 2; ++s)
     VekFindBorders(*cells[s], low_ + 2 * s, high_ + 2 * s, goesOn_ + 2 * s, isLow + 2 * s, isHigh + 2 * s);
   for (int s = 0; s < 2 && only_.SquareNorm() == 0; ++s) {
@@ -243,6 +243,27 @@ bool VekSurSurNearest::HasCrossing(const Pair& pair) const {
                      [&](const VekMathVector& tangent) { return std::fabs(tangent * pull) < kWellInside; });
 }
 
+// The middle of two pieces. Flat ones are farthest apart at several of their ends, and one way leads to one of these.
+// The starts lie unevenly then: where both shapes are alike, no way leads on from opposite places.
+std::vector<VekSurSurPlaces> VekSurSurNearest::GetStarts(const Pair& pair, const bool isEnd[2][4]) const {
+  std::vector<VekSurSurPlaces> starts{GetMiddle(pair)};
+  for (int i = 0; i < 4 && sign_ < 0; ++i) {
+    const VekSurfacePieces::Cell& cell = pieces_[i / 2].GetCell(pair.pieces[i / 2]);
+    const double low = std::max(cell.low[i % 2], low_[i]), high = std::min(cell.high[i % 2], high_[i]);
+    const double aside = 0.01 * (i + 1);
+    const size_t count = starts.size();
+    for (size_t k = 0; k < count; ++k) {
+      for (const int end : {0, 1}) {
+        if (!isEnd[end][i]) continue;
+        starts.push_back(starts[k]);
+        starts.back().x[i] = std::lerp(low, high, end ? 1 - aside : aside);
+      }
+      starts[k].x[i] = std::lerp(low, high, 0.5 + aside);
+    }
+  }
+  return starts;
+}
+
 std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance, std::vector<VekSurSurPlaces> found) {
   const double limit = sign_ > 0 ? maxDistance : 0;
   waiting_.clear(), stretches_.clear(), stretchesOf_.clear();
@@ -252,14 +273,15 @@ std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance, std::
     const Pair pair = waiting_.back();  // the order does not matter
     waiting_.pop_back();
     if (pair.pieces[0] >= 0 && pair.pieces[1] >= 0) {
-      bool isFlat;
-      if (!MayHoldBest(pair, isFlat)) continue;
+      bool isFlat, isEnd[2][4];
+      if (!MayHoldBest(pair, isFlat, isEnd)) continue;
       if (isFlat && sign_ > 0 && HasCrossing(pair)) continue;
       if (FindStretch(pair, 0.1 * resolution_)) continue;
-      VekSurSurPlaces middle = GetMiddle(pair);
-      if (isFlat || pair.bound + resolution_ > GetCost(middle)) {
-        descend_(middle);
-        if (GetCost(middle) <= limit) found.push_back(middle);
+      if (isFlat || pair.bound + resolution_ > GetCost(GetMiddle(pair))) {
+        for (VekSurSurPlaces& start : GetStarts(pair, isEnd)) {
+          descend_(start);
+          if (GetCost(start) <= limit) found.push_back(start);
+        }
         continue;
       }
     }

@@ -44,7 +44,9 @@ class VekSurSurNearest {
   void Halve(const Pair& pair, double limit);
   void Push(int first, int second, double limit);
   VekSurSurPlaces GetMiddle(const Pair& pair) const;
-  bool MayHoldBest(const Pair& pair, bool& isFlat) const;
+  // `isEnd`: which low and high ends of the pieces' parameters are borders.
+  bool MayHoldBest(const Pair& pair, bool& isFlat, bool isEnd[2][4]) const;
+  std::vector<VekSurSurPlaces> GetStarts(const Pair& pair, const bool isEnd[2][4]) const;
   bool HasCrossing(const Pair& pair) const;
   double GetCost(const VekSurSurPlaces& places) const;  // the distance; its opposite where the farthest is wanted
 

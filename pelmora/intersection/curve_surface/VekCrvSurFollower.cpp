@@ -375,8 +375,9 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
     nodes.push_back(next);
     covered = next.w;
     if (isOut) {
-      LeaveBorder(nodes);
-      return VekCrvSurExit::kBorder;
+      if (!LeaveBorder(nodes)) return VekCrvSurExit::kBorder;
+      covered = nodes.back().w;
+      return VekCrvSurExit::kTip;
     }
     if (next.distance > kNeighbourhood * tolerance_) return VekCrvSurExit::kApart;
     step = std::min(2 * length, (to - from) / kStepsOfAnArc);
@@ -384,8 +385,8 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
   return VekCrvSurExit::kApart;
 }
 
-// The walk has gone over a border: takes it back to where the foot reached that.
-void VekCrvSurFollower::LeaveBorder(std::vector<VekCrvSurNode>& nodes) {
+// The walk has gone over a border: takes it back to where the foot reached that. True where the border is one point.
+bool VekCrvSurFollower::LeaveBorder(std::vector<VekCrvSurNode>& nodes) {
   VekCrvSurNode outside = nodes.back();
   while (nodes.size() > 1 && nodes.back().beside > 0) {
     outside = nodes.back();
@@ -394,9 +395,9 @@ void VekCrvSurFollower::LeaveBorder(std::vector<VekCrvSurNode>& nodes) {
   const VekCrvSurNode inside = nodes.back();
   if (inside.beside > 0 || inside.arc != outside.arc) {
     nodes.push_back(outside);
-    return;
+    return false;
   }
-  VekCrvSurNode border = outside;
+  VekCrvSurNode border = outside, last = inside;
   double from = 0, to = 1, beside = outside.beside;
   double guess = 0.5;
   constexpr int kMost = 80;
@@ -404,18 +405,25 @@ void VekCrvSurFollower::LeaveBorder(std::vector<VekCrvSurNode>& nodes) {
        pass < kMost && (to - from) * std::fabs(outside.local - inside.local) * outside.speed > 10 * noise_; ++pass) {
     VekCrvSurNode node;
     Between(inside, outside, guess, node);
-    if (!Evaluate(node)) break;
-    if (node.beside > 0) {
+    if (!Evaluate(node)) {
+      to = guess, guess = 0.5 * (from + to);  // on a tip
+    } else if (node.beside > 0) {
       // Outside, the distance grows evenly from the border on.
       const double zero = to - (to - guess) * beside / (beside - node.beside);
       to = guess, beside = node.beside, border = node;
       guess = pass % 4 != 3 && zero > from && zero < to ? zero : 0.5 * (from + to);
     } else {
-      from = guess;
+      from = guess, last = node;
       guess = pass % 4 == 3 ? 0.5 * (from + to) : from + 0.01 * (to - from);
     }
   }
-  nodes.push_back(border);
+  nodes.push_back(last);
+  if (ReachTip(nodes)) {
+    nodes.erase(nodes.end() - 2);
+    return true;
+  }
+  nodes.back() = border;
+  return false;
 }
 
 // The foot runs into a border that is one point: ends the walk there.

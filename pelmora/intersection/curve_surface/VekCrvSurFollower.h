@@ -81,7 +81,7 @@ class VekCrvSurFollower {
   VekCrvSurExit March(int way, std::vector<VekCrvSurNode>& nodes, double& covered);
   void GetRange(int arc, double& from, double& to) const;
   bool IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& b) const;
-  void LeaveBorder(std::vector<VekCrvSurNode>& nodes);  // takes back what went too far
+  bool LeaveBorder(std::vector<VekCrvSurNode>& nodes);  // takes back what went too far
   bool ReachTip(std::vector<VekCrvSurNode>& nodes);
 
   const VekCurve* curve_ = nullptr;

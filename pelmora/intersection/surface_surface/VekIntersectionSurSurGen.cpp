@@ -104,6 +104,10 @@ void VekIntersectionSurSurGen::Run2() {
   CleanSolutions();
   CleanCurveInSurface();
   FindMissedBorders();
+  // Few curves are contacts, and only these may turn out to have no geometry: they are marked then.
+  for (const VekSurSurCurveRef& curve : state_->curves)
+    if (curve->IsContact()) curve->GetConstructionParams();
+  RemoveRedundantCurves();
   if (state_->numbersEnds || state_->searchesRegions) ComputeIndexes();
   if (!state_->searchesRegions) return;
   const size_t known = state_->regions.size();

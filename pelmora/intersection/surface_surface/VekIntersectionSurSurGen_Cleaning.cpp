@@ -64,9 +64,9 @@ bool PassesThrough(VekSurSurResultCurve& curve, const Sight& place) {
   return place.FindPassage(curve, there) != 0;
 }
 
-// From the chords of a curve in the unknowns, which leave it by no more than the march allows. In space: beside a pole
-// the unknowns are far apart.
-double GetDistance(VekSurSurResultCurve& curve, const double* x) {
+// The distance from the chords of a curve in the unknowns, which leave it by no more than the march allows, and the
+// nearest place on them. In space: beside a pole the unknowns are far apart.
+double FindFoot(VekSurSurResultCurve& curve, const double* x, double* nearest) {
   const VekSurSurPair& pair = curve.GetPair();
   const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
   const VekMathPoint place = pair.EvalPoint(0, x);
@@ -79,7 +79,8 @@ double GetDistance(VekSurSurResultCurve& curve, const double* x) {
     }
     const double ratio = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
     for (int k = 0; k < 4; ++k) foot[k] = std::lerp(track[i][k], track[i + 1][k], ratio);
-    least = std::min(least, place.DistanceTo(pair.EvalPoint(0, foot)));
+    const double distance = place.DistanceTo(pair.EvalPoint(0, foot));
+    if (distance < least) least = distance, std::copy_n(foot, 4, nearest);
   }
   return least;
 }
@@ -254,9 +255,10 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     const double near = (isTouch || isContact ? kUncertain : 1) * pair.resolution;
     const bool isOnCurve = std::any_of(state_->curves.begin(), state_->curves.end(), [&](VekSurSurCurveRef& curve) {
       VekMathPoint start, end;
+      double foot[4];
       curve->GetExtremityPoints3D(start, end);
       return std::min(place.DistanceTo(start), place.DistanceTo(end)) <= near || PassesThrough(*curve.Get(), sight) ||
-             (isContact && GetDistance(*curve.Get(), x) <= 2 * near);
+             (isContact && (FindFoot(*curve.Get(), x, foot) <= 2 * near || isOneContact(foot)));
     });
     const bool isInRegion = std::any_of(state_->regions.begin(), state_->regions.end(),
                                         [&](const auto& region) { return IsPointInLoop(x, *region); });

@@ -215,6 +215,28 @@ void CutTremblingEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, 
   }
 }
 
+// Where another branch crosses a contact, the march along it may turn back. Keeps what is longest between such turns;
+// the rest has starts of its own, or was told already.
+void KeepOneWay(const VekSurSurPair& pair, VekMathSetOfPointsND& track) {
+  const auto turnsAt = [&](int i) {
+    double dot = 0;
+    for (int k = 0; k < 4; ++k)
+      dot += (track[i][k] - track[i - 1][k]) * (track[i + 1][k] - track[i][k]) * pair.speed[k] * pair.speed[k];
+    return dot < 0;
+  };
+  const int last = track.GetNumberOfPoints() - 1;
+  int first = 0, from = 0, to = last;
+  double longest = 0, length = 0;
+  for (int i = 1; i <= last; ++i) {
+    length += pair.EvalPoint(track[i - 1]).DistanceTo(pair.EvalPoint(track[i]));
+    if (i < last && !turnsAt(i)) continue;
+    if (length > longest) longest = length, from = first, to = i;
+    first = i, length = 0;
+  }
+  for (int i = last; i > to; --i) track.RemovePoint(i);
+  for (int i = 0; i < from; ++i) track.RemovePoint(0);
+}
+
 // As March, for curves through poles, too: these end there. Where surfaces touch, a pole is left out at once: there the
 // system of the contact says nothing.
 Tracks MarchToPoles(const VekSurSurPair& pair, VekMathImplicitSystem& system, const VekMathIntervalND& part,
@@ -457,6 +479,7 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start, bool is
     if (auto line = MakeStraightContact(pair, part, x, tangent)) tracks.push_back(std::move(line));
   if (tracks.empty()) tracks = MarchToPoles(pair, *system, part, x, tangent, attributes.list);
   for (auto& track : tracks) {
+    KeepOneWay(pair, *track);
     // Where the march was lost there is no curve. Nor does a crossing end inside: there others pass beside it.
     const int n = track->GetNumberOfPoints();
     const double *const first = (*track)[0], *const last = (*track)[n - 1];

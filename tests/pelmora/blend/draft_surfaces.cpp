@@ -547,6 +547,30 @@ TEST(DraftSurfaces, FollowALawOfTheAngle) {
   }
 }
 
+// A flat collar is no cone.
+TEST(DraftSurfaces, LieFlatRoundABoss) {
+  Model model;
+  VekSurface* const boss = model.factory->CreateCylinder(VekMathAxis(), 10, 0, 30, 0, Vek2PI);
+  const VekSurLimits limits = boss->GetLimits();
+  VekPCurve* const foot =
+      model.factory->CreatePLine(limits.GetLow(), boss->CreateParam(limits.GetHigh().GetParamU(), 0), boss);
+  const double params[] = {foot->GetLimits().GetLowParam(), foot->GetLimits().GetHighParam()}, ratios[] = {0, 1};
+  const std::unique_ptr<VekDraftSurfaceComputer> draft(VekCreateVarDraftSurfaceComputer(
+      model.factory, foot, 1, foot->GetLimits(), foot,
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(foot),
+      VekMathDirection(kUp), model.factory->CreateConstantLaw(0, 1, 90),
+      model.factory->CreateSplineLaw(2, params, ratios), -5, 8, 0, nullptr, VekSkillUnrun, model.newest));
+  VekMathSetOfPointsND* mapping = nullptr;
+  const VekSurface* const surface = draft->CreateDraftSurface(mapping);
+  ASSERT_TRUE(surface);
+  for (const double radius : {2.5, 14.5}) {
+    VekSurParam at;
+    const VekMathPoint place(0, radius, 0);
+    ASSERT_TRUE(surface->InvertPoint(place, at));
+    EXPECT_LT(surface->EvalPoint(at).DistanceTo(place), 1e-3);
+  }
+}
+
 // Models of old releases keep their surfaces: an upright circle has no cylinder there, and full heights stay as they
 // are.
 TEST(DraftSurfaces, FollowTheRulesOfTheirLevel) {

@@ -422,9 +422,20 @@ TEST(ConstantFillet, HasNoBallThatJustFits) {
           roof{isDome ? static_cast<VekSurface*>(model.factory->CreateSphere(axis, 2))
                       : model.factory->CreateCylinder(axis, 2, -40, 40, 0, Vek2PI),
                -1};
+      VekSurParam ends[2][2];
+      for (const int k : {0, 1}) {
+        const VekMathPoint foot(80 * k - 40, -2, 0);
+        floor.surface->InvertPoint(foot, ends[0][k]), roof.surface->InvertPoint(foot, ends[1][k]);
+      }
+      VekCurve* const foot =
+          isDome ? nullptr
+                 : VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                       ->CreateIntCurve(model.factory->CreatePLine(ends[0][0], ends[0][1], floor.surface),
+                                        model.factory->CreatePLine(ends[1][0], ends[1][1], roof.surface));
       for (const double radius : {1 - 1e-9, 1., 1 + 1e-9}) {
         VekConstantFilletTool tool(model.newest, radius);
         EXPECT_TRUE(model.Blend(floor, roof, tool).empty()) << radius;
+        EXPECT_TRUE(model.Blend(floor, roof, tool, foot).empty()) << radius << " beside the edge";
       }
       VekConstantFilletTool tool(model.newest, 0.999);
       const std::vector<BlendPiece> blends = model.Blend(floor, roof, tool);

@@ -25,6 +25,7 @@
 #include "VekNurbsCurve.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -198,6 +199,37 @@ TEST(DistanceExtrema, StandAboutCentresOfCurvature) {
       CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, ellipse, circle));
   op->Run();
   EXPECT_EQ(op->GetNumberOfExtrema(), 4);
+}
+
+// Each of two equal circles passes the centre of the other one: there both second derivatives are 0, but not the mixed
+// one. One of the circles has a knot at that place.
+TEST(DistanceExtrema, StandOnCirclesThroughTheCentreOfEachOther) {
+  Model m;
+  constexpr double kRadius = 250;
+  std::vector<double> poles, weights;
+  for (int i = 0; i <= 8; ++i) {
+    const double angle = i * VekPI / 4, out = i % 2 ? std::sqrt(2.0) : 1;
+    poles.push_back(kRadius * out * std::cos(angle)), poles.push_back(kRadius * out * std::sin(angle));
+    weights.push_back(1 / out);
+  }
+  VekPCurve* const free = m.factory->CreatePNurbs(MakeKnots(2, {0, 12.5, 25, 37.5, 50}, {2, 2, 2}), 1, poles.data(),
+                                                  weights.data(), m.plane);
+  VekPCurve* const circle = m.factory->CreatePCircle(kRadius, m.plane->CreateParam(0, kRadius), m.plane);
+  const auto limit = [](const VekPCurve* curve, double y, double from, double to) {
+    VekCrvParam ends[2];
+    curve->InvertPoint(VekMathPoint(kRadius * std::cos(from), y + kRadius * std::sin(from), 0), ends[0]);
+    curve->InvertPoint(VekMathPoint(kRadius * std::cos(to), y + kRadius * std::sin(to), 0), ends[1]);
+    return VekCrvLimits(ends[0], ends[1]);
+  };
+  const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+      CreateVekDistanceExtremaPCrvPCrv(m.factory, m.newest, circle, free));
+  op->SetLimits(limit(circle, kRadius, 7 * VekPI / 6, 11 * VekPI / 6), limit(free, 0, VekPI / 6, 5 * VekPI / 6));
+  op->Run();
+  VekCrvParam first, second;
+  double distance, largest = 0;
+  for (op->BeginningExtremum(); op->NextExtremum();)
+    if (op->GetExtremum(first, second, distance)) largest = std::max(largest, distance);
+  EXPECT_NEAR(largest, kRadius, 1e-6);
 }
 
 TEST(DistanceExtrema, ABoundCanEndTheSearch) {

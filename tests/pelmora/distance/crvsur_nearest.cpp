@@ -165,7 +165,11 @@ TEST(CurveSurfaceDistance, LocalMinimaWhereRoundingMightDecide) {
                   {std::hypot(5, 5), std::hypot(5, 5)}},
                  {model.factory->CreateCircle(10, VekMathPlane(o, x, z), 0, VekPIBY2),
                   model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr),
-                  {0}}};
+                  {0}},
+                 // The poles are as near to a part of the arc, with a way on to where its start faces the border.
+                 {model.factory->CreateCircle(10, VekMathPlane(o, x, y), 0, 2),
+                  model.factory->CreateSphere(VekMathAxis(o, x, y, z), 8, 4, Vek2PI - 1, -VekPIBY2, VekPIBY2),
+                  {std::sqrt(100 + 64 - 160 * std::cos(1.))}}};
     for (const auto& c : cases) {
       const std::unique_ptr<VekDistanceCrvSur> op(
           VekCreateDistance(model.factory, model.newest, c.curve, c.surface, VekLocalMinDist, VekSkillRunNow));

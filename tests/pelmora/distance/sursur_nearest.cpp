@@ -13,6 +13,7 @@
 #include "RunLength.h"
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
+#include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
@@ -194,6 +195,46 @@ TEST(SurfaceSurfaceDistance, OnePlaceStandsForAllWhereSurfacesRunAlongside) {
   ASSERT_EQ(distances.size(), 2u);
   EXPECT_NEAR(distances[0], 5 - 2 * 0.75 * 0.75, 1e-6);
   EXPECT_NEAR(distances[1], 5, 1e-3);
+}
+
+// Parts of turns about one axis are nearest in a common half plane and where their ends face each other, and farthest
+// apart across the axis.
+TEST(SurfaceSurfaceDistance, FindsAllBetweenPartsOfTurns) {
+  TestModel model;
+  const VekMathAxis axis(VekMathPoint(), kX, kY, kZ), down(VekMathPoint(0, 0, 1), kX, -kY, -kZ);
+  const auto makeCylinder = [&](double radius, double from, double to) {
+    return model.factory->CreateCylinder(axis, radius, -10, 20, from, to);
+  };
+  const auto getChord = [](double angle) { return std::sqrt(100 + 36 - 120 * std::cos(angle)); };
+  const double slope = std::sqrt(0.5);
+  const struct {
+    const VekSurface *first, *second;
+    VekDistanceType type;
+    std::vector<double> distances;
+  } cases[] = {
+      {makeCylinder(10, 0, VekPI), makeCylinder(6, 1, 2), VekLocalMinDist, {4}},
+      {makeCylinder(10, 0, VekPI), makeCylinder(6, VekPIBY2, 1.75 * VekPI), VekLocalMinDist, {4, getChord(VekPI / 4)}},
+      {makeCylinder(10, 0, 1), makeCylinder(6, 2, 3), VekLocalMinDist, {getChord(1)}},
+      {makeCylinder(10, 0, 1), makeCylinder(6, 2, 4), VekAbsoluteMinDist, {getChord(1)}},
+      {model.factory->CreateTorus(axis, 12, 0, Vek2PI, 4, 0, Vek2PI),
+       model.factory->CreateSphere(down, 8, VekPIBY2, 3.5, -VekPIBY2, VekPIBY2),
+       VekLocalMinDist,
+       {std::hypot(12, 1) - 12}},
+      {makeCylinder(6, 0, Vek2PI),
+       model.factory->CreateCone(axis, 10, VekPI / 4, 0, 2, 0, 10),
+       VekLocalMaxDist,
+       {std::hypot(16, 20), std::hypot(16 + 10 * slope, 20 - 10 * slope),
+        std::hypot(16 + 10 * slope, 10 + 10 * slope)}}};
+  for (const auto& c : cases)
+    for (const bool isSwapped : {false, true}) {
+      const Operator op(VekCreateDistance(model.factory, model.newest, isSwapped ? c.second : c.first,
+                                          isSwapped ? c.first : c.second, c.type, VekSkillRunNow));
+      std::vector<double> found;
+      while (op->NextPoint()) found.push_back(op->GetDistance());
+      std::sort(found.begin(), found.end());
+      ASSERT_EQ(found.size(), c.distances.size()) << &c - cases;
+      for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], c.distances[i], 1e-6) << &c - cases;
+    }
 }
 
 TEST(SurfaceSurfaceDistance, APlaneHasOneFromWhatItFaces) {

@@ -3,9 +3,11 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <functional>
 #include <memory>
+#include <vector>
 
 #include "MakeKnots.h"
 #include "TestModel.h"
@@ -31,6 +33,8 @@
 
 namespace {
 
+const double kHalf = std::sqrt(0.5);  // the weight in the middle of a quarter of a circle
+
 // Makes shapes in a frame of its own.
 struct Place : TestModel {
   explicit Place(const VekMathAxis& frame) : frame(frame) {}
@@ -55,6 +59,24 @@ struct Place : TestModel {
       for (int j = 0; j < 3; ++j) poles(i, j) = At(20 * i - 20, 20 * j - 20, ends[i] + ends[j] + height);
     const VekKnotVector knots = MakeKnots(2, {0, 40});
     return factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  }
+  // A profile of lines or arcs around an axis: distances from it, heights and weights.
+  VekSurface* Turn(const VekMathAxis& axis, const std::vector<std::array<double, 3>>& profile) const {
+    // A quarter of a turn takes two places; those between lie on the corners of a square.
+    constexpr double kAround[9][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
+    const int n = static_cast<int>(profile.size());
+    VekMathGridOfPoints poles(9, n);
+    std::vector<double> weights;
+    for (int j = 0; j < n; ++j)
+      for (int i = 0; i < 9; ++i) {
+        const auto& [distance, height, weight] = profile[static_cast<size_t>(j)];
+        poles(i, j) = axis.GetOrigin() + distance * kAround[i][0] * axis.GetFirstDirection() +
+                      distance * kAround[i][1] * axis.GetSecondDirection() + height * axis.GetThirdDirection();
+        weights.push_back(i % 2 ? weight * kHalf : weight);
+      }
+    const VekKnotVector along = n == 2 ? MakeKnots(1, {0, 1}) : MakeKnots(2, {0, 0.5, 1}, {2});
+    return factory->CreateNurbsSurface(MakeKnots(2, {0, 0.25, 0.5, 0.75, 1}, {2, 2, 2}), along, 1, poles,
+                                       weights.data());
   }
 };
 
@@ -207,19 +229,9 @@ TEST(Contacts, RingAndTubeOfItsWidth) {
 TEST(Contacts, BallAndTubeThatBeginsOnTheirCircle) {
   const Place m((VekMathAxis()));
   constexpr double kRadius = 5;
-  const double half = std::sqrt(0.5);
-  // A quarter of the circle takes two places; those between lie on the corners of the square around it.
-  const double around[9][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
-  VekMathGridOfPoints poles(9, 5);
-  double weights[9 * 5];
-  for (int i = 0; i < 9; ++i)
-    for (int j = 0; j < 5; ++j) {
-      const double *const a = around[i], *const b = around[(j + 6) % 8];
-      poles(i, j) = m.At(kRadius * a[0] * b[0], kRadius * a[1] * b[0], kRadius * b[1]);
-      weights[9 * j + i] = (i % 2 ? half : 1) * (j % 2 ? half : 1);
-    }
-  VekSurface* const ball = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 0.25, 0.5, 0.75, 1}, {2, 2, 2}),
-                                                         MakeKnots(2, {0, 0.5, 1}, {2}), 1, poles, weights);
+  VekSurface* const ball = m.Turn(
+      m.frame,
+      {{0, -kRadius, 1}, {kRadius, -kRadius, kHalf}, {kRadius, 0, 1}, {kRadius, kRadius, kHalf}, {0, kRadius, 1}});
   VekCurve* const circle =
       m.factory->CreateCircle(kRadius, VekMathPlane(VekMathPoint(), m.Along(0, 0, 1), m.Along(1, 0, 0)), 0, Vek2PI);
   VekSurface* const tube =
@@ -235,6 +247,33 @@ TEST(Contacts, BallAndTubeThatBeginsOnTheirCircle) {
         length += mass->GetLength();
       }
       EXPECT_EQ(op->GetNumberOfSurfaces() + op->GetNumberOfPoints(), 0);
-      EXPECT_NEAR(length, Vek2PI * kRadius, 0.01);
+      EXPECT_NEAR(length, Vek2PI * kRadius, 0.001);
+    }
+}
+
+// The circle of contact of a ring and a tube of its width is crossed by a loop, whatever kind the tube is.
+TEST(Contacts, RingAndTubeOfAnyKind) {
+  const Place m((VekMathAxis()));
+  VekSurface* const ring = m.factory->CreateTorus(
+      VekMathAxis(m.At(-5, 10, 0), m.Along(0, 1, 0), m.Along(-1, 0, 0), m.Along(0, 0, 1)), 10, 0, Vek2PI, 3, 0, Vek2PI);
+  const VekMathAxis axis(m.At(0, 0, 0), m.Along(0, 1, 0), m.Along(0, 0, 1), m.Along(1, 0, 0));
+  VekSurface* const tubes[] = {m.factory->CreateCylinder(axis, 3, -10, 10, 0, Vek2PI),
+                               m.Turn(axis, {{3, -10, 1}, {3, 10, 1}})};
+  double expected = 0;
+  for (VekSurface* const tube : tubes)
+    for (const bool isSwapped : {false, true}) {
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, isSwapped ? ring : tube, isSwapped ? tube : ring, VekSkillRunNow));
+      double length = 0;
+      while (op->NextCurve()) {
+        const VekEdgeCurve* const edge = op->GetEdgeCurve();
+        ASSERT_NE(edge, nullptr);
+        const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(edge));
+        length += mass->GetLength();
+      }
+      if (expected == 0) expected = length;
+      EXPECT_GT(length, 2 * Vek2PI * 3);
+      EXPECT_NEAR(length, expected, 0.001);
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
     }
 }

@@ -9,6 +9,7 @@
 #include <random>
 
 #include "MakeKnots.h"
+#include "VekCone.h"
 #include "VekCrc32c.h"
 #include "VekError.h"
 #include "VekGeoFactory.h"
@@ -134,6 +135,29 @@ TEST(FactoryFiles, BringBackEveryKindToTheLastBit) {
     VekCloseOzmContainer(loaded);
     VekCloseOzmContainer(scene.factory);
   }
+}
+
+// Wherever they look: frames are not made anew.
+TEST(FactoryFiles, BringBackTurnedFramesToTheLastBit) {
+  const std::string path = TemporaryPath("turned");
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  std::mt19937_64 random(1);
+  std::uniform_real_distribution<double> any(-1, 1);
+  VekListPtrVekGeometry roots, loaded;
+  for (int i = 0; i < 100; ++i) {
+    const VekMathPoint origin(any(random), 100 * any(random), 1e4 * any(random));
+    const VekMathPlane frame(origin, VekMathVector(any(random), any(random), any(random)),
+                             VekMathVector(any(random), any(random), any(random)));
+    const VekMathVector x = frame.GetFirstDirection(), y = frame.GetSecondDirection();
+    roots.Append(factory->CreatePlane(frame));
+    roots.Append(factory->CreateCone(VekMathAxis(origin, x, y, x ^ y), 2, 0.9, 0, 5, 1, 600));
+    roots.Append(factory->CreateLine(origin, VekMathDirection(x)));
+  }
+  VekSaveContainer(factory, path.c_str(), &roots);
+  VekGeoFactory* const other = VekLoadContainer(path.c_str(), &loaded);
+  for (int i = 1; i <= roots.Size(); ++i) EXPECT_EQ(Sample(loaded[i]), Sample(roots[i])) << roots[i]->IsA() << " " << i;
+  VekCloseOzmContainer(other);
+  VekCloseOzmContainer(factory);
 }
 
 // What was accepted once stays, although what it stands on was shortened, redefined or is larger than the model space.

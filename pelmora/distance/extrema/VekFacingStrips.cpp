@@ -1,0 +1,141 @@
+#include "VekFacingStrips.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "VekIsClosed.h"
+#include "VekMathConstants.h"
+#include "VekRevolutionSurface.h"
+#include "VekSphere.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr double kStrip = 1e-6 * Vek2PI;
+
+// The angles that a shape covers, from a start on. A shape on the axis covers all, and is a strip itself.
+struct Turn {
+  double start = 0, angle = Vek2PI;
+  bool isBackward = false, isFull = true, isOnAxis = false;
+
+  void SetShares(double from, double to, double* shares) const {  // of angles from the start
+    shares[0] = isOnAxis ? 0 : isBackward ? 1 - to / angle : from / angle;
+    shares[1] = isOnAxis ? 1 : isBackward ? 1 - from / angle : to / angle;
+  }
+};
+
+double Wrap(double angle) {
+  const double turned = angle - Vek2PI * std::floor(angle / Vek2PI);
+  return turned > Vek2PI - kStrip ? 0 : turned;
+}
+
+std::optional<Turn> FindTurn(const VekMathAxis& axis, const VekTurningShape& shape, double resolution) {
+  constexpr int kSamples = 32;
+  const VekMathVector up = axis.GetThirdDirection();
+  const auto getAside = [&](double turn, double profile) {
+    const VekMathVector way = shape.place(turn, profile) - axis.GetOrigin();
+    return way - (way * up) * up;
+  };
+  double widest = 0, radius = 0;
+  for (int i = 0; i <= kSamples; ++i)
+    if (const double r = getAside(0, i / double{kSamples}).Norm(); r > radius)
+      radius = r, widest = i / double{kSamples};
+  Turn turn;
+  const double same = 0.01 * resolution;
+  if (radius <= same) return turn.isOnAxis = true, turn;
+  const VekMathVector first = getAside(0, widest) / radius;
+  for (int i = 0; i <= kSamples; ++i) {
+    const VekMathVector aside = getAside(0, i / double{kSamples});
+    if ((aside ^ first).Norm() > same || aside * first < -same) return std::nullopt;
+  }
+  const VekMathVector quarter = getAside(0.25, widest);
+  const double angle = 4 * std::atan2((first ^ quarter) * up, first * quarter);
+  turn.angle = std::min(std::fabs(angle), Vek2PI), turn.isBackward = angle < 0;
+  turn.isFull = (Vek2PI - turn.angle) * radius <= resolution;
+  turn.start = std::atan2(first * axis.GetSecondDirection(), first * axis.GetFirstDirection()) + std::min(angle, 0.);
+  return turn.angle > kStrip ? std::optional(turn) : std::nullopt;
+}
+
+bool IsOn(const VekMathPoint& point, const VekMathAxis& axis, double distance) {
+  return ((point - axis.GetOrigin()) ^ axis.GetThirdDirection()).Norm() <= distance;
+}
+
+// The parameter that runs round.
+int GetAround(const VekSurface& surface) { return surface.IsATypeOf(VekRevolutionSurface::kType) ? 1 : 0; }
+
+}  // namespace
+
+bool VekFacingStrips::Holds(const VekMathPoint& onFirst, const VekMathPoint& onSecond, double resolution) const {
+  if (onAxis == OnAxis::kAny) return true;
+  const bool isOn[2] = {IsOn(onFirst, axis, resolution), IsOn(onSecond, axis, resolution)};
+  return isOn[0] == isOn[1] && (onAxis == OnAxis::kBoth || !isOn[0]);
+}
+
+std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2], bool wantsFarthest,
+                                                 const VekTolerance& tolerance) {
+  const double resolution = tolerance.Resolution(), same = 0.01 * resolution;
+  VekTurningShape own[2] = {shapes[0], shapes[1]};
+  VekMathAxis axis = own[0].axis;
+  VekFacingStrips::OnAxis onAxis = VekFacingStrips::OnAxis::kAny;
+  if ((axis.GetThirdDirection() ^ own[1].axis.GetThirdDirection()).Norm() * tolerance.ModelSize() > same) {
+    // Only its centre counts of a ball.
+    const int ball = own[0].isWholeBall && IsOn(own[0].axis.GetOrigin(), own[1].axis, same) ? 0 : 1;
+    if (!own[ball].isWholeBall) return {};
+    axis = own[1 - ball].axis;
+    own[ball].place = [centre = own[ball].axis.GetOrigin()](double, double) { return centre; };
+    onAxis = VekFacingStrips::OnAxis::kBoth;  // from a single one a way leads towards the other place
+  }
+  if (!IsOn(own[0].axis.GetOrigin(), axis, same) || !IsOn(own[1].axis.GetOrigin(), axis, same)) return {};
+  const std::optional<Turn> turns[2] = {FindTurn(axis, own[0], resolution), FindTurn(axis, own[1], resolution)};
+  if (!turns[0] || !turns[1]) return {};
+  const Turn &a = *turns[0], &b = *turns[1];
+  const double ahead = a.isOnAxis || b.isOnAxis ? 0 : Wrap(b.start - a.start + (wantsFarthest ? VekPI : 0));
+  std::vector<VekFacingStrips> strips;
+  const auto add = [&](double onFirst, double onSecond) {
+    strips.push_back({{}, strips.empty() ? onAxis : VekFacingStrips::OnAxis::kNone, axis});
+    a.SetShares(onFirst, onFirst + kStrip, strips.back().shares[0]);
+    b.SetShares(onSecond, onSecond + kStrip, strips.back().shares[1]);
+  };
+  for (const double offset : {ahead, ahead - Vek2PI}) {
+    const double from = std::max(0., offset);
+    if (strips.empty() && std::min(a.angle, offset + b.angle) - from > kStrip) add(from, from - offset);
+  }
+  if (a.isFull || b.isFull) return strips;
+  const double gaps[2] = {Wrap(ahead - a.angle), Wrap(-ahead - b.angle)};
+  const int nearer = gaps[0] <= gaps[1] ? 0 : 1;
+  for (const int gap : {nearer, 1 - nearer})
+    if (gaps[gap] < VekPI) gap == 0 ? add(a.angle - kStrip, 0) : add(0, b.angle - kStrip);
+  return strips;
+}
+
+std::optional<VekTurningShape> VekFindTurn(const VekSurface& surface, const VekSurLimits& limits) {
+  VekTurningShape shape;
+  if (surface.IsATypeOf(VekCanonicalSurface::kType))
+    static_cast<const VekCanonicalSurface&>(surface).GetAxis(shape.axis);
+  else if (surface.IsATypeOf(VekRevolutionSurface::kType))
+    static_cast<const VekRevolutionSurface&>(surface).GetAxis(shape.axis);
+  else
+    return std::nullopt;
+  shape.place = [&surface, &limits](double turn, double profile) {
+    VekSurParam at;
+    GetAround(surface) == 0 ? at.SetParam(turn, profile, limits) : at.SetParam(profile, turn, limits);
+    return surface.EvalPoint(at);
+  };
+  if (surface.IsATypeOf(VekSphere::kType) && VekIsClosed(surface, limits, 0)) {
+    const VekSurNaturalMap& latitude = static_cast<const VekSphere&>(surface).GetMap(2);
+    double low[2], high[2];
+    limits.GetExtremities(low[0], low[1], high[0], high[1]);
+    shape.isWholeBall = std::fabs(latitude.ToNatural(high[1]) - latitude.ToNatural(low[1])) > VekPI - 1e-9;
+  }
+  return shape;
+}
+
+VekSurLimits VekGetStrip(const VekSurface& surface, const VekSurLimits& limits, const double* shares) {
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const int k = GetAround(surface);
+  const double from = low[k], to = high[k];
+  low[k] = std::lerp(from, to, shares[0]), high[k] = std::lerp(from, to, shares[1]);
+  return VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference());
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "VekMathAxis.h"
+#include "VekSurLimits.h"
+
+class VekSurface;
+class VekTolerance;
+
+// A shape that turns about an axis.
+struct VekTurningShape {
+  VekMathAxis axis;
+  std::function<VekMathPoint(double turn, double profile)> place;  // at shares of the turn and of the profile
+  bool isWholeBall = false;                                        // it turns about any axis through its centre
+};
+
+// Strips of two shapes, by shares of their turns.
+struct VekFacingStrips {
+  double shares[2][2] = {{0, 1}, {0, 1}};
+  // Whether a pair of places is a result of these strips, or only the best that they hold.
+  bool Holds(const VekMathPoint& onFirst, const VekMathPoint& onSecond, double resolution) const;
+  enum class OnAxis { kAny, kNone, kBoth } onAxis = OnAxis::kAny;  // how many of a pair may lie there
+  VekMathAxis axis;
+};
+
+// Between shapes that turn about one axis, distances are best where both places lie in one half plane, or at ends of
+// the turns that face each other; the greatest ones across the axis. These strips hold all such places, the first one
+// the best. None where there is no common axis, or a profile lies in no half plane.
+std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2], bool wantsFarthest,
+                                                 const VekTolerance& tolerance);
+
+// A part of a basic surface as such a shape, if it is one. Borrows both.
+std::optional<VekTurningShape> VekFindTurn(const VekSurface& surface, const VekSurLimits& limits);
+VekSurLimits VekGetStrip(const VekSurface& surface, const VekSurLimits& limits, const double* shares);
