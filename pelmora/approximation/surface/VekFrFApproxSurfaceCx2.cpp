@@ -71,7 +71,7 @@ int VekFrFApproxSurfaceCx2::RunOperator() {
   int degrees[2];
   for (int k = 0; k < 2; ++k) {
     degrees[k] = along_[k].maxDegree == -1 ? 5 : along_[k].maxDegree;
-    if (degrees[k] < along_[k].minDegree || along_[k].centres.Size() != along_[k].radii.Size()) return 1;
+    if (degrees[k] < std::max(1, along_[k].minDegree) || along_[k].centres.Size() != along_[k].radii.Size()) return 1;
   }
   constexpr int kFirst[] = {5, 5};
   if (!minimizesArcs_ && degrees[0] > 5 && degrees[1] > 5 && Approximate(kFirst, false)) return 0;

@@ -335,6 +335,7 @@ class VekConnectComputer : public VekOzmVirtual {
   bool AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const;
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
+  void MarchFromOutside(VekMathSetOfPointsND& starts);
   void FindOffEnds(const VekMathSetOfPointsND& track, double* x) const;
   bool IsBesideRest(const double* x, const double* from, const double* to, double part, double most) const;
   bool HaveSameEnds(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const;
@@ -342,6 +343,7 @@ class VekConnectComputer : public VekOzmVirtual {
   size_t RemoveRepeats(size_t known);
   void CutWhereKnown(VekBlendTrack& track, const VekBlendTrack& other) const;
   void FindSpeeds(const double* x, double* speeds) const;
+  bool IsDoubleRoot(const double* x, const double* speeds, const double* directions, double slope) const;
   bool Converge(const VekMathIntervalND& domain, double* x) const;
   bool MoveAcross(double* x) const;  // as FindStartNear does
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;

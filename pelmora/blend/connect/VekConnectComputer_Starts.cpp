@@ -38,6 +38,36 @@ VekMathInterval GetLimits(const VekSurLimits& limits, int k) {
   return {low[k], high[k]};
 }
 
+// Stretches of a curve with a formula of their own. Each half turn of the curve is one, too.
+int CountStretches(const VekBlendSide& side, const VekMathInterval& range) {
+  constexpr int kPlaces = 32;
+  const double scale = side.GetParamScale();
+  std::vector<double> breaks;
+  VekAddFormulaBreaks(side.GetCurve(), range.GetMin() / scale, range.GetMax() / scale, breaks);
+  double turned = 0;
+  VekMathVector last;
+  for (int k = 0; k <= kPlaces; ++k) {
+    VekMathVector c[2];
+    side.EvalCurve(std::lerp(range.GetMin(), range.GetMax(), double(k) / kPlaces), c, 1);
+    if (k > 0) turned += last.GetAngleTo(c[1]);
+    last = c[1];
+  }
+  return std::max(static_cast<int>(breaks.size()) + 1, static_cast<int>(std::ceil(turned / VekPI - 0.5)));
+}
+
+// The same of a surface along u (0) or v (1).
+int CountPatches(const VekSurface& surface, int k, const VekMathInterval& range) {
+  std::vector<VekSurLine> lines;
+  surface.FindLines(lines);
+  int count = 1;
+  for (const VekSurLine& line : lines) {
+    if ((line.a == 0) != (k == 1)) continue;
+    const double at = line.c / (k == 1 ? line.b : line.a);
+    if (at > range.GetMin() && at < range.GetMax()) ++count;
+  }
+  return count;
+}
+
 // How far a point lies outside a box, summed over its coordinates.
 double DistanceOutside(const VekMathIntervalND& box, const double* x) {
   double sum = 0;
@@ -225,8 +255,11 @@ void VekConnectComputer::MarchAll(VekMathSetOfPointsND& starts) {
     starts.AddSet(found, 0);
     if (!isBlocked && (!commonEdge_ || researchLoop_)) MarchInside(starts);
   });
-  if (isBlocked || starts.GetNumberOfPoints() > 0 || !relaxDomain_) return;
-  // Nothing inside the limits: the nearest start of the whole supports counts, and the domain grows to hold it.
+  if (!isBlocked && starts.GetNumberOfPoints() == 0 && relaxDomain_) MarchFromOutside(starts);
+}
+
+// Nothing inside the limits: the nearest start of the whole supports counts, and the domain grows to hold it.
+void VekConnectComputer::MarchFromOutside(VekMathSetOfPointsND& starts) {
   VekMathIntervalND everywhere = domain_;
   for (int i = 0; i < GetNumberOfSupports(); ++i)
     for (int k = 0; sides_[i].GetSurface() && k < 2; ++k)
@@ -312,39 +345,17 @@ std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domai
   constexpr int kLeast = 8, kMost = 48, kPerStretch = 4, kForSizes = 3;
   constexpr double kMostCells = 14000;  // a cell takes two samples
   if (most == 0) most = std::clamp(2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))), kLeast, kMost);
-  std::vector<int> stretches(static_cast<size_t>(dimension_), 1);
-  for (int i = 0; i < sides_.GetNumber(); ++i) {
-    const size_t param = static_cast<size_t>(sides_.GetParam(i));
-    if (const VekCurve* const curve = sides_[i].GetCurve()) {
-      const double scale = sides_[i].GetParamScale();
-      std::vector<double> breaks;
-      VekAddFormulaBreaks(curve, domain.GetMin(int(param)) / scale, domain.GetMax(int(param)) / scale, breaks);
-      stretches[param] += static_cast<int>(breaks.size());
-      // Each half turn of the curve is a stretch of its own.
-      constexpr int kPlaces = 32;
-      double turned = 0;
-      VekMathVector last;
-      for (int k = 0; k <= kPlaces; ++k) {
-        VekMathVector c[2];
-        sides_[i].EvalCurve(std::lerp(domain.GetMin(int(param)), domain.GetMax(int(param)), double(k) / kPlaces), c, 1);
-        if (k > 0) turned += last.GetAngleTo(c[1]);
-        last = c[1];
-      }
-      stretches[param] = std::max(stretches[param], static_cast<int>(std::ceil(turned / VekPI - 0.5)));
-    } else if (const VekSurface* const surface = sides_[i].GetSurface()) {
-      std::vector<VekSurLine> lines;
-      surface->FindLines(lines);
-      for (const VekSurLine& line : lines) {
-        const size_t k = param + (line.a == 0);
-        const double at = line.a == 0 ? line.c / line.b : line.c / line.a;
-        if (at > domain.GetMin(int(k)) && at < domain.GetMax(int(k))) ++stretches[k];
-      }
-    }
-  }
-  for (int& count : stretches) count = std::clamp(kPerStretch * count, kLeast, most);
   // Formulas are as good as linear in sizes.
-  std::fill(stretches.begin() + sides_.GetNumberOfParams(), stretches.end(), kForSizes);
-  return stretches;
+  std::vector<int> samples(static_cast<size_t>(dimension_), kForSizes);
+  for (int i = 0; i < sides_.GetNumber(); ++i)
+    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
+      const int unknown = sides_.GetParam(i) + k;
+      const VekMathInterval range = domain.GetInterval(unknown);
+      const int stretches =
+          sides_[i].GetCurve() ? CountStretches(sides_[i], range) : CountPatches(*sides_[i].GetSurface(), k, range);
+      samples[size_t(unknown)] = std::clamp(kPerStretch * stretches, kLeast, most);
+    }
+  return samples;
 }
 
 void VekConnectComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
@@ -452,9 +463,16 @@ bool VekConnectComputer::HasDirection(const double* x, bool mayBeNarrow) const {
   VekMathSmallSvd(dimension_ - 1, dimension_, rows, values, directions);
   const double least = values[dimension_ - 2];
   const double width = (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm();
-  if (!(least > kLeast * values[0] && (mayBeNarrow || least * width > kClear * tolerance_.Epsg()))) return false;
-  // A ball that just fits touches along a line on which the equation has a double root. Beside it, rounding makes two
-  // roots of one: what the equation does within a resolution bends more than it climbs.
+  return least > kLeast * values[0] && (mayBeNarrow || least * width > kClear * tolerance_.Epsg()) &&
+         !IsDoubleRoot(x, speeds, directions, least);
+}
+
+// A ball that just fits touches along a line on which the equation has a double root. Beside it, rounding makes two
+// roots of one: what the equation does within a resolution bends more than it climbs. `slope`: how fast it climbs in
+// the last but one of the directions; the last one leads along the blend.
+bool VekConnectComputer::IsDoubleRoot(const double* x, const double* speeds, const double* directions,
+                                      double slope) const {
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
   const double step = tolerance_.Resolution();
   double bend = 0;
   for (const double part : {0., 1., -1.}) {
@@ -462,16 +480,15 @@ bool VekConnectComputer::HasDirection(const double* x, bool mayBeNarrow) const {
     for (const int side : {0, 1}) {
       double y[kRoom];
       for (int k = 0; k < dimension_; ++k) {
-        const double own = directions[k * dimension_ + dimension_ - 2],
-                     along = directions[k * dimension_ + dimension_ - 1];
-        y[k] = x[k] + (side ? -step : step) * (own + part * along) / (std::hypot(1, part) * speeds[k]);
+        const double* const row = directions + k * dimension_ + dimension_ - 2;
+        y[k] = x[k] + (side ? -step : step) * (row[0] + part * row[1]) / (std::hypot(1, part) * speeds[k]);
       }
       system_->Eval(y, f[side]);
     }
     for (int k = 0; k + 1 < dimension_; ++k) square += 0.25 * std::pow(f[0][k] + f[1][k], 2);
     bend = std::max(bend, std::sqrt(square));
   }
-  return least * step > 2 * bend;
+  return !(slope * step > 2 * bend);
 }
 
 bool VekConnectComputer::HasRegularNormals(const double* x) const {

@@ -1,15 +1,13 @@
 #pragma once
 
-#include "VekConnectCutter.h"
+#include "VekToolCutter.h"
 
 class VekVariableChordalFilletTool;
 
 // The rows of a fillet between two surfaces whose chord follows a law. A closed one has no end to be bent to a point.
-class VekVariableChordalFilletCutter : public VekConnectCutter {
+class VekVariableChordalFilletCutter : public VekToolCutter<VekVariableChordalFilletTool> {
  public:
-  VekVariableChordalFilletCutter(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                 const VekConnectComputer& computer, const VekVariableChordalFilletTool& tool)
-      : VekConnectCutter(factory, configuration, computer), fillet_(tool) {}
+  using VekToolCutter::VekToolCutter;
 
  protected:
   bool CanPoint() const override;
@@ -18,5 +16,4 @@ class VekVariableChordalFilletCutter : public VekConnectCutter {
 
  private:
   bool IsStable() const;
-  const VekVariableChordalFilletTool& fillet_;
 };

@@ -9,5 +9,5 @@
 VekConnectCutter::PointingWays VekVariableCircleFilletCutter::FindPointingWays(const double* nearestRow) const {
   const double onRadiusSpine = pointing_.objective[size_t(computer_.GetLayout().spine) + 1];
   return {.byInsertion = IsNearlyClosed(nearestRow) &&
-                         fillet_.GetRadiusFunction()->Eval(onRadiusSpine) > factory_->GetToleranceObject().Epsg()};
+                         tool_.GetRadiusFunction()->Eval(onRadiusSpine) > factory_->GetToleranceObject().Epsg()};
 }

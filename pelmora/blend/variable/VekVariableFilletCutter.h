@@ -1,21 +1,16 @@
 #pragma once
 
-#include "VekConnectCutter.h"
+#include "VekToolCutter.h"
 
 class VekVariableFilletTool;
 
 // The rows of a fillet between two surfaces whose radius follows a law. At smooth boundaries its contacts may run on in
 // those of the next one.
-class VekVariableFilletCutter : public VekConnectCutter {
+class VekVariableFilletCutter : public VekToolCutter<VekVariableFilletTool> {
  public:
-  VekVariableFilletCutter(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                          const VekConnectComputer& computer, const VekVariableFilletTool& tool)
-      : VekConnectCutter(factory, configuration, computer), fillet_(tool) {}
+  using VekToolCutter::VekToolCutter;
 
  protected:
   PointingWays FindPointingWays(const double* nearestRow) const override;
   void DeformTracks(const VekSmoothBoundaries& boundaries, VekTopologyCallBacks& callBacks) override;
-
- private:
-  const VekVariableFilletTool& fillet_;
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekMathInterruption.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
 #include "VekMathSystemSpecialPoints.h"
@@ -55,6 +56,7 @@ void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed, doub
   constexpr double kAlike = 0.05, kLostRank = 1e-5;
   const int rows = fixed >= 0 ? 5 : 4;
   for (int n = 0; n < kSteps; ++n) {
+    VekMathInterruption::Check();
     VekMathNxNFullMatrix J(4);
     double f[5], matrix[20] = {}, step[4];
     system.Eval(x, f, &J);

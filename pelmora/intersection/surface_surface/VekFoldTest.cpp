@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathVector.h"
 #include "VekOffsetSurface.h"
@@ -86,6 +87,7 @@ VekFoldTest::Verdict VekFoldTest::Compare(const Part& a, const Part& b) const {
 // The difference of two places is a mean of the derivatives between them times their way in the parameter plane. It is
 // not null when all derivatives, seen in the tangent plane of the middle one, differ little from it.
 bool VekFoldTest::IsFlat(const double low[2], const double high[2]) const {
+  VekMathInterruption::Check();
   struct Piece {
     int patch;
     VekMathInterval range;

@@ -6,6 +6,7 @@
 #include "VekCone.h"
 #include "VekGeoFactory.h"
 #include "VekMathFunctionXY.h"
+#include "VekMathInterruption.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekSurface.h"
 
@@ -49,6 +50,7 @@ VekMathPoint VekSurSurPair::EvalPoint(int side, const double* x) const {
 }
 
 VekMathPoint VekSurSurPair::EvalPoint(const double* x) const {
+  VekMathInterruption::Check();  // all work on finished tracks comes by here
   const VekMathPoint p = EvalPoint(0, x);
   return p + (EvalPoint(1, x) - p) * 0.5;
 }

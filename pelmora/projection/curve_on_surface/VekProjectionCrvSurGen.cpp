@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekCartesianPoint.h"
 #include "VekCurve.h"
@@ -241,6 +242,25 @@ bool IsSweep(const VekProjectionPair& pair, const double* from, const double* to
   return way <= kShort * pair.resolution && pair.GetLengthOnSurface(from, to) > kFast * way;
 }
 
+// The place of a piece whose foot serves all of it: the curve stands upright there. Where it passes a centre of
+// curvature the piece may have been led aside. Null for others.
+const double* FindStand(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& piece) {
+  constexpr double kShort = 10;  // resolutions
+  const int last = piece.GetNumberOfPoints() - 1;
+  if (pair.GetLengthOnCurve(piece[0], piece[last]) <= kShort * pair.resolution) return nullptr;
+  for (const int own : {0, last / 2, last}) {
+    const auto isUprightAt = [&](double w) {
+      const double x[3] = {piece[own][0], piece[own][1], w};
+      return pair.IsFoot(x);
+    };
+    bool isStand = true;
+    for (int i = 0; i <= last && isStand; ++i)
+      isStand = isUprightAt(piece[i][2]) && (i == 0 || isUprightAt(std::midpoint(piece[i - 1][2], piece[i][2])));
+    if (isStand) return piece[own];
+  }
+  return nullptr;
+}
+
 }  // namespace
 
 // Of a given place (u, v, w) only the branch through it is wanted; null: all there is.
@@ -285,10 +305,12 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
       if (options_.layDown)
         isNear = isNear && std::min(pair->GetDistance(from), pair->GetDistance(to)) <= options_.layDownDistance;
       if (!isNear || !pair->IsFoot((*piece)[n / 2])) continue;
-      if (isPoint)
-        AddPoint(*pair, from, to);
-      else if (!IsSweep(*pair, from, to))
+      if (const double* const stand = isPoint ? from : FindStand(*pair, *piece)) {
+        const double ends[2][3] = {{stand[0], stand[1], from[2]}, {stand[0], stand[1], to[2]}};
+        AddPoint(*pair, ends[0], ends[1]);
+      } else if (!IsSweep(*pair, from, to)) {
         tracks.push_back(std::move(piece));
+      }
     }
   };
   for (const VekMarchedTrack& known : marched) take(known.track);
@@ -393,8 +415,11 @@ void VekProjectionCrvSurGen::MergeSamePoints(const VekProjectionPair& pair) {
           });
         });
     if (isOnCurve) continue;
+    constexpr double kAside =
+        5;  // beside a centre of curvature a single place may be as far from the foot of a stretch
     const auto same = std::find_if(kept.begin(), kept.end(), [&](const Point& other) {
-      return point.low <= other.high + slack && pair.EvalFoot(other.x).DistanceTo(place) <= near;
+      const double reach = isShort && other.high - other.low > slack ? kAside * near : near;
+      return point.low <= other.high + slack && pair.EvalFoot(other.x).DistanceTo(place) <= reach;
     });
     if (same == kept.end())
       kept.push_back(point);

@@ -72,6 +72,8 @@ TEST(ApproxSurface, KeepsToDegreesAndPatches) {
   EXPECT_GT(op->GetDeviation(), 1e-6);
   EXPECT_NEAR(op->GetDeviation(), MeasureDensely(*surface, *op->GetResult(), surface->GetLimits()),
               0.02 * op->GetDeviation());
+  op->SetMaxDegree(0, 5, true);
+  EXPECT_EQ(op->Run(), 1);
 }
 
 TEST(ApproxSurface, KeepsACreaseAtEveryDegree) {

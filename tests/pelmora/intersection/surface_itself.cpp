@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <ctime>
 #include <functional>
 #include <memory>
 #include <random>
@@ -80,6 +81,22 @@ VekMathPoint Parabola(double u, double v) {
   return VekMathPoint(x, 50 * v, x * x / 20);
 }
 
+// The longest time for which the run does not ask whether to go on, as a part of the whole.
+double RunAndFindSilence(VekOzmOperator& op) {
+  static std::clock_t asked, longest;
+  const auto ask = [](int, int) -> unsigned char {
+    const std::clock_t now = std::clock();
+    longest = std::max(longest, now - asked), asked = now;
+    return 0;
+  };
+  const std::clock_t start = asked = std::clock();
+  longest = 0;
+  op.EnableInterrupt(ask);
+  op.Run();
+  ask(0, 0);
+  return double(longest) / double(std::max<std::clock_t>(asked - start, 1));
+}
+
 }  // namespace
 
 TEST(SurfaceItself, KnownAnswers) {
@@ -132,7 +149,10 @@ TEST(SurfaceItself, KnownAnswers) {
     VekSurface* surface = MakeSplineSurface(m.factory, c.shape, 100, 50, c.regions ? 200 : 30, c.regions ? 5 : 30);
     if (c.offset != 0) surface = MakeOffset(m.factory, surface, c.offset);
     VekIntersectionAutoSurImp op(m.factory, m.newest, surface);
-    op.Run();
+    const double silence = RunAndFindSilence(op);
+    if (c.regions) {  // a long run
+      EXPECT_LT(silence, 0.3);
+    }
     EXPECT_EQ(op.GetNumberOfPoints(), 0);
     EXPECT_EQ(op.GetNumberOfCurves(), c.curves);
     EXPECT_EQ(op.GetNumberOfSurfaces(), c.regions);

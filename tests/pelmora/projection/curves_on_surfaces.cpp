@@ -599,6 +599,27 @@ TEST(CurvesOnSurfaces, CurvesOverPoles) {
   }
 }
 
+// A line through the centre of a ring, in its plane, stands upright on four places. It passes centres of curvature,
+// where rounding may lead aside.
+TEST(CurvesOnSurfaces, UprightLinesHaveSingleFeet) {
+  TestModel model;
+  for (const int turn : {167, 234, 1081}) {
+    const double a = 0.7 * turn, b = 1.1 * turn;
+    const VekMathVector x(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)),
+        y(-std::sin(a), std::cos(a), 0), z = x ^ y;
+    const VekMathPoint o(3.7 * turn, -8.3 * turn, 5.9 * turn);
+    VekSurface* const ring =
+        model.factory->CreateTorus(VekMathAxis(o, x, y, z), 15, 0, Vek2PI, 3 + turn % 9, 0, Vek2PI);
+    const double angle = turn % 12 * VekPI / 6;
+    const VekMathVector along = std::cos(angle) * x + std::sin(angle) * y;
+    VekProjectionCrvSurGen op(model.factory, model.newest,
+                              model.factory->CreateLine(o - (turn % 30) * along, o + (1 + turn % 17) * along), ring);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 0) << turn;
+    EXPECT_EQ(op.GetNumberOfPoints(), 4) << turn;
+  }
+}
+
 // Of stretches with one foot each, too, only the nearest is kept, as far as it is that.
 TEST(CurvesOnSurfaces, ClosestOfSingleFeet) {
   TestModel model;

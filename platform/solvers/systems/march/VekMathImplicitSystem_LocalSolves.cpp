@@ -2,6 +2,7 @@
 #include <cfloat>
 #include <cmath>
 
+#include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
 #include "VekMathMarch.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -63,6 +64,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnHyperPlane(const VekMathInterval
     VekOzmnull();
     return VekMathNullVector;
   }
+  VekMathInterruption::Check();  // many callers visit whole tracks
   const int n = dimension_;
   if (!IsUsable(domain, n)) return VekMathInvalidDomain;
   const double length = std::sqrt(VekMathDot(n, normal, normal));

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "VekMathInterruption.h"
 #include "VekMathSquareProblem.h"
 
 namespace {
@@ -182,6 +183,7 @@ void VekMathBoxNewton::Run(VekMathSquareProblem& problem, const double* low, con
   bool settled = false;  // the iteration reached the limit of rounding, or a lowest place of the residual
   int idle = 0;
   for (int i = 0; i < maxIterations && now->norm < DBL_MAX; ++i) {
+    VekMathInterruption::Check();
     double step[kRoom];
     iteration.Step(*now, 0, step);
     length = iteration.RelativeLength(step);
