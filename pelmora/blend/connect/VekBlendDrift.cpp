@@ -7,6 +7,7 @@
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
 #include "VekBlendSides.h"
+#include "VekMathInterruption.h"
 
 constexpr int kSamples = 30;  // inside the interval: at its ends a section may have no width
 
@@ -15,6 +16,7 @@ void ComputeMaxGapAndSharpnessOnArc(const VekBlendArc& arc, int interval, const 
   std::vector<double> row(static_cast<size_t>(layout.size)), derivative(row.size());
   const double start = arc.GetParam(interval), length = arc.GetParam(interval + 1) - start;
   for (int k = 1; k <= kSamples; ++k) {
+    VekMathInterruption::Check();
     arc.Eval(start + length * k / (kSamples + 1), row.data(), derivative.data());
     const bool isArc = layout.angle >= 0;
     const VekMathVector centre = isArc ? VekMathVector(&row[size_t(layout.centre)]) : VekMathVector();

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "VekConnectEquation.h"
+#include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
 #include "VekMathQuinticX.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -41,6 +42,7 @@ void VekConnectInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2X) 
 }
 
 void VekConnectInterpol::CompleteSection(double* X, double* dX, double* d2X) {
+  VekMathInterruption::Check();
   VekBlendMotion points[kMostContacts], normals[kMostContacts];
   for (int i = 0; i < contacts_; ++i) {
     const int uv = sides_.GetParam(i);

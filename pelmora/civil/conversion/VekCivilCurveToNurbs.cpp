@@ -1,5 +1,6 @@
 #include "VekCivilCurveToNurbs.h"
 
+#include <cmath>
 #include <memory>
 
 #include "VekGeoFactory.h"
@@ -36,6 +37,11 @@ VekCurve* VekCreatePolynomialPNurbs(VekGeoFactory* factory, const VekBasis2DCurv
 VekCurve* VekCreateApproximatePNurbs(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                      const VekBasis2DCurveEvaluator& curve, const VekMathInterval& interval,
                                      VekSurface* plane, double tolerance, int minDegree) {
+  for (const double end : {interval.GetMin(), interval.GetMax()}) {
+    double at[2];
+    const double size = factory->GetModelSize();
+    if (curve.Eval(end, at) != S_OK || !(std::fabs(at[0]) <= size && std::fabs(at[1]) <= size)) return nullptr;
+  }
   const VekCivilCoordinate u(curve, 0), v(curve, 1);
   const std::unique_ptr<VekFrFApproxCurve> op(
       VekCreateFrFApproxCurve(factory, configuration, &u, &v, interval, plane, tolerance, VekSkillUnrun));

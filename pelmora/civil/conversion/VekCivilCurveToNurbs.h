@@ -7,7 +7,8 @@ class VekMathInterval;
 class VekSoftwareConfiguration;
 class VekSurface;
 
-// The curve over the interval as new geometry on the plane, by the same parameter; null when it can not be made.
+// The curve over the interval as new geometry on the plane, by the same parameter; null when it can not be made, or
+// ends outside the model.
 //
 // Polynomials of up to the third degree become one exact arc; all else a NURBS within the tolerance, which has the
 // point and two derivatives of the curve at both ends.

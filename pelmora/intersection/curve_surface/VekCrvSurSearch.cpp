@@ -62,6 +62,40 @@ void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, con
     waiting_.pop_back();
     Treat(pair);
   }
+  JoinContacts();
+}
+
+// Beside a tip several walks pass, and each tells where it was nearest. A place without a crossing says nothing new
+// where the curve keeps near the surface on the way to a nearer one, or to a stretch.
+void VekCrvSurSearch::JoinContacts() {
+  const auto keepsNear = [&](const VekCrvSurNode& from, const VekCrvSurNode& to) {
+    constexpr int kSteps = 8;
+    for (int i = 1; i < kSteps; ++i) {
+      double least = HUGE_VAL;
+      for (const VekCrvSurNode* side : {&from, &to}) {  // the foot may go round the tip
+        VekCrvSurNode node = *side;
+        follower_.PlaceAt(node, std::lerp(from.w, to.w, static_cast<double>(i) / kSteps));
+        if (follower_.Evaluate(node)) least = std::min(least, node.distance);
+      }
+      if (least > tolerance_) return false;
+    }
+    return true;
+  };
+  constexpr double kCrossing = 1e-3;  // in tolerances: what comes nearer is one
+  for (size_t i = 0; i < points.size() && points.size() + stretches.size() > 1;) {
+    const VekCrvSurNode& point = points[i];
+    const auto isJoined = [&](const VekCrvSurNode& other) {
+      return other.distance < point.distance && keepsNear(point, other);
+    };
+    const auto isBeside = [&](const VekCrvSurStretch& stretch) {
+      return keepsNear(point, stretch.nodes.front()) || keepsNear(point, stretch.nodes.back());
+    };
+    if (point.distance > kCrossing * tolerance_ && (std::any_of(points.begin(), points.end(), isJoined) ||
+                                                    std::any_of(stretches.begin(), stretches.end(), isBeside)))
+      points.erase(points.begin() + static_cast<long>(i));
+    else
+      ++i;
+  }
 }
 
 bool VekCrvSurSearch::FollowFromEnd(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area,

@@ -70,6 +70,7 @@ class VekCrvSurSearch {
   bool IsOnSeam(const VekCrvSurNode& node);
   bool IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b, bool acrossSeams);
   void AddPoint(const VekCrvSurNode& node);
+  void JoinContacts();
 
   const VekSurface* surface_ = nullptr;
   std::unique_ptr<VekSurfacePieces> surfacePieces_;

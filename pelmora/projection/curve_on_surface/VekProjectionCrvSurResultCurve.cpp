@@ -18,6 +18,7 @@
 #include "VekProjectionInterpol.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekTemporary.h"
 
 namespace {
 
@@ -276,8 +277,8 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
   const int n = track_->GetNumberOfPoints();
   if (IsStraight()) {
     const double *a = (*track_)[0], *b = (*track_)[n - 1];
-    VekPCurve* const line =
-        pair_->factory->CreatePLine(surface->CreateParam(a[0], a[1]), surface->CreateParam(b[0], b[1]), surface);
+    VekTemporary<VekPCurve> line(
+        pair_->factory->CreatePLine(surface->CreateParam(a[0], a[1]), surface->CreateParam(b[0], b[1]), surface));
     if (!line) return nullptr;
     const double low = line->GetLimits().GetLowParam(), high = line->GetLimits().GetHighParam();
     const int k = std::fabs(b[0] - a[0]) * pair_->speed[0] > std::fabs(b[1] - a[1]) * pair_->speed[1] ? 0 : 1;
@@ -288,7 +289,7 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
           AddPair(x[2], std::lerp(low, high, (x[k] - a[k]) / (b[k] - a[k])));
     }
     EndPairs(b[2], high);
-    return line;
+    return line.release();
   }
   if (VekPCurve* const image = CopyOwnImage()) return image;
   VekMathSetOfPointsND params(1, n), points(3, n), first(3, n), second(3, n);

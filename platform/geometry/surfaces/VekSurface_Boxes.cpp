@@ -5,6 +5,7 @@
 
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
+#include "VekMathInterruption.h"
 #include "VekMathOBB.h"
 #include "VekSurface.h"
 #include "VekSurfaceCache.h"
@@ -177,6 +178,7 @@ void ExtentSearch::Run(VekMathInterval* extents) {
     for (int cell = 0, end = count; cell < end && count + 3 <= kMaxCells; ++cell) {
       if (!Exceeds(cells_[cell])) continue;
       isSplitting = true;
+      VekMathInterruption::Check();  // searches ask for many boxes
       Cell& whole = cells_[cell];
       const double u = 0.5 * (whole.u0 + whole.u1), v = 0.5 * (whole.v0 + whole.v1);
       for (int part = 1; part < 4; ++part) cells_[count + part - 1] = whole;

@@ -189,6 +189,12 @@ TEST(CivilCurves, ClothoidsAreSolvedAndConverted) {
                                VekMathVector2D(0, 1), scene.plane, nullptr, &longest, &smallest));
   spiral->Run();
   EXPECT_EQ(spiral->CheckOutput(VekOzmOutput::GetOut()), VekOzmOperator::VekCheckOK);
+
+  // No search without end for what lies outside the model.
+  const std::unique_ptr<VekApproxClothoide> outside(
+      VekCreateApproxClothoide(scene.factory, scene.newest, VekMathPoint2D(1e200, 0), VekMathVector2D(1, 0.1),
+                               VekMathPoint2D(30, 4), scene.plane));
+  EXPECT_NE(outside->Run(), VekCivilCurveDef::OK);
 }
 
 // What the helpers say of clothoids must be what the elements themselves do.

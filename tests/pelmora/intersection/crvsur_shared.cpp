@@ -214,3 +214,23 @@ TEST(CurveSurfaceShared, RulingsLieOnAConeUpToItsTip) {
     EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam() - op->GetCurveBoundaries().GetLowParam(), 15, 0.002);
   }
 }
+
+// Several walks pass a tip within the resolution, and tell of one contact.
+TEST(CurveSurfaceShared, LinesBesideADoubleTipAreToldOnce) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const cone = m.factory->CreateCone(VekMathAxis(VekMathPoint(), x, y, z), 0, 1, 0, Vek2PI, -20, 20);
+  const VekMathVector ruling = (x * 0.6 + y * 0.8) * std::cos(1) + z * std::sin(1), aside = x * 0.8 - y * 0.6,
+                      up = ruling ^ aside;
+  for (int i = 0; i < 16; ++i)
+    for (const double away : {3e-4, 7e-4, 9e-4, 1.2e-3}) {
+      SCOPED_TRACE(testing::Message() << i << ", " << away);
+      const double angle = i * VekPI / 8;
+      const VekMathPoint middle = VekMathPoint() + (aside * std::cos(angle) + up * std::sin(angle)) * away;
+      const std::unique_ptr<VekIntersectionCrvSur> op(
+          VekCreateIntersection(m.factory, m.newest, m.factory->CreateLine(middle - ruling * 15, middle + ruling * 15),
+                                cone, VekSkillRunNow));
+      const int found = op->GetNumberOfCurves() + op->GetNumberOfPoints();
+      EXPECT_TRUE(found == 1 || found == 2) << found;
+    }
+}
