@@ -31,7 +31,7 @@ struct VekErrDsc {
 // handler for a base class catches every derived one. Raising is cheap: no text is formatted before it is asked for.
 class PELMORA_EXPORT VekError : public VekBaseUnknown {
  public:
-  // The exception. Holds one reference to the error; copies share the object.
+  // The exception, no std::exception. Holds one reference to the error; copies share the object.
   class PELMORA_EXPORT ThrowSmartPtr {
    public:
     explicit ThrowSmartPtr(VekError* error) noexcept : error_(error) {}  // takes the reference

@@ -12,7 +12,7 @@ class VekMathSetOfPointsND;
 class VekSpineLaw;
 
 // A fillet whose radius varies along a spine by a law. The mapping law converts the spine's parameter to that of the
-// radius law. The tool keeps both laws and borrows the spine.
+// radius law. Both laws are needed. The tool keeps them and borrows the spine.
 //
 // The constraints of the radius law, where its formula changes, have places on the spine. They are found when they are
 // first asked for, and counted from 1 along the spine.

@@ -15,7 +15,7 @@ class VekPSpline;
 class VekSurLimits;
 class VekSurface;
 
-// Lengthens a curve beyond an end by a length in space, counted from a start parameter.
+// Lengthens a curve beyond an end by at least a length in space, counted from a start parameter.
 //
 // The curve grows in place: what existed keeps its points and parameters, the join is continuous up to the second
 // derivative, and it ends straight. A curve on a surface takes its support along; where that cannot follow, the curve

@@ -24,8 +24,8 @@ class VekTolerance;
 //
 // The surface grows in place: its maximal limits become larger, what existed keeps its points and parameters, and the
 // join is continuous up to the second derivative. How far it goes is counted from the start parameter, along u and
-// along v, always away from the surface on the side asked for. Nothing happens when the surface reaches far enough
-// already. Unbounded surfaces, such as planes, stay as they are.
+// along v, always away from the surface on the side asked for; beyond a bent end it may go a third farther. Nothing
+// happens when the surface reaches far enough already. Unbounded surfaces, such as planes, stay as they are.
 class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator, public VekExtrapolSurfaceTypes {
  public:
   VekExtrapolSurface(VekGeoFactory* factory, VekSurface* surface, const VekSurParam* from, VekSurfaceSide side,

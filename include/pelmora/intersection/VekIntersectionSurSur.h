@@ -24,7 +24,7 @@ class VekSurLimits;
 class VekSurParam;
 
 // Where two surfaces meet, inside limits of both: in isolated points, along curves, and over regions where they lie on
-// each other.
+// each other. Where a curve crosses the seam of a closed surface, it ends, and another one goes on.
 //
 // After Run every cursor stands before the first solution: `while (op->NextCurve()) op->GetEdgeCurve();`. Reading
 // without a current solution raises InvalidGetUse, a surface that is no operand InvalidArgument. Returned geometry

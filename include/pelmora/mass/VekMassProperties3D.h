@@ -62,8 +62,8 @@ class PELMORA_EXPORT VekMassProperties3D {
   bool CheckTolerance() const;  // whether the weight is as exact as wanted, relative to itself
   void GetComputationInformation(VekMassProperties3DGeoComputationInfo& info) const;
 
-  // Accuracies and order for a body in a box. `mode`: 2 for surfaces, any other for volumes. Up to 1, the order is the
-  // caller's; above, the field runs along the axis in which the box is thinnest, and above 10 along the next thinnest.
+  // Accuracies and order for a body in a box. `mode`: 2 for surfaces, 3 for volumes. Then the field runs along the axis
+  // in which the box is thinnest, with 13 along the next one. With 0 and 1, for volumes too, the order is the caller's.
   static void CalculateErrorMax(short mode, int shareCount, const double& relativeTolerance,
                                 const double& volumeDivisor, const VekMathBox& box, double& boxVolume,
                                 VekMathPoint& mean, int* order, double* errorMax, double* relativeErrorMax);

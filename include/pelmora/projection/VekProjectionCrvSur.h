@@ -54,7 +54,7 @@ class PELMORA_EXPORT VekProjectionCrvSur : public VekGeoOperator {
   // Results that meet have an index in common.
   virtual void GetStartingPointsIndex(int& begin, int& end) = 0;
 
-  virtual bool IsComplete() = 0;  // the result covers the whole input curve
+  virtual bool IsComplete() = 0;  // the current result covers the whole input curve
   virtual bool IsPartial() = 0;
   virtual bool IsCompletelyOnSurface() = 0;
   virtual bool IsPartiallyOnSurface() = 0;

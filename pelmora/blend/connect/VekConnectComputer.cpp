@@ -73,6 +73,7 @@ void VekConnectComputer::AddSpine(const VekCurve* spine) {
 }
 
 void VekConnectComputer::AddLaw(VekLaw* size, VekLaw* mapping) {
+  if (!size || !mapping) VekRaiseInput(VekGeoOpeInputError::NULLPointer, "VekConnect", "VekLaw");
   const int spine = sides_.GetNumber() - 1;
   laws_.push_back({spine, std::make_unique<VekSpineLaw>(sides_[spine].GetCurve(), size, mapping)});
 }

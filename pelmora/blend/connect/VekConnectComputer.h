@@ -223,7 +223,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // For constructors: a spine, whose parameter is the unknown behind those of the supports. An input error when the
   // tool has none.
   void AddSpine(const VekCurve* spine);
-  // A size that varies along the last spine. Both may be null.
+  // A size that varies along the last spine. An input error when a law is missing.
   void AddLaw(VekLaw* size, VekLaw* mapping);
 
   // --- Steps of a run, and what they are made of
@@ -383,6 +383,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void LeaveLostEnds();
 
   void LetContactsRest();
+  bool ThinOutAtRest(size_t track);
   void MarchAtRest(size_t track);
   bool IsRestKnown(size_t track);  // the way of one before, which then takes the start over
 

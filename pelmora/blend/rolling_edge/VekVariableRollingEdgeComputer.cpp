@@ -62,7 +62,7 @@ VekVariableRollingEdgeComputer::VekVariableRollingEdgeComputer(const VekBlendInp
     : VekConnectComputer(IsSmooth(*input.tool) ? kSmoothLayout : kLayout, input),
       edge_(input.edges),
       fillet_(static_cast<const VekVariableFilletTool&>(*input.tool)) {
-  AddSpine(fillet_.GetRadiusFunction() ? fillet_.GetSpine() : nullptr);
+  AddSpine(fillet_.GetSpine());
   AddLaw(fillet_.GetRadius(), fillet_.GetMapping());
   reach_ = VekFindLargest(*fillet_.GetRadiusFunction(), spineLimits_);
   CheckBall(reach_);

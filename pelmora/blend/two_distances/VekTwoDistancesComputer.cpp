@@ -57,7 +57,6 @@ VekTwoDistancesComputer::VekTwoDistancesComputer(const VekBlendInput& input)
     : VekSpineComputer(kLayout, WithStarts(input),
                        static_cast<const VekVariableFilletD1D2Tool&>(*input.tool).GetSpine()),
       fillet_(static_cast<const VekVariableFilletD1D2Tool&>(*input.tool)) {
-  if (!fillet_.GetDistanceFunction1() || !fillet_.GetDistanceFunction2()) AddSpine(nullptr);  // raises
   AddLaw(fillet_.GetDistance1(), fillet_.GetMapping1());
   AddLaw(fillet_.GetDistance2(), fillet_.GetMapping2());
   for (const VekMathFunctionX* const distance : {fillet_.GetDistanceFunction1(), fillet_.GetDistanceFunction2()}) {

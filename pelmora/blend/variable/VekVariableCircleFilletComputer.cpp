@@ -44,7 +44,7 @@ struct CircleAcrossSpine {
 VekVariableCircleFilletComputer::VekVariableCircleFilletComputer(const VekBlendInput& input)
     : VekSpineComputer(kLayout, input, static_cast<const VekVariableCircleFilletTool&>(*input.tool).GetCircleSpine()),
       fillet_(static_cast<const VekVariableCircleFilletTool&>(*input.tool)) {
-  AddSpine(fillet_.GetRadiusFunction() ? fillet_.GetRadiusSpine() : nullptr);
+  AddSpine(fillet_.GetRadiusSpine());
   AddLaw(fillet_.GetRadius(), fillet_.GetMapping());
   reach_ = VekFindLargest(*fillet_.GetRadiusFunction(), secondSpineLimits_);
   CheckBall(reach_);

@@ -43,15 +43,10 @@ Fillet Read(const VekConnectTool& tool) {
           fillet.GetContinuityMode() == VekVariableFilletTool::G1};
 }
 
-const VekCurve* GetSpineWithSize(const VekConnectTool& tool) {
-  const Fillet fillet = Read(tool);
-  return fillet.size ? fillet.spine : nullptr;
-}
-
 }  // namespace
 
 VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
-    : VekSpineComputer(kLayout, input, GetSpineWithSize(*input.tool)) {
+    : VekSpineComputer(kLayout, input, Read(*input.tool).spine) {
   const Fillet fillet = Read(*input.tool);
   size_ = fillet.size, isChord_ = fillet.isChord, isSmooth_ = fillet.isSmooth;
   AddLaw(fillet.law, fillet.mapping);

@@ -29,6 +29,7 @@
 #include "VekPCurve.h"
 #include "VekSurParam.h"
 #include "VekTolerance.h"
+#include "VekUnicodeString.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
@@ -36,6 +37,7 @@
 #include "pelmora/blend/VekVariableFilletD1D2Tool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
@@ -174,15 +176,23 @@ TEST(VariableFillet, StartsAtAPlaceOfItsSpine) {
   CheckReplay("VekConnectReportInitSurSur", [=](bool isFirst) { report(isFirst, false); });
 }
 
-TEST(VariableFillet, NeedsASpine) {
+TEST(VariableFillet, TellsWhatIsMissing) {
   VariableModel model;
   VekLaw* const law = model.factory->CreateLinearLaw(0, 1, 1, 2);
-  VekVariableFilletTool tool(model.newest, nullptr, law, law);
-  try {
-    model.Blend({model.floor, 1}, {model.wall, -1}, tool);
-    ADD_FAILURE();
-  } catch (VekError::ThrowSmartPtr& error) {
-    Flush(error);
+  VekLine* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(0, 100, 0));
+  const struct {
+    VekCurve* spine;
+    VekLaw *radius, *mapping;
+    const char* missing;
+  } cases[] = {{nullptr, law, law, "VekCurve"}, {spine, nullptr, law, "VekLaw"}, {spine, law, nullptr, "VekLaw"}};
+  for (const auto& c : cases) {
+    VekVariableFilletTool tool(model.newest, c.spine, c.radius, c.mapping);
+    try {
+      model.Blend({model.floor, 1}, {model.wall, -1}, tool);
+      ADD_FAILURE();
+    } catch (const VekGeoOpeInputError::ThrowSmartPtr& error) {
+      EXPECT_NE(std::string(error->GetMessageText().ConvertToChar()).find(c.missing), std::string::npos);
+    }
   }
 }
 
