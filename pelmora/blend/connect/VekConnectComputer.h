@@ -385,6 +385,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void LeaveLostEnds();
 
   void LetContactsRest();
+  bool ThinOutAtRest(size_t track);
   void MarchAtRest(size_t track);
   bool IsRestKnown(size_t track);  // the way of one before, which then takes the start over
 
