@@ -97,9 +97,8 @@ VekSectionTest VekTwoDistancesComputer::TellSections() const {
           return false;
         // A contact may stand on either side of the spine, where that runs so high above the other support.
         const VekMathVector& up = cells.normals[1 - i];
-        const double height = (stretch.middle - cells.middles[1 - i]) * up +
-                              stretch.reach * (std::fabs(stretch.way * up) + stretch.turn) +
-                              cells.GetExtent(1 - i, up) + (stretch.high[0] + stretch.high[1]) * cells.turns[1 - i],
+        const double height =
+                         (stretch.middle - cells.middles[1 - i]) * up + stretch.reach * std::fabs(stretch.way * up),
                      sine = std::min(std::sin(cells.leastAngle), std::sin(cells.mostAngle));
         if (distance < cells.reaches[i] && stretch.low[i] * sine < height) cells.places->areSeveral = true;
       }
