@@ -20,6 +20,15 @@ struct VekBlendContact {
   bool isRegular = true;    // false at poles and apexes, where N is a limit
   // How the point moves when the parameters move by d, two values.
   VekMathVector GetWay(const double* d) const { return Pu * d[0] + Pv * d[1]; }
+  // By what the parameters move when the point moves by the part of a way that lies in the tangent plane. False where
+  // the surface has none.
+  bool FindMove(const VekMathVector& way, double* d) const {
+    const VekMathVector normal = Pu ^ Pv;
+    const double square = normal.SquareNorm();
+    if (!(square > 0)) return false;
+    d[0] = ((way ^ Pv) * normal) / square, d[1] = ((Pu ^ way) * normal) / square;
+    return true;
+  }
 };
 
 // One support of a blend: a surface with the side on which the blend lies (+1 where the normal points to, -1 behind), a

@@ -197,6 +197,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // Appends at least one place on every blend inside the domain that has no track yet.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool IsGoodStart(const double* x) const;
+  // From a solution that is no section, moves to where one may be. False: there is no such place.
+  virtual bool TurnRound(double*) const { return false; }
   // Whether a blend leads through a start in one direction, for kinds whose solutions may fill a region. `mayBeNarrow`:
   // it is known that there are two contacts, however close.
   bool HasDirection(const double* x, bool mayBeNarrow = false) const;
@@ -383,6 +385,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void LeaveLostEnds();
 
   void LetContactsRest();
+  bool ThinOutAtRest(size_t track);
   void MarchAtRest(size_t track);
   bool IsRestKnown(size_t track);  // the way of one before, which then takes the start over
 

@@ -25,45 +25,43 @@ std::unique_ptr<VekConnectEquation> VekConnectComputer::CreateBlockedEquation(co
   return nullptr;
 }
 
-// The march of a track that rests takes the unevenness of the supports for bends, and its steps are as short as these.
-// The sections need as many points as the contact that moves does.
 void VekConnectComputer::LetContactsRest() {
-  constexpr double kTurn = 0.4;  // of the moving contact, from point to point
   for (size_t i = 0; i < tracks_.size(); ++i) {
-    VekBlendTrack& track = tracks_[i];
-    if (!SetRestEquation(track)) continue;
-    auto& equation = static_cast<VekRestingEquation&>(*track.equation);
+    if (!SetRestEquation(tracks_[i])) continue;
     MarchAtRest(i);
-    if (IsRestKnown(i)) {
+    if (IsRestKnown(i))
       tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i--));
-      continue;
-    }
-    const int moving = track.configuration == VekBlendFirstRests ? 1 : 0, count = track.points->GetNumberOfPoints();
-    auto kept = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
-    int init = initIndex_;
-    VekMathVector last;
-    for (int k = 0; k < count && kept; ++k) {
-      double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
-      track.points->GetPointWithVector(k, x, tangent);
-      VekBlendContact contact;
-      sides_[moving].Eval(x + 2 * moving, true, contact);
-      const VekMathVector way = contact.GetWay(tangent + 2 * moving);
-      const bool isInit = initTrack_ == static_cast<int>(i) && initIndex_ == k;
-      if (k > 0 && k + 1 < count && !isInit && way.GetAngleTo(last) < kTurn) continue;
-      last = way;
-      if (isInit) init = kept->GetNumberOfPoints();
-      if (equation.Correct(extendedDomain_, x, tangent))
-        kept->AddPointWithVector(x, tangent);
-      else
-        kept.reset();
-    }
-    if (!kept) {
-      track.equation = nullptr;
-      continue;
-    }
-    track.points = std::move(kept);
-    if (initTrack_ == static_cast<int>(i)) initIndex_ = init;
+    else if (!ThinOutAtRest(i))
+      tracks_[i].equation = nullptr;
   }
+}
+
+// The march of a track that rests takes the unevenness of the supports for bends, and its steps are as short as these.
+// The sections need as many points as the contact that moves does. False when one of them does not rest.
+bool VekConnectComputer::ThinOutAtRest(size_t index) {
+  constexpr double kTurn = 0.4;  // of the moving contact, from point to point
+  VekBlendTrack& track = tracks_[index];
+  auto& equation = static_cast<VekRestingEquation&>(*track.equation);
+  const int moving = track.configuration == VekBlendFirstRests ? 1 : 0, last = track.points->GetNumberOfPoints() - 1;
+  const int init = initTrack_ == static_cast<int>(index) ? initIndex_ : -1;
+  int keptInit = init;
+  auto kept = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
+  VekMathVector lastWay;
+  for (int k = 0; k <= last; ++k) {
+    double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+    track.points->GetPointWithVector(k, x, tangent);
+    VekBlendContact contact;
+    sides_[moving].Eval(x + 2 * moving, false, contact);
+    const VekMathVector way = contact.GetWay(tangent + 2 * moving);
+    if (k > 0 && k < last && k != init && way.GetAngleTo(lastWay) < kTurn) continue;
+    lastWay = way;
+    if (k == init) keptInit = kept->GetNumberOfPoints();
+    if (!equation.Correct(extendedDomain_, x, tangent)) return false;
+    kept->AddPointWithVector(x, tangent);
+  }
+  track.points = std::move(kept);
+  if (init >= 0) initIndex_ = keptInit;
+  return true;
 }
 
 // From end to end, with the resting contact where it stands. Where the unknowns tell more of its noise than of the way,

@@ -146,8 +146,9 @@ bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
       continue;
     }
     if (!search.IsBeside(x) || (isElsewhere && !IsBesideSpine(x))) continue;
-    const bool isInside = MoveInside(part, x);
-    if (!isInside || !use(x, search) || search.MayHoldMore()) search.CutFurther();
+    bool isSection = MoveInside(part, x) && use(x, search);
+    if (!isSection && TurnRound(x)) isSection = Converge(part, x) && MoveInside(part, x) && use(x, search);
+    if (!isSection || search.MayHoldMore()) search.CutFurther();
   }
   return !search.IsExhausted();
 }

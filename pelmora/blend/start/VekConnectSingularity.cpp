@@ -149,8 +149,10 @@ void VekConnectSingularity::EvalConstraint(const double* x, double& g) {
 // hide that.
 void VekConnectSingularity::VisitZeros(int unknown, const std::function<double(double)>& gap,
                                        const std::function<void()>& use) const {
+  constexpr int kHalvings = 60;
+  constexpr double kHair = 1e-3;  // of what counts as null
   const double low = domain_.GetMin(unknown), step = domain_.GetInterval(unknown).Length() / kSamples;
-  const double hair = 1e-3 * nullLength_;
+  const double hair = kHair * nullLength_;
   double last = gap(low);
   if (std::fabs(last) <= hair) use();
   for (int i = 1; i <= kSamples; ++i) {
@@ -159,7 +161,7 @@ void VekConnectSingularity::VisitZeros(int unknown, const std::function<double(d
     last = next;
     // A jump by a whole turn is no zero.
     if (before * next > 0 || std::fabs(before - next) > VekPI * radius_) continue;
-    for (int k = 0; k < 60; ++k) {
+    for (int k = 0; k < kHalvings; ++k) {
       const double middle = 0.5 * (a + b);
       (gap(middle) * before > 0 ? a : b) = middle;
     }

@@ -80,10 +80,8 @@ int VekSectionSearch::ChooseCut(Pair& pair, const VekSectionCells& cells) const 
 
 // Moves a place on a surface by a way in its tangent plane, within a cell.
 static void Move(const VekBlendContact& from, const VekMathVector& way, const VekBallCell& cell, double* uv) {
-  const VekMathVector normal = from.Pu ^ from.Pv;
-  if (!(normal.SquareNorm() > 0)) return;
-  const double steps[2] = {((way ^ from.Pv) * normal) / normal.SquareNorm(),
-                           ((from.Pu ^ way) * normal) / normal.SquareNorm()};
+  double steps[2];
+  if (!from.FindMove(way, steps)) return;
   for (int k = 0; k < 2; ++k) uv[k] = std::clamp(uv[k] + steps[k], cell.low[k], cell.high[k]);
 }
 

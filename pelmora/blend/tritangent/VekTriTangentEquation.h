@@ -17,6 +17,13 @@ class VekTriTangentEquation : public VekFormulaEquation<Formula> {
     return (normals[1] ^ (normals[0] - normals[2])).Norm() <= kParallelSine ||
            VekFormulaEquation<Formula>::IsSingularPoint(x);
   }
+  // Where the outer supports touch each other, their contacts come together, and no section is left: blends end before.
+  using VekConnectEquation::EvalConstraint;
+  void EvalConstraint(const double* x, double& g) override {
+    constexpr double kResolutions = 10;
+    const VekBlendSides& sides = this->formula_.sides;
+    g = (sides.EvalPoint(0, x) - sides.EvalPoint(2, x)).Norm() - kResolutions * this->nullLength_;
+  }
   // Seen along the track the first support stands on the same side of the second, whatever the sense of the march.
   int GetTangentOrientation(int sense, const double* x, const double* t) const override {
     const VekBlendSides& sides = this->formula_.sides;

@@ -97,9 +97,8 @@ VekSectionTest VekTwoDistancesComputer::TellSections() const {
           return false;
         // A contact may stand on either side of the spine, where that runs so high above the other support.
         const VekMathVector& up = cells.normals[1 - i];
-        const double height = (stretch.middle - cells.middles[1 - i]) * up +
-                              stretch.reach * (std::fabs(stretch.way * up) + stretch.turn) +
-                              cells.GetExtent(1 - i, up) + (stretch.high[0] + stretch.high[1]) * cells.turns[1 - i],
+        const double height =
+                         (stretch.middle - cells.middles[1 - i]) * up + stretch.reach * std::fabs(stretch.way * up),
                      sine = std::min(std::sin(cells.leastAngle), std::sin(cells.mostAngle));
         if (distance < cells.reaches[i] && stretch.low[i] * sine < height) cells.places->areSeveral = true;
       }
@@ -115,4 +114,21 @@ bool VekTwoDistancesComputer::IsGoodStart(const double* x) const {
   const double heights[2] = {way * sides_[0].EvalNormalToBlend(x),
                              -(way * sides_[1].EvalNormal(x + 2)) * sides_[1].GetSide()};
   return std::min(heights[0], heights[1]) > kLeastHeight * reach_ && VekSpineComputer::IsGoodStart(x);
+}
+
+// A contact below the other one's tangent plane stands on the wrong side of the edge: the right one is as far away.
+bool VekTwoDistancesComputer::TurnRound(double* x) const {
+  VekBlendContact contacts[2];
+  for (int i = 0; i < 2; ++i) sides_[i].Eval(x + 2 * i, false, contacts[i]);
+  bool isTurned = false;
+  for (int i = 0; i < 2; ++i) {
+    const VekMathVector own = contacts[i].N * sides_[i].GetSide(), other = contacts[1 - i].N * sides_[1 - i].GetSide(),
+                        inwards = other - own * (own * other);
+    const double height = (contacts[i].P - contacts[1 - i].P) * other, square = inwards.SquareNorm();
+    double move[2];
+    if (height >= 0 || square == 0 || !contacts[i].FindMove(inwards * (-2 * height / square), move)) continue;
+    for (int k = 0; k < 2; ++k) x[2 * i + k] += move[k];
+    isTurned = true;
+  }
+  return isTurned;
 }

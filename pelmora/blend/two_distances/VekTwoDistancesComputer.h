@@ -17,6 +17,7 @@ class VekTwoDistancesComputer : public VekSpineComputer {
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   VekSectionTest TellSections() const override;
   bool IsGoodStart(const double* x) const override;
+  bool TurnRound(double* x) const override;
 
  private:
   const VekVariableFilletD1D2Tool& fillet_;

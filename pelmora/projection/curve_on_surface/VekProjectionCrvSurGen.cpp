@@ -415,8 +415,7 @@ void VekProjectionCrvSurGen::MergeSamePoints(const VekProjectionPair& pair) {
           });
         });
     if (isOnCurve) continue;
-    constexpr double kAside =
-        5;  // beside a centre of curvature a single place may be as far from the foot of a stretch
+    constexpr double kAside = 5;  // a single place beside a centre of curvature, from the foot of a stretch
     const auto same = std::find_if(kept.begin(), kept.end(), [&](const Point& other) {
       const double reach = isShort && other.high - other.low > slack ? kAside * near : near;
       return point.low <= other.high + slack && pair.EvalFoot(other.x).DistanceTo(place) <= reach;

@@ -295,17 +295,23 @@ std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair
 }
 
 void VekReachEnds(const VekProjectionPair& pair, Track& track) {
-  constexpr double kNear = 5;  // resolutions
+  constexpr double kNear = 5, kNearAxis = 100;  // resolutions
   for (const bool isEnd : {false, true}) {
     double x[3], tangent[3];
     track.GetPointWithVector(isEnd ? track.GetNumberOfPoints() - 1 : 0, x, tangent);
     if (tangent[2] == 0) continue;
     const bool isUp = (tangent[2] > 0) == isEnd;
     const double end = isUp ? pair.domain.GetMax(2) : pair.domain.GetMin(2), step = end - x[2];
-    if (step == 0 || std::fabs(step) * pair.speed[2] > kNear * pair.resolution) continue;
+    const double way = std::fabs(step) * pair.speed[2];
+    if (step == 0 || way > kNearAxis * pair.resolution) continue;
     for (int k = 0; k < 2; ++k) x[k] += step / tangent[2] * tangent[k];
     x[2] = end;
+    // Rounding may lead what runs along a border over it.
+    if (!pair.direction && pair.GetOvershoot(x) <= pair.resolution)
+      for (int k = 0; k < 2; ++k) x[k] = std::clamp(x[k], pair.domain.GetMin(k), pair.domain.GetMax(k));
     if (!pair.domain.ContainsPoint(x) || !pair.IsFoot(x)) continue;
+    // Beside an axis, on which all round there are feet, a march loses its branch earlier.
+    if (way > kNear * pair.resolution && !pair.HasManyFeet(x)) continue;
     if (isEnd) {
       track.AddPointWithVector(x, tangent);
     } else {

@@ -433,6 +433,24 @@ TEST(TriTangentFillets, DoNotDependOnTheirPosition) {
   EXPECT_GT(found, 10);
 }
 
+// Crossing pipes of one radius touch each other at two places. There no section is left, however far from the origin.
+TEST(TriTangentFillets, EndWhereTheOuterSupportsTouch) {
+  Groove model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  for (const VekMathPoint& o : {VekMathPoint(0, 0, 0), VekMathPoint(40000, -30000, 20000)}) {
+    VekSurface* const post = model.factory->CreateCylinder(VekMathAxis(o, x, y, z), 10, 0, 30, 0, Vek2PI);
+    VekSurface* const pipe =
+        model.factory->CreateCylinder(VekMathAxis(o + z * 15 - x * 30, z, -y, x), 10, 0, 60, 0, Vek2PI);
+    VekPlane* const slope = model.factory->CreatePlane(VekMathPlane(o, x, y + z));
+    slope->SetLimits(VekSurLimits(-50, 0, 50, 40, slope->GetParamReference()));
+    const std::unique_ptr<VekConnect> fillet(
+        CreateConnect(model.factory, model.newest, post, 1, slope, 1, pipe, 1, VekSkillUnrun));
+    const std::vector<double> answer = RunAndMeasure(*fillet, 3);
+    const double expected[] = {5, 81.4, 67, 81.4};
+    for (size_t k = 0; k < 4; ++k) EXPECT_NEAR(answer[k], expected[k], 0.3) << o[0] << ", " << k;
+  }
+}
+
 // Also where their sections are half turns, where a single step would lead round all of them, and where they end far
 // from the borders of their supports.
 TEST(TriTangentFillets, AreWholeOnPipes) {

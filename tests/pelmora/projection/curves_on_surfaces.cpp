@@ -558,7 +558,10 @@ TEST(CurvesOnSurfaces, BeginWhereRoundingDecides) {
         {model.factory->CreateCircle(5, VekMathPlane(origin - 5 * y, y, -x), 0, 1.5 * VekPI),
          model.factory->CreateCylinder(VekMathAxis(origin, -y, x, z), 10, -10, 10, 0, VekPI), 7.5 * VekPI},
         {model.factory->CreateCircle(5, VekMathPlane(far + 10 * y - 5 * z, x, z), VekPIBY2, 1.5 * VekPI),
-         model.factory->CreateTorus(VekMathAxis(far, x, y, z), 10, 0, Vek2PI, 5, 0, Vek2PI), 40.008}};
+         model.factory->CreateTorus(VekMathAxis(far, x, y, z), 10, 0, Vek2PI, 5, 0, Vek2PI), 40.008},
+        // its feet run along both borders
+        {model.factory->CreateCircle(5, VekMathPlane(far + 5 * x, x, z), -VekPI, 0),
+         model.factory->CreateCylinder(VekMathAxis(far, x, y, z), 10, -10, 10, 0, VekPI), 20}};
     for (const auto& c : cases) {
       VekProjectionCrvSurGen op(model.factory, model.newest, c.curve, c.surface);
       op.Run();
