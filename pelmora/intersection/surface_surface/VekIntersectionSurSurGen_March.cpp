@@ -57,8 +57,8 @@ using Tracks = std::vector<std::unique_ptr<VekMathSetOfPointsND>>;
 // All branches through a start; none when it leaves the domain at once.
 Tracks March(VekMathImplicitSystem& system, const VekMathIntervalND& domain, const double* x, const double* tangent,
              const VekMathAttrList& attributes) {
-  int n = 1, capacity = 1;
-  auto* branches = new VekMathSetOfPointsND* [1] { nullptr };
+  int n = 0, capacity = 0;
+  VekMathSetOfPointsND** branches = nullptr;  // made behind the march, which may be interrupted
   const VekMathDiagnostic done = system.CleverSolve(domain, n, capacity, x, tangent, branches, &attributes);
   Tracks tracks;
   for (int i = 0; i < n; ++i)
