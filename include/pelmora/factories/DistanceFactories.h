@@ -123,8 +123,8 @@ PELMORA_EXPORT VekPtSur* VekCreatePtSur(VekGeoFactory*, VekSoftwareConfiguration
                                         const VekSurface*, int mode, int explicitSolver);
 
 // Creates the solver for projections along a direction.
-VekPtSur* VekCreateProjPtSurInDir(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&, const VekSurface*,
-                                  const VekMathDirection&);
+PELMORA_EXPORT VekPtSur* VekCreateProjPtSurInDir(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
+                                                 const VekSurface*, const VekMathDirection&);
 
 PELMORA_EXPORT VekPtSur* VekCreatePtSurForInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
                                                     const VekSurface*, double tolerance);
