@@ -6,8 +6,13 @@
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekCircle.h"
 #include "VekCompositeLaw.h"
+#include "VekCylinder.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
@@ -95,6 +100,42 @@ TEST(TwoDistances, GiveVALengthAndNoTwists) {
   EXPECT_TRUE(blends[0].piece->IsTwistDetectionPertinent());
   EXPECT_FALSE(blends[0].piece->TwistedSurface(ends[0], ends[1], 0, kind));
   EXPECT_EQ(kind, 0);
+}
+
+// The spine is the circle in which a cylinder of radius 10 stands on a plate, wherever it begins.
+TEST(TwoDistances, GoRoundBossesAndPockets) {
+  const struct {
+    int side;  // of the cylinder: 1 outside
+    double distances[2];
+  } cases[] = {{1, {3, 3}}, {1, {25, 1}}, {-1, {2, 6}}, {-1, {9, 9}}};
+  const VekMathVector frames[2][3] = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
+                                      {{0.36, 0.48, -0.8}, {-0.8, 0.6, 0}, {0.48, 0.64, 0.6}}};
+  for (const auto& [side, distances] : cases)
+    for (const auto& axes : frames)
+      for (const double start : {0., 1., VekPI})
+        for (const bool isSwapped : {false, true}) {
+          DistanceModel model;
+          const VekMathPoint origin(3, 4, 5);
+          const BlendSupport plate{model.Plane(origin, origin + axes[0], origin + axes[1], -50, -50, 50, 50), 1},
+              wall{
+                  model.factory->CreateCylinder(VekMathAxis(origin, axes[0], axes[1], axes[2]), 10, -20, 20, 0, Vek2PI),
+                  side};
+          VekCurve* const spine =
+              model.factory->CreateCircle(10, VekMathPlane(origin, axes[0], axes[1]), start, start + Vek2PI);
+          const VekCrvLimits on = spine->GetLimits();
+          VekCompositeLaw* const mapping = model.MakeLaw(on.GetLowParam(), on.GetHighParam(), 0, 1);
+          VekCompositeLaw* sizes[2];
+          for (int i = 0; i < 2; ++i) sizes[i] = model.MakeLaw(0, 1, distances[i], distances[i]);
+          VekVariableFilletD1D2Tool tool(model.newest, spine, sizes[isSwapped], sizes[!isSwapped], mapping, mapping,
+                                         nullptr);
+          const auto blend = isSwapped ? model.Create(wall, plate, tool) : model.Create(plate, wall, tool);
+          const std::vector<double> found = RunAndMeasure(*blend, 2);
+          SCOPED_TRACE(testing::Message() << side << " " << distances[0] << " " << distances[1] << " from " << start
+                                          << (isSwapped ? " swapped" : "") << (&axes == frames ? "" : " turned"));
+          EXPECT_EQ(found[0], 1);
+          EXPECT_NEAR(found[isSwapped ? 2 : 1], Vek2PI * (10 + side * distances[0]), 0.1);
+          EXPECT_NEAR(found[isSwapped ? 1 : 2], Vek2PI * 10, 0.1);
+        }
 }
 
 TEST(TwoDistances, CanBeReplayed) {
