@@ -78,9 +78,20 @@ std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAt(const double* 
   double cut[4], away[4], along[4], length = 0;
   pair_->EvalOnTrack(*track, position, cut);
   for (int k = 0; k < 4; ++k) away[k] = uvrs[k] - cut[k];
-  if (pair_->ComputeLength(away) <= kExact * pair_->resolution) std::copy_n(uvrs, 4, cut);
+  const bool isExact = pair_->ComputeLength(away) <= kExact * pair_->resolution;
+  if (isExact) std::copy_n(uvrs, 4, cut);
   for (int k = 0; k < 4; ++k) along[k] = (*track)[before + 1][k] - (*track)[before][k], length += along[k] * along[k];
   for (double& c : along) c /= std::sqrt(length);
+  // Between its points the track is a guess. The curve itself tells the place beside the given one, and its tangent.
+  VekMathImplicitSystem& system = contactSystem_ ? *contactSystem_ : *pair_->system;
+  double place[4], normal[4], tangent[4], offset = 0, sense = 0;
+  std::copy_n(cut, 4, place);
+  for (int k = 0; k < 4; ++k) normal[k] = along[k] * pair_->speed[k] * pair_->speed[k], offset -= normal[k] * uvrs[k];
+  if (!isExact && system.SolveOnHyperPlane(pair_->domain, normal, offset, place) == VekMathOK &&
+      pair_->IsSamePlace(uvrs, place) && system.EvalTangent(place, tangent) == VekMathOK) {
+    for (int k = 0; k < 4; ++k) sense += along[k] * tangent[k];
+    for (int k = 0; k < 4; ++k) cut[k] = place[k], along[k] = sense < 0 ? -tangent[k] : tangent[k];
+  }
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> parts[2];
   for (auto& part : parts) part = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
   for (int i = 0; i <= last; ++i) {

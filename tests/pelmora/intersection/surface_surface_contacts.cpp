@@ -253,27 +253,30 @@ TEST(Contacts, BallAndTubeThatBeginsOnTheirCircle) {
 
 // The circle of contact of a ring and a tube of its width is crossed by a loop, whatever kind the tube is.
 TEST(Contacts, RingAndTubeOfAnyKind) {
-  const Place m((VekMathAxis()));
-  VekSurface* const ring = m.factory->CreateTorus(
-      VekMathAxis(m.At(-5, 10, 0), m.Along(0, 1, 0), m.Along(-1, 0, 0), m.Along(0, 0, 1)), 10, 0, Vek2PI, 3, 0, Vek2PI);
-  const VekMathAxis axis(m.At(0, 0, 0), m.Along(0, 1, 0), m.Along(0, 0, 1), m.Along(1, 0, 0));
-  VekSurface* const tubes[] = {m.factory->CreateCylinder(axis, 3, -10, 10, 0, Vek2PI),
-                               m.Turn(axis, {{3, -10, 1}, {3, 10, 1}})};
   double expected = 0;
-  for (VekSurface* const tube : tubes)
-    for (const bool isSwapped : {false, true}) {
-      const std::unique_ptr<VekIntersectionSurSur> op(
-          VekCreateIntersection(m.factory, m.newest, isSwapped ? ring : tube, isSwapped ? tube : ring, VekSkillRunNow));
-      double length = 0;
-      while (op->NextCurve()) {
-        const VekEdgeCurve* const edge = op->GetEdgeCurve();
-        ASSERT_NE(edge, nullptr);
-        const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(edge));
-        length += mass->GetLength();
+  for (const VekMathPoint& origin : {VekMathPoint(), VekMathPoint(5, -10, 0)}) {
+    const Place m(VekMathAxis(origin, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}));
+    VekSurface* const ring =
+        m.factory->CreateTorus(VekMathAxis(m.At(-5, 10, 0), m.Along(0, 1, 0), m.Along(-1, 0, 0), m.Along(0, 0, 1)), 10,
+                               0, Vek2PI, 3, 0, Vek2PI);
+    const VekMathAxis axis(m.At(0, 0, 0), m.Along(0, 1, 0), m.Along(0, 0, 1), m.Along(1, 0, 0));
+    VekSurface* const tubes[] = {m.factory->CreateCylinder(axis, 3, -10, 10, 0, Vek2PI),
+                                 m.Turn(axis, {{3, -10, 1}, {3, 10, 1}})};
+    for (VekSurface* const tube : tubes)
+      for (const bool isSwapped : {false, true}) {
+        const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+            m.factory, m.newest, isSwapped ? ring : tube, isSwapped ? tube : ring, VekSkillRunNow));
+        double length = 0;
+        while (op->NextCurve()) {
+          const VekEdgeCurve* const edge = op->GetEdgeCurve();
+          ASSERT_NE(edge, nullptr);
+          const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(edge));
+          length += mass->GetLength();
+        }
+        if (expected == 0) expected = length;
+        EXPECT_GT(length, 2 * Vek2PI * 3);
+        EXPECT_NEAR(length, expected, 0.001);
+        EXPECT_EQ(op->GetNumberOfPoints(), 0);
       }
-      if (expected == 0) expected = length;
-      EXPECT_GT(length, 2 * Vek2PI * 3);
-      EXPECT_NEAR(length, expected, 0.001);
-      EXPECT_EQ(op->GetNumberOfPoints(), 0);
-    }
+  }
 }
