@@ -62,11 +62,11 @@ bool VekIntersectionSurSurGen::StoreRing(const VekRing& ring) {
     double first[2], second[2];
     for (int i = 0; i < 2; ++i) sides[i].Eval(angle, from, x + 2 * i, first, second);
   };
-  const auto goesOn = [&](double angle, double before, double after) {
+  const auto goesOn = [&](const VekRingCut& cut, double before, double after) {
     double arrival[4], leave[4], leap[4];
-    evaluate(angle, before, arrival), evaluate(angle, after, leave);
+    evaluate(cut.first, before, arrival), evaluate(cut.last, after, leave);
     for (int k = 0; k < 4; ++k) leap[k] = arrival[k] - leave[k];
-    return pair.ComputeLength(leap) <= pair.resolution;
+    return pair.ComputeLength(leap) <= pair.resolution + 2 * (cut.last - cut.first) * ring.first.Norm();
   };
   struct Arc {
     double start, end;
@@ -78,7 +78,7 @@ bool VekIntersectionSurSurGen::StoreRing(const VekRing& ring) {
                  middle = 0.5 * (start + end);
     const bool isNext = !arcs.empty() && arcs.back().end == cuts[i].first;
     if (isInside(middle)) {
-      if (isNext && goesOn(start, 0.5 * (arcs.back().start + start), middle))
+      if (isNext && goesOn(cuts[i], 0.5 * (arcs.back().start + start), middle))
         arcs.back().end = end;
       else
         arcs.push_back({start, end});
@@ -90,7 +90,7 @@ bool VekIntersectionSurSurGen::StoreRing(const VekRing& ring) {
     }
   }
   if (arcs.size() > 1 && arcs.front().start == cuts[0].last && arcs.back().end == cuts[0].first + Vek2PI &&
-      goesOn(arcs.front().start, 0.5 * (arcs.back().start + arcs.back().end) - Vek2PI,
+      goesOn(cuts[0], 0.5 * (arcs.back().start + arcs.back().end) - Vek2PI,
              0.5 * (arcs.front().start + arcs.front().end))) {
     arcs.front().start = arcs.back().start - Vek2PI;
     arcs.pop_back();

@@ -280,3 +280,27 @@ TEST(Contacts, RingAndTubeOfAnyKind) {
       }
   }
 }
+
+// A plane through the axis of half a ball, whose border touches the ball in its pole.
+TEST(Contacts, BorderInThePoleOfACut) {
+  const double a = 0.7, b = 1.1;
+  const VekMathVector x(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)),
+      y(-std::sin(a), std::cos(a), 0);
+  const Place m(VekMathAxis(VekMathPoint(3.7, -8.3, 5.9), x, y, x ^ y));
+  VekSurface* const ball = m.factory->CreateSphere(
+      VekMathAxis(m.At(3, 0, 0), m.Along(-1, 0, 0), m.Along(0, 1, 0), m.Along(0, 0, -1)), 5, 0, Vek2PI, 0, VekPIBY2);
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(m.At(3, 0, 10), m.Along(0, 0, -1), m.Along(-1, 0, 0)));
+  plane->SetLimits(VekSurLimits(-15, -10, 15, 10, plane->GetParamReference()));
+  for (const bool isSwapped : {false, true}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        isSwapped ? VekCreateIntersection(m.factory, m.newest, ball, plane, VekSkillRunNow)
+                  : VekCreateIntersection(m.factory, m.newest, plane, ball, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 2);
+    double length = 0;
+    while (op->NextCurve()) {
+      const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+      length += mass->GetLength();
+    }
+    EXPECT_NEAR(length, VekPI * 5, 0.001);
+  }
+}
