@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBisect.h"
 #include "VekBlendLayout.h"
 #include "VekConnectCutter.h"
 #include "VekConnectInterpol.h"
@@ -179,20 +180,18 @@ void VekConnectCutter::RunInternalPointingPointDeformation() {
     }
     if (!isFound) continue;
     // The row before still lies on the right sides.
-    double low = arcs_[arc].GetParam(std::clamp(row - way, 0, arcs_[arc].GetNumberOfRows() - 1)),
-           high = arcs_[arc].GetParam(row);
+    const double before = arcs_[arc].GetParam(std::clamp(row - way, 0, arcs_[arc].GetNumberOfRows() - 1));
     std::vector<double> x(static_cast<size_t>(layout.size));
     int crossing = 0;
-    constexpr int kHalvings = 40;
-    for (int k = 0; k < kHalvings; ++k) {
-      const double middle = 0.5 * (low + high);
-      arcs_[arc].Eval(middle, x.data());
+    const auto staysOnSides = [&](double t) {
+      arcs_[arc].Eval(t, x.data());
       bool isOver = false;
       for (int i = 0; i < 2; ++i)
         if (edge.GetDistance(i, &x[size_t(layout.contacts[i].param)], along) * pointing_.forbidden[i] > 0)
           isOver = true, crossing = i;
-      (isOver ? high : low) = middle;
-    }
+      return !isOver;
+    };
+    const double low = VekBisect(before, arcs_[arc].GetParam(row), staysOnSides).inside;
     const VekMathPoint place = VekMathPoint() + VekMathVector(&x[size_t(layout.contacts[crossing].point)]);
     const VekMathPoint begin = computer_.GetContacts(pointing_.start.data())[size_t(crossing)];
     double distance;

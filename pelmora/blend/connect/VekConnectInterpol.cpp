@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "VekBisect.h"
 #include "VekConnectEquation.h"
 #include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
@@ -56,18 +57,14 @@ void VekConnectInterpol::CompleteSection(double* X, double* dX, double* d2X) {
 void VekConnectInterpol::UpdateSamplingForQualityCheck(int, const double* X0, const double* dX0, const double* d2X0,
                                                        const double* X1, const double* dX1, const double* d2X1,
                                                        double length, VekMathSetOfPointsND& samples) {
-  constexpr int kHalvings = 20;
   for (const VekConnectEquation::Stretch& stretch : equation_->GetWatched()) {
     if (!stretch.IsBetween(X0, X1)) continue;
     const int k = stretch.unknown;
     const VekMathQuinticX along(X0[k], dX0[k], d2X0[k], X1[k], dX1[k], d2X1[k], length);
     const double wanted = std::midpoint(stretch.low, stretch.high), sense = X1[k] > X0[k] ? 1 : -1;
-    double low = 0, high = 1;
-    for (int step = 0; step < kHalvings; ++step) {
-      const double middle = std::midpoint(low, high);
-      (sense * (along.Eval(middle * length) - wanted) < 0 ? low : high) = middle;
-    }
-    samples.AddPoint(&low);
+    const auto isBefore = [&](double part) { return sense * (along.Eval(part * length) - wanted) < 0; };
+    const double part = VekBisect(0, 1, isBefore).inside;
+    samples.AddPoint(&part);
   }
 }
 

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
+#include "VekBisect.h"
 #include "VekBlendDrift.h"
 #include "VekBlendLayout.h"
 #include "VekBlendTwists.h"
@@ -188,11 +189,7 @@ double VekConnectPointingDeformation::FindSharpEnd(double param, double start) c
     flat = sharp;
   }
   if (flat == param) return param;
-  for (int k = 0; k < kHalvings; ++k) {
-    const double middle = 0.5 * (flat + sharp);
-    (isFlat(middle) ? flat : sharp) = middle;
-  }
-  return flat;
+  return VekBisect(flat, sharp, isFlat).inside;
 }
 
 // A boundary that is the edge between the supports itself, and smooth: the blend ends where they meet most smoothly.
@@ -317,11 +314,7 @@ bool VekConnectPointingDeformation::FindPlaceAt(double distance, double& t) cons
       far = std::max(start_, near - step);
       if (far <= arc_.GetParam(i) && i > 0) --i;
     }
-    for (int k = 0; k < kHalvings; ++k) {
-      const double middle = 0.5 * (near + far);
-      (GetDistance(support, middle) < distance ? near : far) = middle;
-    }
-    sum += 0.5 * far;
+    sum += 0.5 * VekBisect(near, far, [&](double t) { return GetDistance(support, t) < distance; }).outside;
   }
   t = sum;
   return true;

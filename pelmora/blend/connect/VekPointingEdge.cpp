@@ -1,5 +1,6 @@
 #include "VekPointingEdge.h"
 
+#include "VekBisect.h"
 #include "VekEdgeCurve.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
@@ -43,7 +44,7 @@ void VekPointingEdge::GetContacts(double param, double* uv, VekMathVector2D* dir
 }
 
 bool VekPointingEdge::FindTurn(double from, double to, double& turn) const {
-  constexpr int kSteps = 64, kHalvings = 50;
+  constexpr int kSteps = 64;
   // How the normals turn about the edge.
   const auto opening = [&](double param) {
     double uv[4];
@@ -57,19 +58,15 @@ bool VekPointingEdge::FindTurn(double from, double to, double& turn) const {
     return (normals[0] ^ normals[1]) * edge_->EvalFirstDeriv(edge_->CreateParam(param));
   };
   const double start = opening(from);
+  const auto isBefore = [&](double param) { return opening(param) * start > 0; };
   double low = from;
   for (int k = 1; k <= kSteps; ++k) {
-    double high = from + (to - from) * k / kSteps;
-    if (opening(high) * start > 0) {
-      low = high;
-      continue;
+    const double high = from + (to - from) * k / kSteps;
+    if (!isBefore(high)) {
+      turn = VekBisect(low, high, isBefore).outside;
+      return true;
     }
-    for (int half = 0; half < kHalvings; ++half) {
-      const double middle = 0.5 * (low + high);
-      (opening(middle) * start > 0 ? low : high) = middle;
-    }
-    turn = high;
-    return true;
+    low = high;
   }
   return false;
 }

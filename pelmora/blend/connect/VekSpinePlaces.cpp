@@ -2,8 +2,8 @@
 
 #include <cmath>
 #include <memory>
-#include <numeric>
 
+#include "VekBisect.h"
 #include "VekBlendSide.h"
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
@@ -23,7 +23,6 @@ double VekFindLargest(const VekMathFunctionX& size, const VekCrvLimits& limits) 
 
 VekMathInterval VekFindConstantStretch(const VekMathFunctionX& size, const VekCrvLimits& limits, double t,
                                        double tolerance) {
-  constexpr int kHalvings = 40;
   const double value = size.Eval(t);
   const auto isSame = [&](double at) { return std::fabs(size.Eval(at) - value) <= tolerance; };
   double ends[2] = {limits.GetLowParam(), limits.GetHighParam()};
@@ -33,11 +32,7 @@ VekMathInterval VekFindConstantStretch(const VekMathFunctionX& size, const VekCr
       outside = std::lerp(t, end, double(k) / kSamples);
       if (isSame(outside)) inside = outside;
     }
-    for (int k = 0; k < kHalvings && inside != outside; ++k) {
-      const double middle = std::midpoint(inside, outside);
-      (isSame(middle) ? inside : outside) = middle;
-    }
-    end = inside;
+    end = VekBisect(inside, outside, isSame).inside;
   }
   return {ends[0], ends[1]};
 }

@@ -4,6 +4,7 @@
 
 #include "SolveFunctionX.h"
 #include "VekArcInterpol.h"
+#include "VekBisect.h"
 #include "VekConnectSupport.h"
 #include "VekConstantFilletPtSurEquation.h"
 #include "VekGeoFactory.h"
@@ -164,7 +165,7 @@ void VekConstantFilletPtSurComputer::MarchPart(VekConstantFilletPtSurEquation& e
 
 // A march may step over a narrow stretch that runs the other way.
 void VekConstantFilletPtSurComputer::CutAtFolds(VekConstantFilletPtSurEquation& equation, size_t firstTrack) {
-  constexpr int kSamples = 8, kHalvings = 30;
+  constexpr int kSamples = 8;
   const auto isAllowed = [&](const double* x) {
     double g;
     equation.EvalConstraint(x, g);
@@ -187,16 +188,15 @@ void VekConstantFilletPtSurComputer::CutAtFolds(VekConstantFilletPtSurEquation& 
         locate(double(sample) / kSamples);
         if (isAllowed(x) == (wasAllowed != 0)) continue;
         // The border on the solution itself; the piece keeps to the allowed side.
-        double inside = double(sample - wasAllowed) / kSamples, outside = double(sample - 1 + wasAllowed) / kSamples;
         const auto solve = [&](double part) {
           return equation.ComputeMiddlePoint(points[k - 1], points[k], x, work, domain_, 1 - part) == 0;
         };
-        for (int i = 0; i < kHalvings; ++i) {
-          const double middle = (inside + outside) / 2;
-          (solve(middle) && isAllowed(x) ? inside : outside) = middle;
-        }
+        const auto isInside = [&](double part) { return solve(part) && isAllowed(x); };
+        const double inside = double(sample - wasAllowed) / kSamples,
+                     outside = double(sample - 1 + wasAllowed) / kSamples,
+                     end = VekBisect(inside, outside, isInside).inside;
         if (!wasAllowed) begin();
-        if (solve(inside) && equation.EvalTangent(x, tangent) == VekMathOK) {
+        if (solve(end) && equation.EvalTangent(x, tangent) == VekMathOK) {
           const double along =
               tangent[0] * (points[k][0] - points[k - 1][0]) + tangent[1] * (points[k][1] - points[k - 1][1]);
           for (double& t : tangent) t = along < 0 ? -t : t;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBisect.h"
 #include "VekConnectSupport.h"
 #include "VekEuclidianParallelComputer.h"
 #include "VekGeoOpInError.h"
@@ -43,7 +44,6 @@ double VekHostParallelComputer::GetReach() const {
 
 // Where the places come to rest and turn back.
 void VekHostParallelComputer::CutAtTurns() {
-  constexpr int kHalvings = 50;
   RunUpwards(0);
   const auto evalWay = [this](double t) {
     double uv[2], duv[2];
@@ -55,11 +55,10 @@ void VekHostParallelComputer::CutAtTurns() {
   std::vector<double> cusps;
   for (const VekBlendTrack& track : tracks_)
     for (int k = 1; k < track.points->GetNumberOfPoints(); ++k) {
-      double low = (*track.points)[k - 1][0], high = (*track.points)[k][0];
+      const double low = (*track.points)[k - 1][0], high = (*track.points)[k][0];
       const VekMathVector before = evalWay(low);
-      if (!(before * evalWay(high) < 0)) continue;
-      for (int i = 0; i < kHalvings; ++i) (before * evalWay(0.5 * (low + high)) > 0 ? low : high) = 0.5 * (low + high);
-      cusps.push_back(low);
+      if (before * evalWay(high) < 0)
+        cusps.push_back(VekBisect(low, high, [&](double t) { return before * evalWay(t) > 0; }).inside);
     }
   if (cusps.empty()) return;
   if (tool_.GetCheckTwist() == VekParallelConnectTool::kRefuseTwists)

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "VekBisect.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekTolerance.h"
@@ -149,23 +150,18 @@ void VekConnectSingularity::EvalConstraint(const double* x, double& g) {
 // hide that.
 void VekConnectSingularity::VisitZeros(int unknown, const std::function<double(double)>& gap,
                                        const std::function<void()>& use) const {
-  constexpr int kHalvings = 60;
   constexpr double kHair = 1e-3;  // of what counts as null
   const double low = domain_.GetMin(unknown), step = domain_.GetInterval(unknown).Length() / kSamples;
   const double hair = kHair * nullLength_;
   double last = gap(low);
   if (std::fabs(last) <= hair) use();
   for (int i = 1; i <= kSamples; ++i) {
-    double a = low + (i - 1) * step, b = i == kSamples ? domain_.GetMax(unknown) : low + i * step;
+    const double a = low + (i - 1) * step, b = i == kSamples ? domain_.GetMax(unknown) : low + i * step;
     const double next = gap(b), before = last;
     last = next;
     // A jump by a whole turn is no zero.
     if (before * next > 0 || std::fabs(before - next) > VekPI * radius_) continue;
-    for (int k = 0; k < kHalvings; ++k) {
-      const double middle = 0.5 * (a + b);
-      (gap(middle) * before > 0 ? a : b) = middle;
-    }
-    gap(0.5 * (a + b));
+    gap(VekBisect(a, b, [&](double x) { return gap(x) * before > 0; }).inside);
     use();
   }
   if (std::fabs(gap(domain_.GetMax(unknown))) <= hair) use();

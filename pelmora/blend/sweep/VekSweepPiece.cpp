@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "VekBisect.h"
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
 #include "VekBlendSides.h"
@@ -19,7 +20,7 @@ VekSweepPiece::VekSweepPiece(VekGeoFactory* factory, VekSoftwareConfiguration* s
 
 std::vector<VekSweepPiece::Stretch> VekSweepPiece::FindSigns(double from, double to,
                                                              const std::function<double(double)>& function) const {
-  constexpr int kSteps = 16, kHalvings = 40;  // between two rows, and of a step
+  constexpr int kSteps = 16;  // between two rows
   const double least = factory_->GetToleranceObject().RelativeEpsilon();
   const auto sign = [&](double t) {
     const double value = function(t);
@@ -34,14 +35,14 @@ std::vector<VekSweepPiece::Stretch> VekSweepPiece::FindSigns(double from, double
   places.push_back(to);
   std::vector<Stretch> stretches = {{from, from, sign(from)}};
   for (const double place : places) {
-    double low = stretches.back().end, high = place;
     const int here = sign(place), before = stretches.back().sign;
-    for (int k = 0; k < kHalvings && here != before; ++k) {
-      const double middle = 0.5 * (low + high);
-      (sign(middle) == before ? low : high) = middle;
+    if (here == before) {
+      stretches.back().end = place;
+      continue;
     }
-    stretches.back().end = high;
-    if (here != before) stretches.push_back({high, place, here});
+    const double change = VekBisect(stretches.back().end, place, [&](double t) { return sign(t) == before; }).outside;
+    stretches.back().end = change;
+    stretches.push_back({change, place, here});
   }
   if (!(stretches.back().end > stretches.back().start) && stretches.size() > 1) stretches.pop_back();
   return stretches;

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <functional>
 
+#include "VekBisect.h"
 #include "VekFactoryTools.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
@@ -94,12 +95,8 @@ void VekGeodesicSampledCurve::Run() {
 
   // The stretches on which there are places; their ends are found by halving.
   const auto find = [&](const Sample& there, const Sample& gap) {
-    double inside = there.at, outside = gap.at;
-    for (int i = 0; i < kHalvings && !gap.isJump; ++i) {
-      const double middle = 0.5 * (inside + outside);
-      (function.TryEval(middle, nullptr, nullptr) ? inside : outside) = middle;
-    }
-    return inside;
+    if (gap.isJump) return there.at;
+    return VekBisect(there.at, gap.at, [&](double t) { return function.TryEval(t, nullptr, nullptr); }).inside;
   };
   double start = 0;
   const size_t count = samples.size();

@@ -9,6 +9,7 @@
 #include "VekFactoryTools.h"
 #include "VekLine.h"
 #include "VekLocked.h"
+#include "VekMathChord.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -44,11 +45,9 @@ VekCrvLimits Between(const VekCrvParam& a, const VekCrvParam& b) {
 
 double DistanceMinToSegment(const VekMathPoint& point, const VekMathPoint& a, const VekMathPoint& b,
                             VekMathPoint& closest) {
-  const VekMathVector along = b - a;
-  const double square = along * along;
-  const double ratio = square > 0 ? std::clamp((point - a) * along / square, 0., 1.) : 0;
-  closest = a + along * ratio;
-  return ratio;
+  const double share = VekNearestShare(point - a, b - a);
+  closest = a + (b - a) * share;
+  return share;
 }
 
 VekConfusionPropagationCrvCrv* VekCreateConfusionPropagation(VekGeoFactory* factory,

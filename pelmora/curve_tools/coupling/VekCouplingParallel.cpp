@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBisect.h"
 #include "VekCompositeLaw.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
@@ -136,7 +137,7 @@ double VekCouplingParallel::Measure(const Guide& guide, double t, double& x) con
 
 // As far as the parallel stays on the edge, between the two parameters of that.
 bool VekCouplingParallel::Follow(const Guide& guide, double low, double high) {
-  constexpr int kSamples = 50, kHalvings = 40;
+  constexpr int kSamples = 50;
   double x = GetParam(*p3_), good = 0, bad = 0, onEdge = x;
   const auto isOn = [&](double part) {
     double there = onEdge;
@@ -146,7 +147,7 @@ bool VekCouplingParallel::Follow(const Guide& guide, double low, double high) {
     return true;
   };
   for (int k = 1; k <= kSamples && bad == 0; ++k) (isOn(double(k) / kSamples) ? good : bad) = double(k) / kSamples;
-  for (int k = 0; k < kHalvings && bad != 0; ++k) (isOn(0.5 * (good + bad)) ? good : bad) = 0.5 * (good + bad);
+  if (bad != 0) good = VekBisect(good, bad, isOn).inside;
   if (onEdge == x) return false;
   p4_ = factory_->CreatePointOnEdgeCurve(e3_, e3_->CreateParam(onEdge), e3_);
   endParam_ = std::lerp(guide.start, guide.end, good);

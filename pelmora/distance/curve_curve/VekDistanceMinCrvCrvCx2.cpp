@@ -15,6 +15,7 @@
 #include "VekGeoOpTimer.h"
 #include "VekLocked.h"
 #include "VekMathAttrScaleOption.h"
+#include "VekMathChord.h"
 #include "VekMathInterval2D.h"
 #include "VekMathLine.h"
 #include "VekMathSetOfPointsND.h"
@@ -26,7 +27,6 @@
 #include "VekPCurve.h"
 #include "VekPointOnCurve.h"
 #include "VekTolerance.h"
-#include "VekToleranceOf.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -175,8 +175,7 @@ void VekDistanceMinCrvCrvCx2::RunLineLine() {
   for (const int side : {isParallel ? 1 : 0, isParallel ? 0 : 1})
     for (int k = 0; k < 2; ++k) {
       const int other = 1 - side;
-      const double square = along[other].SquareNorm();
-      const double foot = square > 0 ? std::clamp((ends[side][k] - ends[other][0]) * along[other] / square, 0., 1.) : 0;
+      const double foot = VekNearestShare(ends[side][k] - ends[other][0], along[other]);
       side == 0 ? Take(at(0, k), at(1, foot)) : Take(at(0, foot), at(1, k));
     }
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekBSpline.h"
+#include "VekBisect.h"
 #include "VekEdgeCurve.h"
 #include "VekExtendSpline.h"
 #include "VekGeoFactory.h"
@@ -281,10 +282,7 @@ bool VekExtrapolCurve::FindRoom(const VekPCurve& curve, const VekCrvLimits& form
     inside = t;
   }
   if (step > kSteps) return false;
-  for (int k = 0; k < 50; ++k) {
-    const double middle = (inside + outside) / 2;
-    (isInside(middle) ? inside : outside) = middle;
-  }
+  inside = VekBisect(inside, outside, isInside).inside;
   room = atHighEnd_ ? VekCrvLimits(now.GetLow(), curve.CreateParam(inside))
                     : VekCrvLimits(curve.CreateParam(inside), now.GetHigh());
   return true;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCurve.h"
+#include "VekMathChord.h"
 #include "VekMathVector.h"
 
 namespace {
@@ -12,13 +13,6 @@ constexpr int kSegmentsOfAnArc = 4;    // at least
 constexpr size_t kSegmentsOfABlock = 32;
 constexpr int kProjectionSteps = 40;  // Newton needs about four; halving alone reaches the last digit
 
-double SquareDistanceToChord(const VekMathPoint& p, const VekMathPoint& a, const VekMathPoint& b) {
-  const VekMathVector chord = b - a, toPoint = p - a;
-  const double square = chord * chord;
-  const double ratio = square > 0 ? std::clamp((toPoint * chord) / square, 0., 1.) : 0;
-  const VekMathVector rest = toPoint - ratio * chord;
-  return rest * rest;
-}
 }  // namespace
 
 VekCurveDeviation::VekCurveDeviation(const VekCurve* curve, const VekCrvLimits& limits) : curve_(curve) {
@@ -60,7 +54,7 @@ void VekCurveDeviation::AddArc(int arc, double low, double high, int segments) {
   for (int i = 0; i < 2 * segments; i += 2) {
     Segment segment{arc,          local[i], local[i + 2], {point(i), point(i + 2)}, {tangent(i), tangent(i + 2)},
                     point(i + 1), 0};
-    segment.sag = std::sqrt(SquareDistanceToChord(segment.middle, segment.ends[0], segment.ends[1]));
+    segment.sag = VekDistanceToChord(segment.middle - segment.ends[0], segment.ends[1] - segment.ends[0]);
     segments_.push_back(segment);
   }
 }
@@ -88,8 +82,8 @@ double VekCurveDeviation::GetSquareDistance(const VekMathPoint& point, size_t& n
     for (size_t i = block.first; i < block.last; ++i) {
       const Segment& segment = segments_[i];
       if (i == near) continue;
-      const double toHalves = std::sqrt(std::min(SquareDistanceToChord(point, segment.ends[0], segment.middle),
-                                                 SquareDistanceToChord(point, segment.middle, segment.ends[1])));
+      const double toHalves = std::min(VekDistanceToChord(point - segment.ends[0], segment.middle - segment.ends[0]),
+                                       VekDistanceToChord(point - segment.middle, segment.ends[1] - segment.middle));
       const double least = std::max(toHalves - segment.sag, 0.);
       if (least * least >= best) continue;
       const double square = Project(point, segment);

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekMathChord.h"
 #include "VekMathConstants.h"
 #include "VekMathPoint.h"
 #include "VekOzmVersionLevels.h"
@@ -28,14 +29,12 @@ struct IsoLine {
     };
     const VekMathPoint start = surface.EvalPoint(at(0));
     const VekMathVector chord = surface.EvalPoint(at(1)) - start;
-    const double length = chord.SquareNorm();
     VekMathVector first;
     bool hasFirst = false;
     for (int i = 0; i <= samples; ++i) {
       const VekSurParam param = at(static_cast<double>(i) / samples);
       const VekMathVector offset = surface.EvalPoint(param) - start;
-      const double t = length > 0 ? std::clamp(offset * chord / length, 0., 1.) : 0;
-      if ((offset - t * chord).Norm() > tolerance.Resolution()) isStraight = false;
+      if (VekDistanceToChord(offset, chord) > tolerance.Resolution()) isStraight = false;
       VekMathVector normal;
       if (!surface.EvalNormal(param, normal)) continue;
       if (!hasFirst) first = normal, hasFirst = true;

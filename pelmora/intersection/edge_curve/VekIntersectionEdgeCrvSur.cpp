@@ -6,6 +6,7 @@
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekMapX.h"
+#include "VekMathChord.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
@@ -159,11 +160,8 @@ void VekIntersectionEdgeCrvSur::SetAdditionnalInit(const VekPointOnEdgeCurve* po
     places[side] = curves_[side]->EvalPoint(param);
   }
   if (curves_[1] && curve != curves_[0]) {
-    const VekMathVector across = places[1] - places[0];
-    const double square = across.SquareNorm();
-    start.weight = curve == curves_[1] ? 1
-                   : square > 0 ? std::clamp((surface_->EvalPoint(onSurface) - places[0]) * across / square, 0., 1.)
-                                : 0;
+    start.weight =
+        curve == curves_[1] ? 1 : VekNearestShare(surface_->EvalPoint(onSurface) - places[0], places[1] - places[0]);
     // The older rule takes places for one of the curves that are off it by a thousandth of the gap.
     const bool isExact = GetOzmLevel(configuration_.Get(), "") >= VekOzmVersionLevel_Sweep_XScaleR26SP4;
     const double epsilon = isExact ? tolerance.AngleEpsilon() : tolerance.Resolution() / tolerance.Scale();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBisect.h"
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
 #include "VekMathAttrDecomposition.h"
@@ -253,7 +254,6 @@ bool VekProjectionCrvCrvEquation::StepOver(const VekMathSetOfPointsND& track, do
 
 bool VekProjectionCrvCrvEquation::FollowEnd(const double* start, bool isIncreasing, VekMathSetOfPointsND& track) {
   constexpr double kFarthest = 0.01;  // of the target's range, from its end to the foot
-  constexpr int kHalvings = 40;
   const double reach = kFarthest * domain_.GetInterval(1).Length();
   const auto isFoot = [&](double t) {
     const double x[2] = {t, start[1]};
@@ -271,10 +271,7 @@ bool VekProjectionCrvCrvEquation::FollowEnd(const double* start, bool isIncreasi
     }
     good = next;
   }
-  for (int i = 0; i < kHalvings && good != limit; ++i) {
-    const double middle = 0.5 * (good + bad);
-    (isFoot(middle) ? good : bad) = middle;
-  }
+  if (good != limit) good = VekBisect(good, bad, isFoot).inside;
   if (std::fabs(good - start[0]) * speeds_[0] <= 0.1 * resolution_) return false;
   const double x[2] = {good, start[1]};
   track.AddPoint(x);

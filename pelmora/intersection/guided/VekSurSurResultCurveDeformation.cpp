@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "VekBisect.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
@@ -106,12 +107,12 @@ std::unique_ptr<VekSurSurResultCurveDeformation> VekSurSurResultCurveDeformation
     while (at != samples.begin() && at->distance < wanted) --at;
     if (at->distance < wanted) continue;
     // The place itself lies between two samples.
-    double low = at->param, high = at + 1 != samples.end() && at != closest ? (at + 1)->param : low;
-    for (int step = 0; step < 50 && high > low; ++step) {
-      const double middle = 0.5 * (low + high);
-      VekEvalTrack(rows.View(), at->arc, middle, x);
-      (pair.EvalPoint(x).DistanceTo(goal) >= wanted ? low : high) = middle;
-    }
+    const double next = at + 1 != samples.end() && at != closest ? (at + 1)->param : at->param;
+    const auto isFar = [&](double t) {
+      VekEvalTrack(rows.View(), at->arc, t, x);
+      return pair.EvalPoint(x).DistanceTo(goal) >= wanted;
+    };
+    const double low = VekBisect(at->param, next, isFar).inside;
     VekEvalTrack(rows.View(), at->arc, low, x, first, second);
     double ahead[4], step = 0;
     bool leadsThere = true;

@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "VekBasicTypes.h"
+#include "VekBisect.h"
+#include "VekMathConstants.h"
 #include "VekMathCurvature.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathNxNFullMatrix.h"
@@ -330,7 +332,7 @@ VekMathDiagnostic VekFunctionIntersectionSurSur::EvalContactTangents(const doubl
     // The eigenvalues are mean +- spread: of equal signs the surfaces touch in a point alone.
     const double low = std::fabs(std::fabs(mean) - spread);
     if (low <= kAgree * most) {
-      const double angle = mean > 0 ? phase + 1.57079632679489661923 : phase;
+      const double angle = mean > 0 ? phase + VekPIBY2 : phase;
       found.push_back(contact.GetDirection(std::cos(angle), std::sin(angle)));
     } else if (spread > std::fabs(mean)) {
       const double half = 0.5 * std::acos(std::clamp(-mean / spread, -1., 1.));
@@ -353,16 +355,11 @@ VekMathDiagnostic VekFunctionIntersectionSurSur::EvalContactTangents(const doubl
     };
     // Odd in the direction: one to three changes of sign over half a turn.
     constexpr int kSteps = 60;
-    constexpr double kPi = 3.14159265358979323846;
     for (int i = 0; i < kSteps && found.size() < 3; ++i) {
-      double low = 1e-3 + i * kPi / kSteps, high = low + kPi / kSteps;
-      const double atLow = form(low);
+      const double low = 1e-3 + i * VekPI / kSteps, high = low + VekPI / kSteps, atLow = form(low);
       if (atLow * form(high) >= 0) continue;
-      for (int k = 0; k < 50; ++k) {
-        const double middle = 0.5 * (low + high);
-        (atLow * form(middle) > 0 ? low : high) = middle;
-      }
-      found.push_back(contact.GetDirection(std::cos(low), std::sin(low)));
+      const double change = VekBisect(low, high, [&](double angle) { return atLow * form(angle) > 0; }).inside;
+      found.push_back(contact.GetDirection(std::cos(change), std::sin(change)));
     }
     if (!found.empty()) classification_ = OneTangent + static_cast<int>(found.size()) - 1;
   }

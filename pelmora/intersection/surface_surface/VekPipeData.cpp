@@ -6,6 +6,7 @@
 #include "VekCurve.h"
 #include "VekGenericFillet.h"
 #include "VekMathBox.h"
+#include "VekMathChord.h"
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 #include "VekOzmnull.h"
@@ -20,9 +21,7 @@ VekMathPoint GetPoint(const VekMathSetOfPointsND& line, int i) {
 }
 
 double DistanceToSegment(const VekMathPoint& p, const VekMathPoint& a, const VekMathPoint& b) {
-  const VekMathVector chord = b - a;
-  const double square = chord.SquareNorm();
-  return p.DistanceTo(a + chord * (square > 0 ? std::clamp((p - a) * chord / square, 0., 1.) : 0));
+  return VekDistanceToChord(p - a, b - a);
 }
 
 double DistanceOfSegments(const VekMathPoint& a, const VekMathPoint& b, const VekMathPoint& c, const VekMathPoint& d) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBisect.h"
 #include "VekMathAttrScaleOption.h"
 #include "VekMathFunctionX.h"
 #include "VekMathIntegrationFunctionX.h"
@@ -72,12 +73,8 @@ static std::vector<std::pair<double, bool>> FindSignChanges(const F& function, c
     const double here = low + (high - low) * k / steps, value = function(here);
     if (value == 0) continue;
     if (value * valueBefore < 0) {
-      double a = before, b = here;
-      for (int i = 0; i < 60; ++i) {
-        const double middle = 0.5 * (a + b);
-        (function(middle) * valueBefore > 0 ? a : b) = middle;
-      }
-      changes.emplace_back(0.5 * (a + b), value > 0);
+      const auto isBefore = [&](double x) { return function(x) * valueBefore > 0; };
+      changes.emplace_back(VekBisect(before, here, isBefore).inside, value > 0);
     }
     before = here, valueBefore = value;
   }

@@ -7,6 +7,7 @@
 
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
+#include "VekMathChord.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOffsetSurface.h"
 #include "VekSurface.h"
@@ -189,8 +190,7 @@ bool VekProjectionPair::IsOverPole(const Pole& pole, Upright& stretch) const {
     const VekMathPoint at = EvalCurve(x), place = EvalFoot(x);
     const VekMathVector step = at - before;
     if (i > 0 && step.SquareNorm() > 0) {
-      const double share = std::clamp((place - before) * step / step.SquareNorm(), 0., 1.);
-      stretch.distance = std::min(stretch.distance, place.DistanceTo(before + share * step));
+      stretch.distance = std::min(stretch.distance, VekDistanceToChord(place - before, step));
       length += step.Norm();
     }
     before = at;

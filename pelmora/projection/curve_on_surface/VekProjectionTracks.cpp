@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "VekBisect.h"
 #include "VekMathAttrDecomposition.h"
 #include "VekMathAttrDoubleArray.h"
 #include "VekMathAttrList.h"
@@ -747,14 +748,10 @@ std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
       if (nearest != current) {
         // Ends of tracks are stations; anywhere else two distances are equal.
         double cut = k == 0 ? stations[s] : w;
-        double low = at, high = w;
         if (current != kNone && nearest != kNone && std::isfinite(getDistance(current, w)) &&
             std::isfinite(getDistance(nearest, at))) {
-          for (int i = 0; i < kHalvings; ++i) {
-            const double middle = 0.5 * (low + high);
-            (getDistance(current, middle) <= getDistance(nearest, middle) ? low : high) = middle;
-          }
-          cut = high;
+          const auto isOnCurrent = [&](double t) { return getDistance(current, t) <= getDistance(nearest, t); };
+          cut = VekBisect(at, w, isOnCurrent).outside;
         }
         close(cut);
         current = nearest, from = cut;

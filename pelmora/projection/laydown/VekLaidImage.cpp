@@ -6,6 +6,7 @@
 
 #include "VekCrvLimits.h"
 #include "VekGeoFactory.h"
+#include "VekMathChord.h"
 #include "VekPCurve.h"
 #include "VekToleranceOf.h"
 
@@ -52,11 +53,8 @@ class SampledCurve {
       size_t first;
     };
     std::vector<Chord> chords;
-    for (size_t i = 0; i + 1 < points_.size(); ++i) {
-      const VekMathVector along = points_[i + 1] - points_[i], gap = point - points_[i];
-      const double square = along.SquareNorm(), share = square > 0 ? std::clamp(gap * along / square, 0., 1.) : 0;
-      chords.push_back({(gap - share * along).Norm(), i});
-    }
+    for (size_t i = 0; i + 1 < points_.size(); ++i)
+      chords.push_back({VekDistanceToChord(point - points_[i], points_[i + 1] - points_[i]), i});
     constexpr size_t kMostChords = 6;
     constexpr int kRounds = 12, kParts = 8;
     const auto end = chords.begin() + static_cast<std::ptrdiff_t>(std::min(kMostChords, chords.size()));

@@ -6,6 +6,7 @@
 #include <tuple>
 #include <utility>
 
+#include "VekBisect.h"
 #include "VekCartesianPoint.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
@@ -285,15 +286,8 @@ void VekLayDownPath::FillGaps(bool besideFar) {
         return other.iu == place.iu && other.iv == place.iv && other.IsInside();
       };
       double part[2] = {low, high};
-      for (double& end : part) {
-        constexpr int kHalvings = 30;
-        if (isThere(end)) continue;
-        double inside = place.w;
-        for (int i = 0; i < kHalvings; ++i) {
-          const double middle = 0.5 * (inside + end);
-          (isThere(middle) ? inside : end) = middle;
-        }
-      }
+      for (double& end : part)
+        if (!isThere(end)) end = VekBisect(place.w, end, isThere).outside;
       ProjectOnCell(place.iu, place.iv, VekCrvLimits(part[0], part[1], limits_.GetReference()), false);
     }
   }

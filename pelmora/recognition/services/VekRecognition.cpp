@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBisect.h"
 #include "VekMathConstants.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
@@ -69,13 +70,7 @@ void VekRecognizedFace::FindCrossings(const Border& border, int direction, doubl
     if (std::fabs(missHere) <= epsilon) {
       params.push_back(t);
     } else if (std::fabs(missBefore) > epsilon && missBefore * missHere < 0) {
-      double a = before, b = t, missA = missBefore;
-      for (int i = 0; i < 60 && b - a > 1e-14 * (high - low); ++i) {
-        const double middle = 0.5 * (a + b), m = miss(middle);
-        (m * missA > 0 ? a : b) = middle;
-        if (m * missA > 0) missA = m;
-      }
-      params.push_back(0.5 * (a + b));
+      params.push_back(VekBisect(before, t, [&](double at) { return miss(at) * missBefore > 0; }).inside);
     }
     before = t, missBefore = missHere;
   }

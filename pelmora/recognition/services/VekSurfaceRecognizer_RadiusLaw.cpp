@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBisect.h"
 #include "VekMathConstants.h"
 #include "VekSurface.h"
 #include "VekSurfaceRecognizer_State.h"
@@ -63,12 +64,8 @@ std::vector<double> VekSurfaceRecognizer::RadiusLaw::Solve(const F& function, do
       continue;
     }
     if (k < kSamples && misses[k] * misses[k + 1] < 0) {
-      double a = positions[k], b = positions[k + 1];
-      for (int i = 0; i < 50; ++i) {
-        const double middle = 0.5 * (a + b), miss = function(middle) - value;
-        (miss * misses[k] > 0 ? a : b) = middle;
-      }
-      add(0.5 * (a + b));
+      const auto isBefore = [&](double position) { return (function(position) - value) * misses[k] > 0; };
+      add(VekBisect(positions[k], positions[k + 1], isBefore).inside);
       continue;
     }
     // An extremum that only touches the value; ends count.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBisect.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
 #include "VekGeometricObjectsInputError.h"
@@ -174,10 +175,8 @@ void VekFrFBezierCrvAnalysis::CheckInnerCusps() {
           const double at = 0.5 * (a + b);
           if (speed(at) < threshold) {
             const auto reach = [&](double out) {  // where the speed passes the threshold
-              double in = at;
-              if (speed(out) < threshold) return out;
-              for (int k = 0; k < 50; ++k) (speed(0.5 * (in + out)) < threshold ? in : out) = 0.5 * (in + out);
-              return out;
+              const auto isSlow = [&](double x) { return speed(x) < threshold; };
+              return isSlow(out) ? out : VekBisect(at, out, isSlow).outside;
             };
             double low, span;
             knots.GetInternalExtremities(arc, low, span);
