@@ -1,11 +1,8 @@
 #pragma once
 
-#include <new>
-
 #include "PelmoraExport.h"
-#include "VekError.h"
 
-// Marks a guarded stretch: a run whose failure deletes the operator and passes the same error on.
+// Marks a guarded stretch for traces: a run whose failure deletes the operator and passes the same error on.
 //
 //   OzmTkCompatCtx context;
 //   try { op->Run(); } catch (...) { delete op; context.Rethrow(); }
@@ -16,24 +13,5 @@ class PELMORA_EXPORT OzmTkCompatCtx {
   OzmTkCompatCtx(const OzmTkCompatCtx&) = delete;
   OzmTkCompatCtx& operator=(const OzmTkCompatCtx&) = delete;
   [[noreturn]] void Rethrow();  // inside a handler: the same exception object goes on
-  static int Depth() noexcept;  // guarded stretches open in this thread, for traces
+  static int Depth() noexcept;  // guarded stretches open in this thread
 };
-
-// The error for a failed allocation; made ahead of need, so that it never allocates.
-PELMORA_EXPORT VekError* VekMakeNoMoreMemoryError() noexcept;
-
-// Runs the body and returns null, or the error that it threw; the caller owns a reference. A failed allocation becomes
-// a VekOzmNoMoreMemoryError; exceptions of other kinds pass through.
-template <class F>
-VekError* VekGuard(F&& body) {
-  try {
-    body();
-    return nullptr;
-  } catch (VekError::ThrowSmartPtr& caught) {
-    return caught.Detach();
-  } catch (VekError* error) {
-    return error;
-  } catch (const std::bad_alloc&) {
-    return VekMakeNoMoreMemoryError();
-  }
-}

@@ -3,7 +3,7 @@
 #include <new>
 #include <string>
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekPooled.h"
 
 VekOzmNoMoreMemoryError::VekOzmNoMoreMemoryError(size_t bytes) : VekErrorClass(0x20001u) {

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekBasicTypes.h"
 #include "VekGeoFactory.h"
 #include "VekGeometry.h"

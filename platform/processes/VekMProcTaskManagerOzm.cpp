@@ -1,6 +1,6 @@
 #include "VekMProcTaskManagerOzm.h"
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekBasicTypes.h"
 #include "VekMProcTaskContainerOzm.h"
 #include "VekSoftwareConfiguration.h"

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "MinimizeFunctionX.h"
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekEdgeCurve.h"
 #include "VekEdgeCurveIterator.h"
 #include "VekFactoryTools.h"

@@ -5,7 +5,7 @@
 #include <memory>
 #include <optional>
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekEdgeCurve.h"
 #include "VekEdgeCurveIterator.h"
 #include "VekGeoFactory.h"

@@ -6,7 +6,7 @@
 #include <ctime>
 #include <memory>
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekOzmnull.h"

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekCartesianPoint.h"
 #include "VekCheckSurface_Report.h"
 #include "VekCurve.h"

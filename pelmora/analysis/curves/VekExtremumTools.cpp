@@ -1,6 +1,6 @@
 #include "pelmora/analysis/VekExtremumTools.h"
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekCloneManager.h"
 #include "VekCurve.h"
 #include "VekFrFNurbsMultiForm.h"

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <memory>
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekEdgeCurve.h"
 #include "VekFilletSurface.h"
 #include "VekMathConstants.h"

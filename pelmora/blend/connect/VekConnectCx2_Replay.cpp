@@ -1,6 +1,6 @@
 // What all drivers record, read back, compare and tell.
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekBlendKind.h"
 #include "VekBlendLayout.h"
 #include "VekConnectComputer.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekBasicTypes.h"
 #include "VekBlendKind.h"
 #include "VekConnectEquation.h"

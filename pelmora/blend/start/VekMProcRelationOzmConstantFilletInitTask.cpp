@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekBasicTypes.h"
 #include "VekBorderInitTask.h"
 #include "VekConstantFilletInit.h"

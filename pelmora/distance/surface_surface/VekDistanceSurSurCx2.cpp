@@ -4,7 +4,6 @@
 #include <cmath>
 #include <memory>
 
-#include "OzmTkCompatCtx.h"
 #include "VekCartesianPoint.h"
 #include "VekCreasedDescent.h"
 #include "VekGeoFactory.h"
@@ -207,35 +206,38 @@ int VekDistanceSurSurCx2::RunOperator() {
   VekRequireFinite(*this, "VekSurLimits", limits_[0], limits_[1]);
   if (limits_[0].IsEmpty() || limits_[1].IsEmpty() || IsBeyondOffset()) return 0;
   const VekLocked<const VekSurface> locked[] = {surfaces_[0], surfaces_[1]};
-  OzmTkCompatCtx context;
   try {
-    const VekPlane* const plane = GetPlane(1);
-    std::copy_n(limits_, 2, searched_);
-    const VekSurface* const basic[2] = {surfaces_[0]->GetBasicSurface(), surfaces_[1]->GetBasicSurface()};
-    if (plane) {
+    if (const VekPlane* const plane = GetPlane(1)) {
+      std::copy_n(limits_, 2, searched_);
       FindCreases();
       RunPlaneSurface(*plane);
     } else {
-      const std::optional<VekTurningShape> turns[2] = {VekFindTurn(*basic[0], limits_[0]),
-                                                       VekFindTurn(*basic[1], limits_[1])};
-      std::vector<VekFacingStrips> strips;
-      if (turns[0] && turns[1]) {
-        const VekTurningShape shapes[2] = {*turns[0], *turns[1]};
-        strips = VekFindFacingStrips(shapes, !WantsLeast(), GetModelTolerance());
-      }
-      if (strips.empty()) strips.emplace_back();
-      if (!WantsAll()) strips.resize(1);
-      for (const VekFacingStrips& strip : strips) {
-        for (const int s : {0, 1}) searched_[s] = VekGetStrip(*basic[s], limits_[s], strip.shares[s]);
-        FindCreases();
-        Search(strip);
-      }
+      SearchStrips();
     }
   } catch (...) {
     Forget();
-    context.Rethrow();
+    throw;
   }
   return 0;
+}
+
+// Surfaces that turn about an axis need to be searched only where they face each other.
+void VekDistanceSurSurCx2::SearchStrips() {
+  const VekSurface* const basic[2] = {surfaces_[0]->GetBasicSurface(), surfaces_[1]->GetBasicSurface()};
+  const std::optional<VekTurningShape> turns[2] = {VekFindTurn(*basic[0], limits_[0]),
+                                                   VekFindTurn(*basic[1], limits_[1])};
+  std::vector<VekFacingStrips> strips;
+  if (turns[0] && turns[1]) {
+    const VekTurningShape shapes[2] = {*turns[0], *turns[1]};
+    strips = VekFindFacingStrips(shapes, !WantsLeast(), GetModelTolerance());
+  }
+  if (strips.empty()) strips.emplace_back();
+  if (!WantsAll()) strips.resize(1);
+  for (const VekFacingStrips& strip : strips) {
+    for (const int s : {0, 1}) searched_[s] = VekGetStrip(*basic[s], limits_[s], strip.shares[s]);
+    FindCreases();
+    Search(strip);
+  }
 }
 
 // Whether one surface is the offset of the other by more than the greatest distance that counts.

@@ -84,6 +84,7 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   VekMathPoint EvalPoint(int side, const double* uv) const;
 
   VekSurSurNearest MakeSearch(const VekMathVector& only);
+  void SearchStrips();
   void Search(const VekFacingStrips& strips);
   void FindCreases();
   void RunPlaneSurface(const VekPlane& plane);

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <memory>
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekCX_NOzm.h"
 #include "VekCartesianPoint.h"
 #include "VekError.h"

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "OzmTkCompatCtx.h"
 #include "VekConfusionStretch.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
@@ -28,12 +27,11 @@ int VekIntersectionCrvCrvCx2::RunOperator() {
   }
   for (const VekCurve* curve : curve_) VekGeoOpDebug::CheckAndActivateOzmReplay(curve);
   Reset();
-  OzmTkCompatCtx context;
   try {
     Intersect();
   } catch (...) {
     BeginningPoint(), BeginningCurve();
-    context.Rethrow();
+    throw;
   }
   BeginningPoint(), BeginningCurve();
   return 0;

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "OzmTkCompatCtx.h"
 #include "VekCrvSurSearch.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
@@ -40,12 +39,7 @@ int VekIntersectionCrvSurCx2::RunOperator() {
     return 0;
   }
   const VekLocked<const VekCurve> lock(curve_);
-  OzmTkCompatCtx context;
-  try {
-    Intersect();
-  } catch (...) {
-    context.Rethrow();
-  }
+  Intersect();
   BeginningPoint(), BeginningCurve();
   return 0;
 }
@@ -259,20 +253,15 @@ void VekIntersectionCrvSurCx2::ComputeConfusionBetweenPoints(const VekCrvParam& 
   VekRequireFinite(*this, "VekCrvParam", w1, w2);
   VekRequireFinite(*this, "VekSurParam", uv1, uv2);
   const VekLocked<const VekCurve> lock(curve_);
-  OzmTkCompatCtx context;
-  try {
-    const bool falls = w2 < w1;
-    double start[2], end[2];
-    uv1.GetParams(start[0], start[1]), uv2.GetParams(end[0], end[1]);
-    VekCrvSurStretch stretch;
-    if (!GetSearch().FollowFromEnd(*curve_, VekCrvLimits(w1, w2, 1), surLimits_, tolerance_, falls, start, stretch))
-      return;
-    // It must arrive at the second place, and not above it on another sheet.
-    const VekCrvSurNode& reached = falls ? stretch.nodes.front() : stretch.nodes.back();
-    const VekMathPoint place = baseSurface_->EvalPoint(baseSurface_->CreateParam(reached.uv[0], reached.uv[1]));
-    if (options_.checkConfusionExit && place.DistanceTo(baseSurface_->EvalPoint(uv2)) > 2 * tolerance_) return;
-    AddStretch(stretch);
-  } catch (...) {
-    context.Rethrow();
-  }
+  const bool falls = w2 < w1;
+  double start[2], end[2];
+  uv1.GetParams(start[0], start[1]), uv2.GetParams(end[0], end[1]);
+  VekCrvSurStretch stretch;
+  if (!GetSearch().FollowFromEnd(*curve_, VekCrvLimits(w1, w2, 1), surLimits_, tolerance_, falls, start, stretch))
+    return;
+  // It must arrive at the second place, and not above it on another sheet.
+  const VekCrvSurNode& reached = falls ? stretch.nodes.front() : stretch.nodes.back();
+  const VekMathPoint place = baseSurface_->EvalPoint(baseSurface_->CreateParam(reached.uv[0], reached.uv[1]));
+  if (options_.checkConfusionExit && place.DistanceTo(baseSurface_->EvalPoint(uv2)) > 2 * tolerance_) return;
+  AddStretch(stretch);
 }

@@ -10,7 +10,7 @@
 #include <set>
 #include <string>
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGetEnv.h"

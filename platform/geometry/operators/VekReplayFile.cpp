@@ -6,7 +6,7 @@
 #include <fstream>
 #include <memory>
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekMathStream.h"
 #include "VekUnicodeString.h"

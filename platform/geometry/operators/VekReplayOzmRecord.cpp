@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekExtOzmReplay.h"
 #include "VekOzmIsUnderQBR.h"
 #include "VekOzmOutput.h"

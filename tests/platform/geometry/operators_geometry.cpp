@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "TemporaryFolder.h"
 #include "VekCrvLimits.h"
 #include "VekExtOzmReplay.h"

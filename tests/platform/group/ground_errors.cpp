@@ -4,6 +4,7 @@
 #include <string>
 
 #include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekErrorText.h"
 #include "VekFatalError.h"
 #include "VekMathInputError.h"

@@ -9,7 +9,7 @@
 #include <random>
 #include <thread>
 
-#include "OzmTkCompatCtx.h"
+#include "VekGuard.h"
 #include "VekMathBox.h"
 #include "VekMathInputError.h"
 #include "VekMathPoint.h"
