@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <utility>
 
 #include "VekMathAxis.h"
@@ -56,20 +57,13 @@ VekMathPoint Eval(const VekRing& ring, double angle) {
   return ring.centre + ring.first * std::cos(angle) + ring.second * std::sin(angle);
 }
 
-struct HalfEdge {
-  size_t edge, from, to;
-  double direction;  // of leaving `from`, around the outward normal
-  size_t component = 0;
-  int loop = -1;
-};
-
 // Whether a place lies on the left of a loop: the way there from a place that does crosses it an even number of times.
-bool IsOnLeft(const VekSharedBall& shared, const VekMathPoint& centre, const std::vector<VekSharedBall::Use>& loop,
-              const VekMathPoint& place) {
+bool IsOnLeft(const std::vector<VekSharedBall::Edge>& edges, const VekMathPoint& centre,
+              const std::vector<VekSharedBall::Use>& loop, const VekMathPoint& place) {
   const VekMathVector from = loop[0].inside - centre, to = place - centre, normal = from ^ to;
   int crossings = 0;
   for (const VekSharedBall::Use& use : loop) {
-    const VekSharedBall::Edge& edge = shared.edges[use.edge];
+    const VekSharedBall::Edge& edge = edges[use.edge];
     const double cosine = edge.ring.first * normal, sine = edge.ring.second * normal,
                  constant = (edge.ring.centre - centre) * normal, size = std::hypot(cosine, sine);
     if (std::fabs(constant) >= size) continue;
@@ -83,131 +77,194 @@ bool IsOnLeft(const VekSharedBall& shared, const VekMathPoint& centre, const std
   return crossings % 2 == 0;
 }
 
-}  // namespace
+// The ball, divided by the borders and seams of both parts. Each edge is part of two loops, one on either side.
+class DividedBall {
+ public:
+  explicit DividedBall(const VekSurSurPair& pair)
+      : pair_(pair), parts_{Part(pair, 0), Part(pair, 1)}, near_(4 * pair.resolution) {}  // as for cuts of rings
 
-std::optional<VekSharedBall> VekFindSharedBall(const VekSurSurPair& pair) {
-  const Part parts[2] = {Part(pair, 0), Part(pair, 1)};
-  const double near = 4 * pair.resolution;  // as for cuts of rings
-  VekSharedBall shared;
-  std::vector<VekMathPoint> corners, touches;
-  std::vector<HalfEdge> halves;  // both uses of edge i at 2i and 2i + 1
-  const auto findCorner = [&](const VekMathPoint& place) {
-    const auto known = std::find_if(corners.begin(), corners.end(),
-                                    [&](const VekMathPoint& p) { return p.DistanceTo(place) <= near; });
-    if (known != corners.end()) return static_cast<size_t>(known - corners.begin());
-    corners.push_back(place);
-    return corners.size() - 1;
+  bool FindEdges();  // false where a border can't be followed
+  void FindComponents();
+  void FindLoops();
+  VekSharedBall TellShared() const;
+
+ private:
+  // An edge as it leaves one of its ends. Edge i has the halves 2i and 2i + 1.
+  struct Half {
+    size_t from, to;   // corners
+    double direction;  // of leaving `from`, around the outward normal
+    size_t component = 0;
+    int loop = -1;
   };
+  // Around a shared area, which lies on its left.
+  struct Loop {
+    std::vector<VekSharedBall::Use> uses;
+    size_t component;
+    bool isSlit;  // nothing but seams
+  };
+
+  size_t FindCorner(const VekMathPoint& place);
+  void AddEdge(const VekSharedBall::Edge& edge);
+  double FindDirection(const VekMathPoint& corner, const VekMathPoint& beside) const;
+  size_t FindNext(size_t half) const;
+  VekMathPoint FindLeftOf(size_t half) const;
+  bool IsSeam(size_t edge) const { return halves_[2 * edge].loop == halves_[2 * edge + 1].loop; }
+  bool IsInner(const Loop& loop) const;
+
+  const VekSurSurPair& pair_;
+  const Part parts_[2];
+  const double near_;
+  std::vector<VekSharedBall::Edge> edges_;
+  std::vector<Half> halves_;
+  std::vector<VekMathPoint> corners_, touches_;
+  std::vector<Loop> loops_;
+};
+
+size_t DividedBall::FindCorner(const VekMathPoint& place) {
+  const auto known = std::find_if(corners_.begin(), corners_.end(),
+                                  [&](const VekMathPoint& p) { return p.DistanceTo(place) <= near_; });
+  if (known != corners_.end()) return static_cast<size_t>(known - corners_.begin());
+  corners_.push_back(place);
+  return corners_.size() - 1;
+}
+
+// An edge is a stretch of a border of one part that lies inside the other one.
+bool DividedBall::FindEdges() {
   for (int side = 0; side < 2; ++side)
-    for (const VekSharedBall::Edge& border : parts[side].GetBorders()) {
-      const std::optional<VekRingOnSurface> on = VekRingOnSurface::Find(pair, 1 - side, border.ring);
-      if (!on) return std::nullopt;
+    for (const VekSharedBall::Edge& border : parts_[side].GetBorders()) {
+      const std::optional<VekRingOnSurface> on = VekRingOnSurface::Find(pair_, 1 - side, border.ring);
+      if (!on) return false;
       std::vector<double> angles = {border.start, border.end};
       for (const double cut : on->GetCuts())
         for (const int turn : {-1, 0, 1})
           if (const double at = cut + turn * Vek2PI; at > border.start && at < border.end) angles.push_back(at);
-      const std::vector<VekRingCut> cuts = VekMergeRingCuts(angles, near / border.ring.first.Norm());
+      const std::vector<VekRingCut> cuts = VekMergeRingCuts(angles, near_ / border.ring.first.Norm());
       for (size_t i = 0; i < cuts.size(); ++i) {
-        if (on->IsInside(cuts[i].first)) touches.push_back(Eval(border.ring, cuts[i].first));
-        if (i + 1 == cuts.size() || !on->IsInside(0.5 * (cuts[i].last + cuts[i + 1].first))) continue;
-        const VekSharedBall::Edge edge{border.ring, cuts[i].last, cuts[i + 1].first};
-        const VekMathPoint middle = Eval(edge.ring, 0.5 * (edge.start + edge.end));
-        const size_t ends[2] = {findCorner(Eval(edge.ring, edge.start)), findCorner(Eval(edge.ring, edge.end))};
-        // Both parts may have it.
-        const bool isKnown =
-            std::any_of(shared.edges.begin(), shared.edges.end(), [&](const VekSharedBall::Edge& known) {
-              return Eval(known.ring, 0.5 * (known.start + known.end)).DistanceTo(middle) <= near;
-            });
-        if (isKnown) continue;
-        for (const bool isForward : {true, false}) {
-          // A little way along it: edges that touch part there.
-          const double step = std::min(0.01, 0.3 * (edge.end - edge.start));
-          const VekMathPoint &corner = corners[ends[isForward ? 0 : 1]],
-                             beside = Eval(edge.ring, isForward ? edge.start + step : edge.end - step);
-          VekMathVector normal = corner - parts[0].centre, axis = parts[0].x;
-          normal.Normalize();
-          if (std::fabs(axis * normal) > 0.8) axis = parts[0].y;
-          const VekMathVector first = axis ^ normal, second = normal ^ first, way = beside - corner;
-          halves.push_back({shared.edges.size(), ends[isForward ? 0 : 1], ends[isForward ? 1 : 0],
-                            std::atan2(way * second, way * first)});
-        }
-        shared.edges.push_back(edge);
+        if (on->IsInside(cuts[i].first)) touches_.push_back(Eval(border.ring, cuts[i].first));
+        if (i + 1 < cuts.size() && on->IsInside(0.5 * (cuts[i].last + cuts[i + 1].first)))
+          AddEdge({border.ring, cuts[i].last, cuts[i + 1].first});
       }
     }
-  // Edges that hang together.
-  for (size_t i = 0; i < halves.size(); ++i) halves[i].component = i;
+  return true;
+}
+
+// Both parts may have it.
+void DividedBall::AddEdge(const VekSharedBall::Edge& edge) {
+  const VekMathPoint middle = Eval(edge.ring, 0.5 * (edge.start + edge.end));
+  const size_t start = FindCorner(Eval(edge.ring, edge.start)), end = FindCorner(Eval(edge.ring, edge.end));
+  if (std::any_of(edges_.begin(), edges_.end(), [&](const VekSharedBall::Edge& known) {
+        return Eval(known.ring, 0.5 * (known.start + known.end)).DistanceTo(middle) <= near_;
+      }))
+    return;
+  // A little way along it: edges that touch part there.
+  const double step = std::min(0.01, 0.3 * (edge.end - edge.start));
+  halves_.push_back({start, end, FindDirection(corners_[start], Eval(edge.ring, edge.start + step))});
+  halves_.push_back({end, start, FindDirection(corners_[end], Eval(edge.ring, edge.end - step))});
+  edges_.push_back(edge);
+}
+
+double DividedBall::FindDirection(const VekMathPoint& corner, const VekMathPoint& beside) const {
+  VekMathVector normal = corner - parts_[0].centre, axis = parts_[0].x;
+  normal.Normalize();
+  if (std::fabs(axis * normal) > 0.8) axis = parts_[0].y;
+  const VekMathVector first = axis ^ normal, second = normal ^ first, way = beside - corner;
+  return std::atan2(way * second, way * first);
+}
+
+// Edges that hang together are one component.
+void DividedBall::FindComponents() {
+  for (size_t i = 0; i < halves_.size(); ++i) halves_[i].component = i;
   for (bool isChanged = true; isChanged;) {
     isChanged = false;
-    for (HalfEdge& a : halves)
-      for (const HalfEdge& b : halves)
+    for (Half& a : halves_)
+      for (const Half& b : halves_)
         if ((a.from == b.from || a.from == b.to) && b.component < a.component)
           a.component = b.component, isChanged = true;
   }
-  // Around a face on its left an edge is followed by the next one clockwise from where it came.
-  struct Loop {
-    std::vector<VekSharedBall::Use> uses;
-    size_t component;
-    bool isSlit;
-  };
-  std::vector<Loop> loops;
-  for (size_t start = 0; start < halves.size(); ++start) {
-    if (halves[start].loop >= 0) continue;
-    Loop loop{{}, halves[start].component, true};
-    bool isShared = true;
-    const int number = static_cast<int>(start);
-    for (size_t i = start; halves[i].loop < 0;) {
-      halves[i].loop = number;
-      const VekSharedBall::Edge& edge = shared.edges[halves[i].edge];
-      const double angle = 0.5 * (edge.start + edge.end), sense = i % 2 ? -1 : 1;
-      const VekMathPoint middle = Eval(edge.ring, angle);
-      VekMathVector along = edge.ring.second * std::cos(angle) - edge.ring.first * std::sin(angle),
-                    normal = middle - parts[0].centre;
-      along.Normalize(), normal.Normalize();
-      constexpr double kBeside = 20;  // in resolutions
-      const VekMathPoint inside = middle + (normal ^ along) * (sense * kBeside * pair.resolution);
-      isShared = isShared && parts[0].Holds(inside) && parts[1].Holds(inside);
-      loop.uses.push_back({halves[i].edge, i % 2 == 0, inside});
-      const HalfEdge& back = halves[i ^ 1];
-      size_t next = i ^ 1;
-      double least = 1e300;
-      for (size_t k = 0; k < halves.size(); ++k) {
-        if (halves[k].from != back.from || k == (i ^ 1)) continue;
-        double turn = back.direction - halves[k].direction;
-        turn -= Vek2PI * std::floor(turn / Vek2PI);
-        if (turn < least) least = turn, next = k;
-      }
-      i = next;
-    }
-    if (isShared) loops.push_back(loop);
+}
+
+// Around an area on its left an edge is followed by the next one clockwise from where it came.
+size_t DividedBall::FindNext(size_t half) const {
+  const size_t back = half ^ 1;
+  size_t next = back;
+  double least = std::numeric_limits<double>::infinity();
+  for (size_t k = 0; k < halves_.size(); ++k) {
+    if (halves_[k].from != halves_[back].from || k == back) continue;
+    double turn = halves_[back].direction - halves_[k].direction;
+    turn -= Vek2PI * std::floor(turn / Vek2PI);
+    if (turn < least) least = turn, next = k;
   }
-  const auto isSeam = [&](size_t edge) { return halves[2 * edge].loop == halves[2 * edge + 1].loop; };
-  for (Loop& loop : loops)
-    for (const VekSharedBall::Use& use : loop.uses) loop.isSlit = loop.isSlit && isSeam(use.edge);
-  // A face may have several loops. The borders of the first part come first and stand for it. Seams in it divide
-  // nothing, what else there is goes around holes.
-  const auto isInner = [&](const Loop& loop) {
-    return std::any_of(loops.begin(), loops.end(), [&](const Loop& other) {
-      return std::pair(other.isSlit, other.component) < std::pair(loop.isSlit, loop.component) &&
-             IsOnLeft(shared, parts[0].centre, other.uses, loop.uses[0].inside);
-    });
-  };
-  std::vector<bool> isUsed(shared.edges.size(), false);
-  for (const Loop& loop : loops) {
+  return next;
+}
+
+// A place beside the middle of the edge.
+VekMathPoint DividedBall::FindLeftOf(size_t half) const {
+  constexpr double kBeside = 20;  // in resolutions
+  const VekSharedBall::Edge& edge = edges_[half / 2];
+  const double angle = 0.5 * (edge.start + edge.end), sense = half % 2 ? -1 : 1;
+  const VekMathPoint middle = Eval(edge.ring, angle);
+  VekMathVector along = edge.ring.second * std::cos(angle) - edge.ring.first * std::sin(angle),
+                normal = middle - parts_[0].centre;
+  along.Normalize(), normal.Normalize();
+  return middle + (normal ^ along) * (sense * kBeside * pair_.resolution);
+}
+
+void DividedBall::FindLoops() {
+  for (size_t start = 0; start < halves_.size(); ++start) {
+    if (halves_[start].loop >= 0) continue;
+    Loop loop{{}, halves_[start].component, true};
+    bool isShared = true;
+    for (size_t i = start; halves_[i].loop < 0; i = FindNext(i)) {
+      halves_[i].loop = static_cast<int>(start);
+      const VekMathPoint inside = FindLeftOf(i);
+      isShared = isShared && parts_[0].Holds(inside) && parts_[1].Holds(inside);
+      loop.uses.push_back({i / 2, i % 2 == 0, inside});
+    }
+    if (isShared) loops_.push_back(loop);
+  }
+  for (Loop& loop : loops_)
+    for (const VekSharedBall::Use& use : loop.uses) loop.isSlit = loop.isSlit && IsSeam(use.edge);
+}
+
+// A face may have several loops. The borders of the first part come first and stand for it. Seams in it divide nothing,
+// what else there is goes around holes.
+bool DividedBall::IsInner(const Loop& loop) const {
+  return std::any_of(loops_.begin(), loops_.end(), [&](const Loop& other) {
+    return std::pair(other.isSlit, other.component) < std::pair(loop.isSlit, loop.component) &&
+           IsOnLeft(edges_, parts_[0].centre, other.uses, loop.uses[0].inside);
+  });
+}
+
+VekSharedBall DividedBall::TellShared() const {
+  VekSharedBall shared;
+  shared.edges = edges_;
+  std::vector<bool> isUsed(edges_.size(), false);
+  for (const Loop& loop : loops_) {
     for (const VekSharedBall::Use& use : loop.uses) isUsed[use.edge] = true;
-    if (!isInner(loop)) {
+    if (!IsInner(loop)) {
       shared.faces.push_back(loop.uses);
       continue;
     }
     for (const VekSharedBall::Use& use : loop.uses)
-      if (!isSeam(use.edge)) shared.lines.push_back(use.edge);
+      if (!IsSeam(use.edge)) shared.lines.push_back(use.edge);
   }
-  for (size_t i = 0; i < shared.edges.size(); ++i)
+  for (size_t i = 0; i < edges_.size(); ++i)
     if (!isUsed[i]) shared.lines.push_back(i);
-  for (const VekMathPoint& touch : touches) {
-    const auto isNear = [&](const VekMathPoint& known) { return known.DistanceTo(touch) <= near; };
-    if (std::none_of(corners.begin(), corners.end(), isNear) &&
+  for (const VekMathPoint& touch : touches_) {
+    const auto isNear = [&](const VekMathPoint& known) { return known.DistanceTo(touch) <= near_; };
+    if (std::none_of(corners_.begin(), corners_.end(), isNear) &&
         std::none_of(shared.points.begin(), shared.points.end(), isNear))
       shared.points.push_back(touch);
   }
   return shared;
+}
+
+}  // namespace
+
+std::optional<VekSharedBall> VekFindSharedBall(const VekSurSurPair& pair) {
+  DividedBall ball(pair);
+  if (!ball.FindEdges()) return std::nullopt;
+  ball.FindComponents();
+  ball.FindLoops();
+  return ball.TellShared();
 }
