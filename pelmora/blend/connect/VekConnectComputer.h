@@ -7,6 +7,7 @@
 
 #include "VekBlendLayout.h"
 #include "VekBlendSides.h"
+#include "VekBlendTrack.h"
 #include "VekConnectUtilities.h"
 #include "VekCrvLimits.h"
 #include "VekCrvParam.h"
@@ -34,34 +35,9 @@ class VekSoftwareConfiguration;
 class VekSpineLaw;
 class VekSurface;
 class VekTolerance;
-
-// Which contact is a point, for a whole track: what surfaces and borders are made like.
-enum VekBlendConfiguration {
-  VekBlendRegular = 1,
-  VekBlendFirstRests = 2,
-  VekBlendSecondRests = 4,
-  VekBlendBallRests = 32  // both: the ball stands still and its sections turn
-};
+class VekTrackCutter;
 
 using VekSmoothBoundaries = std::vector<std::unique_ptr<VekConnectSmoothBoundaryData>>;
-
-// A place where a blend crosses a smooth boundary of a support.
-struct VekBlendCrossing {
-  int boundary;  // its rank, from 0
-  std::vector<double> point;
-};
-
-// A marched solution of a blend's equation, with what the march knows of its ends.
-struct VekBlendTrack {
-  std::unique_ptr<VekMathSetOfPointsNDWithVectors> points;
-  std::vector<int> pointsToKeep;  // of which sections are made, whatever the accuracy allows
-  std::vector<VekBlendCrossing> crossings;
-  int configuration = VekBlendRegular;
-  int startDiagnostic = 0, endDiagnostic = 0;  // VekMathMarchingDiagnostic
-  static constexpr int kTurnsBack = 8, kIsBlocked = 10;
-  int startCode = 0, endCode = 0;                // why it ends early, as a piece tells it
-  std::shared_ptr<VekConnectEquation> equation;  // its own, as where a contact rests; null: that of the computer
-};
 
 // What a driver hands to a computer. All borrowed.
 struct VekBlendInput {
@@ -257,8 +233,6 @@ class VekConnectComputer : public VekOzmVirtual {
   void WidenDomains(const double* x) { Widen(domain_, x), Widen(extendedDomain_, x); }
   bool IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
               const VekMathSetOfPointsND& whole) const;
-  // How far a place lies off a chord, both as seen from the chord's start.
-  static double MeasureToChord(const VekMathVector& place, const VekMathVector& chord);
   // The longest way that a contact goes.
   double MeasureLength(const VekMathSetOfPointsND& track) const;
   // Which contact stays where it is, within the resolution.
@@ -275,7 +249,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void CutWhere(const std::function<double(const double*)>& function);
   // The solution between two points of a track that lie close together, with its tangent.
   bool EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const;
-  void StraightenTangent(const VekMathSetOfPointsNDWithVectors& track, int first, double part, double* tangent) const;
+  VekTrackCutter GetCutter() const;
   void ExtendTracks();
   // For a track whose one contact rests. False when it needs no equation of its own.
   bool SetRestEquation(VekBlendTrack& track) const;
@@ -304,7 +278,6 @@ class VekConnectComputer : public VekOzmVirtual {
   VekMathIntervalND exactDomain_;
   std::vector<VekBlendTrack> tracks_;
   int current_ = -1;
-  int initTrack_ = -1, initIndex_ = -1;  // where the start lies; -1: on no track
   bool isCrossingInserted_ = false;
   const double* pointingPoint_ = nullptr;
   bool researchLoop_ = false, maySupportsGrow_ = true;
@@ -338,12 +311,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
   void MarchFromOutside(VekMathSetOfPointsND& starts);
-  void FindOffEnds(const VekMathSetOfPointsND& track, double* x) const;
-  bool IsBesideRest(const double* x, const double* from, const double* to, double part, double most) const;
-  bool HaveSameEnds(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const;
-  bool PassesBy(const VekMathSetOfPointsND& track, const double* x, double most) const;
   size_t RemoveRepeats(size_t known);
-  void CutWhereKnown(VekBlendTrack& track, const VekBlendTrack& other) const;
   void FindSpeeds(const double* x, double* speeds) const;
   bool IsDoubleRoot(const double* x, const double* speeds, const double* directions, double slope) const;
   bool Converge(const VekMathIntervalND& domain, double* x) const;
@@ -364,15 +332,6 @@ class VekConnectComputer : public VekOzmVirtual {
   bool HasRegularNormals(const double* x) const;
 
   void TurnRound(size_t track);
-  std::vector<double> FindSignChanges(const VekMathSetOfPointsNDWithVectors& track, int first,
-                                      const std::function<double(const double*)>& function) const;
-  struct Senses;
-  std::vector<VekBlendTrack> CutAtTurnsOf(const std::vector<int>& curves, const VekBlendTrack& track) const;
-  std::vector<double> FindTurnsBefore(int point, const std::vector<int>& curves, const VekBlendTrack& track,
-                                      Senses& senses) const;
-  double FindTurn(const double* from, const double* to, int unknown) const;
-  void OrientCut(const VekMathSetOfPointsNDWithVectors& track, int beside, int way, const double* cut,
-                 double* tangent) const;
   void RemoveShort(std::vector<VekBlendTrack>& pieces) const;
   void OrientTracks();
   void FindInit(const double* start);
@@ -387,7 +346,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void LetContactsRest();
   bool ThinOutAtRest(size_t track);
   void MarchAtRest(size_t track);
-  bool IsRestKnown(size_t track);  // the way of one before, which then takes the start over
+  bool IsRestKnown(size_t track);  // the way of one before, which then takes over the first start
+  void TakeInit(const VekBlendTrack& from, VekBlendTrack& to) const;
 
   bool JoinAcrossEnd(int side, size_t track, size_t next);
   bool DoMeetAcrossEnd(int side, const VekBlendTrack& track, bool atEnd, const VekBlendTrack& other, bool atOtherEnd,

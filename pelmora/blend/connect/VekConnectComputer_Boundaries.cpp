@@ -142,7 +142,7 @@ void VekConnectComputer::CrossingPCurveAnalysis(int index, int boundaryIndex) {
       isCrossingInserted_ = true;
       for (int& kept : track.pointsToKeep) kept += kept >= k;
       KeepPoint(track, k);
-      if (index == initTrack_ && initIndex_ >= k) ++initIndex_;
+      if (track.init >= k) ++track.init;
     }
   }
 }

@@ -22,9 +22,11 @@ namespace {
 constexpr double kRepeated = 0.03;
 
 // Leaves the points first to last.
-void Shorten(VekMathSetOfPointsNDWithVectors& track, int first, int last) {
-  while (track.GetNumberOfPoints() > last + 1) track.RemovePoint(track.GetNumberOfPoints() - 1);
-  for (; first > 0; --first) track.RemovePoint(0);
+void Shorten(VekBlendTrack& track, int first, int last) {
+  if (track.init >= 0) track.init = std::clamp(track.init, first, last) - first;
+  VekMathSetOfPointsND& points = *track.points;
+  while (points.GetNumberOfPoints() > last + 1) points.RemovePoint(points.GetNumberOfPoints() - 1);
+  for (; first > 0; --first) points.RemovePoint(0);
 }
 
 }  // namespace
@@ -53,32 +55,29 @@ void VekConnectComputer::TurnRound(size_t index) {
   track.points->AutoInvert();
   std::swap(track.startDiagnostic, track.endDiagnostic), std::swap(track.startCode, track.endCode);
   for (int& kept : track.pointsToKeep) kept = last - kept;
-  if (initTrack_ == static_cast<int>(index)) initIndex_ = last - initIndex_;
+  if (track.init >= 0) track.init = last - track.init;
 }
 
 void VekConnectComputer::FindInit(const double* start) {
   if (tracks_.size() > 1 && GetOzmLevel(configuration_, "VekConnectComputer::GetInitIndex") <
                                 VekOzmVersionLevel_Connect_InitIndexMultiplePieces)
     return;
-  for (size_t i = 0; i < tracks_.size() && initTrack_ < 0; ++i) {
-    if (!tracks_[i].points->IsContaining(start, tolerance_.Epsg())) continue;
-    initTrack_ = static_cast<int>(i);
-    tracks_[i].points->DistanceMin(start, initIndex_);
-  }
+  const auto track = std::find_if(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& some) {
+    return some.points->IsContaining(start, tolerance_.Epsg());
+  });
+  if (track != tracks_.end()) track->points->DistanceMin(start, track->init);
 }
 
 // Removes points that repeat the end, which a march leaves where both contacts come to rest.
 void VekConnectComputer::CleanResults() {
   const double least = kRepeated * factory_->GetResolution();
-  for (size_t i = 0; i < tracks_.size(); ++i) {
-    VekMathSetOfPointsNDWithVectors& track = *tracks_[i].points;
-    const auto repeats = [&](int a, int b) { return MeasureMove(track[a], track[b]) < least; };
-    int first = 0, last = track.GetNumberOfPoints() - 1;
+  for (VekBlendTrack& track : tracks_) {
+    const VekMathSetOfPointsND& points = *track.points;
+    const auto repeats = [&](int a, int b) { return MeasureMove(points[a], points[b]) < least; };
+    int first = 0, last = points.GetNumberOfPoints() - 1;
     while (first < last && repeats(first, first + 1)) ++first;
     while (last > first && repeats(last, last - 1)) --last;
-    if (first == 0 && last == track.GetNumberOfPoints() - 1) continue;
     Shorten(track, first, last);
-    if (initTrack_ == static_cast<int>(i)) initIndex_ = std::clamp(initIndex_ - first, 0, last - first);
   }
 }
 
@@ -98,21 +97,19 @@ bool VekConnectComputer::HasNoWidth(const double* x) const {
 // closer, that is the place at which they have arrived: farther on a section is hardly defined. A blend whose size ends
 // where the supports cross has an end that is as good as any.
 void VekConnectComputer::RemoveDegenerateExtremities() {
-  for (size_t i = 0; i < tracks_.size(); ++i) {
-    VekMathSetOfPointsNDWithVectors& track = *tracks_[i].points;
-    const int end = track.GetNumberOfPoints() - 1;
+  for (VekBlendTrack& track : tracks_) {
+    VekMathSetOfPointsNDWithVectors& points = *track.points;
+    const int end = points.GetNumberOfPoints() - 1;
     int first = 0, last = end;
-    while (first <= end && HasNoWidth(track[first])) ++first;
-    while (last >= 0 && HasNoWidth(track[last])) --last;
+    while (first <= end && HasNoWidth(points[first])) ++first;
+    while (last >= 0 && HasNoWidth(points[last])) --last;
     if (first > last) continue;
-    if (first > 0 && DoSupportsCross(track[0])) first = 0;
-    if (last < end && DoSupportsCross(track[end])) last = end;
+    if (first > 0 && DoSupportsCross(points[0])) first = 0;
+    if (last < end && DoSupportsCross(points[end])) last = end;
     // Where one point alone has no width the supports may just touch, which is an end.
-    if (first > 0) MoveToWhereWidthEnds(track, first, first - 1, first > 1);
-    if (last < end) MoveToWhereWidthEnds(track, last, last + 1, last < end - 1);
-    first = std::max(0, first - 1), last = std::min(end, last + 1);
-    Shorten(track, first, last);
-    if (initTrack_ == static_cast<int>(i)) initIndex_ = std::clamp(initIndex_ - first, 0, last - first);
+    if (first > 0) MoveToWhereWidthEnds(points, first, first - 1, first > 1);
+    if (last < end) MoveToWhereWidthEnds(points, last, last + 1, last < end - 1);
+    Shorten(track, std::max(0, first - 1), std::min(end, last + 1));
   }
 }
 
@@ -158,12 +155,8 @@ void VekConnectComputer::StraightenEnds() {
 }
 
 void VekConnectComputer::RemoveTracks(const std::vector<bool>& areUnwanted) {
-  for (size_t i = tracks_.size(); i-- > 0;) {
-    if (!areUnwanted[i]) continue;
-    tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
-    if (initTrack_ == static_cast<int>(i)) initTrack_ = initIndex_ = -1;
-    if (initTrack_ > static_cast<int>(i)) --initTrack_;
-  }
+  for (size_t i = tracks_.size(); i-- > 0;)
+    if (areUnwanted[i]) tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
 }
 
 void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
@@ -247,8 +240,7 @@ bool VekConnectComputer::JoinAcrossEnd(int side, size_t index, size_t next) {
   track.pointsToKeep.push_back(last);
   for (const int kept : other.pointsToKeep) track.pointsToKeep.push_back(kept + last);
   track.endDiagnostic = other.endDiagnostic, track.endCode = other.endCode;
-  if (initTrack_ == static_cast<int>(next)) initTrack_ = static_cast<int>(index), initIndex_ += last;
-  if (initTrack_ > static_cast<int>(next)) --initTrack_;
+  if (other.init >= 0) track.init = other.init + last;
   tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(next));
   return true;
 }
@@ -316,18 +308,19 @@ void VekConnectComputer::LeaveLostEnds() {
         index = index < first ? index : index >= first + removed ? index - removed : atEnd ? first : first - 1;
       };
       for (int& kept : track.pointsToKeep) follow(kept);
-      if (initTrack_ == static_cast<int>(i)) follow(initIndex_);
+      if (track.init >= 0) follow(track.init);
     }
 }
 
 int VekConnectComputer::GetInitIndex() const {
-  const VekMathSetOfPointsND& track = *GetCurrent("GetInitIndex").points;
+  const int init = GetCurrent("GetInitIndex").init;
+  const VekMathSetOfPointsND& track = *GetResult().points;
   // Beside a common edge the start may lie where nobody needs the blend.
-  if (current_ == initTrack_ && (HasInputInit() || GetNumberOfResults() > 1 ||
-                                 (exactDomain_.ContainsPoint(track[initIndex_]) &&
-                                  GetOzmLevel(configuration_, "VekConstantFillet::GetInitIndex") >=
-                                      VekOzmVersionLevel_ConstantFillet_InitIndexH)))
-    return initIndex_;
+  if (init >= 0 &&
+      (HasInputInit() || GetNumberOfResults() > 1 ||
+       (exactDomain_.ContainsPoint(track[init]) && GetOzmLevel(configuration_, "VekConstantFillet::GetInitIndex") >=
+                                                       VekOzmVersionLevel_ConstantFillet_InitIndexH)))
+    return init;
   const int count = track.GetNumberOfPoints();
   if (count <= 2) return system_->IsSingularPoint(track[0]) != 0;
   int first = -1, last = -1;

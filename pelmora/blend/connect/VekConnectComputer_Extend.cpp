@@ -41,13 +41,8 @@ size_t VekConnectComputer::JoinTracks(size_t index) {
       ++i;
       continue;
     }
-    if (initTrack_ == static_cast<int>(i)) {
-      const std::vector<double> start(part[initIndex_], part[initIndex_] + dimension_);
-      initTrack_ = static_cast<int>(index);
-      whole.DistanceMin(start.data(), initIndex_);
-    }
+    TakeInit(tracks_[i], tracks_[index]);
     tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
-    if (initTrack_ > static_cast<int>(i)) --initTrack_;
     if (index > i) --index;
   }
   return index;
@@ -68,7 +63,7 @@ void VekConnectComputer::TurnClosedTrack(size_t index) {
   points = turned;
   const auto turn = [&](int& point) { point += point < begin ? last - begin : -begin; };
   for (int& kept : track.pointsToKeep) turn(kept);
-  if (initTrack_ == static_cast<int>(index)) turn(initIndex_);
+  if (track.init >= 0) turn(track.init);
 }
 
 // Only the end of a domain can be moved. Where another track begins in another direction, the blend has a corner.
@@ -205,7 +200,7 @@ bool VekConnectComputer::ExtendTrack(size_t index, bool atEnd) {
   const int added = track.points->GetNumberOfPoints() - count;
   if (!atEnd) {
     for (int& kept : track.pointsToKeep) kept += added;
-    if (initTrack_ == static_cast<int>(index)) initIndex_ += added;
+    if (track.init >= 0) track.init += added;
   }
   // What the caller's supports carry is the same with and without the rest.
   if (GetOzmLevel(configuration_, "VekConstantFillet::Run") >= VekOzmVersionLevel_ConstantConnect_StabiliseInUserDomain)

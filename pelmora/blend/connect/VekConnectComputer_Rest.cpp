@@ -43,8 +43,7 @@ bool VekConnectComputer::ThinOutAtRest(size_t index) {
   VekBlendTrack& track = tracks_[index];
   auto& equation = static_cast<VekRestingEquation&>(*track.equation);
   const int moving = track.configuration == VekBlendFirstRests ? 1 : 0, last = track.points->GetNumberOfPoints() - 1;
-  const int init = initTrack_ == static_cast<int>(index) ? initIndex_ : -1;
-  int keptInit = init;
+  int init = -1;
   auto kept = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
   VekMathVector lastWay;
   for (int k = 0; k <= last; ++k) {
@@ -53,14 +52,14 @@ bool VekConnectComputer::ThinOutAtRest(size_t index) {
     VekBlendContact contact;
     sides_[moving].Eval(x + 2 * moving, false, contact);
     const VekMathVector way = contact.GetWay(tangent + 2 * moving);
-    if (k > 0 && k < last && k != init && way.GetAngleTo(lastWay) < kTurn) continue;
+    if (k > 0 && k < last && k != track.init && way.GetAngleTo(lastWay) < kTurn) continue;
     lastWay = way;
-    if (k == init) keptInit = kept->GetNumberOfPoints();
+    if (k == track.init) init = kept->GetNumberOfPoints();
     if (!equation.Correct(extendedDomain_, x, tangent)) return false;
     kept->AddPointWithVector(x, tangent);
   }
   track.points = std::move(kept);
-  if (init >= 0) initIndex_ = keptInit;
+  track.init = init;
   return true;
 }
 
@@ -69,9 +68,8 @@ bool VekConnectComputer::ThinOutAtRest(size_t index) {
 void VekConnectComputer::MarchAtRest(size_t index) {
   VekBlendTrack& track = tracks_[index];
   auto& equation = static_cast<VekRestingEquation&>(*track.equation);
-  const bool hasInit = initTrack_ == static_cast<int>(index);
   double start[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
-  track.points->GetPointWithVector(hasInit ? initIndex_ : 0, start, way);
+  track.points->GetPointWithVector(std::max(track.init, 0), start, way);
   if (!equation.Correct(extendedDomain_, start, way)) return;
   const auto march = [&](VekMathSetOfPointsNDWithVectors& found, int& diagnostic) {
     bool isFound = false;
@@ -99,7 +97,7 @@ void VekConnectComputer::MarchAtRest(size_t index) {
     if (equation.MeasureMove((*whole)[k]) > tolerance_.Resolution()) return;
   track.points = std::move(whole);
   track.startDiagnostic = ends[0], track.endDiagnostic = ends[1];
-  if (hasInit) track.points->DistanceMin(start, initIndex_);
+  if (track.init >= 0) track.points->DistanceMin(start, track.init);
 }
 
 // Starts whose resting contacts differ by the noise lead along one way.
@@ -113,16 +111,14 @@ bool VekConnectComputer::IsRestKnown(size_t index) {
         std::min(std::max(MeasureMove(first, start), MeasureMove(last, end)),
                  std::max(MeasureMove(first, end), MeasureMove(last, start))) > tolerance_.Resolution())
       continue;
-    if (initTrack_ == static_cast<int>(index)) {
-      const std::vector<double> init(track[initIndex_], track[initIndex_] + dimension_);
-      initTrack_ = static_cast<int>(i);
-      other.DistanceMin(init.data(), initIndex_);
-    } else if (initTrack_ > static_cast<int>(index)) {
-      --initTrack_;
-    }
+    TakeInit(tracks_[index], tracks_[i]);
     return true;
   }
   return false;
+}
+
+void VekConnectComputer::TakeInit(const VekBlendTrack& from, VekBlendTrack& to) const {
+  if (from.init >= 0) to.points->DistanceMin((*from.points)[from.init], to.init);
 }
 
 // The resting contact stands in the middle of where it has been.

@@ -12,6 +12,7 @@
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
+#include "VekMathChord.h"
 #include "VekMathConstants.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
@@ -24,6 +25,7 @@
 #include "VekSurfaceDomainTools.h"
 #include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
+#include "VekTrackCutter.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
@@ -79,7 +81,7 @@ double DistanceOutside(const VekMathIntervalND& box, const double* x) {
 
 void VekConnectComputer::SetupRun() {
   tracks_.clear();
-  current_ = initTrack_ = initIndex_ = -1;
+  current_ = -1;
   SetupDomain();
   exactDomain_ = extendedDomain_;
   for (int i = 0; i < GetNumberOfSupports(); ++i) {
@@ -209,7 +211,7 @@ void VekConnectComputer::SearchBesideInput(VekMathSetOfPointsND& starts) {
       const Contacts next = GetContacts((*track.points)[k]);
       double farthest = 0;
       for (size_t i = 0; i < next.size(); ++i)
-        farthest = std::max(farthest, MeasureToChord(given[i] - last[i], next[i] - last[i]));
+        farthest = std::max(farthest, VekDistanceToChord(given[i] - last[i], next[i] - last[i]));
       last = next;
       if (farthest <= kBeside * tolerance_.Resolution()) return true;
     }
@@ -573,32 +575,20 @@ bool VekConnectComputer::MoveIntoPlane(const VekMathVector& place, double* x) {
 }
 
 void VekConnectComputer::FindSectionsThrough(const VekMathVector& place, VekMathSetOfPointsND& sections) const {
-  constexpr int kSteps = 60;
   const double least = tolerance_.Epsg();
+  const VekTrackCutter cutter = GetCutter();
+  const auto measure = [&](const double* x) { return MeasureFromSection(x, place); };
+  const auto add = [&](const double* x) {
+    if (std::fabs(measure(x)) <= least && !sections.IsContaining(x, least)) sections.AddPoint(x);
+  };
   for (const VekBlendTrack& track : tracks_) {
-    const VekMathSetOfPointsND& points = *track.points;
-    double before = 0;
-    for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
-      const double here = MeasureFromSection(points[k], place);
-      if (std::fabs(here) <= least) {
-        if (!sections.IsContaining(points[k], least)) sections.AddPoint(points[k]);
-      } else if (std::fabs(before) > least && here * before < 0) {
-        // False position, with the older end halved when it stays.
-        double ends[2] = {0, 1}, heights[2] = {before, here}, x[VekMathImplicitSystem::kMaxUnknowns],
-               tangent[VekMathImplicitSystem::kMaxUnknowns];
-        bool isFound = false;
-        for (int step = 0, last = -1; step < kSteps && !isFound; ++step) {
-          const double part = ends[0] + (ends[1] - ends[0]) * heights[0] / (heights[0] - heights[1]);
-          if (!EvalBetween(points[k - 1], points[k], part, x, tangent)) break;
-          const double height = MeasureFromSection(x, place);
-          const int end = height * heights[0] > 0 ? 0 : 1;
-          ends[end] = part, heights[end] = height, isFound = std::fabs(height) <= least;
-          if (last == end) heights[1 - end] /= 2;
-          last = end;
-        }
-        if (isFound) sections.AddPoint(x);
-      }
-      before = here;
+    const VekMathSetOfPointsNDWithVectors& points = *track.points;
+    add(points[0]);
+    for (int k = 1; k < points.GetNumberOfPoints(); ++k) {
+      double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+      for (const double part : cutter.FindSignChanges(points, k - 1, measure))
+        if (cutter.EvalBetween(points[k - 1], points[k], part, x, tangent)) add(x);
+      add(points[k]);
     }
   }
 }

@@ -40,7 +40,8 @@ void VekFilletComputer::WriteOutput(VekOzmStream& stream) const {
   stream.WriteLong(GetNumberOfResults());
   for (const VekBlendTrack& track : tracks_) {
     track.points->Stream(stream);
-    for (const int value : {track.configuration, track.startDiagnostic, track.endDiagnostic}) stream.WriteLong(value);
+    for (const int value : {track.configuration, track.startDiagnostic, track.endDiagnostic, track.init})
+      stream.WriteLong(value);
     stream.WriteLong(static_cast<int>(track.pointsToKeep.size()));
     for (const int point : track.pointsToKeep) stream.WriteLong(point);
     stream.WriteLong(static_cast<int>(track.crossings.size()));
@@ -50,8 +51,6 @@ void VekFilletComputer::WriteOutput(VekOzmStream& stream) const {
     }
   }
   for (const VekMathSetOfPointsND& inits : computedInits_) inits.Stream(stream);
-  stream.WriteLong(initTrack_);
-  stream.WriteLong(initIndex_);
   stream.WriteBoolean(isCrossingInserted_);
   for (int k = 0; k < dimension_; ++k) stream.WriteDouble(domain_.GetMin(k)), stream.WriteDouble(domain_.GetMax(k));
 }
@@ -68,7 +67,7 @@ void VekFilletComputer::UpdateOutput(VekOzmStream& stream) {
                     "VekFilletComputer");
     read.release();
     track.points.reset(points);
-    for (int* const value : {&track.configuration, &track.startDiagnostic, &track.endDiagnostic})
+    for (int* const value : {&track.configuration, &track.startDiagnostic, &track.endDiagnostic, &track.init})
       stream.ReadLong(*value);
     track.pointsToKeep.resize(static_cast<size_t>(stream.ReadCount()));
     for (int& point : track.pointsToKeep) stream.ReadLong(point);
@@ -86,8 +85,6 @@ void VekFilletComputer::UpdateOutput(VekOzmStream& stream) {
     inits.Reset();
     if (read) inits.AddSet(*read, 0);
   }
-  stream.ReadLong(initTrack_);
-  stream.ReadLong(initIndex_);
   uchar flag;
   stream.ReadBoolean(flag);
   isCrossingInserted_ = flag != 0;

@@ -11,10 +11,10 @@
 #include "VekFormulaEquation.h"
 #include "VekGeoOpInError.h"
 #include "VekLaw.h"
+#include "VekMathChord.h"
 #include "VekPCurve.h"
 #include "VekParallelSearch.h"
 #include "VekSurface.h"
-#include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekEnhancedDistanceTool.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
@@ -139,14 +139,15 @@ int VekEuclidianParallelComputer::Run() {
 }
 
 void VekEuclidianParallelComputer::RunFor(Kind kind) {
-  const int track = initTrack_, index = initIndex_;
   kind_ = kind;
   VekConnectComputer::Run();
   isSearched_ = true;
   const std::shared_ptr<VekConnectEquation> equation = std::move(system_);
   system_ = CreateEquation(1);
-  for (VekBlendTrack& own : tracks_) own.equation = equation;
-  if (!found_.empty()) initTrack_ = track, initIndex_ = index;
+  for (VekBlendTrack& track : tracks_) {
+    track.equation = equation;
+    if (!found_.empty()) track.init = -1;  // the first start of all counts
+  }
   found_.insert(found_.end(), std::make_move_iterator(tracks_.begin()), std::make_move_iterator(tracks_.end()));
 }
 
@@ -157,12 +158,11 @@ void VekEuclidianParallelComputer::FindStarts(const VekMathIntervalND& domain, V
     VekParallelSearch search(sides_[0], sides_[1], *tool_.GetRadiusFunction(1), *crossing, *touching, domain);
     search.Run();
     crossings_.AddSet(search.GetCrossings(), 0), touches_.AddSet(search.GetTouches(), 0);
-    branchings_.AddSet(search.GetBranchings(), 0);
-    FindRests();
+    FindRests(search.GetBranchings());
   }
   const auto isAtRest = [this](const double* x) {
-    return std::any_of(rests_.begin(), rests_.end(), [&](const Rest& rest) {
-      return rest.kind != Rest::InPole && MeasureWay(rest, x) <= GetMoment();
+    return std::any_of(rests_.begin(), rests_.end(), [&](const VekParallelRest& rest) {
+      return rest.kind != VekParallelRest::InPole && MeasureWay(rest, x) <= GetMoment();
     });
   };
   // A march that comes near a crossing may turn off there.
@@ -172,6 +172,23 @@ void VekEuclidianParallelComputer::FindStarts(const VekMathIntervalND& domain, V
     if (domain.ContainsPoint(found[k], tolerance_.Epsg()) && !isAtRest(found[k]) && IsSolution(found[k]) &&
         IsGoodStart(found[k]) && (kind_ != Kind::BothSides || MeasureReach(found[k]) > tolerance_.Resolution()))
       starts.AddPoint(found[k]), KeepStart(kBySystems, found[k]);
+}
+
+// Where the distance is 0 somewhere, both sides are marched by themselves, and nothing rests.
+void VekEuclidianParallelComputer::FindRests(const VekMathSetOfPointsND& branchings) {
+  if (PassesZero()) {
+    branchings_.AddSet(branchings, 0);
+    return;
+  }
+  VekParallelRests rests(factory_, configuration_, sides_, supports_[1].GetSurLimits(), domain_,
+                         *tool_.GetRadiusFunction(1), GetReach());
+  rests.FindPoles();
+  rests.FindCrossings(*system_, branchings);
+  rests.FindCentre();
+  const auto [low, high] = GetDistances();
+  if (high - low <= tolerance_.Resolution()) rests.FindCircles();
+  rests_.insert(rests_.end(), rests.GetRests().begin(), rests.GetRests().end());
+  branchings_.AddSet(rests.GetCrossings(), 0);
 }
 
 // Those of the distance, too, where the parallel turns.
@@ -222,8 +239,9 @@ bool VekEuclidianParallelComputer::CheckLength(const VekMathSetOfPointsND& track
   return false;
 }
 
-// On this length a circle that touches a surface leaves it by the resolution.
-double VekEuclidianParallelComputer::GetMoment() const { return std::sqrt(8 * tolerance_.Resolution() * GetReach()); }
+double VekEuclidianParallelComputer::GetMoment() const {
+  return VekParallelRests::GetMoment(GetReach(), tolerance_.Resolution());
+}
 
 // How far the guide's place moves.
 double VekEuclidianParallelComputer::MeasureGuide(const VekMathSetOfPointsND& track) const {
@@ -242,7 +260,7 @@ void VekEuclidianParallelComputer::KeepTouches() {
     if (MeasureGap(middle) > resolution || MeasureGuide(*track.points) <= GetMoment()) return true;
     const VekMathVector place = sides_[1].EvalPoint(middle + 1);
     return std::any_of(chords_.begin(), chords_.end(), [&](const Chord& chord) {
-      return MeasureToChord(place - chord.from, chord.to - chord.from) <= GetMoment();
+      return VekDistanceToChord(place - chord.from, chord.to - chord.from) <= GetMoment();
     });
   });
 }

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "VekConnectComputer.h"
+#include "VekParallelRests.h"
 
 class VekParallelConnectTool;
-class VekSurfaceFeatures;
 
 // Marches the places of a surface that lie across a curve at the tool's straight distance.
 //
@@ -54,25 +54,10 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   int FindWantedSide() const;
   bool IsOnWantedSide(const double* x) const;
   double MeasureAsideOf(const double* x) const;
-  // A place that the whole guide has straight across at the distance: a pole, or the centre of a circle. Or a place of
-  // the guide that has a whole circle there.
-  struct Rest {
-    enum Kind { InPole, InCentre, OfCircle, AtCrossing } kind;
-    double uv[2];                // on the surface
-    bool isOnBothSides = false;  // of the guide
-    double at = 0;               // on the guide
-  };
-  bool IsResting(const double* uv) const;
-  std::vector<double> FindCrossings(const Rest& rest) const;
-  void FindRests();
-  void FindCentre(const VekSurfaceFeatures& features);
-  void FindCircles(const VekSurfaceFeatures& features);
-  void FindCirclesInPlane(const VekSurfaceFeatures& features);
-  void FindCirclesOfBall(const VekSurfaceFeatures& features);
-  void AddCircle(const VekSurfaceFeatures& features, double at);
-  bool FindFoot(const VekMathVector& place, double* uv) const;
-  void AddCrossings(const VekSurfaceFeatures& features, double t, const double* uv);
-  double MeasureWay(const Rest& rest, const double* x) const;
+  void FindRests(const VekMathSetOfPointsND& branchings);
+  double MeasureWay(const VekParallelRest& rest, const double* x) const {
+    return VekParallelRests::MeasureWay(sides_, rest, x);
+  }
   void LeaveRests();
   void ReachRests();
   bool IsOn(const VekBlendTrack& track, const double* x) const;
@@ -89,5 +74,5 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
     VekMathVector from, to;
   };
   std::vector<Chord> chords_;  // of all that was marched at the distance, also on the other side
-  std::vector<Rest> rests_;
+  std::vector<VekParallelRest> rests_;
 };

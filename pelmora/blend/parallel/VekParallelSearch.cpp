@@ -11,6 +11,7 @@
 #include "VekMathInterruption.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
+#include "VekParallelRests.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 
@@ -204,7 +205,7 @@ void VekParallelSearch::Run() {
 
 // On this length a circle that touches a surface leaves it by the resolution: what is shorter says nothing.
 double VekParallelSearch::MeasureMoment(const Piece& piece) const {
-  return std::sqrt(8 * resolution_ * std::max(piece.most, resolution_));
+  return VekParallelRests::GetMoment(std::max(piece.most, resolution_), resolution_);
 }
 
 double VekParallelSearch::MeasureGap(const double* x) const {

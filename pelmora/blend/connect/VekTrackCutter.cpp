@@ -1,12 +1,11 @@
-// Where a run cuts the marched tracks.
+#include "VekTrackCutter.h"
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
-#include <iterator>
 
-#include "VekConnectComputer.h"
+#include "VekBlendSides.h"
 #include "VekConnectEquation.h"
+#include "VekMathIntervalND.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekMathSmallLinear.h"
 #include "VekTolerance.h"
@@ -37,12 +36,14 @@ double FindSignChange(Sample a, Sample b, const std::function<bool(double, doubl
 
 }  // namespace
 
-// The solution between two points of a track that lie close together, with its tangent.
-bool VekConnectComputer::EvalBetween(const double* from, const double* to, double part, double* x,
-                                     double* tangent) const {
+VekTrackCutter::VekTrackCutter(VekConnectEquation& equation, const VekBlendSides& sides,
+                               const VekMathIntervalND& domain, const VekTolerance& tolerance)
+    : equation_(equation), sides_(sides), domain_(domain), tolerance_(tolerance), dimension_(domain.GetDimension()) {}
+
+bool VekTrackCutter::EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const {
   double work[kRoom], along = 0;
-  if (system_->ComputeMiddlePoint(from, to, x, work, extendedDomain_, 1 - part) != 0 ||
-      system_->EvalTangent(x, tangent) != VekMathOK)
+  if (equation_.ComputeMiddlePoint(from, to, x, work, domain_, 1 - part) != 0 ||
+      equation_.EvalTangent(x, tangent) != VekMathOK)
     return false;
   for (int k = 0; k < dimension_; ++k) along += tangent[k] * (to[k] - from[k]);
   for (int k = 0; k < dimension_ && along < 0; ++k) tangent[k] = -tangent[k];
@@ -50,7 +51,7 @@ bool VekConnectComputer::EvalBetween(const double* from, const double* to, doubl
 }
 
 // Which part of the step lies before the place where the unknown turns back.
-double VekConnectComputer::FindTurn(const double* from, const double* to, int unknown) const {
+double VekTrackCutter::FindTurn(const double* from, const double* to, int unknown) const {
   const auto evalSpeed = [&](double part, double& speed) {
     double x[kRoom], tangent[kRoom];
     if (!EvalBetween(from, to, part, x, tangent)) return false;
@@ -64,30 +65,15 @@ double VekConnectComputer::FindTurn(const double* from, const double* to, int un
 }
 
 // The sense in which the contact on each support moves: at first, and now. 0: not known yet.
-struct VekConnectComputer::Senses {
+struct VekTrackCutter::Senses {
   double first[3] = {}, now[3] = {};
   bool AreSame() const {
     return std::equal(first, first + 3, now, [](double a, double b) { return a * b >= 0; });
   }
 };
 
-// A piece runs along its curves: where the contact on one turns back, a track is cut.
-void VekConnectComputer::CutAtTurns() {
-  std::vector<int> curves;
-  for (int i = 0; i < GetNumberOfSupports(); ++i)
-    if (sides_[i].GetCurve()) curves.push_back(i);
-  if (curves.empty()) return;
-  std::vector<VekBlendTrack> all;
-  for (const VekBlendTrack& track : tracks_) {
-    std::vector<VekBlendTrack> pieces = CutAtTurnsOf(curves, track);
-    RemoveShort(pieces);
-    std::move(pieces.begin(), pieces.end(), std::back_inserter(all));
-  }
-  tracks_ = std::move(all);
-}
-
-std::vector<VekBlendTrack> VekConnectComputer::CutAtTurnsOf(const std::vector<int>& curves,
-                                                            const VekBlendTrack& track) const {
+std::vector<VekBlendTrack> VekTrackCutter::CutAtTurns(const std::vector<int>& curves,
+                                                      const VekBlendTrack& track) const {
   const VekMathSetOfPointsNDWithVectors& points = *track.points;
   std::vector<VekBlendTrack> pieces;
   const auto begin = [&] {
@@ -132,8 +118,8 @@ std::vector<VekBlendTrack> VekConnectComputer::CutAtTurnsOf(const std::vector<in
 }
 
 // In parts of the step that leads to the point: two contacts may turn in one step, and at one place.
-std::vector<double> VekConnectComputer::FindTurnsBefore(int point, const std::vector<int>& curves,
-                                                        const VekBlendTrack& track, Senses& senses) const {
+std::vector<double> VekTrackCutter::FindTurnsBefore(int point, const std::vector<int>& curves,
+                                                    const VekBlendTrack& track, Senses& senses) const {
   constexpr double kLeastSpeed = 1e-7;  // slower contacts rest, for a moment or for good: their sense is rounding
   std::vector<double> turns;
   // A march that ends at a singular point has no sense there that is worth the name.
@@ -158,8 +144,8 @@ std::vector<double> VekConnectComputer::FindTurnsBefore(int point, const std::ve
 }
 
 // Gives the tangent at a cut the sense of the track's point beside it, which comes behind the cut (1) or before (-1).
-void VekConnectComputer::OrientCut(const VekMathSetOfPointsNDWithVectors& track, int beside, int way, const double* cut,
-                                   double* tangent) const {
+void VekTrackCutter::OrientCut(const VekMathSetOfPointsNDWithVectors& track, int beside, int way, const double* cut,
+                               double* tangent) const {
   constexpr double kOpposite = -0.9;  // the cosine: a smooth track does not turn as far in one step
   double own[kRoom], along = 0;
   track.GetVector(beside, own);
@@ -168,25 +154,8 @@ void VekConnectComputer::OrientCut(const VekMathSetOfPointsNDWithVectors& track,
     std::transform(tangent, tangent + dimension_, tangent, std::negate<>());
 }
 
-// What is left beside a cut may be too short for a piece: the one before or behind ends there.
-void VekConnectComputer::RemoveShort(std::vector<VekBlendTrack>& pieces) const {
-  for (size_t i = pieces.size(); i-- > 0;) {
-    if (CheckLength(*pieces[i].points)) {
-      pieces[i].configuration = FindConfiguration(*pieces[i].points);
-      continue;
-    }
-    if (i > 0)
-      pieces[i - 1].endCode = pieces[i].endCode;
-    else if (pieces.size() > 1)
-      pieces[1].startCode = pieces[0].startCode;
-    pieces.erase(pieces.begin() + static_cast<std::ptrdiff_t>(i));
-  }
-}
-
-// Between two points of a track, in parts of the step. The function comes no nearer to 0 than its tangents do where
-// they meet: two places that lie close together are found, too.
-std::vector<double> VekConnectComputer::FindSignChanges(const VekMathSetOfPointsNDWithVectors& track, int first,
-                                                        const std::function<double(const double*)>& function) const {
+std::vector<double> VekTrackCutter::FindSignChanges(const VekMathSetOfPointsNDWithVectors& track, int first,
+                                                    const Function& function) const {
   constexpr int kDeepest = 12;
   struct Place {
     double part, value, slope;
@@ -229,8 +198,8 @@ std::vector<double> VekConnectComputer::FindSignChanges(const VekMathSetOfPoints
 }
 
 // Beside a singular place a solution's own tangent is noise: it leaves the chord by more than those of both ends do.
-void VekConnectComputer::StraightenTangent(const VekMathSetOfPointsNDWithVectors& track, int first, double part,
-                                           double* tangent) const {
+void VekTrackCutter::StraightenTangent(const VekMathSetOfPointsNDWithVectors& track, int first, double part,
+                                       double* tangent) const {
   constexpr double kSlack = 0.01;
   double chord[kRoom], ends[2][kRoom];
   for (int c = 0; c < dimension_; ++c) chord[c] = track[first + 1][c] - track[first][c];
@@ -245,35 +214,33 @@ void VekConnectComputer::StraightenTangent(const VekMathSetOfPointsNDWithVectors
   for (int c = 0; c < dimension_ && length > 0; ++c) tangent[c] /= length;
 }
 
-void VekConnectComputer::CutWhere(const std::function<double(const double*)>& function) {
+std::vector<VekBlendTrack> VekTrackCutter::CutWhere(const Function& function, VekBlendTrack track) const {
+  const std::unique_ptr<VekMathSetOfPointsNDWithVectors> points = std::move(track.points);
+  const int endDiagnostic = track.endDiagnostic, endCode = track.endCode;
   std::vector<VekBlendTrack> pieces;
-  for (VekBlendTrack& whole : tracks_) {
-    const std::unique_ptr<VekMathSetOfPointsNDWithVectors> points = std::move(whole.points);
-    const int endDiagnostic = whole.endDiagnostic, endCode = whole.endCode;
-    pieces.push_back(std::move(whole));
-    const auto begin = [&] { pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_); };
-    begin();
-    double x[kRoom], tangent[kRoom];
-    for (int k = 0; k < points->GetNumberOfPoints(); ++k) {
-      if (k > 0)
-        for (const double part : FindSignChanges(*points, k - 1, function)) {
-          if (!EvalBetween((*points)[k - 1], (*points)[k], part, x, tangent)) continue;
-          StraightenTangent(*points, k - 1, part, tangent);
-          pieces.back().points->AddPointWithVector(x, tangent);
-          pieces.back().endDiagnostic = pieces.back().endCode = 0;
-          pieces.emplace_back();
-          begin();
-          pieces.back().points->AddPointWithVector(x, tangent);
-        }
-      points->GetPointWithVector(k, x, tangent);
-      // A cut may lie on a point.
-      const VekMathSetOfPointsND& piece = *pieces.back().points;
-      if (piece.GetNumberOfPoints() != 1 || k == 0 || !piece.IsContaining(x, tolerance_.Epsg()))
-        pieces.back().points->AddPointWithVector(x, tangent);
+  const auto begin = [&](const double* x, const double* tangent) {
+    pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
+    pieces.back().points->AddPointWithVector(x, tangent);
+  };
+  double x[kRoom], tangent[kRoom];
+  points->GetPointWithVector(0, x, tangent);
+  pieces.push_back(std::move(track));
+  begin(x, tangent);
+  for (int k = 1; k < points->GetNumberOfPoints(); ++k) {
+    for (const double part : FindSignChanges(*points, k - 1, function)) {
+      if (!EvalBetween((*points)[k - 1], (*points)[k], part, x, tangent)) continue;
+      StraightenTangent(*points, k - 1, part, tangent);
+      pieces.back().points->AddPointWithVector(x, tangent);
+      pieces.back().endDiagnostic = pieces.back().endCode = 0;
+      pieces.emplace_back();
+      begin(x, tangent);
     }
-    pieces.back().endDiagnostic = endDiagnostic, pieces.back().endCode = endCode;
+    points->GetPointWithVector(k, x, tangent);
+    // A cut may lie on a point.
+    const VekMathSetOfPointsND& piece = *pieces.back().points;
+    if (piece.GetNumberOfPoints() != 1 || !piece.IsContaining(x, tolerance_.Epsg()))
+      pieces.back().points->AddPointWithVector(x, tangent);
   }
-  std::erase_if(pieces, [this](const VekBlendTrack& piece) { return !CheckLength(*piece.points); });
-  for (VekBlendTrack& piece : pieces) piece.configuration = FindConfiguration(*piece.points);
-  tracks_ = std::move(pieces);
+  pieces.back().endDiagnostic = endDiagnostic, pieces.back().endCode = endCode;
+  return pieces;
 }

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "VekBlendTrack.h"
+
+class VekConnectComputer;
+class VekMathIntervalND;
+class VekTolerance;
+
+// Tells whether marched tracks of one blend have a way in common. Borrows all that it is made of.
+class VekTrackComparison {
+ public:
+  VekTrackComparison(const VekConnectComputer& blend, VekConnectEquation& equation, const VekTolerance& tolerance);
+
+  // Whether both lead along one way from end to end, in either sense. A start beside a crease lies off the track that
+  // leaps over it, and gives the same again.
+  bool AreSame(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const;
+  // Judged by places at the quarters of its way: ends may be anywhere beside a crease, and steps are small there.
+  bool IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
+              const VekMathSetOfPointsND& whole) const;
+  // Ends a track where another one begins that goes on along the same way.
+  void CutWhereKnown(const VekMathIntervalND& domain, VekBlendTrack& track, const VekBlendTrack& other) const;
+
+ private:
+  void FindOffEnds(const VekMathSetOfPointsND& track, double* x) const;
+  bool IsBesideRest(const double* x, const double* from, const double* to, double part, double most) const;
+  bool HaveSameEnds(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const;
+  bool PassesBy(const VekMathSetOfPointsND& track, const double* x, double most) const;
+
+  const VekConnectComputer& blend_;
+  VekConnectEquation& equation_;
+  const VekTolerance& tolerance_;
+  const int dimension_;  // number of unknowns
+};
