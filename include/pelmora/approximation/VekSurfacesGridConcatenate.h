@@ -7,6 +7,7 @@
 #include "pelmora/framework/VekGeoOperator.h"
 
 class VekFrFNurbsBipar;
+class VekKnotVector;
 class VekMathTransformation2D;
 class VekNurbsSurface;
 
@@ -62,9 +63,20 @@ class PELMORA_EXPORT VekSurfacesGridConcatenate : public VekGeoOperator {
     int exchange, invertU, invertV;
     double low[2], high[2];
   };
-  size_t Rank(int i, int j) const { return static_cast<size_t>(j) * count_[0] + i; }
+  // The index of the cell that is number i along parameter k, and number j along the other one.
+  size_t Rank(int k, int i, int j) const { return static_cast<size_t>(k == 0 ? j : i) * count_[0] + (k == 0 ? i : j); }
+
+  // Steps of a join, on a copy of the surfaces.
+  using Forms = std::vector<std::unique_ptr<VekFrFNurbsBipar>>;
   int Join();
-  double MeasureGaps(const std::vector<std::unique_ptr<VekFrFNurbsBipar>>& cells) const;
+  bool CutCells(Forms& cells) const;
+  bool ShareKnots(const Forms& cells) const;
+  double MeasureGaps(const Forms& cells) const;
+  double MeasureSpeed(const Forms& cells, int k, int i, bool atEnd) const;
+  void FindBorders(const Forms& cells);
+  std::vector<int> JoinKnots(const Forms& cells, int k, VekKnotVector& knots) const;
+  std::vector<double> FindWeightFactors(const Forms& cells) const;
+  void Assemble(const Forms& cells);
 
   VekConfigurationRef configuration_;
   std::vector<Cell> cells_;

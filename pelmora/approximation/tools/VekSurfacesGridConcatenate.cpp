@@ -5,11 +5,9 @@
 
 #include "VekFactoryTools.h"
 #include "VekFrFBiparOptimiseContinuity.h"
-#include "VekFrFHomogenization.h"
 #include "VekFrFInternalContinuity.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekGeoOpTimer.h"
-#include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathTransformation2D.h"
 #include "VekNurbsBiparData.h"
@@ -28,8 +26,6 @@ const VekOzmVirtualMetaClass& VekSurfacesGridConcatenate::StaticMetaClass() {
   return record;
 }
 const VekOzmVirtualMetaClass& VekSurfacesGridConcatenate::GetMetaClass() const { return StaticMetaClass(); }
-
-using Cells = std::vector<std::unique_ptr<VekFrFNurbsBipar>>;
 
 VekSurfacesGridConcatenate::VekSurfacesGridConcatenate(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                        VekNurbsSurface* const* surfaces, int nU, int nV,
@@ -71,186 +67,6 @@ int VekSurfacesGridConcatenate::RunConcatenationCheck() {
     if (optimizer->Run() == 0) smoothDeviation_ += optimizer->GetDeformation();
   }
   return 0;
-}
-
-int VekSurfacesGridConcatenate::Join() {
-  joined_.reset();
-  gap_ = angle_ = smoothDeviation_ = -1;
-  const VekTolerance& lengths = GetModelTolerance();
-  if (cells_.empty() || count_[0] < 1 || count_[1] < 1) return 1;
-  Cells cells;
-  for (const Cell& cell : cells_) {
-    if (!VekIsGiven(cell.surface)) return 1;
-    auto form = std::make_unique<VekFrFNurbsBipar>(cell.surface, nullptr, lengths);
-    double ends[2][2];
-    for (int k = 0; k < 2; ++k) {
-      const VekKnotVector& knots = form->GetData().GetKnots(k + 1);
-      ends[k][0] = cell.low[k], ends[k][1] = cell.high[k];
-      for (double& end : ends[k]) {
-        end = std::clamp(end, knots.GetKnots()[0], knots.GetKnots()[knots.GetNumberOfArcs()]);
-        for (int i = 0; i < knots.GetNumberOfKnots(); ++i)
-          if (std::fabs(end - knots.GetKnots()[i]) < lengths.Epsg()) end = knots.GetKnots()[i];
-      }
-      if (ends[k][1] - ends[k][0] < lengths.Epsg()) return 1;
-    }
-    form->ActiveSplit(ends[0], ends[1]);
-    if (cell.invertU) form->InvertU();
-    if (cell.invertV) form->InvertV();
-    if (cell.exchange) form->ExchangeUV();
-    cells.push_back(std::move(form));
-  }
-
-  // The same knots along u down a column, along v through a row.
-  std::vector<double> widths[2];
-  for (int k = 0; k < 2; ++k)
-    for (int i = 0; i < count_[k]; ++i) {
-      std::vector<VekFrFNurbsBipar*> line;
-      for (int j = 0; j < count_[1 - k]; ++j) line.push_back(cells[k == 0 ? Rank(i, j) : Rank(j, i)].get());
-      if (VekFrFHomogenization(line.data(), count_[1 - k], k + 1, VekSkillRunNow).Compute() != 0) return 1;
-      const VekKnotVector& knots = line[0]->GetData().GetKnots(k + 1);
-      widths[k].push_back(knots.GetKnots()[knots.GetNumberOfArcs()] - knots.GetKnots()[0]);
-    }
-  int degrees[2] = {1, 1};
-  for (const auto& cell : cells)
-    for (int k = 0; k < 2; ++k) degrees[k] = std::max(degrees[k], cell->GetData().GetKnots(k + 1).GetDegree());
-  for (const auto& cell : cells)
-    for (int k = 0; k < 2; ++k)
-      if (const int missing = degrees[k] - cell->GetData().GetKnots(k + 1).GetDegree(); missing > 0)
-        cell->IncreaseDegree(missing, k + 1);
-  gap_ = MeasureGaps(cells);
-
-  // How fast a cell runs through its borders decides its share: derivatives then agree at smooth joins.
-  const auto measureSpeed = [&](int k, int i, bool atEnd) {
-    double speed = 0;
-    for (int j = 0; j < count_[1 - k]; ++j) {
-      const VekNurbsBiparData& data = cells[k == 0 ? Rank(i, j) : Rank(j, i)]->GetData();
-      const VekKnotVector& knots = data.GetKnots(k + 1);
-      const int n = k == 0 ? data.GetCountU() : data.GetCountV(), m = k == 0 ? data.GetCountV() : data.GetCountU();
-      const int last = knots.GetNumberOfArcs();
-      const double span =
-          atEnd ? knots.GetKnots()[last] - knots.GetKnots()[last - 1] : knots.GetKnots()[1] - knots.GetKnots()[0];
-      const auto at = [&](int p, int q) {
-        const double* x = &data.points[3 * (k == 0 ? static_cast<size_t>(p) * m + q : static_cast<size_t>(q) * n + p)];
-        return VekMathPoint(x[0], x[1], x[2]);
-      };
-      for (int q = 0; q < m; ++q)
-        speed += at(atEnd ? n - 1 : 0, q).DistanceTo(at(atEnd ? n - 2 : 1, q)) * knots.GetDegree() / span / m;
-    }
-    return speed;
-  };
-  for (int k = 0; k < 2; ++k) {
-    borders_[k] = {0};
-    double factor = 1;
-    for (int i = 0; i < count_[k]; ++i) {
-      if (i > 0 && !keepsLengths_) {
-        const double before = measureSpeed(k, i - 1, true) / factor, after = measureSpeed(k, i, false);
-        factor = before > 0 && after > 0 ? after / before : 1;
-      }
-      borders_[k].push_back(borders_[k].back() + widths[k][i] * factor);
-    }
-  }
-
-  VekNurbsBiparData joined;
-  std::vector<int> starts[2];
-  for (int k = 0; k < 2; ++k) {
-    std::vector<double> values{0};
-    std::vector<int> multiplicities{degrees[k] + 1};
-    int poles = 0;
-    for (int i = 0; i < count_[k]; ++i) {
-      const VekKnotVector& own = cells[k == 0 ? Rank(i, 0) : Rank(0, i)]->GetData().GetKnots(k + 1);
-      starts[k].push_back(poles);
-      poles += own.GetNumberOfControlPoints() - 1;
-      const double from = own.GetKnots()[0], scale = (borders_[k][i + 1] - borders_[k][i]) / widths[k][i];
-      for (int rank = 1; rank < own.GetNumberOfKnots(); ++rank) {
-        const bool isBorder = rank == own.GetNumberOfKnots() - 1;
-        values.push_back(isBorder ? borders_[k][i + 1] : borders_[k][i] + (own.GetKnots()[rank] - from) * scale);
-        multiplicities.push_back(!isBorder            ? own.GetKnotMultiplicity(rank + 1)
-                                 : i == count_[k] - 1 ? degrees[k] + 1
-                                                      : degrees[k]);
-      }
-    }
-    joined.GetKnots(k + 1).SetNonUniformKnotVector(degrees[k], static_cast<int>(values.size()), values.data(),
-                                                   multiplicities.data());
-  }
-  const int nU = joined.u.GetNumberOfControlPoints(), nV = joined.v.GetNumberOfControlPoints();
-  const size_t total = static_cast<size_t>(nU) * nV;
-  std::vector<double> sums(4 * total);
-  std::vector<int> shares(total);
-  bool isRational = false;
-  const auto getWeight = [&](int i, int j, bool lastU, bool lastV) {
-    const VekNurbsBiparData& data = cells[Rank(i, j)]->GetData();
-    const size_t p = lastU ? data.GetCountU() - 1 : 0, q = lastV ? data.GetCountV() - 1 : 0;
-    return data.IsRational() ? data.weights[p * data.GetCountV() + q] : 1;
-  };
-  // All weights of a cell may be multiplied: so they agree at the corner it shares with the cell before.
-  std::vector<double> factors(cells.size(), 1);
-  double weightGap = 0;
-  for (int j = 0; j < count_[1]; ++j)
-    for (int i = 0; i < count_[0]; ++i) {
-      const VekNurbsBiparData& data = cells[Rank(i, j)]->GetData();
-      isRational |= data.IsRational();
-      double& factor = factors[Rank(i, j)];
-      if (i > 0)
-        factor = factors[Rank(i - 1, j)] * getWeight(i - 1, j, true, false) / getWeight(i, j, false, false);
-      else if (j > 0)
-        factor = factors[Rank(i, j - 1)] * getWeight(i, j - 1, false, true) / getWeight(i, j, false, false);
-      for (int p = 0; p < data.GetCountU(); ++p)
-        for (int q = 0; q < data.GetCountV(); ++q) {
-          const size_t from = static_cast<size_t>(p) * data.GetCountV() + q,
-                       to = static_cast<size_t>(starts[0][i] + p) * nV + starts[1][j] + q;
-          for (int c = 0; c < 3; ++c) sums[4 * to + c] += data.points[3 * from + c];
-          const double weight = factor * (data.IsRational() ? data.weights[from] : 1);
-          if (shares[to]) weightGap = std::max(weightGap, std::fabs(weight * shares[to] / sums[4 * to + 3] - 1));
-          sums[4 * to + 3] += weight;
-          ++shares[to];
-        }
-    }
-  joined.points.resize(3 * total);
-  if (isRational) joined.weights.resize(total);
-  for (size_t k = 0; k < total; ++k) {
-    for (int c = 0; c < 3; ++c) joined.points[3 * k + c] = sums[4 * k + c] / shares[k];
-    if (isRational) joined.weights[k] = sums[4 * k + 3] / shares[k];
-  }
-  if (weightGap > 0) {  // as far as control points pull the surface when their weights change
-    VekMathBox box;
-    for (size_t k = 0; k < total; ++k)
-      box.AddInside(VekMathPoint(joined.points[3 * k], joined.points[3 * k + 1], joined.points[3 * k + 2]));
-    VekMathPoint low, high;
-    box.GetLow(low), box.GetHigh(high);
-    gap_ += weightGap * low.DistanceTo(high);
-  }
-  joined_ = std::make_unique<VekFrFNurbsBipar>(std::move(joined), lengths);
-  return 0;
-}
-
-// Between borders at equal shares of their length: they have the same knots by now.
-double VekSurfacesGridConcatenate::MeasureGaps(const Cells& cells) const {
-  double widest = 0;
-  const auto eval = [](const VekFrFNurbsBipar& cell, int k, bool atEnd, double share) {
-    double at[2];
-    for (int c = 0; c < 2; ++c) {
-      const VekKnotVector& knots = cell.GetData().GetKnots(c + 1);
-      const double low = knots.GetKnots()[0], high = knots.GetKnots()[knots.GetNumberOfArcs()];
-      at[c] = low + (high - low) * (c == k ? atEnd : share);
-    }
-    VekSurEvalLocal result;
-    cell.Eval(at[0], at[1], 1, result);
-    VekMathPoint point;
-    result.GetPoint(point);
-    return point;
-  };
-  for (int k = 0; k < 2; ++k)
-    for (int i = 0; i + 1 < count_[k]; ++i)
-      for (int j = 0; j < count_[1 - k]; ++j) {
-        const auto& before = *cells[k == 0 ? Rank(i, j) : Rank(j, i)];
-        const auto& after = *cells[k == 0 ? Rank(i + 1, j) : Rank(j, i + 1)];
-        const int places = 8 * before.GetData().GetKnots(2 - k).GetNumberOfArcs();
-        for (int place = 0; place <= places; ++place) {
-          const double share = static_cast<double>(place) / places;
-          widest = std::max(widest, eval(before, k, true, share).DistanceTo(eval(after, k, false, share)));
-        }
-      }
-  return widest;
 }
 
 int VekSurfacesGridConcatenate::RunOperator() {
@@ -303,7 +119,7 @@ void VekSurfacesGridConcatenate::GetResultingSurfaces(VekNurbsSurface**& surface
 int VekSurfacesGridConcatenate::GetSurfaceMapping(int i, int j, int& pieceU, int& pieceV,
                                                   VekMathTransformation2D& map) const {
   if (i < 0 || j < 0 || i >= count_[0] || j >= count_[1] || results_.empty()) return 1;
-  const Cell& cell = cells_[Rank(i, j)];
+  const Cell& cell = cells_[Rank(0, i, j)];
   const int at[] = {i, j};
   int piece[2];
   // Joined coordinate k runs along the cell's own coordinate c.
