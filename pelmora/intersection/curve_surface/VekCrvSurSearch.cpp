@@ -446,143 +446,175 @@ bool VekCrvSurSearch::Explore(VekCrvSurNode node) {
 
 // --- What a walk tells
 
-void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
-  enum Kind { kPlain, kCrossing, kContact, kFlat, kEnd };
-  struct Item {
-    VekCrvSurNode node;
-    Kind kind;
-  };
-  const double flat = 20 * follower_.GetNoise();
-  std::vector<Item> items;
+// A node of a walk, or a place between two of them, with what the curve does there.
+struct VekCrvSurSearch::Mark {
+  enum Kind { kPlain, kCrossing, kContact, kFlat, kEnd } kind;
+  VekCrvSurNode node;
+};
+
+// Marks that follow each other within the tolerance, by the ranks of the first and the last one, and how the walk ended
+// there.
+struct VekCrvSurSearch::Passage {
+  size_t first, last;
+  VekCrvSurExit exits[2];
+  bool GoesThrough() const { return exits[0] != VekCrvSurExit::kApart && exits[1] != VekCrvSurExit::kApart; }
+};
+
+void VekCrvSurSearch::TakeWalk(const VekCrvSurFollower::Walk& walk) {
+  std::vector<Mark> marks = MarkPlaces(walk);
+  const auto isNear = [this](const Mark& mark) { return mark.node.distance <= tolerance_; };
+  for (size_t first = 0; first < marks.size(); ++first) {
+    if (!isNear(marks[first])) continue;
+    size_t last = first;
+    while (last + 1 < marks.size() && isNear(marks[last + 1])) ++last;
+    TakePassage(marks, {first,
+                        last,
+                        {first == 0 ? walk.exits[0] : VekCrvSurExit::kApart,
+                         last + 1 == marks.size() ? walk.exits[1] : VekCrvSurExit::kApart}});
+    first = last;
+  }
+}
+
+// Heights below this are as good as none.
+double VekCrvSurSearch::GetFlatHeight() const { return 20 * follower_.GetNoise(); }
+
+// Whether the curve goes away from the surface, or comes nearer. Rounding beside a border says nothing of that.
+double VekCrvSurSearch::GetDrift(const VekCrvSurNode& node) const {
+  return node.beside > kOnBorder * tolerance_ ? node.drift : node.height * node.rise;
+}
+
+std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFollower::Walk& walk) {
+  const double flat = GetFlatHeight();
+  std::vector<Mark> marks;
   const auto isFlat = [&](const VekCrvSurNode& a, const VekCrvSurNode& b) {
     const double step = b.w - a.w;
     return std::fabs(a.height) <= flat && std::fabs(b.height) <= flat && step * a.speed > 0.1 * tolerance_ &&
            std::max(std::fabs(a.rise), std::fabs(b.rise)) * step <= 10 * flat;
   };
-  // Whether the curve goes away from the surface, or comes nearer. Rounding beside a border says nothing of that.
-  const auto getDrift = [&](const VekCrvSurNode& node) {
-    return node.beside > kOnBorder * tolerance_ ? node.drift : node.height * node.rise;
-  };
   const auto addCrossing = [&](const VekCrvSurNode& a, const VekCrvSurNode& b) {
     VekCrvSurNode zero;
     if (a.height * b.height < 0 && std::fabs(a.height) > flat && std::fabs(b.height) > flat &&
         follower_.FindZero(a, b, false, zero))
-      items.push_back({zero, kCrossing});
+      marks.push_back({Mark::kCrossing, zero});
   };
   const size_t n = walk.nodes.size();
   for (size_t i = 0; i < n; ++i) {
     const VekCrvSurNode& a = walk.nodes[i];
-    Item item{a, kPlain};
+    Mark mark{Mark::kPlain, a};
     const bool flatBefore = i > 0 && isFlat(walk.nodes[i - 1], a),
                flatAfter = i + 1 < n && isFlat(a, walk.nodes[i + 1]);
     if (flatBefore || flatAfter)
-      item.kind = kFlat;
+      mark.kind = Mark::kFlat;
     else if (std::fabs(a.height) <= flat && a.beside <= kOnBorder * tolerance_)
-      item.kind = (items.empty() ? -a.rise : items.back().node.height) * a.rise < 0 ? kCrossing : kContact;
+      mark.kind = (marks.empty() ? -a.rise : marks.back().node.height) * a.rise < 0 ? Mark::kCrossing : Mark::kContact;
     else if (i > 0 && walk.nodes[i - 1].arc != a.arc && walk.nodes[i - 1].height * walk.nodes[i - 1].rise < 0 &&
              a.height * a.rise > 0)
-      item.kind = kContact;  // at a corner
-    items.push_back(item);
+      mark.kind = Mark::kContact;  // at a corner
+    marks.push_back(mark);
     if (i + 1 == n || flatAfter || walk.nodes[i + 1].arc != a.arc) continue;
     const VekCrvSurNode& b = walk.nodes[i + 1];
-    if (std::max(a.beside, b.beside) > kOnBorder * tolerance_ && getDrift(a) < 0 && getDrift(b) > 0) {
+    if (std::max(a.beside, b.beside) > kOnBorder * tolerance_ && GetDrift(a) < 0 && GetDrift(b) > 0) {
       // Nearest beside a border, though the height says nothing of it.
       VekCrvSurNode nearest = a.distance < b.distance ? a : b;
       if (follower_.Descend(nearest) && follower_.Evaluate(nearest) && nearest.w >= a.w && nearest.w <= b.w)
-        items.push_back({nearest, kContact});
+        marks.push_back({Mark::kContact, nearest});
       continue;
     }
     VekCrvSurNode turn;
     if (a.rise * b.rise < 0 && follower_.FindZero(a, b, true, turn)) {
       const bool touches = std::fabs(turn.height) <= flat || (turn.height > 0) == (b.rise > 0);
       addCrossing(a, turn);
-      items.push_back({turn, touches ? kContact : kPlain});
+      marks.push_back({touches ? Mark::kContact : Mark::kPlain, turn});
       addCrossing(turn, b);
     } else {
       addCrossing(a, b);
     }
   }
-  // Runs that stay within the tolerance.
-  const auto isNear = [&](const Item& item) { return item.node.distance <= tolerance_; };
-  for (size_t first = 0; first < items.size(); ++first) {
-    if (!isNear(items[first])) continue;
-    size_t last = first;
-    while (last + 1 < items.size() && isNear(items[last + 1])) ++last;
-    const VekCrvSurExit exits[2] = {first == 0 ? walk.exits[0] : VekCrvSurExit::kApart,
-                                    last + 1 == items.size() ? walk.exits[1] : VekCrvSurExit::kApart};
-    const bool goesThrough = exits[0] != VekCrvSurExit::kApart && exits[1] != VekCrvSurExit::kApart;
-    std::vector<size_t> places;
-    for (size_t i = first; i <= last; ++i) {
-      const bool isEnd = (i == first && (exits[0] == VekCrvSurExit::kEnd || goesThrough)) ||
-                         (i == last && (exits[1] == VekCrvSurExit::kEnd || goesThrough));
-      if (items[i].kind == kPlain && isEnd) items[i].kind = kEnd;
-      if (items[i].kind != kPlain) places.push_back(i);
-    }
-    // Where the curve leaves over a border, it may have come nearer all the way. On a seam it goes on.
-    for (const bool end : {false, true}) {
-      const VekCrvSurNode& node = items[end ? last : first].node;
-      if (goesThrough || exits[end] == VekCrvSurExit::kApart || exits[end] == VekCrvSurExit::kEnd) continue;
-      if (exits[end] == VekCrvSurExit::kBorder && IsOnSeam(node)) continue;
-      if (std::fabs(node.height) <= flat || getDrift(node) * (end ? -1 : 1) >= 0) AddPoint(node);
-    }
-    const auto getLength = [&](size_t from, size_t to) {
-      double length = 0;
-      for (size_t i = from; i < to; ++i)
-        length += (items[i + 1].node.w - items[i].node.w) * 0.5 * (items[i].node.speed + items[i + 1].node.speed);
-      return length;
-    };
-    // Places belong together when the curve runs along the tangent plane between them; all of them when it keeps near
-    // the surface for long, from one end to the other: beside a tip that plane turns.
-    constexpr double kLong = 100;  // in tolerances
-    const bool isLong = goesThrough && getLength(first, last) >= kLong * tolerance_;
-    for (size_t p = 0; p < places.size();) {
-      size_t q = p;
-      for (; q + 1 < places.size(); ++q) {
-        bool isShallow = true;
-        for (size_t i = places[q]; i <= places[q + 1] && !isLong; ++i)
-          isShallow = isShallow && std::fabs(items[i].node.rise) <= kTangent * items[i].node.speed;
-        if (!isShallow) break;
-      }
-      const size_t from = places[p], to = places[q];
-      if (getLength(from, to) >= tolerance_) {
-        VekCrvSurStretch stretch;
-        for (size_t i = from; i <= to; ++i)
-          if (i == from || items[i].node.w > stretch.nodes.back().w) stretch.nodes.push_back(items[i].node);
-        for (const bool end : {false, true}) {
-          const size_t at = end ? to : from;
-          const bool isExit = at == (end ? last : first), isEndOfCurve = isExit && exits[end] == VekCrvSurExit::kEnd;
-          // Of a curve that has been on the surface up to its border rounding alone makes the last heights.
-          size_t inside = at;
-          while (inside != (end ? from : to) && items[inside].kind != kFlat &&
-                 std::fabs(items[inside].node.height) <= flat)
-            end ? --inside : ++inside;
-          const bool isOnSurface = isExit && exits[end] == VekCrvSurExit::kBorder && items[inside].kind == kFlat;
-          stretch.hasCrossing[end] = items[at].kind == kCrossing && !isEndOfCurve && !isOnSurface;
-        }
-        // Two walks may have come by here, each from a place that the other did not know: where sheets of the surface
-        // meet, one walk joins the other.
-        const bool isKnown = std::any_of(stretches.begin(), stretches.end(), [&](VekCrvSurStretch& known) {
-          return (IsSamePlace(known.nodes.front(), stretch.nodes.front(), false) &&
-                  IsSamePlace(known.nodes.back(), stretch.nodes.back(), false)) ||
-                 IsPartOf(stretch, known);
-        });
-        if (!isKnown) {
-          std::erase_if(stretches, [&](const VekCrvSurStretch& known) { return IsPartOf(known, stretch); });
-          stretches.push_back(std::move(stretch));
-        }
-      } else {
-        size_t best = from;
-        for (size_t i = from; i <= to; ++i)
-          if (std::fabs(items[i].node.height) < std::fabs(items[best].node.height)) best = i;
-        const VekCrvSurNode& node = items[best].node;
-        // An end counts when the curve does not come nearer beside it.
-        const double away = getDrift(node) * (best == last && exits[1] != VekCrvSurExit::kApart ? -1 : 1);
-        if (items[best].kind != kEnd || away >= 0) AddPoint(node);
-      }
-      p = q + 1;
-    }
-    first = last;
+  return marks;
+}
+
+double VekCrvSurSearch::MeasureWay(const std::vector<Mark>& marks, size_t from, size_t to) {
+  double length = 0;
+  for (size_t i = from; i < to; ++i)
+    length += (marks[i + 1].node.w - marks[i].node.w) * 0.5 * (marks[i].node.speed + marks[i + 1].node.speed);
+  return length;
+}
+
+void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passage) {
+  std::vector<size_t> places;
+  for (size_t i = passage.first; i <= passage.last; ++i) {
+    const bool isEnd = (i == passage.first && (passage.exits[0] == VekCrvSurExit::kEnd || passage.GoesThrough())) ||
+                       (i == passage.last && (passage.exits[1] == VekCrvSurExit::kEnd || passage.GoesThrough()));
+    if (marks[i].kind == Mark::kPlain && isEnd) marks[i].kind = Mark::kEnd;
+    if (marks[i].kind != Mark::kPlain) places.push_back(i);
   }
+  // Where the curve leaves over a border, it may have come nearer all the way. On a seam it goes on.
+  for (const bool end : {false, true}) {
+    const VekCrvSurNode& node = marks[end ? passage.last : passage.first].node;
+    if (passage.GoesThrough() || passage.exits[end] == VekCrvSurExit::kApart ||
+        passage.exits[end] == VekCrvSurExit::kEnd)
+      continue;
+    if (passage.exits[end] == VekCrvSurExit::kBorder && IsOnSeam(node)) continue;
+    if (std::fabs(node.height) <= GetFlatHeight() || GetDrift(node) * (end ? -1 : 1) >= 0) AddPoint(node);
+  }
+  // Places belong together when the curve runs along the tangent plane between them; all of them when it keeps near the
+  // surface for long, from one end to the other: beside a tip that plane turns.
+  constexpr double kLong = 100;  // in tolerances
+  const bool isLong = passage.GoesThrough() && MeasureWay(marks, passage.first, passage.last) >= kLong * tolerance_;
+  const auto isShallow = [&](size_t from, size_t to) {
+    return std::all_of(marks.begin() + static_cast<std::ptrdiff_t>(from),
+                       marks.begin() + static_cast<std::ptrdiff_t>(to) + 1,
+                       [](const Mark& mark) { return std::fabs(mark.node.rise) <= kTangent * mark.node.speed; });
+  };
+  for (size_t p = 0, q = 0; p < places.size(); p = ++q) {
+    while (q + 1 < places.size() && (isLong || isShallow(places[q], places[q + 1]))) ++q;
+    const size_t from = places[p], to = places[q];
+    if (MeasureWay(marks, from, to) >= tolerance_) {
+      AddStretch(MakeStretch(marks, passage, from, to));
+      continue;
+    }
+    size_t best = from;
+    for (size_t i = from; i <= to; ++i)
+      if (std::fabs(marks[i].node.height) < std::fabs(marks[best].node.height)) best = i;
+    // An end counts when the curve does not come nearer beside it.
+    const VekCrvSurNode& node = marks[best].node;
+    const double away = GetDrift(node) * (best == passage.last && passage.exits[1] != VekCrvSurExit::kApart ? -1 : 1);
+    if (marks[best].kind != Mark::kEnd || away >= 0) AddPoint(node);
+  }
+}
+
+VekCrvSurStretch VekCrvSurSearch::MakeStretch(const std::vector<Mark>& marks, const Passage& passage, size_t from,
+                                              size_t to) const {
+  VekCrvSurStretch stretch;
+  for (size_t i = from; i <= to; ++i)
+    if (i == from || marks[i].node.w > stretch.nodes.back().w) stretch.nodes.push_back(marks[i].node);
+  for (const bool end : {false, true}) {
+    const size_t at = end ? to : from;
+    const bool isExit = at == (end ? passage.last : passage.first),
+               isEndOfCurve = isExit && passage.exits[end] == VekCrvSurExit::kEnd;
+    // Of a curve that has been on the surface up to its border rounding alone makes the last heights.
+    size_t inside = at;
+    while (inside != (end ? from : to) && marks[inside].kind != Mark::kFlat &&
+           std::fabs(marks[inside].node.height) <= GetFlatHeight())
+      end ? --inside : ++inside;
+    const bool isOnSurface =
+        isExit && passage.exits[end] == VekCrvSurExit::kBorder && marks[inside].kind == Mark::kFlat;
+    stretch.hasCrossing[end] = marks[at].kind == Mark::kCrossing && !isEndOfCurve && !isOnSurface;
+  }
+  return stretch;
+}
+
+// Two walks may have come by here, each from a place that the other did not know: where sheets of the surface meet, one
+// walk joins the other.
+void VekCrvSurSearch::AddStretch(VekCrvSurStretch stretch) {
+  const bool isKnown = std::any_of(stretches.begin(), stretches.end(), [&](VekCrvSurStretch& known) {
+    return (IsSamePlace(known.nodes.front(), stretch.nodes.front(), false) &&
+            IsSamePlace(known.nodes.back(), stretch.nodes.back(), false)) ||
+           IsPartOf(stretch, known);
+  });
+  if (isKnown) return;
+  std::erase_if(stretches, [&](const VekCrvSurStretch& known) { return IsPartOf(known, stretch); });
+  stretches.push_back(std::move(stretch));
 }
 
 bool VekCrvSurSearch::IsOnSeam(const VekCrvSurNode& node) {

@@ -42,8 +42,6 @@ class VekCrvSurSearch {
   long GetNumberOfEvaluations() const;
   long GetNumberOfVisits() const { return visits_; }
   VekCrvSurFollower& GetFollower() { return follower_; }
-  // What a walk tells: its crossings, contacts and stretches.
-  void TakeWalk(VekCrvSurFollower::Walk& walk);
 
  private:
   struct Pair {
@@ -67,6 +65,16 @@ class VekCrvSurSearch {
   bool ComesBy(std::vector<VekCrvSurNode>& nodes, double w, const double middle[2], const double half[2]);
   bool IsPartOf(const VekCrvSurStretch& part, VekCrvSurStretch& whole);
   bool Explore(VekCrvSurNode node);
+  struct Mark;
+  struct Passage;
+  void TakeWalk(const VekCrvSurFollower::Walk& walk);  // its crossings, contacts and stretches
+  double GetFlatHeight() const;
+  double GetDrift(const VekCrvSurNode& node) const;
+  std::vector<Mark> MarkPlaces(const VekCrvSurFollower::Walk& walk);
+  void TakePassage(std::vector<Mark>& marks, const Passage& passage);
+  static double MeasureWay(const std::vector<Mark>& marks, size_t from, size_t to);
+  VekCrvSurStretch MakeStretch(const std::vector<Mark>& marks, const Passage& passage, size_t from, size_t to) const;
+  void AddStretch(VekCrvSurStretch stretch);
   bool IsOnSeam(const VekCrvSurNode& node);
   bool IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b, bool acrossSeams);
   void AddPoint(const VekCrvSurNode& node);
