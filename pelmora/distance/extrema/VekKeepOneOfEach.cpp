@@ -2,118 +2,166 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 #include <utility>
 
 #include "VekMathInterruption.h"
 
-std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
-                                            const std::vector<VekCreasedDescent::Variable>& variables,
-                                            double resolution, const VekMovePlaces& move) {
-  constexpr double kBetween = 0.9;  // of the way from one to the other: what ends there belongs to neither alone
-  constexpr double kAtEnd = 0.02;   // of the way: what moves so close to an end is that
-  constexpr double kShares[] = {0.37, 0.71, 0.14};  // of the way: uneven, so that it rarely leads to a third place
-  constexpr int kPasses = 4, kPassesToEnd = 8;      // these are longer
-  constexpr double kNear = 0.03;  // of the whole: members so close to another one are not needed to find more
-  const auto getWay = [](const VekBestPlaces& a, const VekBestPlaces& b) {
-    return a.on[0].DistanceTo(b.on[0]) + a.on[1].DistanceTo(b.on[1]);
-  };
-  const auto getBetween = [&](const VekBestPlaces& a, const VekBestPlaces& b, double share) {
-    VekBestPlaces between = a;
-    for (size_t k = 0; k < a.x.size(); ++k) {
-      const double low = variables[k].stretches.front(), high = variables[k].stretches.back(), turn = high - low;
-      double way = b.x[k] - a.x[k];
-      if (variables[k].isClosed && std::fabs(way) > 0.5 * turn) way -= std::copysign(turn, way);  // over the seam
-      double& x = between.x[k] = a.x[k] + share * way;
-      if (x < low || x > high) x += x < low ? turn : -turn;
-    }
-    return between;
-  };
-  // Whether all places of the first shape between two of them are as near, with places of the second one between
-  // theirs.
-  const auto isLevel = [&](const VekBestPlaces& a, const VekBestPlaces& b) {
-    return std::all_of(std::begin(kShares), std::end(kShares), [&](double share) {
-      VekBestPlaces between = getBetween(a, b, share);
-      const double least = std::min(a.distance, b.distance) - resolution,
-                   most = std::max(a.distance, b.distance) + resolution;
-      move(between, VekMoves::kNone);
-      if (between.distance <= most) return between.distance >= least;  // a nearer place lies beyond a rise
-      move(between, VekMoves::kSecondShape);
-      return between.distance >= least && between.distance <= most &&
-             std::min(getWay(a, between), getWay(between, b)) > kAtEnd * getWay(a, b);
-    });
-  };
-  // Whether others lead from one to the other. Places that stand alone at equal intervals, as on a thread, and two
-  // lines side by side, seem to do so from afar: the way is looked at ever closer to both ends.
-  const auto isOneLine = [&](const VekBestPlaces& a, const VekBestPlaces& b, double whole) {
-    if (whole <= resolution || isLevel(a, b)) return true;
+namespace {
+
+double MeasureWay(const VekBestPlaces& a, const VekBestPlaces& b) {
+  return a.on[0].DistanceTo(b.on[0]) + a.on[1].DistanceTo(b.on[1]);
+}
+
+// Tells whether others lead from one pair of places to another one.
+class LineTest {
+ public:
+  LineTest(const std::vector<VekCreasedDescent::Variable>& variables, double resolution, const VekMovePlaces& move)
+      : variables_(variables), resolution_(resolution), move_(move) {}
+
+  // `whole`: the way between both. Places that stand alone at equal intervals, as on a thread, and two lines side by
+  // side, seem to be one line from afar: the way is looked at ever closer to both ends.
+  bool IsOneLine(const VekBestPlaces& a, const VekBestPlaces& b, double whole) const {
+    constexpr double kBetween = 0.9;  // of the way from one to the other: what ends there belongs to neither alone
+    constexpr int kPasses = 4, kPassesToEnd = 8;  // these are longer
+    if (whole <= resolution_ || IsLevel(a, b)) return true;
     for (const bool goesToEnd : {false, true}) {
       VekBestPlaces from = a, to = b;
       double way = whole;
-      for (int pass = 0; pass < (goesToEnd ? kPassesToEnd : kPasses) && way > resolution; ++pass) {
-        if (pass > 0 && isLevel(from, to)) break;
-        VekBestPlaces between = getBetween(from, to, kShares[0]);
-        move(between, VekMoves::kAll);
-        const double ways[2] = {getWay(from, between), getWay(between, to)};
-        if (std::fabs(between.distance - a.distance) > resolution || std::max(ways[0], ways[1]) > kBetween * way)
+      for (int pass = 0; pass < (goesToEnd ? kPassesToEnd : kPasses) && way > resolution_; ++pass) {
+        if (pass > 0 && IsLevel(from, to)) break;
+        VekBestPlaces between = GetBetween(from, to, kShares[0]);
+        move_(between, VekMoves::kAll);
+        const double ways[2] = {MeasureWay(from, between), MeasureWay(between, to)};
+        if (std::fabs(between.distance - a.distance) > resolution_ || std::max(ways[0], ways[1]) > kBetween * way)
           return false;
         way = ways[goesToEnd];
         (goesToEnd ? from : to) = std::move(between);
       }
     }
     return true;
-  };
-  std::stable_sort(found.begin(), found.end(),
-                   [](const VekBestPlaces& a, const VekBestPlaces& b) { return a.distance < b.distance; });
-  if (!move) {
+  }
+
+ private:
+  static constexpr double kShares[] = {0.37, 0.71,
+                                       0.14};  // of the way: uneven, so that it rarely leads to a third place
+
+  VekBestPlaces GetBetween(const VekBestPlaces& a, const VekBestPlaces& b, double share) const {
+    VekBestPlaces between = a;
+    for (size_t k = 0; k < a.x.size(); ++k) {
+      const double low = variables_[k].stretches.front(), high = variables_[k].stretches.back(), turn = high - low;
+      double way = b.x[k] - a.x[k];
+      if (variables_[k].isClosed && std::fabs(way) > 0.5 * turn) way -= std::copysign(turn, way);  // over the seam
+      double& x = between.x[k] = a.x[k] + share * way;
+      if (x < low || x > high) x += x < low ? turn : -turn;
+    }
+    return between;
+  }
+
+  // Whether all places of the first shape between two of them are as near, with places of the second one between
+  // theirs.
+  bool IsLevel(const VekBestPlaces& a, const VekBestPlaces& b) const {
+    constexpr double kAtEnd = 0.02;  // of the way: what moves so close to an end is that
+    return std::all_of(std::begin(kShares), std::end(kShares), [&](double share) {
+      VekBestPlaces between = GetBetween(a, b, share);
+      const double least = std::min(a.distance, b.distance) - resolution_,
+                   most = std::max(a.distance, b.distance) + resolution_;
+      move_(between, VekMoves::kNone);
+      if (between.distance <= most) return between.distance >= least;  // a nearer place lies beyond a rise
+      move_(between, VekMoves::kSecondShape);
+      return between.distance >= least && between.distance <= most &&
+             std::min(MeasureWay(a, between), MeasureWay(between, b)) > kAtEnd * MeasureWay(a, b);
+    });
+  }
+
+  const std::vector<VekCreasedDescent::Variable>& variables_;
+  const double resolution_;
+  const VekMovePlaces& move_;
+};
+
+// Pairs of places in groups: those of a line or area are joined one after the other.
+class Groups {
+ public:
+  Groups(const LineTest& test, double resolution, double whole) : test_(test), resolution_(resolution), whole_(whole) {}
+
+  void Add(VekBestPlaces places) {
+    constexpr double kNear = 0.03;  // of the whole: members so close to another one are not needed to find more
+    size_t own = members_.size();
+    for (const auto& [way, j] : FindNearest(places)) {
+      if (!test_.IsOneLine(members_[j].places, places, way)) continue;
+      const size_t group = GetFirst(j);
+      if (own == members_.size()) {
+        if (way <= std::max(resolution_, kNear * whole_)) return;
+        own = group;
+      } else {
+        members_[std::max(own, group)].first = std::min(own, group), own = std::min(own, group);
+      }
+    }
+    members_.push_back({std::move(places), own});
+  }
+
+  std::vector<VekBestPlaces> TakeFirstOnes() {
     std::vector<VekBestPlaces> kept;
-    for (VekBestPlaces& places : found)
-      if (std::none_of(kept.begin(), kept.end(),
-                       [&](const VekBestPlaces& other) { return getWay(other, places) <= resolution; }))
-        kept.push_back(std::move(places));
+    for (size_t i = 0; i < members_.size(); ++i)
+      if (members_[i].first == i) kept.push_back(std::move(members_[i].places));
     return kept;
   }
-  double whole = 0;
-  for (const VekBestPlaces& places : found) whole = std::max(whole, getWay(found[0], places));
+
+ private:
   struct Member {
     VekBestPlaces places;
-    size_t first;  // of the same line or area, by way of others
+    size_t first;  // of the same group, by way of others
   };
-  std::vector<Member> members;
-  const auto getFirst = [&](size_t i) {
-    while (members[i].first != i) i = members[i].first = members[members[i].first].first;
+
+  size_t GetFirst(size_t i) {
+    while (members_[i].first != i) i = members_[i].first = members_[members_[i].first].first;
     return i;
-  };
-  for (VekBestPlaces& places : found) {
-    VekMathInterruption::Check();
-    std::vector<std::pair<double, size_t>> near;  // the nearest member of each line
-    for (size_t j = 0; j < members.size(); ++j) {
-      if (std::fabs(members[j].places.distance - places.distance) > resolution) continue;
-      const double way = getWay(members[j].places, places);
-      const size_t line = getFirst(j);
+  }
+
+  // The nearest member of each group that is as good, the nearest of all first, with the way there.
+  std::vector<std::pair<double, size_t>> FindNearest(const VekBestPlaces& places) {
+    std::vector<std::pair<double, size_t>> near;
+    for (size_t j = 0; j < members_.size(); ++j) {
+      if (std::fabs(members_[j].places.distance - places.distance) > resolution_) continue;
+      const double way = MeasureWay(members_[j].places, places);
+      const size_t group = GetFirst(j);
       const auto known =
-          std::find_if(near.begin(), near.end(), [&](const auto& other) { return getFirst(other.second) == line; });
+          std::find_if(near.begin(), near.end(), [&](const auto& other) { return GetFirst(other.second) == group; });
       if (known == near.end())
         near.emplace_back(way, j);
       else if (way < known->first)
         *known = {way, j};
     }
     std::sort(near.begin(), near.end());
-    size_t own = members.size();
-    bool isNeeded = true;
-    for (const auto& [way, j] : near) {
-      if (!isOneLine(members[j].places, places, way)) continue;
-      const size_t line = getFirst(j);
-      if (own == members.size())
-        own = line, isNeeded = way > std::max(resolution, kNear * whole);
-      else
-        members[std::max(own, line)].first = std::min(own, line), own = std::min(own, line);
-      if (!isNeeded) break;
-    }
-    if (isNeeded) members.push_back({std::move(places), own});
+    return near;
   }
-  std::vector<VekBestPlaces> kept;
-  for (size_t i = 0; i < members.size(); ++i)
-    if (members[i].first == i) kept.push_back(std::move(members[i].places));
-  return kept;
+
+  const LineTest& test_;
+  const double resolution_, whole_;
+  std::vector<Member> members_;
+};
+
+}  // namespace
+
+std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
+                                            const std::vector<VekCreasedDescent::Variable>& variables,
+                                            double resolution, const VekMovePlaces& move) {
+  std::stable_sort(found.begin(), found.end(),
+                   [](const VekBestPlaces& a, const VekBestPlaces& b) { return a.distance < b.distance; });
+  if (!move) {
+    std::vector<VekBestPlaces> kept;
+    for (VekBestPlaces& places : found)
+      if (std::none_of(kept.begin(), kept.end(),
+                       [&](const VekBestPlaces& other) { return MeasureWay(other, places) <= resolution; }))
+        kept.push_back(std::move(places));
+    return kept;
+  }
+  double whole = 0;
+  for (const VekBestPlaces& places : found) whole = std::max(whole, MeasureWay(found[0], places));
+  const LineTest test(variables, resolution, move);
+  Groups groups(test, resolution, whole);
+  for (VekBestPlaces& places : found) {
+    VekMathInterruption::Check();
+    groups.Add(std::move(places));
+  }
+  return groups.TakeFirstOnes();
 }
