@@ -17,6 +17,7 @@
 class VekGeoQBRScaleManager;
 class VekMathDirection;
 class VekMathPoint;
+class VekMathSetOfPointsNDWithVectors;
 class VekProjectionCrvSurResultCurve;
 class VekProjectionPair;
 
@@ -141,6 +142,14 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   bool ProjectCanonically(const std::shared_ptr<VekProjectionPair>& pair);
   void March(const std::shared_ptr<VekProjectionPair>& pair, const double* given);
   void MarchRest(const VekProjectionPair& whole, double besidePoles);
+  struct Images;
+  bool IsWanted(double distance) const;
+  void FindStarts(Images& images, const double* given) const;
+  void MarchFromStarts(Images& images);
+  void TakeTrack(Images& images, const std::unique_ptr<VekMathSetOfPointsNDWithVectors>& track);
+  void FollowBorders(Images& images);
+  void KeepClosest(Images& images);
+  void MakeCurves(Images& images);
   void AddOwnImage();
   void AddPoint(const VekProjectionPair& pair, const double* from, const double* to);
   void MergeSamePoints(const VekProjectionPair& pair);

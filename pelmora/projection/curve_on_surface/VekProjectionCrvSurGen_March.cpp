@@ -1,0 +1,196 @@
+// How images are marched when they have no closed form.
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "VekOzmVersionLevels.h"
+#include "VekProjectionCrvSurResultCurve.h"
+#include "VekProjectionStarts.h"
+#include "pelmora/projection/VekProjectionCrvSurGen.h"
+
+namespace {
+
+// Whether a piece does no more than run over the many feet of one place of the curve.
+bool IsSweep(const VekProjectionPair& pair, const double* from, const double* to) {
+  constexpr double kShort = 10;  // resolutions
+  constexpr double kFast = 10;   // times the speed of the curve
+  const double way = pair.GetLengthOnCurve(from, to);
+  return way <= kShort * pair.resolution && pair.GetLengthOnSurface(from, to) > kFast * way;
+}
+
+// The place of a piece whose foot serves all of it: the curve stands upright there. Where it passes a centre of
+// curvature the piece may have been led aside. Null for others.
+const double* FindStand(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& piece) {
+  constexpr double kShort = 10;  // resolutions
+  const int last = piece.GetNumberOfPoints() - 1;
+  if (pair.GetLengthOnCurve(piece[0], piece[last]) <= kShort * pair.resolution) return nullptr;
+  for (const int own : {0, last / 2, last}) {
+    const auto isUprightAt = [&](double w) {
+      const double x[3] = {piece[own][0], piece[own][1], w};
+      return pair.IsFoot(x);
+    };
+    bool isStand = true;
+    for (int i = 0; i <= last && isStand; ++i)
+      isStand = isUprightAt(piece[i][2]) && (i == 0 || isUprightAt(std::midpoint(piece[i - 1][2], piece[i][2])));
+    if (isStand) return piece[own];
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+// What a march knows of the images so far.
+struct VekProjectionCrvSurGen::Images {
+  const std::shared_ptr<VekProjectionPair> pair;
+  std::vector<VekProjectionPlace> starts;
+  std::vector<VekProjectionPlace> beside;  // where an image may run along a border, just outside
+  std::vector<VekProjectionPlace> lonely;  // feet from which no march gets on
+  std::vector<VekProjectionTrack> tracks;
+};
+
+// Of a given place (u, v, w) only the branch through it is wanted; null: all there is.
+void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pair, const double* given) {
+  Images images{pair, {}, {}, {}, {}};
+  FindStarts(images, given);
+  MarchFromStarts(images);
+  VekJoinTracks(*pair, images.tracks);
+  VekDropRepeatedTracks(*pair, images.tracks);
+  FollowBorders(images);
+  for (const VekProjectionPlace& place : images.lonely)
+    if (IsWanted(pair->GetDistance(place.x))) AddPoint(*pair, place.x, place.x);
+  for (const VekProjectionPair::Upright& stretch : pair->uprights) {
+    if (given || !IsWanted(stretch.distance)) continue;
+    double ends[2][3];
+    for (const int i : {0, 1}) std::copy_n(stretch.place, 2, ends[i]), ends[i][2] = i ? stretch.high : stretch.low;
+    AddPoint(*pair, ends[0], ends[1]);
+  }
+  // Beside a pole, or where a march broke off, what is but a place may be one of an image that passes there.
+  const double near = 5 * pair->resolution;
+  std::erase_if(points_, [&](const Point& point) {
+    const double last[3] = {point.x[0], point.x[1], point.high};
+    return VekIsOnTracks(*pair, images.tracks, point.x, near, near) &&
+           VekIsOnTracks(*pair, images.tracks, last, near, near);
+  });
+  if (options_.closest) KeepClosest(images);
+  MakeCurves(images);
+}
+
+bool VekProjectionCrvSurGen::IsWanted(double distance) const {
+  return (options_.maxDistance < 0 || distance <= options_.maxDistance) &&
+         (!options_.layDown || distance <= options_.layDownDistance);
+}
+
+void VekProjectionCrvSurGen::FindStarts(Images& images, const double* given) const {
+  const VekProjectionPair& pair = *images.pair;
+  if (!given) {
+    VekProjectionStarts starts(pair, options_.maxDistance);
+    images.starts = std::move(starts.places), images.beside = std::move(starts.beside);
+    return;
+  }
+  VekProjectionPlace place = {{given[0], given[1], given[2]}};
+  for (const double end : {onCurve_.GetLowParam(), onCurve_.GetHighParam()})
+    if (IsEnd(place.x[2], end)) place.x[2] = end;
+  if ((pair.SolveAt(place.x[2], place.x) || pair.SolveAcross(place.x)) && pair.IsFoot(place.x)) images.starts = {place};
+}
+
+void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
+  const VekProjectionPair& pair = *images.pair;
+  std::vector<VekProjectionPlace>& starts = images.starts;
+  std::vector<VekMarchedTrack> marched;
+  const size_t most = 4 * starts.size() + 1000;  // tracks cut where they cannot be told might go on for ever
+  for (size_t i = 0; i < starts.size(); ++i) {   // the list may grow
+    const VekProjectionPlace start = starts[i];
+    CheckInterrupt();
+    const auto isKnown = [&](const VekMarchedTrack& known) { return known.Holds(pair, start.x); };
+    if (std::any_of(marched.begin(), marched.end(), isKnown)) continue;
+    std::vector<VekProjectionTrack> found = VekMarchProjection(pair, start);
+    if (found.empty() && pair.IsFoot(start.x)) images.lonely.push_back(start);
+    for (VekProjectionTrack& track : found) {
+      VekReachEnds(pair, *track);
+      VekProjectionPlace next;
+      for (const bool isEnd : {false, true})
+        if (starts.size() < most &&
+            (VekGoOnInside(pair, *track, isEnd, next) || VekCrossCrease(pair, *track, isEnd, next)))
+          starts.push_back(next);
+      marched.emplace_back(pair, std::move(track));
+    }
+  }
+  for (const VekMarchedTrack& known : marched) TakeTrack(images, known.track);
+}
+
+// Its pieces may be images, or places on which a stretch of the curve projects.
+void VekProjectionCrvSurGen::TakeTrack(Images& images, const VekProjectionTrack& track) {
+  const VekProjectionPair& pair = *images.pair;
+  for (VekProjectionTrack& piece : VekCutAtFolds(pair, track)) {
+    const int n = piece->GetNumberOfPoints();
+    const double *from = (*piece)[0], *to = (*piece)[n - 1];
+    bool isPoint = true, isNear = options_.maxDistance < 0 || VekComesWithin(pair, *piece, options_.maxDistance);
+    for (int i = 0; i < n && isPoint; ++i) isPoint = pair.GetLengthOnSurface(from, (*piece)[i]) <= pair.resolution;
+    if (options_.layDown)
+      isNear = isNear && std::min(pair.GetDistance(from), pair.GetDistance(to)) <= options_.layDownDistance;
+    if (!isNear || !pair.IsFoot((*piece)[n / 2])) continue;
+    if (const double* const stand = isPoint ? from : FindStand(pair, *piece)) {
+      const double ends[2][3] = {{stand[0], stand[1], from[2]}, {stand[0], stand[1], to[2]}};
+      AddPoint(pair, ends[0], ends[1]);
+    } else if (!IsSweep(pair, from, to)) {
+      images.tracks.push_back(std::move(piece));
+    }
+  }
+}
+
+// What runs along a border, just outside, is on it. It stays a curve of its own: it is straight, and meets others at an
+// angle.
+void VekProjectionCrvSurGen::FollowBorders(Images& images) {
+  const VekProjectionPair& pair = *images.pair;
+  for (const VekProjectionTrack& track : images.tracks)
+    for (const bool isEnd : {false, true}) {
+      VekProjectionPlace next;
+      if (VekLeaveTrack(pair, *track, isEnd, next)) images.beside.push_back(next);
+    }
+  for (const VekProjectionPlace& start : images.beside) {
+    CheckInterrupt();
+    if (const VekProjectionTrack track = VekFollowBorder(pair, start, images.tracks))
+      for (const VekProjectionTrack& piece : VekCutAtCusps(pair, track)) TakeTrack(images, piece);
+  }
+}
+
+void VekProjectionCrvSurGen::KeepClosest(Images& images) {
+  std::vector<VekProjectionStand> stands;
+  for (const Point& point : points_) stands.push_back({{point.x[0], point.x[1]}, point.low, point.high});
+  images.tracks = VekKeepClosest(*images.pair, images.tracks, stands);
+  points_.clear();
+  for (const VekProjectionStand& stand : stands) {
+    const double from[3] = {stand.foot[0], stand.foot[1], stand.low}, to[3] = {from[0], from[1], stand.high};
+    AddPoint(*images.pair, from, to);
+  }
+}
+
+// Cut where the caller wants it. A closed image that turns back is cut there in any case: it would run over itself.
+void VekProjectionCrvSurGen::MakeCurves(Images& images) {
+  const VekProjectionPair& pair = *images.pair;
+  const bool cutsClosed = GetOzmLevel(configuration_.Get(), "VekProjectionCrvSurGen::CutCurveAtSingularities") >=
+                          VekOzmVersionLevel_ProjectionCrvSur_ClosureCupsPoint;
+  const auto isClosed = [&](const VekProjectionTrack& track) {
+    return pair.EvalFoot((*track)[0]).DistanceTo(pair.EvalFoot((*track)[track->GetNumberOfPoints() - 1])) <=
+           pair.resolution;
+  };
+  std::vector<VekProjectionTrack> pieces;
+  for (VekProjectionTrack& track : images.tracks)
+    if (options_.cuspCut || (cutsClosed && isClosed(track)))
+      for (VekProjectionTrack& piece : VekCutAtCusps(pair, track)) pieces.push_back(std::move(piece));
+    else
+      pieces.push_back(std::move(track));
+  std::stable_sort(pieces.begin(), pieces.end(),
+                   [](const VekProjectionTrack& a, const VekProjectionTrack& b) { return (*a)[0][2] < (*b)[0][2]; });
+  const auto add = [&](VekProjectionTrack track) {
+    if (track) curves_.push_back(std::make_unique<VekProjectionCrvSurResultCurve>(images.pair, std::move(track)));
+  };
+  for (VekProjectionTrack& track : pieces) {
+    const double low = (*track)[0][2], high = (*track)[track->GetNumberOfPoints() - 1][2], middle = 0.5 * (low + high);
+    if (options_.noClosed && isClosed(track))
+      add(VekCutTrack(pair, track, low, middle)), add(VekCutTrack(pair, track, middle, high));
+    else
+      add(std::move(track));
+  }
+}
