@@ -75,6 +75,8 @@ class PELMORA_EXPORT VekSurfaceToCanonic : public VekGeoOperator {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   static VekSurfaceToCanonic* Read(VekOzmStream& stream);  // unrun; null when inputs are missing
 
+  struct Samples;  // of the input
+
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 1; 0 when an input is missing, or a list is not one plane
@@ -95,7 +97,6 @@ class PELMORA_EXPORT VekSurfaceToCanonic : public VekGeoOperator {
     VekSurface* surface;
     VekSurLimits limits;
   };
-  struct Samples;
   VekSurfaceToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, double tolerance);
   void Recognise(const Input& input);
   void RecogniseByRequest(const Input& input);

@@ -79,9 +79,12 @@ static double Follow(double value, double neighbour) {
   return value + Vek2PI * std::round((neighbour - value) / Vek2PI);
 }
 
+// The parameters of the input at its samples, and those of the shape there.
+using Rows = std::vector<std::array<double, 4>>;
+
 // The affine map that takes one parameter pair to the other at all samples, by least squares. Straight: lines of one
 // parameter go to such lines.
-static bool FitMap(const std::vector<std::array<double, 4>>& rows, bool isStraight, double coefs[6]) {
+static bool FitMap(const Rows& rows, bool isStraight, double coefs[6]) {
   double mean[4] = {0, 0, 0, 0}, uu = 0, uv = 0, vv = 0, ux[2] = {0, 0}, vx[2] = {0, 0};
   for (const auto& row : rows)
     for (int k = 0; k < 4; ++k) mean[k] += row[k] / static_cast<double>(rows.size());
@@ -161,116 +164,136 @@ static double GetLineError(const std::vector<VekShapePoint>& points, size_t nU, 
   return least;
 }
 
+// The frame begins where the input does and follows its first line.
+static VekSurface* MakePlane(VekGeoFactory& factory, const VekSurfaceToCanonic::Samples& samples,
+                             const VekCanonicShape& shape, double tolerance, Rows& rows) {
+  const VekMathPoint start = samples.points[0].place;
+  VekMathVector along(start, samples.points[samples.At(samples.nU - 1, 0)].place);
+  VekMathVector across(start, samples.points[samples.At(0, samples.nV - 1)].place);
+  along -= shape.axis * (along * shape.axis), across -= shape.axis * (across * shape.axis);
+  if (along.Norm() < tolerance || across.Norm() < tolerance || along.IsParallel(across)) {
+    along = VekMathVector(start, samples.points.back().place);
+    across = shape.axis ^ along;
+  }
+  double x, y, low[2] = {0, 0}, high[2] = {0, 0};
+  const VekMathPlane plane(start - shape.axis * shape.DistanceTo(start), along, across);
+  for (size_t k = 0; k < samples.points.size(); ++k) {
+    plane.Project(samples.points[k].place, x, y);
+    low[0] = std::min(low[0], x), high[0] = std::max(high[0], x);
+    low[1] = std::min(low[1], y), high[1] = std::max(high[1], y);
+    rows.push_back({samples.u[k % samples.nU], samples.v[k / samples.nU], x, y});
+  }
+  VekSurface* const made = factory.CreatePlane(plane);
+  made->SetLimits(VekSurLimits(made->CreateParam(low[0], low[1]), made->CreateParam(high[0], high[1])));
+  return made;
+}
+
+// Gives the samples their natural coordinates, which follow each other over the jumps of an angle. Returns by how much
+// the angles grow as the input goes on.
+static double LocateAll(const VekSurfaceToCanonic::Samples& samples, const VekCanonicShape& shape,
+                        const VekMathVector& first, const VekMathVector& second, double tolerance,
+                        std::vector<Natural>& naturals) {
+  double turn = 0;
+  for (int j = 0; j < samples.nV; ++j)
+    for (int i = 0; i < samples.nU; ++i) {
+      const size_t k = samples.At(i, j);
+      naturals[k] = Locate(shape, first, second, samples.points[k].place, tolerance);
+      // Neighbours on the axis have no angle to be followed.
+      for (const size_t n : {i > 0 ? k - 1 : k, j > 0 ? k - samples.nU : k}) {
+        if (n == k || !naturals[n].hasAngle) continue;
+        if (naturals[k].hasAngle) {
+          naturals[k].angle = Follow(naturals[k].angle, naturals[n].angle);
+          turn += naturals[k].angle - naturals[n].angle;
+        }
+        if (shape.kind == VekCanonicShape::kTorus) naturals[k].second = Follow(naturals[k].second, naturals[n].second);
+        break;
+      }
+    }
+  return turn;
+}
+
+// The ranges of the natural coordinates. Whole turns come out exactly; false for more than one, which is no piece of
+// the shape.
+static bool FindRanges(const VekCanonicShape& shape, const std::vector<Natural>& naturals, double tolerance,
+                       double low[2], double high[2]) {
+  std::fill_n(low, 2, VekMathInfinite), std::fill_n(high, 2, -VekMathInfinite);
+  for (const Natural& natural : naturals) {
+    if (natural.hasAngle) low[0] = std::min(low[0], natural.angle), high[0] = std::max(high[0], natural.angle);
+    low[1] = std::min(low[1], natural.second), high[1] = std::max(high[1], natural.second);
+  }
+  const auto close = [&](int k, double radius) {
+    const double slack = tolerance / radius;
+    if (high[k] - low[k] > Vek2PI + slack) return false;
+    if (high[k] - low[k] > Vek2PI - slack) high[k] = low[k] + Vek2PI;
+    return true;
+  };
+  const double reach = shape.kind == VekCanonicShape::kCone
+                           ? std::max(std::fabs(low[1]), std::fabs(high[1])) * std::sin(shape.opening)
+                           : shape.radius + shape.tube;
+  return close(0, reach) && (shape.kind != VekCanonicShape::kTorus || close(1, shape.tube));
+}
+
+// A surface that turns about an axis. Angles count from the place where the input starts, and grow as it goes on. Null
+// when the shape has no such piece.
+static VekSurface* MakeTurned(VekGeoFactory& factory, const VekSurfaceToCanonic::Samples& samples,
+                              VekCanonicShape shape, double tolerance, Rows& rows, double& lineError) {
+  if (shape.kind == VekCanonicShape::kSphere) shape.axis = FindAxisOfSphere(shape.origin, samples.points, samples.nU);
+  std::vector<Natural> naturals(samples.points.size());
+  VekMathVector first, second;
+  for (const int attempt : {0, 1}) {
+    for (const VekShapePoint& point : samples.points) {
+      first = VekMathVector(shape.origin, point.place);
+      first -= shape.axis * (first * shape.axis);
+      if (first.Norm() > tolerance) break;
+    }
+    first.Normalize();
+    second = shape.axis ^ first;
+    const double turn = LocateAll(samples, shape, first, second, tolerance, naturals);
+    if (turn >= 0 || attempt == 1 || shape.kind == VekCanonicShape::kCone) break;
+    shape.axis = -shape.axis;
+  }
+  lineError = GetLineError(samples.points, samples.nU, shape, naturals);
+  double low[2], high[2];
+  if (!FindRanges(shape, naturals, tolerance, low, high)) return nullptr;
+  const VekMathAxis axis(shape.origin, first, second, shape.axis);
+  VekSurface* made = nullptr;
+  switch (shape.kind) {
+    case VekCanonicShape::kCylinder:
+      made = factory.CreateCylinder(axis, shape.radius, low[1], high[1], low[0], high[0]);
+      break;
+    case VekCanonicShape::kSphere:
+      made = factory.CreateSphere(axis, shape.radius, low[0], high[0], std::max(low[1], -VekPIBY2),
+                                  std::min(high[1], VekPIBY2));
+      break;
+    case VekCanonicShape::kTorus:
+      made = factory.CreateTorus(axis, shape.radius, low[0], high[0], shape.tube, low[1], high[1]);
+      break;
+    default: {
+      // The reference circle is the larger end; rulings run from below up to it.
+      const double radius = high[1] * std::sin(shape.opening);
+      const VekMathPoint centre = shape.origin + shape.axis * (high[1] * std::cos(shape.opening));
+      made = factory.CreateCone(VekMathAxis(centre, first, second, shape.axis), radius, VekPIBY2 - shape.opening,
+                                low[0], high[0], std::max(low[1], 0.) - high[1], 0);
+      for (Natural& natural : naturals) natural.second -= high[1];
+    }
+  }
+  if (!made) return nullptr;
+  const auto* canonic = static_cast<const VekCanonicalSurface*>(made);
+  for (size_t k = 0; k < naturals.size(); ++k)
+    if (naturals[k].hasAngle)
+      rows.push_back({samples.u[k % samples.nU], samples.v[k / samples.nU],
+                      canonic->GetMap(1).ToParameter(naturals[k].angle),
+                      canonic->GetMap(2).ToParameter(naturals[k].second)});
+  return made;
+}
+
 VekSurface* VekSurfaceToCanonic::Make(const Samples& samples, const VekCanonicShape& shape,
                                       VekMathTransformation2D& map, double& mapError, double& lineError) {
-  VekGeoFactory& factory = *GetFactory();
-  VekSurface* made = nullptr;
-  std::vector<std::array<double, 4>> rows;
-  const size_t count = samples.points.size();
-  if (shape.kind == VekCanonicShape::kPlane) {
-    // The frame begins where the input does and follows its first line.
-    const VekMathPoint start = samples.points[0].place;
-    VekMathVector along(start, samples.points[samples.At(samples.nU - 1, 0)].place);
-    VekMathVector across(start, samples.points[samples.At(0, samples.nV - 1)].place);
-    along -= shape.axis * (along * shape.axis), across -= shape.axis * (across * shape.axis);
-    if (along.Norm() < tolerance_ || across.Norm() < tolerance_ || along.IsParallel(across)) {
-      along = VekMathVector(start, samples.points[count - 1].place);
-      across = shape.axis ^ along;
-    }
-    double x, y, low[2] = {0, 0}, high[2] = {0, 0};
-    const VekMathPlane plane(start - shape.axis * shape.DistanceTo(start), along, across);
-    made = factory.CreatePlane(plane);
-    for (size_t k = 0; k < count; ++k) {
-      plane.Project(samples.points[k].place, x, y);
-      low[0] = std::min(low[0], x), high[0] = std::max(high[0], x);
-      low[1] = std::min(low[1], y), high[1] = std::max(high[1], y);
-      rows.push_back({samples.u[k % samples.nU], samples.v[k / samples.nU], x, y});
-    }
-    made->SetLimits(VekSurLimits(made->CreateParam(low[0], low[1]), made->CreateParam(high[0], high[1])));
-  } else {
-    // Angles count from the place where the input starts, and grow as it goes on.
-    VekCanonicShape oriented = shape;
-    if (shape.kind == VekCanonicShape::kSphere)
-      oriented.axis = FindAxisOfSphere(shape.origin, samples.points, samples.nU);
-    std::vector<Natural> naturals(count);
-    VekMathVector first, second;
-    bool turnsForward = true;
-    for (const int attempt : {0, 1}) {
-      VekMathVector from;
-      for (const VekShapePoint& point : samples.points) {
-        from = VekMathVector(oriented.origin, point.place);
-        from -= oriented.axis * (from * oriented.axis);
-        if (from.Norm() > tolerance_) break;
-      }
-      from.Normalize();
-      first = from, second = oriented.axis ^ first;
-      double turn = 0;
-      for (int j = 0; j < samples.nV; ++j)
-        for (int i = 0; i < samples.nU; ++i) {
-          const size_t k = samples.At(i, j);
-          naturals[k] = Locate(oriented, first, second, samples.points[k].place, tolerance_);
-          // Neighbours on the axis have no angle to be followed.
-          for (const size_t n : {i > 0 ? k - 1 : k, j > 0 ? k - samples.nU : k}) {
-            if (n == k || !naturals[n].hasAngle) continue;
-            if (naturals[k].hasAngle) {
-              naturals[k].angle = Follow(naturals[k].angle, naturals[n].angle);
-              turn += naturals[k].angle - naturals[n].angle;
-            }
-            if (shape.kind == VekCanonicShape::kTorus)
-              naturals[k].second = Follow(naturals[k].second, naturals[n].second);
-            break;
-          }
-        }
-      turnsForward = turn >= 0;
-      if (turnsForward || attempt == 1 || shape.kind == VekCanonicShape::kCone) break;
-      oriented.axis = -oriented.axis;
-    }
-    lineError = GetLineError(samples.points, samples.nU, oriented, naturals);
-    double low[2] = {VekMathInfinite, VekMathInfinite}, high[2] = {-VekMathInfinite, -VekMathInfinite};
-    for (const Natural& natural : naturals) {
-      if (natural.hasAngle) low[0] = std::min(low[0], natural.angle), high[0] = std::max(high[0], natural.angle);
-      low[1] = std::min(low[1], natural.second), high[1] = std::max(high[1], natural.second);
-    }
-    // Whole turns exactly; more than one is no piece of the shape.
-    const auto close = [&](int k, double radius) {
-      const double slack = tolerance_ / radius;
-      if (high[k] - low[k] > Vek2PI + slack) return false;
-      if (high[k] - low[k] > Vek2PI - slack) high[k] = low[k] + Vek2PI;
-      return true;
-    };
-    const double reach = shape.kind == VekCanonicShape::kCone
-                             ? std::max(std::fabs(low[1]), std::fabs(high[1])) * std::sin(shape.opening)
-                             : shape.radius + shape.tube;
-    if (!close(0, reach) || (shape.kind == VekCanonicShape::kTorus && !close(1, shape.tube))) return nullptr;
-    const VekMathAxis axis(oriented.origin, first, second, oriented.axis);
-    switch (shape.kind) {
-      case VekCanonicShape::kCylinder:
-        made = factory.CreateCylinder(axis, shape.radius, low[1], high[1], low[0], high[0]);
-        break;
-      case VekCanonicShape::kSphere:
-        made = factory.CreateSphere(axis, shape.radius, low[0], high[0], std::max(low[1], -VekPIBY2),
-                                    std::min(high[1], VekPIBY2));
-        break;
-      case VekCanonicShape::kTorus:
-        made = factory.CreateTorus(axis, shape.radius, low[0], high[0], shape.tube, low[1], high[1]);
-        break;
-      default: {
-        // The reference circle is the larger end; rulings run from below up to it.
-        const double radius = high[1] * std::sin(shape.opening);
-        const VekMathPoint centre = oriented.origin + oriented.axis * (high[1] * std::cos(shape.opening));
-        made = factory.CreateCone(VekMathAxis(centre, first, second, oriented.axis), radius, VekPIBY2 - shape.opening,
-                                  low[0], high[0], std::max(low[1], 0.) - high[1], 0);
-        for (Natural& natural : naturals) natural.second -= high[1];
-      }
-    }
-    if (!made) return nullptr;
-    const auto* canonic = static_cast<const VekCanonicalSurface*>(made);
-    for (size_t k = 0; k < count; ++k)
-      if (naturals[k].hasAngle)
-        rows.push_back({samples.u[k % samples.nU], samples.v[k / samples.nU],
-                        canonic->GetMap(1).ToParameter(naturals[k].angle),
-                        canonic->GetMap(2).ToParameter(naturals[k].second)});
-  }
+  const bool isPlane = shape.kind == VekCanonicShape::kPlane;
+  Rows rows;
+  VekSurface* const made = isPlane ? MakePlane(*GetFactory(), samples, shape, tolerance_, rows)
+                                   : MakeTurned(*GetFactory(), samples, shape, tolerance_, rows, lineError);
+  if (!made) return nullptr;
   // Planes may also be sheared.
   for (const bool isStraight : {true, false}) {
     double coefs[6];
@@ -278,14 +301,14 @@ VekSurface* VekSurfaceToCanonic::Make(const Samples& samples, const VekCanonicSh
     if (!FitMap(rows, isStraight, coefs)) break;
     map.SetCoef(coefs);
     mapError = 0;
-    for (size_t k = 0; k < count; ++k) {
+    for (size_t k = 0; k < samples.points.size(); ++k) {
       const VekMathPoint2D image = map * VekMathPoint2D(samples.u[k % samples.nU], samples.v[k / samples.nU]);
       mapError = std::max(mapError,
                           made->EvalPoint(made->CreateParam(image[0], image[1])).DistanceTo(samples.points[k].place));
     }
-    if (mapError <= tolerance_ || shape.kind != VekCanonicShape::kPlane) break;
+    if (mapError <= tolerance_ || !isPlane) break;
   }
-  if (shape.kind == VekCanonicShape::kPlane) lineError = mapError;
+  if (isPlane) lineError = mapError;
   return made;
 }
 
