@@ -6,7 +6,7 @@
 #include "VekMathConstants.h"
 #include "VekTolerance.h"
 
-// The three ways in which values are compared with their own magnitude in view, and the sign with a band around 0.
+// The three ways in which values are compared with their own magnitude in view.
 
 // |a - b| <= max(|a|, |b|) * relative epsilon of the default tolerance + absolute
 inline bool VekIsEqual(double a, double b, double absolute) {
@@ -20,8 +20,6 @@ inline bool VekIsEqualAtScale(double a, double b, const VekTolerance& tolerance)
 inline bool VekIsEqualNumber(double a, double b) {
   return std::fabs(a - b) <= (std::max(std::fabs(a), std::fabs(b)) + 1) * 1e-12;
 }
-// 0 within the band, else the sign.
-inline int VekTolerantSign(double x, double band) { return std::fabs(x) <= band ? 0 : x > 0 ? 1 : -1; }
 
 // The gap below which two parallel forms (planes, lines) without a tolerance of their own are one: what coordinates of
 // this magnitude are trusted to, and near the origin what is left of coordinates that cancelled.

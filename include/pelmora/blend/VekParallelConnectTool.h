@@ -61,7 +61,6 @@ class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
                                    unsigned char isGuideMarked, VekSurface* surface, VekSurLimits& onSurface,
                                    int surfaceOrientation, unsigned char isSurfaceMarked, VekMathSetOfPointsND* inits,
                                    unsigned char creationFlag);
-  bool IsEuclidianAllowed() const { return allowEuclidian_; }
   unsigned char IsPlanarBodyInput() const { return planarBody_; }
   // The distance by the parameter of the curve, from the law or from the exact one that it approximates. It stays the
   // tool's; null without a law.

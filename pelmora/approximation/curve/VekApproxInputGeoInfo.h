@@ -35,7 +35,6 @@ class VekApproxInputGeoInfo : public VekPooled {
   int GetOutputDimension() const { return support_ ? 2 : 3; }
   VekSurface* GetSupport() const { return support_; }  // of a result on a surface; else null
   bool HasCurve() const { return curve_ != nullptr; }
-  bool HasFunctionsInSpace() const { return !curve_ && !support_; }
   std::unique_ptr<VekFrFApproxFunctionX> CreateFunction(bool toleranceIn3D) const;
   VekFrFApproxCutting CreateCutting(const VekTolerance& tolerance) const;
 

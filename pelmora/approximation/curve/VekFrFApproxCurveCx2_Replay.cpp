@@ -9,7 +9,6 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
-#include "VekToleranceOf.h"
 #include "VekWriteBanner.h"
 #include "pelmora/approximation/VekFrFApproxCurveCx2.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"

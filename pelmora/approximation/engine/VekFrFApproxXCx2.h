@@ -57,8 +57,6 @@ class VekFrFApproxXCx2 : public VekPooled {
     std::vector<double> errors;                         // the largest distance of each component
     bool isFinal = false;
   };
-  const std::vector<Segment>& GetSegments() const { return segments_; }
-  const std::vector<int>& GetContinuities() const { return continuities_; }  // at the inner knots
   // One coordinate as a function of the parameter; the caller's.
   VekMathFunctionX* GetPiecewisePolynomial(int coordinate) const;
   // The same as one spline: poles row after row. The knots are those of the arcs.

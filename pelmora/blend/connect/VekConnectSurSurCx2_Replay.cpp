@@ -12,7 +12,6 @@
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/blend/VekConnectTool.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 void VekConnectSurSurCx2::AddInputGeometry(VekGeometryPack& pack) const {

@@ -5,7 +5,6 @@
 #include "VekConnectSphereReconvergeSystem.h"
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
-#include "VekLockCurve.h"
 #include "VekLockSurface.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrTolObject.h"

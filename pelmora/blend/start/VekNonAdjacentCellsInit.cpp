@@ -7,7 +7,6 @@
 #include "VekCrvLimits.h"
 #include "VekGeoFactory.h"
 #include "VekMathIntervalND.h"
-#include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"

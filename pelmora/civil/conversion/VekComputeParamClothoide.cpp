@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "VekCivilHorizCurveDefinition.h"
+#include "VekMathConstants.h"
 #include "VekMathDirection2D.h"
 #include "VekTolerance.h"
 #include "VekTransitionShape.h"
@@ -10,7 +11,7 @@
 
 namespace {
 
-constexpr double kMostTurn = 8 * 3.14159265358979323846;
+constexpr double kMostTurn = 8 * VekPI;
 
 VekMathVector2D TurnLeft(const VekMathVector2D& v) { return {-v[1], v[0]}; }
 

@@ -7,7 +7,6 @@ class VekCubicParabolaCurveFunction : public VekCivilCurveFunction {
  public:
   using VekCivilCurveFunction::VekCivilCurveFunction;
   void SetCoefficient(double K);  // y = x^3 / K; straight when K is no squared length
-  double GetCoefficient() const { return a_; }
 
   VekMathPoint2D EvalPoint(double x) const override { return {x, a_ * x * x * x}; }
   VekMathVector2D EvalFirstDeriv(double x) const override { return {1, 3 * a_ * x * x}; }

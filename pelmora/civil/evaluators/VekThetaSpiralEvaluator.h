@@ -38,7 +38,6 @@ class VekThetaSpiralEvaluator : public VekBasis2DCurveEvaluator {
   bool IsReverse() const { return theta_->IsReverse(); }
   bool IsDecreasing() const { return theta_->IsDecreasing(); }
   double ComputeTotalAngle() const;
-  const VekSpiralThetaFunctionOfLength& GetTheta() const { return *theta_; }
 
   // The curve changes in place.
   void SetLength(double length);

@@ -19,7 +19,6 @@
 #include "VekOzmVersionLevels.h"
 #include "VekRollLinesEnergieFunctionXY.h"
 #include "VekRollLinesView.h"
-#include "VekToleranceOf.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 
 const VekOzmVirtualMetaClass& VekRollLinesComputation::StaticMetaClass() {

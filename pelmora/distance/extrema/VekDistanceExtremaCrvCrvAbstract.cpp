@@ -15,7 +15,6 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekSearchAttributes.h"
-#include "VekToleranceOf.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekEquationDistancePtPCrv.h"
 #include "pelmora/framework/VekRequireFinite.h"

@@ -26,7 +26,6 @@
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
-#include "VekToleranceOf.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekRequireFinite.h"

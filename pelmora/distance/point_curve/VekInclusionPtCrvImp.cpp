@@ -25,7 +25,6 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
-#include "VekToleranceOf.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
 #include "pelmora/framework/VekRequireFinite.h"
 

@@ -22,7 +22,6 @@
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
-#include "VekToleranceOf.h"
 #include "pelmora/distance/VekEquationDistancePtPCrv.h"
 #include "pelmora/framework/VekRequireFinite.h"
 

@@ -4,7 +4,6 @@
 #include "VekGeoOpTimer.h"
 #include "VekMathAxis.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPtSurRecord.h"
 #include "VekRevolutionSurface.h"
 #include "VekString.h"

@@ -26,7 +26,6 @@
 #include "pelmora/framework/ComputeCurveErrorScale.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/framework/VekGetMaxParamMagnitude.h"
-#include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
 

@@ -15,7 +15,6 @@
 #include "VekGeoFactory.h"
 #include "VekMathAttrScaleOption.h"
 #include "VekMathAttrString.h"
-#include "VekMathAttributeNames.h"
 #include "VekMathCircle.h"
 #include "VekMathInterval2D.h"
 #include "VekMathLine.h"

@@ -12,7 +12,6 @@
 #include "VekPCrvPCrvState.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
-#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekIntersectionPCrvPCrv::State::State(VekGeoFactory* geometry, VekSoftwareConfiguration* config)

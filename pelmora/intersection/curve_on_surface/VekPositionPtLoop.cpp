@@ -12,7 +12,6 @@
 #include "VekMathVector.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"

@@ -12,7 +12,6 @@
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"

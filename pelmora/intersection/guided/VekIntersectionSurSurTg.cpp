@@ -18,7 +18,6 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/intersection/VekBiPCrvSmoothSharpFuncX.h"
 
 // --- The record

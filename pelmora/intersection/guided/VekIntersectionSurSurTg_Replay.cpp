@@ -6,7 +6,6 @@
 #include "VekGeoFactory.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReadAs.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekFactoryTools.h"
 #include "VekMathVector.h"
 #include "VekMoveAcross.h"
 #include "VekOzmVersionLevels.h"

@@ -12,7 +12,6 @@
 #include "VekOzmOutput.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
-#include "VekToleranceOf.h"
 
 using Flags = VekMultiSurfaceIntersectionFlags;
 using Base = VekIntersectionMultiSurfaceCx1;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekMathConstants.h"
 #include "VekMathFunctionXY.h"
 #include "VekSurSurPair.h"
 #include "VekTolerance.h"
@@ -45,7 +46,7 @@ void VekFunctionContactSurSur::Eval(const double* x, double* f) {
   }
   const double half = 0.5 * (form[0] - form[2]), mean = 0.5 * (form[0] + form[2]);
   double angle = 0.5 * std::atan2(form[1], half);  // of the larger eigenvalue
-  if (mean > 0) angle += 1.57079632679489661923;   // the curve follows the one nearer to 0
+  if (mean > 0) angle += VekPIBY2;                 // the curve follows the one nearer to 0
   VekMathVector along = e1 * std::cos(angle) + e2 * std::sin(angle);
   if (along * direction_ < 0) along = -along;
   direction_ = along;

@@ -18,7 +18,6 @@
 #include "VekPointOnCurve.h"
 #include "VekSearchAttributes.h"
 #include "VekSoftwareConfiguration.h"
-#include "VekToleranceOf.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekRaiseInput.h"

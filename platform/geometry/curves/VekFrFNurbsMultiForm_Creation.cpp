@@ -12,7 +12,6 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekMathVector2D.h"
 #include "VekNurbsCurve.h"
-#include "VekOzmnull.h"
 #include "VekPConic.h"
 #include "VekPLine.h"
 #include "VekPNurbs.h"

@@ -10,7 +10,6 @@
 #include "VekMathInterval.h"
 #include "VekMathPiecewiseX.h"
 #include "VekMathPolynomX.h"
-#include "VekOzmnull.h"
 #include "VekTolerance.h"
 
 namespace {

@@ -7,7 +7,6 @@
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryContainer.h"
 #include "VekMathVector.h"
-#include "VekOzmnull.h"
 #include "VekSTypeLaw.h"
 
 VekGeoFactoryProtected* VekGeoFactoryProtected::GetFactoryProtectedInterface(VekGeoFactory* factory) {

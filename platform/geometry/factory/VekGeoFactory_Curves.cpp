@@ -4,7 +4,6 @@
 #include "VekConstantLaw.h"
 #include "VekCreationChecks.h"
 #include "VekEllipse.h"
-#include "VekGeometricObjectsInputError.h"
 #include "VekHelix.h"
 #include "VekHyperbola.h"
 #include "VekLine.h"

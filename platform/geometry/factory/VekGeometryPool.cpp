@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "VekLasting.h"
-#include "VekOzmNoMoreMemoryError.h"
 
 namespace {
 

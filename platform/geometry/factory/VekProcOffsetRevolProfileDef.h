@@ -15,7 +15,6 @@ class PELMORA_EXPORT VekProcOffsetRevolProfileDef : public VekProcCurveDef {
   double GetOffsetRadius() const { return offset_; }
   void GetVector(VekMathVector& vector) const { vector = vector_; }
   void GetAxis(VekMathAxis& axis) const { axis = axis_; }
-  void GetFlags(int& b1, int& b2) const { b1 = b1_, b2 = b2_; }
   void Write(VekGeometryWriter& out) const override;
 
  private:

@@ -11,7 +11,6 @@ class PELMORA_EXPORT VekProcOffsetTabProfileDef : public VekProcCurveDef {
   int GetType() const override;
   double GetOffsetRadius() const { return offset_; }
   void GetDirection(VekMathDirection& direction) const { direction = direction_; }
-  void GetFlags(int& b1, int& b2) const { b1 = b1_, b2 = b2_; }
   void Write(VekGeometryWriter& out) const override;
 
  private:

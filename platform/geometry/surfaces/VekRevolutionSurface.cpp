@@ -13,7 +13,6 @@
 #include "VekGeometryWriter.h"
 #include "VekMathConstants.h"
 #include "VekMathTransformation1D.h"
-#include "VekOzmnull.h"
 #include "VekReferenceVisitor.h"
 #include "VekSurfaceJet.h"
 #include "VekTolerance.h"

@@ -6,7 +6,6 @@
 #include "VekMathPlane.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 
 namespace {
 

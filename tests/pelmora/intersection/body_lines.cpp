@@ -12,7 +12,6 @@
 #include "VekMathLine.h"
 #include "VekPGMGeoBox.h"
 #include "pelmora/factories/IntersectionFactories.h"
-#include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/intersection/VekGeoFace.h"
 #include "pelmora/intersection/VekGeoOctreeSolver.h"
 

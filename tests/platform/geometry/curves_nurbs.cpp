@@ -13,7 +13,6 @@
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
-#include "VekGeometricObjectsInputError.h"
 #include "VekLine.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"

@@ -8,7 +8,6 @@
 #include "VekCloneManager.h"
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
-#include "VekGeometricObjectsInputError.h"
 #include "VekIntCurve.h"
 #include "VekLaw.h"
 #include "VekMath3x3Matrix.h"

@@ -4,6 +4,8 @@
 #include <mutex>
 #include <vector>
 
+#include "VekMathConstants.h"
+
 namespace VekBernstein {
 namespace {
 
@@ -370,7 +372,7 @@ double LobattoPoint(int n, int i) {
   if (i == 0) return 0.0;
   if (i == n - 1) return 1.0;
   if (2 * i == n - 1) return 0.5;
-  const double sine = std::sin(1.57079632679489661923 * i / (n - 1));
+  const double sine = std::sin(VekPIBY2 * i / (n - 1));
   return sine * sine;
 }
 

@@ -96,17 +96,6 @@ double Size(const VekMathBernsteinXY& f) {
 
 bool Fits(int x, int y) { return x <= VekMathBernsteinXY::kMaxDegree && y <= VekMathBernsteinXY::kMaxDegree; }
 
-void RestrictLine(double* c, int n, double a, double b) {
-  double left[kRow], right[kRow];
-  if (std::fabs(b) >= std::fabs(1.0 - a)) {
-    VekBernstein::Split(c, n, b, left, right);
-    VekBernstein::Split(left, n, b == 0.0 ? 0.0 : a / b, right, c);
-  } else {
-    VekBernstein::Split(c, n, a, left, right);
-    VekBernstein::Split(right, n, (b - a) / (1.0 - a), c, left);
-  }
-}
-
 }  // namespace
 
 VekMathBernsteinXY& VekMathBernsteinXY::operator=(const VekMathBernsteinXY& other) {
@@ -194,24 +183,6 @@ bool VekMathBernsteinXY::Divide(const VekMathBernsteinXY& other) {
   const double size = Size(*this), least = std::min(std::fabs(low), std::fabs(high));
   const double sum = (error + (size / least) * other.error) / least + 16.0 * kRounding * size / least;
   return Assemble(*this, n.Times(d2), d.Times(n2), false, sum);
-}
-
-void VekMathBernsteinXY::RestrictX(double a, double b) {
-  const auto restrict = [a, b](double* c, int nx, int ny) {
-    double line[kRow];
-    for (int j = 0; j <= ny; ++j) {
-      for (int i = 0; i <= nx; ++i) line[i] = c[i * (ny + 1) + j];
-      RestrictLine(line, nx, a, b);
-      for (int i = 0; i <= nx; ++i) c[i * (ny + 1) + j] = line[i];
-    }
-  };
-  restrict(num, degreeX, degreeY);
-  if (!IsPolynomial()) restrict(den, denDegreeX, denDegreeY);
-}
-
-void VekMathBernsteinXY::RestrictY(double a, double b) {
-  for (int i = 0; i <= degreeX; ++i) RestrictLine(num + i * (degreeY + 1), degreeY, a, b);
-  for (int i = 0; i <= denDegreeX; ++i) RestrictLine(den + i * (denDegreeY + 1), denDegreeY, a, b);
 }
 
 double VekMathBernsteinXY::Eval(double s, double t) const {

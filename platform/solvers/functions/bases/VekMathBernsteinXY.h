@@ -30,8 +30,6 @@ struct PELMORA_EXPORT VekMathBernsteinXY {
   bool Multiply(const VekMathBernsteinXY& other);
   bool Square();
   bool Divide(const VekMathBernsteinXY& other);
-  void RestrictX(double a, double b);  // the form over a part of the unit interval of x
-  void RestrictY(double a, double b);
 
   double Eval(double s, double t) const;
   bool Hull(double& low, double& high) const;

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <vector>
 
+#include "VekMathConstants.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathInterval.h"
 #include "VekMathPolynomXY.h"
@@ -22,7 +23,7 @@ void Transform(int n, double* values, int stride, const std::vector<double>& cos
 std::vector<double> Cosines(int n) {
   std::vector<double> result(n * n);
   for (int k = 0; k < n; ++k)
-    for (int i = 0; i < n; ++i) result[k * n + i] = std::cos(3.14159265358979323846 * k * (i + 0.5) / n);
+    for (int i = 0; i < n; ++i) result[k * n + i] = std::cos(VekPI * k * (i + 0.5) / n);
   return result;
 }
 
@@ -47,8 +48,8 @@ VekMathFunctionXY* VekMathFunctionXY::ChebyshevApproximation(const VekMathInterv
   const int nx = std::clamp(degreeX, 0, 60) + 1, ny = std::clamp(degreeY, 0, 60) + 1;
   std::vector<double> px(nx), py(ny), c(nx * ny);
   const double halfX = 0.5 * x.Length(), halfY = 0.5 * y.Length(), middleX = x.Middle(), middleY = y.Middle();
-  for (int i = 0; i < nx; ++i) px[i] = middleX + halfX * std::cos(3.14159265358979323846 * (i + 0.5) / nx);
-  for (int j = 0; j < ny; ++j) py[j] = middleY + halfY * std::cos(3.14159265358979323846 * (j + 0.5) / ny);
+  for (int i = 0; i < nx; ++i) px[i] = middleX + halfX * std::cos(VekPI * (i + 0.5) / nx);
+  for (int j = 0; j < ny; ++j) py[j] = middleY + halfY * std::cos(VekPI * (j + 0.5) / ny);
   EvalGrid(nx, px.data(), ny, py.data(), 1, c.data(), nullptr, nullptr, nullptr, nullptr, nullptr);
   const std::vector<double> cosinesX = Cosines(nx), cosinesY = Cosines(ny);
   for (int i = 0; i < nx; ++i) Transform(ny, c.data() + i * ny, 1, cosinesY);

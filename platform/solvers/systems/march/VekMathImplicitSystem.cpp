@@ -15,7 +15,6 @@
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathSystem.h"
-#include "VekOzmnull.h"
 #include "VekTolerance.h"
 
 namespace {

@@ -15,7 +15,6 @@ class PELMORA_EXPORT VekMathMarchingMultipleConstraints : public VekMathImplicit
 
   // The constraint that EvalConstraint and SolveOnConstraint mean; -1: all, whose value is then their product.
   virtual void ActivateConstraint(int i);
-  int GetActiveConstraint() const { return active_; }
 
   // Indices of the constraints that vanish at an end, first the one that stopped the march; empty when the end has
   // another code than 8. `sol` is the track's index in the last solve.

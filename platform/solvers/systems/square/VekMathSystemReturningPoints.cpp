@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "VekMathConstants.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSurfaceJet.h"
@@ -20,7 +21,7 @@ bool VekMathSystemReturningPoints::IsAKindOf(const char* name) const {
 
 void VekMathSystemReturningPoints::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
   // A fixed slant that no ordinary parameterisation favours: along it an inner loop turns back at least twice.
-  constexpr double slant = 5 / (3.14159265358979323846 * 3.14159265358979323846);
+  constexpr double slant = 5 / (VekPI * VekPI);
   if (!complete_) return;
   VekMathSurfaceJet a, b;
   a.Evaluate(first_, x[0], x[1]);

@@ -36,7 +36,6 @@ class VekMinimizerXY {
     double GetBound() const;  // candidates that stay above it are of no interest
     bool Respects(double value) const { return !(value > limit_ + 0x1p-50 * (limit_ < 0.0 ? -limit_ : limit_)); }
     bool WantsBest() const { return best_; }
-    bool WantsStationary() const { return interior_; }
     void SetIncomplete() { isComplete_ = false; }  // a search ended before its proof
     bool IsComplete() const { return isComplete_; }
     double GetValueUnit() const { return valueUnit_; }
