@@ -6,7 +6,6 @@
 #include "VekGeoFactory.h"
 #include "VekOzmnull.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekRaiseIntern.h"
 
 // What the factory functions share.
 
@@ -47,10 +46,4 @@ T* VekFinishOperator(T* made, VekSkillValue skill) {
   std::unique_ptr<T> op(made);
   if (skill == VekSkillRunNow) op->Run();
   return op.release();
-}
-
-// For the factory of an operator that does not exist yet.
-[[noreturn, gnu::cold]] inline void VekNotBuiltYet(const char* className,
-                                                   std::source_location position = std::source_location::current()) {
-  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, className, nullptr, nullptr, position);
 }

@@ -24,7 +24,6 @@
 #include "VekDraftBothSidesPiece.h"
 #include "VekEuclidianCorner.h"
 #include "VekEuclidianParallelComputer.h"
-#include "VekFactoryTools.h"
 #include "VekFilletR1R2Computer.h"
 #include "VekFilletR1R2Cutter.h"
 #include "VekFilletR1R2Interpol.h"
@@ -39,6 +38,7 @@
 #include "VekHostParallelComputer.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
 #include "VekParallelCutter.h"
 #include "VekParallelPiece.h"
 #include "VekRollingEdgeComputer.h"
@@ -77,6 +77,7 @@
 #include "pelmora/blend/VekVariableFilletD1D2Tool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/blend/VekVariableSweepCircleTool.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 
 namespace {
 
@@ -141,11 +142,9 @@ bool IsDoubleCircle(const VekConnectTool& tool) {
 
 // What fillets of constant radius have in common, whatever their supports.
 template <class Computer, class Cutter = VekConstantFilletCutter>
-constexpr VekBlendKind MakeConstantFillet(VekBlendSupports supports, const char* name, const char* title,
-                                          const VekBlendLayout& layout) {
+constexpr VekBlendKind MakeConstantFillet(VekBlendSupports supports, const char* title, const VekBlendLayout& layout) {
   return Make<VekConstantFilletTool, Computer, Cutter, VekConstantFilletPiece>({.supports = supports,
                                                                                 .toolType = VekConstantFilletToolType,
-                                                                                .name = name,
                                                                                 .title = title,
                                                                                 .pieceTitle = "Constant Fillet",
                                                                                 .tellSizes = TellRadius,
@@ -162,7 +161,6 @@ constexpr VekBlendKind MakeChamfer(int toolType, const char* title) {
   return Make<VekChamferTool, VekChamferComputer, VekChamferCutter, VekChamferPiece>(
       {.supports = kSurSur,
        .toolType = toolType,
-       .name = "VekChamferComputer",
        .title = title,
        .fit = VekBlendFit::Touches,
        .slidesAlong = true,
@@ -179,7 +177,6 @@ constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title,
   return Make<Tool, VekVariableFilletComputer, Cutter, Piece>(
       {.supports = kSurSur,
        .toolType = toolType,
-       .name = "VekVariableFilletComputer",
        .title = title,
        .fit = VekBlendFit::IsTangent,
        .runsOn = std::is_same_v<Cutter, VekVariableFilletCutter>,
@@ -187,12 +184,11 @@ constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title,
        .isMeant = isMeant});
 }
 
-constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* title, const VekBlendLayout& layout,
+constexpr VekBlendKind MakeVariableRollingEdge(const char* title, const VekBlendLayout& layout,
                                                bool (*isMeant)(const VekConnectTool&) = nullptr) {
   return Make<VekVariableFilletTool, VekVariableRollingEdgeComputer, VekConnectCutter, VekVariableFilletPiece>(
       {.supports = kCrvSur,
        .toolType = VekVariableFilletToolType,
-       .name = name,
        .title = title,
        .fit = VekBlendFit::IsTangent,
        .layout = &layout,
@@ -201,11 +197,10 @@ constexpr VekBlendKind MakeVariableRollingEdge(const char* name, const char* tit
 
 // Circles across a spine that a curve on a face holds.
 template <class Computer>
-constexpr VekBlendKind MakeHeldCircles(VekBlendSupports supports, const char* name, const char* title) {
+constexpr VekBlendKind MakeHeldCircles(VekBlendSupports supports, const char* title) {
   return Make<VekHoldCurveCircleFilletTool, Computer, VekConnectCutter, VekHoldCurveCircleFilletPiece>(
       {.supports = supports,
        .toolType = VekHoldCurveCircleFilletToolType,
-       .name = name,
        .title = title,
        .tellSizes = TellSpine,
        .fit = VekBlendFit::IsTangent,
@@ -219,7 +214,6 @@ constexpr VekBlendKind MakeHeldChamfer(int toolType, const char* title,
   return Make<VekChamferTool, VekHoldCurveChamferComputer, VekConnectCutter, VekHoldCurveChamferPiece>(
       {.supports = kCrvSur,
        .toolType = toolType,
-       .name = "VekHoldCurveChamferComputer",
        .title = title,
        .fit = VekBlendFit::Touches,
        .isHeld = true,
@@ -229,14 +223,10 @@ constexpr VekBlendKind MakeHeldChamfer(int toolType, const char* title,
 
 // Nothing but its contacts.
 template <class Tool, class Computer, class Cutter = VekConnectCutter>
-constexpr VekBlendKind MakeContacts(VekBlendSupports supports, int toolType, const char* name, const char* title,
+constexpr VekBlendKind MakeContacts(VekBlendSupports supports, int toolType, const char* title,
                                     const VekBlendLayout& layout, bool (*isMeant)(const VekConnectTool&) = nullptr) {
-  return Make<Tool, Computer, Cutter, VekContactPiece>({.supports = supports,
-                                                        .toolType = toolType,
-                                                        .name = name,
-                                                        .title = title,
-                                                        .layout = &layout,
-                                                        .isMeant = isMeant});
+  return Make<Tool, Computer, Cutter, VekContactPiece>(
+      {.supports = supports, .toolType = toolType, .title = title, .layout = &layout, .isMeant = isMeant});
 }
 
 // The distance tool decides which computer.
@@ -244,7 +234,6 @@ constexpr VekBlendKind MakeParallel() {
   VekBlendKind kind = Make<VekParallelConnectTool, VekEuclidianParallelComputer, VekParallelCutter, VekParallelPiece>(
       {.supports = kCrvSur,
        .toolType = VekParallelConnectToolType,
-       .name = "VekParallelComputer",
        .title = "Parallel Connect (CrvSur).",
        .layout = &VekContactPiece::kCrvSur});
   kind.createComputer = CreateParallelComputer;
@@ -252,28 +241,24 @@ constexpr VekBlendKind MakeParallel() {
 }
 
 template <class Tool, class Computer, class Piece>
-constexpr VekBlendKind MakeSweep(VekBlendSupports supports, int toolType, const char* name,
-                                 const VekBlendLayout& layout) {
-  return Make<Tool, Computer, VekConnectCutter, Piece>(
-      {.supports = supports, .toolType = toolType, .name = name, .layout = &layout});
+constexpr VekBlendKind MakeSweep(VekBlendSupports supports, int toolType, const VekBlendLayout& layout) {
+  return Make<Tool, Computer, VekConnectCutter, Piece>({.supports = supports, .toolType = toolType, .layout = &layout});
 }
 
 template <class Computer, class Cutter, class Piece>
-constexpr VekBlendKind MakeTriTangentFillet(const char* name, bool (*isMeant)(const VekConnectTool&) = nullptr) {
+constexpr VekBlendKind MakeTriTangentFillet(bool (*isMeant)(const VekConnectTool&) = nullptr) {
   return Make<VekTritangentFilletTool, Computer, Cutter, Piece>({.supports = kSurSurSur,
                                                                  .toolType = VekTritangentFilletToolType,
-                                                                 .name = name,
                                                                  .fit = VekBlendFit::IsTangent,
                                                                  .layout = &Computer::kLayout,
                                                                  .isMeant = isMeant});
 }
 
 template <class Computer>
-constexpr VekBlendKind MakeDraftBothSides(VekBlendSupports supports, const char* name) {
+constexpr VekBlendKind MakeDraftBothSides(VekBlendSupports supports) {
   return Make<VekDraftBothSidesTool, Computer, VekConnectCutter, VekDraftBothSidesPiece>(
       {.supports = supports,
        .toolType = VekDraftBothSidesToolType,
-       .name = name,
        .title = "Draft on both sides.",
        .fit = VekBlendFit::Touches,
        .layout = &Computer::kLayout});
@@ -281,18 +266,15 @@ constexpr VekBlendKind MakeDraftBothSides(VekBlendSupports supports, const char*
 
 // By supports.
 constexpr VekBlendKind kKinds[] = {
-    MakeConstantFillet<VekConstantFillet>(kSurSur, "VekConstantFillet", "Constant Fillet Connect (SurSur).",
-                                          VekArcInterpol::kSurSur),
+    MakeConstantFillet<VekConstantFillet>(kSurSur, "Constant Fillet Connect (SurSur).", VekArcInterpol::kSurSur),
     Make<VekFilletR1R2Tool, VekFilletR1R2Computer, VekFilletR1R2Cutter, VekFilletR1R2Piece>(
         {.supports = kSurSur,
          .toolType = VekFilletR1R2ToolType,
-         .name = "VekFilletR1R2Computer",
          .title = "Fillet R1R2 Connect (SurSur).",
          .layout = &VekFilletR1R2Interpol::kLayout}),
     Make<VekChordalFilletTool, VekChordalFilletComputer, VekChordalFilletCutter, VekChordalFilletPiece>(
         {.supports = kSurSur,
          .toolType = VekChordalFilletToolType,
-         .name = "VekChordalFilletComputer",
          .title = "Chordal Fillet Connect (SurSur).",
          .fit = VekBlendFit::IsTangent,
          .estimatesFrom = VekOzmVersionLevel_OzmR22SP3HF1,
@@ -306,7 +288,6 @@ constexpr VekBlendKind kKinds[] = {
     Make<VekVariableCircleFilletTool, VekVariableCircleFilletComputer, VekVariableCircleFilletCutter,
          VekVariableCircleFilletPiece>({.supports = kSurSur,
                                         .toolType = VekVariableCircleFilletToolType,
-                                        .name = "VekVariableCircleFilletComputer",
                                         .title = "Variable Circle Fillet Connect (SurSur).",
                                         .fit = VekBlendFit::IsTangent,
                                         .slidesAlong = true,
@@ -314,7 +295,6 @@ constexpr VekBlendKind kKinds[] = {
     Make<VekVariableFilletD1D2Tool, VekTwoDistancesComputer, VekTwoDistancesCutter, VekTwoDistancesPiece>(
         {.supports = kSurSur,
          .toolType = VekVariableFilletD1D2ToolType,
-         .name = "VekTwoDistancesComputer",
          .title = "Variable Fillet D1D2 Connect (SurSur).",
          .layout = &VekTwoDistancesComputer::kLayout}),
     MakeChamfer(VekChamferD1D2ToolType, "Chamfer D1D2 Connect (SurSur)."),
@@ -322,62 +302,53 @@ constexpr VekBlendKind kKinds[] = {
     MakeChamfer(VekChamferDA1ToolType, "Chamfer DA1 Connect (SurSur)."),
     MakeChamfer(VekChamferApproxD1D2ToolType, "Chamfer Approximate D1D2 (SurSur)."),
 
-    MakeConstantFillet<VekConstantFilletPtSurComputer>(kPtSur, "VekConstantFilletPtSurComputer", nullptr,
-                                                       VekArcInterpol::kPtSur),
-    MakeContacts<VekEuclidianCornerTool, VekEuclidianCorner>(kPtSur, VekEuclidianCornerToolType, "VekEuclidianCorner",
-                                                             nullptr, VekContactPiece::kPtSur),
-    MakeContacts<VekCurveMappingOpeTool, VekVertexMapping>(kPtSur, VekCurveMappingOpeToolType, "VekVertexMapping",
-                                                           nullptr, VekVertexMapping::kLayout),
+    MakeConstantFillet<VekConstantFilletPtSurComputer>(kPtSur, nullptr, VekArcInterpol::kPtSur),
+    MakeContacts<VekEuclidianCornerTool, VekEuclidianCorner>(kPtSur, VekEuclidianCornerToolType, nullptr,
+                                                             VekContactPiece::kPtSur),
+    MakeContacts<VekCurveMappingOpeTool, VekVertexMapping>(kPtSur, VekCurveMappingOpeToolType, nullptr,
+                                                           VekVertexMapping::kLayout),
 
-    MakeConstantFillet<VekConstantFilletCrvCrvComputer>(kCrvCrv, "VekConstantFilletCrvCrvComputer",
-                                                        "Constant Fillet Crv-Crv Connect.", VekArcInterpol::kCrvCrv),
-    MakeHeldCircles<VekHoldCurveKeepEdgeFilletComputer>(kCrvCrv, "VekHoldCurveKeepEdgeFilletComputer",
-                                                        "HoldCurve Circle Fillet Crv-Crv Connect."),
+    MakeConstantFillet<VekConstantFilletCrvCrvComputer>(kCrvCrv, "Constant Fillet Crv-Crv Connect.",
+                                                        VekArcInterpol::kCrvCrv),
+    MakeHeldCircles<VekHoldCurveKeepEdgeFilletComputer>(kCrvCrv, "HoldCurve Circle Fillet Crv-Crv Connect."),
 
     MakeConstantFillet<VekRollingEdgeComputer, VekConnectCutter>(
-        kCrvSur, "VekRollingEdgeComputer", "Constant Rolling Edge Fillet Connect (CrvSur).", VekArcInterpol::kCrvSur),
-    MakeVariableRollingEdge("VekVariableRollingEdgeComputerG1", "Variable Rolling Edge G1 Fillet Connect (CrvSur).",
+        kCrvSur, "Constant Rolling Edge Fillet Connect (CrvSur).", VekArcInterpol::kCrvSur),
+    MakeVariableRollingEdge("Variable Rolling Edge G1 Fillet Connect (CrvSur).",
                             VekVariableRollingEdgeComputer::kSmoothLayout, IsG1),
-    MakeVariableRollingEdge("VekVariableRollingEdgeComputer", "Variable Rolling Edge Fillet Connect (CrvSur).",
-                            VekVariableRollingEdgeComputer::kLayout),
+    MakeVariableRollingEdge("Variable Rolling Edge Fillet Connect (CrvSur).", VekVariableRollingEdgeComputer::kLayout),
     Make<VekHoldCurveFilletTool, VekHoldCurveFilletComputer, VekConnectCutter, VekHoldCurveFilletPiece>(
         {.supports = kCrvSur,
          .toolType = VekHoldCurveFilletToolType,
-         .name = "VekHoldCurveFilletComputer",
          .title = "HoldCurve Fillet Connect (CrvSur).",
          .fit = VekBlendFit::IsTangent,
          .isHeld = true,
          .layout = &VekHoldCurveFilletComputer::kLayout}),
-    MakeHeldCircles<VekHoldCurveCircleFilletComputer>(kCrvSur, "VekHoldCurveCircleFilletComputer",
-                                                      "HoldCurve Circle Fillet Connect (CrvSur)."),
+    MakeHeldCircles<VekHoldCurveCircleFilletComputer>(kCrvSur, "HoldCurve Circle Fillet Connect (CrvSur)."),
     MakeHeldChamfer(VekHoldCurveChamferA1ToolType, "HoldCurve Chamfer A1 Connect (CrvSur)."),
     MakeHeldChamfer(VekHoldCurveChamferD2ToolType, "HoldCurve Chamfer D2 Connect (old Approx) (CrvSur).",
                     IsApproximated),
     MakeHeldChamfer(VekHoldCurveChamferD2ToolType, "HoldCurve Chamfer D2 Connect (old Generic) (CrvSur)."),
     MakeHeldChamfer(VekHoldCurveChamferGenericD2ToolType, "HoldCurve Chamfer Generic D2 Connect (CrvSur)."),
     MakeHeldChamfer(VekHoldCurveChamferApproxD2ToolType, "HoldCurve Chamfer Approx D2 Connect (CrvSur)."),
-    MakeContacts<VekCurveMappingOpeTool, VekCurveMappingOpe>(kCrvSur, VekCurveMappingOpeToolType, "VekCurveMappingOpe",
-                                                             "Curve Mapping Connect (CrvSur).",
-                                                             VekContactPiece::kCrvSur),
+    MakeContacts<VekCurveMappingOpeTool, VekCurveMappingOpe>(
+        kCrvSur, VekCurveMappingOpeToolType, "Curve Mapping Connect (CrvSur).", VekContactPiece::kCrvSur),
     MakeParallel(),
 
-    MakeSweep<VekSweepCircleTool, VekSweepCircleComputer, VekSweepCirclePiece>(
-        kSurCrvCrv, VekSweepCircleToolType, "VekSweepCircleCrvSurComputer", VekSweepCircleComputer::kLayout),
+    MakeSweep<VekSweepCircleTool, VekSweepCircleComputer, VekSweepCirclePiece>(kSurCrvCrv, VekSweepCircleToolType,
+                                                                               VekSweepCircleComputer::kLayout),
     MakeSweep<VekVariableSweepCircleTool, VekVariableSweepCircleComputer, VekVariableSweepCirclePiece>(
-        kSurCrvCrv, VekVariableSweepCircleToolType, "VekVariableSweepCircleCrvSurComputer",
-        VekSweepCircleComputer::kVariableLayout),
+        kSurCrvCrv, VekVariableSweepCircleToolType, VekSweepCircleComputer::kVariableLayout),
     MakeSweep<VekSweepSegmentTool, VekSweepSegmentCrvSurComputer, VekSweepSegmentPiece>(
-        kSurCrvCrv, VekSweepSegmentToolType, "VekSweepSegmentCrvSurComputer", VekSweepSegmentCrvSurComputer::kLayout),
-    MakeDraftBothSides<VekDraftBothSidesCrvCrvComputer>(kCrvCrvSur, "VekDraftBothSidesCrvCrvComputer"),
+        kSurCrvCrv, VekSweepSegmentToolType, VekSweepSegmentCrvSurComputer::kLayout),
+    MakeDraftBothSides<VekDraftBothSidesCrvCrvComputer>(kCrvCrvSur),
 
     MakeSweep<VekSweepSegmentTool, VekSweepSegmentSurSurComputer, VekSweepSegmentPiece>(
-        kSurSurCrv, VekSweepSegmentToolType, "VekSweepSegmentSurSurComputer", VekSweepSegmentSurSurComputer::kLayout),
+        kSurSurCrv, VekSweepSegmentToolType, VekSweepSegmentSurSurComputer::kLayout),
 
-    MakeTriTangentFillet<VekTriTangentBall, VekConnectCutter, VekTriTangentBallPiece>("VekTriTangentSphereFillet",
-                                                                                      IsDoubleCircle),
-    MakeTriTangentFillet<VekTriTangentFillet, VekTriTangentFilletCutter, VekTriTangentFilletPiece>(
-        "VekTriTangentFillet"),
-    MakeDraftBothSides<VekDraftBothSidesSurSurComputer>(kSurSurSur, "VekDraftBothSidesSurSurComputer"),
+    MakeTriTangentFillet<VekTriTangentBall, VekConnectCutter, VekTriTangentBallPiece>(IsDoubleCircle),
+    MakeTriTangentFillet<VekTriTangentFillet, VekTriTangentFilletCutter, VekTriTangentFilletPiece>(),
+    MakeDraftBothSides<VekDraftBothSidesSurSurComputer>(kSurSurSur),
 };
 
 [[noreturn]] void RefuseSupports() {
@@ -406,7 +377,7 @@ VekBlendSupports FindBlendSupports(const VekConnectSupport* supports, int count)
   RefuseSupports();
 }
 
-static const VekBlendKind* FindRow(VekBlendSupports supports, const VekConnectTool& tool) {
+const VekBlendKind* VekBlendKind::FindOrNull(VekBlendSupports supports, const VekConnectTool& tool) {
   const auto* const row = std::find_if(std::begin(kKinds), std::end(kKinds), [&](const VekBlendKind& kind) {
     return kind.supports == supports && kind.toolType == tool.GetType() && (!kind.isMeant || kind.isMeant(tool));
   });
@@ -414,15 +385,9 @@ static const VekBlendKind* FindRow(VekBlendSupports supports, const VekConnectTo
 }
 
 const VekBlendKind& VekBlendKind::Find(VekBlendSupports supports, const VekConnectTool& tool) {
-  const VekBlendKind* const kind = FindRow(supports, tool);
+  const VekBlendKind* const kind = FindOrNull(supports, tool);
   if (!kind) RefuseSupports();
-  if (!kind->createComputer) VekNotBuiltYet(kind->name);
   return *kind;
-}
-
-const VekBlendKind* VekBlendKind::FindIfBuilt(VekBlendSupports supports, const VekConnectTool& tool) {
-  const VekBlendKind* const kind = FindRow(supports, tool);
-  return kind && kind->createComputer ? kind : nullptr;
 }
 
 std::unique_ptr<VekConnectComputer> CreateConnectComputer(VekBlendSupports supports, const VekBlendInput& input) {

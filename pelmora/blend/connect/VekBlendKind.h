@@ -37,7 +37,6 @@ enum class VekBlendFit { Unknown, Touches, IsTangent };
 struct VekBlendKind {
   VekBlendSupports supports;
   int toolType;                 // VekConnectToolType
-  const char* name;             // of its computer
   const char* title = nullptr;  // what dumps call it
   const char* pieceTitle = nullptr;
   void (*tellSizes)(const VekConnectTool&, VekOzmOutput&) = nullptr;  // in dumps, behind the tool's name
@@ -55,20 +54,18 @@ struct VekBlendKind {
   void (*findHeights)(const VekConnectTool&, double cosine, double* heights) = nullptr;
   // Which tools of the type: null for all that no row above takes.
   bool (*isMeant)(const VekConnectTool&) = nullptr;
-  // Null in a kind that is known, but not there yet.
   std::unique_ptr<VekConnectComputer> (*createComputer)(const VekBlendInput& input) = nullptr;
   std::unique_ptr<VekConnectCutter> (*createCutter)(VekGeoFactory*, VekSoftwareConfiguration*,
                                                     const VekConnectComputer&, const VekConnectTool&) = nullptr;
   std::unique_ptr<VekConnectPieceCx2> (*createPiece)(VekGeoFactory*, VekSoftwareConfiguration*, const VekBlendKind&,
                                                      const VekConnectSupport* supports, const VekConnectTool&,
-                                                     int configuration, VekBlendArc arc) = nullptr;
+                                                     int restingContacts, VekBlendArc arc) = nullptr;
 
-  // An internal error with the name of what is missing, when the tool's kind is not there.
+  // An internal error when the tool blends no such supports.
   static const VekBlendKind& Find(VekBlendSupports supports, const VekConnectTool& tool);
-  // Null instead.
-  static const VekBlendKind* FindIfBuilt(VekBlendSupports supports, const VekConnectTool& tool);
+  static const VekBlendKind* FindOrNull(VekBlendSupports supports, const VekConnectTool& tool);
 };
 
-// What marches the blend that the input describes, and borrows all that this names. An internal error names the
-// computer that is not there yet. Null, and a report, when something is missing that every blend needs.
+// What marches the blend that the input describes, and borrows all that this names. An internal error when the tool
+// blends no such supports. Null, and a report, when something is missing that every blend needs.
 std::unique_ptr<VekConnectComputer> CreateConnectComputer(VekBlendSupports supports, const VekBlendInput& input);

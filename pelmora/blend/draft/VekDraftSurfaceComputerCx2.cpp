@@ -19,6 +19,7 @@
 #include "VekPlane.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 
 VekDraftSurfaceComputerCx2::VekDraftSurfaceComputerCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                        int side, const VekSimpleDraftSurfaceCreationData& draft)

@@ -122,7 +122,7 @@ VekCrvLimits Start::GetSpineLimits() const {
 }
 
 bool Start::FindBesideEdge() {
-  const VekBlendKind* const kind = VekBlendKind::FindIfBuilt(VekBlendSupports::SurfaceSurface, *tool_);
+  const VekBlendKind* const kind = VekBlendKind::FindOrNull(VekBlendSupports::SurfaceSurface, *tool_);
   if (!kind) return false;
   VekConnectSupport records[2];
   const VekPCurve* edges[2];

@@ -114,7 +114,7 @@ std::unique_ptr<VekConnectComputer> Start::CreateComputer(std::vector<VekConnect
     records[i].surLimits = supports_[i].limits, records[i].hasLimits = 1;
   }
   const VekBlendSupports combination = FindBlendSupports(records.data(), static_cast<int>(records.size()));
-  const VekBlendKind* const kind = VekBlendKind::FindIfBuilt(combination, *tool_);
+  const VekBlendKind* const kind = VekBlendKind::FindOrNull(combination, *tool_);
   if (!kind) return nullptr;
   VekBlendInput input = {GetFactory(), configuration_.Get(), records.data(), tool_};
   input.spineLimits = spineLimits_;

@@ -16,7 +16,7 @@
 bool VekFindFlatSection(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekConnectTool& tool,
                         const VekMathPoint& place, const VekMathVector* normals, const VekCrvLimits& spineLimits,
                         VekMathPoint* contacts) {
-  const VekBlendKind* const kind = VekBlendKind::FindIfBuilt(VekBlendSupports::SurfaceSurface, tool);
+  const VekBlendKind* const kind = VekBlendKind::FindOrNull(VekBlendSupports::SurfaceSurface, tool);
   const VekMathVector along = normals[0] ^ normals[1];
   if (!kind || along.SquareNorm() <= factory->GetToleranceObject().SquareAngleEpsilon()) return false;
   const double step = factory->GetToleranceObject().Scale();

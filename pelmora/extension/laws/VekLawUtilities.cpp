@@ -22,6 +22,7 @@
 #include "VekToleranceOf.h"
 #include "pelmora/approximation/VekCheapApproxFunctionXByPiecewisePol.h"
 #include "pelmora/factories/ApproximationFactories.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 
 namespace {
 

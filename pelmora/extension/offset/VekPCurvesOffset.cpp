@@ -35,6 +35,7 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 

@@ -19,6 +19,7 @@
 #include "pelmora/blend/VekDraftSurfaceTool.h"
 #include "pelmora/blend/VekExtrapolConnectDriver.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 
 // A blend that runs out in a point has no width there and does not go on beyond it. Where a whole border is a point,
 // the other direction can.

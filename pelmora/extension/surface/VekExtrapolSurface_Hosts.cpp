@@ -7,6 +7,7 @@
 #include "VekGenericFillet.h"
 #include "VekSurfaceTypes.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 
 void VekExtrapolSurface::RunOn(std::initializer_list<unsigned> types) {
   if (VekReportMissing(GetFactory(), surface_)) return;

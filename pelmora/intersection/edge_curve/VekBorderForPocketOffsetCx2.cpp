@@ -22,6 +22,7 @@
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/ExtensionFactories.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 
 const VekOzmVirtualMetaClass& VekBorderForPocketOffset::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekBorderForPocketOffset", &VekOzmVirtual::StaticMetaClass());

@@ -173,7 +173,7 @@ TEST(BlendFormulas, MakeSurfacesBetweenThreeSupports) {
   const VekConstantFilletTool tool(model.newest, 1);  // not asked
   VekBlendInput input{model.factory, model.newest, supports, &tool};
   input.inits = &starts;
-  VekBlendKind kind{.supports = VekBlendSupports::SurfaceSurfaceSurface, .toolType = 0, .name = "test"};
+  VekBlendKind kind{.supports = VekBlendSupports::SurfaceSurfaceSurface, .toolType = 0};
   kind.layout = &TriangleComputer::kLayout;
   kind.createPiece = [](VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekBlendKind& own,
                         const VekConnectSupport* on, const VekConnectTool& with, int,
@@ -240,7 +240,7 @@ TEST(BlendFormulas, MakeBlendsWhoseSizeVariesAlongASpine) {
   VekCurve* const spine = model.factory->CreateNurbsCurve(MakeKnots(1, {-25, 25}, {}), 0, ends, nullptr);
   const VekConstantFilletTool tool(model.newest, 1);  // not asked
   const VekBlendInput input{model.factory, model.newest, supports, &tool};
-  VekBlendKind kind{.supports = VekBlendSupports::CurveSurface, .toolType = 0, .name = "test"};
+  VekBlendKind kind{.supports = VekBlendSupports::CurveSurface, .toolType = 0};
   kind.layout = &VaryingComputer::kLayout;
 
   VaryingComputer computer(input, spine, &law);
