@@ -42,7 +42,12 @@ class VekTriTangentFilletInit;
 class VekTritangentFilletTool;
 class VekVariableFilletTool;
 
-// These functions create blends, one for each combination of supports. The tool defines the kind of blend.
+// These functions create blends, one for each combination of supports. The tool defines the kind of blend, and must
+// outlive the operator. It is given by its interface, which the caller releases afterwards:
+//
+//   VekConstantFilletTool fillet(radius);
+//   auto* const tool = static_cast<VekIPGMConnectTool*>(
+//       VekOzmItfProtectedServices::QueryInterface(&fillet, IID_VekIPGMConnectTool, VekOzmItfKeep));
 //
 // The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run is
 // passed on, and the operator is deleted. The integer after a surface is the side on which the blend lies: +1 where the

@@ -13,7 +13,8 @@ class VekMassProperties1D;
 class VekMathFunctionX;
 class VekSoftwareConfiguration;
 
-// These functions create the operators that measure curves.
+// These functions create the operators that measure curves. Faces and bodies are measured by VekMassProperties3D, which
+// needs no factory.
 //
 // The caller owns what it gets. A missing curve is a null fault and gives null.
 
