@@ -24,6 +24,9 @@
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
+// Callers may know both ends of the way only roughly. On the way, cells follow each other closely.
+constexpr double kRoughly = 1000, kClosely = 10;  // in resolutions
+
 bool VekCellPairPlace::IsInCellsOf(const VekCellPairPlace& other) const {
   return std::equal(&cell[0][0], &cell[0][0] + 4, &other.cell[0][0]);
 }
@@ -106,6 +109,52 @@ bool VekMultiSurfaceWalk::Follow(const VekCellPairPlace& from, const VekMathVect
   }
 }
 
+// Moves a place onto both surfaces. False when it moves by more than so many resolutions.
+bool VekMultiSurfaceWalk::Settle(Intersection& op, const double* given, double* x, double largestMove) const {
+  std::copy_n(given, 4, x);
+  VekMathPoint before, after;
+  op.ComputePoint3D(x, before);
+  if (!op.ReconvergeStartingPoint(x).IsConverged()) return false;
+  op.ComputePoint3D(x, after);
+  return before.DistanceTo(after) <= largestMove * resolution_;
+}
+
+// The tangent that leads most nearly along a direction, turned to its sense. Returns its length in space; 0 when there
+// is none.
+double VekMultiSurfaceWalk::FindTangent(Intersection& op, const double* x, const VekMathVector& direction,
+                                        double* tangent) const {
+  std::vector<double> tangents(4 * static_cast<size_t>(op.MaxNumTangents()));
+  int n = 0;
+  bool isClassed, isRecorded, isMarchable;
+  op.ComputeInitTangents(x, n, tangents.data(), isClassed, isRecorded, isMarchable, 0);
+  double best = 0, length = 0;
+  for (size_t i = 0; i < static_cast<size_t>(n); ++i) {
+    VekMathVector along;
+    op.Compute3DTangentFrom4DTangent(x, &tangents[4 * i], along);
+    const double cosine = along * direction / along.Norm();
+    if (!(std::fabs(cosine) > std::fabs(best))) continue;
+    best = cosine, length = along.Norm();
+    for (size_t k = 0; k < 4; ++k) tangent[k] = tangents[4 * i + k] * (cosine < 0 ? -1 : 1);
+  }
+  return length;
+}
+
+// Where a step begins, and along which tangent. False when it can't.
+bool VekMultiSurfaceWalk::FindStart(Intersection& op, const State& state, double ahead, double* start,
+                                    double* tangent) const {
+  if (!Settle(op, state.place.x, start, pieces_.empty() ? kRoughly : kClosely)) return false;
+  const double speed = FindTangent(op, start, state.direction, tangent);
+  if (speed == 0 || ahead == 0) return speed != 0;
+  double moved[4], before[4];
+  std::copy_n(tangent, 4, before);
+  for (int k = 0; k < 4; ++k) moved[k] = start[k] + tangent[k] * ahead / speed;
+  if (!Settle(op, moved, start, kClosely) || FindTangent(op, start, state.direction, tangent) == 0) return false;
+  // Beyond the crease the curve may run in quite another direction, but not back over it.
+  if (std::inner_product(before, before + 4, tangent, 0.) < 0)
+    for (int k = 0; k < 4; ++k) tangent[k] = -tangent[k];
+  return true;
+}
+
 // One piece, or several with creases between them. The state moves to its end.
 VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::vector<VekCellPairPlace>& ends,
                                                        double ahead) {
@@ -118,55 +167,14 @@ VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::
   op->SetLimits(&limits[0], &limits[1]);
   op->SetForceWithInits();
   op->SetNameForReplay(stepName_);
-  // Callers may know both ends of the way only roughly. On the way, cells follow each other closely.
-  constexpr double kRoughly = 1000, kClosely = 10;  // in resolutions
-  const auto place = [&](const double* given, double* x, double largestMove) {
-    std::copy_n(given, 4, x);
-    VekMathPoint before, after;
-    op->ComputePoint3D(x, before);
-    if (!op->ReconvergeStartingPoint(x).IsConverged()) return false;
-    op->ComputePoint3D(x, after);
-    return before.DistanceTo(after) <= largestMove * resolution_;
-  };
-  double start[4], end[4];
-  if (!place(state.place.x, start, pieces_.empty() ? kRoughly : kClosely)) return Stuck;
-
-  // The tangent to start with, by the direction; and none for where it ends.
-  double both[12];
-  const auto chooseTangent = [&] {
-    std::vector<double> tangents(4 * static_cast<size_t>(op->MaxNumTangents()));
-    int n = 0;
-    bool isClassed, isRecorded, isMarchable;
-    op->ComputeInitTangents(start, n, tangents.data(), isClassed, isRecorded, isMarchable, 0);
-    std::fill_n(both, 12, 0.);
-    double best = 0, length = 0;
-    for (size_t i = 0; i < static_cast<size_t>(n); ++i) {
-      VekMathVector along;
-      op->Compute3DTangentFrom4DTangent(start, &tangents[4 * i], along);
-      const double cosine = along * state.direction / along.Norm();
-      if (!(std::fabs(cosine) > std::fabs(best))) continue;
-      best = cosine, length = along.Norm();
-      for (size_t k = 0; k < 4; ++k) both[k] = tangents[4 * i + k] * (cosine < 0 ? -1 : 1);
-    }
-    return length;
-  };
-  const double speed = chooseTangent();
-  if (speed == 0) return Stuck;
-  if (ahead > 0) {
-    double moved[4], before[4];
-    std::copy_n(both, 4, before);
-    for (int k = 0; k < 4; ++k) moved[k] = start[k] + both[k] * ahead / speed;
-    if (!place(moved, start, kClosely) || chooseTangent() == 0) return Stuck;
-    // Beyond the crease the curve may run in quite another direction, but not back over it.
-    if (std::inner_product(before, before + 4, both, 0.) < 0)
-      for (int k = 0; k < 4; ++k) both[k] = -both[k];
-  }
-
+  double start[4], tangents[12] = {};  // that of the start, and none for where it ends
+  if (!FindStart(*op, state, ahead, start, tangents)) return Stuck;
   if (pieces_.empty()) {
     first_ = state;
     std::copy_n(start, 4, first_.place.x);
-    op->Compute3DTangentFrom4DTangent(start, both, first_.direction);
+    op->Compute3DTangentFrom4DTangent(start, tangents, first_.direction);
   }
+
   VekSetOfSurParams params[2];
   const auto add = [&](const double* x) {
     for (int side = 0; side < 2; ++side) params[side].Add(surfaces[side]->CreateParam(x[2 * side], x[2 * side + 1]));
@@ -175,29 +183,33 @@ VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::
   add(start);
   VekMathPoint here, there;
   op->ComputePoint3D(start, here);
-  bool isLoop = false;        // the walk ends where this step begins
-  int last = -1, first = -1;  // the ranks of its end, and of where it has begun
+  Goals goals;
   for (const VekCellPairPlace& candidate : ends) {
-    if (last >= 0 || !candidate.IsInCellsOf(state.place) || !place(candidate.x, end, kRoughly)) continue;
+    double end[4];
+    if (goals.last >= 0 || !candidate.IsInCellsOf(state.place) || !Settle(*op, candidate.x, end, kRoughly)) continue;
     op->ComputePoint3D(end, there);
     if (here.DistanceTo(there) <= resolution_)
-      isLoop = true;
+      goals.isLoop = true;
     else
-      last = add(end);
+      goals.last = add(end);
   }
   if (!pieces_.empty() && first_.place.IsInCellsOf(state.place)) {
     const VekMathPoint origin = EvalPoint(first_.place);
-    if (here.DistanceTo(origin) > resolution_ && !(last >= 0 && there.DistanceTo(origin) <= resolution_))
-      first = add(first_.place.x);
+    if (here.DistanceTo(origin) > resolution_ && !(goals.last >= 0 && there.DistanceTo(origin) <= resolution_))
+      goals.first = add(first_.place.x);
   }
   const VekIntersectionSign signs[3] = {VekIntersectionSignPositive, VekIntersectionSignExit, VekIntersectionSignExit};
-  op->SetStartingPoints(params[0], params[1], signs, both, 0);
+  op->SetStartingPoints(params[0], params[1], signs, tangents, 0);
   op->Run();
   static const bool isTraced = VekSwitchInteger("VekOzmTraceXMultiSurface") != 0;
   if (isTraced && op->GetNumberOfCurves() == 0)
     VekOzmOutput::GetOut() << "VekIntersectionMultiSurfaceSW::RunIntersectionSurfaces: Only PT Solutions \n";
+  return TakeCurves(op, goals, state);
+}
 
-  // From number 0 on, each where the last one has ended.
+// From number 0 on, each where the last one has ended.
+VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::TakeCurves(const std::shared_ptr<Intersection>& op,
+                                                             const Goals& goals, State& state) {
   const int count = op->GetNumberOfCurves();
   std::vector<bool> isTaken(static_cast<size_t>(count));
   bool isFirst = true;
@@ -216,6 +228,7 @@ VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::
       if (isFirst) {
         if (from != 0) continue;
       } else {
+        VekMathPoint here, there;
         op->ComputePoint3D(track[0], here), op->ComputePoint3D(state.place.x, there);
         if (here.DistanceTo(there) > resolution_) continue;
       }
@@ -227,9 +240,10 @@ VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::
       track.GetLastTangent(tangent);
       op->Compute3DTangentFrom4DTangent(state.place.x, tangent, state.direction);
       state.direction.Normalize();
-      if (to == last) return Arrived;
-      if (to == first) return state.direction * first_.direction > 0 ? CameRound : GoesOn;  // or it crosses itself
-      if (to == 0) return isLoop ? Arrived : CameRound;
+      if (to == goals.last) return Arrived;
+      if (to == goals.first)
+        return state.direction * first_.direction > 0 ? CameRound : GoesOn;  // or it crosses itself
+      if (to == 0) return goals.isLoop ? Arrived : CameRound;
     }
   }
   return isFirst ? Stuck : GoesOn;

@@ -55,10 +55,20 @@ class VekMultiSurfaceWalk {
   };
   enum Outcome { Stuck, GoesOn, Arrived, CameRound };
 
+  // Where a step may end, by the numbers of these places in its intersection; -1: not in its cells.
+  struct Goals {
+    int last = -1, first = -1;  // of the walk
+    bool isLoop = false;        // the walk ends where this step begins
+  };
+
   VekSurface* GetCell(const VekCellPairPlace& place, int side, double low[2], double high[2]) const;
   VekMathPoint EvalPoint(const VekCellPairPlace& place) const;
   Outcome Step(State& state, const std::vector<VekCellPairPlace>& ends,
                double ahead);  // begins so far beyond the place
+  bool Settle(Intersection& op, const double* given, double* x, double largestMove) const;
+  double FindTangent(Intersection& op, const double* x, const VekMathVector& direction, double* tangent) const;
+  bool FindStart(Intersection& op, const State& state, double ahead, double* start, double* tangent) const;
+  Outcome TakeCurves(const std::shared_ptr<Intersection>& op, const Goals& goals, State& state);
   std::vector<State> CrossBorders(const State& state, double reach, short directions[4]) const;
   bool Enter(VekCellPairPlace& place, const VekCellPairPlace& from, int side, const short directions[2]) const;
 
