@@ -11,6 +11,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReferenceCheck.h"
 #include "VekSurface.h"
 #include "VekWriteBanner.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -110,16 +111,11 @@ uchar VekDistanceCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
   out << " @@ Same numbers of point solution.\n";
   double best;
   ScaleManager::ReadDouble(scale, stream, 2, best);
-  const double warning = GetFactory()->GetResolution(), error = 5 * warning;
+  VekReferenceCheck check(out, GetFactory()->GetResolution());
   if (count > 0)
     out << "**** Compare all the CrvParams and SurParams with the reference"
-        << " Error tolerance = " << error << " and warning tolerance = " << warning << "\n";
-  uchar isValid = 1;
-  const auto compare = [&](double apart, const char* errorText, const char* warningText) {
-    if (!(apart > warning)) return;
-    out << (apart > error ? errorText : warningText) << "\n";
-    isValid = 0;
-  };
+        << " Error tolerance = " << check.GetErrorTolerance()
+        << " and warning tolerance = " << check.GetWarningTolerance() << "\n";
   for (const Solution& solution : solutions_) {
     VekCrvParam w;
     VekSurParam uv;
@@ -127,18 +123,14 @@ uchar VekDistanceCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
     ScaleManager::ReadCrvParam(scale, stream, curve_, w);
     ScaleManager::ReadSurParam(scale, stream, surface_, uv);
     ScaleManager::ReadDouble(scale, stream, 1, distance);
-    compare(std::fabs(solution.w - w), " !! Error !! : CurveParam is different from the reference.",
-            " ! Warning ! : CurveParams are not exactly the same.");
-    compare(std::max(std::fabs(solution.uv.GetParamU() - uv.GetParamU()),
-                     std::fabs(solution.uv.GetParamV() - uv.GetParamV())),
-            " !! Error !! : SurfaceParam is different from the reference.",
-            " ! Warning ! : SurfaceParams are not exactly the same.");
-    compare(std::fabs(std::sqrt(solution.squareDistance) - distance),
-            " !! Error !! : Computed Distance is different from the reference.",
-            " ! Warning ! : Computed Distances are not exactly the same.");
+    check.Compare(std::fabs(solution.w - w), "CurveParam");
+    check.Compare(std::max(std::fabs(solution.uv.GetParamU() - uv.GetParamU()),
+                           std::fabs(solution.uv.GetParamV() - uv.GetParamV())),
+                  "SurfaceParam");
+    check.Compare(std::fabs(std::sqrt(solution.squareDistance) - distance), "Computed Distance");
   }
   BeginningPoint();
-  return isValid;
+  return check.IsSame();
 }
 
 // --- Dumps

@@ -167,19 +167,8 @@ void VekProjPtSurInDir::ReadInput(VekOzmStream& stream, int version, VekGeoQBRSc
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjPtSurInDir(VekOzmStream& stream, short, short version) {
-  short level;
-  const bool isOld = version < kPtSurRecordVersion;
-  if (!isOld) {
-    stream.ReadShort(level);
-    stream.ReadShort(version);
-  }
-  VekPtSur::CommonInput input;
-  VekPtSur::ReadCommonInput(stream, version, input);
-  if (!input.Surface) return nullptr;
-  if (!input.HasOwnConfiguration && isOld) input.Configuration = nullptr;
-  auto* op = new VekProjPtSurInDir(input.Factory, input.Configuration, input.Point, input.Surface, VekMathDirection());
-  VekGeoQBRScaleManager::SetScaleManager(op, input.Scale);
-  op->ReadInput(stream, version, input.Scale);
-  return op;
+  return VekLoadPtSurSolver(stream, version, [](const VekPtSur::CommonInput& input) {
+    return new VekProjPtSurInDir(input.Factory, input.Configuration, input.Point, input.Surface, VekMathDirection());
+  });
 }
 static const VekReplayLoader loader("VekProjPtSurInDir", &VekLoadVekProjPtSurInDir);

@@ -2,7 +2,9 @@
 
 #include <atomic>
 
+#include "VekOzmStream.h"
 #include "pelmora/distance/VekPtSur.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 
 // The version of the records of the operators that ask a solver. The solver's blocks in them have a version of their
 // own, written before each.
@@ -20,6 +22,25 @@ VekOzmOperator* VekLoadPtSurOperator(VekOzmStream& stream, int version, Make mak
   if (!head.Surface) return nullptr;
   auto* op = make(head);
   op->ReadInput(stream, version, head.Scale);
+  return op;
+}
+
+// The same for a solver that has a record of its own.
+template <class Make>
+VekOzmOperator* VekLoadPtSurSolver(VekOzmStream& stream, short version, Make make) {
+  const bool isOld = version < kPtSurRecordVersion;
+  if (!isOld) {
+    short level;
+    stream.ReadShort(level);
+    stream.ReadShort(version);
+  }
+  VekPtSur::CommonInput input;
+  VekPtSur::ReadCommonInput(stream, version, input);
+  if (!input.Surface) return nullptr;
+  if (!input.HasOwnConfiguration && isOld) input.Configuration = nullptr;
+  auto* op = make(input);
+  VekGeoQBRScaleManager::SetScaleManager(op, input.Scale);
+  op->ReadInput(stream, version, input.Scale);
   return op;
 }
 

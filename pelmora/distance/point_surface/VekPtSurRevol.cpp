@@ -63,19 +63,8 @@ bool VekPtSurRevol::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int 
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPtSurRevol(VekOzmStream& stream, short, short version) {
-  short level;
-  const bool isOld = version < kPtSurRecordVersion;
-  if (!isOld) {
-    stream.ReadShort(level);
-    stream.ReadShort(version);
-  }
-  VekPtSur::CommonInput input;
-  VekPtSur::ReadCommonInput(stream, version, input);
-  if (!input.Surface) return nullptr;
-  if (!input.HasOwnConfiguration && isOld) input.Configuration = nullptr;
-  auto* op = new VekPtSurRevol(input.Factory, input.Configuration, input.Point, input.Surface);
-  VekGeoQBRScaleManager::SetScaleManager(op, input.Scale);
-  op->ReadInput(stream, version, input.Scale);
-  return op;
+  return VekLoadPtSurSolver(stream, version, [](const VekPtSur::CommonInput& input) {
+    return new VekPtSurRevol(input.Factory, input.Configuration, input.Point, input.Surface);
+  });
 }
 static const VekReplayLoader loader("VekPtSurRevol", &VekLoadVekPtSurRevol);

@@ -9,6 +9,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReferenceCheck.h"
 #include "VekSurface.h"
 #include "VekWriteBanner.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -117,32 +118,22 @@ uchar VekDistanceSurSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
     return 0;
   }
   out << " @@ Same numbers of point solution.\n";
-  const double warning = GetFactory()->GetResolution(), error = 5 * warning;
+  VekReferenceCheck check(out, GetFactory()->GetResolution());
   if (count > 0)
     out << "**** Compare all the SurParams with the reference\n"
-        << " Error tolerance = " << error << " and warning tolerance = " << warning << "\n";
-  uchar isValid = 1;
-  const auto compare = [&](double apart, const char* errorText, const char* warningText) {
-    if (!(apart > warning)) return;
-    out << (apart > error ? errorText : warningText) << "\n";
-    isValid = 0;
-  };
+        << " Error tolerance = " << check.GetErrorTolerance()
+        << " and warning tolerance = " << check.GetWarningTolerance() << "\n";
   for (const Solution& solution : solutions_) {
     const RecordedPlaces recorded = ReadPlaces(scale, stream, surfaces_);
     for (int s = 0; s < 2; ++s)
-      compare(std::max(std::fabs(solution.on[s].GetParamU() - recorded.on[s].GetParamU()),
-                       std::fabs(solution.on[s].GetParamV() - recorded.on[s].GetParamV())),
-              " !! Error !! : SurfaceParam is different from the reference.",
-              " ! Warning ! : SurfaceParams are not exactly the same.");
-    compare(std::fabs(std::sqrt(solution.squareDistance) - recorded.distance),
-            " !! Error !! : Computed Distance is different from the reference.",
-            " ! Warning ! : Computed Distances are not exactly the same.");
-    if (solution.dimension == recorded.dimension) continue;
-    out << " !! Error !! : Dimension of sol is different from the reference.\n";
-    isValid = 0;
+      check.Compare(std::max(std::fabs(solution.on[s].GetParamU() - recorded.on[s].GetParamU()),
+                             std::fabs(solution.on[s].GetParamV() - recorded.on[s].GetParamV())),
+                    "SurfaceParam");
+    check.Compare(std::fabs(std::sqrt(solution.squareDistance) - recorded.distance), "Computed Distance");
+    if (solution.dimension != recorded.dimension) check.Fail("Dimension of sol is different from the reference.");
   }
   BeginningPoint();
-  return isValid;
+  return check.IsSame();
 }
 
 // --- Dumps
