@@ -222,11 +222,11 @@ void VekIntersectionCrvSurCx2::TwinSeamSolutions() {
     if (!features.IsClosed(k) || features.IsPole(k, false)) continue;
     const size_t count = points_.size();
     for (size_t i = 0; i < count; ++i) {
-      double uv[2];
-      points_[i].uv.GetParams(uv[0], uv[1]);
-      if (std::fabs(uv[k] - low[k]) > model.Epsg() && std::fabs(uv[k] - high[k]) > model.Epsg()) continue;
+      double own[2], uv[2];
+      points_[i].uv.GetParams(own[0], own[1]);
+      uv[k] = own[k] - low[k] < high[k] - own[k] ? high[k] : low[k], uv[1 - k] = own[1 - k];
+      if (!features.IsSamePoint(own, uv, model.Epsg())) continue;
       if (features.IsPoleAt(1 - k, uv[1 - k])) continue;  // it has no sides
-      uv[k] = low[k] + high[k] - uv[k];
       const Point twin{points_[i].w, baseSurface_->CreateParam(uv[0], uv[1])};
       const double speed = curve_->EvalFirstDeriv(twin.w).Norm();
       const bool isKnown = std::any_of(points_.begin(), points_.end(), [&](const Point& known) {

@@ -165,23 +165,28 @@ TEST(CurveSurface, TellsPlacesOnSeamsTwice) {
   EXPECT_EQ(model.Run(alongX, cone)->GetNumberOfPoints(), 1);
 }
 
-// One operator for many pairs answers as new ones do.
-// Parameters are no lengths: a tube 1000 long, and a curve that pierces its seam twice, 0.06 apart, run from 0 to 1.
+// Parameters are no lengths: tubes, and a curve that pierces the seam of one twice, 0.06 apart, run from 0 to 1.
 TEST(CurveSurface, TellsApartWhatHasNearbyParameters) {
   Model model;
-  VekSurface* const tube = MakeSplineSurface(
-      model.factory,
-      [](double u, double v) {
-        const double a = u == 1 ? 0 : Vek2PI * u;
-        return VekMathPoint(100 * std::cos(a), 100 * std::sin(a), 1000 * v);
-      },
-      1, 1);
+  const auto makeTube = [&](double radius) {
+    return MakeSplineSurface(
+        model.factory,
+        [radius](double u, double v) {
+          const double a = u == 1 ? 0 : Vek2PI * u;
+          return VekMathPoint(radius * std::cos(a), radius * std::sin(a), 1000 * v);
+        },
+        1, 1);
+  };
+  // This line passes the seam of a wide tube at a distance of 0.03.
+  VekSurface *const tube = makeTube(100), *const wide = makeTube(10000);
+  EXPECT_EQ(model.Run(model.Line({9990, 0.03, 500}, {10010, 0.03, 500}), wide)->GetNumberOfPoints(), 1);
   const VekMathPoint tip[] = {{60, 0, 460}, {100.03, 0, 500.03}, {60, 0, 540.06}};
   VekCurve* const curve =
       model.factory->CreateNurbsCurve(MakeKnots(1, {0, 0.5, 1}), 0, VekMathSetOfPoints(tip, 3), nullptr);
   EXPECT_EQ(model.Run(curve, tube)->GetNumberOfPoints(), 4);
 }
 
+// One operator for many pairs answers as new ones do.
 TEST(CurveSurface, CanBeUsedAgain) {
   Model model;
   VekPlane* plane = model.Plane();
