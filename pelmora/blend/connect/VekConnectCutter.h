@@ -5,14 +5,13 @@
 
 #include "VekBlendArc.h"
 #include "VekConnectComputer.h"
-#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekTrackBreaks.h"
 
 class VekConnectInterpol;
 class VekGeoFactory;
 class VekSoftwareConfiguration;
 class VekTopologyCallBacks;
 class VekEdgeCurve;
-struct VekSurLine;
 
 // Where a track shall end. The curves are borrowed.
 struct VekPointingInput {
@@ -80,27 +79,7 @@ class VekConnectCutter {
   VekPointingInput pointing_;
 
  private:
-  // A part of the track without breaks, with the place of the start in it or -1, and the points that must stay.
-  struct Stretch {
-    explicit Stretch(int unknowns) : points(unknowns) {}
-    VekMathSetOfPointsNDWithVectors points;
-    int init = -1;
-    std::vector<int> kept;
-
-    bool IsAtEnd(const double* x, double distance) const;
-    // Adds the last point. It replaces one that is as near as that.
-    void AddEnd(const double* x, const double* tangent, double distance);
-  };
-  std::vector<Stretch> CutAtBreaks() const;
-  bool EvalBeside(const VekSurLine& line, int column, const double* x, int side, int sense, double* place,
-                  double* tangent) const;
-  void MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int point, const VekSurLine& line, int column) const;
-  bool FindDip(const VekMathSetOfPointsNDWithVectors& track, int first, const VekSurLine& line, int column, double* x,
-               double* tangent) const;
-  bool FindBreak(const VekMathSetOfPointsNDWithVectors& track, int first, int second, const VekSurLine& line,
-                 int column, double* before, double* after, double* tangents) const;
-  bool FindLeap(const VekSurLine& line, int column, double height, const double* x, double* before, double* after,
-                double* tangents) const;
+  using Stretch = VekTrackBreaks::Stretch;
   void ResolveTurns(Stretch& stretch) const;
   void Interpolate(const Stretch& stretch);
   void AddArcs(VekBlendArc arc, const VekConnectInterpol& sections);

@@ -1,0 +1,323 @@
+#include "VekTrackBreaks.h"
+
+#include <algorithm>
+#include <functional>
+#include <numeric>
+
+#include "VekConnectComputer.h"
+#include "VekConnectEquation.h"
+#include "VekCurve.h"
+#include "VekFormulaBreaks.h"
+#include "VekTolerance.h"
+
+// A tangent that turns by more at one place breaks there: half a degree.
+constexpr double kBreakSine = 0.008726535498374;
+// Part of the smallest parameter that counts: as far beside a line its side is certain.
+constexpr double kHair = 1e-3;
+
+void VekTrackBreaks::Stretch::Insert(const double* x, const double* tangent, int rank) {
+  points.InsertPointWithVector(x, tangent, rank);
+  init += init >= rank;
+  for (int& point : kept) point += point >= rank;
+}
+
+bool VekTrackBreaks::Stretch::IsAtEnd(const double* x, double distance) const {
+  const double* const end = points[points.GetNumberOfPoints() - 1];
+  return std::inner_product(x, x + points.GetDimension(), end, 0.0, std::plus<>(),
+                            [](double a, double b) { return (a - b) * (a - b); }) <= distance * distance;
+}
+
+void VekTrackBreaks::Stretch::AddEnd(const double* x, const double* tangent, double distance) {
+  if (points.GetNumberOfPoints() > 1 && IsAtEnd(x, distance)) points.RemovePoint(points.GetNumberOfPoints() - 1);
+  points.AddPointWithVector(x, tangent);
+}
+
+VekTrackBreaks::VekTrackBreaks(const VekConnectComputer& computer, const VekTolerance& tolerance, double allowedLength)
+    : computer_(computer), tolerance_(tolerance), allowedLength_(allowedLength), beside_(10 * tolerance.Epsg()) {
+  FindLines();
+}
+
+void VekTrackBreaks::FindLines() {
+  const VekBlendSides& sides = computer_.GetSides();
+  for (int i = 0; i < sides.GetNumber(); ++i) {
+    const int column = sides.GetParam(i);
+    if (const VekCurve* const curve = sides[i].GetCurve()) {
+      // A curve on a surface also bends where that does.
+      std::vector<double> places;
+      VekAddFormulaBreaks(curve, curve->GetMaxLimits().GetLowParam(), curve->GetMaxLimits().GetHighParam(), places);
+      // A line is told by two unknowns.
+      const bool isLast = column + 1 == computer_.GetLayout().unknowns;
+      for (const double place : places)
+        lines_.push_back({{double(!isLast), double(isLast), place * sides[i].GetParamScale()}, column - isLast});
+    }
+    const VekSurface* const surface = sides[i].GetSurface();
+    if (!surface || (surface->GetContinuityAcrossPatches() >= 2 && surface->GetInnerLines(2).empty())) continue;
+    std::vector<VekSurLine> found;
+    surface->FindLines(found);
+    for (const VekSurLine& line : found) lines_.push_back({line, column});
+  }
+}
+
+// The whole track, with points wherever it is on the other side of a line for a moment. Points that stay lie off the
+// lines.
+VekTrackBreaks::Stretch VekTrackBreaks::GetTrack() const {
+  Stretch track(computer_.GetLayout().unknowns);
+  track.points = *computer_.GetResult().points;
+  track.init = computer_.GetInitIndex(), track.kept = computer_.GetResult().pointsToKeep;
+  for (int k = 0; k + 1 < track.points.GetNumberOfPoints(); ++k)
+    for (const Line& line : lines_) {
+      double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+      if (!FindDip(track.points, k, line, x, tangent)) continue;
+      track.Insert(x, tangent, ++k);
+      break;
+    }
+  std::vector<int> fixed = track.kept;
+  for (const int end : {0, track.init, track.points.GetNumberOfPoints() - 1})
+    if (end >= 0) fixed.push_back(end);
+  for (const int point : fixed)
+    for (const Line& line : lines_) MoveOffLine(track.points, point, line);
+  return track;
+}
+
+std::vector<VekTrackBreaks::Stretch> VekTrackBreaks::Cut() const {
+  const Stretch track = GetTrack();
+  const VekMathSetOfPointsNDWithVectors& points = track.points;
+  const int unknowns = points.GetDimension(), end = points.GetNumberOfPoints() - 1;
+  std::vector<Stretch> stretches(1, Stretch(unknowns));
+  for (int k = 0, last = 0; k <= end; ++k) {
+    const bool isKept = std::find(track.kept.begin(), track.kept.end(), k) != track.kept.end();
+    const bool isOnLine = std::any_of(lines_.begin(), lines_.end(), [&](const Line& line) {
+      return std::fabs(line.GetHeight(points[k])) <= beside_;
+    });
+    if (isOnLine && k > 0 && k < end && k != track.init && !isKept) continue;
+    const std::vector<Break> breaks = k > 0 ? FindBreaks(points, last, k) : std::vector<Break>();
+    for (const Break& found : breaks) {
+      // A support and a spine may break at one place: nothing lies between.
+      if (stretches.size() > 1 && stretches.back().points.GetNumberOfPoints() == 1 &&
+          stretches.back().IsAtEnd(found.before.data(), beside_)) {
+        stretches.pop_back();
+      } else {
+        stretches.back().AddEnd(found.before.data(), found.tangents.data(), beside_);
+      }
+      stretches.emplace_back(unknowns);
+      stretches.back().points.AddPointWithVector(found.after.data(), found.tangents.data() + unknowns);
+    }
+    double tangent[VekMathImplicitSystem::kMaxUnknowns];
+    points.GetVector(k, tangent);
+    Stretch& stretch = stretches.back();
+    // The start may lie just beyond a line: then the stretch begins there.
+    const bool isThere = !breaks.empty() && stretch.IsAtEnd(points[k], beside_);
+    const int place = stretch.points.GetNumberOfPoints() - isThere;
+    if (k == track.init) stretch.init = place;
+    if (isKept) stretch.kept.push_back(place);
+    if (!isThere) stretch.points.AddPointWithVector(points[k], tangent);
+    last = k;
+  }
+  return stretches;
+}
+
+// Between two points of the track, in its order.
+std::vector<VekTrackBreaks::Break> VekTrackBreaks::FindBreaks(const VekMathSetOfPointsNDWithVectors& track, int first,
+                                                              int second) const {
+  const auto unknowns = static_cast<size_t>(track.GetDimension());
+  std::vector<Break> breaks;
+  for (const Line& line : lines_) {
+    Break found{0, std::vector<double>(unknowns), std::vector<double>(unknowns), std::vector<double>(2 * unknowns)};
+    if (!FindBreak(track, first, second, line, found.before.data(), found.after.data(), found.tangents.data()))
+      continue;
+    for (size_t c = 0; c < unknowns; ++c)
+      found.along += (found.after[c] - track[first][c]) * (track[second][c] - track[first][c]);
+    breaks.push_back(std::move(found));
+  }
+  std::sort(breaks.begin(), breaks.end(), [](const Break& a, const Break& b) { return a.along < b.along; });
+  return breaks;
+}
+
+// Near a place on a line, the point of the solution that lies above it (`side` 1) or below (-1), by less than anybody
+// measures, but far more than rounding. The tangent leads upwards with the sense 1, downwards with -1.
+bool VekTrackBreaks::EvalBeside(const Line& line, const double* x, int side, int sense, double* place,
+                                double* tangent) const {
+  // A contact that nearly runs along the line goes farther to be off it.
+  constexpr double kLeastWay = 1e-3;
+  const double hair = kHair * tolerance_.Epsg(), gradient = line.GetGradient();
+  const int unknowns = computer_.GetDomain().GetDimension();
+  std::copy_n(x, unknowns, place);
+  line.Move(place, side * hair / gradient);
+  if (computer_.GetImplicitSystem()->EvalTangent(place, tangent) != VekMathOK) return false;
+  // Where the contact turns a sharp corner, its way over the line tells the sense, not that to the next point.
+  const double way = sense * line.GetAcross(tangent) / gradient;
+  for (int c = 0; c < unknowns; ++c) {
+    if (way < 0) tangent[c] = -tangent[c];
+    place[c] = x[c] + tangent[c] * (side * sense * hair / std::max(std::fabs(way), kLeastWay));
+  }
+  return true;
+}
+
+// A point of the track on a line would be taken for one on the wrong side.
+void VekTrackBreaks::MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int point, const Line& line) const {
+  const double epsg = tolerance_.Epsg(), gradient = line.GetGradient();
+  if (std::fabs(line.GetHeight(track[point])) > kHair * epsg * gradient) return;
+  const int last = track.GetNumberOfPoints() - 1;
+  for (const int step : {1, -1})
+    for (int k = point + step; k >= 0 && k <= last; k += step) {
+      const double height = line.GetHeight(track[k]);
+      if (std::fabs(height) <= 10 * epsg * gradient) continue;
+      const int side = height > 0 ? 1 : -1;
+      double place[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+      if (computer_.GetImplicitSystem()->IsSingularPoint(track[point])) {
+        // Where branches cross, the track alone knows its own.
+        track.GetPointWithVector(point, place, tangent);
+        const double hair = step * kHair * epsg / std::max(std::fabs(line.GetAcross(tangent)), kHair);
+        for (int c = 0; c < track.GetDimension(); ++c) place[c] += hair * tangent[c];
+      } else if (!EvalBeside(line, track[point], side, side * step, place, tangent)) {
+        return;
+      }
+      track.ReplacePoint(point, place);
+      return track.ReplaceVector(point, tangent);
+    }
+}
+
+// A step of the march may lead over a line and back. Gives a place beyond it, with its tangent, between the point
+// `first` and the next one; false when the track stays on its side.
+bool VekTrackBreaks::FindDip(const VekMathSetOfPointsNDWithVectors& track, int first, const Line& line, double* x,
+                             double* tangent) const {
+  constexpr int kHalvings = 20, kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  const int unknowns = track.GetDimension();
+  const double least = 10 * tolerance_.Epsg() * line.GetGradient();
+  const int side = line.GetHeight(track[first]) < 0 ? -1 : 1;
+  double places[2][kRoom], ways[2][kRoom];
+  for (int i = 0; i < 2; ++i) track.GetPointWithVector(first + i, places[i], ways[i]);
+  for (int k = 0; k < kHalvings; ++k) {
+    double chord[kRoom], square = 0, heights[2], slopes[2];  // above the line, and along the chord from 0 to 1
+    for (int c = 0; c < unknowns; ++c) chord[c] = places[1][c] - places[0][c], square += chord[c] * chord[c];
+    for (int i = 0; i < 2; ++i) {
+      const double along = std::inner_product(chord, chord + unknowns, ways[i], 0.0);
+      heights[i] = side * line.GetHeight(places[i]);
+      if (!(heights[i] > 0 && along > 0)) return false;
+      slopes[i] = side * line.GetAcross(ways[i]) * square / along;
+    }
+    // It comes no nearer to the line than its tangents do where they meet.
+    if (!(slopes[0] < 0 && slopes[1] > 0)) return false;
+    const double meet = (heights[1] - slopes[1] - heights[0]) / (slopes[0] - slopes[1]);
+    if (heights[0] + slopes[0] * meet > -least) return false;
+    VekConnectEquation& equation = *computer_.GetImplicitSystem();
+    if (equation.ComputeMiddlePoint(places[0], places[1], x, nullptr, computer_.GetDomain(), 0.5) != 0 ||
+        equation.EvalTangent(x, tangent) != VekMathOK)
+      return false;
+    if (std::inner_product(chord, chord + unknowns, tangent, 0.0) < 0)
+      std::transform(tangent, tangent + unknowns, tangent, std::negate<>());
+    if (side * line.GetHeight(x) < -least) return true;
+    const int nearer = side * line.GetAcross(tangent) < 0 ? 0 : 1;
+    std::copy_n(x, unknowns, places[nearer]), std::copy_n(tangent, unknowns, ways[nearer]);
+  }
+  return false;
+}
+
+// The track crosses a line of a support between two of its points: gives places a hair before and behind the crossing,
+// each in its own patch, with their tangents. False when it doesn't, or goes on smoothly.
+bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int first, int second, const Line& line,
+                               double* before, double* after, double* tangents) const {
+  const double *const from = track[first], *const to = track[second];
+  const int unknowns = track.GetDimension();
+  const double h0 = line.GetHeight(from), h1 = line.GetHeight(to);
+  if (!(h0 * h1 < 0)) return false;
+  VekConnectEquation& equation = *computer_.GetImplicitSystem();
+  double x[VekMathImplicitSystem::kMaxUnknowns], normal[VekMathImplicitSystem::kMaxUnknowns] = {};
+  line.Move(normal, 1);
+
+  // Beside this step the track may cross the line elsewhere. The right crossing lies ahead of the first point and
+  // behind the second, as the track runs there: it may turn back at the line. Else it is sought in ever smaller parts.
+  const auto isBetween = [&] {
+    double ways[2][VekMathImplicitSystem::kMaxUnknowns], ahead = 0, behind = 0;
+    track.GetVector(first, ways[0]), track.GetVector(second, ways[1]);
+    for (int c = 0; c < unknowns; ++c) ahead += (x[c] - from[c]) * ways[0][c], behind += (to[c] - x[c]) * ways[1][c];
+    const double slack = tolerance_.Epsg();
+    return ahead >= -slack && behind >= -slack;
+  };
+  double low[VekMathImplicitSystem::kMaxUnknowns], high[VekMathImplicitSystem::kMaxUnknowns];
+  std::copy_n(from, unknowns, low), std::copy_n(to, unknowns, high);
+  const auto isOnChord = [&] {
+    constexpr double kBeside = 1e-3;
+    double along = 0, length = 0;
+    for (int c = 0; c < unknowns; ++c)
+      along += (x[c] - low[c]) * (high[c] - low[c]), length += (high[c] - low[c]) * (high[c] - low[c]);
+    return along >= -kBeside * length && along <= (1 + kBeside) * length;
+  };
+  constexpr int kHalvings = 20;
+  for (int k = 0;; ++k) {
+    const double hl = line.GetHeight(low), hh = line.GetHeight(high);
+    for (int c = 0; c < unknowns; ++c) x[c] = low[c] + (high[c] - low[c]) * hl / (hl - hh);
+    if (equation.SolveSafeOnHyperPlane(computer_.GetDomain(), normal, -line.line.c, x) == VekMathOK &&
+        (k == 0 ? isBetween() : isOnChord()))
+      break;
+    double middle[VekMathImplicitSystem::kMaxUnknowns], work[VekMathImplicitSystem::kMaxUnknowns];
+    if (k == kHalvings || equation.ComputeMiddlePoint(low, high, middle, work, computer_.GetDomain(), 0.5) != 0)
+      return false;
+    std::copy_n(middle, unknowns, line.GetHeight(middle) * h0 > 0 ? low : high);
+  }
+  // The solver comes close to the line; a place must be known to lie before or behind it.
+  line.Move(x, -line.GetHeight(x) / (line.GetGradient() * line.GetGradient()));
+  const int sense = h1 < h0 ? -1 : 1;
+  if (!EvalBeside(line, x, -sense, sense, before, tangents) ||
+      !EvalBeside(line, x, sense, sense, after, tangents + unknowns))
+    return false;
+  if (FindLeap(line, h0, x, before, after, tangents)) return true;
+  // Parameters count as the lengths that they stand for.
+  double weights[VekMathImplicitSystem::kMaxUnknowns];
+  std::fill_n(weights, unknowns, 1.0);
+  const VekBlendSides& sides = computer_.GetSides();
+  for (int i = 0; i < sides.GetNumber(); ++i) {
+    const int param = sides.GetParam(i);
+    if (sides[i].GetCurve()) {
+      VekMathVector derivatives[4];
+      sides[i].EvalCurve(x[param], derivatives);
+      weights[param] = derivatives[1].SquareNorm();
+    } else if (sides[i].GetSurface()) {
+      VekBlendContact contact;
+      sides[i].Eval(x + param, false, contact);
+      weights[param] = contact.Pu.SquareNorm(), weights[param + 1] = contact.Pv.SquareNorm();
+    }
+  }
+  double product = 0, squares[2] = {0, 0};
+  for (int c = 0; c < unknowns; ++c) {
+    product += weights[c] * tangents[c] * tangents[unknowns + c];
+    for (int side = 0; side < 2; ++side)
+      squares[side] += weights[c] * tangents[side * unknowns + c] * tangents[side * unknowns + c];
+  }
+  return product < 0 || 1 - product * product / (squares[0] * squares[1]) > kBreakSine * kBreakSine;
+}
+
+// At a crease of a support the ball leaves one place and goes on at another, as between two faces: each side of the
+// line has its own solution. False where they are one, within the resolution.
+bool VekTrackBreaks::FindLeap(const Line& line, double height, const double* x, double* before, double* after,
+                              double* tangents) const {
+  const int unknowns = computer_.GetDomain().GetDimension();
+  const double allowed = allowedLength_, aside = tolerance_.Epsg();
+  VekConnectEquation& equation = *computer_.GetImplicitSystem();
+  double f[VekMathImplicitSystem::kMaxUnknowns], worst = 0;
+  for (const double* const place : {before, after}) {
+    equation.Eval(place, f);
+    for (int k = 0; k + 1 < unknowns; ++k) worst = std::max(worst, std::fabs(f[k]));
+  }
+  if (!(worst > allowed)) return false;
+  double normal[VekMathImplicitSystem::kMaxUnknowns] = {}, places[2][VekMathImplicitSystem::kMaxUnknowns],
+         t[2][VekMathImplicitSystem::kMaxUnknowns];
+  line.Move(normal, 1);
+  for (int side = 0; side < 2; ++side) {
+    std::copy_n(x, unknowns, places[side]);
+    const double shift = (height > 0) == (side == 0) ? aside : -aside;
+    if (equation.SolveSafeOnHyperPlane(computer_.GetDomain(), normal, -(line.line.c + shift), places[side]) !=
+            VekMathOK ||
+        equation.EvalTangent(places[side], t[side]) != VekMathOK)
+      return false;
+    // The leap may go backwards: what counts is the way over the line.
+    const double over = line.GetAcross(t[side]);
+    for (int c = 0; c < unknowns && over * height > 0; ++c) t[side][c] = -t[side][c];
+  }
+  if (!(computer_.MeasureMove(places[0], places[1]) > 10 * allowed)) return false;
+  for (int side = 0; side < 2; ++side) {
+    std::copy_n(places[side], unknowns, side == 0 ? before : after);
+    std::copy_n(t[side], unknowns, tangents + side * unknowns);
+  }
+  return true;
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <cmath>
+#include <vector>
+
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekSurface.h"
+
+class VekConnectComputer;
+class VekTolerance;
+
+// Cuts a marched track where its tangent breaks: a contact turns a corner where the curvature of its support jumps, and
+// leaps where the support itself has a crease.
+class VekTrackBreaks {
+ public:
+  // A part of the track without breaks, with the place of the start in it or -1, and the points that must stay.
+  struct Stretch {
+    explicit Stretch(int unknowns) : points(unknowns) {}
+    VekMathSetOfPointsNDWithVectors points;
+    int init = -1;
+    std::vector<int> kept;
+
+    void Insert(const double* x, const double* tangent, int rank);
+    bool IsAtEnd(const double* x, double distance) const;
+    // Adds the last point. It replaces one that is as near as that.
+    void AddEnd(const double* x, const double* tangent, double distance);
+  };
+
+  // Borrows the computer, on whose current track it works. `allowedLength`: what a section may be wrong by.
+  VekTrackBreaks(const VekConnectComputer& computer, const VekTolerance& tolerance, double allowedLength);
+  std::vector<Stretch> Cut() const;
+
+ private:
+  // A line on a support at which its curvature may jump, in the unknowns from `column` on. That of a curve is a place
+  // of it: there may be no second column.
+  struct Line {
+    VekSurLine line;
+    int column;
+    double GetGradient() const { return std::hypot(line.a, line.b); }
+    double GetAcross(const double* way) const {
+      return line.a * way[column] + (line.b != 0 ? line.b * way[column + 1] : 0);
+    }
+    double GetHeight(const double* x) const { return GetAcross(x) - line.c; }
+    void Move(double* x, double way) const {  // along the gradient, by its length times `way`
+      x[column] += way * line.a;
+      if (line.b != 0) x[column + 1] += way * line.b;
+    }
+  };
+  struct Break {
+    double along;  // the step in which it lies
+    std::vector<double> before, after, tangents;
+  };
+  void FindLines();
+  Stretch GetTrack() const;
+  std::vector<Break> FindBreaks(const VekMathSetOfPointsNDWithVectors& track, int first, int second) const;
+  bool EvalBeside(const Line& line, const double* x, int side, int sense, double* place, double* tangent) const;
+  void MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int point, const Line& line) const;
+  bool FindDip(const VekMathSetOfPointsNDWithVectors& track, int first, const Line& line, double* x,
+               double* tangent) const;
+  bool FindBreak(const VekMathSetOfPointsNDWithVectors& track, int first, int second, const Line& line, double* before,
+                 double* after, double* tangents) const;
+  bool FindLeap(const Line& line, double height, const double* x, double* before, double* after,
+                double* tangents) const;
+
+  const VekConnectComputer& computer_;
+  const VekTolerance& tolerance_;
+  const double allowedLength_;
+  const double beside_;  // points that are nearer to a line say nothing about its sides
+  std::vector<Line> lines_;
+};
