@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "VekIntersectionSign.h"
@@ -63,6 +64,10 @@ class PELMORA_EXPORT VekIntersectionVertexSur : public VekOzmVirtual {
     }
     VekIntersectionSign GetSign() const { return Get() ? Get()->sign : VekIntersectionSignUnknown; }
   };
+  struct Corner;
+  using Way = std::function<void(double, VekMathPoint&, VekMathVector&)>;  // from 0 to 1: the place, and its slope
+  void AddCrossing(size_t rank, const Corner& from, const Corner& to, double size);
+  bool CloseIn(const Way& way, double atLow, double atHigh, double size, double& t, VekSurParam& foot) const;
   double GetHeight(const VekMathPoint& point, const VekSurParam& foot) const;
   bool FindOnTarget(const VekMathPoint& point, double tolerance, bool isLimited, VekSurParam& param) const;
 

@@ -87,6 +87,13 @@ VekIntersectionVertexSur::VekIntersectionVertexSur(VekGeoFactory* factory, VekSo
   if (!VekReportMissing(target)) limits_ = target->GetLimits();
 }
 
+// One of the places around the vertex, with the nearest place of the target.
+struct VekIntersectionVertexSur::Corner {
+  VekMathPoint place;
+  VekSurParam foot;
+  double height = 0;
+};
+
 void VekIntersectionVertexSur::Run() {
   isVertexSolution_ = false;
   onFaces_ = onEdges_ = mixed_ = Solutions();
@@ -95,96 +102,97 @@ void VekIntersectionVertexSur::Run() {
     if (VekReportMissing(face)) return;
 
   const double epsilon = VekToleranceOf(factory_).Resolution();
-  const size_t count = params_.size();
-  std::vector<VekMathPoint> ring;
+  std::vector<Corner> ring(params_.size());
   double size = 0;
-  for (size_t k = 0; k < count; ++k) {
-    ring.push_back(faces_[k / 2]->EvalPoint(params_[k]));
-    for (const VekMathPoint& other : ring) size = std::max(size, ring[k].DistanceTo(other));
+  for (size_t k = 0; k < ring.size(); ++k) {
+    ring[k].place = faces_[k / 2]->EvalPoint(params_[k]);
+    for (size_t i = 0; i < k; ++i) size = std::max(size, ring[k].place.DistanceTo(ring[i].place));
   }
   if (size < epsilon) {
-    isVertexSolution_ = FindOnTarget(ring[0], epsilon, true, vertex_);
+    isVertexSolution_ = FindOnTarget(ring[0].place, epsilon, true, vertex_);
     return;
   }
-
-  std::vector<VekSurParam> feet(count);
-  std::vector<double> heights;
-  for (size_t k = 0; k < count; ++k) {
-    if (!FindOnTarget(ring[k], size, false, feet[k])) return;
-    heights.push_back(GetHeight(ring[k], feet[k]));
+  for (Corner& corner : ring) {
+    if (!FindOnTarget(corner.place, size, false, corner.foot)) return;
+    corner.height = GetHeight(corner.place, corner.foot);
   }
-  const auto isOn = [&](size_t k) { return std::fabs(heights[k]) < epsilon; };
-  for (size_t k = 0; k < count; ++k) {
-    if (!isOn(k)) continue;
-    const double before = heights[(k + count - 1) % count], after = heights[(k + 1) % count];
+
+  const auto isOn = [&](const Corner& corner) { return std::fabs(corner.height) < epsilon; };
+  for (size_t k = 0, count = ring.size(); k < count; ++k) {
+    if (!isOn(ring[k])) continue;
+    const double before = ring[(k + count - 1) % count].height, after = ring[(k + 1) % count].height;
     const VekIntersectionSign sign = before <= -epsilon && after > -epsilon ? VekIntersectionSignPositive
                                      : before >= epsilon && after < epsilon ? VekIntersectionSignNegative
                                                                             : VekIntersectionSignUnset;
-    mixed_.all.push_back({static_cast<int>(k), sign, feet[k], VekSurParam()});
+    mixed_.all.push_back({static_cast<int>(k), sign, ring[k].foot, VekSurParam()});
   }
+  for (size_t k = 0; k < ring.size(); ++k) {
+    const Corner &from = ring[k], &to = ring[(k + 1) % ring.size()];
+    if (!isOn(from) && !isOn(to) && from.height * to.height < 0) AddCrossing(k, from, to, size);
+  }
+}
 
-  for (size_t a = 0; a < count; ++a) {
-    const size_t b = (a + 1) % count, i = a / 2;
-    if (isOn(a) || isOn(b) || heights[a] * heights[b] >= 0) continue;
-    const bool isOnFace = a % 2 == 0;
-    const VekSurface& face = *faces_[i];
-    const double du = params_[b].GetParamU() - params_[a].GetParamU();
-    const double dv = params_[b].GetParamV() - params_[a].GetParamV();
-    const auto at = [&](double t) {
-      return face.CreateParam(params_[a].GetParamU() + t * du, params_[a].GetParamV() + t * dv);
-    };
-    const auto curve = [&](double t, VekMathPoint& place, VekMathVector& slope) {
-      if (isOnFace) {
-        VekMathVector su, sv;
-        face.EvalPoint(at(t), place), face.EvalFirstDeriv(at(t), su, sv);
-        slope = su * du + sv * dv;
-      } else {
-        slope = ring[b] - ring[a];
-        place = ring[a] + slope * t;
-      }
-    };
-    const double ratio = heights[a] / (heights[a] - heights[b]);
-    Meeting x{Between(feet[a].GetParamU(), feet[b].GetParamU(), ratio, target_->GetPeriodU()),
-              Between(feet[a].GetParamV(), feet[b].GetParamV(), ratio, target_->GetPeriodV()), ratio};
-    const double accuracy = VekToleranceOf(factory_).Epsg();
-    // About a pole, parameters lead astray: there the feet of places between the two ends close in on the crossing.
-    const auto closeIn = [&] {
-      double low = 0, high = 1, atLow = heights[a], atHigh = heights[b];
-      int lastMove = 0;
-      constexpr int kMostSteps = 60;
-      for (int step = 0; step < kMostSteps; ++step) {
-        x.t = low + atLow / (atLow - atHigh) * (high - low);
-        VekMathPoint place;
-        VekMathVector slope;
-        curve(x.t, place, slope);
-        VekSurParam foot;
-        if (!FindOnTarget(place, size, true, foot)) return false;
-        x.u = foot.GetParamU(), x.v = foot.GetParamV();
-        if (place.DistanceTo(target_->EvalPoint(foot)) < accuracy) return true;
-        const double height = GetHeight(place, foot);
-        // An end that stays twice counts half, so that both close in.
-        const bool movesLow = height * atLow > 0;
-        if (movesLow) {
-          low = x.t, atLow = height;
-          if (lastMove > 0) atHigh *= 0.5;
-        } else {
-          high = x.t, atHigh = height;
-          if (lastMove < 0) atLow *= 0.5;
-        }
-        lastMove = movesLow ? 1 : -1;
-        if (atLow == atHigh) return false;
-      }
-      return false;
-    };
-    if (!Solve(*target_, limits_, curve, accuracy, x) && !closeIn()) {
+// Between two corners on one face, or on the edge between two faces, which is straight. `size`: of the whole ring.
+void VekIntersectionVertexSur::AddCrossing(size_t rank, const Corner& from, const Corner& to, double size) {
+  const bool isOnFace = rank % 2 == 0;
+  const VekSurface& face = *faces_[rank / 2];
+  const VekSurParam &low = params_[rank], &high = params_[(rank + 1) % params_.size()];
+  const double du = high.GetParamU() - low.GetParamU(), dv = high.GetParamV() - low.GetParamV();
+  const auto at = [&](double t) { return face.CreateParam(low.GetParamU() + t * du, low.GetParamV() + t * dv); };
+  const Way way = [&](double t, VekMathPoint& place, VekMathVector& slope) {
+    if (isOnFace) {
+      VekMathVector su, sv;
+      face.EvalPoint(at(t), place), face.EvalFirstDeriv(at(t), su, sv);
+      slope = su * du + sv * dv;
+    } else {
+      slope = to.place - from.place;
+      place = from.place + slope * t;
+    }
+  };
+  const double ratio = from.height / (from.height - to.height);
+  Meeting x{Between(from.foot.GetParamU(), to.foot.GetParamU(), ratio, target_->GetPeriodU()),
+            Between(from.foot.GetParamV(), to.foot.GetParamV(), ratio, target_->GetPeriodV()), ratio};
+  if (!Solve(*target_, limits_, way, VekToleranceOf(factory_).Epsg(), x)) {
+    VekSurParam foot;
+    if (!CloseIn(way, from.height, to.height, size, x.t, foot)) {
       VekOzmOutput::GetOut() << (isOnFace ? "Problem in VBF, Newton did not converge\n"
                                           : "Problem in VBE, Newton did not converge\n");
-      continue;
+      return;
     }
-    const VekIntersectionSign sign = heights[a] <= -epsilon ? VekIntersectionSignPositive : VekIntersectionSignNegative;
-    (isOnFace ? onFaces_ : onEdges_)
-        .all.push_back({static_cast<int>(i), sign, target_->CreateParam(x.u, x.v), isOnFace ? at(x.t) : VekSurParam()});
+    foot.GetParams(x.u, x.v);
   }
+  const VekIntersectionSign sign = from.height < 0 ? VekIntersectionSignPositive : VekIntersectionSignNegative;
+  (isOnFace ? onFaces_ : onEdges_)
+      .all.push_back(
+          {static_cast<int>(rank / 2), sign, target_->CreateParam(x.u, x.v), isOnFace ? at(x.t) : VekSurParam()});
+}
+
+// About a pole, parameters lead astray: there the feet of places between the two ends close in on the crossing. The
+// heights of both ends have different signs.
+bool VekIntersectionVertexSur::CloseIn(const Way& way, double atLow, double atHigh, double size, double& t,
+                                       VekSurParam& foot) const {
+  constexpr int kMostSteps = 60;
+  double low = 0, high = 1;
+  for (int step = 0, lastMove = 0; step < kMostSteps && atLow != atHigh; ++step) {
+    t = low + atLow / (atLow - atHigh) * (high - low);
+    VekMathPoint place;
+    VekMathVector slope;
+    way(t, place, slope);
+    if (!FindOnTarget(place, size, true, foot)) return false;
+    if (place.DistanceTo(target_->EvalPoint(foot)) < VekToleranceOf(factory_).Epsg()) return true;
+    const double height = GetHeight(place, foot);
+    // An end that stays twice counts half, so that both close in.
+    const bool movesLow = height * atLow > 0;
+    if (movesLow) {
+      low = t, atLow = height;
+      if (lastMove > 0) atHigh *= 0.5;
+    } else {
+      high = t, atHigh = height;
+      if (lastMove < 0) atLow *= 0.5;
+    }
+    lastMove = movesLow ? 1 : -1;
+  }
+  return false;
 }
 
 // Above the target, on the side that its normal leaves to, or below it.
