@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 #include "VekBSpline.h"
@@ -68,17 +69,10 @@ struct End {
   }
 };
 
-}  // namespace
-
-VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRational, bool atHighEnd, double length,
-                                   double closest) {
-  const int width = spline.width, coordinates = isRational ? stride - 1 : stride;
-  const End end(spline, stride, isRational, atHighEnd);
-  double speed = 0;
-  for (int at = 0; at < width; at += stride) speed = std::max(speed, Norm(&end.plain[1][at], coordinates));
-  if (!(speed > 0)) return {};
-
-  // The second derivative fades so soon that the first one changes by no more than a quarter.
+// Over which length the second derivative fades: so soon that the first one changes by no more than a quarter. Nothing
+// where the extension is straight.
+std::optional<double> FindFade(const End& end, int stride, bool isRational, double speed, double length) {
+  const int width = static_cast<int>(end.plain[0].size()), coordinates = isRational ? stride - 1 : stride;
   double fade = length;
   bool isStraight = true;
   for (int at = 0; at < width; at += stride) {
@@ -93,76 +87,103 @@ VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRation
     for (int at = coordinates; at < width; at += stride)
       isStraight &= std::fabs(end.weighted[1][at]) * length <= kSameWeight * end.weighted[0][at] &&
                     std::fabs(end.weighted[2][at]) * length * length <= kSameWeight * end.weighted[0][at];
-  fade = std::max(fade, closest);
-  if (length - fade < closest) fade = length;
-  const int degree = std::max(spline.degree, isStraight ? 1 : isRational ? 5 : 3);
-  spline.RaiseDegree(degree - spline.degree);
+  return isStraight ? std::nullopt : std::optional(fade);
+}
 
+Piece MakeLine(const Rows& place, const Rows& slope, double length) {
+  Piece line{length, 1, place};
+  for (size_t c = 0; c < place.size(); ++c) line.poles.push_back(place[c] + length * slope[c]);
+  return line;
+}
+
+// The piece over which the second derivative fades, and where it ends. `fade` becomes less as long as a weight on the
+// way would not be positive.
+Piece MakeTurn(const End& end, int stride, bool isRational, double closest, double& fade, Rows& place, Rows& slope) {
+  const int width = static_cast<int>(end.plain[0].size());
+  place.resize(width), slope.resize(width);
+  for (;; fade /= 2) {
+    for (int c = 0; c < width; ++c) {
+      slope[c] = end.plain[1][c] + end.plain[2][c] * fade / 2;
+      place[c] = end.plain[0][c] + end.plain[1][c] * fade + end.plain[2][c] * fade * fade / 3;
+    }
+    if (!isRational) break;
+    // From there on the weight stays what it has become.
+    bool isPositive = true;
+    for (int at = 0; at < width; at += stride) {
+      const int last = at + stride - 1;
+      const double w = end.weighted[0][last], w1 = end.weighted[1][last], w2 = end.weighted[2][last];
+      place[last] = std::clamp(w + w1 * fade / 2, w / 2, 2 * w);
+      slope[last] = 0;
+      isPositive &= w + w1 * fade / 5 > w / 10 && w + 2 * w1 * fade / 5 + w2 * fade * fade / 20 > w / 10;
+      for (int c = at; c < last; ++c) place[c] *= place[last], slope[c] *= place[last];
+    }
+    if (isPositive || fade < 2 * closest) break;
+  }
+  Piece turn{fade, isRational ? 5 : 3, {}};
+  const auto add = [&](double a0, double a1, double a2, const Rows& r0, const Rows& r1, const Rows* r2) {
+    for (int c = 0; c < width; ++c) turn.poles.push_back(a0 * r0[c] + a1 * r1[c] + (r2 ? a2 * (*r2)[c] : 0));
+  };
+  const auto& w = end.weighted;
+  const double n = turn.degree;
+  add(1, 0, 0, w[0], w[1], nullptr);
+  add(1, fade / n, 0, w[0], w[1], nullptr);
+  if (isRational) {
+    add(1, 2 * fade / 5, fade * fade / 20, w[0], w[1], &w[2]);
+    add(1, -2 * fade / 5, 0, place, slope, nullptr);
+  }
+  add(1, -fade / n, 0, place, slope, nullptr);
+  add(1, 0, 0, place, slope, nullptr);
+  return turn;
+}
+
+// The piece has the degree of the spline.
+void Append(VekBSpline& spline, const Piece& piece, bool atHighEnd) {
+  const int width = spline.width, degree = piece.degree;
+  if (atHighEnd) {
+    const double next = spline.knots.back() + piece.length;
+    spline.knots.pop_back();
+    spline.knots.insert(spline.knots.end(), degree + 1, next);
+    spline.poles.insert(spline.poles.end(), piece.poles.begin() + width, piece.poles.end());
+    return;
+  }
+  const double next = spline.knots.front() - piece.length;
+  spline.knots.erase(spline.knots.begin());
+  spline.knots.insert(spline.knots.begin(), degree + 1, next);
+  Rows before;
+  for (int i = degree; i > 0; --i)
+    before.insert(before.end(), piece.poles.begin() + i * width, piece.poles.begin() + (i + 1) * width);
+  spline.poles.insert(spline.poles.begin(), before.begin(), before.end());
+}
+
+}  // namespace
+
+VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRational, bool atHighEnd, double length,
+                                   double closest) {
+  const End end(spline, stride, isRational, atHighEnd);
+  double speed = 0;
+  for (int at = 0; at < spline.width; at += stride)
+    speed = std::max(speed, Norm(&end.plain[1][at], isRational ? stride - 1 : stride));
+  if (!(speed > 0)) return {};
+
+  double fade = 0;
   std::vector<Piece> pieces;
-  if (isStraight) {
-    Piece line{length, 1, end.weighted[0]};
-    for (int c = 0; c < width; ++c) line.poles.push_back(end.weighted[0][c] + length * end.weighted[1][c]);
-    pieces.push_back(std::move(line));
+  if (const std::optional<double> wanted = FindFade(end, stride, isRational, speed, length)) {
+    fade = std::max(*wanted, closest);
+    if (length - fade < closest) fade = length;
+    Rows place, slope;  // where the second derivative is gone
+    pieces.push_back(MakeTurn(end, stride, isRational, closest, fade, place, slope));
+    if (fade < length) pieces.push_back(MakeLine(place, slope, length - fade));
   } else {
-    Rows place(width), slope(width);  // where the second derivative is gone
-    for (;; fade /= 2) {
-      for (int c = 0; c < width; ++c) {
-        slope[c] = end.plain[1][c] + end.plain[2][c] * fade / 2;
-        place[c] = end.plain[0][c] + end.plain[1][c] * fade + end.plain[2][c] * fade * fade / 3;
-      }
-      if (!isRational) break;
-      // From there on the weight stays what it has become. All weights on the way must be positive.
-      bool isPositive = true;
-      for (int at = 0; at < width; at += stride) {
-        const int last = at + stride - 1;
-        const double w = end.weighted[0][last], w1 = end.weighted[1][last], w2 = end.weighted[2][last];
-        place[last] = std::clamp(w + w1 * fade / 2, w / 2, 2 * w);
-        slope[last] = 0;
-        isPositive &= w + w1 * fade / 5 > w / 10 && w + 2 * w1 * fade / 5 + w2 * fade * fade / 20 > w / 10;
-        for (int c = at; c < last; ++c) place[c] *= place[last], slope[c] *= place[last];
-      }
-      if (isPositive || fade < 2 * closest) break;
-    }
-    Piece turn{fade, isRational ? 5 : 3, {}};
-    const auto add = [&](double a0, double a1, double a2, const Rows& r0, const Rows& r1, const Rows* r2) {
-      for (int c = 0; c < width; ++c) turn.poles.push_back(a0 * r0[c] + a1 * r1[c] + (r2 ? a2 * (*r2)[c] : 0));
-    };
-    const auto& w = end.weighted;
-    const double n = turn.degree;
-    add(1, 0, 0, w[0], w[1], nullptr);
-    add(1, fade / n, 0, w[0], w[1], nullptr);
-    if (isRational) {
-      add(1, 2 * fade / 5, fade * fade / 20, w[0], w[1], &w[2]);
-      add(1, -2 * fade / 5, 0, place, slope, nullptr);
-    }
-    add(1, -fade / n, 0, place, slope, nullptr);
-    add(1, 0, 0, place, slope, nullptr);
-    pieces.push_back(std::move(turn));
-    if (fade < length) {
-      Piece line{length - fade, 1, place};
-      for (int c = 0; c < width; ++c) line.poles.push_back(place[c] + (length - fade) * slope[c]);
-      pieces.push_back(std::move(line));
-    }
+    pieces.push_back(MakeLine(end.weighted[0], end.weighted[1], length));
   }
 
+  const int degree = std::max(spline.degree, pieces[0].degree);
+  spline.RaiseDegree(degree - spline.degree);
   std::vector<double> joints;
   for (Piece& piece : pieces) {
-    RaiseDegree(piece, width, degree);
-    const double old = atHighEnd ? spline.knots.back() : spline.knots.front();
-    const double next = atHighEnd ? old + piece.length : old - piece.length;
-    joints.push_back(old);
-    if (atHighEnd) {
-      spline.knots.pop_back();
-      spline.knots.insert(spline.knots.end(), degree + 1, next);
-      spline.poles.insert(spline.poles.end(), piece.poles.begin() + width, piece.poles.end());
-    } else {
-      spline.knots.erase(spline.knots.begin());
-      spline.knots.insert(spline.knots.begin(), degree + 1, next);
-      Rows before;
-      for (int i = degree; i > 0; --i)
-        before.insert(before.end(), piece.poles.begin() + i * width, piece.poles.begin() + (i + 1) * width);
-      spline.poles.insert(spline.poles.begin(), before.begin(), before.end());
-    }
+    RaiseDegree(piece, spline.width, degree);
+    joints.push_back(atHighEnd ? spline.knots.back() : spline.knots.front());
+    Append(spline, piece, atHighEnd);
   }
   // The knots say how smooth the joints are, as far as rounding lets them.
   double size = 0;
@@ -170,5 +191,5 @@ VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRation
   for (const double joint : joints)
     for (int k = 0; k < std::min(2, degree - 1); ++k)
       if (!spline.RemoveKnot(joint, 1e-12 * size)) break;
-  return {static_cast<int>(pieces.size()), isStraight ? 0 : fade};
+  return {static_cast<int>(pieces.size()), fade};
 }

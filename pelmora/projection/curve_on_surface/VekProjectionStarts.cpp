@@ -348,7 +348,14 @@ bool VekProjectionStarts::IsAtBorder(const VekSurfacePieces::Cell& cell, int k) 
 }
 
 // Both equations over a pair, in the units in which each piece is [-1, 1]: constant + linear part in (s, t, w) + rest.
-// `influence`: how much of that comes from the curve and from the surface, as lengths.
+struct VekProjectionStarts::Equations {
+  double rows[2][4], rest[2], unit[2];  // of a row: constant, s, t, w; unit: what makes lengths of them
+  // A piece may go on beyond the limits: [-1, 1] is then the part within them. What runs close beside a border belongs
+  // to the pieces there.
+  double slack[2] = {0, 0}, middle[2] = {0, 0}, half[2] = {1, 1};
+};
+
+// `influence`: how much of the equations comes from the curve and from the surface, as lengths.
 VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Cell& on1,
                                                         const VekSurfacePieces::Cell& on2, double start[3],
                                                         double influence[2]) const {
@@ -356,19 +363,36 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
   influence[1] = std::max(on2.a.Norm(), on2.b.Norm()) + on2.f.Norm() + on2.GetRest();
   // Of a large piece nothing is known but where it can be.
   if (!(on2.a.SquareNorm() > 0) || !(on2.b.SquareNorm() > 0)) return Verdict::kOpen;
-  const VekMathVector gap = on1.c - on2.c;
   const double cubic = on2.cubic[0].Norm() + on2.cubic[1].Norm() + on2.cubic[2].Norm() + on2.cubic[3].Norm();
   const double bent =
       on1.b.Norm() + on1.d.Norm() + on1.rest + on2.e.Norm() + on2.f.Norm() + on2.g.Norm() + cubic + on2.GetRest();
   if (maxDistance_ >= 0 &&
-      gap.Norm() > on1.a.Norm() + on2.a.Norm() + on2.b.Norm() + bent + maxDistance_ + pair_.resolution)
+      (on1.c - on2.c).Norm() > on1.a.Norm() + on2.a.Norm() + on2.b.Norm() + bent + maxDistance_ + pair_.resolution)
     return Verdict::kNone;
+  Equations equations;
+  Expand(on1, on2, bent, equations, influence);
+  if (!KeepInside(on2, equations)) return Verdict::kNone;
+  const auto& [rows, rest, unit, slack, middle, half] = equations;
+  for (int r = 0; r < 2; ++r) {
+    const double linear =
+        (1 + slack[0]) * std::fabs(rows[r][1]) + (1 + slack[1]) * std::fabs(rows[r][2]) + std::fabs(rows[r][3]);
+    if (std::fabs(rows[r][0]) > linear + rest[r]) return Verdict::kNone;
+    // One equation that holds everywhere leaves a region of solutions, not a curve.
+    if (std::fabs(rows[r][0]) + linear + rest[r] <= kNull * pair_.resolution * unit[r]) return Verdict::kNull;
+  }
+  return SolveLine(on2, equations, start);
+}
+
+// `bent`: how far both pieces are from straight ones.
+void VekProjectionStarts::Expand(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, double bent,
+                                 Equations& equations, double influence[2]) const {
+  auto& [rows, rest, unit, slack, middle, half] = equations;
+  const VekMathVector gap = on1.c - on2.c;
   const auto sum = [](const VekMathVector& m, std::initializer_list<const VekMathVector*> terms) {
     double all = 0;
     for (const VekMathVector* term : terms) all += std::fabs(m * *term);
     return all;
   };
-  double rows[2][4], rest[2], unit[2];  // constant, s, t, w
   for (int r = 0; r < 2; ++r) {
     const VekMathVector& m = pair_.direction ? across_[r] : r == 0 ? on2.a : on2.b;
     rows[r][0] = gap * m, rows[r][1] = -(on2.a * m), rows[r][2] = -(on2.b * m), rows[r][3] = on1.a * m;
@@ -403,26 +427,26 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
     influence[on1.a.Norm() > gap.Norm() ? 0 : 1] += shared / unit[r];
     influence[1] += (std::fabs(rows[r][1]) + std::fabs(rows[r][2]) + own[1] + more) / unit[r];
   }
-  // A piece may go on beyond the limits: [-1, 1] is then the part within them. What runs close beside a border belongs
-  // to the pieces there.
-  double slack[2] = {0, 0}, middle[2] = {0, 0}, half[2] = {1, 1};
+}
+
+// False when nothing of the piece lies within the limits.
+bool VekProjectionStarts::KeepInside(const VekSurfacePieces::Cell& on2, Equations& equations) const {
+  auto& [rows, rest, unit, slack, middle, half] = equations;
   for (int k = 0; k < 2; ++k) {
     const double low = std::max(-1., (pair_.domain.GetMin(k) - on2.middle[k]) / on2.half[k]);
     const double high = std::min(1., (pair_.domain.GetMax(k) - on2.middle[k]) / on2.half[k]);
     if (low > -1 || high < 1) middle[k] = 0.5 * (low + high), half[k] = 0.5 * (high - low);
-    if (!(half[k] > 0)) return Verdict::kNone;
+    if (!(half[k] > 0)) return false;
     for (double* row : rows) row[0] += row[1 + k] * middle[k], row[1 + k] *= half[k];
     if (IsAtBorder(on2, k)) slack[k] = pair_.resolution / (pair_.speed[k] * on2.half[k] * half[k]);
   }
-  bool isNull = true;
-  for (int r = 0; r < 2; ++r) {
-    const double linear =
-        (1 + slack[0]) * std::fabs(rows[r][1]) + (1 + slack[1]) * std::fabs(rows[r][2]) + std::fabs(rows[r][3]);
-    if (std::fabs(rows[r][0]) > linear + rest[r]) return Verdict::kNone;
-    // One equation that holds everywhere leaves a region of solutions, not a curve.
-    isNull = std::fabs(rows[r][0]) + linear + rest[r] <= kNull * pair_.resolution * unit[r];
-    if (isNull) return Verdict::kNull;
-  }
+  return true;
+}
+
+// The solutions are a line when both equations can be solved for two of the unknowns. Gives a place on it.
+VekProjectionStarts::Verdict VekProjectionStarts::SolveLine(const VekSurfacePieces::Cell& on2,
+                                                            const Equations& equations, double start[3]) const {
+  const auto& [rows, rest, unit, slack, middle, half] = equations;
   constexpr double kBack = 4;  // slope over bend from which a line crosses a border once
   double best = HUGE_VAL;
   bool mayReturn = false;

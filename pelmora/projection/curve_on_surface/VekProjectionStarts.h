@@ -39,6 +39,11 @@ class VekProjectionStarts {
   bool IsAtBorder(const VekSurfacePieces::Cell& cell, int k) const;
   Verdict Judge(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, double start[3],
                 double influence[2]) const;
+  struct Equations;
+  void Expand(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, double bent, Equations& equations,
+              double influence[2]) const;
+  bool KeepInside(const VekSurfacePieces::Cell& on2, Equations& equations) const;
+  Verdict SolveLine(const VekSurfacePieces::Cell& on2, const Equations& equations, double start[3]) const;
   bool IsFilled(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2);
   bool FindManifold(const double* middle, const double* half, double* x) const;
   bool EvalEquations(const double* x, double f[2], VekMathVector gradients[2]) const;
