@@ -30,9 +30,10 @@
 #include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
-// Between this and its inverse the parameter of a curve is as good as a length, and so are those of a surface.
+// While the speed of a curve lies between this value and its inverse, its parameter counts as a length. So do the
+// parameters of a surface, by the second value.
 constexpr double kLeastSpeed = 0.01, kLeastSurfaceSpeed = 0.25;
-// So near to a corner of a spine, or of a law, a march ends: places on both sides count as one. In small lengths.
+// A march ends at this distance from a corner of a spine, or of a law. In small lengths.
 constexpr double kBesideCorner = 0.1;
 
 VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBlendInput& input)
@@ -189,8 +190,8 @@ bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
   return isApart && isRegular && MeasureLength(track) > GetLeastLength(track);
 }
 
-// A blend that passes a border outside and just touches it seems to run along it: for as long as it stays within the
-// tolerance.
+// A blend that touches a border from outside seems to run along it while it stays within the tolerance. Such a track
+// is no blend.
 double VekConnectComputer::GetLeastLength(const VekMathSetOfPointsND& track) const {
   constexpr double kTouch = 5;  // of the way that a circle as wide as the blend stays there
   const double resolution = factory_->GetResolution();
@@ -335,7 +336,7 @@ void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
   }
 }
 
-// For a start at a corner, or so close to it that no step leads there, those on both sides of it.
+// Appends the start. One at a corner, or too close to it for a step, is replaced by those on both sides of the corner.
 void VekConnectComputer::AddOffCorners(const double* x, VekMathSetOfPointsND& starts) const {
   constexpr double kClose = 0.01;
   const double aside = kBesideCorner * tolerance_.Epsg(), close = std::max(aside, kClose * GetReach());
@@ -361,7 +362,7 @@ bool VekConnectComputer::AddAlongSpine(const double* x, int param, double value,
   return true;
 }
 
-// Ends of tracks that stand before a corner: appends the places behind it, as starts.
+// Where a track ends before a corner, appends the place behind the corner as a start.
 void VekConnectComputer::LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts) {
   const double step = 2 * kBesideCorner * tolerance_.Epsg();
   for (size_t i = firstTrack; i < tracks_.size(); ++i)
@@ -385,7 +386,7 @@ void VekConnectComputer::LeaveCorners(size_t firstTrack, const VekMathIntervalND
     }
 }
 
-// Starts on the same sides of what the equation keeps to are marched together.
+// The equation may keep to one side of something. Starts that lie on the same sides are marched together.
 void VekConnectComputer::MarchInPart(const VekMathSetOfPointsND& starts) {
   VekMathSetOfPointsND left(dimension_);
   for (int k = 0; k < starts.GetNumberOfPoints(); ++k)
@@ -481,7 +482,7 @@ bool VekConnectComputer::MarchOn(VekBlendTrack& track, bool atEnd) {
   return true;
 }
 
-// Of all boundaries of constant u, or v, on a support the outermost two count.
+// Only the outermost two boundaries of constant u, or v, on a support end its matter.
 bool VekConnectComputer::IsExtrapolationAllowed(int track, const double* point) const {
   static const int ignoresMatter = VekSwitchInteger("VekConnectForceMatterSide");
   if (!boundaries_ || !point || ignoresMatter) return true;

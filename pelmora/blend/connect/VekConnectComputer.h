@@ -297,7 +297,6 @@ class VekConnectComputer : public VekOzmVirtual {
   bool UseInputInits(VekMathSetOfPointsND& starts);
   void SearchBesideInput(VekMathSetOfPointsND& starts);
   bool ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
-  std::vector<VekCrvParam> FindSharpPlaces(const VekPCurve* const* edge) const;
   bool GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions,
                     const VekMathIntervalND& domain, double* x) const;
   bool GrowFromPlace(const double* place, const double* way, const double* directions, const VekMathIntervalND& domain,
@@ -355,7 +354,6 @@ class VekConnectComputer : public VekOzmVirtual {
   size_t JoinTracks(size_t track);
   void TurnClosedTrack(size_t track);
   bool MayExtend(size_t track, bool atEnd) const;
-  int GrowSupports(double* x, double* way) const;
   bool GrowSupport(size_t track, bool atEnd);
   bool ExtendTrack(size_t track, bool atEnd);
   void InsertBoundaryCrossings();

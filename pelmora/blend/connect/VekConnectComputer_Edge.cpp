@@ -17,6 +17,49 @@
 #include "VekTolerance.h"
 #include "pelmora/intersection/VekBiPCrvSmoothSharpFuncX.h"
 
+namespace {
+
+// Where to begin: at the named place, unless the supports go on in each other there. Then in the middle of a stretch
+// where they don't, the nearest one first.
+std::vector<VekCrvParam> FindSharpPlaces(const VekEdgeCurve& common, const VekCrvParam& given,
+                                         const VekPCurve* const* edge, VekSoftwareConfiguration* configuration,
+                                         const VekTolerance& tolerance) {
+  std::vector<VekCrvParam> places(1, given);
+  const VekCrvLimits limits = common.GetLimits();
+  if (GetOzmLevel(configuration, "VekFilletComputer::SetupRun") < VekOzmVersionLevel_ConnectAlmostSmooth) return places;
+  double bounds[4];
+  VekCrvParam there;
+  for (int i = 0; i < 2; ++i)
+    for (int end = 0; end < 2; ++end) {
+      const VekCrvParam from = end == 0 ? limits.GetLow() : limits.GetHigh();
+      if (common.GetEquivalentParam(from, &common, edge[i], there) != 0) return places;
+      bounds[2 * i + end] = there.GetParam();
+    }
+  if (common.GetEquivalentParam(given, &common, edge[0], there) != 0) return places;
+  const double named = (there.GetParam() - bounds[0]) / (bounds[1] - bounds[0]);
+  const VekBiPCrvSmoothSharpFuncX sharpness(configuration, edge, bounds, tolerance.AngularTolerance(), tolerance);
+  if (!(sharpness.Eval(named) <= 0)) return places;
+
+  VekMathSetOfPointsND frontiers(1);
+  SolveFunctionX(sharpness, VekMathInterval(0, 1), frontiers, nullptr, 1, configuration);
+  std::vector<double> ends(1, 0.0), middles;
+  for (int k = 0; k < frontiers.GetNumberOfPoints(); ++k) ends.push_back(frontiers[k][0]);
+  ends.push_back(1);
+  for (size_t k = 1; k < ends.size(); ++k)
+    if (const double middle = 0.5 * (ends[k - 1] + ends[k]); ends[k] > ends[k - 1] && sharpness.Eval(middle) > 0)
+      middles.push_back(middle);
+  std::sort(middles.begin(), middles.end(),
+            [named](double a, double b) { return std::fabs(a - named) < std::fabs(b - named); });
+  if (!middles.empty()) places.clear();
+  for (const double middle : middles)
+    if (common.GetEquivalentParam(edge[0]->CreateParam(std::lerp(bounds[0], bounds[1], middle)), edge[0], &common,
+                                  there) == 0)
+      places.push_back(there);
+  return places;
+}
+
+}  // namespace
+
 bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   const VekPCurve* edge[2];
   for (int i = 0; i < 2; ++i) {
@@ -24,7 +67,7 @@ bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain
     edge[i] = commonEdge_->GetCurveOn(supports_[i].surface, isSeam ? 2 : 1);
     if (!edge[i]) return false;
   }
-  for (const VekCrvParam& named : FindSharpPlaces(edge)) {
+  for (const VekCrvParam& named : FindSharpPlaces(*commonEdge_, onCommonEdge_, edge, configuration_, tolerance_)) {
     VekCrvParam place[2];
     double x[VekMathImplicitSystem::kMaxUnknowns];
     if (commonEdge_->GetEquivalentParam(named, commonEdge_, edge[0], place[0]) != 0 ||
@@ -36,44 +79,6 @@ bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain
     return true;
   }
   return false;
-}
-
-// Where to begin: at the named place, unless the supports go on in each other there. Then in the middle of a stretch
-// where they don't, the nearest one first.
-std::vector<VekCrvParam> VekConnectComputer::FindSharpPlaces(const VekPCurve* const* edge) const {
-  std::vector<VekCrvParam> places(1, onCommonEdge_);
-  const VekCrvLimits limits = commonEdge_->GetLimits();
-  if (GetOzmLevel(configuration_, "VekFilletComputer::SetupRun") < VekOzmVersionLevel_ConnectAlmostSmooth)
-    return places;
-  double bounds[4];
-  VekCrvParam there;
-  for (int i = 0; i < 2; ++i)
-    for (int end = 0; end < 2; ++end) {
-      const VekCrvParam from = end == 0 ? limits.GetLow() : limits.GetHigh();
-      if (commonEdge_->GetEquivalentParam(from, commonEdge_, edge[i], there) != 0) return places;
-      bounds[2 * i + end] = there.GetParam();
-    }
-  if (commonEdge_->GetEquivalentParam(onCommonEdge_, commonEdge_, edge[0], there) != 0) return places;
-  const double named = (there.GetParam() - bounds[0]) / (bounds[1] - bounds[0]);
-  const VekBiPCrvSmoothSharpFuncX sharpness(configuration_, edge, bounds, tolerance_.AngularTolerance(), tolerance_);
-  if (!(sharpness.Eval(named) <= 0)) return places;
-
-  VekMathSetOfPointsND frontiers(1);
-  SolveFunctionX(sharpness, VekMathInterval(0, 1), frontiers, nullptr, 1, configuration_);
-  std::vector<double> ends(1, 0.0), middles;
-  for (int k = 0; k < frontiers.GetNumberOfPoints(); ++k) ends.push_back(frontiers[k][0]);
-  ends.push_back(1);
-  for (size_t k = 1; k < ends.size(); ++k)
-    if (const double middle = 0.5 * (ends[k - 1] + ends[k]); ends[k] > ends[k - 1] && sharpness.Eval(middle) > 0)
-      middles.push_back(middle);
-  std::sort(middles.begin(), middles.end(),
-            [named](double a, double b) { return std::fabs(a - named) < std::fabs(b - named); });
-  if (!middles.empty()) places.clear();
-  for (const double middle : middles)
-    if (commonEdge_->GetEquivalentParam(edge[0]->CreateParam(std::lerp(bounds[0], bounds[1], middle)), edge[0],
-                                        commonEdge_, there) == 0)
-      places.push_back(there);
-  return places;
 }
 
 bool VekConnectComputer::FindStartBesideEdge(const VekPCurve* const* edge, const VekCrvParam* place,

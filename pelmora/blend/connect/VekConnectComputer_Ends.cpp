@@ -93,9 +93,9 @@ bool VekConnectComputer::HasNoWidth(const double* x) const {
   return contacts[0].SquareDistanceTo(contacts[1]) < tolerance_.SquareResolution();
 }
 
-// Where the supports touch, a blend has no width: one such point stays at each end. Where they only come closer and
-// closer, that is the place at which they have arrived: farther on a section is hardly defined. A blend whose size ends
-// where the supports cross has an end that is as good as any.
+// Where the supports touch, a blend has no width. One such point stays at each end. Where the supports approach each
+// other slowly it is the first one within the resolution, as sections are hardly defined beyond. Where they cross at an
+// angle the end stays as it is.
 void VekConnectComputer::RemoveDegenerateExtremities() {
   for (VekBlendTrack& track : tracks_) {
     VekMathSetOfPointsNDWithVectors& points = *track.points;

@@ -15,6 +15,60 @@
 #include "VekTolerance.h"
 #include "pelmora/curve_tools/VekContextExtrapol.h"
 
+namespace {
+
+// Lengthens the supports whose geometry ends at x, where the track leaves along `way`, if the others have room. Returns
+// which, as bits.
+int GrowSupports(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekConnectSupport* supports,
+                 int count, double* x, double* way) {
+  const auto is = [&](int i, VekConnectSupport::Kind kind) { return i < count && supports[i].kind == kind; };
+  const auto isSurface = [&](int i) { return is(i, VekConnectSupport::kSurface); };
+  const auto isCurve = [&](int i) { return is(i, VekConnectSupport::kCurve); };
+  const VekConnectSupport *const a = supports, *const b = supports + 1;
+  VekContextExtrapolDiagnostic grown = ContextExtrapol_NotDone;
+  if (count == 3 && isSurface(0) && isSurface(1) && isSurface(2)) {
+    const VekConnectSupport* const c = supports + 2;
+    double direction[7] = {};
+    std::copy_n(way, 6, direction);
+    grown = VekContextExtrapol(factory, a->surface, a->GetSurLimits(), a->surface->GetMaxLimits(), b->surface,
+                               b->GetSurLimits(), b->surface->GetMaxLimits(), c->surface, c->GetSurLimits(),
+                               c->surface->GetMaxLimits(), x, direction, configuration);
+  } else if (isCurve(0) && isCurve(1)) {  // also where they meet on a surface
+    grown = VekContextExtrapol(factory, a->curve, a->GetCrvLimits(), a->curve->GetMaxLimits(), b->curve,
+                               b->GetCrvLimits(), b->curve->GetMaxLimits(), x, way, configuration);
+  } else if (count != 2) {
+    return 0;
+  } else if (isSurface(0) && isSurface(1)) {
+    grown = VekContextExtrapol(factory, a->surface, a->GetSurLimits(), a->surface->GetMaxLimits(), b->surface,
+                               b->GetSurLimits(), b->surface->GetMaxLimits(), x, way, configuration);
+  } else if (isCurve(0) && isSurface(1)) {
+    grown = VekContextExtrapol(factory, b->surface, b->GetSurLimits(), b->surface->GetMaxLimits(), a->curve,
+                               a->GetCrvLimits(), a->curve->GetMaxLimits(), x, way, configuration);
+  }
+  switch (grown) {
+    case ContextExtrapol_First:
+    case ContextExtrapol_FirstCurve:
+    case ContextExtrapol_Curve:
+      return 1;
+    case ContextExtrapol_Second:
+    case ContextExtrapol_SecondCurve:
+    case ContextExtrapol_Surface:
+      return 2;
+    case ContextExtrapol_FirstSecond:
+      return 3;
+    case ContextExtrapol_Third:
+      return 4;
+    case ContextExtrapol_FirstThird:
+      return 5;
+    case ContextExtrapol_SecondThird:
+      return 6;
+    default:
+      return 0;
+  }
+}
+
+}  // namespace
+
 // What grows for one track gives room to the others: hence the second round.
 void VekConnectComputer::ExtendTracks() {
   if (!maySupportsGrow_ || !IsAnyMarked()) return;
@@ -94,57 +148,6 @@ bool VekConnectComputer::MayExtend(size_t index, bool atEnd) const {
   return IsExtrapolationAllowed(static_cast<int>(index), x);
 }
 
-// Lengthens the supports whose geometry ends at x, where the track leaves along `way`, if the others have room. Answers
-// which, as bits.
-int VekConnectComputer::GrowSupports(double* x, double* way) const {
-  const auto is = [this](int i, VekConnectSupport::Kind kind) {
-    return i < GetNumberOfSupports() && supports_[i].kind == kind;
-  };
-  const auto isSurface = [&](int i) { return is(i, VekConnectSupport::kSurface); };
-  const auto isCurve = [&](int i) { return is(i, VekConnectSupport::kCurve); };
-  const VekConnectSupport *const a = supports_, *const b = supports_ + 1;
-  VekContextExtrapolDiagnostic grown = ContextExtrapol_NotDone;
-  if (GetNumberOfSupports() == 3 && isSurface(0) && isSurface(1) && isSurface(2)) {
-    const VekConnectSupport* const c = supports_ + 2;
-    double direction[7] = {};
-    std::copy_n(way, 6, direction);
-    grown = VekContextExtrapol(factory_, a->surface, a->GetSurLimits(), a->surface->GetMaxLimits(), b->surface,
-                               b->GetSurLimits(), b->surface->GetMaxLimits(), c->surface, c->GetSurLimits(),
-                               c->surface->GetMaxLimits(), x, direction, configuration_);
-  } else if (isCurve(0) && isCurve(1)) {  // also where they meet on a surface
-    grown = VekContextExtrapol(factory_, a->curve, a->GetCrvLimits(), a->curve->GetMaxLimits(), b->curve,
-                               b->GetCrvLimits(), b->curve->GetMaxLimits(), x, way, configuration_);
-  } else if (GetNumberOfSupports() != 2) {
-    return 0;
-  } else if (isSurface(0) && isSurface(1)) {
-    grown = VekContextExtrapol(factory_, a->surface, a->GetSurLimits(), a->surface->GetMaxLimits(), b->surface,
-                               b->GetSurLimits(), b->surface->GetMaxLimits(), x, way, configuration_);
-  } else if (isCurve(0) && isSurface(1)) {
-    grown = VekContextExtrapol(factory_, b->surface, b->GetSurLimits(), b->surface->GetMaxLimits(), a->curve,
-                               a->GetCrvLimits(), a->curve->GetMaxLimits(), x, way, configuration_);
-  }
-  switch (grown) {
-    case ContextExtrapol_First:
-    case ContextExtrapol_FirstCurve:
-    case ContextExtrapol_Curve:
-      return 1;
-    case ContextExtrapol_Second:
-    case ContextExtrapol_SecondCurve:
-    case ContextExtrapol_Surface:
-      return 2;
-    case ContextExtrapol_FirstSecond:
-      return 3;
-    case ContextExtrapol_Third:
-      return 4;
-    case ContextExtrapol_FirstThird:
-      return 5;
-    case ContextExtrapol_SecondThird:
-      return 6;
-    default:
-      return 0;
-  }
-}
-
 bool VekConnectComputer::GrowSupport(size_t index, bool atEnd) {
   const VekMathSetOfPointsNDWithVectors& points = *tracks_[index].points;
   double x[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
@@ -177,7 +180,7 @@ bool VekConnectComputer::GrowSupport(size_t index, bool atEnd) {
       if (fixed && (!supports_[i].marked || supports_[i].marked & fixed || ends.isClosed[k])) return false;
     }
   }
-  const int grown = GrowSupports(x, way);
+  const int grown = GrowSupports(factory_, configuration_, supports_, GetNumberOfSupports(), x, way);
   for (int i = 0; i < GetNumberOfSupports(); ++i) {
     if (!(grown & 1 << i)) continue;
     const Ends ends = getEnds(i);

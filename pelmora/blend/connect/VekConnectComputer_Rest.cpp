@@ -36,8 +36,8 @@ void VekConnectComputer::LetContactsRest() {
   }
 }
 
-// The march of a track that rests takes the unevenness of the supports for bends, and its steps are as short as these.
-// The sections need as many points as the contact that moves does. False when one of them does not rest.
+// The march follows the unevenness of the supports in short steps. Only the bends of the contact that moves need
+// points: the others are removed. False when one of the remaining places does not rest.
 bool VekConnectComputer::ThinOutAtRest(size_t index) {
   constexpr double kTurn = 0.4;  // of the moving contact, from point to point
   VekBlendTrack& track = tracks_[index];
@@ -63,8 +63,8 @@ bool VekConnectComputer::ThinOutAtRest(size_t index) {
   return true;
 }
 
-// From end to end, with the resting contact where it stands. Where the unknowns tell more of its noise than of the way,
-// the first march has turned back. It is believed where the ball leaves its place.
+// Marches the whole track again with the resting contact held: the first march may have turned back early, as the noise
+// of that contact was larger than its steps. Its track stays when the ball leaves its place on the way.
 void VekConnectComputer::MarchAtRest(size_t index) {
   VekBlendTrack& track = tracks_[index];
   auto& equation = static_cast<VekRestingEquation&>(*track.equation);

@@ -97,7 +97,8 @@ std::vector<VekMathIntervalND> VekConnectComputer::CutAtCreases(const VekMathInt
   return parts;
 }
 
-// The search may ask for another place of the spine than the nearest one. True when the contacts could go there, too.
+// Moves the section to the part of the spine that the search is looking at, when that is not the nearest one. Returns
+// whether the contacts could follow.
 bool VekConnectComputer::KeepOnSpine(const VekSectionSearch& search, double* x) const {
   double place = x[4], y[kRoom];
   search.KeepOnSpine(place);
@@ -122,8 +123,8 @@ bool VekConnectComputer::IsBesideSpine(const double* x) const {
 
 int VekConnectComputer::GetPatience() const { return VekSectionSearch::kUsualPatience; }
 
-// `use` gets a solution inside the domain, and reports whether it was one. False when the kind, or a support, asks for
-// another search, be it for what this one has left.
+// Calls `use` with each solution inside the domain; it returns whether that is a section. Returns false when another
+// search is needed: for this kind or support, or because this one gave up before it had looked everywhere.
 bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
                                        const std::function<bool(const double*, VekSectionSearch&)>& use) const {
   constexpr size_t kMostParts = 64;
@@ -153,8 +154,8 @@ bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
   return !search.IsExhausted();
 }
 
-// Where a contact wavers by the unevenness of the other support, no march gets anywhere, but one with the contact at
-// rest does.
+// A contact that should rest follows the unevenness of the other support, and no march gets on. It does when this
+// contact is held.
 void VekConnectComputer::StartAtRest(const double* x) {
   constexpr double kLeastMove = 0.01, kStep = 0.05;  // of the other contact; of the reach
   double tangent[kRoom], ways[2];

@@ -23,6 +23,7 @@
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/blend/VekConnectTool.h"
 #include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 
 // For what a combination of supports does not know.
 [[noreturn]] static void Refuse(const char* operation) {
@@ -230,7 +231,7 @@ void VekConnectCx2::SetSurfaceLimits(const VekSurLimits* first, const VekSurLimi
   if (second) SetSupportLimits(1, *second);
 }
 
-// Where a low end lies above its high end, or one is no number, no blend would tell why there is none.
+// Refuses limits that are reversed or no numbers: with these a run would just find no blend.
 static const VekCrvLimits& CheckLimits(const VekCrvLimits& limits, const char* setter) {
   if (!limits.IsEmpty() && !(limits.GetLowParam() <= limits.GetHighParam()))
     VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekCrvLimits", setter, "VekConnect");
