@@ -6,8 +6,8 @@
 class VekMathPlane;
 class VekMathTransformation;
 
-// A map of space that is not affine, such as the wrapping of a plane: what it is made of, for who copies geometry with
-// it.
+// A map of space that is not affine, such as the wrapping of a plane. Copies of geometry are made by what it consists
+// of.
 class PELMORA_EXPORT VekMathNonLinearTransformation : public VekPooled {
  public:
   virtual ~VekMathNonLinearTransformation();

@@ -7,7 +7,7 @@
 class VekMathFunctionXY;
 
 // A mapping whose plane is deformed: x, y become forward[0](x, y), forward[1](x, y); the other two functions lead back.
-// Either pair may be missing, which are both borrowed: who needs it then gets an input error.
+// Both pairs are borrowed. Either may be missing: a call that needs it then raises an input error.
 class VekSurTo2DCompositionMapping : public VekSurTo2DMapping {
  public:
   VekSurTo2DCompositionMapping(VekGeoFactory* factory, const VekSurface* surface,

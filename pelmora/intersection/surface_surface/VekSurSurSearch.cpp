@@ -17,10 +17,10 @@
 
 namespace {
 
-// Parts this small, in resolutions, are no more halved.
+// Parts that are smaller than this are not halved any more. In resolutions.
 constexpr double kSmallest = 4;
-// So many pairs of small parts are no isolated places but a whole curve of them. On a line few places are isolated, and
-// who asks for it can do without this search.
+// With more pairs of small parts than these, the places are not isolated but fill a curve. On a line few places are
+// isolated, and the callers can do without this search.
 constexpr size_t kMostSmallPairs = 1000, kMostSmallPairsOnLine = 200;
 
 bool MayHaveOneNormal(const VekSurfaceCell& a, const VekSurfaceCell& b) {
@@ -208,7 +208,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       constexpr size_t kFewest = 3;
       if (condition.fixed >= 0 ? 4 * hits >= 3 * samples : places.size() >= kFewest) {
         hasContinuum_ = true;
-        for (const Find& place : places) Add(finds, place.x, place.isContact);  // for who wants to follow the curve
+        for (const Find& place : places) Add(finds, place.x, place.isContact);  // starts for a march along the curve
         if (condition.fixed >= 0 || !DropContacts(first, second, next, finds)) break;
       }
       mostSmall *= 4;

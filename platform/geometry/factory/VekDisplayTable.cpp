@@ -41,7 +41,7 @@ void VekForEachDisplay(const std::function<void(VekGeoFactory*)>& visit) {
 }
 
 void VekWriteShownGeometry(VekGeoFactory* factory, const char* checkPoint) {
-  if (!VekOzmDebugAvailable()) return;  // colours may come with a file: who loads it did not ask for pictures
+  if (!VekOzmDebugAvailable()) return;  // colours that came with a file ask for no pictures
   static std::atomic<int> number{0};
   VekDisplayTable* const table = VekGeometryContainer::Of(factory)->GetDisplay(false);
   if (!table) return;
