@@ -16,3 +16,9 @@ run(${CMAKE_COMMAND} -S ${SOURCE} -B ${WORK}/build -G ${GENERATOR} -DCMAKE_CXX_C
     -DCMAKE_PREFIX_PATH=${WORK}/installed ${flags})
 run(${CMAKE_COMMAND} --build ${WORK}/build)
 run(${WORK}/build/consumer)
+
+# The installed tool finds the library beside it.
+execute_process(COMMAND ${WORK}/installed/bin/pelmora_replay ERROR_VARIABLE output)
+if(NOT output MATCHES "^usage")
+  message(FATAL_ERROR "pelmora_replay: ${output}")
+endif()
