@@ -14,6 +14,7 @@
 #include "pelmora/clash/VekClash2D.h"
 
 class VekClash2DIntersector;
+class VekGeoQBRScaleManager;
 
 // The boxes of the bodies tell which are near each other; the boxes of their edges, which edges have to be intersected.
 // What two bodies have in common is then read off their outlines (VekClash2DOverlay).
@@ -96,6 +97,9 @@ class VekClash2DImp : public VekClash2D {
   void ComputeContainment();
   void DumpCrossings(VekOzmOutput& out) const;
   void DumpContainment(VekOzmOutput& out) const;
+  // Whether a record has the same; the first difference is printed.
+  bool ComparePoints(VekOzmStream& stream, VekOzmOutput& out, VekGeoQBRScaleManager* scale, double near) const;
+  bool CompareContainment(VekOzmStream& stream, VekOzmOutput& out) const;
 
   Copies copies_;
   VekClash2DContext context_;

@@ -365,12 +365,21 @@ uchar VekClash2DImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int
       return 0;
   }
 
+  if (!ComparePoints(stream, out, scale, tolerance.Resolution())) return 0;
+  out << kLine << "|- Containment data requested: " << (wantsContainment_ ? "Yes" : "No") << "\n";
+  if (version < 8) return out << kLine, uchar(1);
+  const bool isSame = CompareContainment(stream, out);
+  out << kLine;
+  return isSame;
+}
+
+bool VekClash2DImp::ComparePoints(VekOzmStream& stream, VekOzmOutput& out, ScaleManager* scale, double near) const {
   int points = 0;
   stream.ReadLong(points);
   if (points != GetNumberOfClashPoints()) {
     out << "|- ERROR: Different number of clash point-regions: computed = " << GetNumberOfClashPoints()
         << ", expected = " << points << "\n";
-    return 0;
+    return false;
   }
   out << "|- Number of clash points = " << points << "\n";
   for (int i = 0; i < points; ++i) {
@@ -380,8 +389,8 @@ uchar VekClash2DImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int
       for (int k = 0; k < 2; ++k) {
         const VekClashEdge& edge = *point.crossing->edge[k];
         const double period = edge.GetType() == VekClashEdge::Circle ? edge.GetPeriod() : 0;
-        isHere = isHere && edge.GetTag() == saved.tags[k] &&
-                 IsSameParam(saved.t[k], point.crossing->t[k], period, tolerance.Resolution());
+        isHere =
+            isHere && edge.GetTag() == saved.tags[k] && IsSameParam(saved.t[k], point.crossing->t[k], period, near);
       }
       return isHere;
     };
@@ -389,17 +398,17 @@ uchar VekClash2DImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int
     out << "|- ERROR: Saved point region not found : ";
     saved.Tell(out);
     out << "\n";
-    return 0;
+    return false;
   }
+  return true;
+}
 
-  out << kLine << "|- Containment data requested: " << (wantsContainment_ ? "Yes" : "No") << "\n";
-  if (version < 8) return out << kLine, uchar(1);
+bool VekClash2DImp::CompareContainment(VekOzmStream& stream, VekOzmOutput& out) const {
   const int count = stream.ReadCount();
   if (count != static_cast<int>(containment_.size())) {
     out << "|- ERROR: Different number of containment values: computed = " << containment_.size()
-        << ", expected = " << count << "\n"
-        << kLine;
-    return 0;
+        << ", expected = " << count << "\n";
+    return false;
   }
   out << "|- Number of containment values = " << count << "\n";
   for (int i = 0; i < count; ++i) {
@@ -407,10 +416,8 @@ uchar VekClash2DImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int
     stream.ReadLong(saved);
     if (saved == containment_[static_cast<size_t>(i)]) continue;
     out << "|- ERROR: Different containment values.\n|- First difference - list index: " << i + 1
-        << ", saved result: " << saved << ", new result: " << containment_[static_cast<size_t>(i)] << ".\n"
-        << kLine;
-    return 0;
+        << ", saved result: " << saved << ", new result: " << containment_[static_cast<size_t>(i)] << ".\n";
+    return false;
   }
-  out << kLine;
-  return 1;
+  return true;
 }

@@ -14,6 +14,64 @@ namespace {
 
 constexpr double kSharp = 0.005;  // the sine from which on surfaces cross, as for guides that a caller gives
 
+// A starting point on a curve of contact, or an end of that.
+struct Stop {
+  double station;
+  int rank;   // of the starting point; -1: there is none
+  bool ends;  // curves go no farther
+};
+using Stops = std::vector<Stop>;
+
+// What lies on the curve, in its order.
+Stops FindStops(const VekSurSurPair& pair, const VekSurSurInits& in, const VekContactLine& line) {
+  const VekGuidePair& along = line.GetGuides();
+  const double near = pair.resolution / along.GetLength();
+  Stops stops{{0, -1, true}, {1, -1, true}};
+  for (size_t i = 0; i < in.starts.size(); ++i) {
+    const VekSurSurInits::Start& start = in.starts[i];
+    double y[4];
+    if (!start.isUsable) continue;
+    const VekMathPoint place = pair.EvalPoint(start.x);
+    const double station = std::clamp(along.FindStation(place), 0., 1.);
+    if (!line.Find(station, y) || pair.EvalPoint(y).DistanceTo(place) > pair.resolution) continue;
+    const bool ends = !in.isNonCutting || start.sign == VekIntersectionSignExit;
+    if (station <= near || station >= 1 - near)
+      stops[station > 0.5] = {station > 0.5 ? 1. : 0., static_cast<int>(i), true};
+    else
+      stops.push_back({station, static_cast<int>(i), ends});
+  }
+  std::sort(stops.begin(), stops.end(), [](const Stop& a, const Stop& b) { return a.station < b.station; });
+  return stops;
+}
+
+// Whether a tangent at the place x of a station leads along the curve: 1, or -1 against it; 0 where that has no place
+// beside.
+int FindSense(const VekSurSurPair& pair, const VekContactLine& line, double station, const double* x,
+              const double* tangent) {
+  const double near = pair.resolution / line.GetGuides().GetLength(), step = station < 0.5 ? near : -near;
+  double ahead[4], dot = 0;
+  if (!line.Find(station + step, ahead)) return 0;
+  for (int k = 0; k < 4; ++k)
+    dot += (ahead[k] - x[k]) * tangent[k] * pair.speed[k] * pair.speed[k] * (step > 0 ? 1 : -1);
+  return dot > 0 ? 1 : -1;
+}
+
+// The curve from stop to stop; null when no arcs follow it.
+std::unique_ptr<VekSurSurTgResultCurve> MakeCurve(const std::shared_ptr<VekSurSurPair>& pair,
+                                                  const VekContactLine& line, Stops::const_iterator begin,
+                                                  Stops::const_iterator end, bool isAlwaysArcs) {
+  std::vector<VekContactNode> nodes;
+  if (!line.AddArcs(begin->station, end->station, nodes)) return nullptr;
+  std::vector<VekSurSurTgResultCurve::Init> met;
+  for (auto stop = begin; stop <= end; ++stop) {
+    double y[4];
+    line.Find(stop->station, y);
+    met.push_back({stop->rank, {y[0], y[1], y[2], y[3]}});
+  }
+  return std::make_unique<VekSurSurTgResultCurve>(pair, nodes, std::move(met), VekIntersectionSurSurTg::MainEdge,
+                                                  isAlwaysArcs);
+}
+
 }  // namespace
 
 // Marches of the crossing can't follow it. The engine finds the contact as a whole; it is cut at the starting points
@@ -46,38 +104,14 @@ bool VekIntersectionSurSurWithInits::MarchContactFrom(size_t init, const double*
     const VekGuidePair along(guides, bounds);
     const VekContactLine line(pair, along, kSharp, pair.resolution);
     if (!along.RunSideBySide()) continue;
-    const double near = pair.resolution / along.GetLength();
-    // What lies on it, in its order.
-    struct Stop {
-      double station;
-      int rank;  // -1: the curve ends there
-      bool ends;
-    };
-    std::vector<Stop> stops{{0, -1, true}, {1, -1, true}};
-    for (size_t i = 0; i < in.starts.size(); ++i) {
-      const VekSurSurInits::Start& start = in.starts[i];
-      double y[4];
-      if (!start.isUsable) continue;
-      const VekMathPoint place = pair.EvalPoint(start.x);
-      const double station = std::clamp(along.FindStation(place), 0., 1.);
-      if (!line.Find(station, y) || pair.EvalPoint(y).DistanceTo(place) > pair.resolution) continue;
-      const bool ends = !in.isNonCutting || start.sign == VekIntersectionSignExit;
-      if (station <= near || station >= 1 - near)
-        stops[station > 0.5] = {station > 0.5 ? 1. : 0., static_cast<int>(i), true};
-      else
-        stops.push_back({station, static_cast<int>(i), ends});
-    }
-    std::sort(stops.begin(), stops.end(), [](const Stop& a, const Stop& b) { return a.station < b.station; });
+    const Stops stops = FindStops(pair, in, line);
     const auto own =
         std::find_if(stops.begin(), stops.end(), [&](const Stop& stop) { return stop.rank == static_cast<int>(init); });
     if (own == stops.end()) continue;
+    const int sense = FindSense(pair, line, own->station, x, tangent);
+    if (sense == 0) continue;
     // To the next stop on either side, as far as it is asked for.
-    double ahead[4], dot = 0;
-    const double step = own->station < 0.5 ? near : -near;
-    if (!line.Find(own->station + step, ahead)) continue;
-    for (int k = 0; k < 4; ++k)
-      dot += (ahead[k] - x[k]) * tangent[k] * pair.speed[k] * pair.speed[k] * (step > 0 ? 1 : -1);
-    const bool isForwards = dot > 0;
+    const bool isForwards = sense > 0;
     auto first = own, last = own;
     if (bothWays || !isForwards)
       while (first != stops.begin() && (first == own || !first->ends)) --first;
@@ -95,16 +129,9 @@ bool VekIntersectionSurSurWithInits::MarchContactFrom(size_t init, const double*
     if (in.FollowsFirst()) pieces = {{first, own}, {own, last}};  // each by itself
     for (const auto& [begin, end] : pieces) {
       if (begin == end) continue;
-      std::vector<VekContactNode> nodes;
-      if (!line.AddArcs(begin->station, end->station, nodes)) continue;
-      std::vector<VekSurSurTgResultCurve::Init> met;
-      for (auto stop = begin; stop <= end; ++stop) {
-        double y[4];
-        line.Find(stop->station, y);
-        met.push_back({stop->rank, {y[0], y[1], y[2], y[3]}});
-      }
-      auto curve = std::make_unique<VekSurSurTgResultCurve>(RequireWidePair(), nodes, std::move(met),
-                                                            VekIntersectionSurSurTg::MainEdge, in.spec == SpecExtrapol);
+      std::unique_ptr<VekSurSurTgResultCurve> curve =
+          MakeCurve(RequireWidePair(), line, begin, end, in.spec == SpecExtrapol);
+      if (!curve) continue;
       // It runs from the starting point, along the tangent when it has both ways.
       if (end == own || (begin != own && !isForwards)) curve->Reverse();
       curve->RenumberInits(ranks, state_->numberOfIndexes);

@@ -85,6 +85,78 @@ std::vector<VekSurSurGuides::Init> ListInits(const VekSurSurGuides& guides, int 
   return inits;
 }
 
+// A stretch beyond the guides begins at their end, whether there is a starting point or not. `added`: the numbers of
+// the new ones at the start and the end; -1: none.
+void AddMissingEnds(const VekSurSurGuides& guides, std::vector<VekSurSurGuides::Init>& inits, short added[2]) {
+  for (const short end : {short{-1}, short{1}}) {
+    const auto find = [&](short kind) {
+      return std::find_if(inits.begin(), inits.end(), [&](const auto& init) { return init.kind == kind; });
+    };
+    if (find(static_cast<short>(2 * end)) == inits.end() || find(end) != inits.end()) continue;
+    VekSurSurGuides::Init init{-1, end};
+    for (int side = 0; side < 2; ++side) {
+      const bool isHigh = (end == 1) != (side == 1 && guides.orientation == -1);
+      init.onGuide[side] = isHigh ? guides.limits[side].GetHigh() : guides.limits[side].GetLow();
+    }
+    added[end == 1] = static_cast<short>(inits.size());
+    inits.push_back(init);
+  }
+}
+
+// The sine of the angle at which the surfaces meet.
+double EvalSine(VekSurface* const surfaces[2], const VekSurParam* params) {
+  VekMathVector normals[2];
+  for (int side = 0; side < 2; ++side) surfaces[side]->EvalNormal(params[side], normals[side]);
+  return (normals[0] ^ normals[1]).Norm();
+}
+
+// Gives the starting points to an intersection along guides. False when one of them is not good for it: `threshold`
+// then grows to the one with which it may be.
+bool SetInits(VekIntersectionSurSurTg& op, VekSurface* const surfaces[2], const VekSurSurGuides& guides,
+              const std::vector<VekSurSurGuides::Init>& inits, const VekSetOfSurParams* starts, const short added[2],
+              double& threshold) {
+  constexpr double kMore = 1.5, kLeast = 0.005;
+  bool isAccepted = true;
+  for (const auto& init : inits) {
+    VekSurParam params[2];
+    for (int side = 0; side < 2; ++side)
+      if (init.start >= 0)
+        params[side] = starts[side].Get(init.start);
+      else
+        guides.curves[side]->GetSurParam(init.onGuide[side], params[side]);
+    const short end = init.kind == -1 ? 0 : init.kind == 1 ? 1 : -1;
+    const int status = op.CheckAndReconvergeInit(params[0], params[1], end, added[end == 1] >= 0 && end >= 0);
+    isAccepted &= (status & 1) && !(status & 8);
+    // What crosses a little may be a contact that the guides know badly: another threshold may do.
+    double sine = 0;
+    if ((status & 4) && end >= 0) {
+      sine = EvalSine(surfaces, params);
+    } else if ((status & 8) && end >= 0) {
+      op.SmoothSharpStatus(end, sine);
+      sine += kLeast;
+    }
+    if (kMore * sine > std::max(threshold, kLeast)) threshold = kMore * sine;
+    op.SetInit(params[0], params[1], end, init.kind, init.onGuide[0], init.onGuide[1]);
+  }
+  return isAccepted;
+}
+
+// Marks the starting points through which curves along guides pass, by their ranks.
+void MarkContacts(VekIntersectionSurSurTg& op, VekSurface* const surfaces[2], const VekMathSetOfLongs& ranks,
+                  VekSurSurInits& in) {
+  constexpr double kClearlySharp = 0.08;
+  VekMathSetOfLongs crossed, along;
+  op.GetAllInitsCrossed(crossed, along);
+  for (int i = 0; i < crossed.GetNumberOfElements(); ++i) {
+    const int passed = crossed.GetElement(i), rank = ranks.GetElement(passed);
+    if (rank >= in.GetNumberOfInits()) continue;
+    // A crossing goes on beyond the guides, a contact does not.
+    const VekSurParam params[2] = {in.params[0].Get(rank), in.params[1].Get(rank)};
+    const bool goesOn = along.Find(passed) >= 0 && EvalSine(surfaces, params) > kClearlySharp;
+    in.contacts[static_cast<size_t>(rank)] = goesOn ? VekSurSurInits::OnContactGoingOn : VekSurSurInits::OnContact;
+  }
+}
+
 }  // namespace
 
 // As it was once: one pair of guides, and a starting point for each of its ends. Without these it does not count.
@@ -140,21 +212,8 @@ void VekIntersectionSurSurWithInits::SurSurTgHook(size_t index) {
   const VekSurSurGuides& guides = in.guides[index];
   std::vector<VekSurSurGuides::Init> inits = in.hasLists ? guides.inits : ListInits(guides, in.GetNumberOfInits());
   std::erase_if(inits, [&](const auto& init) { return init.start < 0 || init.start >= in.GetNumberOfInits(); });
-  // A stretch beyond the guides begins at their end, whether there is a starting point or not.
   short artificial[2] = {-1, -1};
-  for (const short end : {short{-1}, short{1}}) {
-    const auto find = [&](short kind) {
-      return std::find_if(inits.begin(), inits.end(), [&](const auto& init) { return init.kind == kind; });
-    };
-    if (find(static_cast<short>(2 * end)) == inits.end() || find(end) != inits.end()) continue;
-    VekSurSurGuides::Init init{-1, end};
-    for (int side = 0; side < 2; ++side) {
-      const bool isHigh = (end == 1) != (side == 1 && guides.orientation == -1);
-      init.onGuide[side] = isHigh ? guides.limits[side].GetHigh() : guides.limits[side].GetLow();
-    }
-    artificial[end == 1] = static_cast<short>(inits.size());
-    inits.push_back(init);
-  }
+  AddMissingEnds(guides, inits, artificial);
 
   std::unique_ptr<VekIntersectionSurSurTg> op;
   double threshold = -1;
@@ -171,31 +230,7 @@ void VekIntersectionSurSurWithInits::SurSurTgHook(size_t index) {
     op->SetReconverge(in.converges);
     if (threshold > 0) op->SetThreshold(threshold);
     const double former = threshold;
-    isAccepted = true;
-    for (const auto& init : inits) {
-      VekSurParam params[2];
-      for (int side = 0; side < 2; ++side)
-        if (init.start >= 0)
-          params[side] = in.params[side].Get(init.start);
-        else
-          guides.curves[side]->GetSurParam(init.onGuide[side], params[side]);
-      const short end = init.kind == -1 ? 0 : init.kind == 1 ? 1 : -1;
-      const int status = op->CheckAndReconvergeInit(params[0], params[1], end, artificial[end == 1] >= 0 && end >= 0);
-      isAccepted &= (status & 1) && !(status & 8);
-      // What crosses a little may be a contact that the guides know badly: another threshold may do.
-      constexpr double kMore = 1.5, kLeast = 0.005;
-      double sine = 0;
-      if ((status & 4) && end >= 0) {
-        VekMathVector normals[2];
-        for (int side = 0; side < 2; ++side) state_->surfaces[side]->EvalNormal(params[side], normals[side]);
-        sine = (normals[0] ^ normals[1]).Norm();
-      } else if ((status & 8) && end >= 0) {
-        op->SmoothSharpStatus(end, sine);
-        sine += kLeast;
-      }
-      if (kMore * sine > std::max(threshold, kLeast)) threshold = kMore * sine;
-      op->SetInit(params[0], params[1], end, init.kind, init.onGuide[0], init.onGuide[1]);
-    }
+    isAccepted = SetInits(*op, state_->surfaces, guides, inits, in.params, artificial, threshold);
     if (!isAccepted && !(threshold > former)) return;
   }
   if (!isAccepted) return;
@@ -206,8 +241,8 @@ void VekIntersectionSurSurWithInits::SurSurTgHook(size_t index) {
   op->SetRespectShapeOut(in.respectsShapeOut);
   if (in.guideRetry == 0 || in.guideRetry == 1) op->MayTryAgain(in.guideRetry == 1);
   op->Run();
-  VekMathSetOfLongs ranks, crossed, along;
   if (!op->HasPossibleSolution()) return;
+  VekMathSetOfLongs ranks;
   for (const auto& init : inits) ranks.AddElement(init.start >= 0 ? init.start : state_->numberOfIndexes++);
   while (op->NextEdge()) {
     VekSurSurTgResultCurve* const curve = op->GetResultCurve(true);
@@ -216,17 +251,7 @@ void VekIntersectionSurSurWithInits::SurSurTgHook(size_t index) {
     curve->SetTolerance(in.guideQuality);
     curve->SetHookIndex(static_cast<int>(index));
   }
-  op->GetAllInitsCrossed(crossed, along);
-  for (int i = 0; i < crossed.GetNumberOfElements(); ++i) {
-    const int passed = crossed.GetElement(i), rank = ranks.GetElement(passed);
-    if (rank >= in.GetNumberOfInits()) continue;
-    // A crossing goes on beyond the guides, a contact does not.
-    VekMathVector normals[2];
-    for (int side = 0; side < 2; ++side) state_->surfaces[side]->EvalNormal(in.params[side].Get(rank), normals[side]);
-    constexpr double kClearlySharp = 0.08;
-    const bool goesOn = along.Find(passed) >= 0 && (normals[0] ^ normals[1]).Norm() > kClearlySharp;
-    in.contacts[static_cast<size_t>(rank)] = goesOn ? VekSurSurInits::OnContactGoingOn : VekSurSurInits::OnContact;
-  }
+  MarkContacts(*op, state_->surfaces, ranks, in);
 }
 
 bool VekIntersectionSurSurWithInits::RunSurSurTg() {

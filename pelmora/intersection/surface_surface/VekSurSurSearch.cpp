@@ -162,12 +162,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       if (verdict == kNone && seesApproaches && MayHaveOneNormal(a, b)) close.push_back(pair);
       if (verdict != kOpen) continue;
       if (std::max(sizeA, sizeB) < smallest_) {
-        if (FindContact(a, b, condition, 100 * smallest_, x))  // what lies farther off is found from there
-          Add(finds, x, true);
-        else if (condition.fixed < 0 && FindNear(a, b, x))
-          Add(finds, x, false);
-        else if (condition.fixed >= 0 && !foldTest_ && TouchesLine(a, b, condition, x))
-          Add(touches_, x, false);
+        AddPlaceOfSmallest(a, b, condition, finds);
         continue;
       }
       small += kinship == kStrangers && std::max(sizeA, sizeB) < smallSize;
@@ -186,27 +181,8 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       break;
     }
     if (small > mostSmall) {
-      // A few of them tell whether there is a curve, or only a place that is hard to judge.
-      std::vector<Pair> candidates;
-      for (const Pair& pair : next)
-        if (Compare(first[pair.a], second[pair.b]) == kStrangers) candidates.push_back(pair);
-      constexpr size_t kFew = 16, kMany = 1000;
-      const size_t samples = foldTest_ ? std::min(kMany, candidates.size()) : kFew;
       std::vector<Find> places;
-      size_t hits = 0;
-      for (size_t i = 0; i < samples; ++i) {
-        VekMathInterruption::Check();
-        const Pair pair = candidates[i * candidates.size() / samples];
-        double x[4];
-        const Cell &a = first[pair.a], &b = second[pair.b];
-        const bool isHit = condition.fixed >= 0 ? LiesOnLine(a, b, condition, x)
-                                                : FindContact(a, b, condition, 100 * smallest_, x, true);
-        hits += isHit;
-        if (isHit && (condition.fixed < 0 || foldTest_)) Add(places, x, condition.fixed < 0);
-      }
-      // One or two contacts may lie alone.
-      constexpr size_t kFewest = 3;
-      if (condition.fixed >= 0 ? 4 * hits >= 3 * samples : places.size() >= kFewest) {
+      if (IsContinuum(first, second, next, condition, places)) {
         hasContinuum_ = true;
         for (const Find& place : places) Add(finds, place.x, place.isContact);  // starts for a march along the curve
         if (condition.fixed >= 0 || !DropContacts(first, second, next, finds)) break;
@@ -217,6 +193,43 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
   }
   if (!close.empty()) FindApproaches(first, second, std::move(close));
   return finds;
+}
+
+// Parts that are too small to be cut have one place at most.
+void VekSurSurSearch::AddPlaceOfSmallest(const Cell& a, const Cell& b, const Condition& condition,
+                                         std::vector<Find>& finds) {
+  double x[4];
+  if (FindContact(a, b, condition, 100 * smallest_, x))  // what lies farther off is found from there
+    Add(finds, x, true);
+  else if (condition.fixed < 0 && FindNear(a, b, x))
+    Add(finds, x, false);
+  else if (condition.fixed >= 0 && !foldTest_ && TouchesLine(a, b, condition, x))
+    Add(touches_, x, false);
+}
+
+// Whether so many small pairs hold a curve of solutions, and not only a place that is hard to judge: a few of them show
+// it. `places`: what these have found.
+bool VekSurSurSearch::IsContinuum(Sheet& first, Sheet& second, const std::vector<Pair>& pairs,
+                                  const Condition& condition, std::vector<Find>& places) const {
+  constexpr size_t kFew = 16, kMany = 1000;
+  constexpr size_t kFewest = 3;  // one or two contacts may lie alone
+  std::vector<Pair> candidates;
+  for (const Pair& pair : pairs)
+    if (Compare(first[pair.a], second[pair.b]) == kStrangers) candidates.push_back(pair);
+  const bool isOnLine = condition.fixed >= 0;
+  const size_t samples = foldTest_ ? std::min(kMany, candidates.size()) : kFew;
+  size_t hits = 0;
+  for (size_t i = 0; i < samples; ++i) {
+    VekMathInterruption::Check();
+    const Pair pair = candidates[i * candidates.size() / samples];
+    const Cell &a = first[pair.a], &b = second[pair.b];
+    double x[4];
+    const bool isHit =
+        isOnLine ? LiesOnLine(a, b, condition, x) : FindContact(a, b, condition, 100 * smallest_, x, true);
+    hits += isHit;
+    if (isHit && (!isOnLine || foldTest_)) Add(places, x, !isOnLine);
+  }
+  return isOnLine ? 4 * hits >= 3 * samples : places.size() >= kFewest;
 }
 
 // Goes on from parts that do not meet to the places where they are nearest.

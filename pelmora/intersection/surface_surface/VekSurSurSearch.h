@@ -71,6 +71,9 @@ class VekSurSurSearch {
   };
   Sheet& GetLine(int k, double value);  // kept until another one is asked for
   std::vector<Find> Search(Sheet& first, Sheet& second, std::vector<Pair> pairs, const Condition& condition);
+  void AddPlaceOfSmallest(const Cell& a, const Cell& b, const Condition& condition, std::vector<Find>& finds);
+  bool IsContinuum(Sheet& first, Sheet& second, const std::vector<Pair>& pairs, const Condition& condition,
+                   std::vector<Find>& places) const;
   bool DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds) const;
   enum Kinship { kStrangers, kNeighbours, kSame };
   Kinship Compare(const Cell& a, const Cell& b) const;  // of parts of one surface

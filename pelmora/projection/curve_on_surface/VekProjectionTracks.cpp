@@ -4,17 +4,14 @@
 #include <cmath>
 #include <numeric>
 
-#include "VekBisect.h"
 #include "VekMathAttrDecomposition.h"
 #include "VekMathAttrDoubleArray.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrRepartition.h"
 #include "VekMathAttrString.h"
-#include "VekMathInterruption.h"
 
 namespace {
 
-constexpr double kSag = 30;  // resolutions between a chord and the branch: arcs are exact whatever the chords
 constexpr int kHalvings = 50;
 
 using Track = VekMathSetOfPointsNDWithVectors;
@@ -285,7 +282,8 @@ std::vector<VekProjectionTrack> MarchWith(const VekProjectionPair& pair, const V
 std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair, const VekProjectionPlace& start) {
   const VekMathIntervalND part = pair.GetSmoothPart(start.x);
   std::vector<VekProjectionTrack> pieces;
-  for (const double sag : {kSag, 0.1 * kSag, 0.01 * kSag}) {  // a march that lost its branch is made with shorter steps
+  for (const double sag : {kProjectionSag, 0.1 * kProjectionSag,
+                           0.01 * kProjectionSag}) {  // a march that lost its branch is made with shorter steps
     pieces.clear();
     bool isWhole = true;
     for (const VekProjectionTrack& track : MarchWith(pair, part, start, sag))
@@ -609,7 +607,7 @@ bool VekEvalTrack(const VekProjectionPair& pair, const Track& track, double w, d
   constexpr double kExact = 1e-6;  // resolutions
   if (pair.GetMiss(x) <= kExact * pair.resolution) return true;
   // It may end on another branch: this one stays close to its chords.
-  const double near = 2 * kSag * pair.resolution;
+  const double near = 2 * kProjectionSag * pair.resolution;
   if (pair.SolveAt(w, x) && pair.GetGapToChord(a, b, x).square <= near * near) return true;
   // Where branches cross there is no solving; the one at hand leads straight over.
   const double beside = pair.resolution / pair.speed[2];
@@ -633,6 +631,13 @@ bool VekEvalTrack(const VekProjectionPair& pair, const Track& track, double w, d
     (x[2] < w ? low : high) = middle;
   }
   return true;
+}
+
+void VekEvalChord(const Track& track, double w, double* x) {
+  const int i = FindBefore(track, w);
+  const double *a = track[i], *b = track[i + 1], share = b[2] > a[2] ? (w - a[2]) / (b[2] - a[2]) : 0;
+  for (int k = 0; k < 2; ++k) x[k] = std::lerp(a[k], b[k], share);
+  x[2] = w;
 }
 
 VekProjectionTrack VekCutTrack(const VekProjectionPair& pair, const VekProjectionTrack& track, double low,
@@ -660,143 +665,4 @@ VekProjectionTrack VekCutTrack(const VekProjectionPair& pair, const VekProjectio
   if (high < (*track)[n - 1][2]) addCut(high);
   if (piece->GetNumberOfPoints() > 1) SetEndTangents(pair, *piece);
   return piece->GetNumberOfPoints() > 1 ? std::move(piece) : nullptr;
-}
-
-namespace {
-
-// The ways that compete for being the nearest image of a curve: tracks, and behind them the stands, each by its rank.
-class Contest {
- public:
-  static constexpr size_t kNone = static_cast<size_t>(-1);
-
-  Contest(const VekProjectionPair& pair, const std::vector<VekProjectionTrack>& tracks,
-          const std::vector<VekProjectionStand>& stands)
-      : pair_(pair), tracks_(tracks), stands_(stands), rough_(GetNumberOfWays()) {}
-
-  size_t GetNumberOfWays() const { return tracks_.size() + stands_.size(); }
-  // Null for a track.
-  const VekProjectionStand* GetStand(size_t way) const {
-    return way < tracks_.size() ? nullptr : &stands_[way - tracks_.size()];
-  }
-  bool Reaches(size_t way, double from, double to) const {
-    if (const VekProjectionStand* const stand = GetStand(way)) return stand->low <= from && stand->high >= to;
-    const Track& track = *tracks_[way];
-    return track[0][2] <= from && track[track.GetNumberOfPoints() - 1][2] >= to;
-  }
-  double GetDistance(size_t way, double w) const {
-    if (!Reaches(way, w, w)) return HUGE_VAL;
-    double x[3] = {0, 0, w};
-    if (const VekProjectionStand* const stand = GetStand(way))
-      std::copy_n(stand->foot, 2, x);
-    else if (!VekEvalTrack(pair_, *tracks_[way], w, x))
-      return HUGE_VAL;
-    return pair_.GetDistance(x);
-  }
-  // The parameters at which a way begins, ends or has a place.
-  std::vector<double> FindStations() const {
-    std::vector<double> stations;
-    for (const VekProjectionTrack& track : tracks_)
-      for (int i = 0; i < track->GetNumberOfPoints(); ++i) stations.push_back((*track)[i][2]);
-    for (const VekProjectionStand& stand : stands_) stations.push_back(stand.low), stations.push_back(stand.high);
-    std::sort(stations.begin(), stations.end());
-    stations.erase(std::unique(stations.begin(), stations.end()), stations.end());
-    return stations;
-  }
-  size_t FindNearest(double w) {
-    const double doubt = 10 * kSag * pair_.resolution;
-    for (size_t i = 0; i < rough_.size(); ++i) rough_[i] = GetRoughDistance(i, w);
-    size_t nearest = static_cast<size_t>(std::min_element(rough_.begin(), rough_.end()) - rough_.begin());
-    if (!std::isfinite(rough_[nearest])) return kNone;
-    const double limit = rough_[nearest] + doubt;
-    if (std::count_if(rough_.begin(), rough_.end(), [&](double d) { return d <= limit; }) == 1) return nearest;
-    double best = HUGE_VAL;
-    for (size_t i = 0; i < rough_.size(); ++i)
-      if (rough_[i] <= limit)
-        if (const double distance = GetDistance(i, w); distance < best) best = distance, nearest = i;
-    return nearest;
-  }
-  // Where the distances of two ways are equal, when the first one is nearer at `low` and the second one at `high`;
-  // `otherwise` when one of them ends on the way.
-  double FindChange(size_t first, size_t second, double low, double high, double otherwise) const {
-    if (first == kNone || second == kNone || !std::isfinite(GetDistance(first, high)) ||
-        !std::isfinite(GetDistance(second, low)))
-      return otherwise;
-    return VekBisect(low, high, [&](double w) { return GetDistance(first, w) <= GetDistance(second, w); }).outside;
-  }
-
- private:
-  // By chords, which are enough where one branch is clearly nearer than the others.
-  double GetRoughDistance(size_t way, double w) const {
-    if (GetStand(way) || !Reaches(way, w, w)) return GetDistance(way, w);
-    const Track& track = *tracks_[way];
-    const int before = FindBefore(track, w);
-    const double *a = track[before], *b = track[before + 1], share = b[2] > a[2] ? (w - a[2]) / (b[2] - a[2]) : 0;
-    const double x[3] = {std::lerp(a[0], b[0], share), std::lerp(a[1], b[1], share), w};
-    return pair_.GetDistance(x);
-  }
-
-  const VekProjectionPair& pair_;
-  const std::vector<VekProjectionTrack>& tracks_;
-  const std::vector<VekProjectionStand>& stands_;
-  std::vector<double> rough_;
-};
-
-}  // namespace
-
-std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
-                                               const std::vector<VekProjectionTrack>& tracks,
-                                               std::vector<VekProjectionStand>& stands) {
-  constexpr int kSamples = 8;      // between two places of a track
-  constexpr double kEqual = 1e-3;  // resolutions
-  // Single places, of no length on the curve, take no part in the contest; they are asked at last.
-  const auto single = std::stable_partition(stands.begin(), stands.end(), [&](const VekProjectionStand& stand) {
-    return (stand.high - stand.low) * pair.speed[2] > pair.resolution;
-  });
-  const std::vector<VekProjectionStand> singles(single, stands.end());
-  stands.erase(single, stands.end());
-  Contest contest(pair, tracks, stands);
-  std::vector<VekProjectionTrack> kept;
-  std::vector<VekProjectionStand> keptStands;
-  size_t current = Contest::kNone;
-  double from = 0, at = 0;
-  const auto close = [&](double to) {
-    if (current == Contest::kNone || (to - from) * pair.speed[2] <= pair.resolution) return;
-    if (const VekProjectionStand* const stand = contest.GetStand(current))
-      keptStands.push_back({{stand->foot[0], stand->foot[1]}, from, to});
-    else if (VekProjectionTrack piece = VekCutTrack(pair, tracks[current], from, to))
-      kept.push_back(std::move(piece));
-  };
-  const std::vector<double> stations = contest.FindStations();
-  for (size_t s = 0; s + 1 < stations.size(); ++s) {
-    int rivals = 0;
-    for (size_t i = 0; i < contest.GetNumberOfWays(); ++i) rivals += contest.Reaches(i, stations[s], stations[s + 1]);
-    // Each of them has places of its own there.
-    const int samples = rivals > 1 ? std::max(2, kSamples / rivals) : 1;
-    for (int k = 0; k < samples; ++k) {
-      const double w = std::lerp(stations[s], stations[s + 1], (k + 0.5) / samples);
-      VekMathInterruption::Check();
-      size_t nearest = contest.FindNearest(w);
-      // Where branches cross, rounding decides which is nearer: the one at hand goes on.
-      if (nearest != current && nearest != Contest::kNone && current != Contest::kNone &&
-          contest.GetDistance(current, w) <= contest.GetDistance(nearest, w) + kEqual * pair.resolution)
-        nearest = current;
-      if (nearest != current) {
-        // Ends of tracks are stations; anywhere else two distances are equal.
-        const double cut = contest.FindChange(current, nearest, at, w, k == 0 ? stations[s] : w);
-        close(cut);
-        current = nearest, from = cut;
-      }
-      at = w;
-    }
-  }
-  if (!stations.empty()) close(stations.back());
-  for (const VekProjectionStand& place : singles) {
-    const double x[3] = {place.foot[0], place.foot[1], place.low}, limit = pair.GetDistance(x) - pair.resolution;
-    bool isNearest = true;
-    for (size_t i = 0; i < contest.GetNumberOfWays() && isNearest; ++i)
-      isNearest = contest.GetDistance(i, place.low) >= limit;
-    if (isNearest) keptStands.push_back(place);
-  }
-  stands = std::move(keptStands);
-  return kept;
 }

@@ -69,6 +69,11 @@ std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, con
 // The place of a track, in increasing sense, for a parameter of the curve within its range. False when it is lost.
 bool VekEvalTrack(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& track, double w, double* x);
 
+// The same by the chords alone. They leave the branch by no more than so many resolutions: arcs are exact whatever the
+// chords.
+constexpr double kProjectionSag = 30;
+void VekEvalChord(const VekMathSetOfPointsNDWithVectors& track, double w, double* x);
+
 // The part of a track, in increasing sense, between two parameters of the curve; null when nothing is left.
 VekProjectionTrack VekCutTrack(const VekProjectionPair& pair, const VekProjectionTrack& track, double low, double high);
 
