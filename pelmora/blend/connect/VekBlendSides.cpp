@@ -1,5 +1,7 @@
 #include "VekBlendSides.h"
 
+#include <algorithm>
+
 #include "VekConnectSupport.h"
 
 VekBlendSides::VekBlendSides(const VekConnectSupport* supports, int count) {
@@ -27,4 +29,23 @@ void VekBlendSides::ToSides(double* x) const {
 void VekBlendSides::ToSupports(double* x) const {
   for (int i = 0; i < count_; ++i)
     if (sides_[i].GetCurve()) x[params_[i]] /= sides_[i].GetParamScale();
+}
+
+void VekBlendSides::FindSpeeds(const double* x, int unknowns, double* speeds) const {
+  std::fill_n(speeds, unknowns, 1.0);
+  for (int i = 0; i < count_; ++i) {
+    const int param = params_[i];
+    VekMathVector tangents[2];
+    if (sides_[i].GetSurface()) {
+      VekBlendContact contact;
+      sides_[i].Eval(x + param, false, contact);
+      tangents[0] = contact.Pu, tangents[1] = contact.Pv;
+    } else if (sides_[i].GetCurve()) {
+      VekMathVector curve[2];
+      sides_[i].EvalCurve(x[param], curve, 1);
+      tangents[0] = curve[1];
+    }
+    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k)
+      if (const double speed = tangents[k].Norm(); speed > 0) speeds[param + k] = speed;
+  }
 }

@@ -2,7 +2,7 @@
 
 #include "VekBlendSide.h"
 
-// What one blend stands on: its supports, up to three, in the order of the kind's layout, and behind them the spines
+// What one blend is built on: its supports, up to three, in the order of the kind's layout, and behind them the spines
 // along which its sizes vary. The unknowns of its equation begin with the parameters of all these, one after the other.
 // A copyable value that borrows the geometry.
 class VekBlendSides {
@@ -28,6 +28,8 @@ class VekBlendSides {
   VekMathVector EvalPoint(int side, const double* x) const {  // x: all unknowns, or a row
     return sides_[side].EvalPoint(x + params_[side]);
   }
+  // By which the places move with each of so many unknowns; 1 for others, and where these stand still.
+  void FindSpeeds(const double* x, int unknowns, double* speeds) const;
 
  private:
   VekBlendSide sides_[kMost];

@@ -29,7 +29,9 @@ struct VekBlendTrack {
   int configuration = VekBlendRegular;
   int startDiagnostic = 0, endDiagnostic = 0;  // VekMathMarchingDiagnostic
   static constexpr int kTurnsBack = 8, kIsBlocked = 10;
-  int startCode = 0, endCode = 0;  // why it ends early, as a piece tells it
+  int startCode = 0, endCode = 0;  // why it ends early, as a piece reports it
   int init = -1;                   // the point at which the run's first start lies; -1: that lies on another track
   std::shared_ptr<VekConnectEquation> equation;  // its own, as where a contact rests; null: that of the computer
+
+  void TurnRound();  // it leads the other way then
 };

@@ -22,6 +22,7 @@
 #include "VekSpineLaw.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "VekTrackEnds.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/blend/VekSectionTool.h"
 #include "pelmora/framework/VekDistortionUtility.h"
@@ -96,15 +97,18 @@ int VekConnectComputer::Run() {
   CutAtTurns();
   OrientTracks();
   FindInit(starts[0]);
-  CleanResults();
-  if (!pointingPoint_ && layout_.HasSurface()) RemoveDegenerateExtremities();
-  StraightenEnds();
+  for (VekBlendTrack& track : tracks_) {
+    const VekTrackEnds ends = GetEnds();
+    ends.RemoveRepeats(track);
+    if (!pointingPoint_ && layout_.HasSurface()) ends.RemoveWithoutWidth(track);
+    ends.Straighten(track);
+  }
   LetContactsRest();
   FinishTracks();
   JoinRings();
   InsertBoundaryCrossings();
   ExtendTracks();
-  LeaveLostEnds();
+  for (VekBlendTrack& track : tracks_) GetEnds().LeaveLost(track);
   return 0;
 }
 

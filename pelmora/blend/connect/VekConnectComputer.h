@@ -16,7 +16,7 @@
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmVirtual.h"
-#include "VekSectionCells.h"
+#include "VekSectionSolver.h"
 
 class VekConnectEquation;
 class VekConnectSmoothBoundaryData;
@@ -30,12 +30,13 @@ class VekMathAttrList;
 class VekOzmStream;
 class VekLaw;
 class VekPCurve;
-class VekSectionSearch;
 class VekSoftwareConfiguration;
 class VekSpineLaw;
+class VekStartTest;
 class VekSurface;
 class VekTolerance;
 class VekTrackCutter;
+class VekTrackEnds;
 
 using VekSmoothBoundaries = std::vector<std::unique_ptr<VekConnectSmoothBoundaryData>>;
 
@@ -90,7 +91,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // exact domain.
   virtual int GetInitIndex() const;
 
-  // Moves a start x, as a caller tells it, until the contact on the support lies on a curve there. `param`, on the
+  // Moves a start x, as a caller gives it, until the contact on the support lies on a curve there. `param`, on the
   // curve, moves with it. On a support that is a curve, or on a spine, and without another, the place stays and the
   // others move; with support -1 all may. False when there is no such start nearby; `isUnmoved` reports that the
   // contacts stay where they are.
@@ -103,7 +104,7 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // Moves x, a guess of all unknowns, onto the blend nearby, in the direction across it. False when there is none.
   bool FindStartNear(double* x);
-  // Brings a place that is known by its contacts onto the blend, where one unknown keeps its value. Answers all
+  // Brings a place that is known by its contacts onto the blend, where one unknown keeps its value. Gives all
   // unknowns and the direction in which the blend leads on, or back. False when there is none.
   bool FindSection(int held, double* x, double* way);
   // Moves the unknowns x of a section along its blend until its plane holds the place. The supports are surfaces. False
@@ -112,7 +113,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // Behind a run: appends the unknowns of all sections whose plane holds the place. The supports are surfaces.
   void FindSectionsThrough(const VekMathVector& place, VekMathSetOfPointsND& sections) const;
 
-  // For a run in another process: what this computer was told, and what the other one found. After UpdateOutput it is
+  // For a run in another process: the input of this computer, and what the other one found. After UpdateOutput it is
   // as if it had run itself. Only fillets of constant radius can travel.
   virtual void PrepareStreamInput(VekListPtrVekGeometry& objects, VekOzmStream& stream) const;
   virtual void WriteOutput(VekOzmStream& stream) const;
@@ -140,7 +141,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // A solution in closed form, which a run takes in place of its own search and march.
   void SetExactTrack(std::unique_ptr<VekMathSetOfPointsNDWithVectors> track) { exactTrack_ = std::move(track); }
 
-  // By how many numbers a caller tells a place: its parameters, and the centre where that is an unknown.
+  // By how many numbers a caller gives a place: its parameters, and the centre where that is an unknown.
   int GetNumberOfGiven() const;
   // Adds the kind's own unknowns to a place that is known by those of the supports.
   void Complete(std::vector<double>& place) const;
@@ -175,9 +176,7 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual bool IsGoodStart(const double* x) const;
   // From a solution that is no section, moves to where one may be. False: there is no such place.
   virtual bool TurnRound(double*) const { return false; }
-  // Whether a blend leads through a start in one direction, for kinds whose solutions may fill a region. `mayBeNarrow`:
-  // it is known that there are two contacts, however close.
-  bool HasDirection(const double* x, bool mayBeNarrow = false) const;
+  VekStartTest GetStartTest() const;  // tells starts from places where a ball just fits
   // Parameters of a side that is a curve at which the blend leaps or has a corner: each stretch between them is marched
   // apart. By default where the curve has a corner itself, or a size that varies along it.
   virtual std::vector<double> FindKinks(int side) const;
@@ -215,7 +214,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // supports, where these are curves, or one is a point.
   void CheckBall(double radius) const;
   bool IsAnyMarked() const;  // whether tracks may run on beyond a support
-  // Every march is told the same.
+  // Every march gets the same attributes.
   void WithAttributes(const std::function<void(const VekMathAttrList&)>& march) const;
   // Marches the equation through all starts in the domain that lie on no track yet, and keeps what is long enough.
   void March(const VekMathSetOfPointsND& starts);
@@ -250,6 +249,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // The solution between two points of a track that lie close together, with its tangent.
   bool EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const;
   VekTrackCutter GetCutter() const;
+  VekTrackEnds GetEnds() const;
   void ExtendTracks();
   // For a track whose one contact rests. False when it needs no equation of its own.
   bool SetRestEquation(VekBlendTrack& track) const;
@@ -311,36 +311,17 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchInside(VekMathSetOfPointsND& starts);
   void MarchFromOutside(VekMathSetOfPointsND& starts);
   size_t RemoveRepeats(size_t known);
-  void FindSpeeds(const double* x, double* speeds) const;
-  bool IsDoubleRoot(const double* x, const double* speeds, const double* directions, double slope) const;
-  bool Converge(const VekMathIntervalND& domain, double* x) const;
   bool MoveAcross(double* x) const;  // as FindStartNear does
-  bool MoveInside(const VekMathIntervalND& domain, double* x) const;
-  std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& domain) const;
   const VekCrvLimits& GetSpineLimits(int side) const {
     return side == GetNumberOfSupports() ? spineLimits_ : secondSpineLimits_;
   }
-  bool KeepOnSpine(const VekSectionSearch& search, double* x) const;
-  bool IsBesideSpine(const double* x) const;
-  bool VisitSections(const VekMathIntervalND& domain,
-                     const std::function<bool(const double*, VekSectionSearch&)>& use) const;
+  bool VisitSections(const VekMathIntervalND& domain, const VekSectionSolver::Use& use) const;
   bool MarchSections(VekMathSetOfPointsND& starts);
-  bool IsTouching(const double* x) const;
   void StartAtRest(const double* x);
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
-  bool HasRegularNormals(const double* x) const;
-
-  void TurnRound(size_t track);
   void RemoveShort(std::vector<VekBlendTrack>& pieces) const;
   void OrientTracks();
   void FindInit(const double* start);
-  void CleanResults();
-  bool HasNoWidth(const double* x) const;
-  void RemoveDegenerateExtremities();
-  void MoveToWhereWidthEnds(VekMathSetOfPointsNDWithVectors& track, int open, int closed, bool isStretch) const;
-  void StraightenEnds();
-  bool DoSupportsCross(const double* x) const;
-  void LeaveLostEnds();
 
   void LetContactsRest();
   bool ThinOutAtRest(size_t track);
@@ -348,9 +329,6 @@ class VekConnectComputer : public VekOzmVirtual {
   bool IsRestKnown(size_t track);  // the way of one before, which then takes over the first start
   void TakeInit(const VekBlendTrack& from, VekBlendTrack& to) const;
 
-  bool JoinAcrossEnd(int side, size_t track, size_t next);
-  bool DoMeetAcrossEnd(int side, const VekBlendTrack& track, bool atEnd, const VekBlendTrack& other, bool atOtherEnd,
-                       double& shift) const;
   size_t JoinTracks(size_t track);
   void TurnClosedTrack(size_t track);
   bool MayExtend(size_t track, bool atEnd) const;

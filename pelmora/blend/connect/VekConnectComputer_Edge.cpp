@@ -13,6 +13,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekStartTest.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/intersection/VekBiPCrvSmoothSharpFuncX.h"
@@ -72,7 +73,7 @@ bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain
     double x[VekMathImplicitSystem::kMaxUnknowns];
     if (commonEdge_->GetEquivalentParam(named, commonEdge_, edge[0], place[0]) != 0 ||
         commonEdge_->GetEquivalentParam(named, commonEdge_, edge[1], place[1]) != 0 ||
-        !GrowFromEdge(edge, place, nullptr, domain, x) || !HasDirection(x, true))
+        !GrowFromEdge(edge, place, nullptr, domain, x) || !GetStartTest().HasDirection(x, true))
       continue;
     KeepStart(kByContinuation, x);
     starts.AddPoint(x);

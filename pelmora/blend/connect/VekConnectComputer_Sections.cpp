@@ -3,155 +3,24 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekBlendStartSystem.h"
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
-#include "VekCurve.h"
 #include "VekMathMarchingDiagnostic.h"
-#include "VekMathNxNFullMatrix.h"
-#include "VekMathSmallLinear.h"
 #include "VekSectionSearch.h"
-#include "VekSurface.h"
-#include "VekSurfaceFeatures.h"
+#include "VekStartTest.h"
 #include "VekTolerance.h"
 
 constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 
-// Least steps onto a solution near x.
-bool VekConnectComputer::Converge(const VekMathIntervalND& domain, double* x) const {
-  constexpr int kMostSteps = 15;
-  constexpr double kLeastPart = 1e-7, kFarthest = 1;  // of the domain
-  double lengths[kRoom], f[kRoom], columns[kRoom * kRoom], right[kRoom], move[kRoom];
-  FindSpeeds(x, lengths);
-  VekMathNxNFullMatrix J(dimension_);
-  for (int step = 0; step < kMostSteps; ++step) {
-    system_->Eval(x, f, &J);
-    double square = 0;
-    for (int i = 0; i + 1 < dimension_; ++i) {
-      square += f[i] * f[i], right[i] = -f[i];
-      for (int k = 0; k < dimension_; ++k) columns[i * dimension_ + k] = J.GetCoef(i, k) / lengths[k];
-    }
-    if (!std::isfinite(square)) return false;
-    if (square <= tolerance_.SquareEpsg()) return true;
-    VekMathLeastNorm(dimension_ - 1, dimension_, columns, right, move, kLeastPart);
-    for (int k = 0; k < dimension_; ++k) {
-      const VekMathInterval range = domain.GetInterval(k);
-      const double most = kFarthest * range.Length();
-      if (k < sides_.GetNumberOfParams())
-        x[k] = std::clamp(x[k] + move[k] / lengths[k], range.GetMin() - most, range.GetMax() + most);
-      else
-        x[k] += move[k];
-    }
-  }
-  return false;
-}
-
-// A solution beyond a border may belong to a blend that enters there. False: it stays as it is.
-bool VekConnectComputer::MoveInside(const VekMathIntervalND& domain, double* x) const {
-  constexpr int kMostBorders = 3;
-  double y[kRoom];
-  std::copy_n(x, dimension_, y);
-  for (int tries = 0; !domain.ContainsPoint(y, tolerance_.Epsg()); ++tries) {
-    if (tries == kMostBorders) return false;
-    int farthest = 0;
-    double most = 0;
-    for (int k = 0; k < dimension_; ++k) {
-      const VekMathInterval range = domain.GetInterval(k);
-      const double beyond = std::max(range.GetMin() - y[k], y[k] - range.GetMax()) / range.Length();
-      if (beyond > most) most = beyond, farthest = k;
-    }
-    const VekMathInterval range = domain.GetInterval(farthest);
-    const double border = std::clamp(y[farthest], range.GetMin(), range.GetMax());
-    VekMathIntervalND around = domain;
-    for (int k = 0; k < dimension_; ++k) {
-      const VekMathInterval own = domain.GetInterval(k);
-      around.SetMin(k, own.GetMin() - own.Length()), around.SetMax(k, own.GetMax() + own.Length());
-    }
-    y[farthest] = border;
-    if (!VekBlendStartSystem(configuration_, *system_, farthest, border, tolerance_).Reconverge(around, y))
-      return false;
-  }
-  std::copy_n(y, dimension_, x);
-  return true;
-}
-
-// The parts of a domain between the creases of both surfaces; the domain itself without any. They stand a hair beside
-// these.
-std::vector<VekMathIntervalND> VekConnectComputer::CutAtCreases(const VekMathIntervalND& domain) const {
-  const double aside = 10 * tolerance_.Epsg();
-  std::vector<VekMathIntervalND> parts = {domain};
-  for (int i = 0; i < 2; ++i) {
-    const int param = 2 * i;
-    const VekSurface& surface = *sides_[i].GetSurface();
-    const VekSurLimits limits(domain.GetMin(param), domain.GetMin(param + 1), domain.GetMax(param),
-                              domain.GetMax(param + 1), surface.GetParamReference());
-    for (const VekCrease& crease : VekSurfaceFeatures(surface, limits).FindCreasesOfNormal(GetReach()))
-      for (size_t k = 0, count = parts.size(); k < count; ++k) {
-        const int unknown = param + crease.k;
-        if (parts[k].GetMin(unknown) > crease.value - aside || parts[k].GetMax(unknown) < crease.value + aside)
-          continue;
-        parts.push_back(parts[k]);
-        parts[k].SetMax(unknown, crease.value - aside), parts.back().SetMin(unknown, crease.value + aside);
-      }
-  }
-  return parts;
-}
-
-// Moves the section to the part of the spine that the search is looking at, when that is not the nearest one. Returns
-// whether the contacts could follow.
-bool VekConnectComputer::KeepOnSpine(const VekSectionSearch& search, double* x) const {
-  double place = x[4], y[kRoom];
-  search.KeepOnSpine(place);
-  if (place == x[4]) return false;
-  std::copy_n(x, dimension_, y);
-  search.MoveContacts(sides_[2].EvalPoint(&place) - sides_[2].EvalPoint(x + 4), y);
-  CompleteFrom(4, y);
-  const bool isNearer = std::fabs(y[4] - place) < std::fabs(x[4] - place);
-  if (isNearer) std::copy_n(y, dimension_, x);
-  x[4] = place;
-  return isNearer;
-}
-
-// Whether no other place of the spine is much nearer to the section.
-bool VekConnectComputer::IsBesideSpine(const double* x) const {
-  const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
-  double nearest[kRoom];
-  std::copy_n(x, dimension_, nearest);
-  CompleteFrom(4, nearest);
-  return (sides_.EvalPoint(2, x) - middle).Norm() <= (sides_.EvalPoint(2, nearest) - middle).Norm() + GetReach();
-}
-
 int VekConnectComputer::GetPatience() const { return VekSectionSearch::kUsualPatience; }
 
-// Calls `use` with each solution inside the domain; it returns whether that is a section. Returns false when another
-// search is needed: for this kind or support, or because this one gave up before it had looked everywhere.
-bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain,
-                                       const std::function<bool(const double*, VekSectionSearch&)>& use) const {
-  constexpr size_t kMostParts = 64;
+// As `VekSectionSolver` does. Returns false also when the kind does not tell enough of its sections.
+bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain, const VekSectionSolver::Use& use) const {
   const VekSectionTest mayHold = TellSections();
   if (!mayHold) return false;
-  const std::vector<VekMathIntervalND> parts = CutAtCreases(domain);
-  if (parts.size() > kMostParts) return false;
-  VekSectionSearch search(&sides_[0], parts, 2 * GetReach(), mayHold, GetPatience());
-  const bool hasSpine = sides_.GetNumber() > GetNumberOfSupports();
-  for (double x[kRoom]; search.Next(x);) {
-    const VekMathIntervalND& part = *std::find_if(parts.begin(), parts.end() - 1, [&](const VekMathIntervalND& some) {
-      for (int k = 0; k < 4; ++k)
-        if (x[k] < some.GetMin(k) || x[k] > some.GetMax(k)) return false;
-      return true;
-    });
-    CompleteFrom(4, x);
-    const bool isElsewhere = hasSpine && KeepOnSpine(search, x);
-    if (!Converge(part, x)) {
-      search.CutFurther();
-      continue;
-    }
-    if (!search.IsBeside(x) || (isElsewhere && !IsBesideSpine(x))) continue;
-    bool isSection = MoveInside(part, x) && use(x, search);
-    if (!isSection && TurnRound(x)) isSection = Converge(part, x) && MoveInside(part, x) && use(x, search);
-    if (!isSection || search.MayHoldMore()) search.CutFurther();
-  }
-  return !search.IsExhausted();
+  const VekSectionKind kind = {mayHold, GetReach(), GetPatience(), [this](double* x) { CompleteFrom(4, x); },
+                               [this](double* x) { return TurnRound(x); }};
+  return VekSectionSolver(configuration_, *system_, sides_, kind, tolerance_).Visit(domain, use);
 }
 
 // A contact that should rest follows the unevenness of the other support, and no march gets on. It does when this
@@ -180,20 +49,6 @@ void VekConnectComputer::StartAtRest(const double* x) {
   if (tracks_.back().points->GetNumberOfPoints() == 2) tracks_.pop_back();
 }
 
-// Whether a contact stands where the supports touch each other: nothing is to be blended there.
-bool VekConnectComputer::IsTouching(const double* x) const {
-  constexpr double kLeastSine = 1e-3;
-  const Contacts contacts = GetContacts(x);
-  for (int i = 0; i < 2; ++i) {
-    const VekBlendSide& other = sides_[1 - i];
-    VekSurParam there;
-    if (!other.GetSurface()->InvertPoint(contacts[size_t(i)], there)) continue;
-    const double uv[2] = {there.GetParamU(), there.GetParamV()};
-    if ((sides_[i].EvalNormal(x + 2 * i) ^ other.EvalNormal(uv)).Norm() < kLeastSine) return true;
-  }
-  return false;
-}
-
 // False when the kind, or a support, asks for another search.
 bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
   if (commonEdge_ && !researchLoop_) return false;
@@ -201,7 +56,8 @@ bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
   return VisitSections(domain_, [&](const double* x, VekSectionSearch& search) {
     for (const VekBlendTrack& track : tracks_)
       if (system_->IsContaining(domain_, *track.points, x)) return true;
-    if (!IsGoodStart(x) || !HasDirection(x) || IsTouching(x)) return false;
+    const VekStartTest test = GetStartTest();
+    if (!IsGoodStart(x) || !test.HasDirection(x) || test.IsTouching(x)) return false;
     VekMathSetOfPointsND left(dimension_);
     left.AddPoint(x);
     while (left.GetNumberOfPoints() > 0) {

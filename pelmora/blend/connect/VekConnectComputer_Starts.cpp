@@ -14,13 +14,12 @@
 #include "VekGeoFactory.h"
 #include "VekMathChord.h"
 #include "VekMathConstants.h"
-#include "VekMathNxNFullMatrix.h"
-#include "VekMathSmallLinear.h"
 #include "VekOzmVersionLevels.h"
 #include "VekSectionPlane.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSpineLaw.h"
 #include "VekSpinePlaces.h"
+#include "VekStartTest.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
 #include "VekSurfaceFeatures.h"
@@ -199,7 +198,7 @@ bool VekConnectComputer::UseInputInits(VekMathSetOfPointsND& starts) {
 // At a pole of a support no march begins. The blend through the one start there is among all others.
 void VekConnectComputer::SearchBesideInput(VekMathSetOfPointsND& starts) {
   constexpr double kBeside = 30;  // as far as a march leaves its chords, in resolutions
-  if (!HasInputInit() || starts_.GetNumberOfPoints() != 1 || HasRegularNormals(starts_[0]) ||
+  if (!HasInputInit() || starts_.GetNumberOfPoints() != 1 || GetStartTest().HasRegularNormals(starts_[0]) ||
       GetOzmLevel(configuration_, "VekConstantFillet::Run") < VekOzmVersionLevel_ConstantFillet_SingularInputInit)
     return;
   starts.Reset();
@@ -422,87 +421,14 @@ void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
     if (const double* const start = KeepInnerStart(tracks_[i], inside)) starts.AddPoint(start);
 }
 
+VekStartTest VekConnectComputer::GetStartTest() const { return {*system_, sides_, tolerance_}; }
+
 bool VekConnectComputer::IsGoodStart(const double* x) const {
   double allowed;
   system_->KeepSides(x);
   system_->EvalConstraint(x, allowed);
-  return allowed >= 0 && !system_->IsSingularPoint(x) && HasRegularNormals(x) && system_->IsOnWantedSide(x);
-}
-
-// By which the places on supports and spines move with each unknown; 1 for others, and where these stand still.
-void VekConnectComputer::FindSpeeds(const double* x, double* speeds) const {
-  std::fill_n(speeds, dimension_, 1.0);
-  for (int i = 0; i < sides_.GetNumber(); ++i) {
-    const int param = sides_.GetParam(i);
-    VekMathVector tangents[2];
-    if (sides_[i].GetSurface()) {
-      VekBlendContact contact;
-      sides_[i].Eval(x + param, false, contact);
-      tangents[0] = contact.Pu, tangents[1] = contact.Pv;
-    } else if (sides_[i].GetCurve()) {
-      VekMathVector curve[2];
-      sides_[i].EvalCurve(x[param], curve, 1);
-      tangents[0] = curve[1];
-    }
-    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k)
-      if (const double speed = tangents[k].Norm(); speed > 0) speeds[param + k] = speed;
-  }
-}
-
-// False where a ball can go anywhere, as between a wall and a rounding of its own radius, and where it cannot be told
-// from one with a single contact, as between a wall and a rounding that are tangent to each other. What the march calls
-// singular depends on rounding there: here the equations are measured against the ways of the contacts.
-bool VekConnectComputer::HasDirection(const double* x, bool mayBeNarrow) const {
-  constexpr double kLeast = 1e-7;
-  constexpr double kClear = 10;  // times what the place may be off
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  VekMathNxNFullMatrix J(dimension_);
-  system_->EvalJacobian(x, &J);
-  double speeds[kRoom], rows[kRoom * kRoom], values[kRoom], directions[kRoom * kRoom];
-  FindSpeeds(x, speeds);
-  for (int row = 0; row + 1 < dimension_; ++row)
-    for (int k = 0; k < dimension_; ++k) rows[row * dimension_ + k] = J.GetCoef(row, k) / speeds[k];
-  VekMathSmallSvd(dimension_ - 1, dimension_, rows, values, directions);
-  const double least = values[dimension_ - 2];
-  const double width = (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm();
-  return least > kLeast * values[0] && (mayBeNarrow || least * width > kClear * tolerance_.Epsg()) &&
-         !IsDoubleRoot(x, speeds, directions, least);
-}
-
-// A ball that just fits touches along a line on which the equation has a double root. Beside it, rounding makes two
-// roots of one: what the equation does within a resolution bends more than it climbs. `slope`: how fast it climbs in
-// the last but one of the directions; the last one leads along the blend.
-bool VekConnectComputer::IsDoubleRoot(const double* x, const double* speeds, const double* directions,
-                                      double slope) const {
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  const double step = tolerance_.Resolution();
-  double bend = 0;
-  for (const double part : {0., 1., -1.}) {
-    double f[2][kRoom], square = 0;
-    for (const int side : {0, 1}) {
-      double y[kRoom];
-      for (int k = 0; k < dimension_; ++k) {
-        const double* const row = directions + k * dimension_ + dimension_ - 2;
-        y[k] = x[k] + (side ? -step : step) * (row[0] + part * row[1]) / (std::hypot(1, part) * speeds[k]);
-      }
-      system_->Eval(y, f[side]);
-    }
-    for (int k = 0; k + 1 < dimension_; ++k) square += 0.25 * std::pow(f[0][k] + f[1][k], 2);
-    bend = std::max(bend, std::sqrt(square));
-  }
-  return !(slope * step > 2 * bend);
-}
-
-bool VekConnectComputer::HasRegularNormals(const double* x) const {
-  for (int i = 0; i < GetNumberOfSupports(); ++i) {
-    const VekSurface* const surface = sides_[i].GetSurface();
-    const double* const uv = x + sides_.GetParam(i);
-    VekMathVector Su, Sv;
-    if (!surface) continue;
-    surface->EvalFirstDeriv(surface->CreateParam(uv[0], uv[1]), Su, Sv);
-    if ((Su ^ Sv).Norm() <= tolerance_.RelativeEpsilon() * std::max(Su.SquareNorm(), Sv.SquareNorm())) return false;
-  }
-  return true;
+  return allowed >= 0 && !system_->IsSingularPoint(x) && GetStartTest().HasRegularNormals(x) &&
+         system_->IsOnWantedSide(x);
 }
 
 bool VekConnectComputer::FindStartNear(double* x) {

@@ -1,14 +1,25 @@
-// Which tracks a run keeps of those that it has marched, and where it cuts them.
+// What a run makes of the tracks that it has marched: which it keeps, where it cuts and joins them, and their sense.
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
+#include <limits>
+#include <numeric>
 
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
+#include "VekCurve.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekTolerance.h"
 #include "VekTrackComparison.h"
 #include "VekTrackCutter.h"
+#include "VekTrackEnds.h"
+#include "VekTrackJoint.h"
 
 VekTrackCutter VekConnectComputer::GetCutter() const { return {*system_, sides_, extendedDomain_, tolerance_}; }
+
+VekTrackEnds VekConnectComputer::GetEnds() const { return {*this, *system_, domain_, tolerance_}; }
 
 bool VekConnectComputer::EvalBetween(const double* from, const double* to, double part, double* x,
                                      double* tangent) const {
@@ -93,4 +104,119 @@ size_t VekConnectComputer::RemoveRepeats(size_t known) {
     ++i;
   }
   return known;
+}
+
+void VekConnectComputer::RemoveTracks(const std::vector<bool>& areUnwanted) {
+  for (size_t i = tracks_.size(); i-- > 0;)
+    if (areUnwanted[i]) tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
+}
+
+void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
+                                       const std::function<bool(const double*, const double*)>& areRivals) {
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  double turn = 0;  // of a closed curve, which blends may go round beyond its end
+  for (int i = 0; i < sides_.GetNumber(); ++i)
+    if (const VekCurve* const curve = sides_[i].GetCurve();
+        curve && sides_.GetParam(i) == unknown && curve->IsClosed()) {
+      double low, high;
+      curve->GetMaxLimits().GetExtremities(low, high);
+      turn = (high - low) * sides_[i].GetParamScale();
+    }
+  // By how much the best rival there is below it.
+  const auto getDeficit = [&](size_t track, const double* x) {
+    const double own = measure(x);
+    double y[kRoom], deficit = -std::numeric_limits<double>::infinity();
+    for (size_t i = 0; i < tracks_.size(); ++i) {
+      const VekMathSetOfPointsND& other = *tracks_[i].points;
+      for (int k = 1; k < other.GetNumberOfPoints() && i != track; ++k) {
+        const double apart = x[unknown] - std::midpoint(other[k - 1][unknown], other[k][unknown]),
+                     value = turn > 0 ? x[unknown] - turn * std::round(apart / turn) : x[unknown];
+        const double before = value - other[k - 1][unknown], behind = value - other[k][unknown];
+        // All of a blend may stand at one value, up to rounding.
+        if (before * behind > 0 && std::min(std::fabs(before), std::fabs(behind)) > tolerance_.Epsg()) continue;
+        const double part = before == behind ? 0.5 : std::clamp(before / (before - behind), 0., 1.);
+        for (int c = 0; c < dimension_; ++c) y[c] = std::lerp(other[k - 1][c], other[k][c], part);
+        if (!areRivals || areRivals(x, y)) deficit = std::max(deficit, own - measure(y));
+      }
+    }
+    return deficit;
+  };
+  std::vector<bool> areOutdone(tracks_.size());
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    const VekMathSetOfPointsND& own = *tracks_[i].points;
+    double x[kRoom], least = std::numeric_limits<double>::infinity(), most = -least;
+    for (int k = 1; k < own.GetNumberOfPoints() && least >= -tolerance_.Resolution(); ++k) {
+      for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(own[k - 1][c], own[k][c]);
+      const double deficit = getDeficit(i, x);
+      least = std::min(least, deficit), most = std::max(most, deficit);
+    }
+    areOutdone[i] = least >= -tolerance_.Resolution() && most > tolerance_.Resolution();
+  }
+  RemoveTracks(areOutdone);
+}
+
+void VekConnectComputer::OrientTracks() {
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    // In the middle: ends may be singular.
+    const VekMathSetOfPointsNDWithVectors& points = *tracks_[i].points;
+    const int middle = points.GetNumberOfPoints() / 2;
+    double tangent[VekMathImplicitSystem::kMaxUnknowns];
+    points.GetVector(middle, tangent);
+    if (system_->GetTangentOrientation(sign_, points[middle], tangent) < 0) tracks_[i].TurnRound();
+  }
+}
+
+void VekConnectComputer::RunUpwards(int unknown) {
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    const VekMathSetOfPointsND& points = *tracks_[i].points;
+    if (points[points.GetNumberOfPoints() - 1][unknown] < points[0][unknown]) tracks_[i].TurnRound();
+  }
+}
+
+void VekConnectComputer::JoinRings() {
+  for (int side = 0; side < sides_.GetNumber(); ++side) {
+    if (!sides_[side].GetCurve() || layout_.IsTouched(side) || !sides_[side].GetCurve()->IsClosed()) continue;
+    const VekTrackJoint joint(sides_, side, tolerance_.Resolution());
+    const size_t count = tracks_.size();
+    for (size_t i = 0; i < tracks_.size(); ++i)
+      for (size_t next = 0; next < tracks_.size(); ++next) {
+        if (next == i || !joint.Join(tracks_[i], tracks_[next])) continue;
+        const VekMathSetOfPointsND& moved = *tracks_[next].points;
+        for (int k = 0; k < moved.GetNumberOfPoints(); ++k) WidenDomains(moved[k]);
+        tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(next));
+        i = next = 0;
+      }
+    if (tracks_.size() == count) continue;
+    sides_.GoRound(side);
+    MakeEquation();
+    system_->KeepSides((*tracks_[0].points)[tracks_[0].points->GetNumberOfPoints() / 2]);
+  }
+}
+
+void VekConnectComputer::FindInit(const double* start) {
+  if (tracks_.size() > 1 && GetOzmLevel(configuration_, "VekConnectComputer::GetInitIndex") <
+                                VekOzmVersionLevel_Connect_InitIndexMultiplePieces)
+    return;
+  const auto track = std::find_if(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& some) {
+    return some.points->IsContaining(start, tolerance_.Epsg());
+  });
+  if (track != tracks_.end()) track->points->DistanceMin(start, track->init);
+}
+
+int VekConnectComputer::GetInitIndex() const {
+  const int init = GetCurrent("GetInitIndex").init;
+  const VekMathSetOfPointsND& track = *GetResult().points;
+  // Beside a common edge the start may lie where nobody needs the blend.
+  if (init >= 0 &&
+      (HasInputInit() || GetNumberOfResults() > 1 ||
+       (exactDomain_.ContainsPoint(track[init]) && GetOzmLevel(configuration_, "VekConstantFillet::GetInitIndex") >=
+                                                       VekOzmVersionLevel_ConstantFillet_InitIndexH)))
+    return init;
+  const int count = track.GetNumberOfPoints();
+  if (count <= 2) return system_->IsSingularPoint(track[0]) != 0;
+  int first = -1, last = -1;
+  for (int k = 0; k < count; ++k)
+    if (exactDomain_.ContainsPoint(track[k])) last = k, first = first < 0 ? k : first;
+  const int middle = (first + last) / 2;
+  return first >= 0 && !system_->IsSingularPoint(track[middle]) ? middle : count / 2;
 }

@@ -12,6 +12,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekStartTest.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoMT_MultiThreadWrapper.h"
@@ -87,7 +88,7 @@ void VekFilletComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOf
 }
 
 bool VekFilletComputer::IsGoodStart(const double* x) const {
-  return VekConnectComputer::IsGoodStart(x) && HasDirection(x);
+  return VekConnectComputer::IsGoodStart(x) && GetStartTest().HasDirection(x);
 }
 
 // A ball that stands on the edge between the supports belongs to a blend that comes from elsewhere.

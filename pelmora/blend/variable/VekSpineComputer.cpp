@@ -1,6 +1,7 @@
 #include "VekSpineComputer.h"
 
 #include "VekCurve.h"
+#include "VekStartTest.h"
 
 VekSpineComputer::VekSpineComputer(const VekBlendLayout& layout, const VekBlendInput& input, const VekCurve* spine)
     : VekConnectComputer(layout, input) {
@@ -9,7 +10,7 @@ VekSpineComputer::VekSpineComputer(const VekBlendLayout& layout, const VekBlendI
 
 // Where solutions fill a region, every place would be a start.
 bool VekSpineComputer::IsGoodStart(const double* x) const {
-  return VekConnectComputer::IsGoodStart(x) && HasDirection(x);
+  return VekConnectComputer::IsGoodStart(x) && GetStartTest().HasDirection(x);
 }
 
 // By how far the middle of the contacts is from the places on all spines. A blend may pass the start of a closed one

@@ -1,0 +1,151 @@
+#include "VekTrackEnds.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <functional>
+
+#include "VekConnectComputer.h"
+#include "VekConnectEquation.h"
+#include "VekMathMarchingDiagnostic.h"
+#include "VekMathSmallLinear.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+
+void TurnBack(int dimension, double* tangent) {
+  std::transform(tangent, tangent + dimension, tangent, std::negate<>());
+}
+
+// Leaves the points first to last.
+void Shorten(VekBlendTrack& track, int first, int last) {
+  if (track.init >= 0) track.init = std::clamp(track.init, first, last) - first;
+  VekMathSetOfPointsND& points = *track.points;
+  while (points.GetNumberOfPoints() > last + 1) points.RemovePoint(points.GetNumberOfPoints() - 1);
+  for (; first > 0; --first) points.RemovePoint(0);
+}
+
+}  // namespace
+
+VekTrackEnds::VekTrackEnds(const VekConnectComputer& blend, VekConnectEquation& equation,
+                           const VekMathIntervalND& domain, const VekTolerance& tolerance)
+    : blend_(blend),
+      equation_(equation),
+      domain_(domain),
+      tolerance_(tolerance),
+      dimension_(blend.GetLayout().unknowns) {}
+
+void VekTrackEnds::RemoveRepeats(VekBlendTrack& track) const {
+  constexpr double kRepeated = 0.03;  // of the resolution
+  const double least = kRepeated * tolerance_.Resolution();
+  const VekMathSetOfPointsND& points = *track.points;
+  const auto repeats = [&](int a, int b) { return blend_.MeasureMove(points[a], points[b]) < least; };
+  int first = 0, last = points.GetNumberOfPoints() - 1;
+  while (first < last && repeats(first, first + 1)) ++first;
+  while (last > first && repeats(last, last - 1)) --last;
+  Shorten(track, first, last);
+}
+
+// Whether two surfaces meet at an angle, as seen from a place on both.
+bool VekTrackEnds::DoSupportsCross(const double* x) const {
+  constexpr double kLeastSine = 0.05;
+  const VekBlendSides& sides = blend_.GetSides();
+  return blend_.GetNumberOfSupports() == 2 && sides[0].GetSurface() && sides[1].GetSurface() &&
+         (sides[0].EvalNormal(x) ^ sides[1].EvalNormal(x + sides.GetParam(1))).Norm() > kLeastSine;
+}
+
+bool VekTrackEnds::HasNoWidth(const double* x) const {
+  const VekConnectComputer::Contacts contacts = blend_.GetContacts(x);
+  return contacts[0].SquareDistanceTo(contacts[1]) < tolerance_.SquareResolution();
+}
+
+void VekTrackEnds::RemoveWithoutWidth(VekBlendTrack& track) const {
+  VekMathSetOfPointsNDWithVectors& points = *track.points;
+  const int end = points.GetNumberOfPoints() - 1;
+  int first = 0, last = end;
+  while (first <= end && HasNoWidth(points[first])) ++first;
+  while (last >= 0 && HasNoWidth(points[last])) --last;
+  if (first > last) return;
+  if (first > 0 && DoSupportsCross(points[0])) first = 0;
+  if (last < end && DoSupportsCross(points[end])) last = end;
+  // Where one point alone has no width the supports may just touch, which is an end.
+  if (first > 0) MoveToWhereWidthEnds(points, first, first - 1, first > 1);
+  if (last < end) MoveToWhereWidthEnds(points, last, last + 1, last < end - 1);
+  Shorten(track, std::max(0, first - 1), std::min(end, last + 1));
+}
+
+// Moves the point `closed` towards its neighbour `open`. `isStretch`: not it alone has no width. Else it stays, unless
+// there are others between both.
+void VekTrackEnds::MoveToWhereWidthEnds(VekMathSetOfPointsNDWithVectors& track, int open, int closed,
+                                        bool isStretch) const {
+  constexpr int kHalvings = 10;
+  double wide[kRoom], narrow[kRoom], middle[kRoom], work[kRoom], way[kRoom], tangent[kRoom];
+  track.GetPoint(open, wide), track.GetPointWithVector(closed, narrow, way);
+  for (int k = 0; k < kHalvings; ++k) {
+    if (equation_.ComputeMiddlePoint(wide, narrow, middle, work, domain_, 0.5) != 0) return;
+    const bool isNarrow = HasNoWidth(middle);
+    if (k == 0 && !isStretch && !isNarrow) return;
+    std::copy_n(middle, dimension_, isNarrow ? narrow : wide);
+  }
+  if (equation_.EvalTangent(narrow, tangent) != VekMathOK) return;
+  if (VekMathDot(dimension_, tangent, way) < 0) TurnBack(dimension_, tangent);
+  track.ReplacePoint(closed, narrow), track.ReplaceVector(closed, tangent);
+}
+
+void VekTrackEnds::Straighten(VekBlendTrack& track) const {
+  constexpr double kSlack = 0.01;  // of the cosine
+  VekMathSetOfPointsNDWithVectors& points = *track.points;
+  for (const bool atEnd : {false, true}) {
+    const int end = atEnd ? points.GetNumberOfPoints() - 1 : 0, inner = atEnd ? end - 1 : 1;
+    if (!equation_.IsSingularPoint(points[end]) || equation_.IsSingularPoint(points[inner])) continue;
+    double chord[kRoom], own[kRoom], beside[kRoom];
+    points.GetVector(end, own), points.GetVector(inner, beside);
+    for (int c = 0; c < dimension_; ++c) chord[c] = (points[end][c] - points[inner][c]) * (atEnd ? 1 : -1);
+    const double length = std::sqrt(VekMathDot(dimension_, chord, chord));
+    if (!(length > 0)) continue;
+    for (int c = 0; c < dimension_; ++c) chord[c] /= length;
+    const double along = VekMathDot(dimension_, beside, chord);
+    if (VekMathDot(dimension_, own, chord) >= along - kSlack) continue;
+    for (int c = 0; c < dimension_; ++c) own[c] = 2 * along * chord[c] - beside[c];
+    points.ReplaceVector(end, own);
+  }
+}
+
+void VekTrackEnds::LeaveLost(VekBlendTrack& track) const {
+  if (track.startDiagnostic == VekMathStopInsideDomain) LeaveLost(track, false);
+  if (track.endDiagnostic == VekMathStopInsideDomain) LeaveLost(track, true);
+}
+
+void VekTrackEnds::LeaveLost(VekBlendTrack& track, bool atEnd) const {
+  constexpr double kFarthest = 10;  // resolutions
+  const double resolution = tolerance_.Resolution();
+  VekMathSetOfPointsNDWithVectors& points = *track.points;
+  const int count = points.GetNumberOfPoints(), end = atEnd ? count - 1 : 0, inwards = atEnd ? -1 : 1;
+  double way = 0;
+  int inner = end;
+  while (way <= 2 * resolution && inner + inwards >= 0 && inner + inwards < count) {
+    inner += inwards;
+    way = blend_.MeasureMove(points[end], points[inner]);
+  }
+  if (way <= 2 * resolution) return;
+  double x[kRoom], tangent[kRoom], along = 0;
+  // Where a whole resolution before it is still lost, the last point that stands farther off is the end.
+  const bool isFound = equation_.ComputeMiddlePoint(points[inner], points[end], x, nullptr, blend_.GetDomain(),
+                                                    resolution / way) == 0 &&
+                       equation_.EvalTangent(x, tangent) == VekMathOK;
+  if (!isFound && (way > kFarthest * resolution || inner == 0 || inner == count - 1)) return;
+  if (!isFound) points.GetPointWithVector(inner, x, tangent);
+  for (int k = 0; k < dimension_; ++k) along += tangent[k] * (points[end][k] - points[inner][k]);
+  if ((along < 0) == atEnd) TurnBack(dimension_, tangent);
+  points.ReplacePoint(end, x), points.ReplaceVector(end, tangent);
+  // What lies between is as uncertain.
+  const int first = std::min(inner, end) + (isFound || !atEnd), removed = std::abs(inner - end) - isFound;
+  for (int k = 0; k < removed; ++k) points.RemovePoint(first);
+  const auto follow = [&](int& index) {
+    index = index < first ? index : index >= first + removed ? index - removed : atEnd ? first : first - 1;
+  };
+  for (int& kept : track.pointsToKeep) follow(kept);
+  if (track.init >= 0) follow(track.init);
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "VekBlendTrack.h"
+
+class VekConnectComputer;
+class VekMathIntervalND;
+class VekTolerance;
+
+// Repairs the ends of marched tracks, where a march cannot tell how it arrives. Borrows all that it is made of; `domain`
+// is that of the march.
+class VekTrackEnds {
+ public:
+  VekTrackEnds(const VekConnectComputer& blend, VekConnectEquation& equation, const VekMathIntervalND& domain,
+               const VekTolerance& tolerance);
+
+  // Removes points that repeat the end, which a march leaves where both contacts come to rest.
+  void RemoveRepeats(VekBlendTrack& track) const;
+  // Where the supports touch, a blend has no width. One such point stays at each end. Where the supports approach each
+  // other slowly it is the first one within the resolution, as sections are hardly defined beyond. Where they cross at
+  // an angle the end stays as it is.
+  void RemoveWithoutWidth(VekBlendTrack& track) const;
+  // At a singular end the equation's own tangent is noise: the track arrives there as it has left the point before,
+  // seen from the middle between both.
+  void Straighten(VekBlendTrack& track) const;
+  // Where a march could not go on, as at a fold of a support, nothing but rounding reports how it arrived: such an end
+  // stands a resolution before that place.
+  void LeaveLost(VekBlendTrack& track) const;
+
+ private:
+  bool HasNoWidth(const double* x) const;
+  bool DoSupportsCross(const double* x) const;
+  void MoveToWhereWidthEnds(VekMathSetOfPointsNDWithVectors& track, int open, int closed, bool isStretch) const;
+  void LeaveLost(VekBlendTrack& track, bool atEnd) const;
+
+  const VekConnectComputer& blend_;
+  VekConnectEquation& equation_;
+  const VekMathIntervalND& domain_;
+  const VekTolerance& tolerance_;
+  const int dimension_;  // number of unknowns
+};

@@ -1,0 +1,59 @@
+#include "VekTrackJoint.h"
+
+#include <cmath>
+
+#include "VekBlendSides.h"
+#include "VekConnectEquation.h"
+#include "VekCurve.h"
+
+VekTrackJoint::VekTrackJoint(const VekBlendSides& sides, int side, double resolution)
+    : column_(sides.GetParam(side)), resolution_(resolution) {
+  double low, high;
+  sides[side].GetCurve()->GetMaxLimits().GetExtremities(low, high);
+  begin_ = low * sides[side].GetParamScale(), turn_ = (high - low) * sides[side].GetParamScale();
+}
+
+bool VekTrackJoint::Join(VekBlendTrack& track, VekBlendTrack& other) const {
+  if (track.configuration != other.configuration || track.equation != other.equation) return false;
+  double shift;
+  if (DoMeet(track, true, other, true, shift))
+    other.TurnRound();
+  else if (DoMeet(track, false, other, false, shift))
+    track.TurnRound();
+  else if (!DoMeet(track, true, other, false, shift))
+    return false;
+  VekMathSetOfPointsNDWithVectors& moved = *other.points;
+  for (int k = 0; k < moved.GetNumberOfPoints(); ++k) moved.SetCoordAtPoint(k, column_, moved[k][column_] + shift);
+  const int last = track.points->GetNumberOfPoints() - 1;
+  track.points->AddSet(moved, 1);
+  track.pointsToKeep.push_back(last);
+  for (const int kept : other.pointsToKeep) track.pointsToKeep.push_back(kept + last);
+  track.endDiagnostic = other.endDiagnostic, track.endCode = other.endCode;
+  if (other.init >= 0) track.init = other.init + last;
+  return true;
+}
+
+// Whether an end of a track, or its start, is that of another one on the other side of the curve's beginning, and the
+// way goes on there. `shift`: of the other one's parameters, so that they go on, too.
+bool VekTrackJoint::DoMeet(const VekBlendTrack& track, bool atEnd, const VekBlendTrack& other, bool atOtherEnd,
+                           double& shift) const {
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  constexpr double kSameWay = 1e-3;  // between both directions
+  const auto getEnd = [](const VekBlendTrack& of, bool isLast, double* x, double* way) {
+    of.points->GetPointWithVector(isLast ? of.points->GetNumberOfPoints() - 1 : 0, x, way);
+  };
+  double x[kRoom], way[kRoom], y[kRoom], onward[kRoom];
+  getEnd(track, atEnd, x, way), getEnd(other, atOtherEnd, y, onward);
+  // Elsewhere they may touch, too, when one has gone round.
+  if (std::fabs(std::remainder(x[column_] - begin_, turn_)) > resolution_) return false;
+  shift = turn_ * std::round((x[column_] - y[column_]) / turn_);
+  if (shift == 0) return false;
+  y[column_] += shift;
+  const double sense = atEnd == atOtherEnd ? -1 : 1;
+  double apart = 0, length = 0;
+  for (int k = 0; k < track.points->GetDimension(); ++k) {
+    if (std::fabs(x[k] - y[k]) > resolution_) return false;
+    apart += std::pow(way[k] - sense * onward[k], 2), length += way[k] * way[k];
+  }
+  return apart <= kSameWay * kSameWay * length;
+}

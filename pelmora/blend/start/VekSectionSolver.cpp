@@ -1,0 +1,156 @@
+#include "VekSectionSolver.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekBlendSides.h"
+#include "VekBlendStartSystem.h"
+#include "VekConnectEquation.h"
+#include "VekMathNxNFullMatrix.h"
+#include "VekMathSmallLinear.h"
+#include "VekSectionSearch.h"
+#include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
+#include "VekTolerance.h"
+
+constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+
+VekSectionSolver::VekSectionSolver(VekSoftwareConfiguration* configuration, VekConnectEquation& equation,
+                                   const VekBlendSides& sides, const VekSectionKind& kind,
+                                   const VekTolerance& tolerance)
+    : configuration_(configuration),
+      equation_(equation),
+      sides_(sides),
+      kind_(kind),
+      tolerance_(tolerance),
+      dimension_(equation.GetNumberOfUnknowns()) {}
+
+bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use) const {
+  constexpr size_t kMostParts = 64;
+  const std::vector<VekMathIntervalND> parts = CutAtCreases(domain);
+  if (parts.size() > kMostParts) return false;
+  VekSectionSearch search(&sides_[0], parts, 2 * kind_.reach, kind_.mayHold, kind_.patience);
+  const bool hasSpine = sides_.GetNumber() > 2;
+  for (double x[kRoom]; search.Next(x);) {
+    const VekMathIntervalND& part = *std::find_if(parts.begin(), parts.end() - 1, [&](const VekMathIntervalND& some) {
+      for (int k = 0; k < 4; ++k)
+        if (x[k] < some.GetMin(k) || x[k] > some.GetMax(k)) return false;
+      return true;
+    });
+    kind_.complete(x);
+    const bool isElsewhere = hasSpine && KeepOnSpine(search, x);
+    if (!Converge(part, x)) {
+      search.CutFurther();
+      continue;
+    }
+    if (!search.IsBeside(x) || (isElsewhere && !IsBesideSpine(x))) continue;
+    bool isSection = MoveInside(part, x) && use(x, search);
+    if (!isSection && kind_.turnRound(x)) isSection = Converge(part, x) && MoveInside(part, x) && use(x, search);
+    if (!isSection || search.MayHoldMore()) search.CutFurther();
+  }
+  return !search.IsExhausted();
+}
+
+// Least steps onto a solution near x.
+bool VekSectionSolver::Converge(const VekMathIntervalND& domain, double* x) const {
+  constexpr int kMostSteps = 15;
+  constexpr double kLeastPart = 1e-7, kFarthest = 1;  // of the domain
+  double lengths[kRoom], f[kRoom], columns[kRoom * kRoom], right[kRoom], move[kRoom];
+  sides_.FindSpeeds(x, dimension_, lengths);
+  VekMathNxNFullMatrix J(dimension_);
+  for (int step = 0; step < kMostSteps; ++step) {
+    equation_.Eval(x, f, &J);
+    double square = 0;
+    for (int i = 0; i + 1 < dimension_; ++i) {
+      square += f[i] * f[i], right[i] = -f[i];
+      for (int k = 0; k < dimension_; ++k) columns[i * dimension_ + k] = J.GetCoef(i, k) / lengths[k];
+    }
+    if (!std::isfinite(square)) return false;
+    if (square <= tolerance_.SquareEpsg()) return true;
+    VekMathLeastNorm(dimension_ - 1, dimension_, columns, right, move, kLeastPart);
+    for (int k = 0; k < dimension_; ++k) {
+      const VekMathInterval range = domain.GetInterval(k);
+      const double most = kFarthest * range.Length();
+      if (k < sides_.GetNumberOfParams())
+        x[k] = std::clamp(x[k] + move[k] / lengths[k], range.GetMin() - most, range.GetMax() + most);
+      else
+        x[k] += move[k];
+    }
+  }
+  return false;
+}
+
+// A solution beyond a border may belong to a blend that enters there. False: it stays as it is.
+bool VekSectionSolver::MoveInside(const VekMathIntervalND& domain, double* x) const {
+  constexpr int kMostBorders = 3;
+  double y[kRoom];
+  std::copy_n(x, dimension_, y);
+  for (int tries = 0; !domain.ContainsPoint(y, tolerance_.Epsg()); ++tries) {
+    if (tries == kMostBorders) return false;
+    int farthest = 0;
+    double most = 0;
+    for (int k = 0; k < dimension_; ++k) {
+      const VekMathInterval range = domain.GetInterval(k);
+      const double beyond = std::max(range.GetMin() - y[k], y[k] - range.GetMax()) / range.Length();
+      if (beyond > most) most = beyond, farthest = k;
+    }
+    const VekMathInterval range = domain.GetInterval(farthest);
+    const double border = std::clamp(y[farthest], range.GetMin(), range.GetMax());
+    VekMathIntervalND around = domain;
+    for (int k = 0; k < dimension_; ++k) {
+      const VekMathInterval own = domain.GetInterval(k);
+      around.SetMin(k, own.GetMin() - own.Length()), around.SetMax(k, own.GetMax() + own.Length());
+    }
+    y[farthest] = border;
+    if (!VekBlendStartSystem(configuration_, equation_, farthest, border, tolerance_).Reconverge(around, y))
+      return false;
+  }
+  std::copy_n(y, dimension_, x);
+  return true;
+}
+
+// The parts of a domain between the creases of both surfaces; the domain itself without any. They stand a hair beside
+// these.
+std::vector<VekMathIntervalND> VekSectionSolver::CutAtCreases(const VekMathIntervalND& domain) const {
+  const double aside = 10 * tolerance_.Epsg();
+  std::vector<VekMathIntervalND> parts = {domain};
+  for (int i = 0; i < 2; ++i) {
+    const int param = 2 * i;
+    const VekSurface& surface = *sides_[i].GetSurface();
+    const VekSurLimits limits(domain.GetMin(param), domain.GetMin(param + 1), domain.GetMax(param),
+                              domain.GetMax(param + 1), surface.GetParamReference());
+    for (const VekCrease& crease : VekSurfaceFeatures(surface, limits).FindCreasesOfNormal(kind_.reach))
+      for (size_t k = 0, count = parts.size(); k < count; ++k) {
+        const int unknown = param + crease.k;
+        if (parts[k].GetMin(unknown) > crease.value - aside || parts[k].GetMax(unknown) < crease.value + aside)
+          continue;
+        parts.push_back(parts[k]);
+        parts[k].SetMax(unknown, crease.value - aside), parts.back().SetMin(unknown, crease.value + aside);
+      }
+  }
+  return parts;
+}
+
+// Moves the section to the part of the spine that the search is looking at, when that is not the nearest one. Returns
+// whether the contacts could follow.
+bool VekSectionSolver::KeepOnSpine(const VekSectionSearch& search, double* x) const {
+  double place = x[4], y[kRoom];
+  search.KeepOnSpine(place);
+  if (place == x[4]) return false;
+  std::copy_n(x, dimension_, y);
+  search.MoveContacts(sides_[2].EvalPoint(&place) - sides_[2].EvalPoint(x + 4), y);
+  kind_.complete(y);
+  const bool isNearer = std::fabs(y[4] - place) < std::fabs(x[4] - place);
+  if (isNearer) std::copy_n(y, dimension_, x);
+  x[4] = place;
+  return isNearer;
+}
+
+// Whether no other place of the spine is much nearer to the section.
+bool VekSectionSolver::IsBesideSpine(const double* x) const {
+  const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
+  double nearest[kRoom];
+  std::copy_n(x, dimension_, nearest);
+  kind_.complete(nearest);
+  return (sides_.EvalPoint(2, x) - middle).Norm() <= (sides_.EvalPoint(2, nearest) - middle).Norm() + kind_.reach;
+}

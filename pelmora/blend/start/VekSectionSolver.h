@@ -1,0 +1,49 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "VekSectionCells.h"
+
+class VekBlendSides;
+class VekConnectEquation;
+class VekMathIntervalND;
+class VekSectionSearch;
+class VekSoftwareConfiguration;
+class VekTolerance;
+
+// What a kind says of its sections between two surfaces.
+struct VekSectionKind {
+  VekSectionTest mayHold;
+  double reach;                            // from the supports, about
+  int patience;                            // how many places to look at that may be such a section
+  std::function<void(double*)> complete;   // finds all unknowns near a place that is known by both contacts
+  std::function<bool(double*)> turnRound;  // moves from a solution that is no section to where one may be, if anywhere
+};
+
+// Finds the sections between two surfaces: solves the blend's equation from each place to which `VekSectionSearch`
+// leads. Borrows all that it is made of.
+class VekSectionSolver {
+ public:
+  VekSectionSolver(VekSoftwareConfiguration* configuration, VekConnectEquation& equation, const VekBlendSides& sides,
+                   const VekSectionKind& kind, const VekTolerance& tolerance);
+
+  // Gets each solution inside the domain. Returns whether that is a section.
+  using Use = std::function<bool(const double*, VekSectionSearch&)>;
+  // False when another search is needed: this one gave up before it had looked everywhere.
+  bool Visit(const VekMathIntervalND& domain, const Use& use) const;
+
+ private:
+  std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& domain) const;
+  bool KeepOnSpine(const VekSectionSearch& search, double* x) const;
+  bool IsBesideSpine(const double* x) const;
+  bool Converge(const VekMathIntervalND& domain, double* x) const;
+  bool MoveInside(const VekMathIntervalND& domain, double* x) const;
+
+  VekSoftwareConfiguration* const configuration_;
+  VekConnectEquation& equation_;
+  const VekBlendSides& sides_;  // the surfaces, and behind them the spine, if there is one
+  const VekSectionKind& kind_;
+  const VekTolerance& tolerance_;
+  const int dimension_;  // number of unknowns
+};
