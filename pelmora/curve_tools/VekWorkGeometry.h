@@ -5,7 +5,7 @@
 #include "VekGeoFactory.h"
 
 // Geometry that is made on the way. At the end of the scope it goes again, the newest first, unless it is wanted. With
-// it goes the implicit geometry that only it stands on: lock inputs that may be such.
+// it goes the implicit geometry that only it is built on: lock inputs that may be such.
 class VekWorkGeometry {
  public:
   explicit VekWorkGeometry(VekGeoFactory* factory) : factory_(factory) {}

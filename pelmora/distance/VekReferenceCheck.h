@@ -2,8 +2,8 @@
 
 #include "VekOzmOutput.h"
 
-// Compares what a replay has found with its record. A difference of more than the resolution is told, as an error when
-// it is five times as large.
+// Compares what a replay has found with its record. A difference of more than the resolution is reported, as an error
+// when it is five times as large.
 class VekReferenceCheck {
  public:
   VekReferenceCheck(VekOzmOutput& out, double resolution) : out_(out), resolution_(resolution) {}

@@ -42,7 +42,7 @@ void WriteUnknown(VekOzmOutput& out, int query) { out << "ERROR: unknown query (
 }  // namespace
 
 VekMassProperties1D::~VekMassProperties1D() {
-  integrator_.reset();  // it stands on the curve, whose container the manager of a scaled replay closes
+  integrator_.reset();  // it is built on the curve, whose container the manager of a scaled replay closes
   curve_ = nullptr;
   if (configuration_) VekSoftwareConfigurationRelease(configuration_, this);
   ScaleManager::DeleteScaleManager(this);
@@ -246,7 +246,7 @@ void VekMassProperties1D::WriteInput(VekOzmStream& stream) {
   stream.WriteDouble(relativePrecision_);
 }
 
-// The query of a record, for an operator that stands on the (scaled) curve already.
+// The query of a record, for an operator that already has the (scaled) curve.
 static void ReadQuery(VekOzmStream& stream, ScaleManager* manager, const VekCurve* curve, VekMassProperties1D& op) {
   uchar kind = 0;
   stream.ReadUChar(kind, "_Query");

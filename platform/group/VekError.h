@@ -61,7 +61,7 @@ class PELMORA_EXPORT VekError : public VekBaseUnknown {
   void SetParameters(int count, double a, double b);
 
   [[noreturn]] void Throw(const char* file, int line);  // Setup, OnBeforeThrow, raise
-  VekError* Setup(const char* file, int line);          // keeps the position; answers this
+  VekError* Setup(const char* file, int line);          // keeps the position; returns this
 
   unsigned int GetId() const { return code_; }
   const char* GetMsgId() const;  // the key; when none was given, that of the code in the class's table

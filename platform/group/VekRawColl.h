@@ -54,7 +54,7 @@ class VekRawColl {
     items_ = std::move(kept);
     return before - Size();
   }
-  // `compare` answers <0, 0 or >0; equal elements keep their order.
+  // `compare` returns <0, 0 or >0; equal elements keep their order.
   void QuickSort(int (*compare)(const T&, const T&)) {
     std::stable_sort(items_.begin(), items_.end(), [compare](const T& a, const T& b) { return compare(a, b) < 0; });
   }

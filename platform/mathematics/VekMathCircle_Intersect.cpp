@@ -132,7 +132,7 @@ int MeetLine(const CircleView& circle, const VekMathLine& line, double tolerance
 
 // Brings the places where an unlimited curve is close to an unlimited circle into both ranges. When a place lies
 // outside, an end of a range may still be close to the other curve: near a tangency they stay together for long.
-// `inOne` and `inTwo` answer the parameter inside the range that is nearest to a point.
+// `inOne` and `inTwo` return the parameter inside the range that is nearest to a point.
 template <class InOne, class InTwo>
 int Limit(const VekMathCurve& one, const VekMathCircle& two, const VekMathPoint* places, int found, double tolerance,
           InOne inOne, InTwo inTwo, Pair* pairs) {

@@ -1,6 +1,6 @@
 #pragma once
 
-// What solvers and linear algebra answer; 0 is success, also when nothing was found.
+// What solvers and linear algebra return; 0 is success, also when nothing was found.
 enum VekMathDiagnostic {
   VekMathOK = 0,
   VekMathNullFunction = 1,

@@ -12,7 +12,7 @@ class PELMORA_EXPORT VekMathTransformation : public VekPooled {
   constexpr VekMathTransformation() = default;
   constexpr VekMathTransformation(const VekMath3x3Matrix& m, const VekMathVector& t) : m_(m), t_(t) {}
   VekMathTransformation(double angle, const VekMathLine& axis);  // rotation by the right-hand rule, in radians
-  // Maps the frame `from` onto the frame `to`. With the absolute frame as `to` it answers coordinates in `from`.
+  // Maps the frame `from` onto the frame `to`. With the absolute frame as `to` it gives coordinates in `from`.
   VekMathTransformation(const VekMathAxis& from, const VekMathAxis& to) { Set(from, to); }
   void Set(const VekMathAxis& from, const VekMathAxis& to);
 

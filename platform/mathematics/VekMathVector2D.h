@@ -8,7 +8,7 @@
 
 class VekMathPoint2D;
 
-// A vector in a plane; (0, 0) by default. Unlike in space, both angle operations answer radians.
+// A vector in a plane; (0, 0) by default. Unlike in space, both angle operations return radians.
 class PELMORA_EXPORT VekMathVector2D : public VekPooled {
  public:
   static constexpr double kParallelSine = 1e-6;

@@ -20,7 +20,7 @@ namespace {
 
 constexpr uint32_t kPoolsOff = 0x10000;
 
-// Stands before each block and keeps its alignment: deletion is told neither the size nor where the block came from.
+// Stands before each block and keeps its alignment: deletion gets neither the size nor where the block came from.
 struct alignas(16) Head {
   size_t size;
   bool pooled;

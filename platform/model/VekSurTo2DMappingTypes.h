@@ -1,6 +1,6 @@
 #pragma once
 
-// How far the plane that a surface is laid on tells the truth about it.
+// How exactly the plane on which a surface is laid shows it.
 struct VekSurTo2DMappingTypes {
   enum VekMappingValidity { Exact = 0, Unknown = 2 };
 };

@@ -14,7 +14,7 @@ enum VekSurfReco_AdvToolId {
   VekSurfRecoRadiusLawAnchors = 6
 };
 
-// What a recognizer of surfaces answers with.
+// What a recognizer of surfaces returns.
 struct VekSurfaceRecognizerTypes {
   enum SurfaceType {
     Undefined = 0,

@@ -2,10 +2,10 @@
 
 #include <vector>
 
-#include "VekGuard.h"
 #include "VekBasicTypes.h"
 #include "VekGeoFactory.h"
 #include "VekGeometry.h"
+#include "VekGuard.h"
 #include "VekIOzmObject.h"
 #include "VekOzmStream.h"
 #include "VekSoftwareConfiguration.h"

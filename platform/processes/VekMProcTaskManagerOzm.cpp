@@ -1,7 +1,7 @@
 #include "VekMProcTaskManagerOzm.h"
 
-#include "VekGuard.h"
 #include "VekBasicTypes.h"
+#include "VekGuard.h"
 #include "VekMProcTaskContainerOzm.h"
 #include "VekSoftwareConfiguration.h"
 

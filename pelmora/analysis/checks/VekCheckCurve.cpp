@@ -7,13 +7,13 @@
 #include <vector>
 
 #include "MinimizeFunctionX.h"
-#include "VekGuard.h"
 #include "VekEdgeCurve.h"
 #include "VekEdgeCurveIterator.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoObIntError.h"
 #include "VekGeometryChecker.h"
+#include "VekGuard.h"
 #include "VekLocked.h"
 #include "VekMathAttrDoubleValue.h"
 #include "VekMathAttrString.h"

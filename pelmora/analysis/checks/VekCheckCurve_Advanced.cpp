@@ -5,10 +5,10 @@
 #include <memory>
 #include <optional>
 
-#include "VekGuard.h"
 #include "VekEdgeCurve.h"
 #include "VekEdgeCurveIterator.h"
 #include "VekGeoFactory.h"
+#include "VekGuard.h"
 #include "VekIntCurve.h"
 #include "VekMathBox.h"
 #include "VekMathInterval.h"

@@ -6,8 +6,8 @@
 #include <ctime>
 #include <memory>
 
-#include "VekGuard.h"
 #include "VekGeoFactory.h"
+#include "VekGuard.h"
 #include "VekMathConstants.h"
 #include "VekOzmnull.h"
 #include "VekSurface.h"

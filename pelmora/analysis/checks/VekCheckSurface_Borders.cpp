@@ -2,11 +2,11 @@
 
 #include <memory>
 
-#include "VekGuard.h"
 #include "VekCartesianPoint.h"
 #include "VekCheckSurface_Report.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
+#include "VekGuard.h"
 #include "VekMathBox.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"

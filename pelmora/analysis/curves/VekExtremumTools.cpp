@@ -1,10 +1,10 @@
 #include "pelmora/analysis/VekExtremumTools.h"
 
-#include "VekGuard.h"
 #include "VekCloneManager.h"
 #include "VekCurve.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
+#include "VekGuard.h"
 #include "pelmora/distance/VekDistanceMinMaxCrvCrv.h"
 #include "pelmora/distance/VekDistanceMinMaxPtCrv.h"
 

@@ -5,9 +5,9 @@
 #include <cmath>
 #include <memory>
 
-#include "VekGuard.h"
 #include "VekEdgeCurve.h"
 #include "VekFilletSurface.h"
+#include "VekGuard.h"
 #include "VekMathConstants.h"
 #include "VekMathPoint.h"
 #include "VekMathVector2D.h"

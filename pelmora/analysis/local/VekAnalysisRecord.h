@@ -29,7 +29,7 @@ struct VekAnalysisRecord {
                    const VekGeoQBRScaleManager* scale);
   static void Tell(VekOzmOutput& out, const std::vector<VekAnalysisQuantity>& quantities, unsigned requested,
                    const char* prefix);
-  // Whether recorded and present numbers agree; tells each quantity that does not.
+  // Whether recorded and present numbers agree; prints each quantity that does not.
   static bool Compare(VekOzmOutput& out, const std::vector<VekAnalysisQuantity>& recorded,
                       const std::vector<VekAnalysisQuantity>& present, unsigned requested);
 };

@@ -40,7 +40,7 @@ static void RequireInwards(const VekSurface& surface, const VekSurParam& place) 
 }
 
 // Near a pole the formulas divide ever smaller numbers. There the expansion about the pole itself serves: exact to the
-// third order, and so close that this is enough. Answers how far (u, v) must move to reach it, along one parameter.
+// third order, and so close that this is enough. Returns how far (u, v) must move to reach it, along one parameter.
 static bool FindPoleNear(const VekSurface& surface, const VekSurParam& place, double shift[2]) {
   constexpr double kNear = 1e-3;
   VekMathVector d[2];

@@ -17,7 +17,7 @@ VekKnotVector BuildTargetKnotVector(const VekFrFApproxFunctionX& function, const
                                     double allowed, int maxArcs);
 
 // Replaces a spline, poles row after row, by the nearest one on other knots, with as many derivatives kept at the ends
-// as asked. Answers how far each component then lies from the function.
+// as asked. Returns how far each component then lies from the function.
 std::vector<double> ChangeKnotVector(const VekKnotVector& target, int left, int right, VekFrFApproxFunctionX& function,
                                      VekKnotVector& knots, std::vector<double>& poles);
 

@@ -16,7 +16,7 @@ std::vector<double> GetBreaks(const VekBSpline& spline) {
   return breaks;
 }
 
-// Makes the spline run through a control point at a knot; answers which.
+// Makes the spline run through a control point at a knot; returns which.
 int SplitAt(VekBSpline& spline, double knot) {
   if (knot <= spline.knots.front()) return 0;
   if (knot >= spline.knots.back()) return spline.GetNumberOfPoles() - 1;

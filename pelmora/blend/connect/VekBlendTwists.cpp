@@ -17,7 +17,7 @@ namespace {
 
 using Function = VekTwistFunctionX;
 
-// What is asked for: the arc with all that tells its sections.
+// What is asked for: the arc with all that defines its sections.
 struct Blend {
   const VekBlendArc& arc;
   const VekBlendLayout& layout;

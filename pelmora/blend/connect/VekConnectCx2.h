@@ -107,7 +107,7 @@ class VekConnectCx2 : public VekConnect {
   int RunOperator() override;                                        // 0, also when there is no blend
   virtual bool RunsOnce() const { return false; }                    // else a new run forgets the last one
   virtual bool CompleteInput(VekBlendInput&) const { return true; }  // false: nothing can be blended
-  // Tells the cutter of the current track more. False: the track makes no piece.
+  // Gives the cutter of the current track what else it needs. False: the track makes no piece.
   virtual bool CompleteCutter(VekConnectCutter&) const { return true; }
   // How a piece of the track reports why it ends.
   virtual int TellEnd(const VekBlendTrack&, int code) const { return code; }

@@ -1,6 +1,5 @@
-// What all drivers record, read back, compare and tell.
+// What all drivers record, read back, compare and print.
 
-#include "VekGuard.h"
 #include "VekBlendKind.h"
 #include "VekBlendLayout.h"
 #include "VekConnectComputer.h"
@@ -10,6 +9,7 @@
 #include "VekConnectToolNames.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekGuard.h"
 #include "VekIPGMConnectTool.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfLongs.h"
@@ -129,7 +129,7 @@ bool VekConnectInput::Read(VekOzmStream& stream) {
   for (double& x : pointingPoint) stream.ReadDouble(x);
   for (int i = 0; i < count; ++i)
     if (!supports[i].ReadHeader(stream)) return false;
-  // What the tool stands on must lie in one container with the supports.
+  // What the tool is built on must lie in one container with the supports.
   VekGeoQBRScaleManager* const ofTool = VekGeoQBRScaleManager::GetScaleManager(recorded->GetOperator());
   const bool isShared = ofTool && ofTool->GetScaledFactory();
   if (isShared) pack.UseScaleManager(ofTool);

@@ -35,7 +35,7 @@ class VekConnectEquation : public VekMathImplicitSystem {
   void Watch(std::vector<Stretch> stretches) { watched_ = std::move(stretches); }
   const std::vector<Stretch>& GetWatched() const { return watched_; }
   bool ValidateNextPoint(const double* x1, const double* x2, const double* t1, const double* t2) override;
-  // Why the constraint ends a track at x, as a piece tells it.
+  // Why the constraint ends a track at x, as a piece reports it.
   virtual int GetEndCode(const double*) const { return 0; }
   // Before sections are made along a track, for kinds whose sections depend on more than their own place.
   virtual void PrepareSections(const VekMathSetOfPointsNDWithVectors&) {}

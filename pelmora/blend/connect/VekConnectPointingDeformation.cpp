@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekGuard.h"
 #include "VekBisect.h"
 #include "VekBlendDrift.h"
 #include "VekBlendLayout.h"
 #include "VekBlendTwists.h"
 #include "VekConnectInterpol.h"
 #include "VekGeoFactory.h"
+#include "VekGuard.h"
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"

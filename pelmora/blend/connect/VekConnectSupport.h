@@ -72,5 +72,5 @@ class VekConnectSupport : public VekOzmVirtual {
   void Dump(VekOzmOutput& out) const;
 
  private:
-  bool hasFace_[2] = {false, false};  // as the header told that was read last
+  bool hasFace_[2] = {false, false};  // as the header said that was read last
 };

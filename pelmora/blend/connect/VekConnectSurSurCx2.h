@@ -18,8 +18,8 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   const VekString* GetOperatorId() override;
 
   // Only blends whose size varies have a spine; for the others these change nothing. Side 1 is the start of what is
-  // used, any other its end; both must be told. Limits of a third support are those of the spine, too, and count first;
-  // those of a fourth one belong to a second spine.
+  // used, any other its end; both must be given. Limits of a third support are those of the spine, too, and count
+  // first; those of a fourth one belong to a second spine.
   bool SetSpineLimits(const VekCrvParam& param, int side) override;
   void SetSpineOrientation(short) override {}
   void SetRelaxDomainForInits(bool on) override { relaxDomain_ = on; }
@@ -35,7 +35,8 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   void AddSmoothBoundary(int support, VekPCurve* boundary, const VekCrvLimits* limits, short side, VekPCurve* neighbour,
                          const VekCrvLimits* neighbourLimits) override;
   void AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) override;
-  // Where a smooth boundary ends on an edge; borrowed. Blends do not depend on it: it is told in records and dumps.
+  // Where a smooth boundary ends on an edge; borrowed. Blends do not depend on it: it only appears in records and
+  // dumps.
   void AddSmoothLimitingPoint(int support, VekPointOnEdgeCurve* point, short side) override;
   void SetG1TrackDeformation(bool on) override { deformTracks_ = on; }
   void SetTopologyCallBacks(VekTopologyCallBacks* callBacks) override { callBacks_ = callBacks; }

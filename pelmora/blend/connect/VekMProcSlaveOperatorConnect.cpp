@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "VekGuard.h"
 #include "VekBasicTypes.h"
 #include "VekBlendKind.h"
 #include "VekConnectEquation.h"
 #include "VekEdgeCurve.h"
+#include "VekGuard.h"
 #include "VekIOzmObject.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"

@@ -11,8 +11,8 @@ class VekConnectSmoothBoundaryData;
 class VekConstantFilletTool;
 class VekConnect;
 
-// Marches a fillet of constant radius between two surfaces for another process: a job holds the supports and what the
-// computer there was told, the answer what this one found. The process that asked goes on from there with the pieces.
+// Marches a fillet of constant radius between two surfaces for another process: a job holds the supports and the input
+// of the computer there, the answer what this one found. The process that asked goes on from there with the pieces.
 //
 //   VekConnectComputer* const computer = driver.CreateComputer();
 //   std::vector<char> job = VekMProcSlaveOperatorConnect::MakeJob(driver, *computer);

@@ -45,7 +45,7 @@ void VekTrackBreaks::FindLines() {
       // A curve on a surface also bends where that does.
       std::vector<double> places;
       VekAddFormulaBreaks(curve, curve->GetMaxLimits().GetLowParam(), curve->GetMaxLimits().GetHighParam(), places);
-      // A line is told by two unknowns.
+      // A line is an equation between two unknowns that follow each other.
       const bool isLast = column + 1 == computer_.GetLayout().unknowns;
       for (const double place : places)
         lines_.push_back({{double(!isLast), double(isLast), place * sides[i].GetParamScale()}, column - isLast});

@@ -213,7 +213,7 @@ bool VekDraftBothSidesComputer<Params>::CheckLength(const VekMathSetOfPointsND& 
   return std::max(std::min(ways[0], ways[1]), ways[2]) > tolerance_.Resolution();
 }
 
-// The numbers are those that pieces tell.
+// The numbers are those that pieces report.
 template <int Params>
 int VekDraftBothSidesComputer<Params>::ExplainEnd(const VekBlendTrack& track, bool atEnd) const {
   enum { kAtBorder = 1, kReachesSurface = 4, kIsUpright = 5, kGivenOneTurns = 6, kFirstTurns = 12, kSecondTurns = 13 };

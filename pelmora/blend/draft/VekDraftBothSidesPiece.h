@@ -13,7 +13,7 @@ class VekDraftBothSidesPiece : public VekConnectPieceCx2 {
 
   bool GetStartAndEndCompleteness(double* margins) const override;
   // An int: whether the support of that number bulges towards the drafts, 1, or away from them, -1, where these touch
-  // it in the middle; 0 where it is flat, and for the common surface. Curves answer -1.
+  // it in the middle; 0 where it is flat, and for the common surface. -1 for curves.
   void GetCaracteristicInformation(int support, void* information) const override;
 
  protected:

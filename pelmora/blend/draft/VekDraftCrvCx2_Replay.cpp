@@ -1,4 +1,4 @@
-// How a run is recorded, read back, compared and told.
+// How a run is recorded, read back, compared and printed.
 
 #include <algorithm>
 #include <cmath>

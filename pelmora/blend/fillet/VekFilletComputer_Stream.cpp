@@ -1,4 +1,4 @@
-// A march in another process: what it is told and what it answers.
+// A march in another process: its input and its result.
 
 #include <algorithm>
 

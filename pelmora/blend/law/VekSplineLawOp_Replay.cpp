@@ -1,4 +1,4 @@
-// How the making of a spline law is recorded, read back, compared and told.
+// How the making of a spline law is recorded, read back, compared and printed.
 
 #include <cmath>
 

@@ -1,4 +1,4 @@
-// How the search for a place between two curves is recorded, read back, compared and told.
+// How the search for a place between two curves is recorded, read back, compared and printed.
 
 #include <cmath>
 

@@ -22,15 +22,15 @@
 
 namespace {
 
-// How far the place lies from the guide, positive on the left. The face that the guide lies on tells it, else the
-// surface at the place.
+// How far the place lies from the guide, positive on the left. Measured with the normal of the face that the guide lies
+// on, else of the surface at the place.
 template <class Real>
 Real MeasureAside(const VekBlendSide& side, const VekPlace<Real>& guide, const VekPlace<Real>& place, double least) {
   return VekMeasureAside(guide, side.HasNormal() ? guide.N : place.N, place.P, least);
 }
 
 // (t, u, v): the place on the surface lies across the guide, at the distance. Where this is 0 somewhere, both sides
-// meet there, and the wanted one must be told.
+// meet there, and the wanted one must be given.
 struct Parallel {
   static constexpr int kUnknowns = 3;
   VekBlendSide sides[2];

@@ -1,4 +1,4 @@
-// How the search for the common contact of two fillets is recorded, read back, compared and told.
+// How the search for the common contact of two fillets is recorded, read back, compared and printed.
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"

@@ -1,4 +1,4 @@
-// How the search for a section is recorded, read back, compared and told.
+// How the search for a section is recorded, read back, compared and printed.
 
 #include <cmath>
 

@@ -2,10 +2,10 @@
 
 #include <cmath>
 
-#include "VekGuard.h"
 #include "VekBasicTypes.h"
 #include "VekBorderInitTask.h"
 #include "VekConstantFilletInit.h"
+#include "VekGuard.h"
 #include "VekOzmStream.h"
 #include "VekSurface.h"
 

@@ -1,4 +1,4 @@
-// What a parallel tool tells of single places and of its law.
+// What a parallel tool reports of single places and of its law.
 
 #include <algorithm>
 #include <cmath>
@@ -66,7 +66,7 @@ int VekParallelConnectTool::ValidateInitSide(VekCurve* guide, const VekCrvParam&
 
 namespace {
 
-// 1 or 0, and -1 for what is no polynomial, as CheckSmallArcs answers.
+// 1 or 0, and -1 for what is no polynomial, as CheckSmallArcs returns.
 int CheckSmall(const VekMathFunctionX& piece, double length, double least, int depth) {
   constexpr int kDeepest = 5;
   if (piece.IsATypeOf(VekMathKindPolynomial)) return length <= least;

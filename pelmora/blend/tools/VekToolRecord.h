@@ -46,7 +46,7 @@ class VekToolNumbers {
   std::unique_ptr<VekGeoQBRScaleManager> manager_;
 };
 
-// A tool that stands on geometry, of which the first object must be there.
+// A tool that is built on geometry, of which the first object must be there.
 class VekToolGeometry {
  public:
   VekToolGeometry(VekOzmStream& stream, int count) : objects_(static_cast<size_t>(count)) {

@@ -22,7 +22,7 @@ namespace {
 
 constexpr int kSpine = VekBallAlongSpine::kSpine;
 
-// What both kinds of tools tell of their fillets.
+// What both kinds of tools say about their fillets.
 struct Fillet {
   const VekCurve* spine;
   const VekMathFunctionX* size;  // null without both laws

@@ -18,7 +18,7 @@ VekVariableFilletPiece::VekVariableFilletPiece(VekGeoFactory* factory, VekSoftwa
                                                const VekVariableFilletTool& tool, int configuration, VekBlendArc arc)
     : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, configuration, std::move(arc)), fillet_(tool) {}
 
-// Of old the smooth form told one cause of each: the support that bends more in the middle.
+// Of old the smooth form reported one cause of each: the support that bends more in the middle.
 std::vector<VekBlendTwistZone> VekVariableFilletPiece::FindTwists(const VekBlendLayout& layout) const {
   std::vector<VekBlendTwistZone> zones = VekArcPiece::FindTwists(layout);
   if (fillet_.GetContinuityMode() != VekVariableFilletTool::G1 || !AreSurfaces() ||

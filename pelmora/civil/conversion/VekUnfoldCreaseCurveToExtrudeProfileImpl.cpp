@@ -196,7 +196,7 @@ Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::Compute() {
   op->SetMinDegree(5);
   if (op->Run() == 0) SetResult(op->GetCurve());
   if (!std::isnan(tooSteep)) SetResult(nullptr);
-  if (GetMade()) support.release();  // the profile stands on it
+  if (GetMade()) support.release();  // the profile is built on it
   if (!std::isnan(tooSteep)) return refuse(tooSteep);
   return GetMade() ? Def::OK : Def::ComputationIssue;
 }

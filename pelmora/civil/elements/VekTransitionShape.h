@@ -19,7 +19,7 @@ class VekTransitionShape {
   // Of spirals: well above that of 8 turns, the most that an element may have. Searches end there.
   static constexpr double kMostRatio = 150;
 
-  // All answer not a number when there is none.
+  // All return not a number when there is none.
   End At(double ratio) const;
   double FromAngle(double angle) const;
   // That with shifting * ratio^power equal to the value; the flattest when there are several.

@@ -14,7 +14,7 @@
 struct VekCivilComparison {
   const VekTolerance& tolerance;
   const char* curve;  // begins every message
-  VekOzmOutput* out;  // null: nothing is told
+  VekOzmOutput* out;  // null: nothing is printed
 
   using Str = VekUnicodeString;
 

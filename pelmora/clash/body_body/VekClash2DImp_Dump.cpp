@@ -1,4 +1,4 @@
-// What the operator tells and draws for developers.
+// What the operator prints and draws for developers.
 
 #include "VekBody.h"
 #include "VekClash2DImp.h"

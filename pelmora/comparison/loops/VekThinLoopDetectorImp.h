@@ -37,7 +37,7 @@ class VekThinLoopDetectorImp : public VekThinLoopDetector {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 0: thin or not; 1: neither can be told
+  int RunOperator() override;  // 0: thin or not; 1: neither can be decided
 
  private:
   // How two curves of the loop run along each other.

@@ -62,7 +62,7 @@ bool VekOffsetReport::ReportParam(const VekSurParam& in, VekSurParam& out, bool 
          to->InvertPoint(from->EvalPoint(in) + normal * (forward ? distance_ : -distance_), out) == 1;
 }
 
-// Three places tell a linear map. When one of them has no image, as on the seam of the offset, others are taken.
+// Three places determine a linear map. When one of them has no image, as on the seam of the offset, others are taken.
 bool VekOffsetReport::ComputeUVTransfo() {
   double low[2], high[2];
   surface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);

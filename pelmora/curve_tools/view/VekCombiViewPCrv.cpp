@@ -98,7 +98,7 @@ int VekCombiViewPCrv::RunOperator() {
   for (const View& view : views_)
     if (VekReportMissing(view.geometry, view.plane)) return 0;
   const VekLocked<const VekCurve> locked[] = {views_[0].GetCurve(),
-                                              views_[1].GetCurve()};  // the work geometry stands on them
+                                              views_[1].GetCurve()};  // the work geometry is built on them
   VekWorkGeometry work(GetFactory());
   Common common;
   const View &first = views_[0], &second = views_[1];

@@ -146,7 +146,7 @@ bool VekDistanceMinCrvCrvCx2::Take(const VekCrvParam& first, const VekCrvParam& 
 // --- Lines
 
 // Where the segments face each other the perpendicular decides, else an end. Of parallel ones the place where they
-// begin to face each other is told.
+// begin to face each other is returned.
 void VekDistanceMinCrvCrvCx2::RunLineLine() {
   VekMathPoint ends[2][2];
   VekMathVector along[2];

@@ -5,7 +5,7 @@
 class VekCrvLimits;
 class VekCurve;
 
-// Borders over which a surface goes on smoothly are told by VekSurfaceFeatures::GoesOn, for u and v the low and the
+// Borders over which a surface goes on smoothly are found by VekSurfaceFeatures::GoesOn, for u and v the low and the
 // high one.
 
 // Whether the distance may be least at the low or the high end of each parameter of a piece, because the surface ends

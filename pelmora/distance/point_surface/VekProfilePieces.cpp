@@ -223,7 +223,7 @@ void VekProfilePieces::Cut(Arc& arc, double low, double high, int halvings, doub
   arc.pieces.push_back(piece);
 }
 
-// Answers by how much the forms miss the curve, 1 being the most that is good; infinite without forms.
+// Returns by how much the forms miss the curve, 1 being the most that is good; infinite without forms.
 double VekProfilePieces::FindForms(Piece& piece) const {
   const VekMathFunctionX* c[3];
   profile_.GetArcEquation(piece.arc, c[0], c[1], c[2]);

@@ -153,7 +153,7 @@ struct VekPtSurCanonic::Search {
     place.isFoot = place.moved <= hair;
     return place.isFoot ? AtLowEnd(place) : place;
   }
-  // What lies on a seam is told at its low end, whichever side rounding puts it on.
+  // What lies on a seam is reported at its low end, whichever side rounding puts it on.
   Place AtLowEnd(const Place& place) const {
     const double speed[2] = {std::fabs(place.position.rho), meridian.r2};  // per angle
     double at[2] = {place.at[0], place.at[1]};
@@ -214,7 +214,7 @@ struct VekPtSurCanonic::Search {
 // What changed over time. Spheres and cylinders were revised as a whole, each at its level; cones and tori step by
 // step.
 struct VekPtSurCanonic::Rules {
-  // A revised kind tells borders that are equally near and both ends of a seam whatever the options; an original one
+  // A revised kind reports borders that are equally near and both ends of a seam whatever the options; an original one
   // only with a distance bound, or for a projection.
   bool isRevised = false, isOriginal = false;
   bool forgivesHairs = true;    // cylinders: a foot beyond a limit by less than lengths that count is inside
@@ -267,7 +267,7 @@ void VekPtSurCanonic::RunOnTurned() {
   const double size = std::fabs(o_[0]) + std::fabs(o_[1]) + std::fabs(o_[2]) + search.point.rho + std::fabs(z);
   search.noise = 4 * tolerance_->NoiseEpsilon() * size;
   search.hair = rules.forgivesHairs ? search.epsilon : search.noise;
-  // A projection answers whole circles; the nearest place is worth telling as long as the direction is known.
+  // A projection returns whole circles; the nearest place is worth reporting as long as the direction is known.
   // A sphere has just two feet for every other point, however near its centre.
   search.reach = !ProjMode           ? search.noise
                  : search.IsSphere() ? std::max(search.noise, meridian.r2 * tolerance_->RelativeEpsilon())
@@ -395,7 +395,7 @@ bool VekPtSurCanonic::FindApex(const Search& search, const Rules& rules) {
   return true;
 }
 
-// Whether a place on a seam is told at both ends of the period.
+// Whether a place on a seam is reported at both ends of the period.
 bool VekPtSurCanonic::WantsTwins(const Search& search, const Rules& rules, const Place& place) const {
   if (BestSolution || (search.IsOnAxis() && (ProjMode || search.IsCone()))) return false;
   if (search.IsCone()) return ProjMode || (distanceBoundMode_ && rules.isApexNeutral);

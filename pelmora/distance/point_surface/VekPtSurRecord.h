@@ -44,5 +44,5 @@ VekOzmOperator* VekLoadPtSurSolver(VekOzmStream& stream, short version, Make mak
   return op;
 }
 
-// While records of the operator "Vek" + name are wanted: says once a process that those of its solver tell more.
+// While records of the operator "Vek" + name are wanted: says once a process that those of its solver hold more.
 void VekTellOfSolverRecords(const char* name, std::atomic<bool>& isTold);

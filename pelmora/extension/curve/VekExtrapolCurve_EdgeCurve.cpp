@@ -143,7 +143,7 @@ void VekExtrapolCurve::RunOnEdgeCurve(VekEdgeCurve& edge) {
         kept = std::current_exception();
       }
     };
-    // The line first: it may stand on a blend that cannot grow, and then nothing else has changed.
+    // The line first: it may be built on a blend that cannot grow, and then nothing else has changed.
     if (pair.line) extend(pair.line);
     for (VekCurve* member = edge.GetNextCurve(nullptr); member; member = edge.GetNextCurve(member))
       if (member != pair.line && member != pair.spline) extend(member);

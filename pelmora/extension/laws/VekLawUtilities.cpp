@@ -30,7 +30,7 @@ namespace {
 struct Pieces {
   std::vector<double> params;
   std::vector<std::unique_ptr<VekMathFunctionX>> functions;
-  std::vector<std::unique_ptr<VekMathFunctionX>> parts;  // that the functions stand on
+  std::vector<std::unique_ptr<VekMathFunctionX>> parts;  // that the functions are built on
 
   void Add(double end, std::unique_ptr<VekMathFunctionX> function) {
     params.push_back(end);

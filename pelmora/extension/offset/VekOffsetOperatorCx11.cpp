@@ -325,7 +325,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   int diagnostic_ = -1;
   Grid patches_, results_;
   std::vector<double> cuts_[2];
-  std::vector<VekCurve*> profiles_;  // that the patches stand on
+  std::vector<VekCurve*> profiles_;  // that the patches are built on
 };
 
 // Whether the results cover the zone, and lie at their distance.

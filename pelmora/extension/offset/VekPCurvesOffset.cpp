@@ -295,7 +295,7 @@ void VekPCurvesOffset::GetSurParamFromCrvParam(const VekCrvParam& param, const V
 }
 
 // A place of the leading curve, which lies on the surface as exactly as can be. On the seam of a closed surface it is
-// told on the side from which the curve arrives.
+// reported on the side from which the curve arrives.
 bool VekPCurvesOffset::Invert(double t, VekSurParam& on) const {
   const VekPCurve& curve = *curves_[leading_];
   if (!surface_->InvertPoint(curve.EvalPoint(curve.CreateParam(t)), on)) return false;

@@ -94,7 +94,7 @@ void VekExtrapolSurfaces::WidenBorders(bool isAcrossV) {
   results_[widened_] = VekSurLimits(ends[0], ends[1], ends[2], ends[3], surface.GetParamReference());
 }
 
-// Both answer the length of the way to the target, or -1 when it does not lie ahead.
+// Both return the length of the way to the target, or -1 when it does not lie ahead.
 double VekExtrapolSurfaces::IntersectLineSurface(const VekMathPoint& point, const VekMathVector& direction) const {
   double nearest = -1;
   for (const VekLineHit& hit : VekShootLine(GetFactory(), configuration_.Get(), point, direction, surfaces_[target_],

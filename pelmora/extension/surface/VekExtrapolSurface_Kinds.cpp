@@ -118,7 +118,7 @@ void VekExtrapolSurface::Grow(VekSurface* surface, const Growth& growth) {
       return;
     case VekDraftSurfaceType:
       return GrowDraft(static_cast<VekDraftSurface&>(*surface), growth);
-    case VekGenericFilletType:  // only what stands on it grows, by the newest rules
+    case VekGenericFilletType:  // only what is built on it grows, by the newest rules
       if (level >= VekOzmVersionLevel_Extrapol_GenericFillet && level < VekOzmVersionLevel_Extrapol_GenericFillet2)
         GrowGenericFillet(static_cast<VekGenericFillet&>(*surface), growth);
       return;

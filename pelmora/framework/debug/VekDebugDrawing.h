@@ -15,7 +15,7 @@ inline double VekLeastDrawnSpeed(const VekGeoFactory* factory) { return factory-
 
 inline const int* VekColourOr(const int* colour, const int* otherwise) { return colour ? colour : otherwise; }
 
-// Shows what a factory made, which may be null, and answers it.
+// Shows what a factory made, which may be null, and returns it.
 template <class T>
 T* VekShown(T* object, const int* colour, const int* otherwise) {
   if (object) VekGeoOpDebug::ShowAndExplicit(object, VekColourOr(colour, otherwise));

@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <memory>
 
-#include "VekGuard.h"
 #include "VekCX_NOzm.h"
 #include "VekCartesianPoint.h"
 #include "VekError.h"
 #include "VekGeoFactory.h"
+#include "VekGuard.h"
 #include "VekLine.h"
 #include "VekMathPoint.h"
 #include "VekOzmDebug.h"

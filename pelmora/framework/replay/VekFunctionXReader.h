@@ -8,7 +8,7 @@
 //
 //   static const VekFunctionXReader reader(15, &VekEquationProjectionPtCrv::Read);
 //
-// The id is what the function's GetStreamDomainType answers: 15 to 19 are taken by points and curves, 16 is free.
+// The id is what the function's GetStreamDomainType returns: 15 to 19 are taken by points and curves, 16 is free.
 struct VekFunctionXReader {
   VekFunctionXReader(short typeId, VekFunctionXUnStream read);
 };

@@ -11,7 +11,7 @@ class VekSurface;
 //
 //   static const VekGeometryChecker curves(&CheckCurve);
 //
-// A check looks at the current limits, writes what it finds to the output, and answers how much that was.
+// A check looks at the current limits, writes what it finds to the output, and returns how much that was.
 struct VekGeometryChecker {
   struct Findings {
     int errors = 0, warnings = 0;

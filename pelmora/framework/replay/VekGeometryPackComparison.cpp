@@ -232,7 +232,7 @@ VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::CompareArcsNumb
 }
 
 namespace {
-// What is told about one end of the limits.
+// What is printed about one end of the limits.
 struct EndTexts {
   const char *angle, *angleValue, *speed, *speedOfCandidate, *speedOfReference, *curvature, *curvatureDifference,
       *curvatureTolerance;
@@ -395,7 +395,7 @@ VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::CompareSurfPara
   if (!good)
     out_ << "Candidate Surface Evaluation::PTMID1->[" << domain.middle << "  PTMID2  " << expected.middle << "] \n";
 
-  // Spans that differ are only told.
+  // Spans that differ are only reported.
   const double spans[2] = {domain.u1 - domain.u0, domain.v1 - domain.v0};
   const double expectedSpans[2] = {expected.u1 - expected.u0, expected.v1 - expected.v0};
   const auto isClose = [&](int i) { return spans[i] * 1.1 > expectedSpans[i] && spans[i] <= 1.1 * expectedSpans[i]; };

@@ -4,7 +4,7 @@
 
 class VekTolerance;
 
-// Compares the elements of a present result with those of the recorded one, and tells the differences. The two may
+// Compares the elements of a present result with those of the recorded one, and reports the differences. The two may
 // lie in different containers.
 class VekGeometryPackComparison {
  public:

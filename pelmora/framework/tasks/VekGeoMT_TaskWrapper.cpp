@@ -63,7 +63,7 @@ VekBoolean VekGeoMT_TaskWrapper::ProtectGeometry() {
   return 1;
 }
 
-// What the queries answer is discarded: they make the surface build what it builds at first use.
+// What the queries return is discarded: they make the surface build what it builds at first use.
 void VekGeoMT_TaskWrapper::ProtectSurface(const VekSurface* surface) {
   const VekMathFunctionXY *x, *y, *z;
   surface->GetEquation(x, y, z);

@@ -83,7 +83,7 @@ void VekIntersectionCrvCrvCx2::RunCircles(int line, const Range& range) {
     const auto& first = static_cast<const VekMathCircle&>(*form_[0]);
     const auto& second = static_cast<const VekMathCircle&>(*form_[1]);
     n = ::Intersect(first, second, low[0], high[0], low[1], high[1], tolerance_, w[0], w[1]);
-    // Two are the most that the closed form answers; circles that nearly coincide can meet more often.
+    // Two are the most that the closed form finds; circles that nearly coincide can meet more often.
     if (StayNear(first, second)) return RunAnalytic(0, range);
   } else {
     const int circle = 1 - line;

@@ -37,7 +37,7 @@ struct VekIntersectionPCrvPCrv::State {
   VekCrvLimits limits[2];
   double extremity, confusion, tangential;  // tolerances
   bool dropsTangentialEnds = false, stabilizes = false;
-  bool keepsRepeated = false;  // for developers: what several pieces find is told each time
+  bool keepsRepeated = false;  // for developers: what several pieces find is reported each time
 
   std::vector<Place> points;  // by the first, then the second curve
   std::vector<Mixed> mixed;

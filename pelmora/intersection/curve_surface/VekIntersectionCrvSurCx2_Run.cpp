@@ -211,7 +211,7 @@ void VekIntersectionCrvSurCx2::AddStretch(const VekCrvSurStretch& stretch) {
   }
 }
 
-// A place on the seam of a surface that is whole there is told on both sides.
+// A place on the seam of a surface that is whole there is reported on both sides.
 void VekIntersectionCrvSurCx2::TwinSeamSolutions() {
   if (points_.empty()) return;
   const VekTolerance& model = GetModelTolerance();

@@ -139,7 +139,7 @@ void VekCrossingInterEdgeCrvSur::AddCrossing(const VekIntersectionCrvSur& meetin
   crossings_.push_back(std::move(crossing));
 }
 
-// Where the reference curve is an edge curve itself, the point is told for it, too.
+// Where the reference curve is an edge curve itself, the point is reported for it, too.
 void VekCrossingInterEdgeCrvSur::TakeReference(std::vector<VekCurve*>& curves, std::vector<VekCrvParam>& params) const {
   const int level = GetOzmLevel(configuration_.Get(), "");
   VekCurve* const reference = edgeCurve_->GetRefCurve();

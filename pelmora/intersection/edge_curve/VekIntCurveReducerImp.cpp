@@ -87,7 +87,7 @@ int VekIntCurveReducerImp::RunOperator() {
     VekIntCurve* made = nullptr;
     try {
       made = MakeCurve(reference, other, row);
-    } catch (VekInputError::ThrowSmartPtr& error) {  // data that give no curve; told below
+    } catch (VekInputError::ThrowSmartPtr& error) {  // data that give no curve; reported below
       if (VekEndsTheRun(error.Get())) throw;
     }
     if (!made) {  // a part of the answer would pass for all of it

@@ -186,7 +186,7 @@ void VekIntersectionEdgeCrvSur::TransferStarts(const Starts& starts) {
   }
 }
 
-// Answers where the solution ends on the first curve.
+// Returns where the solution ends on the first curve.
 double VekIntersectionEdgeCrvSur::Transfer(const Start& start) {
   const int side = start.weight > 0.5;
   if (RunsAlong(start, side)) {

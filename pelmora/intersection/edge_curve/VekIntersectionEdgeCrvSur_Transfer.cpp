@@ -56,7 +56,7 @@ bool VekIntersectionEdgeCrvSur::Polish(int side, double* x) const {
   return true;
 }
 
-// Answers where the solution ends on the first curve.
+// Returns where the solution ends on the first curve.
 double VekIntersectionEdgeCrvSur::TransferToOther(const Start& start, int side) {
   const int other = 1 - side;
   const double weight = side == 0 ? start.weight : 1 - start.weight;  // from this curve on

@@ -35,7 +35,7 @@ class VekProjectionCrvCrvEquation : public VekMathImplicitSystem {
   const VekMathIntervalND& GetDomain() const { return domain_; }
   // Moves a pair into the domain and onto a solution: at the same place of the target, else of the curve to project.
   bool MoveToSolution(double* x);
-  // From a solution along the tangent into the set, which holds at least the start afterwards. Answers how it ended.
+  // From a solution along the tangent into the set, which holds at least the start afterwards. Returns how it ended.
   int March(const double* start, const double* tangent, VekMathSetOfPointsND& track);
   // From a pair at an end of the target: as long as this end will do as foot. False when it goes nowhere.
   bool FollowEnd(const double* start, bool isIncreasing, VekMathSetOfPointsND& track);

@@ -209,7 +209,7 @@ bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& betw
 
   VekMultiSurfaceWalk walk(GetFactory(), configuration_.Get(), grids_, turnsRound);
   // Which way the curve leaves the first point is only a guess: the next point may lie beyond a bend.
-  // Where the point lies on a border, cells on both sides may tell it differently.
+  // Where the point lies on a border, cells on both sides may give it differently.
   bool hasArrived = false;
   Misses misses;
   constexpr double kNear = 10;  // in resolutions

@@ -80,7 +80,7 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
   // Makes the grids a tenth of a cell longer on each open side, where they consist of NURBS surfaces. False when none
   // grows.
   bool ExtrapolateSupports(bool allowsOffsets);
-  // What intersections between given points answer: 1 with a valid result, else 0 and no result.
+  // What intersections between given points return: 1 with a valid result, else 0 and no result.
   int Finish();
 
   struct Foot {

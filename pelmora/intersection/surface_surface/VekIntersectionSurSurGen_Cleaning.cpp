@@ -112,7 +112,7 @@ int VekIntersectionSurSurGen::CleanSolutions() {
 }
 
 // All curves end where branches cross, and where another one ends: marches that overlap share whole pieces then, which
-// are told once.
+// are reported once.
 void VekIntersectionSurSurGen::CutAtCrossings() {
   const VekSurSurPair& pair = RequirePair();
   std::vector<Sight> ends;

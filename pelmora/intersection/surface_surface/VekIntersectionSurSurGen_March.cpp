@@ -216,7 +216,7 @@ void CutTremblingEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, 
 }
 
 // Where another branch crosses a contact, the march along it may turn back. Keeps what is longest between such turns;
-// the rest has starts of its own, or was told already.
+// the rest has starts of its own, or was found already.
 void KeepOneWay(const VekSurSurPair& pair, VekMathSetOfPointsND& track) {
   const auto turnsAt = [&](int i) {
     double dot = 0;

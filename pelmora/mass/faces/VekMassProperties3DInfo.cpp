@@ -109,7 +109,7 @@ void VekMassProperties3DInfo::UpdateToOriginAndNormalize(const VekMathPoint& ori
                                                          const double* floors) {
   if (isTransferredToOrigin_ || isNormalized_) VekOzmnull();
   isTransferredToOrigin_ = isNormalized_ = true;
-  // An open face may have no volume: its centre is then told by the area, and lies beside the origin too.
+  // An open face may have no volume: its centre is then that of the area, and lies beside the origin too.
   if (const double mass = GetMass(); mass != 0) {
     cog_ = origin + (1 / mass) * (cog_ - VekMathPoint(0, 0, 0));
     cogError_ = (1 / mass) * cogError_;

@@ -73,7 +73,7 @@ int VekCanonicalProjectionCrvSur::RunOperator() {
   return 1;
 }
 
-// False: the edge curve tells neither a conic nor a pair of supports.
+// False: the edge curve names neither a conic nor a pair of supports.
 bool VekCanonicalProjectionCrvSur::FindInEdgeCurve(VekEdgeCurve* edgeCurve, Supports& supports, bool& isProjected) {
   const double closure = std::max(edgeCurve->GetToleranceObject().Epsg(), 100 * edgeCurve->GetMaxGap());
   if (VekGeoTools::VekGetConfusion(GetFactory(), _Configuration, _BaseLimits.GetLow(), _BaseLimits.GetHigh(), edgeCurve,

@@ -16,7 +16,7 @@ struct VekCouplingQuestion {
   VekPCurve* border;
   VekCrvLimits onBorder;
   std::optional<VekMathVector> direction;  // none: along the normal of the border's surface
-  bool keepsLast = false;                  // without a solution the last approximation is answered, not the start
+  bool keepsLast = false;                  // without a solution the last approximation is returned, not the start
   bool searchesAll = false;                // when nothing is near the start, the only solution anywhere will do
 };
 

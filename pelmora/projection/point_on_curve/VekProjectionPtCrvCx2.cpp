@@ -172,7 +172,7 @@ void VekProjectionPtCrvCx2::RunOnArcs() {
   if (testsLimits_) TestLimits();
 }
 
-// Around the centre of an arc, as on the axis of a circle, each place is a foot: what the equation tells there is mere
+// Around the centre of an arc, as on the axis of a circle, each place is a foot: what the equation gives there is mere
 // rounding, with any number of roots.
 bool VekProjectionPtCrvCx2::IsAllFeet(int arc, double low, double high) const {
   constexpr int kPlaces = 16;

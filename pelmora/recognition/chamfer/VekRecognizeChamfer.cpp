@@ -228,8 +228,8 @@ class ChamferSearch {
     return true;
   }
 
-  // 1 and 2 at the ends, 3 and 4 on the supports. Older levels tell the sides of the face: low and high u, low and high
-  // v.
+  // 1 and 2 at the ends, 3 and 4 on the supports. Older levels number the sides of the face: low and high u, low and
+  // high v.
   std::vector<int> GetBorders(const std::vector<int>& first, const std::vector<int>& second) const {
     const int count = static_cast<int>(traceOf_.size());
     std::vector<int> codes(count, 0);

@@ -1,4 +1,4 @@
-// Which canonical surface a surface is in truth: what is asked for, and what is answered.
+// Which canonical surface a surface is in truth: what is asked for, and what is returned.
 
 #include "pelmora/recognition/VekSurfaceToCanonic.h"
 

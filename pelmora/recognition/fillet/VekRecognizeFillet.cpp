@@ -255,7 +255,7 @@ bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionReque
       for (VekRecognizedShape::Way& way : shape.ways)
         if (way.kind == Recognizer::Fillet && isConstant(way))
           way.mean = way.first = way.last = way.least = way.largest = radius;
-    if (shape.direction == 0) {  // a radius that is not wanted: only what is canonical already is told as that
+    if (shape.direction == 0) {  // a radius that is not wanted: only what is canonical already is reported as such
       const VekSurface& basic = *face.surface->GetBasicSurface();
       shape.nature = canonic.nature;
       return basic.IsATypeOf(VekSphereType) || basic.IsATypeOf(VekCylinderType) || basic.IsATypeOf(VekTorusType);

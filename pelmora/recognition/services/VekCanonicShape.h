@@ -29,12 +29,12 @@ struct VekCanonicShape {
   double deviation = 0;  // the largest distance of a point
 
   double DistanceTo(const VekMathPoint& point) const;        // signed
-  double Measure(const std::vector<VekShapePoint>& points);  // sets the deviation and answers it
+  double Measure(const std::vector<VekShapePoint>& points);  // sets the deviation and returns it
   // Of a cylinder, a cone, a torus and a plane: the distance from the axis and the height along it.
   void Locate(const VekMathPoint& point, double& distance, double& height) const;
 
   // The best shape of the kind; kNone when the points do not determine one. With good normals a first guess that is off
-  // by more than `worstGuess` is not worth improving: it is answered as it is.
+  // by more than `worstGuess` is not worth improving: it is returned as it is.
   static VekCanonicShape Fit(Kind kind, const std::vector<VekShapePoint>& points, double worstGuess = 1e300,
                              double tooFar = 1e300);
   // The best cylinder near an axis of that direction.

@@ -88,7 +88,7 @@ struct VekRecognizedShape {
   };
   std::vector<FoundChamfer> chamfers;
 
-  // Everything that a replay compares and a dump tells: whole numbers, lengths, and angles with unit vectors.
+  // Everything that a replay compares and a dump prints: whole numbers, lengths, and angles with unit vectors.
   struct Numbers {
     std::vector<int> ints;
     std::vector<double> lengths, angles;

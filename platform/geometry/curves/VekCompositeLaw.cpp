@@ -14,7 +14,7 @@ VekCompositeLaw::VekCompositeLaw(VekGeoFactory* holder, int pieces, const double
     : VekLaw(holder, std::vector<double>(params, params + (pieces > 0 ? pieces + 1 : 0))) {
   for (int i = 0; i < pieces; ++i) {
     if (!functions[i]) VekGeometricObjectsInputError::Raise("A piece of a law is missing");
-    pieces_.emplace_back(functions[i]->DeepDuplicate());  // the caller may delete whatever his functions stand on
+    pieces_.emplace_back(functions[i]->DeepDuplicate());  // the caller may delete what the functions are built on
   }
 }
 

@@ -32,7 +32,7 @@ void VekCrvLimits::GetLocalExtremities(double& lowLocal, double& highLocal, int&
   knots->GetInternalExtremities(lowArc, start, span);
   if (lowArc < highArc && lowLocal >= span) ++lowArc, lowLocal = 0;
   if (lowArc < highArc && highLocal <= 0) knots->GetInternalExtremities(--highArc, start, highLocal);
-  // A knot told from both sides, the later arc first: one place, on one arc.
+  // A knot given from both sides, the later arc first: one place, on one arc.
   if (lowArc > highArc) highArc = lowArc, highLocal = lowLocal + (high_ - low_);
 }
 

@@ -21,7 +21,7 @@ struct VekCurve::Retired {
   Retired* next;
 };
 
-// The boxes of all arcs, kept until the curve or what it stands on changes.
+// The boxes of all arcs, kept until the curve or what it is built on changes.
 struct VekCurve::ArcBoxes : VekRetirable {
   ArcBoxes(unsigned change, int first, const std::vector<VekMathBox>& boxes)
       : changes(change), firstArc(first), tree(boxes) {}
@@ -212,7 +212,7 @@ const VekCurveEquations& VekCurve::GetEquations() const {
     return fresh;
   };
   if (const VekCurveEquations* known = equations_.Peek(); known && known->changes != changes)
-    Retire(equations_.Take());  // what the curve stands on has changed
+    Retire(equations_.Take());  // what the curve is built on has changed
   return equations_.Get(make);
 }
 

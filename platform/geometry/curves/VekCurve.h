@@ -119,7 +119,7 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   virtual int InvertPoint(const VekMathPoint& point, VekCrvParam& param) const;
   virtual int InvertPoint(const VekMathPoint& point, const VekCrvLimits& limits, VekCrvParam& param) const;
   // The curve behind wrapping curves. The limits are carried over; the orientation changes its sign when that curve
-  // runs backwards. A curve that wraps nothing answers itself.
+  // runs backwards. A curve that wraps nothing returns itself.
   virtual VekCurve* GetBasicCurve(VekCrvLimits& ioLimits) const;
   virtual VekCurve* GetBasicCurve(VekCrvLimits& ioLimits, int& ioOrientation) const;
   // Itself when it is a p-curve on that surface, the member there of an edge curve, else null. Without surface: the
@@ -145,17 +145,17 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   virtual int GetContinuityAcrossArcs() const;
   static constexpr int kSmooth = 100;  // without end
 
-  // Grows with every change of shape, of this curve or of what it stands on; for caches.
+  // Grows with every change of shape, of this curve or of what it is built on; for caches.
   virtual unsigned GetChangeCounter() const;
   // The current limits before clipping by anything: what a copy of the curve gets.
   const VekCrvLimits& GetStoredLimits() const { return limits_; }
-  // As they were, for readers: what the curve stands on may have been shortened since they were set.
+  // As they were, for readers: what the curve is built on may have been shortened since they were set.
   void RestoreLimits(const VekCrvLimits& limits) { limits_ = limits; }
 
  protected:
   explicit VekCurve(VekGeoFactory* holder);
 
-  // --- What a kind supplies; the public queries stand on it ---
+  // --- What a kind supplies; the public queries use it ---
   // Box of a stretch of one arc. The default encloses chords by the second derivative.
   virtual void ComputeBox(int arc, double low, double high, VekMathBox& box) const;
   // The default gives functions that ask the curve, and evaluate it once for all three coordinates.

@@ -57,7 +57,7 @@ class PELMORA_EXPORT VekEdgeCurve : public VekCurve {
   int GetSharpness(const VekCurve* a, const VekCurve* b, short& sharpness, short& convexity) const;
   void SetSharpness(const VekCurve* a, const VekCurve* b, short sharpness, short convexity);
   void ResetSharpness(const VekCurve* a, const VekCurve* b);
-  // 0 when members and mappings agree within the gap; otherwise the number of faults, each told to the output.
+  // 0 when members and mappings agree within the gap; otherwise the number of faults, each printed to the output.
   int Check(VekOzmOutput* output = nullptr) const;
   // 1 when the points lie where the mappings say, on every member, within the tolerance.
   int CheckReportAndMapping(const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end, double tolerance) const;

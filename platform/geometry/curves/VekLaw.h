@@ -55,7 +55,7 @@ class PELMORA_EXPORT VekLaw : public VekGeometry {
   // caller, who scales them by ScaleParams and ScaleValues.
   void WriteCommon(VekGeometryWriter& out) const;
   static std::vector<double> ReadParams(VekGeometryReader& in);
-  VekLaw* ReadScaleOption(VekGeometryReader& in);  // answers this
+  VekLaw* ReadScaleOption(VekGeometryReader& in);  // returns this
   template <class T>
   T* WithOptionOfThis(T* copy) const {
     static_cast<VekLaw*>(copy)->CopyScaleOption(*this);

@@ -22,7 +22,7 @@ VekPCurveEquation::VekPCurveEquation(VekGeoFactory* holder, VekSurface* surface,
   if (!u || !v) VekGeometricObjectsInputError::Raise("A curve in a parameter plane needs its two functions");
   if (!(start < end) || !std::isfinite(low_) || !std::isfinite(high_))
     VekGeometricObjectsInputError::Raise("The ends of a curve in a parameter plane are not in increasing order");
-  u_.reset(u->DeepDuplicate());  // the caller may delete whatever his functions stand on
+  u_.reset(u->DeepDuplicate());  // the caller may delete what the functions are built on
   v_.reset(v->DeepDuplicate());
   VekCrvLimits limits;
   limits.SetExtremities(start, end, GetParamReference());

@@ -76,7 +76,7 @@ VekGeometry* VekCloneWork::Find(const VekGeometry* object) const {
   return found == images.end() ? nullptr : found->second;
 }
 
-// What is to be copied, each after what it stands on: added objects with their parts always, what they are based on
+// What is to be copied, each after what it is built on: added objects with their parts always, what they are based on
 // unless it may be shared.
 std::vector<const VekGeometry*> VekCloneWork::CollectCopies(std::vector<const VekGeometry*>& reshaped) {
   struct Parts final : VekReferenceVisitor {

@@ -44,6 +44,6 @@ struct VekCloneWork {
   VekGeometry* Reshape(const VekGeometry* object, int mode);
   VekGeometry* Copy(const VekGeometry* object, int mode);
   VekGeometry* CopyMoved(const VekGeometry* object, int mode);   // null: the ordinary copy will do
-  std::unordered_map<const VekGeometry*, VekGeometry*> unmoved;  // what reshaped surfaces stand on
+  std::unordered_map<const VekGeometry*, VekGeometry*> unmoved;  // what reshaped surfaces are built on
   void CopyAttributes(const VekGeometry* object, VekGeometry* copy) const;
 };

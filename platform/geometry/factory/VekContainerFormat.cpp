@@ -39,10 +39,12 @@ enum ChunkKind : uint32_t {
   kDisplay = 5,
   kEnd = 0xFFFFFFFF
 };
-// In the mode of an object: it was removed, and waits only for what stands on it; with mode 1, as the other bit tells.
+// In the mode of an object: it was removed, and waits only for what is built on it; with mode 1, as the other bit
+// tells.
 constexpr uint8_t kPending = 0x80, kCascades = 0x40;
 enum AttributeForm : uint8_t { kStreamed = 1, kLink = 2 };
-// An object is evaluated through what it stands on, each level inside the next: deeper chains would exhaust the stack.
+// An object is evaluated through what it is built on, each level inside the next: deeper chains would exhaust the
+// stack.
 constexpr int kMostLevels = 1000;
 
 class ObjectSink final : public VekByteSink {
@@ -172,7 +174,7 @@ std::vector<uint8_t> WriteAttributes(const std::vector<const VekGeometry*>& obje
 
 namespace {
 
-// Nor may chains too deep to be read be written. The objects come each after what it stands on.
+// Nor may chains too deep to be read be written. The objects come each after what it is built on.
 void CheckLevels(const std::vector<const VekGeometry*>& objects) {
   struct Levels final : VekReferenceVisitor {
     void Part(const VekGeometry* object) override {
@@ -237,7 +239,7 @@ std::vector<uint8_t> VekWriteBlock(const std::vector<const VekGeometry*>& roots,
       for (const VekGeometry* const object : objects) {
         const uint32_t tag = written.Add(object);
         next = std::max(next, tag + 1);
-        // A stream may ask later for what is only built upon now; a file tells all at once.
+        // A stream may ask later for what is only built upon now; a file holds all at once.
         WriteObject(object, tag, !embedded && VekGeometryContainer::IsPending(object) && !asked.count(object), sink);
       }
     } catch (...) {

@@ -17,7 +17,7 @@ class VekGeometryContainer;
 //   chunk*   u32 kind | u32 version | u64 payload length | payload | u32 CRC32C of kind .. payload
 //   objects  u32 type id | u32 tag | u8 mode | u16 data version | u32 byte length | data; references lead backwards
 //
-// The highest bits of a mode tell that the object was removed and is only kept for what stands on it.
+// The highest bits of a mode tell that the object was removed and is only kept for what is built on it.
 //
 // A later minor version adds at the end of records, which readers skip; a later major one is refused. Unknown chunks
 // are skipped. Derived data are never stored: reading runs the code that made them.

@@ -55,7 +55,7 @@ class VekTorus;
 class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
  public:
   static const char* ClassName() { return "VekGeoFactory"; }
-  VekGeoFactory* GetImplicitFactory() { return implicit_; }  // the implicit face itself answers itself; never null
+  VekGeoFactory* GetImplicitFactory() { return implicit_; }  // the implicit face itself returns itself; never null
   int GetStatus() const;                                     // 0 when usable
   const VekTolerance& GetToleranceObject() const { return tolerance_; }
   double GetResolution(int kind = 0) const { return kind == 0 ? resolution_ : angularTolerance_; }  // 1: radians
@@ -77,7 +77,7 @@ class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
   VekPointOnCurve* CreatePointOnCurve(const VekCrvParam& param,
                                       VekCurve* curve);  // on an edge curve: a VekPointOnEdgeCurve
   VekPointOnSurface* CreatePointOnSurface(const VekSurParam& param, VekSurface* surface);
-  // Given parameters are answered unchanged for their curves. An edge curve left out is found through the curves.
+  // Given parameters are returned unchanged for their curves. An edge curve left out is found through the curves.
   VekPointOnEdgeCurve* CreatePointOnEdgeCurve(VekCurve* curve, const VekCrvParam& param, VekEdgeCurve* edge);
   VekPointOnEdgeCurve* CreatePointOnEdgeCurve(VekCurve* curve1, const VekCrvParam& param1, VekCurve* curve2,
                                               const VekCrvParam& param2, VekEdgeCurve* edge = nullptr);

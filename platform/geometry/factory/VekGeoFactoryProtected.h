@@ -98,7 +98,7 @@ class PELMORA_EXPORT VekGeoFactoryProtected : public VekOzmVirtual {
   VekDraftSurface* CreateDraftSurface(const VekDraftSurfaceCreationData& data);
 
   // ---- blends. u runs along the track (u = the given parameter), v across, contact 1 at its low end. `orientation`
-  // answers +1 when the surface's normal at contact 1 has the sense of o1 x the support's normal, else -1. A radius or
+  // returns +1 when the surface's normal at contact 1 has the sense of o1 x the support's normal, else -1. A radius or
   // chord of 0 or -1 is read from the sections. `iSpine`: column of the spine's parameter, -1 for none.
   VekGenericFillet* CreateGenericFillet(const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values,
                                         const VekMathSetOfPointsND& d1, const VekMathSetOfPointsND& d2, int iP2, int iC,

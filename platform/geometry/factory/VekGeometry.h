@@ -64,7 +64,7 @@ class PELMORA_EXPORT VekGeometry : public VekOzmObject {
   void Unlock() const;
   int GetLockCount() const;
 
-  // Grows with every change of shape: caches record it, also of the objects that their owner stands on.
+  // Grows with every change of shape: caches record it, also of the objects that their owner is built on.
   unsigned GetChangeCounter() const { return changes_.load(std::memory_order_acquire); }
 
   // Attributes by key and kind. The object owns what it is given and deletes it before itself.
@@ -82,7 +82,7 @@ class PELMORA_EXPORT VekGeometry : public VekOzmObject {
 
   // The defining data in a fixed order, references included, current limits not.
   virtual void Write(VekGeometryWriter& out) const = 0;
-  // Every object that this one is built on, each told as a part (copied with it) or a basis (shared by copies).
+  // Every object that this one is built on, each named as a part (copied with it) or a basis (shared by copies).
   virtual void VisitReferences(VekReferenceVisitor& visitor) const;
 
   VekGeometry(const VekGeometry&) = delete;
@@ -98,7 +98,7 @@ class PELMORA_EXPORT VekGeometry : public VekOzmObject {
   explicit VekGeometry(VekGeoFactory* holder);  // either face; null only for an object outside any container
   void MarkChanged();  // after each change in place, of shape or of what the object is built on
   // Before an object is put onto something new: an input error when that was removed, lives in another container, or
-  // stands on this object itself.
+  // is built on this object itself.
   void RequireBasis(const VekGeometry* basis) const;
   virtual void OnUnlocked() const {}  // the last lock ended: functions retired since may be freed
 

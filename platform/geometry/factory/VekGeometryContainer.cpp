@@ -82,7 +82,7 @@ void VekGeometryContainer::Adopt(VekGeometry* object, int mode, uint32_t tag) {
       index_->Insert(tag, object);
     else
       index_->Append(object, object->tag_);
-  } catch (...) {  // out of memory: an object that is in no list would be lost, and hold what it stands on
+  } catch (...) {  // out of memory: an object that is in no list would be lost, and hold what it is built on
     delete object;
     throw;
   }
@@ -188,7 +188,7 @@ void VekGeometryContainer::Close() {
   }
   // Attributes first: they may remove geometry, and name objects that must be alive then.
   for (VekGeometry* object = nullptr; (object = index_->After(object ? object->tag_ : 0));) object->attributes_.reset();
-  // Then every removal that was waiting for somebody outside ends. The newest first: they stand on the others.
+  // Then every removal that was waiting for somebody outside ends. The newest first: they are built on the others.
   std::vector<VekGeometry*> objects;
   for (VekGeometry* object = nullptr; (object = index_->After(object ? object->tag_ : 0));) {
     objects.push_back(object);

@@ -144,7 +144,7 @@ VekEdge* VekDomain::AddEdge(VekCurve* curve, const VekCrvParam& start, const Vek
     if (edge->GetCurve() != curve) return;
     if (same(from, start) && same(to, end)) {
       known = edge;
-    } else if (same(from, end) && same(to, start)) {  // told from its other end
+    } else if (same(from, end) && same(to, start)) {  // given from its other end
       known = edge;
       orientation = static_cast<short>(-orientation);
     }

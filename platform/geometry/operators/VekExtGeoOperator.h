@@ -26,7 +26,7 @@ class PELMORA_EXPORT VekExtGeoOperator : public VekOzmVirtual {
   bool IsAGeoOperator() const { return (Flags & FlagGeoOperator) != 0; }
 
   // Keeps a counted reference when the level of the configuration is at or above the threshold: the operator's
-  // GetSoftwareConfiguration then answers it. Below, or without configuration, nothing changes.
+  // GetSoftwareConfiguration then returns it. Below, or without configuration, nothing changes.
   static void SetConfig(VekOzmOperator* op, VekSoftwareConfiguration* configuration, short threshold);
   // Writes the configuration record; the same as VekExtOzmReplay::StreamConfig.
   static void StreamConfig(VekSoftwareConfiguration* configuration, VekOzmStream& stream);

@@ -21,7 +21,7 @@ class PELMORA_EXPORT VekExtOzmReplay : public VekBaseUnknown {
   ~VekExtOzmReplay() override;  // closes
 
   // The configuration record: whether there is one, and its level. Reading returns null for none; the stream keeps the
-  // reference of what it answers until its end, callers add their own.
+  // reference of what it returns until its end, callers add their own.
   static void StreamConfig(VekSoftwareConfiguration* configuration, VekOzmStream& stream);
   static void UnStreamConfig(VekOzmStream& stream, VekSoftwareConfiguration*& configuration);
 
@@ -36,7 +36,7 @@ class PELMORA_EXPORT VekExtOzmReplay : public VekBaseUnknown {
   VekOzmOperator* GetOperator() const { return operator_; }
   // Takes the operator over and marks it as replayed: its runs are not recorded.
   void SetOperator(VekOzmOperator* op);
-  // Runs the operator held and counts it as a replay; returns what Run answers.
+  // Runs the operator held and counts it as a replay; returns what Run returns.
   int RunOperator();
 
   // Deleted when the replay is over, the last registered first, after the operator itself.

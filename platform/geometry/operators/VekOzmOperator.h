@@ -64,7 +64,7 @@ class PELMORA_EXPORT VekOzmOperator : public VekOzmVirtual {
   virtual VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream);
   virtual uchar IsBpo();
   virtual uchar IsNotAppli();
-  // The work. The default answers RunPolyOperator when IsNotAppli says so, else RunExactOperator; both return 0.
+  // The work. The default is RunPolyOperator when IsNotAppli says so, else RunExactOperator; both return 0.
   virtual int RunOperator();
   virtual int RunExactOperator();
   virtual int RunPolyOperator();

@@ -10,10 +10,10 @@
 #include <set>
 #include <string>
 
-#include "VekGuard.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGetEnv.h"
+#include "VekGuard.h"
 #include "VekOzmDebugAvailable.h"
 #include "VekOzmOperator.h"
 #include "VekOzmOutput.h"

@@ -6,8 +6,8 @@
 #include <fstream>
 #include <memory>
 
-#include "VekGuard.h"
 #include "VekGeometricObjectsInputError.h"
+#include "VekGuard.h"
 #include "VekMathStream.h"
 #include "VekUnicodeString.h"
 

@@ -4,8 +4,8 @@
 #include <optional>
 #include <string>
 
-#include "VekGuard.h"
 #include "VekExtOzmReplay.h"
+#include "VekGuard.h"
 #include "VekOzmIsUnderQBR.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"

@@ -4,7 +4,7 @@
 
 // What came out of a replay.
 struct VekReplayResult {
-  int runCode = 0;      // what Run answered; E_FAIL when it raised an error
+  int runCode = 0;      // what Run returned; E_FAIL when it raised an error
   bool loaded = false;  // false: no loader, or the loader made no operator; nothing else was done
   bool valid = false;   // the results agree with the recorded ones, or the recorded error came again
   VekOzmOperator::VekCheckDiagnostic input = VekOzmOperator::VekCheckOK, output = VekOzmOperator::VekCheckOK;

@@ -10,7 +10,7 @@ class VekPCurve;
 struct VekDraftSurfaceCreationData;
 
 // What this library cannot know of the drafts' tool class: how to copy and delete one, and to make it from the data of
-// a draft. The library that defines the class tells it once, when it is loaded.
+// a draft. The library that defines the class provides this once, when it is loaded.
 struct VekDraftSurfaceToolOperations {
   VekDraftSurfaceTool* (*copy)(const VekDraftSurfaceTool&);
   VekDraftSurfaceTool* (*create)(const VekDraftSurfaceCreationData&);

@@ -44,7 +44,7 @@ class PELMORA_EXPORT VekGenericFillet : public VekSectionSurface {
   // sections, whose offset is again such a surface.
   double GetNormalDeviation() const;
   int GetSide() const;  // +1: the normal points to the centre, -1 away from it
-  // The centres as a polyline over a range; answers how far the true line leaves it.
+  // The centres as a polyline over a range; returns how far the true line leaves it.
   double GetSpine(const VekSurLimits& limits, VekMathSetOfPointsND& points) const;
   // The spine parameters of the sections with derivatives; new arrays, delete[] by the caller. n = 0 without them.
   void GetSpineData(double*& values, double*& d1, double*& d2, int& n) const;

@@ -18,7 +18,7 @@ class PELMORA_EXPORT VekSpecSurfaceDef : public VekOzmVirtual {
   virtual void GetInternalLimits(VekSurLimits& limits) const;  // cut to where the definition counts
   virtual void Write(VekGeometryWriter& out) const;
   virtual void VisitReferences(VekReferenceVisitor& visitor) const;
-  // The surface that the definition belongs to, told by that surface. It is updated when the definition grows.
+  // The surface that the definition belongs to, set by that surface. It is updated when the definition grows.
   void SetSurface(VekSpecSurface* surface) { surface_ = surface; }
 
  protected:

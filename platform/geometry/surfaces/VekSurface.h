@@ -166,7 +166,7 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   // The iso line of `kind` (1: u constant, 2: v constant) through the parameter, across the current limits; its
   // parameter is the running surface parameter. Null when the line shrinks to a point.
   virtual VekCurve* CreateIsoParametricCurve(int kind, const VekSurParam& param, VekGeoFactory* factory) const;
-  virtual unsigned GetChangeCounter() const;  // grows with every change of shape, of this one or of what it stands on
+  virtual unsigned GetChangeCounter() const;  // grows with every change of shape, of this one or of what it is built on
 
   // --- For other surfaces built on this one ------------------------------------------------------------------------
   // Taylor coefficients of (x, y, z) about global (u, v) on a patch, up to the total order (at most 5). The coefficient
@@ -182,7 +182,7 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   virtual void ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
                               VekMathInterval* extents) const;
 
-  // As they were, for readers: what the surface stands on may have been cut back since they were set.
+  // As they were, for readers: what the surface is built on may have been cut back since they were set.
   void RestoreLimits(const VekSurLimits& limits) { limits_ = limits; }
 
  protected:

@@ -5,7 +5,7 @@
 enum VekSurfaceTypeId : unsigned {
   VekSurfaceType = 0x6000002,
   VekChamferSurfaceType = 0x6010004,
-  VekReservedSurfaceType = 0x6030004,  // nothing answers it
+  VekReservedSurfaceType = 0x6030004,  // no surface has it
   VekDraftSurfaceType = 0x6040004,
   VekCanonicalSurfaceType = 0x6050004,  // cylinder, sphere, cone, torus; a plane is not one
   VekCylinderType = 0x6051005,

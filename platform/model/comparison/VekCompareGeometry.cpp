@@ -258,7 +258,7 @@ class Comparer final : public VekCompareGeometry {
     });
   }
 
-  // Calls with the points of both at places all over the first, as long as that answers true.
+  // Calls with the points of both at places all over the first, as long as that returns true.
   template <class Look>
   static bool ForPlaces(const VekCurve* curve, const VekCurve* other, const Look& look) {
     const VekKnotVector* const knots = curve->GetKnotVector();

@@ -44,7 +44,7 @@ class PELMORA_EXPORT VekCompareGeometry : public VekOzmVirtual {
   virtual int GetNumberOfCacheEntries() const = 0;
   virtual int GetCacheEntry(int i, int& tag1, int& tag2,
                             VekCompareGeometryOutcome& outcome) const = 0;  // from 1; 0: none
-  // Integers over all pairs, independent of the order of comparison; the last one may vary. Answers their number.
+  // Integers over all pairs, independent of the order of comparison; the last one may vary. Returns their number.
   virtual int GetCheckSum(VekGeoFactory* factory, VekRawCollint& sums) const = 0;
 
  protected:

@@ -5,12 +5,12 @@
 #include <string>
 #include <vector>
 
-#include "VekGuard.h"
 #include "TemporaryFolder.h"
 #include "VekCrvLimits.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGetEntryPoint.h"
+#include "VekGuard.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekMathPoint.h"

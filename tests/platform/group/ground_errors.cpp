@@ -4,9 +4,9 @@
 #include <string>
 
 #include "OzmTkCompatCtx.h"
-#include "VekGuard.h"
 #include "VekErrorText.h"
 #include "VekFatalError.h"
+#include "VekGuard.h"
 #include "VekMathInputError.h"
 #include "VekMathInternalError.h"
 #include "VekOzmNoMoreMemoryError.h"

@@ -29,7 +29,7 @@ class PELMORA_EXPORT VekMathFunctionGeneral : public VekOzmVirtual {
   // defaults stand in. Ask VekMathNativeOptions instead where the answer decides anything.
   virtual bool IsOption(int options) const;
   virtual int GetNumberOfVariables() const = 0;
-  // The functions this one is made of. Answers their number, and writes them when `n` is at least that number.
+  // The functions this one is made of. Returns their number, and writes them when `n` is at least that number.
   virtual int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const;
   virtual int IsATypeOf(int kind) const;
   // Where the reader of this class is found: copies a domain of 2 characters and a final zero, returns the class's id.

@@ -10,7 +10,7 @@
 PELMORA_EXPORT void VekMathGetNeutralPart(const VekMathFunctionX*& part);
 PELMORA_EXPORT void VekMathGetNeutralPart(const VekMathFunctionXY*& part);
 
-// The functions that a composite is made of: borrowed, or owned when it was told so. A copy borrows.
+// The functions that a composite is made of: borrowed, or owned when the caller asked for that. A copy borrows.
 template <class F>
 class VekMathParts {
  public:

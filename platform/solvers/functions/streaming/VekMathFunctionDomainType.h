@@ -8,5 +8,5 @@ class VekMathFunctionX;
 class VekMathStream;
 class VekTolerance;
 
-// What the operators' entry point VekGetFunctionXUnStreamGeo(short typeId) answers: a reader, or null.
+// What the operators' entry point VekGetFunctionXUnStreamGeo(short typeId) returns: a reader, or null.
 using VekFunctionXUnStream = VekMathFunctionX* (*)(VekMathStream&, const VekTolerance&);

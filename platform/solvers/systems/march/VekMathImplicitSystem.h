@@ -228,7 +228,7 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
   void NarrowToConstraint(double* at, double& g, const double* beyond, double gBeyond);
   struct State;
   bool IsGradientLost(const double* x, const double* t, const VekMathNxNFullMatrix& J);
-  // False at singular points, also where EvalTangent answers noise. J, when given, belongs to x.
+  // False at singular points, also where EvalTangent returns noise. J, when given, belongs to x.
   bool HasTangent(const double* x, double* t, const VekMathNxNFullMatrix* J = nullptr);
   // At a singular point x: t, the direction of a march there, becomes the tangent of the branch that it belongs to.
   void TakeBranchTangent(const double* x, double* t);

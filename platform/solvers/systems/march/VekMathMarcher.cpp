@@ -684,7 +684,7 @@ bool VekMathMarcher::KeepsItsBranch(const double* place, const Node& next) {
   return branch[0] == branch[1];
 }
 
-// Keeps the tangents that the equations answer along the march, where their own orientation changes.
+// Keeps the tangents that the equations give along the march, where their own orientation changes.
 void VekMathMarcher::FollowOrientation(const Node& next) {
   double t[kRoom];
   if (s_.EvalTangent(next.x, t) == VekMathOK && VekMathDot(n_, t, next.t) < 0) s_.orientation_ = -s_.orientation_;

@@ -9,9 +9,9 @@ enum VekMathMarchingDiagnostic {
   VekMathStopByUserConstraint = 8,           // on a constraint's zero
   VekMathStopByEndPoints = 16,               // on one of the given end points
   VekMathStopBySingularPoint = 32,           // on a singular point of the system
-  VekMathStopByMaximumParam = 64,            // reserved, never answered
+  VekMathStopByMaximumParam = 64,            // reserved, never returned
   VekMathStopOnFirstPoint = 128,             // failure: nothing beyond the start
-  VekMathStopByStartingPointOnDomain = 256,  // reserved, never answered
+  VekMathStopByStartingPointOnDomain = 256,  // reserved, never returned
   VekMathStopByMaxDomain = 512,              // on the border of the wide domain, outside the base domain
   VekMathTooMuchPoints = 1024                // point limit reached; the partial track is delivered
 };

@@ -80,7 +80,7 @@ class PELMORA_EXPORT VekMathSystem : public VekOzmVirtual {
   int easySolver_ = 0;
   bool gaveUp_ = false;  // the last solve ended without its proof
   double suspectCoeffs_[3] = {0, 0, 0};
-  bool complete_ = true;  // false when a function is missing: every solve then answers so
+  bool complete_ = true;  // false when a function is missing: every solve then says so
 
  private:
   const VekMathAttrList* attributes_;

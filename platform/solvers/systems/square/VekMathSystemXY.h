@@ -84,7 +84,7 @@ class PELMORA_EXPORT VekMathSystemXY : public VekOzmVirtual {
   double epsSol_;
   int level_ = 0;
   int maxRoots_ = 50;
-  bool complete_ = true;  // false when a function is missing: every solve then answers so
+  bool complete_ = true;  // false when a function is missing: every solve then says so
 
  private:
   const VekMathAttrList* attributes_;
