@@ -179,7 +179,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   int GetNumberOfPoints() const;
   int GetDimension() const;
   void GetEndPoints(double* first, double* last) const;  // the first and the last row
-  int GetConfiguration() const { return configuration_; }
+  int GetConfiguration() const { return rest_; }         // VekBlendRest
   // Whether a blend without a surface stays at one place of its curve.
   virtual bool IsDegenerate() const { return false; }
   // Of drafts from two edges: by how much the largest angle of each exceeds its least one. False for other blends.
@@ -242,7 +242,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
  protected:
   // `supports`: as many as the kind has; copied, their geometry is borrowed.
   VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
-                     const VekConnectSupport* supports, const VekConnectTool* tool, int configuration, VekBlendArc arc);
+                     const VekConnectSupport* supports, const VekConnectTool* tool, int rest, VekBlendArc arc);
   // Along which the sizes vary; null for none. The layout names its column.
   virtual VekCurve* GetSpine() const { return nullptr; }
   void AddSpine(VekCurve* spine);  // behind the supports, or behind the first spine
@@ -280,7 +280,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   const VekBlendKind& kind_;
   const VekBlendLayout& layout_;  // of the kind
   const VekConnectTool* const tool_;
-  const int configuration_;              // VekBlendConfiguration
+  const int rest_;                       // VekBlendRest
   const int count_;                      // of supports
   static constexpr int kMostPlaces = 4;  // supports and spines
   std::unique_ptr<VekConnectSupport> supports_[kMostPlaces];

@@ -22,9 +22,8 @@
 
 VekChamferPiece::VekChamferPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                  const VekBlendKind& kind, const VekConnectSupport* supports,
-                                 const VekChamferTool& tool, int configuration, VekBlendArc arc)
-    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)),
-      chamfer_(tool) {}
+                                 const VekChamferTool& tool, int rest, VekBlendArc arc)
+    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)), chamfer_(tool) {}
 
 // Whether the configuration has what came at this level. Chamfers that a curve holds always had it.
 bool VekChamferPiece::HasRule(short since) const {

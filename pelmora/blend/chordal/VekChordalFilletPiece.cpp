@@ -16,8 +16,8 @@
 
 VekChordalFilletPiece::VekChordalFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                              const VekBlendKind& kind, const VekConnectSupport* supports,
-                                             const VekChordalFilletTool& tool, int configuration, VekBlendArc arc)
-    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, configuration, std::move(arc)), fillet_(tool) {}
+                                             const VekChordalFilletTool& tool, int rest, VekBlendArc arc)
+    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, rest, std::move(arc)), fillet_(tool) {}
 
 bool VekChordalFilletPiece::IsTwistDetectionPertinent() const {
   return VekArcPiece::IsTwistDetectionPertinent() &&
@@ -41,7 +41,7 @@ bool VekChordalFilletPiece::IsStraight(const VekCrvParam& start, const VekCrvPar
 
 bool VekChordalFilletPiece::RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
                                               VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
-  if (configuration_ != VekBlendRegular || fillet_.GetSectionType() == 1 ||
+  if (rest_ != VekBlendRegular || fillet_.GetSectionType() == 1 ||
       GetOzmLevel(softwareConfiguration_, "VekChordalFilletPieceSurSurCx2::RunTwistDetection") <
           VekOzmVersionLevel_OzmJournal_RemoveReportR18 ||
       !IsStraight(start, end, support))
@@ -54,7 +54,6 @@ bool VekChordalFilletPiece::RunTwistDetection(const VekCrvParam& start, const Ve
 VekSurface* VekChordalFilletPiece::CreateArcSurface(const VekBlendArc& rows, int& orientation) {
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateChordalFilletSurface(
       rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre,
-      layout_.angle, static_cast<short>(configuration_), fillet_.GetChord(), GetSupportGeometry(0),
-      GetSupportGeometry(1), supports_[0]->orientation, supports_[1]->orientation, GetContactOn(0), GetContactOn(1),
-      orientation);
+      layout_.angle, static_cast<short>(rest_), fillet_.GetChord(), GetSupportGeometry(0), GetSupportGeometry(1),
+      supports_[0]->orientation, supports_[1]->orientation, GetContactOn(0), GetContactOn(1), orientation);
 }

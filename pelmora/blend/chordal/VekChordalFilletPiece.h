@@ -9,7 +9,7 @@ class VekChordalFilletPiece : public VekArcPiece {
  public:
   VekChordalFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                         const VekBlendKind& kind, const VekConnectSupport* supports, const VekChordalFilletTool& tool,
-                        int configuration, VekBlendArc arc);
+                        int rest, VekBlendArc arc);
   bool IsTwistDetectionPertinent() const override;
   // Also a stretch whose arcs are straight, about: the supports are smooth to each other there, and nothing is to be
   // rounded. Neither of them is the cause.

@@ -13,9 +13,8 @@
 
 VekArcPiece::VekArcPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                          const VekBlendKind& kind, const VekConnectSupport* supports, const VekConnectTool& tool,
-                         int configuration, VekBlendArc arc, std::optional<double> radius)
-    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)),
-      radius_(radius) {
+                         int rest, VekBlendArc arc, std::optional<double> radius)
+    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)), radius_(radius) {
   const auto* const sections = dynamic_cast<const VekSectionTool*>(&tool);
   if (sections && sections->GetSectionType() == 1) conicParameter_ = sections->GetConicParameter();
 }
@@ -51,12 +50,12 @@ VekSurface* VekArcPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& o
       conicParameter_ ? CreateConicSurface(rows, orientation) : CreateArcSurface(rows, orientation);
   // Whatever part of a twisted blend is made: along the sections it lies as its contacts tell.
   const bool hasSections = surface && (conicParameter_ || surface->GetBasicSurface()->IsATypeOf(VekGenericFilletType));
-  if (hasSections && configuration_ == VekBlendRegular && AreSurfaces()) orientation = GetContactOrientation(0);
+  if (hasSections && rest_ == VekBlendRegular && AreSurfaces()) orientation = GetContactOrientation(0);
   return surface;
 }
 
 VekSurface* VekArcPiece::CreateConicSurface(const VekBlendArc& rows, int& orientation) const {
-  if (configuration_ != VekBlendRegular) {
+  if (rest_ != VekBlendRegular) {
     VekOzmOutput::GetOut() << "VekConicalFilletConnect: Le connect n'est pas de type VekConnectRegular. Creation de la "
                               "surface impossible !\n";
     return nullptr;

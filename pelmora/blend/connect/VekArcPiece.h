@@ -15,7 +15,7 @@ class VekArcPiece : public VekConnectPieceCx2 {
  protected:
   // `radius`: the one of all sections, when they have one.
   VekArcPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
-              const VekConnectSupport* supports, const VekConnectTool& tool, int configuration, VekBlendArc arc,
+              const VekConnectSupport* supports, const VekConnectTool& tool, int rest, VekBlendArc arc,
               std::optional<double> radius = std::nullopt);
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
   virtual VekSurface* CreateArcSurface(const VekBlendArc& rows, int& orientation) = 0;

@@ -8,7 +8,7 @@
 class VekConnectEquation;
 
 // Which contact is a point, for a whole track: what surfaces and borders are made like.
-enum VekBlendConfiguration {
+enum VekBlendRest {
   VekBlendRegular = 1,
   VekBlendFirstRests = 2,
   VekBlendSecondRests = 4,
@@ -26,7 +26,7 @@ struct VekBlendTrack {
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> points;
   std::vector<int> pointsToKeep;  // of which sections are made, whatever the accuracy allows
   std::vector<VekBlendCrossing> crossings;
-  int configuration = VekBlendRegular;
+  int rest = VekBlendRegular;                  // VekBlendRest
   int startDiagnostic = 0, endDiagnostic = 0;  // VekMathMarchingDiagnostic
   static constexpr int kTurnsBack = 8, kIsBlocked = 10;
   int startCode = 0, endCode = 0;  // why it ends early, as a piece reports it

@@ -209,7 +209,7 @@ double VekConnectComputer::GetLeastLength(const VekMathSetOfPointsND& track) con
   return resolution;
 }
 
-VekBlendConfiguration VekConnectComputer::FindConfiguration(const VekMathSetOfPointsND& track) const {
+VekBlendRest VekConnectComputer::FindRest(const VekMathSetOfPointsND& track) const {
   const Contacts first = GetContacts(track[0]);
   double farthest[3] = {0, 0, 0};
   for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
@@ -436,7 +436,7 @@ void VekConnectComputer::MarchTogether(const VekMathSetOfPointsND& starts) {
     if (mustHoldStart && !marched[i]->IsContaining(starts[0], tolerance_.Epsg())) continue;
     if (IsKnown(*marched[i])) continue;
     VekBlendTrack track;
-    track.configuration = FindConfiguration(*marched[i]);
+    track.rest = FindRest(*marched[i]);
     track.points = std::move(marched[i]);
     system_->GetStartEndDiagnosticsOfSol(known + static_cast<int>(i), track.startDiagnostic, track.endDiagnostic);
     const auto explain = [&](int diagnostic, int point) {

@@ -86,7 +86,7 @@ class VekConnectComputer : public VekOzmVirtual {
   bool Next() { return ++current_ < GetNumberOfResults(); }
   int GetNumberOfResults() const { return static_cast<int>(tracks_.size()); }
   const VekBlendTrack& GetResult() const { return GetCurrent("GetResult"); }
-  int GetConfiguration() const { return GetCurrent("GetConfiguration").configuration; }
+  int GetRest() const { return GetCurrent("GetRest").rest; }
   // The point that a blend is judged by: the start, when it lies on the track; else the middle of what lies in the
   // exact domain.
   virtual int GetInitIndex() const;
@@ -235,7 +235,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // The longest way that a contact goes.
   double MeasureLength(const VekMathSetOfPointsND& track) const;
   // Which contact stays where it is, within the resolution.
-  VekBlendConfiguration FindConfiguration(const VekMathSetOfPointsND& track) const;
+  VekBlendRest FindRest(const VekMathSetOfPointsND& track) const;
   // Both for FinishTracks. Of several blends at one value of an unknown that with the least measure is wanted: a track
   // goes when others are below it somewhere, and none is above it, by more than the resolution. `areRivals`: whether
   // two places compete at all; null: always.

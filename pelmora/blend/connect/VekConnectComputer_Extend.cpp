@@ -91,7 +91,7 @@ size_t VekConnectComputer::JoinTracks(size_t index) {
   for (size_t i = 0; i < tracks_.size();) {
     const VekMathSetOfPointsND& whole = *tracks_[index].points;
     const VekMathSetOfPointsND& part = *tracks_[i].points;
-    if (i == index || tracks_[i].configuration != VekBlendRegular || !IsPart(extendedDomain_, part, whole)) {
+    if (i == index || tracks_[i].rest != VekBlendRegular || !IsPart(extendedDomain_, part, whole)) {
       ++i;
       continue;
     }
@@ -105,7 +105,7 @@ size_t VekConnectComputer::JoinTracks(size_t index) {
 // Where a track closes is an end of the blend: best beyond what the caller needs, when it gets there.
 void VekConnectComputer::TurnClosedTrack(size_t index) {
   VekBlendTrack& track = tracks_[index];
-  if (track.configuration != VekBlendRegular || track.startDiagnostic != VekMathStopByStartingPoint) return;
+  if (track.rest != VekBlendRegular || track.startDiagnostic != VekMathStopByStartingPoint) return;
   VekMathSetOfPointsNDWithVectors& points = *track.points;
   const int last = points.GetNumberOfPoints() - 1;
   int begin = 1;
@@ -124,7 +124,7 @@ void VekConnectComputer::TurnClosedTrack(size_t index) {
 bool VekConnectComputer::MayExtend(size_t index, bool atEnd) const {
   const VekBlendTrack& track = tracks_[index];
   const int code = atEnd ? track.endDiagnostic : track.startDiagnostic;
-  if (track.configuration != VekBlendRegular || (code != VekMathStopByDomain && code != VekMathStopByMaxDomain) ||
+  if (track.rest != VekBlendRegular || (code != VekMathStopByDomain && code != VekMathStopByMaxDomain) ||
       track.startDiagnostic == VekMathStopByEndPoints)  // it has come round
     return false;
   const auto read = [&](const VekBlendTrack& of, bool end, double* x, double* way) {

@@ -16,7 +16,7 @@ bool VekConnectComputer::MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove
   system_ = std::move(equation);
   starts = blocked;
   if (starts.GetNumberOfPoints() > 0) March(starts);
-  for (VekBlendTrack& track : tracks_) track.configuration = VekBlendBallRests;
+  for (VekBlendTrack& track : tracks_) track.rest = VekBlendBallRests;
   return true;
 }
 
@@ -42,7 +42,7 @@ bool VekConnectComputer::ThinOutAtRest(size_t index) {
   constexpr double kTurn = 0.4;  // of the moving contact, from point to point
   VekBlendTrack& track = tracks_[index];
   auto& equation = static_cast<VekRestingEquation&>(*track.equation);
-  const int moving = track.configuration == VekBlendFirstRests ? 1 : 0, last = track.points->GetNumberOfPoints() - 1;
+  const int moving = track.rest == VekBlendFirstRests ? 1 : 0, last = track.points->GetNumberOfPoints() - 1;
   int init = -1;
   auto kept = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
   VekMathVector lastWay;
@@ -107,7 +107,7 @@ bool VekConnectComputer::IsRestKnown(size_t index) {
   for (size_t i = 0; i < index; ++i) {
     const VekMathSetOfPointsND& other = *tracks_[i].points;
     const double *start = other[0], *end = other[other.GetNumberOfPoints() - 1];
-    if (tracks_[i].configuration != tracks_[index].configuration || !tracks_[i].equation ||
+    if (tracks_[i].rest != tracks_[index].rest || !tracks_[i].equation ||
         std::min(std::max(MeasureMove(first, start), MeasureMove(last, end)),
                  std::max(MeasureMove(first, end), MeasureMove(last, start))) > tolerance_.Resolution())
       continue;
@@ -123,11 +123,11 @@ void VekConnectComputer::TakeInit(const VekBlendTrack& from, VekBlendTrack& to) 
 
 // The resting contact stands in the middle of where it has been.
 bool VekConnectComputer::SetRestEquation(VekBlendTrack& track) const {
-  if ((track.configuration != VekBlendFirstRests && track.configuration != VekBlendSecondRests) ||
-      GetNumberOfSupports() != 2 || !sides_[0].GetSurface() || !sides_[1].GetSurface() ||
+  if ((track.rest != VekBlendFirstRests && track.rest != VekBlendSecondRests) || GetNumberOfSupports() != 2 ||
+      !sides_[0].GetSurface() || !sides_[1].GetSurface() ||
       (sides_.GetNumber() > 2 && layout_.angle < 0))  // the contacts of all but balls are tied to their spine
     return false;
-  const int resting = track.configuration == VekBlendFirstRests ? 0 : 1, count = track.points->GetNumberOfPoints();
+  const int resting = track.rest == VekBlendFirstRests ? 0 : 1, count = track.points->GetNumberOfPoints();
   double x[VekMathImplicitSystem::kMaxUnknowns];
   track.points->GetPoint(count / 2, x);
   for (int column = 2 * resting; column < 2 * resting + 2; ++column) {

@@ -40,7 +40,7 @@ void VekConnectComputer::StartAtRest(const double* x) {
   std::copy_n(x, dimension_, next);
   for (int k = 2 * moving; k < 2 * moving + 2; ++k) next[k] += tangent[k] * (kStep * GetReach() / ways[moving]);
   VekBlendTrack track;
-  track.configuration = moving == 1 ? VekBlendFirstRests : VekBlendSecondRests;
+  track.rest = moving == 1 ? VekBlendFirstRests : VekBlendSecondRests;
   track.points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
   track.points->AddPointWithVector(x, tangent), track.points->AddPointWithVector(next, tangent);
   if (!SetRestEquation(track)) return;

@@ -235,7 +235,7 @@ bool VekConnectComputer::UseExactTrack() {
   for (int k = 0; k < count; ++k) WidenDomains((*exactTrack_)[k]);
   KeepStart(kBySystems, (*exactTrack_)[0]);
   VekBlendTrack track;
-  track.configuration = FindConfiguration(*exactTrack_);
+  track.rest = FindRest(*exactTrack_);
   track.points = std::move(exactTrack_);
   tracks_.push_back(std::move(track));
   return true;

@@ -45,7 +45,7 @@ void VekConnectComputer::CutAtTurns() {
 void VekConnectComputer::RemoveShort(std::vector<VekBlendTrack>& pieces) const {
   for (size_t i = pieces.size(); i-- > 0;) {
     if (CheckLength(*pieces[i].points)) {
-      pieces[i].configuration = FindConfiguration(*pieces[i].points);
+      pieces[i].rest = FindRest(*pieces[i].points);
       continue;
     }
     if (i > 0)
@@ -61,7 +61,7 @@ void VekConnectComputer::CutWhere(const std::function<double(const double*)>& fu
   for (VekBlendTrack& track : tracks_)
     for (VekBlendTrack& piece : GetCutter().CutWhere(function, std::move(track))) {
       if (!CheckLength(*piece.points)) continue;
-      piece.configuration = FindConfiguration(*piece.points);
+      piece.rest = FindRest(*piece.points);
       all.push_back(std::move(piece));
     }
   tracks_ = std::move(all);

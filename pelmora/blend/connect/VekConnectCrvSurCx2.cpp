@@ -98,7 +98,7 @@ bool VekConnectCrvSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
 int VekConnectCrvSurCx2::TellEnd(const VekBlendTrack& track, int code) const {
   constexpr int kIsFree = 1, kStopsOnEdge = 4;
   if (kind_.isHeld || !kind_.layout->HasSurface()) return code;
-  if (track.configuration != VekBlendRegular || code == VekBlendTrack::kTurnsBack) return kStopsOnEdge;
+  if (track.rest != VekBlendRegular || code == VekBlendTrack::kTurnsBack) return kStopsOnEdge;
   return code == 0 ? kIsFree : code;
 }
 

@@ -43,7 +43,7 @@ void VekConnectCutter::Run() {
   if (boundaries_ && callBacks_) DeformTracks(*boundaries_, *callBacks_);
   if (arcs_.empty()) return;
   const bool canPoint = CanPoint();
-  if (canPoint && !pointing_.objective.empty() && computer_.GetConfiguration() == VekBlendBallRests)
+  if (canPoint && !pointing_.objective.empty() && computer_.GetRest() == VekBlendBallRests)
     isBallBlocked_ = GetOzmLevel(configuration_, "VekConstantFilletCutterSurSur::Run") >=
                      VekOzmVersionLevel_Fillet_PointingBlockedSphere;
   else if (canPoint && !pointing_.objective.empty())

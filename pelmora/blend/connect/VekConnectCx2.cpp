@@ -123,8 +123,8 @@ int VekConnectCx2::BuildPieces() {
 }
 
 // A blend may rest on a place of one surface for a while, where the other one bends as it does: the track is cut there.
-int VekConnectCx2::FindConfiguration(const VekBlendArc& arc) const {
-  const int ofTrack = computer_->GetConfiguration();
+int VekConnectCx2::FindRest(const VekBlendArc& arc) const {
+  const int ofTrack = computer_->GetRest();
   if (ofTrack != VekBlendRegular || kind_.supports != VekBlendSupports::SurfaceSurface) return ofTrack;
   const auto isResting = [&](int support) {
     const int column = kind_.layout->contacts[support].point;
@@ -147,9 +147,9 @@ void VekConnectCx2::AddPieces() {
   cutter->Run();
   isBallBlocked_ = isBallBlocked_ || cutter->GetPointingBlockedSphere();
   for (VekBlendArc& arc : cutter->GetArcs()) {
-    const int configuration = FindConfiguration(arc);
+    const int rest = FindRest(arc);
     pieces_.push_back(
-        kind_.createPiece(GetFactory(), configuration_.Get(), kind_, supports_, *tool_, configuration, std::move(arc)));
+        kind_.createPiece(GetFactory(), configuration_.Get(), kind_, supports_, *tool_, rest, std::move(arc)));
   }
   if (GetNumberOfResults() == first) return;
   const VekBlendTrack& track = computer_->GetResult();

@@ -144,7 +144,7 @@ class VekConnectCx2 : public VekConnect {
  private:
   class RecordedGeometry;
   void AddPieces();
-  int FindConfiguration(const VekBlendArc& arc) const;
+  int FindRest(const VekBlendArc& arc) const;
   bool IsTurnedBack(int piece) const;
   void DumpSurface(VekOzmOutput& out, int rank) const;
   std::array<int, 3> CountInits() const;

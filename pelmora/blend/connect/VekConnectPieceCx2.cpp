@@ -34,13 +34,13 @@
 
 VekConnectPieceCx2::VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                        const VekBlendKind& kind, const VekConnectSupport* supports,
-                                       const VekConnectTool* tool, int configuration, VekBlendArc arc)
+                                       const VekConnectTool* tool, int rest, VekBlendArc arc)
     : factory_(factory),
       softwareConfiguration_(softwareConfiguration),
       kind_(kind),
       layout_(*kind.layout),
       tool_(tool),
-      configuration_(configuration),
+      rest_(rest),
       count_(layout_.GetNumberOfSupports()),
       arc_(std::make_unique<VekBlendArc>(std::move(arc))) {
   for (int i = 0; i < count_; ++i) {
@@ -464,7 +464,7 @@ VekConnectPieceCx2* VekConnectPieceCx2::Duplicate(int mode) {
   VekConnectSupport supports[3];
   for (int i = 0; i < count_; ++i) supports[i] = *supports_[i];
   std::unique_ptr<VekConnectPieceCx2> copy =
-      kind_.createPiece(factory_, softwareConfiguration_, kind_, supports, *tool_, configuration_, *arc_);
+      kind_.createPiece(factory_, softwareConfiguration_, kind_, supports, *tool_, rest_, *arc_);
   for (int i = 0; i < count_; ++i) {
     if (mode == kSharedGuides) copy->contacts_[i]->Share(*contacts_[i]);
     copy->contacts_[i]->orientation = contacts_[i]->orientation;
@@ -488,7 +488,7 @@ std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::CreatePart(double t0, do
   VekBlendArc arc = arc_->GetRange(t0, t1, factory_->GetToleranceObject().Epsg());
   arc.ShiftToZero();
   std::unique_ptr<VekConnectPieceCx2> part =
-      kind_.createPiece(factory_, softwareConfiguration_, kind_, supports, *tool_, configuration_, std::move(arc));
+      kind_.createPiece(factory_, softwareConfiguration_, kind_, supports, *tool_, rest_, std::move(arc));
   part->supportIndices_ = supportIndices_;
   std::copy_n(extremities_, 2, part->extremities_);
   return part;
@@ -534,12 +534,12 @@ bool VekConnectPieceCx2::TwistedSurface(const VekCrvParam& start, const VekCrvPa
                                         VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
   const auto* const sections = dynamic_cast<const VekSectionTool*>(tool_);
   const int section = sections && AreSurfaces() ? sections->GetSectionType() : 0;
-  if (section != 0 && configuration_ != VekBlendRegular) {
+  if (section != 0 && rest_ != VekBlendRegular) {
     const double whole[2] = {start.GetParam(), end.GetParam()};
-    kinds.AddElement(section == 1                            ? VekBlendTwistsSomehow
-                     : configuration_ == VekBlendFirstRests  ? VekBlendSecondTwists
-                     : configuration_ == VekBlendSecondRests ? VekBlendFirstTwists
-                                                             : VekBlendTwistsInside);
+    kinds.AddElement(section == 1                   ? VekBlendTwistsSomehow
+                     : rest_ == VekBlendFirstRests  ? VekBlendSecondTwists
+                     : rest_ == VekBlendSecondRests ? VekBlendFirstTwists
+                                                    : VekBlendTwistsInside);
     zones.AddPoint(whole);
     return true;
   }
@@ -643,7 +643,7 @@ VekPoint* VekConnectPieceCx2::CreateRestingPoint(int support) const {
 }
 
 bool VekConnectPieceCx2::IsResting(int support) const {
-  return support < 2 && configuration_ == (support == 0 ? VekBlendFirstRests : VekBlendSecondRests);
+  return support < 2 && rest_ == (support == 0 ? VekBlendFirstRests : VekBlendSecondRests);
 }
 
 VekGeometry* VekConnectPieceCx2::GetSupportGeometry(int support) const {

@@ -26,7 +26,7 @@ void VekConnectPieceCx2::Write(VekOzmStream& stream) const {
   input.count = static_cast<short>(count_);
   for (int i = 0; i < count_; ++i) input.supports[i] = *supports_[i];
   input.Write(stream, [](VekGeometryPack&) {});
-  stream.WriteLong(configuration_);
+  stream.WriteLong(rest_);
   stream.WriteLong(arc_->initRow);
   for (const VekMathSetOfPointsND* const set : {&arc_->params, &arc_->points, &arc_->d1, &arc_->d2})
     set->Stream(stream);
@@ -84,9 +84,9 @@ std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::Read(VekOzmStream& strea
   auto& tool = static_cast<VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input.tool));
   const VekBlendKind& kind = VekBlendKind::Find(FindBlendSupports(supports, input.count), tool);
   const VekBlendLayout& layout = *kind.layout;
-  int configuration;
+  int rest;
   VekBlendArc arc(layout.size);
-  stream.ReadLong(configuration);
+  stream.ReadLong(rest);
   stream.ReadLong(arc.initRow);
   int rows = -1;
   for (VekMathSetOfPointsND* const set : {&arc.params, &arc.points, &arc.d1, &arc.d2}) {
@@ -107,5 +107,5 @@ std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::Read(VekOzmStream& strea
     if (auto* const sections = dynamic_cast<VekSectionTool*>(&tool)) sections->SetConicalSection(parameter);
   }
   if (input.scale) Scale(arc, layout, input.scale->GetScaleRatio());
-  return kind.createPiece(input.factory, input.configuration, kind, supports, tool, configuration, std::move(arc));
+  return kind.createPiece(input.factory, input.configuration, kind, supports, tool, rest, std::move(arc));
 }

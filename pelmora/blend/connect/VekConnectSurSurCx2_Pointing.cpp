@@ -118,7 +118,7 @@ void VekConnectSurSurCx2::SetSingularEnds(VekConnectCutter& cutter) const {
   const VekBlendTrack& track = computer_->GetResult();
   if (GetOzmLevel(configuration_.Get(), "VekConnectSurSurCx2::FindSingularPointingPoint") <
           VekOzmVersionLevel_ConstantConnect_SingularPointingPoint ||
-      supports_[0].surface == supports_[1].surface || track.configuration != VekBlendRegular)
+      supports_[0].surface == supports_[1].surface || track.rest != VekBlendRegular)
     return;
   const auto isPointed = [&](int diagnostic, int row) {
     const double* const x = (*track.points)[row];

@@ -17,8 +17,8 @@ class VekContactPiece : public VekConnectPieceCx2 {
   static constexpr VekBlendLayout kPtSur = {
       .size = 8, .unknowns = 2, .contacts = {{-1, 2}, {0, 5}, {}}, .faces = {{}, {}}};
   VekContactPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
-                  const VekConnectSupport* supports, const VekConnectTool& tool, int configuration, VekBlendArc arc)
-      : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)) {}
+                  const VekConnectSupport* supports, const VekConnectTool& tool, int rest, VekBlendArc arc)
+      : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)) {}
   bool IsTurnedBack() const override {
     std::vector<double> row(static_cast<size_t>(layout_.size)), way(row.size());
     arc_->Eval(0.5 * arc_->GetLength(), row.data(), way.data());

@@ -132,7 +132,7 @@ std::vector<double> VekTrackCutter::FindTurnsBefore(int point, const std::vector
     const int param = sides_.GetParam(i);
     VekMathVector c[2];
     sides_[i].EvalCurve(x[param], c, 1);
-    if (track.configuration == (i == 0 ? VekBlendFirstRests : VekBlendSecondRests) ||
+    if (track.rest == (i == 0 ? VekBlendFirstRests : VekBlendSecondRests) ||
         std::fabs(tangent[param]) * c[1].Norm() <= kLeastSpeed)
       continue;
     if (senses.now[i] * tangent[param] < 0) turns.push_back(FindTurn((*track.points)[point - 1], x, param));

@@ -14,7 +14,7 @@ VekTrackJoint::VekTrackJoint(const VekBlendSides& sides, int side, double resolu
 }
 
 bool VekTrackJoint::Join(VekBlendTrack& track, VekBlendTrack& other) const {
-  if (track.configuration != other.configuration || track.equation != other.equation) return false;
+  if (track.rest != other.rest || track.equation != other.equation) return false;
   double shift;
   if (DoMeet(track, true, other, true, shift))
     other.TurnRound();

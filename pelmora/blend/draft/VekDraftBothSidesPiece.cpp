@@ -17,9 +17,8 @@
 
 VekDraftBothSidesPiece::VekDraftBothSidesPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                                const VekBlendKind& kind, const VekConnectSupport* supports,
-                                               const VekDraftBothSidesTool& tool, int configuration, VekBlendArc arc)
-    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)),
-      drafts_(tool) {}
+                                               const VekDraftBothSidesTool& tool, int rest, VekBlendArc arc)
+    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)), drafts_(tool) {}
 
 bool VekDraftBothSidesPiece::GetStartAndEndCompleteness(double* margins) const {
   if (!margins || !supports_[0]->curve) return false;

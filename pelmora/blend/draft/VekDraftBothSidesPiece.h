@@ -9,7 +9,7 @@ class VekDraftBothSidesPiece : public VekConnectPieceCx2 {
  public:
   VekDraftBothSidesPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                          const VekBlendKind& kind, const VekConnectSupport* supports, const VekDraftBothSidesTool& tool,
-                         int configuration, VekBlendArc arc);
+                         int rest, VekBlendArc arc);
 
   bool GetStartAndEndCompleteness(double* margins) const override;
   // An int: whether the support of that number bulges towards the drafts, 1, or away from them, -1, where these touch

@@ -17,8 +17,7 @@ std::unique_ptr<VekConnectInterpol> VekConstantFilletCutter::CreateInterpolator(
 
 void VekConstantFilletCutter::DeformTracks(const VekSmoothBoundaries& boundaries, VekTopologyCallBacks& callBacks) {
   const VekBlendSides& sides = computer_.GetSides();
-  if (!isCircular_ || !sides[0].GetSurface() || !sides[1].GetSurface() ||
-      computer_.GetConfiguration() != VekBlendRegular)
+  if (!isCircular_ || !sides[0].GetSurface() || !sides[1].GetSurface() || computer_.GetRest() != VekBlendRegular)
     return;
   const G1DeformationConstantFilletHooks hooks(configuration_, radius_, factory_->GetToleranceObject());
   G1DeformationBlendData(factory_, configuration_, hooks, computer_.GetLayout(), sides.begin(),

@@ -9,14 +9,13 @@
 
 VekConstantFilletPiece::VekConstantFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                                const VekBlendKind& kind, const VekConnectSupport* supports,
-                                               const VekConstantFilletTool& tool, int configuration, VekBlendArc arc)
-    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, configuration, std::move(arc),
-                  tool.GetRadius()) {}
+                                               const VekConstantFilletTool& tool, int rest, VekBlendArc arc)
+    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, rest, std::move(arc), tool.GetRadius()) {}
 
 VekSurface* VekConstantFilletPiece::CreateArcSurface(const VekBlendArc& rows, int& orientation) {
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateFilletSurface(
       rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre,
-      layout_.angle, static_cast<short>(configuration_), static_cast<const VekConstantFilletTool*>(tool_)->GetRadius(),
+      layout_.angle, static_cast<short>(rest_), static_cast<const VekConstantFilletTool*>(tool_)->GetRadius(),
       GetSupportGeometry(0), GetSupportGeometry(1), supports_[0]->orientation, supports_[1]->orientation,
       GetContactOn(0), GetContactOn(1), orientation);
 }

@@ -9,7 +9,7 @@ class VekConstantFilletPiece : public VekArcPiece {
  public:
   VekConstantFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                          const VekBlendKind& kind, const VekConnectSupport* supports, const VekConstantFilletTool& tool,
-                         int configuration, VekBlendArc arc);
+                         int rest, VekBlendArc arc);
 
  protected:
   VekSurface* CreateArcSurface(const VekBlendArc& rows, int& orientation) override;

@@ -212,7 +212,7 @@ void VekConstantFilletPtSurComputer::CutAtFolds(VekConstantFilletPtSurEquation& 
   tracks_.resize(firstTrack);
   for (VekBlendTrack& piece : pieces) {
     if (piece.points->GetNumberOfPoints() < 2 || !CheckLength(*piece.points)) continue;
-    piece.configuration = FindConfiguration(*piece.points);
+    piece.rest = FindRest(*piece.points);
     tracks_.push_back(std::move(piece));
   }
 }

@@ -40,7 +40,7 @@ void VekFilletComputer::WriteOutput(VekOzmStream& stream) const {
   stream.WriteLong(GetNumberOfResults());
   for (const VekBlendTrack& track : tracks_) {
     track.points->Stream(stream);
-    for (const int value : {track.configuration, track.startDiagnostic, track.endDiagnostic, track.init})
+    for (const int value : {track.rest, track.startDiagnostic, track.endDiagnostic, track.init})
       stream.WriteLong(value);
     stream.WriteLong(static_cast<int>(track.pointsToKeep.size()));
     for (const int point : track.pointsToKeep) stream.WriteLong(point);
@@ -67,7 +67,7 @@ void VekFilletComputer::UpdateOutput(VekOzmStream& stream) {
                     "VekFilletComputer");
     read.release();
     track.points.reset(points);
-    for (int* const value : {&track.configuration, &track.startDiagnostic, &track.endDiagnostic, &track.init})
+    for (int* const value : {&track.rest, &track.startDiagnostic, &track.endDiagnostic, &track.init})
       stream.ReadLong(*value);
     track.pointsToKeep.resize(static_cast<size_t>(stream.ReadCount()));
     for (int& point : track.pointsToKeep) stream.ReadLong(point);
@@ -96,7 +96,7 @@ void VekFilletComputer::UpdateOutput(VekOzmStream& stream) {
     extendedDomain_.SetMax(k, std::max(high, extendedDomain_.GetMax(k)));
   }
   ExtendTracks();
-  if (tracks_.empty() || tracks_[0].configuration != VekBlendBallRests) return;
+  if (tracks_.empty() || tracks_[0].rest != VekBlendBallRests) return;
   const VekMathSetOfPointsND& blocked = *tracks_[0].points;
   VekMathSetOfPointsND starts(dimension_);
   if (std::unique_ptr<VekConnectEquation> equation =

@@ -7,8 +7,8 @@
 
 VekFilletR1R2Piece::VekFilletR1R2Piece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                        const VekBlendKind& kind, const VekConnectSupport* supports,
-                                       const VekFilletR1R2Tool& tool, int configuration, VekBlendArc arc)
-    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)),
+                                       const VekFilletR1R2Tool& tool, int rest, VekBlendArc arc)
+    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)),
       radii_{tool.GetRadius1(), tool.GetRadius2()} {}
 
 bool VekFilletR1R2Piece::RunTwistDetection(const VekCrvParam&, const VekCrvParam&, int, VekMathSetOfLongs&,

@@ -9,8 +9,8 @@
 
 VekHoldCurveCircleFilletPiece::VekHoldCurveCircleFilletPiece(
     VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
-    const VekConnectSupport* supports, const VekHoldCurveCircleFilletTool& tool, int configuration, VekBlendArc arc)
-    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, configuration, std::move(arc)) {}
+    const VekConnectSupport* supports, const VekHoldCurveCircleFilletTool& tool, int rest, VekBlendArc arc)
+    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, rest, std::move(arc)) {}
 
 VekCurve* VekHoldCurveCircleFilletPiece::GetSpine() const {
   return static_cast<const VekHoldCurveCircleFilletTool*>(tool_)->GetCircleSpine();
@@ -19,9 +19,9 @@ VekCurve* VekHoldCurveCircleFilletPiece::GetSpine() const {
 VekSurface* VekHoldCurveCircleFilletPiece::CreateArcSurface(const VekBlendArc& rows, int& orientation) {
   VekSurface* const surface = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateSweepCircleSurface(
       rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre,
-      layout_.angle, static_cast<short>(configuration_), 0, GetSpine(), supports_[0]->GetGeometry(),
-      GetSupportGeometry(1), supports_[0]->orientation, supports_[1]->orientation, GetContactOn(0), GetContactOn(1),
-      orientation, layout_.spine);
+      layout_.angle, static_cast<short>(rest_), 0, GetSpine(), supports_[0]->GetGeometry(), GetSupportGeometry(1),
+      supports_[0]->orientation, supports_[1]->orientation, GetContactOn(0), GetContactOn(1), orientation,
+      layout_.spine);
   if (surface) orientation = FindOrientation(*surface, 0, rows);  // by the face: the curve alone has no side
   return surface;
 }

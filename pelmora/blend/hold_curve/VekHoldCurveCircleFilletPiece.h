@@ -9,7 +9,7 @@ class VekHoldCurveCircleFilletPiece : public VekArcPiece {
  public:
   VekHoldCurveCircleFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                 const VekBlendKind& kind, const VekConnectSupport* supports,
-                                const VekHoldCurveCircleFilletTool& tool, int configuration, VekBlendArc arc);
+                                const VekHoldCurveCircleFilletTool& tool, int rest, VekBlendArc arc);
 
  protected:
   VekCurve* GetSpine() const override;

@@ -145,7 +145,7 @@ std::vector<VekMathInterval> VekHoldCurveComputer::FindOnSpine(VekConnectEquatio
 }
 
 bool VekHoldCurveComputer::CheckLength(const VekMathSetOfPointsND& track) const {
-  return VekConnectComputer::CheckLength(track) && (HasInputInit() || FindConfiguration(track) != VekBlendFirstRests);
+  return VekConnectComputer::CheckLength(track) && (HasInputInit() || FindRest(track) != VekBlendFirstRests);
 }
 
 void VekHoldCurveComputer::FinishTracks() {

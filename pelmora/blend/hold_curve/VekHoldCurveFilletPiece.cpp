@@ -10,13 +10,13 @@
 VekHoldCurveFilletPiece::VekHoldCurveFilletPiece(VekGeoFactory* factory,
                                                  VekSoftwareConfiguration* softwareConfiguration,
                                                  const VekBlendKind& kind, const VekConnectSupport* supports,
-                                                 const VekHoldCurveFilletTool& tool, int configuration, VekBlendArc arc)
-    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, configuration, std::move(arc)) {}
+                                                 const VekHoldCurveFilletTool& tool, int rest, VekBlendArc arc)
+    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, rest, std::move(arc)) {}
 
 VekSurface* VekHoldCurveFilletPiece::CreateArcSurface(const VekBlendArc& rows, int& orientation) {
   constexpr double kVaries = -1;
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateFilletSurface(
       rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre,
-      layout_.angle, static_cast<short>(configuration_), kVaries, GetSupportGeometry(0), GetSupportGeometry(1),
+      layout_.angle, static_cast<short>(rest_), kVaries, GetSupportGeometry(0), GetSupportGeometry(1),
       supports_[0]->orientation, supports_[1]->orientation, GetContactOn(0), GetContactOn(1), orientation);
 }

@@ -9,7 +9,7 @@ class VekHoldCurveFilletPiece : public VekArcPiece {
  public:
   VekHoldCurveFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                           const VekBlendKind& kind, const VekConnectSupport* supports,
-                          const VekHoldCurveFilletTool& tool, int configuration, VekBlendArc arc);
+                          const VekHoldCurveFilletTool& tool, int rest, VekBlendArc arc);
 
  protected:
   VekSurface* CreateArcSurface(const VekBlendArc& rows, int& orientation) override;

@@ -46,7 +46,7 @@ int VekVertexMapping::Run() {
   SetupRun();
   if (!domain_.ContainsPoint(place_, tolerance_.Epsg())) return 0;
   VekBlendTrack& track = tracks_.emplace_back();
-  track.configuration = VekBlendSecondRests;
+  track.rest = VekBlendSecondRests;
   track.points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
   double end[3] = {place_[0], place_[1], tolerance_.Scale()};
   track.points->AddPointWithVector(place_, kWay), track.points->AddPointWithVector(end, kWay);

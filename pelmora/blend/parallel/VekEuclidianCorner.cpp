@@ -77,7 +77,7 @@ bool VekEuclidianCorner::MarchBlocked(VekMathSetOfPointsND& starts, bool) {
       isFound = system_->Solve(domain_, x, way, *track.points, &attributes) == VekMathOK;
     });
     if (!isFound || !CheckLength(*track.points) || IsKnown(*track.points)) continue;
-    track.configuration = FindConfiguration(*track.points);
+    track.rest = FindRest(*track.points);
     track.endDiagnostic = system_->GetDiagnostic();
     tracks_.push_back(std::move(track));
   }

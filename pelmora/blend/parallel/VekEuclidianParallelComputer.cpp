@@ -227,7 +227,7 @@ double VekEuclidianParallelComputer::MeasureReach(const double* x) const {
 // rounding; more so where two branches cross.
 bool VekEuclidianParallelComputer::CheckLength(const VekMathSetOfPointsND& track) const {
   constexpr double kAtCrossing = 8;  // resolutions
-  if (!VekConnectComputer::CheckLength(track) || FindConfiguration(track) == VekBlendFirstRests) return false;
+  if (!VekConnectComputer::CheckLength(track) || FindRest(track) == VekBlendFirstRests) return false;
   if (kind_ != Kind::BothSides) return true;
   const double allowed = tolerance_.Resolution() * (MeasureGuide(track) <= GetMoment() ? kAtCrossing : 1);
   // Between two crossings there may be no other point.
@@ -362,8 +362,7 @@ void VekEuclidianParallelComputer::CutAtTurns() {
   if (kind_ == Kind::BothSides) RemoveTwins();
   if (tool_.GetCheckTwist() != VekParallelConnectTool::kRefuseTwists) return;
   const auto isTwisted = [&](const VekBlendTrack& track) {
-    return track.configuration == VekBlendRegular &&
-           evalRoom((*track.points)[track.points->GetNumberOfPoints() / 2]) < 0;
+    return track.rest == VekBlendRegular && evalRoom((*track.points)[track.points->GetNumberOfPoints() / 2]) < 0;
   };
   if (tracks_.size() > whole || std::any_of(tracks_.begin(), tracks_.end(), isTwisted))
     (new VekGeoOpInError("GeoOpInConnectTooLargeOffset_ERR_3050", "VekPelmora"))->Throw(__FILE__, __LINE__);

@@ -116,7 +116,7 @@ void VekEuclidianParallelComputer::AddRests() {
     double x[3] = {domain_.GetInterval(0).Middle(), rest.uv[0], rest.uv[1]};
     if (!rest.isOnBothSides && !IsOnWantedSide(x)) continue;
     VekBlendTrack& track = tracks_.emplace_back();
-    track.configuration = VekBlendSecondRests;
+    track.rest = VekBlendSecondRests;
     track.points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
     for (const double t : {domain_.GetMin(0), domain_.GetMax(0)}) x[0] = t, track.points->AddPointWithVector(x, kWay);
     track.equation =

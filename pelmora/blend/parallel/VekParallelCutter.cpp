@@ -36,7 +36,7 @@ std::vector<double> VekParallelCutter::FindLoops(const VekBlendArc& arc) const {
 }
 
 void VekParallelCutter::FinishArcs() {
-  if (computer_.GetConfiguration() == VekBlendRegular) CutLoops();
+  if (computer_.GetRest() == VekBlendRegular) CutLoops();
   if (!arcs_.empty() && !pointing_.objective.empty()) BendToPoint();
 }
 

@@ -79,7 +79,7 @@ std::unique_ptr<VekConnectEquation> VekVariableSweepCircleComputer::CreateEquati
 VekSurface* VekSweepCirclePiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateSweepCircleSurface(
       rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre,
-      layout_.angle, static_cast<short>(configuration_), static_cast<const VekSweepCircleTool*>(tool_)->GetRadius(),
+      layout_.angle, static_cast<short>(rest_), static_cast<const VekSweepCircleTool*>(tool_)->GetRadius(),
       supports_[2]->curve, GetSupportGeometry(0), GetSupportGeometry(1), supports_[0]->orientation, 0, GetGuide(0),
       GetGuide(1), orientation);
 }
@@ -92,7 +92,7 @@ VekSurface* VekVariableSweepCirclePiece::CreateBlendSurface(int, const VekBlendA
   const auto* const tool = static_cast<const VekVariableSweepCircleTool*>(tool_);
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateSweepCircleSurface(
       rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre,
-      layout_.angle, static_cast<short>(configuration_), supports_[2]->curve, tool->GetRadiusSpine(), tool->GetRadius(),
+      layout_.angle, static_cast<short>(rest_), supports_[2]->curve, tool->GetRadiusSpine(), tool->GetRadius(),
       tool->GetMapping(), GetSupportGeometry(0), GetSupportGeometry(1), supports_[0]->orientation, 0, GetGuide(0),
       GetGuide(1), orientation, layout_.spine);
 }

@@ -15,8 +15,8 @@
 
 VekSweepPiece::VekSweepPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                              const VekBlendKind& kind, const VekConnectSupport* supports, const VekConnectTool& tool,
-                             int configuration, VekBlendArc arc)
-    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)) {}
+                             int rest, VekBlendArc arc)
+    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)) {}
 
 std::vector<VekSweepPiece::Stretch> VekSweepPiece::FindSigns(double from, double to,
                                                              const std::function<double(double)>& function) const {

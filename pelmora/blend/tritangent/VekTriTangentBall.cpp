@@ -54,15 +54,15 @@ void VekTriTangentBall::CompleteUnknowns(double* x) const {
 
 VekTriTangentBallPiece::VekTriTangentBallPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                                const VekBlendKind& kind, const VekConnectSupport* supports,
-                                               const VekTritangentFilletTool& tool, int configuration, VekBlendArc arc)
-    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)) {}
+                                               const VekTritangentFilletTool& tool, int rest, VekBlendArc arc)
+    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)) {}
 
 VekSurface* VekTriTangentBallPiece::CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) {
   constexpr double kOfSections = 0;
   const int first = layout_.faces[face].first, second = layout_.faces[face].second;
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateFilletSurface(
       rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[first].point, layout_.contacts[second].point,
-      layout_.centre, layout_.angle + face, static_cast<short>(configuration_), kOfSections, GetSupportGeometry(first),
+      layout_.centre, layout_.angle + face, static_cast<short>(rest_), kOfSections, GetSupportGeometry(first),
       GetSupportGeometry(second), supports_[first]->orientation, supports_[second]->orientation, GetGuide(first),
       GetGuide(second), orientation);
 }

@@ -21,7 +21,7 @@ class VekTriTangentBallPiece : public VekConnectPieceCx2 {
  public:
   VekTriTangentBallPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                          const VekBlendKind& kind, const VekConnectSupport* supports,
-                         const VekTritangentFilletTool& tool, int configuration, VekBlendArc arc);
+                         const VekTritangentFilletTool& tool, int rest, VekBlendArc arc);
 
  protected:
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;

@@ -123,15 +123,14 @@ std::unique_ptr<VekConnectInterpol> VekTriTangentFilletCutter::CreateInterpolato
 VekTriTangentFilletPiece::VekTriTangentFilletPiece(VekGeoFactory* factory,
                                                    VekSoftwareConfiguration* softwareConfiguration,
                                                    const VekBlendKind& kind, const VekConnectSupport* supports,
-                                                   const VekTritangentFilletTool& tool, int configuration,
-                                                   VekBlendArc arc)
-    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)) {}
+                                                   const VekTritangentFilletTool& tool, int rest, VekBlendArc arc)
+    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)) {}
 
 VekSurface* VekTriTangentFilletPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {
   const auto guide = [this](int i) { return static_cast<VekPCurve*>(GetGuide(i)); };
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateTriTangentFilletSurface(
       rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, kMiddle, layout_.centre, kHalfAngle,
-      static_cast<short>(configuration_), supports_[0]->surface, supports_[1]->surface, supports_[2]->surface,
+      static_cast<short>(rest_), supports_[0]->surface, supports_[1]->surface, supports_[2]->surface,
       supports_[0]->orientation, supports_[1]->orientation, supports_[2]->orientation, guide(0), guide(1), guide(2),
       orientation);
 }

@@ -28,7 +28,7 @@ class VekTriTangentFilletPiece : public VekConnectPieceCx2 {
  public:
   VekTriTangentFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                            const VekBlendKind& kind, const VekConnectSupport* supports,
-                           const VekTritangentFilletTool& tool, int configuration, VekBlendArc arc);
+                           const VekTritangentFilletTool& tool, int rest, VekBlendArc arc);
   // The whole arc, whatever the pair of supports.
   void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support, int first,
                    int second) override;

@@ -20,9 +20,8 @@ static const double kQuarter = std::sqrt(2.) - 1, kWeight = std::sqrt(0.5);
 
 VekTwoDistancesPiece::VekTwoDistancesPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                            const VekBlendKind& kind, const VekConnectSupport* supports,
-                                           const VekVariableFilletD1D2Tool& tool, int configuration, VekBlendArc arc)
-    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, configuration, std::move(arc)),
-      fillet_(tool) {}
+                                           const VekVariableFilletD1D2Tool& tool, int rest, VekBlendArc arc)
+    : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)), fillet_(tool) {}
 
 VekCurve* VekTwoDistancesPiece::GetSpine() const { return fillet_.GetSpine(); }
 

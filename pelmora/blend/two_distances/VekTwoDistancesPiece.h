@@ -9,7 +9,7 @@ class VekTwoDistancesPiece : public VekConnectPieceCx2 {
  public:
   VekTwoDistancesPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                        const VekBlendKind& kind, const VekConnectSupport* supports,
-                       const VekVariableFilletD1D2Tool& tool, int configuration, VekBlendArc arc);
+                       const VekVariableFilletD1D2Tool& tool, int rest, VekBlendArc arc);
   // The distance of the support's contact from the spine; -1 for others.
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
   void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support, int first,

@@ -12,8 +12,8 @@
 
 VekVariableChordalFilletPiece::VekVariableChordalFilletPiece(
     VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
-    const VekConnectSupport* supports, const VekVariableChordalFilletTool& tool, int configuration, VekBlendArc arc)
-    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, configuration, std::move(arc)), fillet_(tool) {}
+    const VekConnectSupport* supports, const VekVariableChordalFilletTool& tool, int rest, VekBlendArc arc)
+    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, rest, std::move(arc)), fillet_(tool) {}
 
 bool VekVariableChordalFilletPiece::IsTwistDetectionPertinent() const {
   return VekArcPiece::IsTwistDetectionPertinent() &&
@@ -36,7 +36,7 @@ VekSurface* VekVariableChordalFilletPiece::CreateBlendSurface(int face, const Ve
 VekSurface* VekVariableChordalFilletPiece::CreateArcSurface(const VekBlendArc& rows, int& orientation) {
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateChordalFilletSurface(
       rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre,
-      layout_.angle, static_cast<short>(configuration_), fillet_.GetSpine(), fillet_.GetChord(), fillet_.GetMapping(),
+      layout_.angle, static_cast<short>(rest_), fillet_.GetSpine(), fillet_.GetChord(), fillet_.GetMapping(),
       GetSupportGeometry(0), GetSupportGeometry(1), supports_[0]->orientation, supports_[1]->orientation,
       GetContactOn(0), GetContactOn(1), orientation, layout_.spine);
 }

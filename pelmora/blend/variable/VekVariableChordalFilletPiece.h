@@ -9,7 +9,7 @@ class VekVariableChordalFilletPiece : public VekArcPiece {
  public:
   VekVariableChordalFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                 const VekBlendKind& kind, const VekConnectSupport* supports,
-                                const VekVariableChordalFilletTool& tool, int configuration, VekBlendArc arc);
+                                const VekVariableChordalFilletTool& tool, int rest, VekBlendArc arc);
   bool IsTwistDetectionPertinent() const override;
 
  protected:

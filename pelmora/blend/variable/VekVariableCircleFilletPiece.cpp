@@ -12,9 +12,9 @@
 VekVariableCircleFilletPiece::VekVariableCircleFilletPiece(VekGeoFactory* factory,
                                                            VekSoftwareConfiguration* softwareConfiguration,
                                                            const VekBlendKind& kind, const VekConnectSupport* supports,
-                                                           const VekVariableCircleFilletTool& tool, int configuration,
+                                                           const VekVariableCircleFilletTool& tool, int rest,
                                                            VekBlendArc arc)
-    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, configuration, std::move(arc)), fillet_(tool) {
+    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, rest, std::move(arc)), fillet_(tool) {
   for (VekCurve* const spine : {tool.GetCircleSpine(), tool.GetRadiusSpine()}) AddSpine(spine);
 }
 
@@ -29,8 +29,7 @@ VekCurve* VekVariableCircleFilletPiece::GetSpine() const { return fillet_.GetCir
 VekSurface* VekVariableCircleFilletPiece::CreateArcSurface(const VekBlendArc& rows, int& orientation) {
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateSweepCircleSurface(
       rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre,
-      layout_.angle, static_cast<short>(configuration_), fillet_.GetCircleSpine(), fillet_.GetRadiusSpine(),
-      fillet_.GetRadius(), fillet_.GetMapping(), GetSupportGeometry(0), GetSupportGeometry(1),
-      supports_[0]->orientation, supports_[1]->orientation, GetContactOn(0), GetContactOn(1), orientation,
-      layout_.spine);
+      layout_.angle, static_cast<short>(rest_), fillet_.GetCircleSpine(), fillet_.GetRadiusSpine(), fillet_.GetRadius(),
+      fillet_.GetMapping(), GetSupportGeometry(0), GetSupportGeometry(1), supports_[0]->orientation,
+      supports_[1]->orientation, GetContactOn(0), GetContactOn(1), orientation, layout_.spine);
 }

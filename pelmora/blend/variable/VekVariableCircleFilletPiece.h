@@ -9,7 +9,7 @@ class VekVariableCircleFilletPiece : public VekArcPiece {
  public:
   VekVariableCircleFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                const VekBlendKind& kind, const VekConnectSupport* supports,
-                               const VekVariableCircleFilletTool& tool, int configuration, VekBlendArc arc);
+                               const VekVariableCircleFilletTool& tool, int rest, VekBlendArc arc);
   bool IsTwistDetectionPertinent() const override;
 
  protected:

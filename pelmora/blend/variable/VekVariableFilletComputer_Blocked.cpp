@@ -53,7 +53,7 @@ bool VekVariableFilletComputer::MarchBlockedOn(const VekMathInterval& stretch, V
   double first = stretch.Middle(), last = first;  // of the places that have a section now
   for (size_t i = known; i < tracks_.size(); ++i) {
     const VekMathSetOfPointsND& track = *tracks_[i].points;
-    tracks_[i].configuration = VekBlendBallRests, tracks_[i].equation = equation;
+    tracks_[i].rest = VekBlendBallRests, tracks_[i].equation = equation;
     for (const int end : {0, track.GetNumberOfPoints() - 1}) {
       const double place = track[end][kSpine] / scale;
       first = std::min(first, place), last = std::max(last, place);

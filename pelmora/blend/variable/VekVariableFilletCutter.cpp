@@ -19,7 +19,7 @@ VekConnectCutter::PointingWays VekVariableFilletCutter::FindPointingWays(const d
 }
 
 void VekVariableFilletCutter::DeformTracks(const VekSmoothBoundaries& boundaries, VekTopologyCallBacks& callBacks) {
-  if (tool_.GetSectionType() != 0 || computer_.GetConfiguration() != VekBlendRegular) return;
+  if (tool_.GetSectionType() != 0 || computer_.GetRest() != VekBlendRegular) return;
   const VekBlendSides& sides = computer_.GetSides();
   const int spine = computer_.GetLayout().spine;
   // Rows have the spine's own parameter.

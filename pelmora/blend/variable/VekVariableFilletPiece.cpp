@@ -15,8 +15,8 @@
 
 VekVariableFilletPiece::VekVariableFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                                const VekBlendKind& kind, const VekConnectSupport* supports,
-                                               const VekVariableFilletTool& tool, int configuration, VekBlendArc arc)
-    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, configuration, std::move(arc)), fillet_(tool) {}
+                                               const VekVariableFilletTool& tool, int rest, VekBlendArc arc)
+    : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, rest, std::move(arc)), fillet_(tool) {}
 
 // Of old the smooth form reported one cause of each: the support that bends more in the middle.
 std::vector<VekBlendTwistZone> VekVariableFilletPiece::FindTwists(const VekBlendLayout& layout) const {
@@ -48,7 +48,7 @@ void VekVariableFilletPiece::GetFilletRadius(int support, const VekCrvParam& par
 VekSurface* VekVariableFilletPiece::CreateArcSurface(const VekBlendArc& rows, int& orientation) {
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateFilletSurface(
       rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre,
-      layout_.angle, static_cast<short>(configuration_), fillet_.GetSpine(), fillet_.GetRadius(), fillet_.GetMapping(),
+      layout_.angle, static_cast<short>(rest_), fillet_.GetSpine(), fillet_.GetRadius(), fillet_.GetMapping(),
       GetSupportGeometry(0), GetSupportGeometry(1), supports_[0]->orientation, supports_[1]->orientation,
       GetContactOn(0), GetContactOn(1), orientation, fillet_.GetContinuityMode() == VekVariableFilletTool::G1,
       layout_.spine);

@@ -9,7 +9,7 @@ class VekVariableFilletPiece : public VekArcPiece {
  public:
   VekVariableFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                          const VekBlendKind& kind, const VekConnectSupport* supports, const VekVariableFilletTool& tool,
-                         int configuration, VekBlendArc arc);
+                         int rest, VekBlendArc arc);
   // That of the ball: sections of the smooth form are smaller where it varies.
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
 
