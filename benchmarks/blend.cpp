@@ -4,12 +4,12 @@
 // looks for blends that are closed inside. A parallel is searched on the whole surface.
 #include <benchmark/benchmark.h>
 
-#include <chrono>
 #include <cmath>
 #include <memory>
 
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "Timing.h"
 #include "VekCompositeLaw.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
@@ -41,23 +41,6 @@
 #include "pelmora/factories/BlendFactories.h"
 
 namespace {
-
-double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
-
-double TimeEvaluation(const VekSurface* surface) {
-  const VekSurLimits limits = surface->GetLimits();
-  constexpr int kSteps = 20000;
-  VekSurParam at;
-  VekMathVector su, sv;
-  const double start = Now();
-  for (int i = 0; i < kSteps; ++i) {
-    at.SetParam(std::fmod(0.617 * i, 1), std::fmod(0.383 * i, 1), limits);
-    benchmark::DoNotOptimize(surface->EvalPoint(at));
-    surface->EvalFirstDeriv(at, su, sv);
-    benchmark::DoNotOptimize(su);
-  }
-  return (Now() - start) / kSteps;
-}
 
 // A rising slope with waves along it.
 VekSurface* Slope(const TestModel& m, int length, double steepness) {

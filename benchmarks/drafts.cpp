@@ -3,12 +3,12 @@
 // their time should not grow with the number of drafts found by more than the march takes.
 #include <benchmark/benchmark.h>
 
-#include <chrono>
 #include <cmath>
 #include <memory>
 
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "Timing.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
 #include "VekMathConstants.h"
@@ -29,8 +29,6 @@ namespace {
 
 constexpr double kDegree = VekPI / 180;
 const VekMathVector kUp(0, 0, 1);
-
-double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
 template <class Evaluate>
 double Time(const Evaluate& evaluate) {

@@ -5,12 +5,12 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <memory>
 
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "Timing.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactoryProtected.h"
@@ -26,23 +26,6 @@
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
 namespace {
-
-double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
-
-double TimeEvaluation(const VekSurface* surface) {
-  const VekSurLimits limits = surface->GetLimits();
-  constexpr int kSteps = 20000;
-  VekSurParam at;
-  VekMathVector su, sv;
-  const double start = Now();
-  for (int i = 0; i < kSteps; ++i) {
-    at.SetParam(std::fmod(0.617 * i, 1), std::fmod(0.383 * i, 1), limits);
-    benchmark::DoNotOptimize(surface->EvalPoint(at));
-    surface->EvalFirstDeriv(at, su, sv);
-    benchmark::DoNotOptimize(su);
-  }
-  return (Now() - start) / kSteps;
-}
 
 void Intersect(benchmark::State& state, const TestModel& m, VekSurface* a, VekSurface* b) {
   int curves = 0, nodes = 0;

@@ -40,6 +40,8 @@ class PELMORA_EXPORT VekEquationDistanceSurPln : public VekMathBasisFunctionXY {
   // The function and its derivatives: x, y, xx, xy, yy. Intervals are evaluated with a tolerance.
   template <class T, class... Tolerance>
   void EvalJet(const T& x, const T& y, int order, T jet[6], const Tolerance&... tolerance) const;
+  template <class T, class... Tolerance>
+  T EvalPart(int part, const T& x, const T& y, const Tolerance&... tolerance) const;  // one of them
 
   VekMathParts<VekMathFunctionXY> s_;  // x, y, z
   double origin_[3], normal_[3];

@@ -609,12 +609,7 @@ bool VekPtSurSearch::IsOnePlace(const VekPtSurPlace& a, const VekPtSurPlace& b) 
   return true;
 }
 
-const std::vector<VekPtSurPlace>& VekPtSurSearch::FindAll(const VekMathPoint& point) {
-  Prepare(point);
-  places_.clear();
-  const double farthest = 0.5 * maxDistance_ * maxDistance_ * (1 + 1e-12);
-  std::vector<Flat> flats;
-  int undecided = 0;
+void VekPtSurSearch::SettleCells(double farthest, const Settle& settle) {
   waiting_.push_back({0, VekSurfacePieces::kAll});
   while (!waiting_.empty()) {
     const int index = waiting_.back().index;
@@ -625,37 +620,48 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindAll(const VekMathPoint& po
     } else {
       const VekSurfacePieces::Cell& cell = pieces_.GetCell(index);
       View view;
-      if (!Look(cell, view) || view.least > farthest) continue;
-      VekPtSurPlace place;
-      for (int k = 0; k < 2; ++k) {
-        place.at[k] = std::clamp(cell.middle[k] + view.at[k] * cell.half[k], view.from[k], view.to[k]);
-        place.patch[k] = cell.patch[k];
-      }
-      place.squareDistance = 2 * std::max(0.0, view.least);
-      const double height = std::sqrt(2 * view.most) - std::sqrt(2 * std::max(0.0, view.least));
-      const bool isFlat = height <= GetAllowance();
-      const Verdict verdict = Judge(cell, view);
-      if (verdict == Verdict::kEmpty) continue;
-      if (verdict == Verdict::kSingle) {
-        isComplete_ = Descend(view.from, view.to, true, place) && isComplete_;
-        if (place.squareDistance <= 2 * farthest && IsLeast(place, cell)) places_.push_back(place);
-        continue;
-      }
-      if (isFlat) {
-        ++levelPieces_;
-        double slope = 0;
-        for (int k = 0; k < 2; ++k)
-          slope +=
-              std::fabs(view.slope[k] + view.bend[2 * k] * view.at[k] + view.bend[1] * view.at[1 - k]) / cell.half[k];
-        flats.push_back({{cell.low[0], cell.low[1]}, {cell.high[0], cell.high[1]}, place, slope, false});
-        continue;
-      }
-      if (height <= resolution_ && ++undecided > kLevelCellsBeforeExpanding) expands_ = nurbs_ != nullptr;
+      if (!Look(cell, view) || view.least > farthest || settle(cell, view)) continue;
     }
     int parts[2];
     const int count = pieces_.Split(index, parts);
     for (int k = 0; k < count; ++k) waiting_.push_back({0, parts[k]});
   }
+}
+
+const std::vector<VekPtSurPlace>& VekPtSurSearch::FindAll(const VekMathPoint& point) {
+  Prepare(point);
+  places_.clear();
+  const double farthest = 0.5 * maxDistance_ * maxDistance_ * (1 + 1e-12);
+  std::vector<Flat> flats;
+  int undecided = 0;
+  SettleCells(farthest, [&](const VekSurfacePieces::Cell& cell, View& view) {
+    VekPtSurPlace place;
+    for (int k = 0; k < 2; ++k) {
+      place.at[k] = std::clamp(cell.middle[k] + view.at[k] * cell.half[k], view.from[k], view.to[k]);
+      place.patch[k] = cell.patch[k];
+    }
+    place.squareDistance = 2 * std::max(0.0, view.least);
+    const double height = std::sqrt(2 * view.most) - std::sqrt(2 * std::max(0.0, view.least));
+    const bool isFlat = height <= GetAllowance();
+    const Verdict verdict = Judge(cell, view);
+    if (verdict == Verdict::kEmpty) return true;
+    if (verdict == Verdict::kSingle) {
+      isComplete_ = Descend(view.from, view.to, true, place) && isComplete_;
+      if (place.squareDistance <= 2 * farthest && IsLeast(place, cell)) places_.push_back(place);
+      return true;
+    }
+    if (isFlat) {
+      ++levelPieces_;
+      double slope = 0;
+      for (int k = 0; k < 2; ++k)
+        slope +=
+            std::fabs(view.slope[k] + view.bend[2 * k] * view.at[k] + view.bend[1] * view.at[1 - k]) / cell.half[k];
+      flats.push_back({{cell.low[0], cell.low[1]}, {cell.high[0], cell.high[1]}, place, slope, false});
+      return true;
+    }
+    if (height <= resolution_ && ++undecided > kLevelCellsBeforeExpanding) expands_ = nurbs_ != nullptr;
+    return false;
+  });
   AddFlat(flats);
   for (size_t k = 0; k < places_.size(); ++k)
     for (size_t other = places_.size() - 1; other > k; --other)

@@ -158,47 +158,34 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindFeet(const VekMathPoint& p
   const double farthest = 0.5 * maxDistance_ * maxDistance_ * (1 + 1e-12);
   std::vector<Flat> flats;
   int undecided = 0;
-  waiting_.push_back({0, VekSurfacePieces::kAll});
-  while (!waiting_.empty()) {
-    const int index = waiting_.back().index;
-    waiting_.pop_back();
-    if (!Visit()) break;
-    if (index < 0) {
-      if (GetBound(pieces_.GetBlock(index)) > farthest) continue;
-    } else {
-      const VekSurfacePieces::Cell& cell = pieces_.GetCell(index);
-      View view;
-      if (!Look(cell, view) || view.least > farthest) continue;
-      double steepest;
-      const Verdict verdict = JudgeFeet(cell, view, steepest);
-      if (verdict == Verdict::kEmpty) continue;
-      VekPtSurPlace place;
-      for (int k = 0; k < 2; ++k) {
-        place.at[k] = 0.5 * (view.from[k] + view.to[k]);
-        place.patch[k] = cell.patch[k];
-      }
-      const double units[2] = {std::sqrt(cell.aa) / cell.half[0], std::sqrt(cell.bb) / cell.half[1]};
-      if (verdict == Verdict::kSingle && units[0] > 0 && units[1] > 0) {
-        VekPtSurPlace foot = place;
-        if (ReachFoot(view.from, view.to, units, foot)) {
-          places_.push_back(foot);
-          continue;
-        }
-      }
-      const double height = std::sqrt(2 * view.most) - std::sqrt(2 * std::max(0.0, view.least));
-      if (steepest <= 0.01 * epsilon_ || (undecided > kPatience && height <= 0.3 * resolution_)) {
-        double jet[3 * VekJetSize(0)];
-        surface_.EvalJet(place.patch[0], place.patch[1], place.at[0], place.at[1], 0, jet);
-        place.squareDistance = VekMathPoint(jet).SquareDistanceTo(point_);
-        flats.push_back({{view.from[0], view.from[1]}, {view.to[0], view.to[1]}, place, steepest, false});
-        continue;
-      }
-      if (height <= resolution_ && ++undecided > 30) expands_ = nurbs_ != nullptr;
+  SettleCells(farthest, [&](const VekSurfacePieces::Cell& cell, View& view) {
+    double steepest;
+    const Verdict verdict = JudgeFeet(cell, view, steepest);
+    if (verdict == Verdict::kEmpty) return true;
+    VekPtSurPlace place;
+    for (int k = 0; k < 2; ++k) {
+      place.at[k] = 0.5 * (view.from[k] + view.to[k]);
+      place.patch[k] = cell.patch[k];
     }
-    int parts[2];
-    const int count = pieces_.Split(index, parts);
-    for (int k = 0; k < count; ++k) waiting_.push_back({0, parts[k]});
-  }
+    const double units[2] = {std::sqrt(cell.aa) / cell.half[0], std::sqrt(cell.bb) / cell.half[1]};
+    if (verdict == Verdict::kSingle && units[0] > 0 && units[1] > 0) {
+      VekPtSurPlace foot = place;
+      if (ReachFoot(view.from, view.to, units, foot)) {
+        places_.push_back(foot);
+        return true;
+      }
+    }
+    const double height = std::sqrt(2 * view.most) - std::sqrt(2 * std::max(0.0, view.least));
+    if (steepest <= 0.01 * epsilon_ || (undecided > kPatience && height <= 0.3 * resolution_)) {
+      double jet[3 * VekJetSize(0)];
+      surface_.EvalJet(place.patch[0], place.patch[1], place.at[0], place.at[1], 0, jet);
+      place.squareDistance = VekMathPoint(jet).SquareDistanceTo(point_);
+      flats.push_back({{view.from[0], view.from[1]}, {view.to[0], view.to[1]}, place, steepest, false});
+      return true;
+    }
+    if (height <= resolution_ && ++undecided > 30) expands_ = nurbs_ != nullptr;
+    return false;
+  });
   AddFlatFeet(flats);
   std::erase_if(places_, [&](const VekPtSurPlace& place) { return place.squareDistance > 2 * farthest; });
   std::sort(places_.begin(), places_.end(), [](const VekPtSurPlace& a, const VekPtSurPlace& b) {

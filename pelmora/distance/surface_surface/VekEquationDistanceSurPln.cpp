@@ -46,6 +46,13 @@ void VekEquationDistanceSurPln::EvalJet(const T& x, const T& y, int order, T jet
   jet[5] = 2. * (VekMathJet::SquareOf(h[2]) + h[0] * h[5]);
 }
 
+template <class T, class... Tolerance>
+T VekEquationDistanceSurPln::EvalPart(int part, const T& x, const T& y, const Tolerance&... tolerance) const {
+  T jet[6];
+  EvalJet(x, y, part == 0 ? 0 : part < 3 ? 1 : 2, jet, tolerance...);
+  return jet[part];
+}
+
 void VekEquationDistanceSurPln::Eval(const double& x, const double& y, int options, double* f, double* fx, double* fy,
                                      double* fxx, double* fxy, double* fyy) const {
   if (!(options & VekEvalUpToSecond)) return;
@@ -68,80 +75,50 @@ bool VekEquationDistanceSurPln::GetBernstein(const VekMathInterval2D& box, VekMa
   return out.Square();
 }
 
-double VekEquationDistanceSurPln::Eval(const double& x, const double& y) const {
-  double jet[6];
-  EvalJet(x, y, 0, jet);
-  return jet[0];
-}
+double VekEquationDistanceSurPln::Eval(const double& x, const double& y) const { return EvalPart(0, x, y); }
 
 VekMathInterval VekEquationDistanceSurPln::Eval(const VekMathInterval& x, const VekMathInterval& y,
                                                 const VekTolerance& tolerance) const {
-  VekMathInterval jet[6];
-  EvalJet(x, y, 0, jet, tolerance);
-  return jet[0];
+  return EvalPart(0, x, y, tolerance);
 }
 
-double VekEquationDistanceSurPln::EvalFirstDerivX(const double& x, const double& y) const {
-  double jet[6];
-  EvalJet(x, y, 1, jet);
-  return jet[1];
-}
+double VekEquationDistanceSurPln::EvalFirstDerivX(const double& x, const double& y) const { return EvalPart(1, x, y); }
 
 VekMathInterval VekEquationDistanceSurPln::EvalFirstDerivX(const VekMathInterval& x, const VekMathInterval& y,
                                                            const VekTolerance& tolerance) const {
-  VekMathInterval jet[6];
-  EvalJet(x, y, 1, jet, tolerance);
-  return jet[1];
+  return EvalPart(1, x, y, tolerance);
 }
 
-double VekEquationDistanceSurPln::EvalFirstDerivY(const double& x, const double& y) const {
-  double jet[6];
-  EvalJet(x, y, 1, jet);
-  return jet[2];
-}
+double VekEquationDistanceSurPln::EvalFirstDerivY(const double& x, const double& y) const { return EvalPart(2, x, y); }
 
 VekMathInterval VekEquationDistanceSurPln::EvalFirstDerivY(const VekMathInterval& x, const VekMathInterval& y,
                                                            const VekTolerance& tolerance) const {
-  VekMathInterval jet[6];
-  EvalJet(x, y, 1, jet, tolerance);
-  return jet[2];
+  return EvalPart(2, x, y, tolerance);
 }
 
 double VekEquationDistanceSurPln::EvalSecondDerivX2(const double& x, const double& y) const {
-  double jet[6];
-  EvalJet(x, y, 2, jet);
-  return jet[3];
+  return EvalPart(3, x, y);
 }
 
 VekMathInterval VekEquationDistanceSurPln::EvalSecondDerivX2(const VekMathInterval& x, const VekMathInterval& y,
                                                              const VekTolerance& tolerance) const {
-  VekMathInterval jet[6];
-  EvalJet(x, y, 2, jet, tolerance);
-  return jet[3];
+  return EvalPart(3, x, y, tolerance);
 }
 
 double VekEquationDistanceSurPln::EvalSecondDerivXY(const double& x, const double& y) const {
-  double jet[6];
-  EvalJet(x, y, 2, jet);
-  return jet[4];
+  return EvalPart(4, x, y);
 }
 
 VekMathInterval VekEquationDistanceSurPln::EvalSecondDerivXY(const VekMathInterval& x, const VekMathInterval& y,
                                                              const VekTolerance& tolerance) const {
-  VekMathInterval jet[6];
-  EvalJet(x, y, 2, jet, tolerance);
-  return jet[4];
+  return EvalPart(4, x, y, tolerance);
 }
 
 double VekEquationDistanceSurPln::EvalSecondDerivY2(const double& x, const double& y) const {
-  double jet[6];
-  EvalJet(x, y, 2, jet);
-  return jet[5];
+  return EvalPart(5, x, y);
 }
 
 VekMathInterval VekEquationDistanceSurPln::EvalSecondDerivY2(const VekMathInterval& x, const VekMathInterval& y,
                                                              const VekTolerance& tolerance) const {
-  VekMathInterval jet[6];
-  EvalJet(x, y, 2, jet, tolerance);
-  return jet[5];
+  return EvalPart(5, x, y, tolerance);
 }
