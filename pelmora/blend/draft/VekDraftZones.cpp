@@ -6,7 +6,6 @@
 
 #include "MinimizeFunctionX.h"
 #include "SolveFunctionX.h"
-#include "VekCrvContAnalysis.h"
 #include "VekCurve.h"
 #include "VekMathBasisFunctionX.h"
 #include "VekMathInterval.h"
@@ -34,15 +33,10 @@ class Function : public VekMathBasisFunctionX {
 }  // namespace
 
 VekDraftZones::VekDraftZones(const VekDraftRulings& rulings, const VekTolerance& tolerance, double longest)
-    : rulings_(rulings), tolerance_(tolerance), unit_(longest) {
+    : rulings_(rulings), tolerance_(tolerance), unit_(longest), jumps_(rulings.FindJumps()) {
   constexpr double kBeside = 1e-9;
   const VekCrvLimits all = rulings.GetProfile().GetMaxLimits();
   beside_ = kBeside * (all.GetHighParam() - all.GetLowParam());
-  VekCrvContAnalysis analysis(&rulings.GetProfile(), all);
-  analysis.Run();
-  VekCrvParam jump;
-  for (int i = 0; i < analysis.GetNumberOfDiscontinuities(); ++i)
-    analysis.GetDiscontinuity(i, jump), jumps_.push_back(jump.GetParam());
 }
 
 std::vector<Stretch> VekDraftZones::GetSmoothParts(Stretch on) const {

@@ -31,6 +31,6 @@ class VekDraftZones {
   const VekDraftRulings& rulings_;
   const VekTolerance& tolerance_;
   const double unit_;
-  std::vector<double> jumps_;  // of the profile's curvature, increasing
-  double beside_;              // so close to a jump the profile answers for that side
+  const std::vector<double> jumps_;
+  double beside_;  // so close to a jump the rulings answer for that side
 };
