@@ -36,7 +36,8 @@ class PELMORA_EXPORT VekMassProperties1D : public VekDynMassProperties1D {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   void SetEstimateInit(const unsigned char& flag) override;
-  // A start outside the limits raises VekGeoObInError, a length that leaves the limits VekGeoOpInError.
+  // A start outside the limits raises VekGeoObInError, a length that leaves them VekGeoOpInError; lines go on beyond
+  // theirs, and by the newer rules circles, too.
   VekCrvParam GetParamFromLength(const VekCrvParam& start, const double& length) override;
   double GetLengthFromParams(const VekCrvParam& first, const VekCrvParam& second) const override;
   double GetLength() const override;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "MinimizeFunctionX.h"
 #include "VekExtOzmReplay.h"
@@ -77,6 +78,18 @@ int VekMaxCurveCurvatureCx2::RunOperator() {
     maxCurvature_ = value;
     place_ = param;
   };
+  const auto searchSmooth = [&](int arc, double from, double to) {
+    const double shift = curve_->CreateParam(from, arc).GetParam() - from;
+    const VekMathInterval piece(from + shift, to + shift);
+    take(curve_->CreateParam(from, arc));
+    VekMathSetOfPointsND maxima(1);
+    MaximizeFunctionX(curvature, piece, maxima, &search.list, configuration_.Get());
+    for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) take(curve_->CreateParam(maxima[i][0] - shift, arc));
+    // In a cusp the curvature jumps to infinity, where a search for its summits may pass it by.
+    MinimizeFunctionX(speed, piece, maxima, &search.list, configuration_.Get());
+    for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) take(curve_->CreateParam(maxima[i][0] - shift, arc));
+    take(curve_->CreateParam(to, arc));
+  };
   double low, high;
   int firstArc, lastArc;
   limits_.GetLocalExtremities(low, high, firstArc, lastArc);
@@ -84,17 +97,18 @@ int VekMaxCurveCurvatureCx2::RunOperator() {
     CheckInterrupt(arc - firstArc, lastArc - firstArc + 1);
     VekCrvLimits span;
     curve_->GetInternalArcLimits(arc, span);
-    const double from = arc == firstArc ? low : span.GetLow().GetLocalParam();
+    double from = arc == firstArc ? low : span.GetLow().GetLocalParam();
     const double to = arc == lastArc ? high : span.GetHigh().GetLocalParam();
-    take(curve_->CreateParam(from, arc));
-    const double shift = curve_->CreateParam(from, arc).GetParam() - from;
-    VekMathSetOfPointsND maxima(1);
-    MaximizeFunctionX(curvature, VekMathInterval(from + shift, to + shift), maxima, &search.list, configuration_.Get());
-    for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) take(curve_->CreateParam(maxima[i][0] - shift, arc));
-    // In a cusp the curvature jumps to infinity, where a search for its summits may pass it by.
-    MinimizeFunctionX(speed, VekMathInterval(from + shift, to + shift), maxima, &search.list, configuration_.Get());
-    for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) take(curve_->CreateParam(maxima[i][0] - shift, arc));
-    take(curve_->CreateParam(to, arc));
+    // On a surface it may jump where the curve enters another patch.
+    std::vector<double> kinks;
+    curve_->FindKinks(arc, 2, from, to, kinks);
+    constexpr double kBeside = 1e-11;  // of the arc: there the curve answers for that side
+    const double aside = kBeside * (to - from);
+    for (const double kink : kinks) {
+      if (kink - aside > from) searchSmooth(arc, from, kink - aside);
+      from = std::min(kink + aside, to);
+    }
+    searchSmooth(arc, from, to);
   }
   return 0;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCrvContAnalysis.h"
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
 #include "VekLaw.h"
@@ -36,6 +37,15 @@ Place Put(const VekMathVector& f, const VekMathVector& d1, const VekMathVector& 
 Place Constant(const VekMathVector& v) { return Put(v, {0, 0, 0}, {0, 0, 0}); }
 
 constexpr double kNoise = 1e-14;
+
+// Of the curvature.
+std::vector<VekCrvParam> FindJumpsOf(const VekCurve& curve) {
+  VekCrvContAnalysis analysis(&curve, curve.GetMaxLimits());
+  analysis.Run();
+  std::vector<VekCrvParam> jumps(size_t(analysis.GetNumberOfDiscontinuities()));
+  for (size_t i = 0; i < jumps.size(); ++i) analysis.GetDiscontinuity(int(i), jumps[i]);
+  return jumps;
+}
 
 VekMathVector FromOrigin(const VekMathPoint& point) { return point - VekMathPoint(); }
 
@@ -132,6 +142,16 @@ class VariableDraft : public VekDraftRulings {
   // Where the support lies across the pulling direction, it has no side to lean to, and then another one.
   bool HasLastRuling() const override { return false; }
 
+  std::vector<double> FindJumps() const override {
+    std::vector<double> jumps = VekDraftRulings::FindJumps();
+    if (&onSupport_ == &profile_) return jumps;
+    VekCrvParam at;
+    for (const VekCrvParam& jump : FindJumpsOf(onSupport_))
+      if (edge_.GetEquivalentParam(jump, &onSupport_, &profile_, at) == 0) jumps.push_back(at.GetParam());
+    std::sort(jumps.begin(), jumps.end());
+    return jumps;
+  }
+
   // The draft of a line on a plane, a cylinder or a cone is a plane; circles there have the support's axis.
   bool IsUniform() const override {
     if (law_) return false;
@@ -176,6 +196,12 @@ std::unique_ptr<const VekDraftRulings> VekDraftRulings::Create(const VekSimpleDr
   direction.Normalize();
   if (draft.edge) return std::make_unique<VariableDraft>(draft, direction);
   return std::make_unique<ConstantDraft>(*draft.neutral, direction, draft.angle * VekPI / 180);
+}
+
+std::vector<double> VekDraftRulings::FindJumps() const {
+  std::vector<double> jumps;
+  for (const VekCrvParam& jump : FindJumpsOf(profile_)) jumps.push_back(jump.GetParam());
+  return jumps;
 }
 
 VekDraftRulings::Fold VekDraftRulings::EvalFold(double t) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "VekMathVector.h"
 #include "VekRulings.h"
@@ -33,6 +34,8 @@ class VekDraftRulings {
   virtual Fold EvalFold(double t) const;
   // The sign tells on which side of the pulling direction the tangent plane stands.
   double EvalSide(double t) const;
+  // Where the rulings may turn abruptly, in increasing order.
+  virtual std::vector<double> FindJumps() const;
   // Whether all rulings are alike: the draft of a line is a plane then, that of a circle a cone or a cylinder.
   virtual bool IsUniform() const = 0;
 

@@ -30,30 +30,56 @@ class Function : public VekMathBasisFunctionX {
   const Value value_;
 };
 
-// The stretch, cut at the function's roots. Where it only touches 0, rounding makes two roots of one.
+}  // namespace
+
+VekDraftZones::VekDraftZones(const VekDraftRulings& rulings, const VekTolerance& tolerance, double longest)
+    : rulings_(rulings), tolerance_(tolerance), unit_(longest), jumps_(rulings.FindJumps()) {
+  constexpr double kBeside = 1e-9;
+  const VekCrvLimits all = rulings.GetProfile().GetMaxLimits();
+  beside_ = kBeside * (all.GetHighParam() - all.GetLowParam());
+}
+
+std::vector<Stretch> VekDraftZones::GetSmoothParts(Stretch on) const {
+  std::vector<Stretch> parts;
+  for (const double jump : jumps_) {
+    if (jump - beside_ >= on.high) break;
+    if (jump - beside_ > on.low) parts.push_back({on.low, jump - beside_});
+    on.low = std::max(on.low, jump + beside_);
+  }
+  if (on.low < on.high || parts.empty()) parts.push_back(on);
+  return parts;
+}
+
+// The stretch, cut where the function changes its sign. Where it only touches 0, rounding makes two roots of one.
 template <class Value>
-std::vector<Stretch> Cut(const VekCurve& profile, const VekTolerance& tolerance, Stretch on, Value value) {
-  VekMathSetOfPointsND roots(1);
-  const VekSearchAttributes attributes(tolerance, 0);
-  SolveFunctionX(Function(tolerance, value), VekMathInterval(on.low, on.high), roots, &attributes.list);
+std::vector<Stretch> VekDraftZones::Cut(Stretch on, Value value) const {
+  const VekCurve& profile = rulings_.GetProfile();
+  const VekSearchAttributes attributes(tolerance_, 0);
+  const Function function(tolerance_, value);
+  std::vector<double> places;
+  const std::vector<Stretch> smooth = GetSmoothParts(on);
+  for (size_t i = 0; i < smooth.size(); ++i) {
+    if (i > 0 && value(smooth[i - 1].high) * value(smooth[i].low) < 0) places.push_back(smooth[i].low - beside_);
+    VekMathSetOfPointsND roots(1);
+    SolveFunctionX(function, VekMathInterval(smooth[i].low, smooth[i].high), roots, &attributes.list);
+    for (int k = 0; k < roots.GetNumberOfPoints(); ++k) places.push_back(roots[k][0]);
+  }
   std::vector<Stretch> parts;
   double from = on.low;
-  for (int i = 0; i < roots.GetNumberOfPoints(); ++i) {
-    const double root = roots[i][0], speed = profile.EvalFirstDeriv(profile.CreateParam(root)).Norm();
-    if (std::min(root - from, on.high - root) * speed <= tolerance.Resolution()) continue;
-    parts.push_back({from, root});
-    from = root;
+  for (const double place : places) {
+    const double speed = profile.EvalFirstDeriv(profile.CreateParam(place)).Norm();
+    if (std::min(place - from, on.high - place) * speed <= tolerance_.Resolution()) continue;
+    parts.push_back({from, place});
+    from = place;
   }
   parts.push_back({from, on.high});
   return parts;
 }
 
-}  // namespace
-
 std::vector<Stretch> VekDraftZones::FindRuled(Stretch on) const {
   constexpr double kBeside = 1e-4;  // so close to the end of the room a ruling is known; at scale 1
   const VekCurve& profile = rulings_.GetProfile();
-  std::vector<Stretch> parts = Cut(profile, tolerance_, on, [this](double t) { return rulings_.EvalRoom(t); });
+  std::vector<Stretch> parts = Cut(on, [this](double t) { return rulings_.EvalRoom(t); });
   const double none = tolerance_.SquareAngleEpsilon();
   std::erase_if(parts, [&](Stretch part) { return !(rulings_.EvalRoom(0.5 * (part.low + part.high)) > none); });
   const auto getStep = [&](double end) {
@@ -76,14 +102,16 @@ Stretch VekDraftZones::FindReach(Stretch on) const {
   double least = 0, most = 0;
   const auto look = [&](double t) { least = std::min(least, angle(t)), most = std::max(most, angle(t)); };
   const VekSearchAttributes attributes(tolerance_, 0);
-  const VekMathInterval interval(on.low, on.high);
   const Function function(tolerance_, angle);
-  VekMathSetOfPointsND lowest(1), highest(1);
-  MinimizeFunctionX(function, interval, lowest, &attributes.list);
-  MaximizeFunctionX(function, interval, highest, &attributes.list);
-  for (const VekMathSetOfPointsND* const places : {&lowest, &highest})
-    for (int i = 0; i < places->GetNumberOfPoints(); ++i) look((*places)[i][0]);
-  look(on.low), look(on.high);
+  for (const Stretch& part : GetSmoothParts(on)) {
+    const VekMathInterval interval(part.low, part.high);
+    VekMathSetOfPointsND lowest(1), highest(1);
+    MinimizeFunctionX(function, interval, lowest, &attributes.list);
+    MaximizeFunctionX(function, interval, highest, &attributes.list);
+    for (const VekMathSetOfPointsND* const places : {&lowest, &highest})
+      for (int i = 0; i < places->GetNumberOfPoints(); ++i) look((*places)[i][0]);
+    look(part.low), look(part.high);
+  }
   const auto length = [&](double a) {
     return a == 0 ? std::numeric_limits<double>::infinity() : unit_ / std::fabs(std::tan(std::fabs(a) + kParallel));
   };
@@ -101,7 +129,7 @@ std::vector<Stretch> VekDraftZones::FindSound(Stretch on, Stretch lengths) const
     };
     std::vector<Stretch> left;
     for (const Stretch& stretch : sound)
-      for (const Stretch& part : Cut(rulings_.GetProfile(), tolerance_, stretch, keep))
+      for (const Stretch& part : Cut(stretch, keep))
         if (keep(0.5 * (part.low + part.high)) > 0) left.push_back(part);
     sound = std::move(left);
   }
@@ -109,5 +137,5 @@ std::vector<Stretch> VekDraftZones::FindSound(Stretch on, Stretch lengths) const
 }
 
 std::vector<Stretch> VekDraftZones::CutAtTurns(Stretch on) const {
-  return Cut(rulings_.GetProfile(), tolerance_, on, [this](double t) { return rulings_.EvalSide(t); });
+  return Cut(on, [this](double t) { return rulings_.EvalSide(t); });
 }

@@ -13,8 +13,7 @@ class VekDraftZones {
     double low, high;
   };
   // `longest`: of the lengths that will be asked for; it only serves the accuracy.
-  VekDraftZones(const VekDraftRulings& rulings, const VekTolerance& tolerance, double longest)
-      : rulings_(rulings), tolerance_(tolerance), unit_(longest) {}
+  VekDraftZones(const VekDraftRulings& rulings, const VekTolerance& tolerance, double longest);
 
   std::vector<Stretch> FindRuled(Stretch on) const;  // where there are rulings that leave the profile
   // The lengths nearest to 0 on both sides at which rulings of the stretch meet; infinite for none.
@@ -25,7 +24,13 @@ class VekDraftZones {
   std::vector<Stretch> CutAtTurns(Stretch on) const;
 
  private:
+  // The parts in which the rulings turn smoothly, without the places where they do not.
+  std::vector<Stretch> GetSmoothParts(Stretch on) const;
+  template <class Value>
+  std::vector<Stretch> Cut(Stretch on, Value value) const;
   const VekDraftRulings& rulings_;
   const VekTolerance& tolerance_;
   const double unit_;
+  const std::vector<double> jumps_;
+  double beside_;  // so close to a jump the rulings answer for that side
 };

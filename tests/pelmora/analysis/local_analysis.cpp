@@ -269,6 +269,19 @@ TEST(CurveCurvature, TheLargestOneBetweenLimits) {
     EXPECT_NEAR(place.GetParam(), 0.5, 1e-6);
   }
 
+  // Across a surface that is flat up to a knot and a parabola from there on.
+  VekMathGridOfPoints poles(4, 2);
+  constexpr double kKnot = 13.37, kX[] = {0, kKnot / 2, (kKnot + 20) / 2, 20};
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(kX[i], 10 * j, i == 3 ? 10 : 0);
+  VekSurface* const bent =
+      model.factory->CreateNurbsSurface(MakeKnots(2, {0, kKnot, 20}), MakeKnots(1, {0, 10}), 0, poles, nullptr);
+  const VekCurve* const across = model.factory->CreatePLine(bent->CreateParam(0, 5), bent->CreateParam(20, 5), bent);
+  const std::unique_ptr<VekMaxCurveCurvature> jump(
+      VekCreateMaxCurveCurvature(model.factory, model.newest, across, across->GetLimits()));
+  jump->Run();
+  EXPECT_NEAR(jump->GetMaxCurvature(), 20 / ((20 - kKnot) * (20 - kKnot)), 1e-8);
+
   // A counter-clockwise circle turns left.
   VekPlane* support = model.factory->CreatePlane(plane);
   const VekPCurve* pcircle = model.factory->CreatePCircle(5, support->CreateParam(1, 2), 0, 3, support);

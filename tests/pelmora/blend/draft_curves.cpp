@@ -20,8 +20,10 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
+#include "VekNurbsCurve.h"
 #include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekSplineCurve.h"
@@ -132,6 +134,27 @@ TEST(DraftCurves, LinesAndCirclesHaveClosedForms) {
         for (int k = 0; k < 2; ++k) EXPECT_NEAR(areas[0].lengths[k], c.lengths[k] * scale, 1e-6 * scale);
       }
     }
+}
+
+// Straight up to a knot, then a parabola, which is bent most where it begins.
+TEST(DraftCurves, AreShortenedByABendThatBeginsAtAKnot) {
+  const TestModel model;
+  constexpr double kEnd = 20, kHeight = 10;
+  for (const double knot : {7., 13.37}) {
+    VekMathSetOfPoints poles(4);
+    const double x[] = {0, knot / 2, (knot + kEnd) / 2, kEnd};
+    for (int i = 0; i < 4; ++i) poles[i] = VekMathPoint(x[i], i == 3 ? kHeight : 0, 0);
+    VekCurve* const profile = model.factory->CreateNurbsCurve(MakeKnots(2, {0, knot, kEnd}), 0, poles, nullptr);
+    const std::unique_ptr<VekDraftCrv> op(VekCreateDraftCrv(model.factory, model.newest, profile,
+                                                            VekMathDirection(0, 0, 1), 45, -500, 500, nullptr, nullptr,
+                                                            VekSkillUnrun));
+    op->Run();
+    double lengths[2];
+    EXPECT_EQ(op->GetMaxLength(lengths[0], lengths[1]), 5);
+    const double radius = (kEnd - knot) * (kEnd - knot) / (2 * kHeight);
+    EXPECT_NEAR(lengths[0], -radius / std::sin(45 * kDegree), 1e-6);
+    EXPECT_EQ(lengths[1], 500);
+  }
 }
 
 // An upright arc is as steep as the angle at a known place: beyond it there is no draft, and there the rulings run
