@@ -391,6 +391,30 @@ TEST(VariableFillet, EndsWithItsSpine) {
   expectRange(model.Blend(std::move(shorter)), 40, 60);
 }
 
+// Both contacts are nearly circles, on which the parameter runs one way round only: here one bends to the left and one
+// to the right.
+TEST(VariableFillet, TellsPlacesAcrossContactsThatBendApart) {
+  VariableModel model;
+  const double places[2] = {0, 1}, hollow[3] = {4, -2, 2};
+  VekMathPolynomX law(2, hollow);
+  VekMathFunctionX* const part = &law;
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  VekVariableFilletTool tool(model.newest, spine, model.factory->CreateCompositeLaw(1, places, &part),
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  for (const int side : {1, -1}) {
+    const std::vector<BlendPiece> blends = model.Blend({model.floor, side}, {model.wall, side}, tool);
+    ASSERT_EQ(blends.size(), 1u);
+    const VekCurve *const first = blends[0].piece->GetGuide(0), *const second = blends[0].piece->GetGuide(1);
+    for (int k = 0; k <= 10; ++k) {
+      VekCrvParam at, across;
+      at.SetParam(k / 10., first->GetLimits());
+      blends[0].piece->Report(0, at, 1, across);
+      EXPECT_NEAR(first->EvalPoint(at)[0], second->EvalPoint(second->CreateParam(across.GetParam()))[0], 1e-3) << k;
+    }
+  }
+}
+
 // All that is found with the supports in one order is found in the other one, too. Such surfaces were found by chance.
 TEST(VariableFillet, LosesNothingBetweenCreases) {
   const struct {
