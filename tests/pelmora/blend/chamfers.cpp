@@ -11,6 +11,7 @@
 #include "SplineSurface.h"
 #include "VekBlendTwists.h"
 #include "VekCylinder.h"
+#include "VekEdgeCurve.h"
 #include "VekError.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -27,6 +28,8 @@
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
 
@@ -499,6 +502,28 @@ TEST(Chamfers, LeaveNoCrumbsWhereTheirSupportsAreParallel) {
   const std::vector<BlendPiece> blends = model.Blend(pipe, vase, tool);
   EXPECT_EQ(blends.size(), 10u);
   for (const BlendPiece& blend : blends) EXPECT_GT(blend.piece->GetLength(), 0.1);
+}
+
+// Towards the places where the pipes touch each other, there is no chamfer of this angle any more: whoever names such a
+// place of the edge gets all others.
+TEST(Chamfers, AreFoundFromAnyPlaceOfTheirEdge) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const BlendSupport upright{model.factory->CreateCylinder(VekMathAxis({}, x, y, z), 10, -40, 40, 0, Vek2PI), 1},
+      lying{model.factory->CreateCylinder(VekMathAxis({}, y, z, x), 10, -40, 40, 0, Vek2PI), 1};
+  VekChamferTool tool(model.newest, 2, 0.4, VekChamferDA1ToolType);
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, upright.surface, lying.surface, VekSkillRunNow));
+  ASSERT_TRUE(meeting->NextCurve());
+  VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+  for (const double part : {0.15, 0.2, 0.25, 0.3, 0.5}) {
+    const std::unique_ptr<VekConnect> blend = model.Create(upright, lying, tool);
+    VekCrvParam place;
+    place.SetParam(part, edge->GetLimits());
+    blend->SetCommonCurve(edge, &place, nullptr);
+    EXPECT_EQ(blend->Run(), 0);
+    EXPECT_GT(blend->GetNumberOfResults(), 0) << part;
+  }
 }
 
 TEST(Chamfers, CanBeReplayed) {
