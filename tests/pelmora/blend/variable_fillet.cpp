@@ -444,6 +444,25 @@ TEST(VariableFillet, LosesNothingBetweenCreases) {
   }
 }
 
+// The planes of some sections miss the edge: its formula meets them far beyond its ends, if at all. Such surfaces were
+// found by chance.
+TEST(VariableFillet, FollowsAnEdgeThatBendsAway) {
+  BlendModel model;
+  RandomSurfaces random(model.factory, 73, 100);
+  const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+  BlendSupport supports[2];
+  for (BlendSupport& support : supports)
+    support = {random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]), 1};
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, supports[0].surface, supports[1].surface, VekSkillRunNow));
+  ASSERT_TRUE(meeting->NextCurve());
+  VekCurve* const edge = meeting->GetEdgeCurve();
+  const VekCrvLimits on = edge->GetLimits();
+  VekVariableFilletTool tool(model.newest, edge, model.factory->CreateConstantLaw(0, 1, 3),
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  EXPECT_GT(model.Blend(supports[0], supports[1], tool).size(), 0u);
+}
+
 // One edge of a chain has one size, the next one another: their blends share the section between them.
 TEST(VariableFillet, MeetsTheNextOneOnItsSpine) {
   VariableModel model;
