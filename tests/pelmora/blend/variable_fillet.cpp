@@ -258,6 +258,27 @@ TEST(VariableFillet, GoesRoundInOnePieceWhereverItsSpineBegins) {
   }
 }
 
+// Half a ring is asked for, from a quarter before its start to a quarter behind.
+TEST(VariableFillet, GoesOnOverTheStartOfItsSpine) {
+  VariableModel model;
+  const BlendSupport ground{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100), 1},
+      boss{model.factory->CreateCylinder(VekMathAxis(), 20, 0, 60, 0, Vek2PI), 1};
+  VekCurve* const ring = model.factory->CreateCircle(20, VekMathPlane(), 0, Vek2PI);
+  const double low = ring->GetLimits().GetLowParam(), length = ring->GetLimits().GetHighParam() - low;
+  VekLaw *const size = model.factory->CreateConstantLaw(0, 1, 7), *const mapping = model.factory->CreateLinearLaw(
+                                                                      low, 0, low + length, 1);
+  VekVariableFilletTool radius(model.newest, ring, size, mapping);
+  VekVariableChordalFilletTool chord(model.newest, ring, size, mapping);
+  VekVariableCircleFilletTool circle(model.newest, ring, ring, size, mapping);
+  for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&radius, &chord, &circle})
+    for (const double start : {-0.25, 0.75}) {
+      const std::unique_ptr<VekConnect> blend = model.Create(ground, boss, *tool);
+      blend->SetSpineLimits(ring->CreateParam(low + start * length), 1);
+      blend->SetSpineLimits(ring->CreateParam(low + (start + 0.5) * length), 2);
+      EXPECT_NEAR(RunAndMeasure(*blend, 2)[2], 20 * VekPI, 0.1) << tool->GetType() << " from " << start;
+    }
+}
+
 // Between planes at a right angle contacts stand as far from the edge as the law says, up to where that has a corner,
 // or where no blend is left.
 TEST(VariableFillet, FollowsLawsWithCornersAndLawsThatReachZero) {
