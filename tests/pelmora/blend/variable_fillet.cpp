@@ -27,6 +27,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekPLine.h"
 #include "VekSurParam.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
@@ -174,6 +175,26 @@ TEST(VariableFillet, StartsAtAPlaceOfItsSpine) {
   };
   report(true, true);
   CheckReplay("VekConnectReportInitSurSur", [=](bool isFirst) { report(isFirst, false); });
+}
+
+// A start moves to where the fillet crosses a line on a support: at a right angle, as far from the edge as it is large.
+TEST(VariableFillet, MovesItsStartOntoACurve) {
+  VariableModel model;
+  const auto tool = model.MakeTool<VekVariableFilletTool>(0, 100, 4, 10);
+  const double low = tool->GetSpine()->GetLimits().GetLowParam();
+  for (const int support : {0, 1}) {
+    VekSurface* const surface = support == 0 ? model.floor : model.wall;
+    VekPLine* const line =
+        model.factory->CreatePLine(surface->CreateParam(60, 0), surface->CreateParam(80, 40), surface);
+    double x[5] = {50, 7, 50, 7, low + 50}, param = line->GetLimits().GetLowParam();
+    unsigned char isUnmoved = 1;
+    ASSERT_TRUE(model.Create({model.floor, 1}, {model.wall, -1}, *tool, true)
+                    ->ReportInit(line, support, x, param, isUnmoved, nullptr));
+    EXPECT_FALSE(isUnmoved);
+    const double place = 62 / 0.97, size = 4 + 0.06 * place;  // 60 + size / 2
+    const double expected[5] = {place, size, place, size, low + place};
+    for (int k = 0; k < 5; ++k) EXPECT_NEAR(x[k], expected[k], 1e-6) << support << ", " << k;
+  }
 }
 
 TEST(VariableFillet, TellsWhatIsMissing) {
