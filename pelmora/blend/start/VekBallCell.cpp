@@ -28,7 +28,7 @@ constexpr int kMostPatches = 8;  // along one parameter, of a cell that is sampl
 struct VekBallCell::Samples {
   static constexpr int kRoom = 2 * kMostPatches + 1;
   int steps[2];
-  VekMathVector centres[kRoom][kRoom], normals[kRoom][kRoom], speeds[2][kRoom][kRoom];
+  VekMathVector centres[kRoom][kRoom], normals[kRoom][kRoom], speeds[2][kRoom][kRoom], tangents[2][kRoom][kRoom];
   VekMathVector sum;                   // of the normals
   double leastArea = 1, mostArea = 1;  // of centres over that of contacts
   // The longest ways between two neighbours, along u and v: of the normal, the centre and the contact.
@@ -45,6 +45,9 @@ struct VekBallCell::Samples {
         normals[i][j] = contact.N, sum += contact.N;
         centres[i][j] = contact.P + contact.N * distance;
         speeds[0][i][j] = contact.Pu + contact.Nu * distance, speeds[1][i][j] = contact.Pv + contact.Nv * distance;
+        tangents[0][i][j] = contact.Pu, tangents[1][i][j] = contact.Pv;
+        for (auto& tangent : tangents)
+          if (const double speed = tangent[i][j].Norm(); speed > 0) tangent[i][j] /= speed;
         const double area = ((speeds[0][i][j] ^ speeds[1][i][j]) * contact.N) / (contact.Pu ^ contact.Pv).Norm();
         leastArea = i + j == 0 ? area : std::min(leastArea, area),
         mostArea = i + j == 0 ? area : std::max(mostArea, area);
@@ -56,10 +59,12 @@ struct VekBallCell::Samples {
           if ((k == 0 ? i : j) == 0) continue;
           const VekMathVector turn = normals[i][j] - normals[i - (k == 0)][j - (k == 1)],
                               way = centres[i][j] - centres[i - (k == 0)][j - (k == 1)];
-          const double angle = turn.Norm(), width = (way - turn * distance).Norm();
+          // A flat ring bends, too.
+          const double angle = turn.Norm(), width = (way - turn * distance).Norm(),
+                       bend = (tangents[k][i][j] - tangents[k][i - (k == 0)][j - (k == 1)]).Norm();
           turns[k] = std::max(turns[k], angle), lengths[k] = std::max(lengths[k], way.Norm());
           widths[k] = std::max(widths[k], width);
-          strays[k] = std::max(strays[k], (width + angle * std::fabs(distance)) * angle / 4);
+          strays[k] = std::max(strays[k], (width + angle * std::fabs(distance)) * std::max(angle, bend) / 4);
         }
     bulge = strays[0] + strays[1];
   }

@@ -10,6 +10,7 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekBlendTwists.h"
+#include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekError.h"
@@ -189,6 +190,25 @@ TEST(Chamfers, AreTheSameInAnAlignedPart) {
           }
         }
   EXPECT_GT(found, 200);
+}
+
+// A flat roof over a whole turn, with a boss beside its axis.
+TEST(Chamfers, SurroundABossOnARoof) {
+  BlendModel model;
+  for (const double slope : {0.02, 0.2, 0.7})
+    for (const double angle : {0.8, VekPIBY2, 4.}) {
+      const BlendSupport roof{model.factory->CreateCone(VekMathAxis(), 30, slope, 0, Vek2PI, -25, 30), 1},
+          boss{model.factory->CreateCylinder(
+                   VekMathAxis(VekMathPoint(30 * std::cos(angle), 30 * std::sin(angle), 0), VekMathVector(1, 0, 0),
+                               VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
+                   6, -30, 30, 0, Vek2PI),
+               1};
+      VekChamferTool chamfer(model.newest, 2, 2, VekChamferD1D2ToolType);
+      VekChordalFilletTool chordal(model.newest, 2);
+      for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&chamfer, &chordal})
+        EXPECT_GT(RunAndMeasure(*model.Create(roof, boss, *tool), 2)[2], 12 * VekPI - 0.1)
+            << slope << " at " << angle << ", " << tool->GetType();
+    }
 }
 
 // From a ring across to the far side of a bore, ten times as wide as its setback: there is no nearer one.
