@@ -12,6 +12,8 @@ namespace {
 
 // A cell is flat when its normals stray by less than a sixth of a right angle.
 constexpr double kFlat = 0.25;
+// A flat ring is none: its middle says little of its other places.
+constexpr double kStraight = 1.5;
 // Beyond this turn of the normals the samples don't tell what a box must hold.
 constexpr double kBoxed = 1;
 // Samples see nearly all of a flat cell.
@@ -31,8 +33,9 @@ struct VekBallCell::Samples {
   VekMathVector centres[kRoom][kRoom], normals[kRoom][kRoom], speeds[2][kRoom][kRoom], tangents[2][kRoom][kRoom];
   VekMathVector sum;                   // of the normals
   double leastArea = 1, mostArea = 1;  // of centres over that of contacts
-  // The longest ways between two neighbours, along u and v: of the normal, the centre and the contact.
-  double turns[2] = {0, 0}, lengths[2] = {0, 0}, widths[2] = {0, 0};
+  // The longest ways between two neighbours, along u and v: of the normal, the direction of the line between them, the
+  // centre and the contact.
+  double turns[2] = {0, 0}, bends[2] = {0, 0}, lengths[2] = {0, 0}, widths[2] = {0, 0};
   double bulge = 0;  // how far centres may stray from the chords between neighbours
 
   Samples(const VekBlendSide& side, double distance, const double* low, const double* high, const int* patches)
@@ -59,11 +62,10 @@ struct VekBallCell::Samples {
           if ((k == 0 ? i : j) == 0) continue;
           const VekMathVector turn = normals[i][j] - normals[i - (k == 0)][j - (k == 1)],
                               way = centres[i][j] - centres[i - (k == 0)][j - (k == 1)];
-          // A flat ring bends, too.
           const double angle = turn.Norm(), width = (way - turn * distance).Norm(),
                        bend = (tangents[k][i][j] - tangents[k][i - (k == 0)][j - (k == 1)]).Norm();
           turns[k] = std::max(turns[k], angle), lengths[k] = std::max(lengths[k], way.Norm());
-          widths[k] = std::max(widths[k], width);
+          widths[k] = std::max(widths[k], width), bends[k] = std::max(bends[k], bend);
           strays[k] = std::max(strays[k], (width + angle * std::fabs(distance)) * std::max(angle, bend) / 4);
         }
     bulge = strays[0] + strays[1];
@@ -99,11 +101,14 @@ void VekBallCell::Measure(const VekBlendSide& side, double distance, bool isSmoo
   const Samples samples(side, distance, from, to, patches);
   MeasureFolds(samples);
   MeasureSize(samples);
-  isFlat = turn <= kUnseen * kFlat && (isSmooth || patches[0] * patches[1] == 1);
+  const bool isEven = turn <= kUnseen * kFlat && (isSmooth || patches[0] * patches[1] == 1);
+  const double mostBend = std::max(samples.bends[0] * samples.steps[0], samples.bends[1] * samples.steps[1]);
+  isFlat = isEven && mostBend <= kStraight;
   double ways[2];
-  for (int k = 0; k < 2; ++k) ways[k] = (isFlat ? samples.lengths[k] : samples.turns[k]) * samples.steps[k];
+  for (int k = 0; k < 2; ++k)
+    ways[k] = (isFlat ? samples.lengths[k] : isEven ? samples.bends[k] : samples.turns[k]) * samples.steps[k];
   const int widest = ways[1] > ways[0];
-  isSharp = !isFlat && samples.widths[widest] * samples.steps[widest] < sharp;
+  isSharp = !isEven && samples.widths[widest] * samples.steps[widest] < sharp;
   ChooseCut(side, last, ways);
 }
 
