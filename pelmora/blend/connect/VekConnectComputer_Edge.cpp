@@ -73,7 +73,8 @@ bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain
     double x[VekMathImplicitSystem::kMaxUnknowns];
     if (commonEdge_->GetEquivalentParam(named, commonEdge_, edge[0], place[0]) != 0 ||
         commonEdge_->GetEquivalentParam(named, commonEdge_, edge[1], place[1]) != 0 ||
-        !GrowFromEdge(edge, place, nullptr, domain, x) || !GetStartTest().HasDirection(x, true))
+        !GrowFromEdge(edge, place, nullptr, domain, x) || !GetStartTest().HasDirection(x, true) ||
+        !VekConnectComputer::IsGoodStart(x))
       continue;
     KeepStart(kByContinuation, x);
     starts.AddPoint(x);

@@ -135,9 +135,9 @@ bool VekConnectSurSurCx2::ReportInit(VekGeometry* on, int support, double* point
   report.Run();
   if (report.HasFailed()) return false;
   const VekConnectReportInitPoint& found = report.GetPoint();
-  // On the curve the contact shall be where that of the next blend is: its place is the caller's.
-  const bool keepsOwn =
-      deformTracks_ && kind_.runsOn && VekG1DeformationFlags::IsActive(VekG1DeformationFlags::ReturnDeformedInit);
+  // On the curve the contact of a constant fillet shall be where that of the next one is: its place is the caller's.
+  const bool keepsOwn = deformTracks_ && kind_.toolType == VekConstantFilletToolType &&
+                        VekG1DeformationFlags::IsActive(VekG1DeformationFlags::ReturnDeformedInit);
   for (int k = 0; k < unknowns; ++k)
     if (!keepsOwn || k / 2 != support) point[k] = found.point[size_t(k)];
   param = found.param, unmoved = found.isUnmoved;

@@ -1,5 +1,6 @@
 #include "VekSpinePlaces.h"
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 
@@ -48,13 +49,22 @@ double VekFindNearest(VekGeoFactory* factory, VekSoftwareConfiguration* configur
 
 double VekFindInPlane(const VekBlendSide& spine, double t, const VekMathVector& point, const VekMathVector& normal) {
   constexpr int kSteps = 10;
-  constexpr double kLeastSine = 0.01;
+  constexpr double kLeastSine = 0.01, kLeastPart = 0.1;  // of a step
+  VekMathVector c[2], next[2];
+  spine.EvalCurve(t, c, 1);
   for (int step = 0; step < kSteps; ++step) {
-    VekMathVector c[2];
-    spine.EvalCurve(t, c, 1);
-    const double speed = normal * c[1];
+    const double speed = normal * c[1], away = normal * (point - c[0]);
     if (!(std::fabs(speed) > kLeastSine * normal.Norm() * c[1].Norm())) break;
-    t += normal * (point - c[0]) / speed;
+    // Beyond its ends a bent curve leads far off: what does not come nearer is too long.
+    double part = 1;
+    const auto isNearer = [&] {
+      spine.EvalCurve(t + part * away / speed, next, 1);
+      return std::fabs(normal * (point - next[0])) < std::fabs(away);
+    };
+    while (part > kLeastPart && !isNearer()) part /= 2;
+    if (part <= kLeastPart) break;
+    t += part * away / speed;
+    std::copy_n(next, 2, c);
   }
   return t;
 }

@@ -76,8 +76,15 @@ bool VekConicalFilletConnect::EvalPole(const VekBlendMotion& centre, const VekBl
                                        Number& weight) const {
   constexpr double kLeastSquare = 1e-12;  // of the half angle's cosine, or of the sine
   const double r1 = radii_[0] * radii_[0], r2 = radii_[1] * radii_[1], product = radii_[0] * radii_[1];
+  // Where a section shrinks to a point, its arms point where they grow to: by their speed, or else by how that grows.
+  VekBlendMotion ways[2] = {arms[0], arms[1]};
+  const VekTolerance& tolerance = factory_->GetToleranceObject();
+  for (const double least : {tolerance.Epsg(), tolerance.RelativeEpsilon()}) {
+    if (product > 0 || ways[0].value.Norm() >= least) break;
+    for (VekBlendMotion& way : ways) way = {way.first, way.second * 0.5, {}};
+  }
   const Number one(1.0),
-      cosine = Dot(arms[0], arms[1]) * (product > 0 ? Number(1 / product) : Dot(arms[0], arms[0]).Inverse());
+      cosine = Dot(ways[0], ways[1]) * (product > 0 ? Number(1 / product) : Dot(ways[0], ways[0]).Inverse());
   const Number squareOfHalf = (one + cosine) * 0.5;
   if (!(squareOfHalf.c[0] > kLeastSquare)) return false;
   if (radii_[0] == radii_[1]) {

@@ -12,6 +12,8 @@ namespace {
 
 // A cell is flat when its normals stray by less than a sixth of a right angle.
 constexpr double kFlat = 0.25;
+// A flat ring is none: its middle says little of its other places.
+constexpr double kStraight = 1.5;
 // Beyond this turn of the normals the samples don't tell what a box must hold.
 constexpr double kBoxed = 1;
 // Samples see nearly all of a flat cell.
@@ -28,11 +30,12 @@ constexpr int kMostPatches = 8;  // along one parameter, of a cell that is sampl
 struct VekBallCell::Samples {
   static constexpr int kRoom = 2 * kMostPatches + 1;
   int steps[2];
-  VekMathVector centres[kRoom][kRoom], normals[kRoom][kRoom], speeds[2][kRoom][kRoom];
+  VekMathVector centres[kRoom][kRoom], normals[kRoom][kRoom], speeds[2][kRoom][kRoom], tangents[2][kRoom][kRoom];
   VekMathVector sum;                   // of the normals
   double leastArea = 1, mostArea = 1;  // of centres over that of contacts
-  // The longest ways between two neighbours, along u and v: of the normal, the centre and the contact.
-  double turns[2] = {0, 0}, lengths[2] = {0, 0}, widths[2] = {0, 0};
+  // The longest ways between two neighbours, along u and v: of the normal, the direction of the line between them, the
+  // centre and the contact.
+  double turns[2] = {0, 0}, bends[2] = {0, 0}, lengths[2] = {0, 0}, widths[2] = {0, 0};
   double bulge = 0;  // how far centres may stray from the chords between neighbours
 
   Samples(const VekBlendSide& side, double distance, const double* low, const double* high, const int* patches)
@@ -45,6 +48,9 @@ struct VekBallCell::Samples {
         normals[i][j] = contact.N, sum += contact.N;
         centres[i][j] = contact.P + contact.N * distance;
         speeds[0][i][j] = contact.Pu + contact.Nu * distance, speeds[1][i][j] = contact.Pv + contact.Nv * distance;
+        tangents[0][i][j] = contact.Pu, tangents[1][i][j] = contact.Pv;
+        for (auto& tangent : tangents)
+          if (const double speed = tangent[i][j].Norm(); speed > 0) tangent[i][j] /= speed;
         const double area = ((speeds[0][i][j] ^ speeds[1][i][j]) * contact.N) / (contact.Pu ^ contact.Pv).Norm();
         leastArea = i + j == 0 ? area : std::min(leastArea, area),
         mostArea = i + j == 0 ? area : std::max(mostArea, area);
@@ -56,10 +62,11 @@ struct VekBallCell::Samples {
           if ((k == 0 ? i : j) == 0) continue;
           const VekMathVector turn = normals[i][j] - normals[i - (k == 0)][j - (k == 1)],
                               way = centres[i][j] - centres[i - (k == 0)][j - (k == 1)];
-          const double angle = turn.Norm(), width = (way - turn * distance).Norm();
+          const double angle = turn.Norm(), width = (way - turn * distance).Norm(),
+                       bend = (tangents[k][i][j] - tangents[k][i - (k == 0)][j - (k == 1)]).Norm();
           turns[k] = std::max(turns[k], angle), lengths[k] = std::max(lengths[k], way.Norm());
-          widths[k] = std::max(widths[k], width);
-          strays[k] = std::max(strays[k], (width + angle * std::fabs(distance)) * angle / 4);
+          widths[k] = std::max(widths[k], width), bends[k] = std::max(bends[k], bend);
+          strays[k] = std::max(strays[k], (width + angle * std::fabs(distance)) * std::max(angle, bend) / 4);
         }
     bulge = strays[0] + strays[1];
   }
@@ -94,11 +101,14 @@ void VekBallCell::Measure(const VekBlendSide& side, double distance, bool isSmoo
   const Samples samples(side, distance, from, to, patches);
   MeasureFolds(samples);
   MeasureSize(samples);
-  isFlat = turn <= kUnseen * kFlat && (isSmooth || patches[0] * patches[1] == 1);
+  const bool isEven = turn <= kUnseen * kFlat && (isSmooth || patches[0] * patches[1] == 1);
+  const double mostBend = std::max(samples.bends[0] * samples.steps[0], samples.bends[1] * samples.steps[1]);
+  isFlat = isEven && mostBend <= kStraight;
   double ways[2];
-  for (int k = 0; k < 2; ++k) ways[k] = (isFlat ? samples.lengths[k] : samples.turns[k]) * samples.steps[k];
+  for (int k = 0; k < 2; ++k)
+    ways[k] = (isFlat ? samples.lengths[k] : isEven ? samples.bends[k] : samples.turns[k]) * samples.steps[k];
   const int widest = ways[1] > ways[0];
-  isSharp = !isFlat && samples.widths[widest] * samples.steps[widest] < sharp;
+  isSharp = !isEven && samples.widths[widest] * samples.steps[widest] < sharp;
   ChooseCut(side, last, ways);
 }
 

@@ -15,7 +15,7 @@ struct VekBallCell {
   double half[3];
 
   double turn = 10;        // how far normals stray from the mean one
-  bool isFlat = false;     // so that it bends in one way at most
+  bool isFlat = false;     // so that it bends in one way at most, and is no ring
   bool isSharp = false;    // a crease or an apex: no ball rolls on it
   bool folds = false;      // the centres run back somewhere: the support begins to bend more than the ball
   VekMathVector along[2];  // mean derivatives of the centres by u and v,

@@ -44,6 +44,8 @@ struct CircleAcrossSpine {
 VekVariableCircleFilletComputer::VekVariableCircleFilletComputer(const VekBlendInput& input)
     : VekSpineComputer(kLayout, input, static_cast<const VekVariableCircleFilletTool&>(*input.tool).GetCircleSpine()),
       fillet_(static_cast<const VekVariableCircleFilletTool&>(*input.tool)) {
+  if (secondSpineLimits_.IsEmpty() && fillet_.GetRadiusSpine() == fillet_.GetCircleSpine())
+    secondSpineLimits_ = spineLimits_;
   AddSpine(fillet_.GetRadiusSpine());
   AddLaw(fillet_.GetRadius(), fillet_.GetMapping());
   reach_ = VekFindLargest(*fillet_.GetRadiusFunction(), secondSpineLimits_);

@@ -10,7 +10,9 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekBlendTwists.h"
+#include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekEdgeCurve.h"
 #include "VekError.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -27,6 +29,8 @@
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
 
@@ -186,6 +190,25 @@ TEST(Chamfers, AreTheSameInAnAlignedPart) {
           }
         }
   EXPECT_GT(found, 200);
+}
+
+// A flat roof over a whole turn, with a boss beside its axis.
+TEST(Chamfers, SurroundABossOnARoof) {
+  BlendModel model;
+  for (const double slope : {0.02, 0.2, 0.7})
+    for (const double angle : {0.8, VekPIBY2, 4.}) {
+      const BlendSupport roof{model.factory->CreateCone(VekMathAxis(), 30, slope, 0, Vek2PI, -25, 30), 1},
+          boss{model.factory->CreateCylinder(
+                   VekMathAxis(VekMathPoint(30 * std::cos(angle), 30 * std::sin(angle), 0), VekMathVector(1, 0, 0),
+                               VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
+                   6, -30, 30, 0, Vek2PI),
+               1};
+      VekChamferTool chamfer(model.newest, 2, 2, VekChamferD1D2ToolType);
+      VekChordalFilletTool chordal(model.newest, 2);
+      for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&chamfer, &chordal})
+        EXPECT_GT(RunAndMeasure(*model.Create(roof, boss, *tool), 2)[2], 12 * VekPI - 0.1)
+            << slope << " at " << angle << ", " << tool->GetType();
+    }
 }
 
 // From a ring across to the far side of a bore, ten times as wide as its setback: there is no nearer one.
@@ -499,6 +522,28 @@ TEST(Chamfers, LeaveNoCrumbsWhereTheirSupportsAreParallel) {
   const std::vector<BlendPiece> blends = model.Blend(pipe, vase, tool);
   EXPECT_EQ(blends.size(), 10u);
   for (const BlendPiece& blend : blends) EXPECT_GT(blend.piece->GetLength(), 0.1);
+}
+
+// Towards the places where the pipes touch each other, there is no chamfer of this angle any more: whoever names such a
+// place of the edge gets all others.
+TEST(Chamfers, AreFoundFromAnyPlaceOfTheirEdge) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const BlendSupport upright{model.factory->CreateCylinder(VekMathAxis({}, x, y, z), 10, -40, 40, 0, Vek2PI), 1},
+      lying{model.factory->CreateCylinder(VekMathAxis({}, y, z, x), 10, -40, 40, 0, Vek2PI), 1};
+  VekChamferTool tool(model.newest, 2, 0.4, VekChamferDA1ToolType);
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, upright.surface, lying.surface, VekSkillRunNow));
+  ASSERT_TRUE(meeting->NextCurve());
+  VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+  for (const double part : {0.15, 0.2, 0.25, 0.3, 0.5}) {
+    const std::unique_ptr<VekConnect> blend = model.Create(upright, lying, tool);
+    VekCrvParam place;
+    place.SetParam(part, edge->GetLimits());
+    blend->SetCommonCurve(edge, &place, nullptr);
+    EXPECT_EQ(blend->Run(), 0);
+    EXPECT_GT(blend->GetNumberOfResults(), 0) << part;
+  }
 }
 
 TEST(Chamfers, CanBeReplayed) {

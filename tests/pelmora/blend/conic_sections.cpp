@@ -8,11 +8,14 @@
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekCompositeLaw.h"
 #include "VekConnectSupport.h"
 #include "VekCylinder.h"
 #include "VekError.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathPolynomX.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
@@ -22,6 +25,8 @@
 #include "pelmora/blend/VekConnectG2Piece.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
+#include "pelmora/blend/VekVariableChordalFilletTool.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
 
@@ -152,6 +157,34 @@ TEST(ConicFillet, ClosesWhereTheSupportsTouch) {
   const std::vector<BlendPiece> blend = model.Blend(pipes[0], pipes[1], tool);
   EXPECT_GE(blend.size(), 4u);
   for (const BlendPiece& piece : blend) ExpectConics(piece, pipes[0], pipes[1], 5, 5, 0.6);
+}
+
+// At a right angle contacts stand as far from the edge as the radius is large, and the pole lies on the edge.
+TEST(ConicFillet, ClosesWhereItsSizeVanishes) {
+  SectionModel model;
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  VekLaw* const mapping = model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1);
+  const double ends[2] = {0, 1}, laws[4][4] = {{8, -8}, {0, 8}, {8, 0, -24, 16}, {0, 0, 8}};
+  for (const auto& law : laws) {
+    VekMathPolynomX polynom(3, law);
+    VekMathFunctionX* const part = &polynom;
+    VekLaw* const size = model.factory->CreateCompositeLaw(1, ends, &part);
+    VekVariableFilletTool radius(model.newest, spine, size, mapping);
+    VekVariableChordalFilletTool chord(model.newest, spine, size, mapping);
+    for (VekSectionTool* const tool : std::initializer_list<VekSectionTool*>{&radius, &chord}) {
+      SCOPED_TRACE(testing::Message() << law[0] << ", " << law[1] << ", " << tool->GetType());
+      tool->SetConicalSection(0.3);
+      const std::vector<BlendPiece> blend = model.Blend({model.floor, 1}, {model.wall, -1}, *tool);
+      ASSERT_EQ(blend.size(), 1u);
+      for (const double place : {0.01, 0.2, 0.5, 0.8, 0.99}) {
+        const double reach = polynom.Eval(place) * (tool == &radius ? 1 : std::sqrt(0.5)), middle = 0.5 * (1 - 0.3);
+        VekSurParam there;
+        EXPECT_TRUE(blend[0].surface->InvertPoint(VekMathPoint(100 * place, middle * reach, middle * reach), there))
+            << place;
+      }
+    }
+  }
 }
 
 TEST(FilletR1R2, TouchesEachSupportAtItsRadius) {

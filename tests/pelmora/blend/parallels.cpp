@@ -18,6 +18,7 @@
 #include "VekIPGMConnectTool.h"
 #include "VekLaw.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
 #include "VekMathGridOfPoints.h"
@@ -32,6 +33,7 @@
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPoint.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
@@ -170,6 +172,22 @@ TEST(Parallels, LieBesideLinesAndCirclesOfKnownShapes) {
     if (c.distance == 0) continue;
     VekParallelConnectTool& both = model.Tool(0, c.distance);
     EXPECT_NEAR(ExpectParallel(*model.Create(c.guide, c.surface, both), c.guide, c.surface, both), whole, 0.04) << rank;
+  }
+}
+
+// A flat ring that goes round its axis in one piece.
+TEST(Parallels, AreFoundAnywhereOnARing) {
+  Model model;
+  VekLine* const radius = model.factory->CreateLine(VekMathPoint(5, 0, 0), VekMathPoint(60, 0, 0));
+  VekSurface* const ring =
+      model.factory->CreateRevolutionSurface(radius, radius->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  for (const double angle : {0.5, VekPIBY2, 4.}) {
+    const VekMathVector way(std::cos(angle), std::sin(angle), 0);
+    VekCurve* const guide = model.factory->CreateLine(VekMathPoint() + 10 * way, VekMathPoint() + 50 * way);
+    for (const int side : {1, -1}) {
+      VekParallelConnectTool& tool = model.Tool(side, 3);
+      EXPECT_NEAR(ExpectParallel(*model.Create(guide, ring, tool), guide, ring, tool), 40, 1e-3) << angle;
+    }
   }
 }
 

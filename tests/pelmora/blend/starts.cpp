@@ -9,11 +9,13 @@
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekCone.h"
 #include "VekConnectComputer.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
@@ -107,6 +109,26 @@ TEST(BlendStarts, MissNoStretchBetweenCreases) {
   int places = 0;
   for (unsigned k = 0; k < 50; ++k) places += ExpectAllFillets(k, {"creased NURBS", "sphere"});
   EXPECT_GT(places, 10000);
+}
+
+// Around a hill on a flat roof, far from all borders. The roof goes round its axis in one piece.
+TEST(BlendStarts, MissNoRingOnARoof) {
+  constexpr double kSlope = 0.02, kReach = 30, kHalf = 12;
+  for (const double angle : {0.4, VekPIBY2, 4.}) {
+    BlendModel model;
+    const double x = kReach * std::cos(angle), y = kReach * std::sin(angle);
+    const BlendSupport roof{model.factory->CreateCone(VekMathAxis(), kReach, kSlope, 0, Vek2PI, -25, 30), 1},
+        hill{MakeSplineSurface(
+                 model.factory,
+                 [=](double u, double v) {
+                   const double a = kHalf * (2 * u - 1), b = kHalf * (2 * v - 1);
+                   return VekMathPoint(x + a, y + b, 14 * std::exp(-(a * a + b * b) / 40) - 5);
+                 },
+                 2 * kHalf, 2 * kHalf),
+             1};
+    VekConstantFilletTool tool(model.newest, 1);
+    EXPECT_EQ(model.Blend(roof, hill, tool).size(), 1u) << angle;
+  }
 }
 
 // A start moves to where the ball touches a curve on a support, and the blend begins there.

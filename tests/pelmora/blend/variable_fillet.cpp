@@ -27,6 +27,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekPLine.h"
 #include "VekSurParam.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
@@ -176,6 +177,26 @@ TEST(VariableFillet, StartsAtAPlaceOfItsSpine) {
   CheckReplay("VekConnectReportInitSurSur", [=](bool isFirst) { report(isFirst, false); });
 }
 
+// A start moves to where the fillet crosses a line on a support: at a right angle, as far from the edge as it is large.
+TEST(VariableFillet, MovesItsStartOntoACurve) {
+  VariableModel model;
+  const auto tool = model.MakeTool<VekVariableFilletTool>(0, 100, 4, 10);
+  const double low = tool->GetSpine()->GetLimits().GetLowParam();
+  for (const int support : {0, 1}) {
+    VekSurface* const surface = support == 0 ? model.floor : model.wall;
+    VekPLine* const line =
+        model.factory->CreatePLine(surface->CreateParam(60, 0), surface->CreateParam(80, 40), surface);
+    double x[5] = {50, 7, 50, 7, low + 50}, param = line->GetLimits().GetLowParam();
+    unsigned char isUnmoved = 1;
+    ASSERT_TRUE(model.Create({model.floor, 1}, {model.wall, -1}, *tool, true)
+                    ->ReportInit(line, support, x, param, isUnmoved, nullptr));
+    EXPECT_FALSE(isUnmoved);
+    const double place = 62 / 0.97, size = 4 + 0.06 * place;  // 60 + size / 2
+    const double expected[5] = {place, size, place, size, low + place};
+    for (int k = 0; k < 5; ++k) EXPECT_NEAR(x[k], expected[k], 1e-6) << support << ", " << k;
+  }
+}
+
 TEST(VariableFillet, TellsWhatIsMissing) {
   VariableModel model;
   VekLaw* const law = model.factory->CreateLinearLaw(0, 1, 1, 2);
@@ -256,6 +277,27 @@ TEST(VariableFillet, GoesRoundInOnePieceWhereverItsSpineBegins) {
       EXPECT_NEAR(a.DistanceTo(b), 7, 1e-3) << k;
     }
   }
+}
+
+// Half a ring is asked for, from a quarter before its start to a quarter behind.
+TEST(VariableFillet, GoesOnOverTheStartOfItsSpine) {
+  VariableModel model;
+  const BlendSupport ground{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100), 1},
+      boss{model.factory->CreateCylinder(VekMathAxis(), 20, 0, 60, 0, Vek2PI), 1};
+  VekCurve* const ring = model.factory->CreateCircle(20, VekMathPlane(), 0, Vek2PI);
+  const double low = ring->GetLimits().GetLowParam(), length = ring->GetLimits().GetHighParam() - low;
+  VekLaw *const size = model.factory->CreateConstantLaw(0, 1, 7), *const mapping = model.factory->CreateLinearLaw(
+                                                                      low, 0, low + length, 1);
+  VekVariableFilletTool radius(model.newest, ring, size, mapping);
+  VekVariableChordalFilletTool chord(model.newest, ring, size, mapping);
+  VekVariableCircleFilletTool circle(model.newest, ring, ring, size, mapping);
+  for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&radius, &chord, &circle})
+    for (const double start : {-0.25, 0.75}) {
+      const std::unique_ptr<VekConnect> blend = model.Create(ground, boss, *tool);
+      blend->SetSpineLimits(ring->CreateParam(low + start * length), 1);
+      blend->SetSpineLimits(ring->CreateParam(low + (start + 0.5) * length), 2);
+      EXPECT_NEAR(RunAndMeasure(*blend, 2)[2], 20 * VekPI, 0.1) << tool->GetType() << " from " << start;
+    }
 }
 
 // Between planes at a right angle contacts stand as far from the edge as the law says, up to where that has a corner,
@@ -391,6 +433,30 @@ TEST(VariableFillet, EndsWithItsSpine) {
   expectRange(model.Blend(std::move(shorter)), 40, 60);
 }
 
+// Both contacts are nearly circles, on which the parameter runs one way round only: here one bends to the left and one
+// to the right.
+TEST(VariableFillet, TellsPlacesAcrossContactsThatBendApart) {
+  VariableModel model;
+  const double places[2] = {0, 1}, hollow[3] = {4, -2, 2};
+  VekMathPolynomX law(2, hollow);
+  VekMathFunctionX* const part = &law;
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  VekVariableFilletTool tool(model.newest, spine, model.factory->CreateCompositeLaw(1, places, &part),
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  for (const int side : {1, -1}) {
+    const std::vector<BlendPiece> blends = model.Blend({model.floor, side}, {model.wall, side}, tool);
+    ASSERT_EQ(blends.size(), 1u);
+    const VekCurve *const first = blends[0].piece->GetGuide(0), *const second = blends[0].piece->GetGuide(1);
+    for (int k = 0; k <= 10; ++k) {
+      VekCrvParam at, across;
+      at.SetParam(k / 10., first->GetLimits());
+      blends[0].piece->Report(0, at, 1, across);
+      EXPECT_NEAR(first->EvalPoint(at)[0], second->EvalPoint(second->CreateParam(across.GetParam()))[0], 1e-3) << k;
+    }
+  }
+}
+
 // All that is found with the supports in one order is found in the other one, too. Such surfaces were found by chance.
 TEST(VariableFillet, LosesNothingBetweenCreases) {
   const struct {
@@ -418,6 +484,25 @@ TEST(VariableFillet, LosesNothingBetweenCreases) {
     }
     for (size_t k = 0; k < 3; ++k) EXPECT_NEAR(lengths[0][k], lengths[1][k], 0.01) << c.seed;
   }
+}
+
+// The planes of some sections miss the edge: its formula meets them far beyond its ends, if at all. Such surfaces were
+// found by chance.
+TEST(VariableFillet, FollowsAnEdgeThatBendsAway) {
+  BlendModel model;
+  RandomSurfaces random(model.factory, 73, 100);
+  const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+  BlendSupport supports[2];
+  for (BlendSupport& support : supports)
+    support = {random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]), 1};
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, supports[0].surface, supports[1].surface, VekSkillRunNow));
+  ASSERT_TRUE(meeting->NextCurve());
+  VekCurve* const edge = meeting->GetEdgeCurve();
+  const VekCrvLimits on = edge->GetLimits();
+  VekVariableFilletTool tool(model.newest, edge, model.factory->CreateConstantLaw(0, 1, 3),
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  EXPECT_GT(model.Blend(supports[0], supports[1], tool).size(), 0u);
 }
 
 // One edge of a chain has one size, the next one another: their blends share the section between them.
