@@ -62,9 +62,13 @@ void VekGeodesicSampledCurve::Run() {
     bool isThere, isJump;  // a jump stands for a gap without width
     double xy[2];
   };
+  // Through a pole the curve leaps in the parameters: it ends there, and another one starts.
+  const auto tryPlace = [&](double at, double* xy) {
+    return function.TryEval(at, xy, nullptr) && !chart.IsBesidePole(xy, tolerance.Resolution());
+  };
   const auto look = [&](double at) {
     Sample sample{at, false, false, {0, 0}};
-    sample.isThere = function.TryEval(at, sample.xy, nullptr);
+    sample.isThere = tryPlace(at, sample.xy);
     return sample;
   };
   // On closed surfaces neighbours may end on both sides of the seam, as those do that pass a pole on different sides.
@@ -97,7 +101,8 @@ void VekGeodesicSampledCurve::Run() {
     double inside = there.at, outside = gap.at;
     for (int i = 0; i < kHalvings && !gap.isJump; ++i) {
       const double middle = 0.5 * (inside + outside);
-      (function.TryEval(middle, nullptr, nullptr) ? inside : outside) = middle;
+      double xy[2];
+      (tryPlace(middle, xy) ? inside : outside) = middle;
     }
     return inside;
   };

@@ -43,16 +43,6 @@ bool VekMarchedGeodesicPath::IsLeaving(const double* Y, const VekGeodesicChart::
   return false;
 }
 
-bool VekMarchedGeodesicPath::IsPoleAhead(const double* Y, const VekGeodesicChart::Patch& patch, int k,
-                                         double border) const {
-  constexpr double kPoint = 1e-12;  // the square of a speed that is about 1 elsewhere
-  double at[2] = {Y[0], Y[1]};
-  at[k] = border;
-  VekGeodesicChart::Jet jet;
-  chart_.Eval(at, patch, jet);
-  return (k == 0 ? jet.G : jet.E) < kPoint && std::fabs(Y[k] - border) > 2 * _TolObject->Resolution();
-}
-
 bool VekMarchedGeodesicPath::ReachPole(const double* Y, const VekGeodesicChart::Jet& jet, double s, double length) {
   constexpr double kStraight = 0.01;  // sine of the angle to the way into the pole
   double low[2], high[2], way[2];
@@ -94,9 +84,11 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
     bool isBesidePole = false;
     for (int k = 0; k < 2; ++k)
       for (const int side : {0, 1}) {
-        if (std::fabs((side ? high : low)[k] - all[side][k]) > slack || !IsPoleAhead(Y, patch, k, all[side][k]))
+        const double border = all[side][k];
+        if (std::fabs((side ? high : low)[k] - border) > slack ||
+            std::fabs(Y[k] - border) <= 2 * _TolObject->Resolution() || !chart_.IsPole(k, border, Y))
           continue;
-        bounds[2 * k + side] = all[side][k] + (side ? -1 : 1) * _TolObject->Resolution();
+        bounds[2 * k + side] = border + (side ? -1 : 1) * _TolObject->Resolution();
         isBesidePole = true;
       }
     const VekMathIntervalND domain(2, bounds);

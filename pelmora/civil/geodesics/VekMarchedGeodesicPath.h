@@ -32,8 +32,6 @@ class VekMarchedGeodesicPath : public VekGeodesicPath {
   bool March(double* Y, double length);
   // Whether the state stands on the limits and leads out of them.
   bool IsLeaving(const double* Y, const VekGeodesicChart::Jet& jet) const;
-  // Whether a border of the chart is one point, and a march from the state can end beside it.
-  bool IsPoleAhead(const double* Y, const VekGeodesicChart::Patch& patch, int k, double border) const;
   // Lets a march that ended beside a pole go on into it; false when it passes it.
   bool ReachPole(const double* Y, const VekGeodesicChart::Jet& jet, double s, double length);
 

@@ -114,8 +114,10 @@ TEST_F(Surfaces, GeodesicsOfASphereAreGreatCircles) {
 TEST_F(Surfaces, GeodesicCirclesGoRoundThePolesOfASphere) {
   const double radius = 40;
   const VekSphere* const sphere = factory->CreateSphere(VekMathAxis(), radius);
-  for (const auto& [u, v, distance] :
-       {std::tuple(63.0591, -45.2437, 20.7681), {89.3787, 42.6817, 20.3853}, {93.2547, 32.349, 30.5094}}) {
+  for (const auto& [u, v, distance] : {std::tuple(63.0591, -45.2437, 20.7681),
+                                       {89.3787, 42.6817, 20.3853},
+                                       {93.2547, 32.349, 30.5094},
+                                       {93.2547, 32.349, radius * M_PI / 2 - 32.349}}) {  // through the pole
     SCOPED_TRACE(u);
     const VekSurParam centre = sphere->CreateParam(u, v);
     const std::unique_ptr<VekGeodesicOperator> op(
