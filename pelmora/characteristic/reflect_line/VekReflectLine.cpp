@@ -48,8 +48,63 @@ VekReflectTrack KeepInside(const VekMathIntervalND& box, const Track& track) {
   return inside;
 }
 
-void March(const VekReflectPlane& plane, const VekMathIntervalND& part, const VekMathSetOfPointsND& starts,
-           std::vector<VekReflectTrack>& tracks) {
+// A smooth part of the surface. Where a whole border of it is a line, rounding leads a march along it over the border,
+// and one that comes to it from inside finds its end anywhere on it: marches keep off such borders.
+struct SmoothPart {
+  SmoothPart(const VekReflectPlane& on, const VekMathIntervalND& where) : plane(on), box(where) {
+    for (int k = 0; k < 2; ++k)
+      for (const bool isHigh : {false, true}) lines[k][isHigh] = FindBorderLine(k, isHigh);
+  }
+  double GetBorder(int k, bool isHigh) const { return isHigh ? box.GetMax(k) : box.GetMin(k); }
+  double GetGap(int k) const { return plane.resolution / plane.speed[k]; }
+
+  // The border that is a line and on which a place lies; null: none.
+  VekReflectTrack* FindLineAt(const double* x) {
+    for (int k = 0; k < 2; ++k)
+      for (const bool isHigh : {false, true})
+        if (lines[k][isHigh] && std::fabs(x[k] - GetBorder(k, isHigh)) <= GetGap(k)) return &lines[k][isHigh];
+    return nullptr;
+  }
+
+  // Lets what ended beside such a border go on to it.
+  void ReachBorders(Track& track) const {
+    for (int k = 0; k < 2; ++k)
+      for (const bool isHigh : {false, true})
+        for (const int at : {0, track.GetNumberOfPoints() - 1}) {
+          double x[2], tangent[2];
+          track.GetPointWithVector(at, x, tangent);
+          const double step = GetBorder(k, isHigh) - x[k];
+          if (!lines[k][isHigh] || std::fabs(step) > 1.01 * GetGap(k)) continue;
+          const double aside = tangent[k] != 0 ? step / tangent[k] * tangent[1 - k] : 0;
+          x[k] = GetBorder(k, isHigh);
+          if (std::fabs(aside) * plane.speed[1 - k] <= kSag * plane.resolution)
+            x[1 - k] = std::clamp(x[1 - k] + aside, box.GetMin(1 - k), box.GetMax(1 - k));
+          track.ReplacePoint(at, x);
+        }
+  }
+
+  const VekReflectPlane& plane;
+  const VekMathIntervalND box;
+  VekReflectTrack lines[2][2];  // along the low and the high border of each unknown
+
+ private:
+  VekReflectTrack FindBorderLine(int k, bool isHigh) const {
+    constexpr double kSameAngle = 1e-7;
+    constexpr int kTests = 11;
+    double x[2], tangent[2];
+    x[k] = GetBorder(k, isHigh), tangent[k] = 0, tangent[1 - k] = 1;
+    auto track = std::make_unique<Track>(2);
+    for (int i = 0; i < kTests; ++i) {
+      x[1 - k] = std::lerp(box.GetMin(1 - k), box.GetMax(1 - k), i / (kTests - 1.));
+      if (!(plane.GetAngleError(x) <= kSameAngle)) return nullptr;
+      track->AddPointWithVector(x, tangent);
+    }
+    return track;
+  }
+};
+
+void March(const SmoothPart& part, const VekMathSetOfPointsND& starts, std::vector<VekReflectTrack>& tracks) {
+  const VekReflectPlane& plane = part.plane;
   VekMathAttrString singularity("VekMathSingularity", 1), vectors("WithVectors", 1),
       incomplete("VekMathAcceptNonCompleteSetStrong", 1), all("VekMathTryAllDirections", 1);
   const double widths[2] = {plane.domain.GetInterval(0).Length() * plane.speed[0],
@@ -65,16 +120,21 @@ void March(const VekReflectPlane& plane, const VekMathIntervalND& part, const Ve
   auto** found = new Track*[static_cast<size_t>(room)]();
   const auto takeOver = [&] {
     for (int i = 0; i < std::max(room, count); ++i)
-      if (const std::unique_ptr<Track> track(found[i]); track) tracks.push_back(KeepInside(part, *track));
+      if (const std::unique_ptr<Track> track(found[i]); track) {
+        tracks.push_back(KeepInside(part.box, *track));
+        part.ReachBorders(*tracks.back());
+      }
     delete[] found;
   };
   // What runs along a border may come over it by rounding, but not over a crease.
   double bounds[4];
-  for (int k = 0; k < 2; ++k) {
-    const double slack = 1e-6 * plane.resolution / plane.speed[k];
-    bounds[2 * k] = part.GetMin(k) - (part.GetMin(k) <= plane.domain.GetMin(k) ? slack : 0);
-    bounds[2 * k + 1] = part.GetMax(k) + (part.GetMax(k) >= plane.domain.GetMax(k) ? slack : 0);
-  }
+  for (int k = 0; k < 2; ++k)
+    for (const bool isHigh : {false, true}) {
+      const double border = part.GetBorder(k, isHigh), outwards = isHigh ? 1 : -1;
+      const bool isCrease = isHigh ? border < plane.domain.GetMax(k) : border > plane.domain.GetMin(k);
+      const double slack = part.lines[k][isHigh] ? -part.GetGap(k) : isCrease ? 0 : 1e-6 * part.GetGap(k);
+      bounds[2 * k + isHigh] = border + outwards * slack;
+    }
   try {
     plane.equation->SolveMultipleSolutions(VekMathIntervalND(2, bounds), count, room, starts, found, &list);
   } catch (...) {
@@ -136,14 +196,19 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
   }
   std::vector<VekReflectTrack> tracks;
   for (const Group& group : groups) {
+    SmoothPart part(plane, group.part);
     const size_t before = tracks.size();
     for (const double* start : group.starts) {
       const auto isKnown = [&](const VekReflectTrack& track) { return plane.IsOnTrack(*track, start); };
       if (std::any_of(tracks.begin() + static_cast<long>(before), tracks.end(), isKnown)) continue;
       VekMathInterruption::Check();
+      if (VekReflectTrack* const line = part.FindLineAt(start)) {
+        tracks.push_back(std::make_unique<Track>(**line));
+        continue;
+      }
       VekMathSetOfPointsND one(2);
       one.AddPoint(start);
-      March(plane, group.part, one, tracks);
+      March(part, one, tracks);
     }
   }
   std::erase_if(tracks, [](const VekReflectTrack& track) { return track->GetNumberOfPoints() < 2; });
@@ -307,9 +372,12 @@ std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const V
       for (int step = 0; step < kHalvings; ++step) {
         const double middle = 0.5 * (low + high);
         double y[2], t[2];
-        if (!plane.SolveBetween(a, b, middle, y) || !plane.GetTangent(y, a, b, t)) break;
+        if (!plane.SolveBetween(a, b, middle, y)) break;
+        const bool isCrossing = !plane.GetTangent(y, a, b, t);  // of lines: there the light changes sides
+        for (int k = 0; k < 2 && isCrossing; ++k) t[k] = b[k] - a[k];
         std::copy_n(y, 2, x), std::copy_n(t, 2, tangent);
         isFound = true;
+        if (isCrossing) break;
         (plane.GetSide(y, t) * sides[i] < 0 ? low : high) = middle;
       }
       if (isFound) cut(x, tangent);

@@ -55,6 +55,24 @@ bool VekGeodesicChart::Eval(const double xy[2], const Patch& patch, Jet& jet) co
   return jet.determinant > kFlat;
 }
 
+bool VekGeodesicChart::IsPole(int k, double border, const double xy[2]) const {
+  constexpr double kPoint = 1e-12;  // the square of a speed that is about 1 elsewhere
+  double at[2] = {xy[0], xy[1]};
+  at[k] = border;
+  Jet jet;
+  Eval(at, jet);
+  return (k == 0 ? jet.G : jet.E) < kPoint;
+}
+
+bool VekGeodesicChart::IsBesidePole(const double xy[2], double distance) const {
+  double borders[2][2];
+  GetDomain(borders[0], borders[1]);
+  for (int k = 0; k < 2; ++k)
+    for (const auto& border : borders)
+      if (std::fabs(xy[k] - border[k]) <= distance && IsPole(k, border[k], xy)) return true;
+  return false;
+}
+
 void VekGeodesicChart::Resolve(const Jet& jet, const VekMathVector& vector, double xy[2]) {
   const double p = jet.Sx * vector, q = jet.Sy * vector;
   xy[0] = (jet.G * p - jet.F * q) / jet.determinant;

@@ -31,6 +31,9 @@ class VekGeodesicChart {
   // False where the surface has no tangent plane. With a patch, its equations, which go on smoothly beyond its border.
   bool Eval(const double xy[2], Jet& jet) const;
   bool Eval(const double xy[2], const Patch& patch, Jet& jet) const;
+  // Whether the border of an unknown at a value, beside a place, is one point.
+  bool IsPole(int k, double border, const double xy[2]) const;
+  bool IsBesidePole(const double xy[2], double distance) const;
   // The patch into which a way leads from a place, and its rectangle within the limits.
   Patch FindPatch(const double xy[2], const double way[2]) const;
   void GetDomain(const Patch& patch, double low[2], double high[2]) const;

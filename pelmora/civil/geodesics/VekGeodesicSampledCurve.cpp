@@ -63,9 +63,13 @@ void VekGeodesicSampledCurve::Run() {
     bool isThere, isJump;  // a jump stands for a gap without width
     double xy[2];
   };
+  // Through a pole the curve leaps in the parameters: it ends there, and another one starts.
+  const auto tryPlace = [&](double at, double* xy) {
+    return function.TryEval(at, xy, nullptr) && !chart.IsBesidePole(xy, tolerance.Resolution());
+  };
   const auto look = [&](double at) {
     Sample sample{at, false, false, {0, 0}};
-    sample.isThere = function.TryEval(at, sample.xy, nullptr);
+    sample.isThere = tryPlace(at, sample.xy);
     return sample;
   };
   // On closed surfaces neighbours may end on both sides of the seam, as those do that pass a pole on different sides.
@@ -96,7 +100,8 @@ void VekGeodesicSampledCurve::Run() {
   // The stretches on which there are places; their ends are found by halving.
   const auto find = [&](const Sample& there, const Sample& gap) {
     if (gap.isJump) return there.at;
-    return VekBisect(there.at, gap.at, [&](double t) { return function.TryEval(t, nullptr, nullptr); }).inside;
+    double xy[2];
+    return VekBisect(there.at, gap.at, [&](double t) { return tryPlace(t, xy); }).inside;
   };
   double start = 0;
   const size_t count = samples.size();

@@ -43,6 +43,25 @@ bool VekMarchedGeodesicPath::IsLeaving(const double* Y, const VekGeodesicChart::
   return false;
 }
 
+bool VekMarchedGeodesicPath::ReachPole(const double* Y, const VekGeodesicChart::Jet& jet, double s, double length) {
+  constexpr double kStraight = 0.01;  // sine of the angle to the way into the pole
+  double low[2], high[2], way[2];
+  chart_.GetDomain(low, high);
+  GetWay(jet, Y, way);
+  for (int k = 0; k < 2; ++k) {
+    const double border = way[k] < 0 ? low[k] : high[k], left = (border - Y[k]) / way[k];
+    if (!(std::fabs(border - Y[k]) <= 1.5 * _TolObject->Resolution()) ||
+        std::fabs(way[1 - k]) * std::sqrt(k == 0 ? jet.G : jet.E) > kStraight)
+      continue;
+    const double end = std::fmin(s + left, length);
+    straightFrom_ = s, stretches_.back()->end = end;
+    const double xy[2] = {Y[0] + (end - s) * way[0], Y[1] + (end - s) * way[1]};
+    SetEnd(xy, System::GetTangent(jet, Y), end, system_.GetDimension() == System::kWithNeighbours ? Y[4] : 0);
+    return true;
+  }
+  return false;
+}
+
 bool VekMarchedGeodesicPath::March(double* Y, double length) {
   constexpr int kMostPatches = 100000;
   const int dimension = system_.GetDimension();
@@ -59,7 +78,19 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
     chart_.GetDomain(patch, low, high);
     // What runs along a border may come over it by rounding.
     const double slack = 1e-3 * _TolObject->Epsg();
-    const double bounds[4] = {low[0] - slack, high[0] + slack, low[1] - slack, high[1] + slack};
+    double bounds[4] = {low[0] - slack, high[0] + slack, low[1] - slack, high[1] + slack}, all[2][2];
+    // A geodesic has no direction in a pole: the march ends beside it.
+    chart_.GetDomain(all[0], all[1]);
+    bool isBesidePole = false;
+    for (int k = 0; k < 2; ++k)
+      for (const int side : {0, 1}) {
+        const double border = all[side][k];
+        if (std::fabs((side ? high : low)[k] - border) > slack ||
+            std::fabs(Y[k] - border) <= 2 * _TolObject->Resolution() || !chart_.IsPole(k, border, Y))
+          continue;
+        bounds[2 * k + side] = border + (side ? -1 : 1) * _TolObject->Resolution();
+        isBesidePole = true;
+      }
     const VekMathIntervalND domain(2, bounds);
     system_.SetPatch(patch);
     const double from = s;
@@ -73,6 +104,7 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
       stretches_.back()->sampler.AddPoint(lengths[k][0], states[k], derivatives[k], nullptr);
     std::copy_n(states[count - 1], dimension, Y);
     if (!chart_.Eval(Y, patch, jet)) return false;
+    if (isBesidePole && s < length && ReachPole(Y, jet, s, length)) return true;
     if (!(s < length) || IsLeaving(Y, jet)) break;
 
     // On into the next patch.
@@ -95,9 +127,20 @@ void VekMarchedGeodesicPath::GetNodes(VekMathSetOfPointsND& lengths) const {
       const double s = stretch->sampler.GetParameter(i);
       lengths.AddPoint(&s);
     }
+  if (straightFrom_ < stretches_.back()->end) lengths.AddPoint(&stretches_.back()->end);
 }
 
 void VekMarchedGeodesicPath::Eval(const double& s, double* f, double* df, double* d2f) const {
+  if (s > straightFrom_) {
+    double place[2], way[2];
+    Eval(straightFrom_, place, way, nullptr);
+    for (int k = 0; k < 2; ++k) {
+      if (f) f[k] = place[k] + (s - straightFrom_) * way[k];
+      if (df) df[k] = way[k];
+      if (d2f) d2f[k] = 0;
+    }
+    return;
+  }
   const auto stretch = std::find_if(stretches_.begin(), stretches_.end() - 1,
                                     [&](const std::unique_ptr<Stretch>& tried) { return s <= tried->end; });
   double Y[System::kWithNeighbours], dY[System::kWithNeighbours];

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <vector>
 
 #include "VekGeodesicDifferentialSystem.h"
@@ -31,7 +32,10 @@ class VekMarchedGeodesicPath : public VekGeodesicPath {
   bool March(double* Y, double length);
   // Whether the state stands on the limits and leads out of them.
   bool IsLeaving(const double* Y, const VekGeodesicChart::Jet& jet) const;
+  // Lets a march that ended beside a pole go on into it; false when it passes it.
+  bool ReachPole(const double* Y, const VekGeodesicChart::Jet& jet, double s, double length);
 
   mutable System system_;  // keeps its last evaluation
   std::vector<std::unique_ptr<Stretch>> stretches_;
+  double straightFrom_ = HUGE_VAL;  // the length from which on it runs straight into a pole
 };

@@ -26,7 +26,8 @@ struct Link {  // a curve of a chain, and whether the chain follows it
   bool isForward;
 };
 
-// The chains that lead back to where they began; each curve belongs to one at most.
+// The chains that lead back to where they began; each curve belongs to one at most. None passes a pole twice: what lies
+// between is a chain of its own.
 class ChainFinder {
  public:
   ChainFinder(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves) : used_(curves.size()) {
@@ -35,6 +36,8 @@ class ChainFinder {
       for (size_t i = 0; i < places.size(); ++i)
         if (pair.IsSamePlace(places[i].data(), x)) return i;
       places.emplace_back(x, x + 4);
+      isPole_.push_back(false);
+      for (int k = 0; k < 4; ++k) isPole_.back() = isPole_.back() || pair.IsPole(k, x[k]);
       return places.size() - 1;
     };
     for (const VekSurSurCurveRef& curve : curves) {
@@ -50,7 +53,10 @@ class ChainFinder {
       if (used_[from_]) continue;
       chain = {{from_, true}};
       used_[from_] = true;
-      if (GoOn(chain, ends_[from_][1], ends_[from_][0])) return true;
+      if (GoOn(chain, ends_[from_][1], ends_[from_][0])) {
+        CutAtPole(chain);
+        return true;
+      }
       used_[from_] = false;
     }
     return false;
@@ -71,8 +77,20 @@ class ChainFinder {
     return false;
   }
 
+  // Keeps the first links between two passages of a pole, and gives the others back.
+  void CutAtPole(std::vector<Link>& chain) {
+    const auto getStart = [&](const Link& link) { return ends_[link.curve][link.isForward ? 0 : 1]; };
+    for (size_t end = 1; end < chain.size(); ++end)
+      for (size_t start = 0; start < end; ++start) {
+        if (getStart(chain[start]) != getStart(chain[end]) || !isPole_[getStart(chain[end])]) continue;
+        for (size_t i = 0; i < chain.size(); ++i) used_[chain[i].curve] = i >= start && i < end;
+        chain = {chain.begin() + static_cast<long>(start), chain.begin() + static_cast<long>(end)};
+        return;
+      }
+  }
+
   std::vector<std::vector<size_t>> ends_;
-  std::vector<bool> used_;
+  std::vector<bool> used_, isPole_;  // curves; places
   size_t from_ = 0;
 };
 
@@ -253,7 +271,10 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
 }
 
 void VekIntersectionSurSurGen::ComputeConfusedFaces() {
-  while (FindConfusedFace()) CleanCurveInSurface();
+  // Regions on both sides of a seam have each a curve along it, and so all are found before any curve goes.
+  while (FindConfusedFace()) {
+  }
+  CleanCurveInSurface();
 }
 
 bool VekIntersectionSurSurGen::LeaveRegionsOut() {

@@ -94,8 +94,15 @@ void VekOverlapFollower::Extend(int k, double end, std::vector<Node>& nodes) con
     const double way = std::fabs(left) <= std::fabs(step) ? left : step;
     double guess[4];
     for (int d = 0; d < 4; ++d) guess[d] = last.x[d] + way * last.first[d];
+    // Through a pole the line ends: behind it the other longitude begins.
+    const auto leaps = [&](const Node& node) {
+      constexpr double kPart = 0.25;
+      for (int d = 0; d < 4; ++d)
+        if (std::fabs(node.x[d] - guess[d]) > kPart * pair_->domain.GetInterval(d).Length()) return true;
+      return false;
+    };
     Node next;
-    if (MakeNode(k, way == left ? end : last.x[along] + way, guess, next)) {
+    if (MakeNode(k, way == left ? end : last.x[along] + way, guess, next) && !leaps(next)) {
       nodes.push_back(next);
       if (std::fabs(step) < std::fabs(longest)) step *= 2;  // small steps were needed past a pole only
     } else {

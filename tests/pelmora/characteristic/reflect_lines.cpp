@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <cmath>
 #include <cstdlib>
@@ -230,6 +231,28 @@ double GetLength(const VekPCurve* curve) {
   return length;
 }
 
+// A whole torus about the axis by rational arcs, four to a turn.
+static VekSurface* MakeNurbsTorus(VekGeoFactory* factory, double radius, double tube) {
+  constexpr int kPoles = 9;
+  const double corner = std::sqrt(0.5);
+  const auto turn = [&](int i, double size) {
+    const double angle = i * VekPI / 4, far = i % 2 ? size / corner : size;
+    return std::array{far * std::cos(angle), far * std::sin(angle)};
+  };
+  VekMathGridOfPoints poles(kPoles, kPoles);
+  double weights[kPoles * kPoles];
+  for (int i = 0; i < kPoles; ++i)
+    for (int j = 0; j < kPoles; ++j) {
+      const auto [out, up] = turn(j, tube);
+      const auto [x, y] = turn(i, radius + out);
+      poles(i, j) = kAxis.GetOrigin() + x * kAxis.GetFirstDirection() + y * kAxis.GetSecondDirection() +
+                    up * kAxis.GetThirdDirection();
+      weights[j * kPoles + i] = (i % 2 ? corner : 1) * (j % 2 ? corner : 1);
+    }
+  const VekKnotVector knots = MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2});
+  return factory->CreateNurbsSurface(knots, knots, 1, poles, weights);
+}
+
 TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
   TestModel model;
   VekGeoFactory* const f = model.factory;
@@ -237,6 +260,7 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
   VekSurface* const cylinder = f->CreateCylinder(kAxis, 10, 0, 50, 0, Vek2PI);
   VekSurface* const cone = f->CreateCone(kAxis, 10, VekPI / 3, 0, Vek2PI, 0, 20);
   VekSurface* const torus = f->CreateTorus(kAxis, 40, 0, Vek2PI, 10, 0, Vek2PI);
+  VekSurface* const ring = MakeNurbsTorus(f, 40, 10);
   VekSurface* const rounding = f->CreateTorus(kAxis, 15, 0, Vek2PI, 5, VekPI, 1.5 * VekPI);
   VekSurface* const plane = f->CreatePlane(VekMathPlane(kAxis.GetOrigin(), kUp));
   plane->SetLimits(VekSurLimits(plane->CreateParam(-100, -100), plane->CreateParam(100, 100), 1));
@@ -280,6 +304,10 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
       {"equators of a torus, the outer one on its seam", torus, {nullptr, up, VekPIBY2}, Vek2PI * (2 * 50 + 30)},
       {"top of a torus", torus, {nullptr, up, 0}, Vek2PI * 40},
       {"crossing silhouettes of a torus", torus, {nullptr, side, VekPIBY2}, 2 * Vek2PI * 10 + 2 * Vek2PI * 40},
+      {"the same as NURBS: all are knot lines, and one is the seam",
+       ring,
+       {nullptr, VekMathDirection(VekMathVector(0, 1, 0)), VekPIBY2},
+       Vek2PI * (3 * 10 + 2 * 40)},
       {"silhouettes of the rounding at the foot of a boss, one of them its border",
        rounding,
        {nullptr, VekMathDirection(VekMathVector(1, 0, 0)), VekPIBY2},

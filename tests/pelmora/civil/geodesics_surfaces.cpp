@@ -8,6 +8,7 @@
 #include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekMathAxis.h"
@@ -19,6 +20,7 @@
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/civil/VekGeodesic.h"
@@ -112,8 +114,10 @@ TEST_F(Surfaces, GeodesicsOfASphereAreGreatCircles) {
 TEST_F(Surfaces, GeodesicCirclesGoRoundThePolesOfASphere) {
   const double radius = 40;
   const VekSphere* const sphere = factory->CreateSphere(VekMathAxis(), radius);
-  for (const auto& [u, v, distance] :
-       {std::tuple(63.0591, -45.2437, 20.7681), {89.3787, 42.6817, 20.3853}, {93.2547, 32.349, 30.5094}}) {
+  for (const auto& [u, v, distance] : {std::tuple(63.0591, -45.2437, 20.7681),
+                                       {89.3787, 42.6817, 20.3853},
+                                       {93.2547, 32.349, 30.5094},
+                                       {93.2547, 32.349, radius * M_PI / 2 - 32.349}}) {  // through the pole
     SCOPED_TRACE(u);
     const VekSurParam centre = sphere->CreateParam(u, v);
     const std::unique_ptr<VekGeodesicOperator> op(
@@ -129,6 +133,27 @@ TEST_F(Surfaces, GeodesicCirclesGoRoundThePolesOfASphere) {
       }
     }
   }
+}
+
+// Up a meridian of a dome that is a turned arc, and into the tips of cones.
+TEST_F(Surfaces, GeodesicsRunStraightIntoPoles) {
+  const double radius = 40, turn = 2.3;
+  const VekMathVector out(std::cos(turn), std::sin(turn), 0), up(0, 0, 1);
+  VekCurve* const arc = factory->CreateCircle(
+      radius, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)), 0, M_PI / 2);
+  const VekSurface* const dome = factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(), 0, 2 * M_PI);
+  VekSurParam start;
+  ASSERT_TRUE(dome->InvertPoint(VekMathPoint() + out * radius, dome->GetLimits(), start));
+  const Shot shot = Shoot(dome, start.GetParamU(), start.GetParamV(), up, 1000);
+  EXPECT_NEAR(shot.tangent * out, -1, 1e-3);
+  CompareWith(shot, dome, radius * M_PI / 2, 1e-6, [&](double s) {
+    return VekMathPoint() + out * (radius * std::cos(s / radius)) + up * (radius * std::sin(s / radius));
+  });
+  const VekCone* const cone = factory->CreateCone(VekMathAxis(), 0, M_PI / 4, 0, 2 * M_PI, 0, 50);
+  ASSERT_TRUE(cone->InvertPoint(VekMathPoint() + (out + up) * 20, cone->GetLimits(), start));
+  const double length = 20 * std::sqrt(2);
+  CompareWith(Shoot(cone, start.GetParamU(), start.GetParamV(), -out - up, 1000), cone, length, 1e-6,
+              [&](double s) { return VekMathPoint() + (out + up) * (20 * (1 - s / length)); });
 }
 
 TEST_F(Surfaces, GeodesicsOfCylindersAndConesUnroll) {

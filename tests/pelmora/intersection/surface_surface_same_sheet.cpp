@@ -12,14 +12,19 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathPlane.h"
 #include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/mass/VekCrvLengths.h"
 #include "pelmora/mass/VekDynMassProperties1D.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 
@@ -187,4 +192,48 @@ TEST(SameSheet, HolesOfASharedFaceAreSurrounded) {
     EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
     EXPECT_NEAR(length, isSwapped ? Vek2PI * 5 * std::cos(1) : Vek2PI * 5, 1e-6);
   }
+}
+
+// The flat end of a turned part and a rectangle in its plane. The seam, which leaves the centre upwards or to the
+// right, parts what they share; a side of the rectangle may run through the centre.
+TEST(SameSheet, HoldsWhatADiscAndARectangleHold) {
+  const TestModel m;
+  const double rim = std::sqrt(24);
+  const struct {
+    const char* name;
+    double seam, low[2], high[2], length;  // of all borders
+  } cases[] = {
+      {"strip along a diameter", VekPIBY2, {-8, 0}, {8, 1}, 10 + 2 * rim + 10 * std::asin(0.2) + 2},
+      {"strip that begins beside the centre", VekPIBY2, {-0.5, 0}, {8, 1}, 7 + rim + 5 * std::asin(0.2) + 2},
+      {"rectangle beside the centre", 0, {1, -1}, {8, 1}, 2 + 2 * (rim - 1) + 10 * std::asin(0.2) + 2 * 4},
+  };
+  for (const auto& c : cases)
+    for (const int turn : {0, 4, 8}) {
+      SCOPED_TRACE(std::string(c.name) + ", turn " + std::to_string(turn));
+      const double a = turn * VekPI / 6, b = turn * VekPI / 4;
+      const VekMathVector x(std::cos(a), std::sin(a), 0),
+          z = std::sin(b) * VekMathVector(-x[1], x[0], 0) + std::cos(b) * VekMathVector(0, 0, 1);
+      const VekMathVector y = z ^ x;
+      const VekMathPoint o(0.5 * turn, -4, 3);
+      const VekMathVector ray = std::cos(c.seam) * x + std::sin(c.seam) * y;
+      VekCurve* const radius = m.factory->CreateLine(o, o + 5 * ray);
+      VekSurface* const disc =
+          m.factory->CreateRevolutionSurface(radius, radius->GetLimits(), VekMathAxis(o, ray, z ^ ray, z), 0, Vek2PI);
+      VekPlane* const rectangle = m.factory->CreatePlane(VekMathPlane(o, x, y));
+      rectangle->SetLimits(VekSurLimits(c.low[0], c.low[1], c.high[0], c.high[1], rectangle->GetParamReference()));
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, disc, rectangle, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfSurfaces(), 2);
+      EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0);
+      double length = 0;
+      while (op->NextSurface()) {
+        short *sides, senses[2];
+        const VekListPtrVekEdgeCurve borders = op->GetSurfaceBoundaries(&sides, &senses[0], &senses[1]);
+        for (int i = 1; i <= borders.Size(); ++i) {
+          const std::unique_ptr<VekCrvLengths> measured(VekCreateVekCrvLengths(m.newest, borders[i], VekSkillRunNow));
+          length += measured->GetCurveLength();
+        }
+      }
+      EXPECT_NEAR(length, c.length, 0.01);
+    }
 }
