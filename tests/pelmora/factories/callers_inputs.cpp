@@ -21,6 +21,7 @@
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
 #include "VekMultiSurface.h"
 #include "VekNurbsCurve.h"
@@ -83,6 +84,7 @@
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/factories/RecognitionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/intersection/FastIntersectionCrvCrv.h"
 #include "pelmora/intersection/IsSurfaceIntersecting.h"
 #include "pelmora/intersection/VekAutoIntersectionPCrv.h"
 #include "pelmora/intersection/VekHaveSameNormalCurvature.h"
@@ -90,6 +92,7 @@
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 #include "pelmora/intersection/VekOrientationLoop.h"
+#include "pelmora/intersection/VekUtilSurSurGen.h"
 #include "pelmora/mass/VekCrvLengths.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 #include "pelmora/projection/VekProjCrvSurSystem.h"
@@ -461,6 +464,11 @@ TEST(CallersInputs, ArraysMayBeMissing) {
   EXPECT_EQ(VekCreateCurveTangentDotFunction(m.line, nullptr), nullptr);
   EXPECT_EQ(VekCreateEquationProjectionPtCrv(c, tolerance, nullptr, m.line, 1), nullptr);
   EXPECT_EQ(VekCreateDesextrapolator(nullptr, c, m.sheet, nullptr, 0, VekSkillUnrun), nullptr);
+  VekMathSetOfPointsND pairs(2);
+  EXPECT_EQ(FastIntersectionCrvCrv(c, nullptr, nullptr, nullptr, nullptr, 0, 0, 1, tolerance, pairs, 0), 0);
+  double places[2];
+  int found;
+  EXPECT_EQ(VekUtilSurSurGen::Distance(c, 3, nullptr, 3, nullptr, tolerance, places[0], places[1], found, 0), 0);
   EXPECT_EQ(CreateConnectTriTangent(m.f, nullptr, nullptr, nullptr, nullptr, VekSkillRunNow), nullptr);
 }
 
