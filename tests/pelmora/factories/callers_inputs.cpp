@@ -41,6 +41,7 @@
 #include "pelmora/analysis/VekLocalComparison2D.h"
 #include "pelmora/analysis/VekMaxCurveCurvature.h"
 #include "pelmora/analysis/VekSurNormal.h"
+#include "pelmora/approximation/VekFrFApproxCurve.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectStartInPlaneBase.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -68,6 +69,7 @@
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/distance/VekProjectionInDirectionPtSur.h"
 #include "pelmora/distance/VekProjectionPtSur.h"
+#include "pelmora/extension/VekMaxOffset.h"
 #include "pelmora/extension/VekOffsetOperator.h"
 #include "pelmora/extension/VekOffsetPCurve.h"
 #include "pelmora/extension/VekPCurvesOffset.h"
@@ -361,7 +363,7 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
   VekPCurve* const unused = m.f->CreatePLine(m.tube->CreateParam(1, 1), m.tube->CreateParam(5, 9), m.tube);
   const VekPCurve* const lines[4] = {line, unused, unused, line};
   const VekCrvParam places[4] = {ends[0], unused->GetStartLimit(), unused->GetStartLimit(), ends[0]};
-  const VekSurLimits areas[3] = {m.tube->GetLimits(), m.tube->GetLimits(), m.tube->GetLimits()};
+  VekSurLimits areas[3] = {m.tube->GetLimits(), m.tube->GetLimits(), m.tube->GetLimits()};
   const int sides[3] = {1, 1, 1};
   const double corners[4] = {1, 1, 1, 1};
   VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.f)->CreateMergedCurve(line);
@@ -430,6 +432,7 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
       },
       [&] { VekMassProperties1D(c, m.wave).GetLength(); },
       [&] { VekSurfaceToCanonic::IsRuledSurface(m.sheet, area, 1e-3); },
+      [&] { VekMaxOffset(m.f, c, m.sheet, area).HoldDomain(areas); },
   };
   for (const auto& call : calls) {
     SCOPED_TRACE(&call - calls);
@@ -470,6 +473,17 @@ TEST(CallersInputs, ArraysMayBeMissing) {
   int found;
   EXPECT_EQ(VekUtilSurSurGen::Distance(c, 3, nullptr, 3, nullptr, tolerance, places[0], places[1], found, 0), 0);
   EXPECT_EQ(CreateConnectTriTangent(m.f, nullptr, nullptr, nullptr, nullptr, VekSkillRunNow), nullptr);
+}
+
+// As if nothing was given.
+TEST(CallersInputs, KnotsAndLimitsMayBeEmpty) {
+  Model m;
+  const VekKnotVector none(3);
+  const auto spline = Own(VekCreateFrFApproxCurve(m.f, m.newest, m.wave, m.wave->GetLimits(), 1e-2, 1, VekSkillUnrun));
+  spline->SetKnotVector(&none, 0), spline->Run();
+  EXPECT_NE(spline->GetCurve(), nullptr);
+  double threshold;
+  VekMaxOffset(m.f, m.newest, m.tube, VekSurLimits()).LocalMaxOffset(m.tube->GetLimits().GetLow(), 1, threshold);
 }
 
 // Tools that are meant for the same supports in another order.
