@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "VekCurve.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekMassPropertiesIntegratorOnCurve.h"
 #include "VekMathCurve.h"
@@ -34,7 +35,9 @@ bool IsMathIntegrationForced() {
 }  // namespace
 
 VekMassProperties1D::VekMassProperties1D(VekSoftwareConfiguration* configuration, const VekCurve* curve)
-    : VekDynMassProperties1D(curve ? curve->GetFactory() : nullptr), curve_(curve), configuration_(configuration) {
+    : VekDynMassProperties1D(VekIsGiven(curve) ? curve->GetFactory() : nullptr),
+      curve_(VekGivenOrNull(curve)),
+      configuration_(configuration) {
   Init();
 }
 

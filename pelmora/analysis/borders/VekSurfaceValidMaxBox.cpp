@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VekFactoryTools.h"
 #include "VekOzmnull.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
@@ -11,10 +12,7 @@ void ProtectedGetSurfaceValidMaxBox(VekGeoFactory* factory, const VekSurface* su
                                     VekSurLimits& box, int* reduced, unsigned char middle,
                                     VekSoftwareConfiguration* configuration, const double*) {
   if (reduced) std::fill_n(reduced, 4, 0);
-  if (!surface) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportMissing(surface)) return;
   const VekSurLimits whole = surface->GetLimits();
   GetSurfaceValidMaxBox(factory, surface, around, box, nullptr, middle, configuration);
   box.SetToIntersection(whole);

@@ -15,6 +15,7 @@
 #include "VekScaledInput.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -35,7 +36,7 @@ void Impl::SetParam(const VekCrvParam& param) {
 }
 
 int Impl::RunOperator() {
-  if (!curve_) {
+  if (!VekIsGiven(curve_)) {
     VekOzmnull();
     return 0;
   }

@@ -10,6 +10,7 @@
 #include "VekSurEvalLocal.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekIsGiven.h"
 
 VekLocalAnalysis2DImpl::VekLocalAnalysis2DImpl(VekSoftwareConfiguration* configuration, const VekSurface* surface,
                                                const VekSurParam& param)
@@ -57,7 +58,7 @@ void VekLocalAnalysis2DImpl::Evaluate(const VekSurParam& param, int order, Deriv
 }
 
 const VekLocalAnalysis2DImpl::Derivatives& VekLocalAnalysis2DImpl::GetDerivatives(int order) {
-  if (!surface_) {
+  if (!VekIsGiven(surface_)) {
     VekOzmnull();
     at_ = Derivatives();
   } else if (order_ < order) {
@@ -72,7 +73,8 @@ const VekLocalAnalysis2DImpl::Derivatives& VekLocalAnalysis2DImpl::GetDerivative
 VekLocalAnalysis2DImpl::Derivatives VekLocalAnalysis2DImpl::GetDerivativesForCurvature() {
   const Derivatives& d = GetDerivatives(2);
   const double su = d.Su.SquareNorm(), sv = d.Sv.SquareNorm();
-  if (!surface_ || (::IsARegularParam(d.Su, d.Sv) && std::min(su, sv) >= 1e-12 * std::max(su, sv))) return d;
+  if (!VekIsGiven(surface_) || (::IsARegularParam(d.Su, d.Sv) && std::min(su, sv) >= 1e-12 * std::max(su, sv)))
+    return d;
   const VekTolerance& tolerance = surface_->GetToleranceObject();
   const double near = tolerance.Epsg(), step = tolerance.Resolution();
   double low[2], high[2], place[2] = {param_.GetParamU(), param_.GetParamV()};
@@ -99,7 +101,7 @@ VekLocalAnalysis2DImpl::Derivatives VekLocalAnalysis2DImpl::GetDerivativesForCur
 }
 
 int VekLocalAnalysis2DImpl::RunOperator() {
-  if (!surface_) {
+  if (!VekIsGiven(surface_)) {
     VekOzmnull();
     return 0;
   }

@@ -23,12 +23,12 @@ void VekLocalComparison2D::SetParam(const VekSurParam& param) {
 }
 
 void VekLocalComparison2D::SetReferenceSurface(VekSurface* reference) {
-  reference_ = reference;
+  reference_ = VekGivenOrNull(reference);
   SetParam(VekSurParam(param_));
 }
 
 double VekLocalComparison2D::GetDeformation() const {
-  if (!surface_ || !reference_) return 1;
+  if (VekIsMissing(surface_, reference_)) return 1;
   VekMathVector au, av, bu, bv;
   surface_->EvalFirstDeriv(param_, au, av);
   reference_->EvalFirstDeriv(onReference_, bu, bv);

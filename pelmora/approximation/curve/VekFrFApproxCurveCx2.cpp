@@ -88,6 +88,7 @@ void VekFrFApproxCurveCx2::SetSideContinuities(int left, int right) {
 }
 
 void VekFrFApproxCurveCx2::SetKnotVector(const VekKnotVector* knots, int keepMultiplicities) {
+  if (knots && knots->GetNumberOfArcs() == 0) knots = nullptr;
   knots_ = knots ? std::make_unique<VekKnotVector>(*knots) : nullptr;
   keepMultiplicities_ = keepMultiplicities;
   if (knots && keepMultiplicities == 1) {

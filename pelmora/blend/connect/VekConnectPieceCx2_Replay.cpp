@@ -97,6 +97,7 @@ std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::Read(VekOzmStream& strea
     rows = read->GetNumberOfPoints();
     *set = *read;
   }
+  if (arc.initRow < -1 || arc.initRow >= rows) return nullptr;
   if (hasBends) arc.bentAt.resize(static_cast<size_t>(stream.ReadCount()));
   for (double& at : arc.bentAt) stream.ReadDouble(at);
   uchar isConic = 0;

@@ -21,7 +21,10 @@ VekTriTangentFilletInit::VekTriTangentFilletInit(VekGeoFactory* factory, VekSoft
     : factory_(factory), configuration_(configuration), tool_(tool) {
   SetPCurveAndParam(edges, places);
   std::copy_n(limits, 3, limits_), std::copy_n(sides, 3, sides_);
-  for (int i = 0; i < 3; ++i) surfaces_[i] = edges[i + i / 2] ? edges[i + i / 2]->GetSurface() : nullptr;
+  for (int i = 0; i < 3; ++i) {
+    const VekPCurve* const edge = edges[i + i / 2];
+    surfaces_[i] = VekIsGiven(edge) ? edge->GetSurface() : nullptr;
+  }
 }
 
 void VekTriTangentFilletInit::SetPCurveAndParam(const VekPCurve* const* edges, const VekCrvParam* places) {
@@ -33,7 +36,8 @@ void VekTriTangentFilletInit::SetPCurveAndParam(const VekPCurve* const* edges, c
 // the fillet reaches.
 void VekTriTangentFilletInit::Run() {
   isFound_ = false;
-  if (!factory_ || std::count(edges_, edges_ + 4, nullptr) + std::count(surfaces_, surfaces_ + 3, nullptr) > 0)
+  const auto isGiven = [](const VekGeometry* object) { return VekIsGiven(object); };
+  if (!factory_ || !std::all_of(edges_, edges_ + 4, isGiven) || !std::all_of(surfaces_, surfaces_ + 3, isGiven))
     return VekOzmnull();
   double on[4][2];
   for (int i = 0; i < 4; ++i) {

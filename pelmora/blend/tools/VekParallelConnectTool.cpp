@@ -19,7 +19,7 @@
 
 struct VekParallelConnectTool::Distance {
   Distance(VekLaw* law, VekLaw* mapping) : laws(nullptr, law, mapping) {
-    if (!law || mapping) return;
+    if (!laws.GetValue() || laws.GetMapping()) return;
     const double value = law->Eval(0);
     constant = std::make_unique<VekMathPolynomX>(0, &value);
   }

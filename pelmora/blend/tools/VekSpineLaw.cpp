@@ -7,6 +7,7 @@
 #include "CreateCombination.h"
 #include "SolveFunctionX.h"
 #include "VekCurve.h"
+#include "VekFactoryTools.h"
 #include "VekLaw.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
@@ -15,7 +16,7 @@
 #include "VekTolerance.h"
 
 VekSpineLaw::VekSpineLaw(const VekCurve* spine, VekLaw* value, VekLaw* mapping)
-    : spine_(spine), value_(value), mapping_(mapping) {
+    : spine_(VekGivenOrNull(spine)), value_(VekGivenOrNull(value)), mapping_(VekGivenOrNull(mapping)) {
   if (value_ && mapping_)
     function_.reset(VekMathFunctionX::CreateCompositionX(value_->GetFunctionX(), mapping_->GetFunctionX()));
 }

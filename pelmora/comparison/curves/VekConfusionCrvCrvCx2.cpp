@@ -7,6 +7,7 @@
 #include "VekConfusionWalk.h"
 #include "VekCurveStretch.h"
 #include "VekEdgeCurve.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekLine.h"
 #include "VekLocked.h"
@@ -407,7 +408,9 @@ void VekConfusionCrvCrvCx2::ConvertMappingToEdgeCurves(VekMathSetOfPointsND* pai
 
 void VekMapConfusionParameters(VekMathSetOfPointsND* pairs, const VekCurve* curve1, const VekEdgeCurve* edgeCurve1,
                                const VekCurve* curve2, const VekEdgeCurve* edgeCurve2) {
-  VekConfusionCrvCrvCx2::ConvertMappingToEdgeCurves(pairs, curve1, edgeCurve1, curve2, edgeCurve2);
+  if (VekReportMissing(curve1, curve2)) return;
+  VekConfusionCrvCrvCx2::ConvertMappingToEdgeCurves(pairs, curve1, VekGivenOrNull(edgeCurve1), curve2,
+                                                    VekGivenOrNull(edgeCurve2));
 }
 
 // Removes pairs that their neighbours give too. Parameters that decrease keep theirs.

@@ -1,6 +1,6 @@
 #include "pelmora/comparison/VekIdenticalSurSur.h"
 
-#include "VekOzmnull.h"
+#include "VekFactoryTools.h"
 #include "VekSurface.h"
 
 VekIdenticalSurSur::VekIdenticalSurSur(VekGeoFactory* factory) : VekGeoOperator(factory) {}
@@ -12,9 +12,6 @@ const VekOzmVirtualMetaClass& VekIdenticalSurSur::StaticMetaClass() {
 const VekOzmVirtualMetaClass& VekIdenticalSurSur::GetMetaClass() const { return StaticMetaClass(); }
 
 uchar VekIdenticalSurSur::FilterSurfacesToTestTested(const VekSurface* first, const VekSurface* second) {
-  if (!first || !second) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportMissing(first, second)) return 0;
   return !first->GetBasicSurface()->IsSameKind(second);
 }

@@ -10,6 +10,7 @@
 #include "VekCreasedDescent.h"
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekKeepOneOfEach.h"
@@ -42,7 +43,7 @@
 
 VekDistanceCrvSurCx2::VekDistanceCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekCurve* curve, const VekSurface* surface, VekDistanceType type)
-    : VekDistanceCrvSur(factory), configuration_(configuration), curve_(nullptr), surface_(surface) {
+    : VekDistanceCrvSur(factory), configuration_(configuration), curve_(nullptr), surface_(VekGivenOrNull(surface)) {
   VekDistanceCrvSurCx2::SetDistanceType(type);
   VekDistanceCrvSurCx2::SetCurve(curve);
   if (surface_)
@@ -82,8 +83,8 @@ void VekDistanceCrvSurCx2::SetDistanceType(VekDistanceType type) {
 
 void VekDistanceCrvSurCx2::SetCurve(const VekCurve* curve) {
   Forget();
-  curve_ = curve;
-  if (!curve) return VekOzmnull();
+  curve_ = VekGivenOrNull(curve);
+  if (!curve_) return VekOzmnull();
   crvLimits_ = curve->GetLimits();
 }
 

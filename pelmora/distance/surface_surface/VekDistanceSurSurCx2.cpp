@@ -6,6 +6,7 @@
 
 #include "VekCartesianPoint.h"
 #include "VekCreasedDescent.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekKeepOneOfEach.h"
@@ -127,8 +128,8 @@ void VekDistanceSurSurCx2::SetLimits(const VekSurface* surface, const VekSurLimi
 
 void VekDistanceSurSurCx2::SetSurfaces(const VekSurface* first, const VekSurface* second) {
   Forget();
-  if (second && second != surfaces_[1]) RemoveOwnPlane();
-  const VekSurface* const given[2] = {first, second};
+  const VekSurface* const given[2] = {VekGivenOrNull(first), VekGivenOrNull(second)};
+  if (given[1] && given[1] != surfaces_[1]) RemoveOwnPlane();
   for (int s = 0; s < 2; ++s)
     if (given[s]) surfaces_[s] = given[s], limits_[s] = given[s]->GetLimits();
 }

@@ -48,7 +48,7 @@ const VekString* VekMaxOffset::GetOperatorId() {
 
 void VekMaxOffset::HoldDomain(VekSurLimits* limits) {
   const VekTolerance& lengths = GetModelTolerance();
-  if (!limits || !surface_->GetMaxLimits().IsContaining(*limits, lengths.Epsg()))
+  if (!limits || !VekIsGiven(surface_) || !surface_->GetMaxLimits().IsContaining(*limits, lengths.Epsg()))
     VekRaiseInput(VekGeoOpeInputError::InvalidDomain, " ");
   limits_ = *limits;
   positive_ = negative_ = Threshold();

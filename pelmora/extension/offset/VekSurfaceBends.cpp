@@ -61,6 +61,7 @@ double VekSurfaceBends::Eval(const VekSmoothCell& cell, double u, double v) cons
 }
 
 double VekSurfaceBends::Eval(double u, double v) const {
+  if (cells_.empty()) return 0;  // of empty limits
   const VekSmoothCell* nearest = nullptr;
   for (const VekSmoothCell& cell : cells_)
     if (u >= cell.low[0] && v >= cell.low[1]) nearest = &cell;

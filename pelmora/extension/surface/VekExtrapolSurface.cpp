@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekMathPoint.h"
 #include "VekNurbsSurface.h"
@@ -56,9 +57,8 @@ VekSurface* VekExtrapolSurface::GetResult(VekSurParam** param) {
 double VekExtrapolSurface::GetExtrapolParamLength(VekSoftwareConfiguration* configuration,
                                                   const VekTolerance& tolerance, const VekSurface* surface,
                                                   const VekSurParam& param, uchar inU, double length) {
-  if (!surface) VekOzmnull();
-  if (!surface || GetOzmLevel(configuration, "VekExtrapolSurface::GetExtrapolParamLength") <
-                      VekOzmVersionLevel_ExtrapolSurface_GetExtrapolParamLength)
+  if (VekReportMissing(surface) || GetOzmLevel(configuration, "VekExtrapolSurface::GetExtrapolParamLength") <
+                                       VekOzmVersionLevel_ExtrapolSurface_GetExtrapolParamLength)
     return length;
   VekMathVector alongU, alongV;
   surface->EvalFirstDeriv(param, alongU, alongV);

@@ -17,6 +17,8 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/framework/VekRaiseInput.h"
 
 VekGeometryPack::VekGeometryPack(VekSoftwareConfiguration* configuration, VekGeoFactory* factory)
     : configuration_(configuration), factory_(factory) {}
@@ -35,13 +37,20 @@ void VekGeometryPack::Clear() {
 
 // ---- contents
 
+// Nothing of a removed object could be written.
+static void RequireAlive(const VekGeometry* object, const char* kind) {
+  if (object && !VekIsGiven(object)) VekRaiseInput(VekGeoOpeInputError::InvalidObject, kind, "Add", "VekGeometryPack");
+}
+
 void VekGeometryPack::AddPoint(const VekPoint* point) {
+  RequireAlive(point, "VekPoint");
   if (point && !streamed_) points_.push_back(const_cast<VekPoint*>(point));
 }
 
 void VekGeometryPack::AddCurve(const VekCurve* curve) { AddCurve(curve, {}); }
 
 void VekGeometryPack::AddCurve(const VekCurve* curve, const VekCrvLimits& limits) {
+  RequireAlive(curve, "VekCurve");
   if (curve && !streamed_)
     curves_.push_back({const_cast<VekCurve*>(curve), limits.IsEmpty() ? curve->GetLimits() : limits});
 }
@@ -50,6 +59,7 @@ void VekGeometryPack::AddSurface(const VekSurface* surface) { AddSurface(surface
 
 void VekGeometryPack::AddSurface(const VekSurface* surface, const VekSurLimits& limits) {
   if (!surface) return VekOzmnull();
+  RequireAlive(surface, "VekSurface");
   if (!streamed_)
     surfaces_.push_back({const_cast<VekSurface*>(surface), limits.IsEmpty() ? surface->GetLimits() : limits});
 }

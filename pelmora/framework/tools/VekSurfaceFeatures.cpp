@@ -63,6 +63,7 @@ VekSurfaceFeatures::VekSurfaceFeatures(const VekSurface& surface, const VekSurLi
   for (int k = 0; k < 2; ++k) {
     // A few places in each patch, as long as there are not too many; never a multiple of a likely symmetry.
     constexpr int kLeast = 9, kMost = 64;
+    last_[k] = std::max(first_[k], last_[k]);  // limits of another surface may end before they begin
     const int patches = last_[k] - first_[k] + 1, stride = 1 + (patches - 1) / kMost;
     const int each = std::max(2, (kLeast + patches - 1) / patches);
     for (int patch = first_[k]; patch <= last_[k]; patch += stride) {

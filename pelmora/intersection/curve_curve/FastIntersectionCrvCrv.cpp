@@ -6,6 +6,7 @@
 #include "VekCircle.h"
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
+#include "VekFactoryTools.h"
 #include "VekLine.h"
 #include "VekMathAttrScaleOption.h"
 #include "VekMathFunctionX.h"
@@ -35,12 +36,13 @@ VekMathVector EvalTangent(const VekMathFunctionX* const xyz[3], double t) {
 int FastIntersectionCrvCrv(VekSoftwareConfiguration* configuration, const VekMathFunctionX* const first[3],
                            const VekMathFunctionX* const second[3], const double onFirst[2], const double onSecond[2],
                            int, int, double distance, const VekTolerance& tolerance, VekMathSetOfPointsND& pairs, int) {
+  pairs.Reset();
+  if (VekReportMissingItems(3, first, second) || VekReportMissingItems(2, onFirst, onSecond)) return 0;
   const VekMathSquareDistXYs square(3, first, second, configuration);
   const VekMeetingAttributes attributes(distance, tolerance);
   VekMathSetOfPointsND meetings(2);
   square.Minimize(VekMathInterval2D(VekMathInterval(onFirst[0], onFirst[1]), VekMathInterval(onSecond[0], onSecond[1])),
                   meetings, &attributes.list, configuration);
-  pairs.Reset();
   for (int i = 0; i < meetings.GetNumberOfPoints(); ++i)
     if (!AreTangent(EvalTangent(first, meetings[i][0]), EvalTangent(second, meetings[i][1])))
       pairs.AddPoint(meetings[i]);

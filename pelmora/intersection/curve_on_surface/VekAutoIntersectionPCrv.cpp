@@ -47,7 +47,7 @@ VekGeoOpTimer* VekAutoIntersectionPCrv::GetTimer() {
 int VekAutoIntersectionPCrv::RunOperator() {
   pairs_.clear(), rest_.clear();
   current_ = currentRest_ = -1;
-  if (!curve_) {
+  if (!VekIsGiven(curve_)) {
     VekOzmnull();
     return 1;
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VekEdgeCurve.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekGeoOpTimer.h"
@@ -39,9 +40,9 @@ VekIntersectionPCrvPCrv::VekIntersectionPCrvPCrv(VekGeoFactory* factory, VekSoft
                                                  const VekPointOnEdgeCurve* start1, const VekPointOnEdgeCurve* end1,
                                                  const VekPointOnEdgeCurve* start2, const VekPointOnEdgeCurve* end2)
     : VekIntersectionPCrvPCrv(factory, configuration, curve1, limits1, curve2, limits2, 1) {
-  state_->edge[0] = edge1, state_->edge[1] = edge2;
-  state_->ends[0][0] = start1, state_->ends[0][1] = end1;
-  state_->ends[1][0] = start2, state_->ends[1][1] = end2;
+  state_->edge[0] = VekGivenOrNull(edge1), state_->edge[1] = VekGivenOrNull(edge2);
+  state_->ends[0][0] = VekGivenOrNull(start1), state_->ends[0][1] = VekGivenOrNull(end1);
+  state_->ends[1][0] = VekGivenOrNull(start2), state_->ends[1][1] = VekGivenOrNull(end2);
 }
 
 VekIntersectionPCrvPCrv::~VekIntersectionPCrvPCrv() = default;
@@ -69,9 +70,8 @@ VekSoftwareConfiguration* VekIntersectionPCrvPCrv::GetSoftwareConfiguration() co
 
 int VekIntersectionPCrvPCrv::RunOperator() {
   State& s = *state_;
-  s.points.clear(), s.mixed.clear(), s.confusions.clear();
-  s.point = s.mixedPoint = s.stretch = -1;
-  if (!s.curve[0] || !s.curve[1]) {
+  s.Forget();
+  if (VekIsMissing(s.curve[0].Get(), s.curve[1].Get())) {
     VekOzmnull();
     return 1;
   }
@@ -101,7 +101,7 @@ void VekIntersectionPCrvPCrv::SetPCurve(const VekPCurve* first, const VekCrvLimi
 void VekIntersectionPCrvPCrv::SetPCurve(const VekPCurve* first, const VekPointOnEdgeCurve* start,
                                         const VekPointOnEdgeCurve* end) {
   VekCrvParam ends[2];
-  if (!first || !start || !end || !start->GetParam(first, ends[0]) || !end->GetParam(first, ends[1])) {
+  if (VekIsMissing(first, start, end) || !start->GetParam(first, ends[0]) || !end->GetParam(first, ends[1])) {
     VekOzmnull();
     return;
   }
@@ -113,11 +113,12 @@ void VekIntersectionPCrvPCrv::SetPCurve(const VekPCurve* first, const VekPointOn
 
 void VekIntersectionPCrvPCrv::SetPCurves(const VekPCurve* curve1, const VekCrvLimits& limits1, const VekPCurve* curve2,
                                          const VekCrvLimits& limits2, unsigned char useLimits) {
-  const VekPCurve* curves[2] = {curve1, curve2};
+  const VekPCurve* curves[2] = {VekGivenOrNull(curve1), VekGivenOrNull(curve2)};
   const VekCrvLimits limits[2] = {limits1, limits2};
   for (int i = 0; i < 2; ++i) {
     if (!curves[i]) VekOzmnull();
     if (curves[i] != state_->curve[i]) {
+      state_->Forget();
       state_->curve[i] = curves[i], state_->edge[i] = nullptr;
       state_->ends[i][0] = state_->ends[i][1] = nullptr;
     }

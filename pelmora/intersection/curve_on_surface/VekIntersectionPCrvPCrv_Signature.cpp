@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekEdgeCurve.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekMathVector2D.h"
 #include "VekOzmnull.h"
@@ -37,7 +38,8 @@ VekIntersectionPCrvPCrvSign VekIntersectionPCrvPCrvSignature(const VekMathVector
 
 VekIntersectionPCrvPCrvSign VekIntersectionPCrvPCrvSignature(const VekPCurve* curve1, const VekCrvParam& param1,
                                                              const VekPCurve* curve2, const VekCrvParam& param2) {
-  if (curve1 && curve2) return VekIntersectionPCrvPCrvSignature(GetTangent(curve1, param1), GetTangent(curve2, param2));
+  if (!VekIsMissing(curve1, curve2))
+    return VekIntersectionPCrvPCrvSignature(GetTangent(curve1, param1), GetTangent(curve2, param2));
   VekOzmnull();
   return VekIntersectionPCrvPCrvSignUnknown;
 }
@@ -48,7 +50,7 @@ VekIntersectionPCrvPCrvSign VekIntersectionPCrvPCrvSignature(const VekPointOnCur
   VekCrvParam params[2];
   for (const VekPointOnCurve* point : {point1, point2}) {
     const int i = point == point2;
-    if (!point || !(curves[i] = point->GetCurve()->GetPCurve())) continue;
+    if (!VekIsGiven(point) || !(curves[i] = point->GetCurve()->GetPCurve())) continue;
     point->GetParam(params[i]);
   }
   return VekIntersectionPCrvPCrvSignature(curves[0], params[0], curves[1], params[1]);
@@ -58,7 +60,7 @@ VekIntersectionPCrvPCrvSign VekIntersectionPCrvPCrvSignature(const VekPointOnEdg
                                                              const VekPointOnEdgeCurve* point2,
                                                              const VekPCurve* curve2) {
   VekCrvParam param1, param2;
-  if (!point1 || !point2 || !point1->GetParam(curve1, param1) || !point2->GetParam(curve2, param2)) {
+  if (VekIsMissing(point1, point2) || !point1->GetParam(curve1, param1) || !point2->GetParam(curve2, param2)) {
     VekOzmnull();
     return VekIntersectionPCrvPCrvSignUnknown;
   }

@@ -45,6 +45,11 @@ struct VekIntersectionPCrvPCrv::State {
   bool isClosed[2] = {false, false};
   int point = -1, mixedPoint = -1, stretch = -1;
 
+  void Forget() {
+    points.clear(), mixed.clear(), confusions.clear();
+    point = mixedPoint = stretch = -1;
+  }
+
   // --- The run ---
   void Search();
   const VekTolerance& GetTolerance() const;

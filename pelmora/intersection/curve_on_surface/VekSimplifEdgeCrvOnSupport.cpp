@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathConstants.h"
@@ -22,8 +23,8 @@ VekSimplifEdgeCrvOnSupport::VekSimplifEdgeCrvOnSupport(VekGeoFactory* factory, V
     : factory_(factory), configuration_(configuration), surface_(surface) {
   for (int i = 0; i < n; ++i) {
     Piece piece{curves[i], {}, {}};
-    isComplete_ = isComplete_ && piece.curve && starts[i] && ends[i] && starts[i]->GetParam(piece.curve, piece.start) &&
-                  ends[i]->GetParam(piece.curve, piece.end);
+    isComplete_ = isComplete_ && !VekIsMissing(piece.curve, starts[i], ends[i]) &&
+                  starts[i]->GetParam(piece.curve, piece.start) && ends[i]->GetParam(piece.curve, piece.end);
     pieces_.push_back(piece);
   }
 }

@@ -19,6 +19,7 @@
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/ExtensionFactories.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/projection/VekInclusionPtMultiSurf.h"
 
@@ -357,6 +358,7 @@ bool VekIntersectionMultiSurfaceCx1::ExtrapolateSupports(bool allowsOffsets) {
     if (IsBoundMode() && GetBoundMultiSurface() == side) continue;
     VekSurLimits first, last;
     const VekSurface* surface = grid.GetSurface(0, 0, first);
+    if (!VekIsGiven(surface)) continue;
     grid.GetSurface(grid.GetNumberOfSurfacesU() - 1, grid.GetNumberOfSurfacesV() - 1, last);
     if (allowsOffsets && surface->IsATypeOf(VekOffsetSurface::kType))
       surface = static_cast<const VekOffsetSurface*>(surface)->GetReferenceSurface();

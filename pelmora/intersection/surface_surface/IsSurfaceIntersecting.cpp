@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "VekFactoryTools.h"
 #include "VekMathBox.h"
 #include "VekMathFunctionRN.h"
 #include "VekMathInterruption.h"
@@ -16,7 +17,7 @@
 int IsSurfaceIntersecting(VekSoftwareConfiguration*, const VekSurface* first, const VekSurLimits* onFirst,
                           const VekSurface* second, const VekSurLimits* onSecond, const VekMathBox& box,
                           double tolerance) {
-  if (!first || !onFirst || !second || !onSecond) {
+  if (VekIsMissing(first, second) || !onFirst || !onSecond) {
     VekOzmnull();
     return 0;
   }
@@ -92,13 +93,13 @@ int IsTabCylinderIntersecting(VekSoftwareConfiguration* configuration, const Vek
                               const VekSurLimits* onFirst, const VekMathBox& aroundFirst, const VekSurface* second,
                               const VekSurLimits* onSecond, const VekMathBox& aroundSecond, const VekMathBox& box) {
   return IsCanonicalIntersecting(configuration, first, onFirst, aroundFirst, second, onSecond, aroundSecond, box,
-                                 first ? first->GetToleranceObject().Resolution() : 0);
+                                 VekIsGiven(first) ? first->GetToleranceObject().Resolution() : 0);
 }
 
 int IsImplicitIntersecting(VekSoftwareConfiguration*, const VekSurface* surface, const VekSurface* other,
                            const VekSurLimits* onOther, const VekMathBox& aroundOther, const VekMathBox& box,
                            double tolerance) {
-  if (!surface || !other || !onOther) {
+  if (VekIsMissing(surface, other) || !onOther) {
     VekOzmnull();
     return 0;
   }

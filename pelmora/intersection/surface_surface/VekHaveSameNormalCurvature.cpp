@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "VekFactoryTools.h"
 #include "VekMathVector.h"
 #include "VekOzmnull.h"
 #include "VekSurface.h"
@@ -11,10 +12,7 @@
 int VekNormalCurvatureAlongDirection(VekSoftwareConfiguration* configuration, const VekSurface* surface,
                                      const double uv[2], const double direction[2], double& curvature) {
   curvature = 0;
-  if (!surface) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportMissing(surface)) return 0;
   VekLocalAnalysis2D local(configuration, surface, surface->CreateParam(uv[0], uv[1]));
   if (!local.IsARegularParam()) return 0;
   // Across in space, whatever the parameters measure.

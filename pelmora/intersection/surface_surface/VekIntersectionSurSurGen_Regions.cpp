@@ -8,6 +8,7 @@
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekSharedArea.h"
@@ -442,6 +443,7 @@ void VekIntersectionSurSurGen::CleanCurveInSurface() {
 }
 
 int VekIntersectionSurSurGen::GetTangentDiagnostic(int* gap) {
+  if (!gap) return VekOzmnull(), 0;
   *gap = 0;
   int isInaccurate = 0;
   const VekTolerance& tolerance = GetModelTolerance();

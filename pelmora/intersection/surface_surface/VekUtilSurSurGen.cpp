@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCylinder.h"
+#include "VekFactoryTools.h"
 #include "VekMathConstants.h"
 #include "VekMathPoint.h"
 #include "VekMathSetOfPointsND.h"
@@ -28,6 +29,7 @@ double VekUtilSurSurGen::Distance(VekSoftwareConfiguration* configuration, int n
   const auto getPoint = [](const double* p) { return VekMathPoint(p[0], p[1], p[2]); };
   double least = 0;
   found = 0;
+  if (VekReportMissingItems(n1, first) || VekReportMissingItems(n2, second)) return 0;
   for (int i = 0; i + step < n1; i += step)
     for (int j = 0; j + step < n2; j += step) {
       const int starts[2] = {i, j};

@@ -5,6 +5,7 @@
 #include "VekCompositeLaw.h"
 #include "VekCurve.h"
 #include "VekExtOzmReplay.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekMathPoint.h"
 #include "VekMathPolynomX.h"
@@ -37,7 +38,7 @@ VekCurveMeasure::~VekCurveMeasure() = default;
 
 void VekCurveMeasure::SetCurveInterval(double start, double end) { start_ = start, end_ = end; }
 
-void VekCurveMeasure::SetMeasuredCurve(const VekCurve* curve) { curve_ = curve; }
+void VekCurveMeasure::SetMeasuredCurve(const VekCurve* curve) { curve_ = VekGivenOrNull(curve); }
 
 double VekCurveMeasure::GetResolution() const {
   const VekTolerance& tolerance = curve_ ? curve_->GetToleranceObject() : VekGetDefaultTolerance();
@@ -45,7 +46,7 @@ double VekCurveMeasure::GetResolution() const {
 }
 
 int VekCurveMeasure::RunOperator() {
-  if (!curve_) {
+  if (!VekIsGiven(curve_)) {
     VekOzmnull();
     return 1;
   }

@@ -151,8 +151,9 @@ const VekMeasureTable::Arc& VekMeasureTable::FindArc(double Arc::*place, double 
 }
 
 void VekMeasureTable::EvalMeasure(double param, int order, double* values) const {
-  const Arc& arc = FindArc(&Arc::start, &Arc::width, param);
   std::fill_n(values, order + 1, 0.0);
+  if (arcs_.empty()) return;
+  const Arc& arc = FindArc(&Arc::start, &Arc::width, param);
   if (arc.width <= 0 || total_ <= 0) return;
   const double t = (param - arc.start) / arc.width, inside = std::clamp(t, 0.0, 1.0);
   double q[4];
@@ -164,8 +165,9 @@ void VekMeasureTable::EvalMeasure(double param, int order, double* values) const
 }
 
 void VekMeasureTable::EvalParam(double measure, int order, double* values) const {
-  const Arc& arc = FindArc(&Arc::before, &Arc::measure, measure);
   std::fill_n(values, order + 1, 0.0);
+  if (arcs_.empty()) return;
+  const Arc& arc = FindArc(&Arc::before, &Arc::measure, measure);
   double sought = measure - arc.before;
   double t = 0.5, q[4] = {};
   if (arc.measure > 0) {

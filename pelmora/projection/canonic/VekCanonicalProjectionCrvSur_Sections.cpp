@@ -7,6 +7,7 @@
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekEdgeCurveIterator.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekMathLine.h"
@@ -49,7 +50,7 @@ int VekCanonicalProjectionCrvSur::RunOperator() {
     return 1;
   }
   Supports supports;
-  if (supports_[0] && supports_[1])
+  if (!VekIsMissing(supports_[0], supports_[1]))
     for (VekSurface* const support : supports_)
       supports.Take(support, level >= VekOzmVersionLevel_VekCurveToCanonic_NewCircle);
   if (!supports.plane || !supports.other) {

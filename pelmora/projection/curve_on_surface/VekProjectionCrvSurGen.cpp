@@ -21,6 +21,7 @@
 #include "VekProjectionPair.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/projection/VekCanonicalProjectionCrvSur.h"
@@ -54,7 +55,7 @@ void VekProjectionCrvSurGen::CleanResults() {
 // --- Inputs
 
 void VekProjectionCrvSurGen::SetCurve(VekCurve* curve) {
-  if (!curve) return VekOzmnull();
+  if (!VekIsGiven(curve)) return VekOzmnull();
   CleanResults();
   curve_ = curve;
   onCurve_ = curve->GetLimits();
@@ -62,7 +63,7 @@ void VekProjectionCrvSurGen::SetCurve(VekCurve* curve) {
 }
 
 void VekProjectionCrvSurGen::SetSurface(VekSurface* surface) {
-  if (!surface) return VekOzmnull();
+  if (!VekIsGiven(surface)) return VekOzmnull();
   CleanResults();
   surface_ = surface;
   onSurface_ = surface->GetLimits();

@@ -242,10 +242,7 @@ bool VekSurfaceToCanonic::GetBilinearMappingToCanonic(VekMathTransformation2D& m
 
 VekIsoParameter VekSurfaceToCanonic::IsRuledSurface(const VekSurface* surface, const VekSurLimits& limits,
                                                     double tolerance) {
-  if (!surface) {
-    VekOzmnull();
-    return VekIsoNone;
-  }
+  if (VekReportMissing(surface)) return VekIsoNone;
   int answer = surface->GetBasicSurface()->GetStraightIso();
   for (const int kind : {1, 2}) {
     if (answer & kind) continue;

@@ -6,7 +6,8 @@
 class VekGeoFactory;
 
 // Writes the roots (null: every explicit object) with all they are built on. The file appears whole or not at all: it
-// is written beside its place and renamed. Returns 0; a file that cannot be written raises an input error.
+// is written beside its place and renamed. Returns 0; a file that cannot be written raises an input error. Without
+// roots no other thread may run operators, make or remove geometry in the container meanwhile.
 PELMORA_EXPORT int VekSaveContainer(VekGeoFactory* factory, const char* path,
                                     const VekListPtrVekGeometry* roots = nullptr);
 

@@ -36,9 +36,12 @@
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekConcatenateEdgeCurves.h"
 #include "pelmora/analysis/VekEdgeCurveQuality.h"
+#include "pelmora/analysis/VekLocalAnalysis1D.h"
+#include "pelmora/analysis/VekLocalAnalysis2D.h"
 #include "pelmora/analysis/VekLocalComparison2D.h"
 #include "pelmora/analysis/VekMaxCurveCurvature.h"
 #include "pelmora/analysis/VekSurNormal.h"
+#include "pelmora/approximation/VekFrFApproxCurve.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectStartInPlaneBase.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -51,18 +54,22 @@
 #include "pelmora/comparison/VekConfusionPtOnSurPtOnSur.h"
 #include "pelmora/comparison/VekConnectCheckerCrvUtilities.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
+#include "pelmora/comparison/VekIdenticalSurSur.h"
 #include "pelmora/comparison/VekPCrvLengthUV.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
 #include "pelmora/curve_tools/VekExtractIsoParametricCurve.h"
 #include "pelmora/curve_tools/VekGeoPreTransformation.h"
 #include "pelmora/curve_tools/VekPLineOnMultiSurface.h"
+#include "pelmora/distance/VekDistanceCrvSur.h"
 #include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
+#include "pelmora/distance/VekDistanceSurSur.h"
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/distance/VekProjectionInDirectionPtSur.h"
 #include "pelmora/distance/VekProjectionPtSur.h"
+#include "pelmora/extension/VekMaxOffset.h"
 #include "pelmora/extension/VekOffsetOperator.h"
 #include "pelmora/extension/VekOffsetPCurve.h"
 #include "pelmora/extension/VekPCurvesOffset.h"
@@ -79,9 +86,16 @@
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/factories/RecognitionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/intersection/FastIntersectionCrvCrv.h"
+#include "pelmora/intersection/IsSurfaceIntersecting.h"
+#include "pelmora/intersection/VekAutoIntersectionPCrv.h"
+#include "pelmora/intersection/VekHaveSameNormalCurvature.h"
 #include "pelmora/intersection/VekHomotopy3Sur.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
+#include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 #include "pelmora/intersection/VekOrientationLoop.h"
+#include "pelmora/intersection/VekUtilSurSurGen.h"
+#include "pelmora/mass/VekCrvLengths.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 #include "pelmora/projection/VekProjCrvSurSystem.h"
 #include "pelmora/recognition/VekCurveToCanonic.h"
@@ -346,6 +360,12 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
   surfaces.Append(m.sheet);
   const VekConstantFilletTool ball(c, 4);
   const VekMathSetOfPoints points(1);
+  VekPCurve* const unused = m.f->CreatePLine(m.tube->CreateParam(1, 1), m.tube->CreateParam(5, 9), m.tube);
+  const VekPCurve* const lines[4] = {line, unused, unused, line};
+  const VekCrvParam places[4] = {ends[0], unused->GetStartLimit(), unused->GetStartLimit(), ends[0]};
+  VekSurLimits areas[3] = {m.tube->GetLimits(), m.tube->GetLimits(), m.tube->GetLimits()};
+  const int sides[3] = {1, 1, 1};
+  const double corners[4] = {1, 1, 1, 1};
   VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.f)->CreateMergedCurve(line);
   VekPointOnEdgeCurve* const start = m.f->CreatePointOnEdgeCurve(line, part.GetLow(), edge);
   VekPointOnEdgeCurve* const end = m.f->CreatePointOnEdgeCurve(line, part.GetHigh(), edge);
@@ -354,12 +374,15 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
   joined->AddInput(edge, start, end), joined->AddInput(edge, end, start);
   EXPECT_EQ(joined->Run(), 0);
   EXPECT_EQ(VekEdgeCurveQuality(m.f, c, edge, start, end, line, line).ComputeMaxGap(nullptr, nullptr, 0), 0);
-  for (VekGeometry* object : std::initializer_list<VekGeometry*>{m.wave, m.sheet, m.point, line}) m.f->Remove(object);
+  for (VekGeometry* object : std::initializer_list<VekGeometry*>{m.wave, m.sheet, m.point, line, unused})
+    m.f->Remove(object);
   const auto run = [](auto* made) {
     if (const auto op = Own(made)) op->Run();
   };
   const std::function<void()> calls[] = {
       [&] { Own(VekCreateLocalComparison2D(c, m.sheet, m.tube, area.GetLow())); },
+      [&] { VekLocalAnalysis1D(c, m.wave, VekCrvParam()).GetMainNormal(); },
+      [&] { VekLocalAnalysis2D(c, m.sheet, area.GetLow()).GetGaussianCurvature(); },
       [&] { run(VekCreateMaxCurveCurvature(m.f, c, line, part, 1)); },
       [&] { EXPECT_FALSE(Own(VekCreateVekSurNormal(m.f, c, m.sheet))->EvalNormal(normal, 1, 1)); },
       [&] { EXPECT_EQ(VekExtractIsoParametricCurve(1, area.GetLow(), m.sheet, m.f, c), nullptr); },
@@ -384,6 +407,32 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
       [&] { run(CreateSurfaceRecognizer(m.f, c, m.tube, 1, &line, nullptr, nullptr, 1e-3, 1e-3)); },
       [&] { run(CreateConstantConnectStartInPlane3D(m.f, c, m.sheet, 1, m.tube, 1, VekMathPoint(), &ball)); },
       [&] { run(VekCreateProjectionInDirectionPtSur(m.f, c, &up, &points, m.sheet)); },
+      [&] { run(CreateConnectTriTangent(m.f, lines, places, areas, sides, VekSkillUnrun)); },
+      [&] { run(VekCreateAutoIntersectionPCrv(m.f, c, unused, part)); },
+      [&] { VekIntersectionPCrvPCrvSignature(unused, ends[0], unused, ends[0]); },
+      [&] { VekIdenticalSurSur::FilterSurfacesToTestTested(m.sheet, m.tube); },
+      [&] { IsSurfaceIntersecting(c, m.sheet, &area, m.tube, areas, VekMathBox(), 1e-3); },
+      [&] { EXPECT_FALSE(VekHaveSameNormalCurvature(c, m.tube, m.sheet, corners, corners)); },
+      // Given later.
+      [&] {
+        const auto op = Own(VekCreateVekCrvLengths(c, m.line, VekSkillUnrun));
+        op->SetOtherCurve(m.wave), op->Run();
+      },
+      [&] {
+        const auto op = Own(VekCreateDistance(m.f, c, m.line, m.tube, VekAbsoluteMinDist, VekSkillUnrun));
+        op->SetCurve(m.wave), op->Run();
+      },
+      [&] {
+        const auto op = Own(VekCreateDistance(m.f, c, m.sphere, m.tube, VekAbsoluteMinDist, VekSkillUnrun));
+        op->SetSurfaces(m.sheet, nullptr), op->Run();
+      },
+      [&] {
+        const auto op = Own(VekCreateLocalComparison2D(c, m.sphere, m.tube, areas->GetLow()));
+        op->SetReferenceSurface(m.sheet), op->GetDeformation();
+      },
+      [&] { VekMassProperties1D(c, m.wave).GetLength(); },
+      [&] { VekSurfaceToCanonic::IsRuledSurface(m.sheet, area, 1e-3); },
+      [&] { VekMaxOffset(m.f, c, m.sheet, area).HoldDomain(areas); },
   };
   for (const auto& call : calls) {
     SCOPED_TRACE(&call - calls);
@@ -418,7 +467,23 @@ TEST(CallersInputs, ArraysMayBeMissing) {
   EXPECT_EQ(VekCreateCurveTangentDotFunction(m.line, nullptr), nullptr);
   EXPECT_EQ(VekCreateEquationProjectionPtCrv(c, tolerance, nullptr, m.line, 1), nullptr);
   EXPECT_EQ(VekCreateDesextrapolator(nullptr, c, m.sheet, nullptr, 0, VekSkillUnrun), nullptr);
+  VekMathSetOfPointsND pairs(2);
+  EXPECT_EQ(FastIntersectionCrvCrv(c, nullptr, nullptr, nullptr, nullptr, 0, 0, 1, tolerance, pairs, 0), 0);
+  double places[2];
+  int found;
+  EXPECT_EQ(VekUtilSurSurGen::Distance(c, 3, nullptr, 3, nullptr, tolerance, places[0], places[1], found, 0), 0);
   EXPECT_EQ(CreateConnectTriTangent(m.f, nullptr, nullptr, nullptr, nullptr, VekSkillRunNow), nullptr);
+}
+
+// As if nothing was given.
+TEST(CallersInputs, KnotsAndLimitsMayBeEmpty) {
+  Model m;
+  const VekKnotVector none(3);
+  const auto spline = Own(VekCreateFrFApproxCurve(m.f, m.newest, m.wave, m.wave->GetLimits(), 1e-2, 1, VekSkillUnrun));
+  spline->SetKnotVector(&none, 0), spline->Run();
+  EXPECT_NE(spline->GetCurve(), nullptr);
+  double threshold;
+  VekMaxOffset(m.f, m.newest, m.tube, VekSurLimits()).LocalMaxOffset(m.tube->GetLimits().GetLow(), 1, threshold);
 }
 
 // Tools that are meant for the same supports in another order.

@@ -9,6 +9,7 @@
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCurveDeviation.h"
+#include "VekError.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekFrFStreamUtil.h"
@@ -253,6 +254,21 @@ TEST(ReplayPacks, AnswerTheContainerOfWhatTheyHold) {
     EXPECT_EQ(pack.GetFactory(), factory);
   }
   for (VekGeoFactory* factory : read) VekCloseOzmContainer(factory);
+}
+
+// A recorder then drops the record, and the run goes on.
+TEST(ReplayPacks, RefuseRemovedGeometry) {
+  const Container model(1);
+  VekPoint* const point = model.factory->CreateCartesianPoint(1, 2, 3);
+  VekCurve* const curve = model.Wave(0, 5);
+  VekSurface* const surface = model.factory->CreatePlane(VekMathPlane());
+  for (VekGeometry* const object : std::initializer_list<VekGeometry*>{point, curve, surface})
+    model.factory->Remove(object);
+  VekGeometryPack pack(nullptr, model.factory);
+  EXPECT_THROW(pack.AddPoint(point), VekError::ThrowSmartPtr);
+  EXPECT_THROW(pack.AddCurve(curve), VekError::ThrowSmartPtr);
+  EXPECT_THROW(pack.AddSurface(surface), VekError::ThrowSmartPtr);
+  EXPECT_EQ(pack.GetNumberOfGeometry(), 0);
 }
 
 TEST(ReplayPacks, ValuesFollowTheScaleAskedFor) {

@@ -247,3 +247,11 @@ TEST_P(SurfaceFeatures, BesideAPole) {
     EXPECT_NEAR(farthest, 0.01 * m.s, 1e-5 * m.s);
   }
 }
+
+// As callers may hand them over.
+TEST(FeaturesWithinLimits, ThatRunBackwards) {
+  Shapes m(1, false);
+  const VekSurface& roof = *m.Roof(30);
+  const VekSurLimits backwards(roof.CreateParam(0.8, 0), roof.CreateParam(0.2, 1));
+  EXPECT_FALSE(VekSurfaceFeatures(roof, backwards).IsClosed(0));
+}

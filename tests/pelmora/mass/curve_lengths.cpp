@@ -102,6 +102,8 @@ TEST(CurveLengths, TurningOfTheTangent) {
   // An interval without length: its middle, and nothing more.
   VekCrvLengths none(circle);
   none.SetCurveInterval(3, 3);
+  EXPECT_EQ(none.GetCurveParamFromLength(1, 0), 0) << "before the run";
+  EXPECT_EQ(none.GetLengthFromCurveParam(1, 0), 0);
   none.Run();
   EXPECT_EQ(none.GetCurveLength(), 0);
   EXPECT_EQ(none.GetCurveParamFromLength(0, 0), 3);
