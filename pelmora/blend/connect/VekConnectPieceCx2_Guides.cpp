@@ -138,6 +138,9 @@ VekPCurve* VekConnectPieceCx2::CreateCircularGuide(int support, std::vector<doub
   const bool isClockwise = turns.back() < 0;
   int start = 0;
   if (isClockwise) {  // circles in a parameter plane run the other way
+    // The piece has been turned for one already, or runs as that one does.
+    for (const auto& contact : contacts_)
+      if (contact && contact->GetGuide()) return nullptr;
     arc_->Reverse();
     start = uv.GetNumberOfPoints() - 1;
     const double whole = turns.back();
