@@ -633,10 +633,13 @@ TEST(HeldFillet, CanBeReplayed) {
       VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, -80, 10), VekMathPoint(20, 80, 5));
       const Held held = model.Hold(floor, 20, -50, 5, 50);
       const std::unique_ptr<VekConnect> blend = model.Fill(held, wall, 1, hasSpine ? spine : nullptr);
-      const VekCurve* const limited = hasSpine ? spine : held.edge;
-      VekCrvParam ends[2];
-      ends[0].SetParam(0.3, limited->GetLimits()), ends[1].SetParam(isFirst ? 0.6 : 0.7, limited->GetLimits());
-      blend->SetSupportLimits(hasSpine ? 2 : 0, VekCrvLimits(ends[0], ends[1]));
+      const auto limit = [&](int support, const VekCurve* curve) {
+        VekCrvParam ends[2];
+        ends[0].SetParam(0.3, curve->GetLimits()), ends[1].SetParam(isFirst ? 0.6 : 0.7, curve->GetLimits());
+        blend->SetSupportLimits(support, VekCrvLimits(ends[0], ends[1]));
+      };
+      limit(0, held.edge);
+      if (hasSpine) limit(2, spine);
       blend->Run();
     });
 }
