@@ -462,6 +462,30 @@ TEST(RollingEdge, GoesOnWhereAFilletLeavesItsWall) {
         }
   }
   EXPECT_EQ(meetings, 2);
+
+  // Told no more than where a fillet has ended, it begins there, too, and ends where the other fillet begins.
+  for (const BlendPiece& fillet : fillets)
+    for (const int k : {0, 1}) {
+      auto [below, above] = getEnds(fillet, k);
+      if (below.GetZ() > above.GetZ()) std::swap(below, above);
+      VekCrvParam t;
+      VekSurParam uv;
+      if (!edge->InvertPoint(above, t) || !floor->InvertPoint(below, uv)) continue;
+      const double start[3] = {t.GetParam(), uv.GetParamU(), uv.GetParamV()};
+      VekMathSetOfPointsND starts(3);
+      starts.AddPoint(start);
+      const std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, kRadius, {onWall, onTop});
+      blend->SetStartingPoints(&starts, VekIntersectionSignUnknown, false);
+      blend->Run();
+      ASSERT_EQ(blend->GetNumberOfResults(), 1);
+      blend->Beginning(), blend->Next();
+      int codes[2];
+      blend->GetPiece()->GetStartAndEndDiagnostic(codes[0], codes[1]);
+      EXPECT_EQ(codes[0], 16);
+      EXPECT_EQ(codes[1], 16);
+      --meetings;
+    }
+  EXPECT_EQ(meetings, 0);
 }
 
 // In the wedge between edge and floor both sides meet: there the ball stands above the edge.
