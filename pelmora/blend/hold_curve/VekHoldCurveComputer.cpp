@@ -153,5 +153,14 @@ bool VekHoldCurveComputer::CheckLength(const VekMathSetOfPointsND& track) const 
 
 void VekHoldCurveComputer::FinishTracks() {
   if (HasInputInit()) return;
+  // What passes by the part of the surface that the caller needs is no rival of the others.
+  std::vector<bool> areBeside(tracks_.size());
+  for (size_t i = 0; i < tracks_.size() && supports_[1].hasMaxLimits; ++i) {
+    const VekMathSetOfPointsND& points = *tracks_[i].points;
+    int k = 0;
+    while (k < points.GetNumberOfPoints() && !exactDomain_.ContainsPoint(points[k])) ++k;
+    areBeside[i] = k == points.GetNumberOfPoints();
+  }
+  RemoveTracks(areBeside);
   RemoveOutdone(0, [this](const double* x) { return (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm(); });
 }
