@@ -486,6 +486,27 @@ TEST(RollingEdge, GoesOnWhereAFilletLeavesItsWall) {
       --meetings;
     }
   EXPECT_EQ(meetings, 0);
+
+  // A ball that grows leaves the wall where it is as high.
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  for (const auto mode : {VekVariableFilletTool::Plain, VekVariableFilletTool::G1}) {
+    auto tool = std::make_unique<VekVariableFilletTool>(
+        model.newest, spine, model.factory->CreateLinearLaw(0, kRadius, 1, kRadius + 5),
+        model.factory->CreateLinearLaw(spine->GetLimits().GetLowParam(), 0, spine->GetLimits().GetHighParam(), 1));
+    tool->SetContinuityMode(mode);
+    for (const BlendPiece& blend : model.Blend(model.Roll(edge, floor, std::move(tool), {onWall, onTop}))) {
+      VekCrvParam ends[2];
+      int orientation, codes[2];
+      blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      blend.piece->GetStartAndEndDiagnostic(codes[0], codes[1]);
+      for (const int i : {0, 1}) {
+        const VekMathPoint end = edge->EvalPoint(ends[i]);
+        EXPECT_EQ(codes[orientation < 0 ? 1 - i : i],
+                  std::fabs(end.GetZ() - (kRadius + end.GetX() / 20)) < 1e-3 ? 16 : 1)
+            << end.GetX();
+      }
+    }
+  }
 }
 
 // In the wedge between edge and floor both sides meet: there the ball stands above the edge.
