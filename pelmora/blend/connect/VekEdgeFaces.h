@@ -16,7 +16,7 @@ class VekEdgeFaces {
   double EvalDistanceAcross(int face, double t, const VekMathVector& centre) const;
 
   // The centre stays on the side of each face where it is now. Within `least` of the normal it rolls over the edge, if
-  // the other face tells where that is; else on any side.
+  // the faces tell where that is; else on any side.
   void KeepSides(double t, const VekMathVector& centre, double least);
   bool IsOnKeptSides(double t, const VekMathVector& centre) const { return GetRoom(t, centre, 0) >= 0; }
   // How far it may still go on, at most `most`; negative on a wrong side.
@@ -25,7 +25,7 @@ class VekEdgeFaces {
   int GetReached(double t, const VekMathVector& centre, double least) const;
 
  private:
-  int FindWayOver(int face, double t, const VekMathVector& centre) const;
+  int FindWayOver(int face, double t, const VekMathVector& centre, double least) const;
 
   VekConnectEdge edge_;
   VekBlendSide curve_, faces_[2];

@@ -464,6 +464,7 @@ TEST(RollingEdge, GoesOnWhereAFilletLeavesItsWall) {
   EXPECT_EQ(meetings, 2);
 
   // Told no more than where a fillet has ended, it begins there, too, and ends where the other fillet begins.
+  int told = 0;
   for (const BlendPiece& fillet : fillets)
     for (const int k : {0, 1}) {
       auto [below, above] = getEnds(fillet, k);
@@ -474,18 +475,20 @@ TEST(RollingEdge, GoesOnWhereAFilletLeavesItsWall) {
       const double start[3] = {t.GetParam(), uv.GetParamU(), uv.GetParamV()};
       VekMathSetOfPointsND starts(3);
       starts.AddPoint(start);
-      const std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, kRadius, {onWall, onTop});
-      blend->SetStartingPoints(&starts, VekIntersectionSignUnknown, false);
-      blend->Run();
-      ASSERT_EQ(blend->GetNumberOfResults(), 1);
-      blend->Beginning(), blend->Next();
-      int codes[2];
-      blend->GetPiece()->GetStartAndEndDiagnostic(codes[0], codes[1]);
-      EXPECT_EQ(codes[0], 16);
-      EXPECT_EQ(codes[1], 16);
-      --meetings;
+      for (VekPCurve* const other : {static_cast<VekPCurve*>(onTop), static_cast<VekPCurve*>(nullptr)}) {
+        const std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, kRadius, {onWall, other});
+        blend->SetStartingPoints(&starts, VekIntersectionSignUnknown, false);
+        blend->Run();
+        ASSERT_EQ(blend->GetNumberOfResults(), 1);
+        blend->Beginning(), blend->Next();
+        int codes[2];
+        blend->GetPiece()->GetStartAndEndDiagnostic(codes[0], codes[1]);
+        EXPECT_EQ(codes[0], 16);
+        EXPECT_EQ(codes[1], 16);
+        ++told;
+      }
     }
-  EXPECT_EQ(meetings, 0);
+  EXPECT_EQ(told, 4);
 
   // A ball that grows leaves the wall where it is as high.
   VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
