@@ -568,6 +568,22 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
       EXPECT_NEAR(edge->EvalPoint(ends[1]).GetX(), 100, 1e-6) << kind;
       EXPECT_LE(piece.GetGuide(1)->EvalPoint(onFloor).DistanceTo(edge->EvalPoint(ends[1])), kGap) << kind;
     }
+    // So does the one through a start that is told by its contacts.
+    blend->Beginning(), blend->Next();
+    const VekCrvParam middle = edge->CreateParam(40);
+    VekCrvParam onFloor;
+    VekSurParam place;
+    blend->GetPiece()->Report(0, middle, 1, onFloor);
+    static_cast<const VekPCurve*>(blend->GetPiece()->GetGuide(1))->GetSurParam(onFloor, place);
+    const double contacts[3] = {middle.GetParam(), place.GetParamU(), place.GetParamV()};
+    VekMathSetOfPointsND start(3);
+    start.AddPoint(contacts);
+    blend->SetStartingPoints(&start, VekIntersectionSignUnknown, false);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 1) << kind;
+    EXPECT_TRUE(blend->HasPointingDeformation()) << kind;
+
+    blend->SetStartingPoints(nullptr, VekIntersectionSignUnknown, false);
     VekSetOzmLevel(model.newest, 0);  // of old only from a given start
     blend->Run();
     EXPECT_FALSE(blend->HasPointingDeformation()) << kind;
