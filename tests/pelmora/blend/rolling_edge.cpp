@@ -567,6 +567,7 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
       piece.Report(0, ends[1], 1, onFloor);
       EXPECT_NEAR(edge->EvalPoint(ends[1]).GetX(), 100, 1e-6) << kind;
       EXPECT_LE(piece.GetGuide(1)->EvalPoint(onFloor).DistanceTo(edge->EvalPoint(ends[1])), kGap) << kind;
+      EXPECT_LE(piece.GetPointingDeformationInfo().maxSharpness, 2e-3) << kind;
     }
     // So does the one through a start that is told by its contacts.
     blend->Beginning(), blend->Next();
