@@ -12,6 +12,7 @@
 // blend, it also reports what belongs to it:
 //
 //   double GetRoom(const double* x) const;  // below 0 on all else
+//   double GetSide(const double* x) const;  // keeps its sign; no farther from 0 than kLeastSide, another solution begins
 template <class Formula>
 class VekRollingEquation : public VekFormulaEquation<Formula> {
  public:
@@ -52,12 +53,16 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
     const VekMathVector centre = LocateBall(x);
     g = (centre - this->formula_.sides[0].EvalPoint(x)).Norm();
     if constexpr (requires { this->formula_.GetRoom(x); }) g = std::min(g, this->formula_.GetRoom(x));
+    if constexpr (kHasSides) g = std::min(g, sense_ * this->formula_.GetSide(x) - Formula::kLeastSide);
     for (size_t i = 0; i < faces_.size(); ++i) g = faces_[i].GetRoom(x[i], centre, g);
   }
   void KeepSides(const double* x) override {
+    if constexpr (kHasSides) sense_ = this->formula_.GetSide(x) < 0 ? -1 : 1;
     for (size_t i = 0; i < faces_.size(); ++i) faces_[i].KeepSides(x[i], LocateBall(x), this->nullLength_);
   }
   bool IsOnKeptSides(const double* x) const override {
+    if constexpr (kHasSides)
+      if (sense_ * this->formula_.GetSide(x) < 0) return false;
     for (size_t i = 0; i < faces_.size(); ++i)
       if (!faces_[i].IsOnKeptSides(x[i], LocateBall(x))) return false;
     return true;
@@ -86,6 +91,9 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
   std::vector<VekEdgeFaces> faces_;  // of the edges
 
  private:
+  static constexpr bool kHasSides = requires(const Formula& formula, const double* x) { formula.GetSide(x); };
+  int sense_ = 1;
+
   // The section's own centre may be another one: that of a circle on a growing ball.
   VekMathVector LocateBall(const double* x) const { return VekMathVector(this->formula_.LocateCentre(x).x); }
 };

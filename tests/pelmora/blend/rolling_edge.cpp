@@ -341,6 +341,44 @@ TEST(RollingEdge, HasTheRadiusOfItsOwnPlace) {
   }
 }
 
+// An edge that dips to the floor: on either side the ball rolls down, and up again until it hangs on the edge. There,
+// in the plane of edge and spine, balls of any radius would do.
+TEST(RollingEdge, EndsWhereTheBallHangsOnTheEdge) {
+  struct {
+    double length, lowest, bend, largest;  // of the edge, and the largest radius
+  } const dips[] = {{60, 7, 0.1, 5}, {120, 2, 0.3, 6}, {160, 7, 0.05, 5}, {200, 1, 0.2, 5}};
+  for (const auto& dip : dips) {
+    Model model;
+    const VekMathVector x(0.8, 0.6, 0), z(0, 0, 1);
+    const double half = dip.length / 2, high = dip.bend * half * half;
+    const auto at = [&](double along, double height) { return VekMathPoint() + x * along + z * height; };
+    VekSurface* const floor = model.Plane({0, 0, 0}, {0.8, 0.6, 0}, {-0.6, 0.8, 0}, -half, -half, half, half);
+    VekMathSetOfPoints poles(3);
+    poles.Set(0, at(-half, dip.lowest + high)), poles.Set(1, at(0, dip.lowest - high)),
+        poles.Set(2, at(half, dip.lowest + high));
+    VekEdgeCurve* const edge =
+        model.Edge(model.factory->CreateNurbsCurve(MakeKnots(2, {0, dip.length}), 0, poles, nullptr));
+    VekCurve* const spine = model.factory->CreateLine(at(-half, 0), at(half, 0));
+    const VekCrvLimits on = spine->GetLimits();
+    const std::unique_ptr<VekConnect> blend =
+        model.Roll(edge, floor,
+                   std::make_unique<VekVariableFilletTool>(
+                       model.newest, spine, model.factory->CreateLinearLaw(0, 4, 1, dip.largest),
+                       model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1)));
+    blend->Run();
+    ASSERT_EQ(blend->GetNumberOfResults(), 2);
+    double lengths[2];
+    for (double& length : lengths) {
+      blend->Next();
+      VekCrvParam ends[2];
+      int orientation;
+      blend->GetPiece()->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      length = ends[1].GetParam() - ends[0].GetParam();
+    }
+    EXPECT_NEAR(lengths[0], lengths[1], 1e-2) << dip.length;
+  }
+}
+
 // With a constant law it is the constant one, along a ring, too, which every section passes twice.
 TEST(RollingEdge, VariesAsItsLawDoes) {
   Model model;
