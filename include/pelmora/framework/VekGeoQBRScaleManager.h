@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -159,5 +160,6 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   VekMathTransformation1D transfo1D_;
   VekMathTransformation2D transfo2D_;
   VekMathTransformation transfo3D_;
-  std::vector<VekGeometry*> scaledLaws_;  // the copies that GetScaledLaw has changed
+  std::vector<VekGeometry*> scaledLaws_;                          // the copies that GetScaledLaw has changed
+  mutable std::map<const VekGeometry*, VekGeometry*> originals_;  // of the copies that were asked for
 };

@@ -79,7 +79,8 @@ bool VekConnectCrvSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
   const double* const middle = track[track.GetNumberOfPoints() / 2];
   std::vector<double> start(middle, middle + track.GetDimension());
   if (inits_ && inits_->GetNumberOfPoints() == 1) {
-    std::copy_n((*inits_)[0], std::min(inits_->GetDimension(), track.GetDimension()), start.begin());
+    start.assign((*inits_)[0], (*inits_)[0] + inits_->GetDimension());
+    computer_->Complete(start);
     computer_->GetSides().ToSides(start.data());
     if (!track.IsContaining(start.data(), kBesideTrack * GetFactory()->GetResolution())) return true;
   } else if (GetOzmLevel(configuration_.Get(), "VekConnectCrvSurCx2::RunOperator") <

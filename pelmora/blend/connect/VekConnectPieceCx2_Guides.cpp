@@ -138,8 +138,9 @@ VekPCurve* VekConnectPieceCx2::CreateCircularGuide(int support, std::vector<doub
   const bool isClockwise = turns.back() < 0;
   int start = 0;
   if (isClockwise) {  // circles in a parameter plane run the other way
-    const auto isAlongArc = [](const auto& contact) { return contact->GetGuide() != nullptr; };
-    if (std::any_of(contacts_, contacts_ + support, isAlongArc)) return nullptr;  // it can't turn for both
+    // The piece has been turned for one already, or runs as that one does.
+    for (const auto& contact : contacts_)
+      if (contact && contact->GetGuide()) return nullptr;
     arc_->Reverse();
     start = uv.GetNumberOfPoints() - 1;
     const double whole = turns.back();

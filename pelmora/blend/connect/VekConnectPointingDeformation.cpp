@@ -27,8 +27,8 @@ constexpr double kDegree = VekPI / 180;
 // Looked at between two rows, when a distance along the arc is followed.
 constexpr int kPerInterval = 16;
 constexpr int kHalvings = 60;
-// The bent contacts may be off by as much as the marched ones, in resolutions.
-constexpr double kLengthPart = 0.1;
+// The bent contacts may be off by as much as the marched ones, in resolutions, and so may their sections be tilted.
+constexpr double kLengthPart = 0.1, kMostTilt = 0.25 * kDegree;
 constexpr int kSectionDepth = 10;
 // In model units of scale 1: how far the point may lie beside a support.
 constexpr double kMaxGap = 0.1;
@@ -465,17 +465,24 @@ void VekConnectPointingDeformation::AddSections(double from, double to, int dept
   Complete(row.data(), d1.data(), d2.data());
   arc_.AddRow(begin_ + to, row.data(), d1.data(), d2.data());
   if (depth == 0) return;
-  double worst = 0;
-  for (int k = 1; k < 4; ++k) {
+  const double length = kLengthPart * tolerance_.Resolution();
+  bool isGood = true;
+  for (int k = 1; k < 4 && isGood; ++k) {
     const double t = from + 0.25 * k * (to - from);
     path_.Eval(t, row.data(), d1.data(), d2.data());
     sections_.CompleteSection(row.data(), d1.data(), d2.data());
     arc_.Eval(begin_ + t, between.data());
-    for (const VekBlendColumn at : {layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre})
-      if (at >= 0)
-        worst = std::max(worst, (VekMathVector(&row[size_t(at)]) - VekMathVector(&between[size_t(at)])).Norm());
+    const auto isOff = [&](size_t at, double most) {
+      return (VekMathVector(&row[at]) - VekMathVector(&between[at])).Norm() > most;
+    };
+    const size_t contacts[2] = {size_t(layout_.contacts[0].point), size_t(layout_.contacts[1].point)};
+    isGood = !isOff(contacts[0], length) && !isOff(contacts[1], length);
+    if (layout_.centre < 0) continue;
+    const size_t centre = static_cast<size_t>(layout_.centre);
+    const double radius = (VekMathVector(&row[centre]) - VekMathVector(&row[contacts[0]])).Norm();
+    isGood = isGood && !isOff(centre, std::max(length, kMostTilt * radius));
   }
-  if (worst <= kLengthPart * tolerance_.Resolution()) return;
+  if (isGood) return;
   arc_.CutBehind(arc_.GetNumberOfRows() - 2);
   const double middle = 0.5 * (from + to);
   AddSections(from, middle, depth - 1), AddSections(middle, to, depth - 1);

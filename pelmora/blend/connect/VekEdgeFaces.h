@@ -15,7 +15,8 @@ class VekEdgeFaces {
   // How far the centre stands from the plane that the edge and this normal span; 0 without a face.
   double EvalDistanceAcross(int face, double t, const VekMathVector& centre) const;
 
-  // The centre stays on the side of each face where it is now; within `least` of it on any.
+  // The centre stays on the side of each face where it is now. Within `least` of the normal it rolls over the edge, if
+  // the faces tell where that is; else on any side.
   void KeepSides(double t, const VekMathVector& centre, double least);
   bool IsOnKeptSides(double t, const VekMathVector& centre) const { return GetRoom(t, centre, 0) >= 0; }
   // How far it may still go on, at most `most`; negative on a wrong side.
@@ -24,7 +25,10 @@ class VekEdgeFaces {
   int GetReached(double t, const VekMathVector& centre, double least) const;
 
  private:
+  int FindWayOver(int face, double t, const VekMathVector& centre, double least) const;
+
   VekConnectEdge edge_;
   VekBlendSide curve_, faces_[2];
   int keptSides_[2] = {0, 0};
+  double slack_[2] = {0, 0};  // by how much it may lie on the other side, for a start there
 };

@@ -39,11 +39,15 @@ class VekEnvelopeEquation : public Base {
     double square = 0, along = 0;
     for (int k = 0; k < kUnknowns; ++k) square += d1[k] * d1[k], along += d1[k] * d2[k];
     const double speed = std::sqrt(square);
-    const Circle circle = Locate(x, speed > 0 ? d1 : nullptr, true);
+    Motion told = {};
+    for (int k = 0; k < kUnknowns && speed > 0; ++k)
+      told.tangent[k] = d1[k] / speed, told.bend[k] = (d2[k] - d1[k] * (along / square)) / square;
+    told.isBeside = speed > 0 && IsLeaving(x, told.tangent);
+    const Circle circle = Locate(x, told, true);
     centre = {circle.centre, circle.way * speed, {}};
     if (speed > 0) centre.second = EvalBend(x, circle) * square + circle.way * (along / speed);
   }
-  VekMathVector LocateCentre(const double* x) const override { return Locate(x, nullptr, false).centre; }
+  VekMathVector LocateCentre(const double* x) const override { return Locate(x, {}, false).centre; }
 
  private:
   static constexpr int kUnknowns = Base::kUnknowns, kSpine = kUnknowns - 1;
@@ -56,11 +60,17 @@ class VekEnvelopeEquation : public Base {
       from = std::min(from, place), to = std::max(to, place), fade = std::max(fade, width);
     }
   };
+  // How the unknowns go on: a unit vector, and its derivative. Towards a point that no ball reaches a track leaves the
+  // solution: beside it they go as they are told.
+  struct Motion {
+    double tangent[kUnknowns], bend[kUnknowns];
+    bool isBeside;
+  };
   // Where a ball touches what all of them sweep.
   struct Circle {
-    VekMathVector centre, way;                   // the derivative along the solution
-    double growth, growthSpeed;                  // of the ball's radius, and its derivative
-    double tangent[kUnknowns], bend[kUnknowns];  // of the solution: a unit vector, and its derivative
+    VekMathVector centre, way;   // the derivative along the motion
+    double growth, growthSpeed;  // of the ball's radius, and its derivative
+    Motion motion;
   };
 
   // How fast the ball goes along, as a part of the speed of the faster contact: below 0 where it runs back.
@@ -91,8 +101,12 @@ class VekEnvelopeEquation : public Base {
     for (const int i : {0, 1}) {
       const double step = i == 0 ? resolution : -resolution;
       double y[kUnknowns];
-      for (int k = 0; k < kUnknowns; ++k) y[k] = x[k] + step * (here.tangent[k] + 0.5 * step * here.bend[k]);
-      const Circle there = Locate(y, here.tangent, true);
+      Motion told = here.motion;
+      for (int k = 0; k < kUnknowns; ++k) {
+        y[k] = x[k] + step * (told.tangent[k] + 0.5 * step * told.bend[k]);
+        told.tangent[k] += step * told.bend[k];
+      }
+      const Circle there = Locate(y, told, true);
       bends[i] = (there.way - here.way) / step;
       jumps[i] = std::fabs(there.growth - here.growth - step * here.growthSpeed);
       if (jumps[i] <= kSameGrowth) return bends[i];
@@ -101,20 +115,21 @@ class VekEnvelopeEquation : public Base {
     return bends[jumps[0] <= jumps[1] ? 0 : 1];
   }
 
-  // `sense`: in which the solution runs; null for any. Without its motion only the circle's place is right.
-  Circle Locate(const double* x, const double* sense, bool withMotion) const {
+  // Without its bend only the circle's place is right.
+  Circle Locate(const double* x, const Motion& told, bool withBend) const {
     Circle circle = {};
-    FollowSolution(x, sense, withMotion, circle);
+    circle.motion = told;
+    if (!told.isBeside) FollowSolution(x, withBend, circle.motion);
     VekTriple<Series> ball, way;
     Series radius;
-    EvalBall(x, circle, withMotion, ball, radius);
+    EvalBall(x, circle.motion, withBend, ball, radius);
     for (int i = 0; i < 3; ++i) way.x[i] = {ball.x[i].first, ball.x[i].second};
     Series growth(radius.first, radius.second);
     circle.growth = radius.first, circle.growthSpeed = radius.second;
-    if (const Series share = EvalShareOfGrowth({x[kSpine], circle.tangent[kSpine], circle.bend[kSpine]});
+    if (const Series share = EvalShareOfGrowth({x[kSpine], circle.motion.tangent[kSpine], circle.motion.bend[kSpine]});
         share.value < 1) {
       const Series lost = growth - growth * share;
-      way = way - FindWayOfGrowth(x, circle, ball, radius) * lost, growth = growth - lost;
+      way = way - FindWayOfGrowth(x, circle.motion, ball, radius) * lost, growth = growth - lost;
     }
     const Series square = way * way;
     const VekTriple<Series> centre = square.value > 0 ? ball - way * (radius * growth / square) : ball;
@@ -122,36 +137,37 @@ class VekEnvelopeEquation : public Base {
     return circle;
   }
 
-  // The tangent and bend of the solution at x. Towards a point that no ball reaches a track leaves it: there the
-  // track's own sense counts.
-  void FollowSolution(const double* x, const double* sense, bool withBend, Circle& circle) const {
-    constexpr double kSameWay = 0.99;  // squared cosine
-    auto& equation = const_cast<VekEnvelopeEquation&>(*this);
-    double product = 0, square = 0;
-    equation.EvalTangent(x, circle.tangent);
-    for (int k = 0; k < kUnknowns && sense; ++k) product += sense[k] * circle.tangent[k], square += sense[k] * sense[k];
-    const bool isLeft = product * product < kSameWay * square;
-    for (int k = 0; k < kUnknowns; ++k) {
-      if (isLeft)
-        circle.tangent[k] = sense[k] / std::sqrt(square);
-      else if (product < 0)
-        circle.tangent[k] = -circle.tangent[k];
-    }
-    if (isLeft || !withBend || !equation.EvalSecondDerivative(x, circle.tangent, circle.bend))
-      std::fill_n(circle.bend, kUnknowns, 0.0);
+  // Whether a track that runs this way through x is none of the solution's.
+  bool IsLeaving(const double* x, const double* tangent) const {
+    constexpr double kSameWay = 1e-4;  // sine
+    double own[kUnknowns], product = 0;
+    const_cast<VekEnvelopeEquation&>(*this).EvalTangent(x, own);
+    for (int k = 0; k < kUnknowns; ++k) product += own[k] * tangent[k];
+    return 1 - product * product > kSameWay * kSameWay;
   }
 
-  // The ball's centre and radius as they change along the solution.
-  void EvalBall(const double* x, const Circle& circle, bool withBend, VekTriple<Series>& ball, Series& radius) const {
+  // The tangent and bend of the solution at x, in the sense of the motion that is given, if any.
+  void FollowSolution(const double* x, bool withBend, Motion& motion) const {
+    auto& equation = const_cast<VekEnvelopeEquation&>(*this);
+    double own[kUnknowns], product = 0;
+    equation.EvalTangent(x, own);
+    for (int k = 0; k < kUnknowns; ++k) product += motion.tangent[k] * own[k];
+    for (int k = 0; k < kUnknowns; ++k) motion.tangent[k] = product < 0 ? -own[k] : own[k];
+    if (!withBend || !equation.EvalSecondDerivative(x, motion.tangent, motion.bend))
+      std::fill_n(motion.bend, kUnknowns, 0.0);
+  }
+
+  // The ball's centre and radius as they change along the motion.
+  void EvalBall(const double* x, const Motion& motion, bool withBend, VekTriple<Series>& ball, Series& radius) const {
     if (withBend) {
       Series u[kUnknowns];
-      for (int k = 0; k < kUnknowns; ++k) u[k] = {x[k], circle.tangent[k], circle.bend[k]};
+      for (int k = 0; k < kUnknowns; ++k) u[k] = {x[k], motion.tangent[k], motion.bend[k]};
       ball = this->formula_.LocateCentre(u), radius = this->formula_.EvalRadius(u);
       return;
     }
     using First = VekGradient<1>;  // needs one derivative of the supports less
     First u[kUnknowns];
-    for (int k = 0; k < kUnknowns; ++k) u[k].value = x[k], u[k].d[0] = circle.tangent[k];
+    for (int k = 0; k < kUnknowns; ++k) u[k].value = x[k], u[k].d[0] = motion.tangent[k];
     const VekTriple<First> centre = this->formula_.LocateCentre(u);
     const First size = this->formula_.EvalRadius(u);
     for (int i = 0; i < 3; ++i) ball.x[i] = {centre.x[i].value, centre.x[i].d[0]};
@@ -168,12 +184,12 @@ class VekEnvelopeEquation : public Base {
   }
 
   // Which way the centre goes when the ball grows by 1 and does nothing else: away from the middle of its contacts.
-  VekTriple<Series> FindWayOfGrowth(const double* x, const Circle& circle, const VekTriple<Series>& ball,
+  VekTriple<Series> FindWayOfGrowth(const double* x, const Motion& motion, const VekTriple<Series>& ball,
                                     const Series& radius) const {
     VekTriple<Series> away = ball;
     for (int i = 0, param = 0; i < 2; param += this->formula_.sides[i++].GetNumberOfParams()) {
       VekBlendMotion contact, normal;
-      this->formula_.sides[i].EvalAlong(x + param, circle.tangent + param, circle.bend + param, contact, normal);
+      this->formula_.sides[i].EvalAlong(x + param, motion.tangent + param, motion.bend + param, contact, normal);
       for (int k = 0; k < 3; ++k) away.x[k] = away.x[k] - Series(0.5 * contact.value[k], 0.5 * contact.first[k]);
     }
     return away * (radius / (away * away));

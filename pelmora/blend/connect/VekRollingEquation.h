@@ -12,6 +12,7 @@
 // blend, it also reports what belongs to it:
 //
 //   double GetRoom(const double* x) const;  // below 0 on all else
+//   double GetSide(const double* x) const;  // keeps its sign; no farther from 0 than kLeastSide, another solution begins
 template <class Formula>
 class VekRollingEquation : public VekFormulaEquation<Formula> {
  public:
@@ -28,7 +29,7 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
   int IsSingularPoint(const double* x) override {
     constexpr double kParallelSine = 1e-3;  // smaller sines of the section's angle count as none
     constexpr double kLeastMove = 1e-6;     // of the centre, as a part of that of the contact
-    const VekMathVector centre = LocateCentre(x);
+    const VekMathVector centre = LocateBall(x);
     VekMathVector arms[2];
     for (int i = 0; i < 2; ++i) {
       VekBlendContact contact;
@@ -49,29 +50,33 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
 
   using VekConnectEquation::EvalConstraint;
   void EvalConstraint(const double* x, double& g) override {
-    const VekMathVector centre = LocateCentre(x);
+    const VekMathVector centre = LocateBall(x);
     g = (centre - this->formula_.sides[0].EvalPoint(x)).Norm();
     if constexpr (requires { this->formula_.GetRoom(x); }) g = std::min(g, this->formula_.GetRoom(x));
+    if constexpr (kHasSides) g = std::min(g, sense_ * this->formula_.GetSide(x) - Formula::kLeastSide);
     for (size_t i = 0; i < faces_.size(); ++i) g = faces_[i].GetRoom(x[i], centre, g);
   }
   void KeepSides(const double* x) override {
-    for (size_t i = 0; i < faces_.size(); ++i) faces_[i].KeepSides(x[i], LocateCentre(x), this->nullLength_);
+    if constexpr (kHasSides) sense_ = this->formula_.GetSide(x) < 0 ? -1 : 1;
+    for (size_t i = 0; i < faces_.size(); ++i) faces_[i].KeepSides(x[i], LocateBall(x), this->nullLength_);
   }
   bool IsOnKeptSides(const double* x) const override {
+    if constexpr (kHasSides)
+      if (sense_ * this->formula_.GetSide(x) < 0) return false;
     for (size_t i = 0; i < faces_.size(); ++i)
-      if (!faces_[i].IsOnKeptSides(x[i], LocateCentre(x))) return false;
+      if (!faces_[i].IsOnKeptSides(x[i], LocateBall(x))) return false;
     return true;
   }
   // The faces that the ball rolls onto: 16, 32 for those of the first edge, 64, 128 for the second's.
   int GetEndCode(const double* x) const override {
     int code = 0;
     for (size_t i = 0; i < faces_.size(); ++i)
-      code += faces_[i].GetReached(x[i], LocateCentre(x), this->nullLength_) << (4 + 2 * i);
+      code += faces_[i].GetReached(x[i], LocateBall(x), this->nullLength_) << (4 + 2 * i);
     return code;
   }
   // That which the edges ask for: seen along the edge, the centre is on that side of the chord to the other contact.
   bool IsOnWantedSide(const double* x) const override {
-    const VekMathVector centre = LocateCentre(x),
+    const VekMathVector centre = LocateBall(x),
                         contacts[2] = {this->formula_.sides[0].EvalPoint(x), this->formula_.sides[1].EvalPoint(x + 1)};
     for (size_t i = 0; i < faces_.size(); ++i) {
       VekMathVector c[2];
@@ -86,5 +91,9 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
   std::vector<VekEdgeFaces> faces_;  // of the edges
 
  private:
-  VekMathVector LocateCentre(const double* x) const { return VekMathVector(this->formula_.LocateCentre(x).x); }
+  static constexpr bool kHasSides = requires(const Formula& formula, const double* x) { formula.GetSide(x); };
+  int sense_ = 1;
+
+  // The section's own centre may be another one: that of a circle on a growing ball.
+  VekMathVector LocateBall(const double* x) const { return VekMathVector(this->formula_.LocateCentre(x).x); }
 };

@@ -102,6 +102,9 @@ void VekHoldCurveComputer::FindPlaces(int unknown, double value, const VekMathIn
   system.SetEasySolver(unknown == 0);  // what is lost at one place of the curve is found at the next
   VekMathIntervalND box(equation.GetNumberOfUnknowns());
   for (int k = 0; k < box.GetDimension(); ++k) box.SetInterval(k, domain.GetInterval(k));
+  // Not into the poles: where a surface faces the curve's face, all places of the curve meet the equations.
+  for (int k = sides_.GetParam(1); k < sides_.GetParam(2) && unknown > 0; ++k)
+    if (const std::vector<double> ends = FindEnds(k, domain); k != unknown) box.SetInterval(k, {ends[0], ends[1]});
   std::vector<int> samples = CountSamples(box);
   VekMathSetOfPointsND found(box.GetDimension());
   if (unknown == 0 && layout_.spine >= 0) {
@@ -150,5 +153,14 @@ bool VekHoldCurveComputer::CheckLength(const VekMathSetOfPointsND& track) const 
 
 void VekHoldCurveComputer::FinishTracks() {
   if (HasInputInit()) return;
+  // What passes by the part of the surface that the caller needs is no rival of the others.
+  std::vector<bool> areBeside(tracks_.size());
+  for (size_t i = 0; i < tracks_.size() && supports_[1].hasMaxLimits; ++i) {
+    const VekMathSetOfPointsND& points = *tracks_[i].points;
+    int k = 0;
+    while (k < points.GetNumberOfPoints() && !exactDomain_.ContainsPoint(points[k])) ++k;
+    areBeside[i] = k == points.GetNumberOfPoints();
+  }
+  RemoveTracks(areBeside);
   RemoveOutdone(0, [this](const double* x) { return (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm(); });
 }

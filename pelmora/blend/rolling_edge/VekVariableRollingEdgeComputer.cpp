@@ -18,6 +18,17 @@
 
 namespace {
 
+constexpr double kLeastSine = 1e-4;  // of the spine's angle with a section
+
+// The sine of that angle, which changes its sign where the section holds the spine.
+double EvalCrossing(const VekBlendSide& edge, const VekBlendSide& surface, const VekBlendSide& spine, const double* x) {
+  VekMathVector way[2];
+  spine.EvalCurve(x[3], way, 1);
+  const VekMathVector axis = (surface.EvalPoint(x + 1) - edge.EvalPoint(x)) ^ surface.EvalNormalToBlend(x + 1);
+  const double product = axis.Norm() * way[1].Norm();
+  return product > 0 ? axis * way[1] / product : 0;
+}
+
 // (t, u, v, s): the ball above the contact on the surface touches the edge. Its radius belongs to the spine's place in
 // the plane of its section, or to that across which its centre stands.
 struct VaryingBallOnEdge {
@@ -47,6 +58,9 @@ struct VaryingBallOnEdge {
   double GetRoom(const double* x) const {
     return std::min(EvalRadius(x), VekStaysNear(spine, x[3], sides[0].EvalPoint(x)));
   }
+  // In a section that holds the spine the radius may be any: there the balls of all of them begin.
+  double GetSide(const double* x) const { return isAcross ? 1 : EvalCrossing(sides[0], sides[1], spine, x); }
+  static constexpr double kLeastSide = kLeastSine;
 };
 
 }  // namespace
@@ -146,15 +160,13 @@ bool VekVariableRollingEdgeComputer::CheckLength(const VekMathSetOfPointsND& tra
 }
 
 bool VekVariableRollingEdgeComputer::IsAcrossSpine(const double* x) const {
-  constexpr double kLeastSine = 1e-4, kFarther = 2;
+  constexpr double kFarther = 2;
   constexpr int kPlaces = 64;
   if (isAcross_) return true;
-  VekMathVector spine[2];
-  sides_[2].EvalCurve(x[3], spine, 1);
-  const VekMathVector axis = (sides_.EvalPoint(1, x) - sides_.EvalPoint(0, x)) ^ sides_[1].EvalNormal(x + 1);
-  if (std::fabs(axis * spine[1]) <= kLeastSine * axis.Norm() * spine[1].Norm()) return false;
+  if (std::fabs(EvalCrossing(sides_[0], sides_[1], sides_[2], x)) <= kLeastSine) return false;
   // One that bends passes the section again: the place beside the edge counts.
-  const VekMathVector edge = sides_.EvalPoint(0, x);
+  const VekMathVector edge = sides_.EvalPoint(0, x),
+                      axis = (sides_.EvalPoint(1, x) - edge) ^ sides_[1].EvalNormal(x + 1);
   double nearest = std::numeric_limits<double>::infinity();
   VekMathVector last;
   for (int k = 0; k <= kPlaces; ++k) {
@@ -165,7 +177,7 @@ bool VekVariableRollingEdgeComputer::IsAcrossSpine(const double* x) const {
       nearest = std::min(nearest, (last + (now - last) * (before / (before - behind))).Norm());
     last = now;
   }
-  return (spine[0] - edge).Norm() <= kFarther * nearest + tolerance_.Resolution();
+  return (sides_[2].EvalPoint(x + 3) - edge).Norm() <= kFarther * nearest + tolerance_.Resolution();
 }
 
 void VekVariableRollingEdgeComputer::RemoveAlongSpine(VekMathSetOfPointsND& places) const {

@@ -127,8 +127,10 @@ void VekExtrapolCurve::RunOnEdgeCurve(VekEdgeCurve& edge) {
     gap = std::max(gap, manager_->GetMaxGap());
   }
   const VekCrvLimits former = edge.GetMaxLimits();
+  const double asked = atHighEnd_ ? former.GetHighParam() + GetParamLength() : former.GetLowParam() - GetParamLength();
   std::exception_ptr kept;
-  if (!RunOnIntersection(edge, gap)) {
+  const bool isMarched = RunOnIntersection(edge, gap);
+  if (!isMarched) {
     const LedPair pair = FindLedPair(edge);
     const auto extend = [&](VekCurve* member) {
       VekCrvParam from;
@@ -160,6 +162,11 @@ void VekExtrapolCurve::RunOnEdgeCurve(VekEdgeCurve& edge) {
       Follow(edge, member, atHighEnd_, atHighEnd_ ? longest.GetHighParam() : longest.GetLowParam(), gap);
   }
   edge.Refresh();
+  // Lines reach across the whole model: what is in use of the edge grows by no more than was asked for.
+  if (const VekCrvLimits used = edge.GetLimits();
+      !isMarched && (atHighEnd_ ? used.GetHighParam() > asked : used.GetLowParam() < asked))
+    edge.SetLimits(VekCrvLimits(atHighEnd_ ? used.GetLowParam() : asked, atHighEnd_ ? asked : used.GetHighParam(),
+                                edge.GetParamReference()));
 
   // Where two surfaces met smoothly they may not do so on the new part. A fillet and its support always do.
   if (edge.GetMaxLimits() != former)

@@ -53,7 +53,7 @@ VekGeoQBRScaleManager::~VekGeoQBRScaleManager() {
 
 void VekGeoQBRScaleManager::CloseScaledFactory() {
   VekGeoFactory* const former = std::exchange(scaled_, nullptr);
-  scaledLaws_.clear();
+  scaledLaws_.clear(), originals_.clear();
   if (ownsScaled_) VekCloseOzmContainer(former);
 }
 
@@ -188,9 +188,13 @@ const VekRootSharedDataOzm* VekGeoQBRScaleManager::GetDataFromFactory(VekGeoFact
 
 VekGeometry* VekGeoQBRScaleManager::GetScaledGeometry(const VekGeometry* geometry) const {
   if (!ScaleAppliedOK()) return nullptr;
-  if (geometry && platform_) return platform_->GetScaledObject(geometry);
-  VekOzmnull();
-  return nullptr;
+  if (!geometry || !platform_) {
+    VekOzmnull();
+    return nullptr;
+  }
+  VekGeometry* const scaled = platform_->GetScaledObject(geometry);
+  if (scaled) originals_[scaled] = const_cast<VekGeometry*>(geometry);
+  return scaled;
 }
 
 VekGeometry* VekGeoQBRScaleManager::GetScaledObject(const VekGeometry* object) const {
@@ -202,7 +206,10 @@ VekGeometry* VekGeoQBRScaleManager::GetScaledObject(Sca manager, VekGeometry* ob
 }
 
 VekGeometry* VekGeoQBRScaleManager::GetOriginalGeometry(const VekGeometry* scaled) const {
-  return scaled && input_ ? input_->FindObject(scaled->GetPersistentTag()) : nullptr;
+  if (!scaled || !input_) return nullptr;
+  // What was read after the container had been copied has a tag of its own.
+  const auto known = originals_.find(scaled);
+  return known != originals_.end() ? known->second : input_->FindObject(scaled->GetPersistentTag());
 }
 
 VekGeometry* VekGeoQBRScaleManager::GetScaledLaw(Sca manager, VekGeometry* law, int parameterExponent,

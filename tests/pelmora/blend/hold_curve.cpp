@@ -224,6 +224,26 @@ TEST(HeldFillet, StaysOnOneSideOfItsCurve) {
   EXPECT_GT(covered, 39);
 }
 
+// In a trough balls touch the near side and the far one: the narrower blend counts, or where the caller needs it.
+TEST(HeldFillet, TouchesTheSurfaceWhereItIsNeeded) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const trough = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) { return VekMathPoint(80 * u - 40, 100 * v - 50, std::pow(80 * u - 40, 2) / 10 - 40); },
+      80, 100);
+  const Held held = model.Hold(floor, 5, -40, 5, 40);
+  for (const bool isFar : {false, true}) {
+    std::unique_ptr<VekConnect> blend = model.Fill(held, trough);
+    if (isFar) blend->SetSupportMaxLimits(1, VekSurLimits(0, 0, 40, 100, trough->GetParamReference()));
+    const std::vector<BlendPiece> blends = model.Blend(std::move(blend));
+    ASSERT_EQ(blends.size(), 1u) << isFar;
+    ExpectHeldBalls(blends[0], held, trough, 1);
+    const VekCurve& contact = *blends[0].piece->GetGuide(1);
+    EXPECT_EQ(contact.EvalPoint(contact.GetLimits().GetLow()).GetX() < 0, isFar);
+  }
+}
+
 TEST(HeldFillet, RunsOnFreeFormSurfacesAndFromGivenStarts) {
   Model model;
   VekSurface* const hills = MakeSplineSurface(
@@ -633,10 +653,13 @@ TEST(HeldFillet, CanBeReplayed) {
       VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, -80, 10), VekMathPoint(20, 80, 5));
       const Held held = model.Hold(floor, 20, -50, 5, 50);
       const std::unique_ptr<VekConnect> blend = model.Fill(held, wall, 1, hasSpine ? spine : nullptr);
-      const VekCurve* const limited = hasSpine ? spine : held.edge;
-      VekCrvParam ends[2];
-      ends[0].SetParam(0.3, limited->GetLimits()), ends[1].SetParam(isFirst ? 0.6 : 0.7, limited->GetLimits());
-      blend->SetSupportLimits(hasSpine ? 2 : 0, VekCrvLimits(ends[0], ends[1]));
+      const auto limit = [&](int support, const VekCurve* curve) {
+        VekCrvParam ends[2];
+        ends[0].SetParam(0.3, curve->GetLimits()), ends[1].SetParam(isFirst ? 0.6 : 0.7, curve->GetLimits());
+        blend->SetSupportLimits(support, VekCrvLimits(ends[0], ends[1]));
+      };
+      limit(0, held.edge);
+      if (hasSpine) limit(2, spine);
       blend->Run();
     });
 }

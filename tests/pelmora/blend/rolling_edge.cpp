@@ -341,6 +341,44 @@ TEST(RollingEdge, HasTheRadiusOfItsOwnPlace) {
   }
 }
 
+// An edge that dips to the floor: on either side the ball rolls down, and up again until it hangs on the edge. There,
+// in the plane of edge and spine, balls of any radius would do.
+TEST(RollingEdge, EndsWhereTheBallHangsOnTheEdge) {
+  struct {
+    double length, lowest, bend, largest;  // of the edge, and the largest radius
+  } const dips[] = {{60, 7, 0.1, 5}, {120, 2, 0.3, 6}, {160, 7, 0.05, 5}, {200, 1, 0.2, 5}};
+  for (const auto& dip : dips) {
+    Model model;
+    const VekMathVector x(0.8, 0.6, 0), z(0, 0, 1);
+    const double half = dip.length / 2, high = dip.bend * half * half;
+    const auto at = [&](double along, double height) { return VekMathPoint() + x * along + z * height; };
+    VekSurface* const floor = model.Plane({0, 0, 0}, {0.8, 0.6, 0}, {-0.6, 0.8, 0}, -half, -half, half, half);
+    VekMathSetOfPoints poles(3);
+    poles.Set(0, at(-half, dip.lowest + high)), poles.Set(1, at(0, dip.lowest - high)),
+        poles.Set(2, at(half, dip.lowest + high));
+    VekEdgeCurve* const edge =
+        model.Edge(model.factory->CreateNurbsCurve(MakeKnots(2, {0, dip.length}), 0, poles, nullptr));
+    VekCurve* const spine = model.factory->CreateLine(at(-half, 0), at(half, 0));
+    const VekCrvLimits on = spine->GetLimits();
+    const std::unique_ptr<VekConnect> blend =
+        model.Roll(edge, floor,
+                   std::make_unique<VekVariableFilletTool>(
+                       model.newest, spine, model.factory->CreateLinearLaw(0, 4, 1, dip.largest),
+                       model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1)));
+    blend->Run();
+    ASSERT_EQ(blend->GetNumberOfResults(), 2);
+    double lengths[2];
+    for (double& length : lengths) {
+      blend->Next();
+      VekCrvParam ends[2];
+      int orientation;
+      blend->GetPiece()->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      length = ends[1].GetParam() - ends[0].GetParam();
+    }
+    EXPECT_NEAR(lengths[0], lengths[1], 1e-2) << dip.length;
+  }
+}
+
 // With a constant law it is the constant one, along a ring, too, which every section passes twice.
 TEST(RollingEdge, VariesAsItsLawDoes) {
   Model model;
@@ -462,6 +500,54 @@ TEST(RollingEdge, GoesOnWhereAFilletLeavesItsWall) {
         }
   }
   EXPECT_EQ(meetings, 2);
+
+  // Told no more than where a fillet has ended, it begins there, too, and ends where the other fillet begins.
+  int told = 0;
+  for (const BlendPiece& fillet : fillets)
+    for (const int k : {0, 1}) {
+      auto [below, above] = getEnds(fillet, k);
+      if (below.GetZ() > above.GetZ()) std::swap(below, above);
+      VekCrvParam t;
+      VekSurParam uv;
+      if (!edge->InvertPoint(above, t) || !floor->InvertPoint(below, uv)) continue;
+      const double start[3] = {t.GetParam(), uv.GetParamU(), uv.GetParamV()};
+      VekMathSetOfPointsND starts(3);
+      starts.AddPoint(start);
+      for (VekPCurve* const other : {static_cast<VekPCurve*>(onTop), static_cast<VekPCurve*>(nullptr)}) {
+        const std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, kRadius, {onWall, other});
+        blend->SetStartingPoints(&starts, VekIntersectionSignUnknown, false);
+        blend->Run();
+        ASSERT_EQ(blend->GetNumberOfResults(), 1);
+        blend->Beginning(), blend->Next();
+        int codes[2];
+        blend->GetPiece()->GetStartAndEndDiagnostic(codes[0], codes[1]);
+        EXPECT_EQ(codes[0], 16);
+        EXPECT_EQ(codes[1], 16);
+        ++told;
+      }
+    }
+  EXPECT_EQ(told, 4);
+
+  // A ball that grows leaves the wall where it is as high.
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  for (const auto mode : {VekVariableFilletTool::Plain, VekVariableFilletTool::G1}) {
+    auto tool = std::make_unique<VekVariableFilletTool>(
+        model.newest, spine, model.factory->CreateLinearLaw(0, kRadius, 1, kRadius + 5),
+        model.factory->CreateLinearLaw(spine->GetLimits().GetLowParam(), 0, spine->GetLimits().GetHighParam(), 1));
+    tool->SetContinuityMode(mode);
+    for (const BlendPiece& blend : model.Blend(model.Roll(edge, floor, std::move(tool), {onWall, onTop}))) {
+      VekCrvParam ends[2];
+      int orientation, codes[2];
+      blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      blend.piece->GetStartAndEndDiagnostic(codes[0], codes[1]);
+      for (const int i : {0, 1}) {
+        const VekMathPoint end = edge->EvalPoint(ends[i]);
+        EXPECT_EQ(codes[orientation < 0 ? 1 - i : i],
+                  std::fabs(end.GetZ() - (kRadius + end.GetX() / 20)) < 1e-3 ? 16 : 1)
+            << end.GetX();
+      }
+    }
+  }
 }
 
 // In the wedge between edge and floor both sides meet: there the ball stands above the edge.
@@ -519,7 +605,24 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
       piece.Report(0, ends[1], 1, onFloor);
       EXPECT_NEAR(edge->EvalPoint(ends[1]).GetX(), 100, 1e-6) << kind;
       EXPECT_LE(piece.GetGuide(1)->EvalPoint(onFloor).DistanceTo(edge->EvalPoint(ends[1])), kGap) << kind;
+      EXPECT_LE(piece.GetPointingDeformationInfo().maxSharpness, 2e-3) << kind;
     }
+    // So does the one through a start that is told by its contacts.
+    blend->Beginning(), blend->Next();
+    const VekCrvParam middle = edge->CreateParam(40);
+    VekCrvParam onFloor;
+    VekSurParam place;
+    blend->GetPiece()->Report(0, middle, 1, onFloor);
+    static_cast<const VekPCurve*>(blend->GetPiece()->GetGuide(1))->GetSurParam(onFloor, place);
+    const double contacts[3] = {middle.GetParam(), place.GetParamU(), place.GetParamV()};
+    VekMathSetOfPointsND start(3);
+    start.AddPoint(contacts);
+    blend->SetStartingPoints(&start, VekIntersectionSignUnknown, false);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 1) << kind;
+    EXPECT_TRUE(blend->HasPointingDeformation()) << kind;
+
+    blend->SetStartingPoints(nullptr, VekIntersectionSignUnknown, false);
     VekSetOzmLevel(model.newest, 0);  // of old only from a given start
     blend->Run();
     EXPECT_FALSE(blend->HasPointingDeformation()) << kind;

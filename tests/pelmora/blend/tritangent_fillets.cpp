@@ -24,6 +24,7 @@
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekSphere.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekTritangentFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
@@ -488,6 +489,31 @@ TEST(TriTangentFillets, AreWholeOnPipes) {
       EXPECT_NEAR(found[1], length, 0.01);
     }
   }
+}
+
+// The ball that rolls round a stone on the floor, beside a wall, touches both along circles, which run opposite ways.
+TEST(TriTangentFillets, TouchPlanesAlongCircles) {
+  Groove model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const Supports on = {{{model.factory->CreateSphere(VekMathAxis({50, -15, 8}, x, y, z), 8), 1},
+                        model.Towards(model.Floor(), z),
+                        model.Towards(model.Wall(1, 0, 0), -y)}};
+  const std::vector<BlendPiece> blends = model.Blend(model.FillByBall(on));
+  ASSERT_EQ(blends.size(), 2u);
+  for (const BlendPiece& blend : blends)
+    for (int k = 0; k <= 10; ++k) {
+      const VekConnectPieceCx2& piece = *blend.piece;
+      VekCrvParam ends[2], at, onFloor, onWall;
+      int orientation;
+      piece.GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      at.SetParam(k / 10., VekCrvLimits(ends[0], ends[1]));
+      piece.Report(0, at, 1, onFloor), piece.Report(0, at, 2, onWall);
+      double radius;
+      piece.GetFilletRadius(0, at, radius);
+      const VekMathPoint centre = piece.GetGuide(1)->EvalPoint(onFloor) + z * radius;
+      EXPECT_NEAR(centre.DistanceTo(piece.GetGuide(0)->EvalPoint(at)), radius, 1e-3) << k;
+      EXPECT_LE(centre.DistanceTo(piece.GetGuide(2)->EvalPoint(onWall) - y * radius), 1e-3) << k;
+    }
 }
 
 TEST(TriTangentFillets, CanBeReplayed) {

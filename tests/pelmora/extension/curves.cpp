@@ -174,6 +174,23 @@ TEST(ExtrapolCurve, AnEdgeGrowsAsFarAsItsCurvesCoincide) {
       }
 }
 
+// Lines have no end of their own.
+TEST(ExtrapolCurve, AnEdgeOfLinesIsAsLongAsWasAskedFor) {
+  const Scene scene;
+  VekCurve* lines[2];
+  for (const int i : {0, 1}) {
+    VekSurface* const plane = scene.factory->CreatePlane(
+        VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), i == 0 ? VekMathVector(0, 1, 0) : VekMathVector(0, 0, 1)));
+    lines[i] = scene.factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(30, 0), plane);
+  }
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)->CreateMergedCurve(lines[0], lines[1]);
+  EXPECT_EQ(scene.Extend(edge, edge->GetLimits().GetHigh(), 10, 1), 1);
+  EXPECT_EQ(scene.Extend(edge, edge->GetLimits().GetLow(), 5, -1), 1);
+  EXPECT_NEAR(edge->GetLimits().GetLowParam(), -5, 1e-9);
+  EXPECT_NEAR(edge->GetLimits().GetHighParam(), 40, 1e-9);
+}
+
 // Two splines that a march has left where a plane cuts a cylinder go on along the ellipse.
 constexpr double kRadius = 20, kSlope = 0.5;
 
