@@ -389,19 +389,19 @@ namespace {
 // Two wavy edges above and below a level floor, and all drafts of a given angle from the first one.
 struct Waves : Model {
   static constexpr int kSteps = 1500;
-  explicit Waves(int run) {
+  explicit Waves(int run, double scale = 1) : Model(scale) {
     std::mt19937 random(run);
     std::uniform_real_distribution<double> number(-1, 1);
     const bool isFloorSmall = run % 4 == 3;
     if (isFloorSmall) ends[0] = 10 * number(random), ends[1] = ends[0] + 2.5;
-    floor = Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, ends[0], -50, ends[1], 50);
+    floor = Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, ends[0] * s, -50 * s, ends[1] * s, 50 * s);
     for (const int i : {0, 1}) {
       const bool isShort = run % 4 == 1 + i;
       const double size = isShort ? 0.06 : 1, from = isShort ? 15 * number(random) : -20;
       VekMathSetOfPointsND points(3);
       for (int k = 0; k <= 8; ++k) {
-        const double row[] = {from + 5 * size * k, 3 * size * number(random),
-                              (i ? -1 : 1) * (10 + 2 * size * number(random))};
+        const double row[] = {(from + 5 * size * k) * s, 3 * size * number(random) * s,
+                              (i ? -1 : 1) * (10 + 2 * size * number(random)) * s};
         points.AddPoint(row);
       }
       curves[i] = factory->CreateSpline(points), edges[i] = Edge(curves[i]);
@@ -444,6 +444,24 @@ struct Waves : Model {
 };
 
 }  // namespace
+
+// Their angles weigh as much beside the places as ever.
+TEST(DraftsOnBothSides, AreTheSameAtAnyScale) {
+  for (const int run : {0, 4, 8, 12}) {
+    std::vector<double> expected;
+    for (const double scale : {1., 100., 0.01}) {
+      SCOPED_TRACE(testing::Message() << run << " at " << scale);
+      Waves model(run, scale);
+      VekPCurve* const none[2] = {};
+      const double least[] = {3 * kDegree, 2 * kDegree};
+      std::vector<double> found =
+          RunAndMeasure(*model.Draft(model.edges, none, model.floor, least, run % 8 ? 0.2 * scale : 0), 3);
+      for (size_t k = 1; k < found.size(); ++k) found[k] /= scale;
+      if (expected.empty()) expected = found;
+      for (size_t k = 0; k < found.size(); ++k) EXPECT_NEAR(found[k], expected[k], 0.01) << k;
+    }
+  }
+}
 
 TEST(DraftsOnBothSides, MissNoStretchOfWavyEdges) {
   int found = 0;
