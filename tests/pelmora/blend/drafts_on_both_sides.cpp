@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <random>
@@ -910,9 +911,15 @@ TEST(DraftsOnBothSides, CanBeReplayed) {
 // Edges as people draw them: crossing above each other, with equal radii, through the pulling direction.
 TEST(DraftsOnBothSides, AreTheSameOnAlignedParts) {
   Model model;
-  const AlignedPart drawn(model.factory, VekMathAxis(VekMathPoint(), {1, 0, 0}, {0, 1, 0}, {0, 0, 1})),
-      turned(model.factory,
-             VekMathAxis(VekMathPoint(31, 17, -5), {0.6, 0.64, 0.48}, {-0.8, 0.48, 0.36}, {0, -0.6, 0.8}));
+  // With a second part below, upside down.
+  const auto make = [&](const VekMathPoint& origin, const VekMathVector& x, const VekMathVector& y,
+                        const VekMathVector& z) {
+    return std::array{AlignedPart(model.factory, VekMathAxis(origin, x, y, z)),
+                      AlignedPart(model.factory, VekMathAxis(origin, x, -y, -z))};
+  };
+  const std::array<AlignedPart, 2> parts[] = {
+      make({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
+      make({31, 17, -5}, {0.6, 0.64, 0.48}, {-0.8, 0.48, 0.36}, {0, -0.6, 0.8})};
   const char* const names[] = {"diameter of the dome",
                                "line over the pole",
                                "edge of the boss",
@@ -941,19 +948,23 @@ TEST(DraftsOnBothSides, AreTheSameOnAlignedParts) {
   const double least[] = {3 * kDegree, 3 * kDegree};
   VekPCurve* const none[2] = {};
   int found = 0;
+  const auto check = [&](const char* first, const char* second, double smooth, bool isBelow) {
+    SCOPED_TRACE(testing::Message() << first << ", " << second << ", smoothing " << smooth);
+    double lengths[2] = {0, 0};
+    for (const int i : {0, 1}) {
+      const AlignedPart& part = parts[i][0];
+      VekEdgeCurve* const edges[] = {model.Edge(find(part, first)), model.Edge(find(parts[i][isBelow], second))};
+      const auto blend =
+          model.Draft(edges, none, part.surfaces[0].is, least, smooth, part.Along(0, 0, 1), 1, isBelow ? -1 : 1);
+      blend->Run();
+      for (blend->Beginning(); blend->Next(); ++found) lengths[i] += measure(*blend->GetPiece()->GetGuide(2));
+    }
+    EXPECT_NEAR(lengths[0], lengths[1], 0.1);
+  };
   for (const char* const first : names)
     for (const char* const second : names)
-      for (const double smooth : {0.2, 0.}) {
-        SCOPED_TRACE(testing::Message() << first << ", " << second << ", smoothing " << smooth);
-        double lengths[2] = {0, 0};
-        for (const AlignedPart* const part : {&drawn, &turned}) {
-          VekEdgeCurve* const edges[] = {model.Edge(find(*part, first)), model.Edge(find(*part, second))};
-          const auto blend = model.Draft(edges, none, part->surfaces[0].is, least, smooth, part->Along(0, 0, 1), 1, 1);
-          blend->Run();
-          for (blend->Beginning(); blend->Next(); ++found)
-            lengths[part == &turned] += measure(*blend->GetPiece()->GetGuide(2));
-        }
-        EXPECT_NEAR(lengths[0], lengths[1], 0.1);
-      }
+      for (const double smooth : {0.2, 0.}) check(first, second, smooth, false);
   EXPECT_GT(found, 100);
+  // Upright in a plane, where drafts on both sides of it meet.
+  check("edge of the boss", "middle line of the ball", 0, true);
 }
