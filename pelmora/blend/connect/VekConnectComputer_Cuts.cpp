@@ -37,14 +37,19 @@ double FindSignChange(Sample a, Sample b, const std::function<bool(double, doubl
 
 }  // namespace
 
-// The solution between two points of a track that lie close together, with its tangent.
+// The solution between two points of a track that lie close together, with its tangent. Beside a singular place another
+// one may be found, far away: that is none.
 bool VekConnectComputer::EvalBetween(const double* from, const double* to, double part, double* x,
                                      double* tangent) const {
-  double work[kRoom], along = 0;
+  double work[kRoom], along = 0, length = 0, off = 0;
   if (system_->ComputeMiddlePoint(from, to, x, work, extendedDomain_, 1 - part) != 0 ||
       system_->EvalTangent(x, tangent) != VekMathOK)
     return false;
-  for (int k = 0; k < dimension_; ++k) along += tangent[k] * (to[k] - from[k]);
+  for (int k = 0; k < dimension_; ++k) {
+    along += tangent[k] * (to[k] - from[k]);
+    length = std::hypot(length, to[k] - from[k]), off = std::hypot(off, x[k] - std::lerp(from[k], to[k], part));
+  }
+  if (off > length + tolerance_.Epsg()) return false;
   for (int k = 0; k < dimension_ && along < 0; ++k) tangent[k] = -tangent[k];
   return true;
 }

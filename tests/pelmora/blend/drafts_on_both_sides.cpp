@@ -966,5 +966,6 @@ TEST(DraftsOnBothSides, AreTheSameOnAlignedParts) {
       for (const double smooth : {0.2, 0.}) check(first, second, smooth, false);
   EXPECT_GT(found, 100);
   // Upright in a plane, where drafts on both sides of it meet.
-  check("edge of the boss", "middle line of the ball", 0, true);
+  for (const char* const first : {"edge of the boss", "middle line of the ball"})
+    check(first, "middle line of the ball", 0, true);
 }
