@@ -44,10 +44,5 @@ class PELMORA_EXPORT VekDraftSurfaceTool : public VekOzmVirtual {
                      VekMathSetOfPointsND*& second, VekMathSetOfPointsND* mapping = nullptr) const;
 
  private:
-  struct End {
-    VekMathVector shift, turn;
-    double at = 0, over = 0;
-  };
   VekSimpleDraftSurfaceCreationData draft_;
-  End ends_[2];
 };

@@ -41,11 +41,15 @@ VekTrackCutter::VekTrackCutter(VekConnectEquation& equation, const VekBlendSides
     : equation_(equation), sides_(sides), domain_(domain), tolerance_(tolerance), dimension_(domain.GetDimension()) {}
 
 bool VekTrackCutter::EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const {
-  double work[kRoom], along = 0;
+  double work[kRoom], along = 0, length = 0, off = 0;
   if (equation_.ComputeMiddlePoint(from, to, x, work, domain_, 1 - part) != 0 ||
       equation_.EvalTangent(x, tangent) != VekMathOK)
     return false;
-  for (int k = 0; k < dimension_; ++k) along += tangent[k] * (to[k] - from[k]);
+  for (int k = 0; k < dimension_; ++k) {
+    along += tangent[k] * (to[k] - from[k]);
+    length = std::hypot(length, to[k] - from[k]), off = std::hypot(off, x[k] - std::lerp(from[k], to[k], part));
+  }
+  if (off > length + tolerance_.Epsg()) return false;
   for (int k = 0; k < dimension_ && along < 0; ++k) tangent[k] = -tangent[k];
   return true;
 }

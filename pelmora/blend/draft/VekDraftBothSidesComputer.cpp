@@ -45,7 +45,8 @@ VekDraftBothSidesComputer<Params>::VekDraftBothSidesComputer(const VekBlendInput
 
 template <int Params>
 VekDraftBothSidesFormula<Params> VekDraftBothSidesComputer<Params>::MakeFormula() const {
-  VekDraftBothSidesFormula<Params> drafts{sides_, {directions_[0], directions_[1]}, {}, false, 0, 0};
+  VekDraftBothSidesFormula<Params> drafts{
+      sides_, {directions_[0], directions_[1]}, {}, false, 0, 0, tolerance_.Scale()};
   drafts_.GetMinimumAngles(drafts.least[0], drafts.least[1]);
   drafts.isMaster = IsFirstGiven();
   // Without mixing it is a number that no caller chose.
@@ -88,7 +89,8 @@ void VekDraftBothSidesComputer<Params>::SetupDomain() {
   const VekMathInterval limits[] = {drafts_.GetAlphaLimits(), drafts_.GetBetaLimits()};
   for (VekMathIntervalND* const domain : {&domain_, &extendedDomain_})
     for (int i = 0; i < 2; ++i)
-      domain->SetInterval(kAngles + i, {limits[i].GetMin() - slack, limits[i].GetMax() + slack});
+      domain->SetInterval(kAngles + i, {(limits[i].GetMin() - slack) * tolerance_.Scale(),
+                                        (limits[i].GetMax() + slack) * tolerance_.Scale()});
 }
 
 template <int Params>
@@ -105,6 +107,7 @@ void VekDraftBothSidesComputer<Params>::CompleteUnknowns(double* x) const {
       angle = std::acos(std::min(1., std::fabs(way * directions_[i]) / way.Norm()));
       if (limits[i].Middle() < 0) angle = -angle;
     }
+    angle *= tolerance_.Scale();
   }
 }
 
@@ -140,7 +143,7 @@ void VekDraftBothSidesComputer<Params>::FindStarts(const VekMathIntervalND& doma
 template <int Params>
 bool VekDraftBothSidesComputer<Params>::LeansToBothSides(const double* x, const double* way) const {
   constexpr double kNearlyUpright = 1e-3, kResolutions = 100;
-  if (std::min(std::fabs(x[kAngles]), std::fabs(x[kAngles + 1])) > kNearlyUpright) return false;
+  if (std::min(std::fabs(x[kAngles]), std::fabs(x[kAngles + 1])) > kNearlyUpright * tolerance_.Scale()) return false;
   double before[kUnknowns], behind[kUnknowns];
   for (int k = 0; k < kUnknowns; ++k) {
     const double step = kResolutions * tolerance_.Resolution() * way[k];
@@ -221,7 +224,7 @@ int VekDraftBothSidesComputer<Params>::ExplainEnd(const VekBlendTrack& track, bo
   if (diagnostic == VekMathStopByUserConstraint) return atEnd ? track.endCode : track.startCode;
   double x[kUnknowns], way[kUnknowns];
   track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, way);
-  if (std::fabs(x[kAngles + 1]) <= 2 * tolerance_.AngleEpsilon()) return kIsUpright;
+  if (std::fabs(x[kAngles + 1]) <= 2 * tolerance_.AngleEpsilon() * tolerance_.Scale()) return kIsUpright;
   if (diagnostic == VekMathStopBySingularPoint) return kReachesSurface;
   if (diagnostic != VekMathNotMarched) return kAtBorder;
   if (std::fabs(EvalTurn(0, x, way)) > std::fabs(EvalTurn(1, x, way))) return kSecondTurns;
@@ -261,7 +264,10 @@ void VekDraftBothSidesComputer<Params>::KeepLeastAngles() {
     return std::fabs(aside) <= tolerance_.Resolution() ? 0 : aside;
   };
   RemoveOutdone(
-      0, [this](const double* x) { return (std::fabs(x[kAngles]) + std::fabs(x[kAngles + 1])) * reach_; },
+      0,
+      [this](const double* x) {
+        return (std::fabs(x[kAngles]) + std::fabs(x[kAngles + 1])) * reach_ / tolerance_.Scale();
+      },
       [&](const double* a, const double* b) { return evalAside(a) * evalAside(b) >= 0; });
 }
 

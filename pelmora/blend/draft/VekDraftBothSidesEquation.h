@@ -7,7 +7,8 @@
 #include "VekConnectEdge.h"
 #include "VekFormulaEquation.h"
 
-// Two drafts that meet on a surface. Unknowns: the places on both supports and on the surface, and both angles.
+// Two drafts that meet on a surface. Unknowns: the places on both supports and on the surface, and both angles. These
+// are counted as lengths, so that they weigh as much beside the places whatever the scale of the model is.
 template <int Params>
 struct VekDraftBothSidesFormula {
   static constexpr int kPlace = 2 * Params, kAngles = kPlace + 2, kUnknowns = kAngles + 2;
@@ -16,28 +17,29 @@ struct VekDraftBothSidesFormula {
   double least[2];  // angles
   bool isMaster;    // the first angle is the least one; else both share what is needed
   double mean, softness;
+  double radian;  // as an unknown
 
   template <class Real>
   void operator()(const Real* x, Real* f) const {
     const VekTriple<Real> point = VekPlaceOnSurface(sides[2], x + kPlace).P;
-    Real lengths[2];
+    Real lengths[2], angles[2];
     for (int i = 0; i < 2; ++i) {
+      angles[i] = x[kAngles + i] * Real(1 / radian);
       VekPlace<Real> place;
       const VekTriple<Real> direction = VekMakeTriple<Real>(directions[i]);
       if constexpr (Params == 1) {
         place = VekPlaceOnCurve(sides[i], x[i]);
-        const Real angle = x[kAngles + i] * Real(least[i] < 0 ? -1 : 1);
-        const double side = VekLeansBy(place, point, direction, angle, f + 2 * i);
+        const double side = VekLeansBy(place, point, direction, angles[i] * Real(least[i] < 0 ? -1 : 1), f + 2 * i);
         // To which side an upright draft leans is noise, which must not turn the march round.
         if (isMaster && i == 0) f[0] = f[0] * Real(side);
       } else {
         place = VekPlaceOnSurface(sides[i], x + 2 * i);
-        VekLeansFrom(place, point, direction, x[kAngles + i], f + 3 * i);
+        VekLeansFrom(place, point, direction, angles[i], f + 3 * i);
       }
       const VekTriple<Real> way = place.P - point;
       lengths[i] = VekSqrt(way * way + Real(softness));
     }
-    f[kUnknowns - 2] = Mix(x + kAngles, lengths);
+    f[kUnknowns - 2] = Mix(angles, lengths);
   }
 
   // The condition that ties both angles. `lengths`: those of the drafts, never 0.
@@ -92,7 +94,7 @@ class VekDraftBothSidesEquation : public VekFormulaEquation<VekDraftBothSidesFor
     constexpr double kNearlyUpright = 1e-3;  // else the curve has become as steep as its draft
     for (int i = 0; i < 2; ++i)
       if (keptSides_[i] != 0 && keptSides_[i] * EvalLean(i, x) <= this->nullLength_ &&
-          std::fabs(x[VekDraftBothSidesFormula<Params>::kAngles + i]) < kNearlyUpright)
+          std::fabs(x[VekDraftBothSidesFormula<Params>::kAngles + i]) < kNearlyUpright * this->formula_.radian)
         return kIsUpright;
     return kReachesSurface;
   }

@@ -28,7 +28,7 @@ bool VekDraftBothSidesPiece::GetStartAndEndCompleteness(double* margins) const {
     double largest = 0;
     for (int row = 0; row < arc_->GetNumberOfRows(); ++row)
       largest = std::max(largest, std::fabs(arc_->points[row][layout_.unknowns - 2 + i]));
-    margins[i] = largest - std::fabs(least[i]);
+    margins[i] = largest / factory_->GetToleranceObject().Scale() - std::fabs(least[i]);
   }
   return true;
 }

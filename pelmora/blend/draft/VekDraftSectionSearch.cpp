@@ -175,7 +175,7 @@ void VekDraftSectionSearch<Params>::Complete(Section& section) const {
       const double sine = side.EvalNormal(section.x + 2 * i) * direction * side.GetSide();
       angles[i] = std::asin(std::clamp(sine, -1., 1.));
     }
-    section.x[kAngles + i] = angles[i];
+    section.x[kAngles + i] = angles[i] * formula_.radian;
   }
   for (int lean = 0; lean < 4; ++lean) {
     double own[2];
@@ -204,7 +204,8 @@ void VekDraftSectionSearch<Params>::AddThrough(const double* onSurface, int know
       std::copy_n(first.begin(), Params, section.x), std::copy_n(second.begin(), Params, section.x + Params);
       Complete(section);
       bool isAllowed = true;  // lines to far parts of a support are too flat
-      for (int i = 0; i < 2; ++i) isAllowed = isAllowed && std::fabs(section.x[kAngles + i]) < GetLargest(i) + kBeside;
+      for (int i = 0; i < 2; ++i)
+        isAllowed = isAllowed && std::fabs(section.x[kAngles + i]) < (GetLargest(i) + kBeside) * formula_.radian;
       if (isAllowed) sections.push_back(section);
     }
 }
@@ -273,7 +274,8 @@ void VekDraftSectionSearch<Params>::Compare(const Sections& before, const Sectio
 
 template <int Params>
 double VekDraftSectionSearch<Params>::GetLargest(int draft) const {
-  return std::max(std::fabs(domain_.GetMin(kAngles + draft)), std::fabs(domain_.GetMax(kAngles + draft)));
+  return std::max(std::fabs(domain_.GetMin(kAngles + draft)), std::fabs(domain_.GetMax(kAngles + draft))) /
+         formula_.radian;
 }
 
 // Where an angle is near its least they are closer together.

@@ -47,7 +47,7 @@ VekDraftSurfaceTool::VekDraftSurfaceTool(VekSoftwareConfiguration* configuration
 }
 
 void VekDraftSurfaceTool::SetEnd(int end, const VekMathVector& shift, const VekMathVector& turn, double over) {
-  ends_[end] = {shift, turn, end == 0 ? draft_.limits.GetLowParam() : draft_.limits.GetHighParam(), over};
+  draft_.ends[end] = {shift, turn, end == 0 ? draft_.limits.GetLowParam() : draft_.limits.GetHighParam(), over};
 }
 
 static bool IsCircle(const VekCurve& profile) {
@@ -170,16 +170,16 @@ void VekDraftSurfaceTool::GetResultData(VekMathSetOfPointsND& params, VekMathSet
       VekRaiseIntern(VekGeoOpeInternError::ImpossibleParameter, "VekDraftSurfaceTool::GetResultData");
     VekRuling ruling = rulings->Expand(t);
     for (int end = 0; end < 2; ++end) {
-      const double inside = end == 0 ? t - ends_[end].at : ends_[end].at - t,
-                   x = std::max(inside / ends_[end].over, 0.);
-      if (!(ends_[end].over > 0 && x < 1)) continue;
+      const auto& [shift, turn, at, over] = draft_.ends[end];
+      const double inside = end == 0 ? t - at : at - t, x = std::max(inside / over, 0.);
+      if (!(over > 0 && x < 1)) continue;
       // 1 at the end, 0 where the stretch begins, flat at both.
-      const double slope = (end == 0 ? 1 : -1) / ends_[end].over;
+      const double slope = (end == 0 ? 1 : -1) / over;
       Number share(1 - x * x * x * (10 - 15 * x + 6 * x * x));
       share.c[VekJetIndex(1, 0)] = -30 * x * x * (1 - x) * (1 - x) * slope;
       share.c[VekJetIndex(2, 0)] = -30 * x * (1 - x) * (1 - 2 * x) * slope * slope;
-      ruling.point = Add(ruling.point, ends_[end].shift, share);
-      ruling.direction = Add(ruling.direction, ends_[end].turn, share);
+      ruling.point = Add(ruling.point, shift, share);
+      ruling.direction = Add(ruling.direction, turn, share);
       ruling.direction = ruling.direction * ruling.direction.SquareNorm().InverseRoot();
     }
     return ruling;

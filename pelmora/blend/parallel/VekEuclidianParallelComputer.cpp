@@ -359,7 +359,7 @@ void VekEuclidianParallelComputer::CutAtTurns() {
   const size_t whole = tracks_.size();
   CutWhere(evalRoom);
   ReachRests();
-  if (kind_ == Kind::BothSides) RemoveTwins();
+  RemoveTwins();
   if (tool_.GetCheckTwist() != VekParallelConnectTool::kRefuseTwists) return;
   const auto isTwisted = [&](const VekBlendTrack& track) {
     return track.rest == VekBlendRegular && evalRoom((*track.points)[track.points->GetNumberOfPoints() / 2]) < 0;

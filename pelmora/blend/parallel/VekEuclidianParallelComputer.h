@@ -61,6 +61,7 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   void LeaveRests();
   void ReachRests();
   bool IsOn(const VekBlendTrack& track, const double* x) const;
+  std::vector<std::array<double, 2>> FindImages(const VekMathSetOfPointsND& track) const;
   void RemoveTwins();
   void AddRests();
 

@@ -1,8 +1,10 @@
 // What a run makes of the marched parallels, beside places where these rest and cross.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
+#include <numeric>
 
 #include "VekEuclidianParallelComputer.h"
 #include "VekFormulaEquation.h"
@@ -92,14 +94,42 @@ bool VekEuclidianParallelComputer::IsOn(const VekBlendTrack& track, const double
   return false;
 }
 
-// A march may run through what another one has found up to a crossing, or to a border that it just touches.
+// How a track that runs along a seam of the surface is seen from there: as it is, and moved in u, in v or in both to
+// the other side.
+std::vector<std::array<double, 2>> VekEuclidianParallelComputer::FindImages(const VekMathSetOfPointsND& track) const {
+  std::vector<std::array<double, 2>> images = {{0, 0}};
+  for (const size_t k : {size_t(0), size_t(1)}) {
+    const int unknown = int(k) + 1;
+    const double low = domain_.GetMin(unknown), high = domain_.GetMax(unknown),
+                 step = track[0][unknown] < std::midpoint(low, high) ? high - low : low - high,
+                 border = step > 0 ? low : high;
+    bool isOnSeam = true;
+    for (int i = 0; i < track.GetNumberOfPoints() && isOnSeam; ++i) {
+      double x[3];
+      track.GetPoint(i, x), x[unknown] += step;
+      isOnSeam = std::fabs(track[i][unknown] - border) <= tolerance_.Epsg() &&
+                 MeasureMove(x, track[i]) <= tolerance_.Resolution();
+    }
+    for (size_t i = 0, count = images.size(); i < count && isOnSeam; ++i)
+      images.push_back(images[i]), images.back()[k] = step;
+  }
+  return images;
+}
+
+// A march may run through what another one has found up to a crossing, or to a border that it just touches. What runs
+// along a seam is found on both sides of it.
 void VekEuclidianParallelComputer::RemoveTwins() {
   const auto isPart = [this](const VekBlendTrack& track, const VekBlendTrack& other) {
     const VekMathSetOfPointsND& points = *track.points;
     const int last = points.GetNumberOfPoints() - 1;
-    for (const int k : {0, last, last / 2, last / 3, 2 * last / 3})
-      if (!IsOn(other, points[k])) return false;
-    return last > 1;
+    const std::vector<std::array<double, 2>> images = FindImages(points);
+    return last > 1 && std::any_of(images.begin(), images.end(), [&](const std::array<double, 2>& image) {
+             for (const int k : {0, last, last / 2, last / 3, 2 * last / 3}) {
+               const double x[3] = {points[k][0], points[k][1] + image[0], points[k][2] + image[1]};
+               if (!IsOn(other, x)) return false;
+             }
+             return true;
+           });
   };
   for (size_t i = tracks_.size(); i-- > 0;)
     for (size_t j = 0; j < tracks_.size(); ++j)

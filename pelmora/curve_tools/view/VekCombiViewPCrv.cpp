@@ -1,5 +1,6 @@
 #include "pelmora/curve_tools/VekCombiViewPCrv.h"
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 
@@ -149,7 +150,12 @@ void VekCombiViewPCrv::CombinePointAndCurve(const View& point, const View& curve
   for (op->BeginningPoint(); op->NextPoint();) {
     VekCrvParam param;
     op->GetCurveParam(param);
-    common.points.push_back(line->EvalPoint(param));
+    const VekMathPoint place = line->EvalPoint(param);
+    // Where a closed curve begins the surface has it twice.
+    if (std::none_of(common.points.begin(), common.points.end(), [&](const VekMathPoint& known) {
+          return known.DistanceTo(place) <= GetFactory()->GetResolution();
+        }))
+      common.points.push_back(place);
   }
 }
 

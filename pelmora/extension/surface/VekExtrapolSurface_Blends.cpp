@@ -162,7 +162,7 @@ void VekExtrapolSurface::GrowAlongProfile(VekDraftSurface& surface, const Growth
     for (int i = 0; i < params.GetNumberOfPoints(); ++i) params.SetCoordAtPoint(i, 0, params[i][0] + shift);
     ruled.AppendData(params, points, first, second, 0, 3);
   }
-  surface.SetTool(*tool);
+  surface.SetTool(*tool), surface.SetProfileLimits(draft.limits);
   Growth along = growth;
   along.v[0] = along.v[1] = 0;
   GrowWrapped(surface, along, former);

@@ -2,6 +2,7 @@
 
 #include "VekCrvLimits.h"
 #include "VekDraftSurfaceCreationData.h"
+#include "VekMathVector.h"
 #include "VekRawColl.h"
 
 class VekCurve;
@@ -23,4 +24,11 @@ struct PELMORA_EXPORT VekSimpleDraftSurfaceCreationData : VekDraftSurfaceCreatio
   VekLaw* angleLaw = nullptr;
   VekLaw* secondLaw = nullptr;
   int orientation = 1;
+  // Where a draft meets its neighbour, low and high: over the last part of the profile, up to a parameter, the rulings
+  // are shifted and turned more and more.
+  struct End {
+    VekMathVector shift, turn;
+    double at = 0, over = 0;  // 0: none
+  };
+  End ends[2];
 };

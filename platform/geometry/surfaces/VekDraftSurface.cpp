@@ -101,6 +101,10 @@ void VekDraftSurface::SetTool(const VekDraftSurfaceTool& tool) {
     VekOzmnull();
 }
 
+void VekDraftSurface::SetProfileLimits(const VekCrvLimits& limits) {
+  if (auto* const simple = dynamic_cast<Simple*>(record_->data.get())) simple->limits = limits;
+}
+
 VekPCurve* VekDraftSurface::CreateEndCurve(VekGeoFactory* factory, VekCrvSide side) const {
   if (!factory) {
     VekOzmnull();
@@ -138,6 +142,12 @@ void VekDraftSurface::Write(VekGeometryWriter& out) const {
     out.Number(simple->limits.GetHighParam(), kLength);
     out.Int(simple->limits.IsEmpty());
     out.Int(simple->orientation);
+    for (const Simple::End& end : simple->ends) {
+      out.Number(end.over, kLength);
+      if (!(end.over > 0)) continue;
+      out.Number(end.at, kLength);
+      out.Vector(end.shift, kLength), out.Vector(end.turn);
+    }
   } else if (both) {
     out.Vector(VekMathVector(both->direction1));
     out.Vector(VekMathVector(both->direction2));
@@ -175,6 +185,10 @@ VekGeometry* VekDraftSurface::Read(VekGeometryReader& in) {
     const VekCurve* const limited = simple->pcurve ? simple->pcurve : simple->neutral;
     if (!in.Int(0, 1)) simple->limits.SetExtremities(low, high, limited ? limited->GetParamReference() : nullptr);
     simple->orientation = in.Int();
+    for (Simple::End& end : simple->ends) {
+      if (in.GetVersion() > 1) end.over = in.Number();
+      if (end.over > 0) end.at = in.Number(), end.shift = in.Vector(), end.turn = in.Vector();
+    }
     data = std::move(simple);
   } else if (form != 0) {
     std::unique_ptr<BothSides> both = form == 3 ? std::make_unique<NeutralNeutral>() : std::make_unique<BothSides>();
@@ -201,4 +215,4 @@ VekGeometry* VekDraftSurface::Read(VekGeometryReader& in) {
   return in.Make<VekDraftSurface>(*data);
 }
 
-static const VekGeometryKind kind(VekDraftSurface::kType, "VekDraftSurface", &VekDraftSurface::Read);
+static const VekGeometryKind kind(VekDraftSurface::kType, "VekDraftSurface", &VekDraftSurface::Read, 2);

@@ -5,6 +5,7 @@
 #include "VekCrvSide.h"
 #include "VekWrappingSurface.h"
 
+class VekCrvLimits;
 class VekDraftSurfaceTool;
 class VekPCurve;
 struct VekDraftSurfaceCreationData;
@@ -36,6 +37,7 @@ class PELMORA_EXPORT VekDraftSurface : public VekWrappingSurface {
   VekDraftSurfaceCreationData* CreateDescription() const;
   VekDraftSurfaceTool* CreateTool() const;
   void SetTool(const VekDraftSurfaceTool& tool);
+  void SetProfileLimits(const VekCrvLimits& limits);  // of the description, when the draft has grown along its profile
   VekPCurve* CreateEndCurve(VekGeoFactory* factory, VekCrvSide side) const;  // the ruling at an end
   static void SetToolOperations(const VekDraftSurfaceToolOperations& operations);
 

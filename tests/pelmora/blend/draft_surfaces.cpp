@@ -11,6 +11,7 @@
 #include "DraftWall.h"
 #include "MakeKnots.h"
 #include "VekCircle.h"
+#include "VekCloneManager.h"
 #include "VekCylinder.h"
 #include "VekGenericRuledSurface.h"
 #include "VekLaw.h"
@@ -58,6 +59,12 @@ struct Model : TestModel {
                                    nullptr, VekSkillUnrun, newest));
   }
 };
+
+VekSurface* Copy(const Model& model, VekSurface* surface) {
+  VekCloneManager clones(model.factory, VekCloneManagerDuplicate, model.newest);
+  clones.Add(surface), clones.Run();
+  return static_cast<VekSurface*>(clones.ReadImage(surface));
+}
 
 // The surface holds every ruling over the limits, and has the angle everywhere.
 void ExpectDraft(const Model& model, VekDraftSurfaceComputer& draft, VekSurface* surface, double degrees) {
@@ -260,12 +267,14 @@ TEST(DraftSurfaces, JoinThoseOfNeighbours) {
           EXPECT_LT(ends[1]->EvalPoint(at).DistanceTo(p), (c.states[1] == 6 ? 20 * little : 1e-3) * scale);
         }
         if (c.states[1] != 3) continue;
-        // What was turned to its neighbour goes on from there.
-        const VekSurParam from = surfaces[1]->GetMaxLimits().GetLow();
-        const std::unique_ptr<VekExtrapolSurface> op(
-            CreateExtrapolation(model.factory, surfaces[1], &from, VekExtrapolSurface::LowU,
-                                VekMathVector2D(3 * scale, 0), 0, VekSkillRunNow, model.newest));
-        EXPECT_LT(surfaces[1]->GetMaxLimits().GetLow().GetParamU(), from.GetParamU() - 2 * scale);
+        // What was turned to its neighbour goes on from there, and so does a copy.
+        for (VekSurface* const surface : {Copy(model, surfaces[1]), surfaces[1]}) {
+          const VekSurParam from = surface->GetMaxLimits().GetLow();
+          const std::unique_ptr<VekExtrapolSurface> op(
+              CreateExtrapolation(model.factory, surface, &from, VekExtrapolSurface::LowU,
+                                  VekMathVector2D(3 * scale, 0), 0, VekSkillRunNow, model.newest));
+          EXPECT_LT(surface->GetMaxLimits().GetLow().GetParamU(), from.GetParamU() - 2 * scale);
+        }
       }
     }
 }
@@ -634,11 +643,12 @@ TEST(DraftSurfaces, GrowAlongTheirProfile) {
     draft->SetLimits(
         VekCrvLimits(whole.GetLowParam() + 10 * scale, whole.GetHighParam(), profile->GetParamReference()));
     VekMathSetOfPointsND* mapping = nullptr;
-    VekSurface* const surface = draft->CreateDraftSurface(mapping);
+    VekSurface* surface = draft->CreateDraftSurface(mapping);
     const VekSurParam inside = surface->CreateParam(40 * scale, 7 * scale);
     const VekMathPoint before = surface->EvalPoint(inside);
-    // Over the rest of the profile, then beyond its end.
+    // Over the rest of the profile, then beyond its end: a copy goes on where the first one ended.
     for (const auto side : {VekExtrapolSurface::LowU, VekExtrapolSurface::HighU}) {
+      if (side == VekExtrapolSurface::HighU) surface = Copy(model, surface);
       const VekSurLimits limits = surface->GetMaxLimits();
       const VekSurParam from = side == VekExtrapolSurface::LowU ? limits.GetLow() : limits.GetHigh();
       const std::unique_ptr<VekExtrapolSurface> op(CreateExtrapolation(

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <random>
@@ -389,19 +390,19 @@ namespace {
 // Two wavy edges above and below a level floor, and all drafts of a given angle from the first one.
 struct Waves : Model {
   static constexpr int kSteps = 1500;
-  explicit Waves(int run) {
+  explicit Waves(int run, double scale = 1) : Model(scale) {
     std::mt19937 random(run);
     std::uniform_real_distribution<double> number(-1, 1);
     const bool isFloorSmall = run % 4 == 3;
     if (isFloorSmall) ends[0] = 10 * number(random), ends[1] = ends[0] + 2.5;
-    floor = Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, ends[0], -50, ends[1], 50);
+    floor = Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, ends[0] * s, -50 * s, ends[1] * s, 50 * s);
     for (const int i : {0, 1}) {
       const bool isShort = run % 4 == 1 + i;
       const double size = isShort ? 0.06 : 1, from = isShort ? 15 * number(random) : -20;
       VekMathSetOfPointsND points(3);
       for (int k = 0; k <= 8; ++k) {
-        const double row[] = {from + 5 * size * k, 3 * size * number(random),
-                              (i ? -1 : 1) * (10 + 2 * size * number(random))};
+        const double row[] = {(from + 5 * size * k) * s, 3 * size * number(random) * s,
+                              (i ? -1 : 1) * (10 + 2 * size * number(random)) * s};
         points.AddPoint(row);
       }
       curves[i] = factory->CreateSpline(points), edges[i] = Edge(curves[i]);
@@ -444,6 +445,24 @@ struct Waves : Model {
 };
 
 }  // namespace
+
+// Their angles weigh as much beside the places as ever.
+TEST(DraftsOnBothSides, AreTheSameAtAnyScale) {
+  for (const int run : {0, 4, 8, 12}) {
+    std::vector<double> expected;
+    for (const double scale : {1., 100., 0.01}) {
+      SCOPED_TRACE(testing::Message() << run << " at " << scale);
+      Waves model(run, scale);
+      VekPCurve* const none[2] = {};
+      const double least[] = {3 * kDegree, 2 * kDegree};
+      std::vector<double> found =
+          RunAndMeasure(*model.Draft(model.edges, none, model.floor, least, run % 8 ? 0.2 * scale : 0), 3);
+      for (size_t k = 1; k < found.size(); ++k) found[k] /= scale;
+      if (expected.empty()) expected = found;
+      for (size_t k = 0; k < found.size(); ++k) EXPECT_NEAR(found[k], expected[k], 0.01) << k;
+    }
+  }
+}
 
 TEST(DraftsOnBothSides, MissNoStretchOfWavyEdges) {
   int found = 0;
@@ -892,9 +911,15 @@ TEST(DraftsOnBothSides, CanBeReplayed) {
 // Edges as people draw them: crossing above each other, with equal radii, through the pulling direction.
 TEST(DraftsOnBothSides, AreTheSameOnAlignedParts) {
   Model model;
-  const AlignedPart drawn(model.factory, VekMathAxis(VekMathPoint(), {1, 0, 0}, {0, 1, 0}, {0, 0, 1})),
-      turned(model.factory,
-             VekMathAxis(VekMathPoint(31, 17, -5), {0.6, 0.64, 0.48}, {-0.8, 0.48, 0.36}, {0, -0.6, 0.8}));
+  // With a second part below, upside down.
+  const auto make = [&](const VekMathPoint& origin, const VekMathVector& x, const VekMathVector& y,
+                        const VekMathVector& z) {
+    return std::array{AlignedPart(model.factory, VekMathAxis(origin, x, y, z)),
+                      AlignedPart(model.factory, VekMathAxis(origin, x, -y, -z))};
+  };
+  const std::array<AlignedPart, 2> parts[] = {
+      make({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
+      make({31, 17, -5}, {0.6, 0.64, 0.48}, {-0.8, 0.48, 0.36}, {0, -0.6, 0.8})};
   const char* const names[] = {"diameter of the dome",
                                "line over the pole",
                                "edge of the boss",
@@ -923,19 +948,24 @@ TEST(DraftsOnBothSides, AreTheSameOnAlignedParts) {
   const double least[] = {3 * kDegree, 3 * kDegree};
   VekPCurve* const none[2] = {};
   int found = 0;
+  const auto check = [&](const char* first, const char* second, double smooth, bool isBelow) {
+    SCOPED_TRACE(testing::Message() << first << ", " << second << ", smoothing " << smooth);
+    double lengths[2] = {0, 0};
+    for (const int i : {0, 1}) {
+      const AlignedPart& part = parts[i][0];
+      VekEdgeCurve* const edges[] = {model.Edge(find(part, first)), model.Edge(find(parts[i][isBelow], second))};
+      const auto blend =
+          model.Draft(edges, none, part.surfaces[0].is, least, smooth, part.Along(0, 0, 1), 1, isBelow ? -1 : 1);
+      blend->Run();
+      for (blend->Beginning(); blend->Next(); ++found) lengths[i] += measure(*blend->GetPiece()->GetGuide(2));
+    }
+    EXPECT_NEAR(lengths[0], lengths[1], 0.1);
+  };
   for (const char* const first : names)
     for (const char* const second : names)
-      for (const double smooth : {0.2, 0.}) {
-        SCOPED_TRACE(testing::Message() << first << ", " << second << ", smoothing " << smooth);
-        double lengths[2] = {0, 0};
-        for (const AlignedPart* const part : {&drawn, &turned}) {
-          VekEdgeCurve* const edges[] = {model.Edge(find(*part, first)), model.Edge(find(*part, second))};
-          const auto blend = model.Draft(edges, none, part->surfaces[0].is, least, smooth, part->Along(0, 0, 1), 1, 1);
-          blend->Run();
-          for (blend->Beginning(); blend->Next(); ++found)
-            lengths[part == &turned] += measure(*blend->GetPiece()->GetGuide(2));
-        }
-        EXPECT_NEAR(lengths[0], lengths[1], 0.1);
-      }
+      for (const double smooth : {0.2, 0.}) check(first, second, smooth, false);
   EXPECT_GT(found, 100);
+  // Upright in a plane, where drafts on both sides of it meet.
+  for (const char* const first : {"edge of the boss", "middle line of the ball"})
+    check(first, "middle line of the ball", 0, true);
 }

@@ -191,17 +191,23 @@ TEST(Parallels, AreFoundAnywhereOnARing) {
   }
 }
 
-// Sizes as parts have them: the parallel runs on the border, or a distance reaches across and touches the other side,
-// where both parallels are one line.
+// Sizes as parts have them: the parallel runs on the border or along the seam, or a distance reaches across and touches
+// the other side, where both parallels are one line.
 TEST(Parallels, MayJustFit) {
   for (const double scale : {1., 1000.}) {
     Model model(scale);
     VekGeoFactory* const factory = model.factory;
     VekSurface* const plane = model.Plane({0, 0, 0}, {scale, 0, 0}, {0, scale, 0}, 0, 0, 50 * scale, 50 * scale);
     VekSurface* const cylinder = factory->CreateCylinder(VekMathAxis(), 30 * scale, 0, 100 * scale, 0, Vek2PI);
-    VekSurface* const torus = factory->CreateTorus(VekMathAxis(), 50 * scale, 0, Vek2PI, 15 * scale, 0, Vek2PI);
+    VekSurface* const torus = factory->CreateTorus(VekMathAxis(), 30 * scale, 0, Vek2PI, 12 * scale, 0, Vek2PI);
     VekCurve* const line = factory->CreateLine(VekMathPoint(), VekMathPoint(50 * scale, 0, 0));
     VekCurve* const ring = model.Circle(30 * scale, {0, 0, 50 * scale});
+    // Lines of constant parameter.
+    const auto draw = [&](VekSurface* on, double u0, double v0, double u1, double v1) {
+      VekSurParam ends[2];
+      ends[0].SetParam(u0, v0, on->GetLimits()), ends[1].SetParam(u1, v1, on->GetLimits());
+      return factory->CreatePLine(ends[0], ends[1], on);
+    };
     const struct {
       VekCurve* guide;
       VekSurface* surface;
@@ -209,7 +215,9 @@ TEST(Parallels, MayJustFit) {
     } cases[] = {{line, plane, 50, 50},
                  {line, plane, 50.1, 0},
                  {ring, cylinder, 50, 120 * VekPI},
-                 {model.Circle(65 * scale), torus, 30, 70 * VekPI}};
+                 {draw(cylinder, 1 / 3., 0, 1 / 3., 1), cylinder, 30 * std::sqrt(3), 200},
+                 {model.Circle(42 * scale), torus, 24, 36 * VekPI},
+                 {draw(torus, 1, 0.5, 0, 0.5), torus, 24, 84 * VekPI}};
     for (const auto& c : cases) {
       VekParallelConnectTool& tool = model.Tool(0, c.distance * scale);
       EXPECT_NEAR(ExpectParallel(*model.Create(c.guide, c.surface, tool), c.guide, c.surface, tool) / scale, c.length,

@@ -131,6 +131,10 @@ TEST(CombinedViews, OfACircleSeenFromItsEdge) {
     ASSERT_NE(segment, nullptr);
     const VekCrvLimits limits = segment->GetLimits();
     EXPECT_NEAR(limits.GetHighParam() - limits.GetLowParam(), 20, 1e-6) << start;
+    // Its outermost point is one, also where it starts.
+    m.ExpectPoint(*m.Run(m.factory->CreatePCircle(10, m.On(m.front, 10, 10), start, start + Vek2PI, m.front),
+                         m.factory->CreatePointOnSurface(m.On(m.top, 20, 7), m.top)),
+                  7, 10);
   }
 }
 

@@ -456,6 +456,7 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
       ahead += (next.x[j] - now_.x[j]) * now_.t[j];
     }
     if (!next.atOnce && (ahead <= 0 || std::sqrt(moved) > 0.5 * crossing.at)) return false;
+    if (std::sqrt(moved) > arc.length + 10 * s_.tolerance_->Resolution()) return false;  // another branch, far away
     // Another bound may come first.
     int other = -1;
     for (int j = 0; j < n_ && other < 0; ++j) {
