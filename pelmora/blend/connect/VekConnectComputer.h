@@ -361,6 +361,7 @@ class VekConnectComputer : public VekOzmVirtual {
   bool IsTouching(const double* x) const;
   void StartAtRest(const double* x);
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
+  void MarchOverSeams();
   bool HasRegularNormals(const double* x) const;
 
   void TurnRound(size_t track);
