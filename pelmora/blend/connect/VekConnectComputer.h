@@ -325,6 +325,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void SearchBesideInput(VekMathSetOfPointsND& starts);
   bool ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
   std::vector<VekCrvParam> FindSharpPlaces(const VekPCurve* const* edge) const;
+  bool ShrinksToEdge(const VekMathIntervalND& domain, const double* edge, const double* x, double part,
+                     const double* along, double offset) const;
   bool GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions,
                     const VekMathIntervalND& domain, double* x) const;
   bool GrowFromPlace(const double* place, const double* way, const double* directions, const VekMathIntervalND& domain,
