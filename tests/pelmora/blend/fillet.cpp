@@ -30,9 +30,11 @@
 #include "VekPLine.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
+#include "pelmora/approximation/VekFrFApproxSurface.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 
 namespace {
@@ -139,6 +141,23 @@ TEST(ConstantFillet, GoesRoundBesideAChamfer) {
   beside->SetCommonCurve(edge, nullptr, nullptr);
   const std::vector<double> made = RunAndMeasure(*beside, 2);
   for (const size_t support : {1, 2}) EXPECT_NEAR(made[support], wanted[support], 1e-3);
+}
+
+// Copies are round within a tolerance: there a ring starts beside its seam, by less than the resolution.
+TEST(ConstantFillet, HasItsBordersRoundCopiesOfBosses) {
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 2);
+  VekSurface* const boss = model.factory->CreateCone(kUpright, 12, 1.5, 0, 6.28318530717958648, -10, 20);
+  const std::unique_ptr<VekFrFApproxSurface> copy(
+      VekCreateFrFApproxSurface(model.factory, model.newest, boss, boss->GetLimits(), 1e-3, VekSkillRunNow));
+  const BlendSupport floor{model.floor, 1};
+  for (const int side : {1, -1}) {
+    const BlendSupport round{copy->GetResult(), side};
+    for (const std::vector<BlendPiece>& blend : {model.Blend(floor, round, tool), model.Blend(round, floor, tool)}) {
+      ASSERT_EQ(blend.size(), 1u);
+      for (const int i : {0, 1}) EXPECT_NE(dynamic_cast<const VekPCurve*>(blend[0].borders[size_t(i)]), nullptr);
+    }
+  }
 }
 
 // A ball that rolls on a plane and a free-form surface, found without the blend: at each station across the surface the
