@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <utility>
 #include <vector>
 
@@ -215,11 +216,20 @@ bool VekExtrapolConnect::GrowCarrier(bool atHighEnd, double length) {
   Section last, next;
   if (!(length > 0) || !ReadSection(moved, atHighEnd, last)) return false;
   for (int k = 0, grown = 0; k < kSamples;) {
-    if (ReadSection(moved + step * (k + 1), atHighEnd, next)) {
+    double beyond = moved + step * (k + 1);
+    if (ReadSection(beyond, atHighEnd, next)) {
       last = next, ++k;
-    } else if (grown++ > 0 || !GrowSupports(last, length)) {
-      return false;
+      continue;
     }
+    // Supports grow from where they end, each once.
+    while (std::fabs(beyond - last.param) > 0.1 * factory_->GetResolution()) {
+      const double middle = std::midpoint(last.param, beyond);
+      if (ReadSection(middle, atHighEnd, next))
+        last = next;
+      else
+        beyond = middle;
+    }
+    if (grown++ >= recipe_.count || !GrowSupports(last, length)) return false;
   }
   moved += step * kSamples;
   basic->SetLimits(VekSurLimits(ends[0], ends[1], ends[2], ends[3], basic->GetParamReference()));

@@ -379,6 +379,24 @@ TEST(LongerBlends, AreThoseOfLongerSupports) {
     }
 }
 
+// The supports are flat, but no planes: they end, and one sooner than the other.
+TEST(LongerBlends, StayCylindersBeyondTheirSupports) {
+  BlendModel model;
+  const auto makeFlat = [&](double from, double to, double y, double z) {
+    return MakeSplineSurface(
+        model.factory, [=](double u, double v) { return VekMathPoint(std::lerp(from, to, u), v * y, v * z); },
+        to - from, 40);
+  };
+  const BlendSupport floor{makeFlat(-5, 100, 40, 0), 1}, wall{makeFlat(0, 93, 0, 40), -1};
+  VekConstantFilletTool tool(model.newest, 5);
+  const std::unique_ptr<VekConnect> blend = model.Create(floor, wall, tool);
+  BlendPiece part = MakePart({"", nullptr}, *blend);
+  ASSERT_TRUE(part.surface && part.surface->GetBasicSurface()->IsATypeOf(VekCylinder::kType));
+  const double before = GetLength(*part.surface);
+  Grow(model.newest, part.surface, 60);
+  EXPECT_NEAR(GetLength(*part.surface), before + 120, 1e-6);
+}
+
 // As far as the contacts go, and where one of them almost rests.
 TEST(LongerBlends, AreTheWholeOfWhichTheyWereAPart) {
   for (const unsigned seed : {122, 138, 500, 715}) {
