@@ -398,15 +398,14 @@ void VekExtrapolConnect::CrossSeams(Section& section) const {
       VekMathVector speeds[2];
       const VekMathVector here = eval(x, speeds);
       const bool leadsUp = way[k] > 0;
-      if (way[k] == 0 ||
-          !(curve    ? curve->IsClosed()
-            : k == 0 ? surface->IsClosedU()
-                     : surface->IsClosedV()) ||
-          std::fabs(x[k] - most[leadsUp ? params + k : k]) * speeds[k].Norm() > tolerance.Resolution())
+      if (way[k] == 0 || std::fabs(x[k] - most[leadsUp ? params + k : k]) * speeds[k].Norm() > tolerance.Resolution())
         continue;
+      // All there is of a support may be closed where its limits are not.
       double behind[2] = {x[0], params > 1 ? x[1] : 0};
       behind[k] = most[leadsUp ? k : params + k];
-      if ((here - eval(behind, speeds)).Norm() > tolerance.AngleEpsilon()) continue;
+      if ((sides[i].EvalPoint(x) - sides[i].EvalPoint(behind)).Norm() > tolerance.Resolution() ||
+          (here - eval(behind, speeds)).Norm() > tolerance.AngleEpsilon())
+        continue;
       x[k] = behind[k];
       if (i < recipe_.count) section.isAcross[i] = true;
     }

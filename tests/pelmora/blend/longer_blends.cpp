@@ -15,6 +15,7 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekMathVector2D.h"
 #include "VekMergedCurve.h"
@@ -24,6 +25,7 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmStream.h"
 #include "VekPLine.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
@@ -395,6 +397,21 @@ TEST(LongerBlends, StayCylindersBeyondTheirSupports) {
   const double before = GetLength(*part.surface);
   Grow(model.newest, part.surface, 60);
   EXPECT_NEAR(GetLength(*part.surface), before + 120, 1e-6);
+}
+
+// An arc is a part of a circle, which begins where the arc does: there the blend goes on over the circle's end.
+TEST(LongerBlends, GoOnAtBothEndsOfAnArc) {
+  BlendModel model;
+  const VekMathPlane ground(VekMathPoint(0, 0, 0), VekMathVector(0, 0, 1));
+  VekCurve* const arc = model.factory->CreateCircle(25, ground, 1, 2.5);
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50), 1},
+      wall{model.factory->CreateTabulatedCylinder(arc, arc->GetLimits(), VekMathDirection(0, 0, 1), 0, 20), 1};
+  VekChamferTool tool(model.newest, 3, 3, VekChamferD1D2ToolType);
+  const std::vector<BlendPiece> blend = model.Blend(floor, wall, tool);
+  ASSERT_EQ(blend.size(), 1u);
+  const double before = GetLength(*blend[0].surface);
+  Grow(model.newest, blend[0].surface, 5);
+  EXPECT_NEAR(GetLength(*blend[0].surface), before + 10, 1e-6);
 }
 
 // As far as the contacts go, and where one of them almost rests.
