@@ -69,6 +69,8 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
   // border.
   virtual void SetPointingPoint(const double* point) = 0;
   virtual bool HasPointingDeformation() const = 0;  // whether a piece was bent towards it
+  // Makes the blend beside this edge of both surfaces, from the place `middle` on; null: the edge's own middle. What
+  // lies beyond a gap is not made; where there is no blend at that place, all between the surfaces are.
   virtual short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides /*2*/) = 0;
   virtual void SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
                                const VekCrvLimits* limits12, const VekCrvLimits* limits23) = 0;

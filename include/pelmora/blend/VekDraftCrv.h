@@ -9,8 +9,8 @@ class VekPCurve;
 
 // Where along a profile a draft can be built, and how long its rulings may be before they meet.
 //
-// Lengths are signed and count from the profile: the first is not positive, the second not negative. Nothing is built.
-// Areas count from 1, along the profile.
+// Lengths are signed and count from the profile, against the pulling direction: the first is not positive, the second
+// not negative. Nothing is built. Areas count from 1, along the profile.
 class PELMORA_EXPORT VekDraftCrv : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;

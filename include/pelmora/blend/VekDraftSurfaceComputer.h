@@ -16,9 +16,9 @@ class VekSurface;
 
 // Makes the draft surface of one profile, and joins it with those of the profiles before and after it.
 //
-// Heights are signed lengths along the rulings, counted from the profile: the first is not positive, the second not
-// negative. Start and end are those in the sense in which the chain of profiles runs; low and high those of the
-// profile's parameter.
+// Heights are signed lengths along the rulings, which run against the pulling direction, counted from the profile: the
+// first is not positive, the second not negative. Start and end are those in the sense in which the chain of profiles
+// runs; low and high those of the profile's parameter.
 //
 // How two drafts meet: 0 nothing was to be done; 1 the draft was to be longer, within its profile; 2 beyond the
 // profile, which grew; 3 both turn to a common ruling; 4 two known shapes touch as they are; 6 they don't join.

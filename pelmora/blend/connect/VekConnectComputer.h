@@ -297,6 +297,8 @@ class VekConnectComputer : public VekOzmVirtual {
   bool UseInputInits(VekMathSetOfPointsND& starts);
   void SearchBesideInput(VekMathSetOfPointsND& starts);
   bool ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
+  bool ShrinksToEdge(const VekMathIntervalND& domain, const double* edge, const double* x, double part,
+                     const double* along, double offset) const;
   bool GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions,
                     const VekMathIntervalND& domain, double* x) const;
   bool GrowFromPlace(const double* place, const double* way, const double* directions, const VekMathIntervalND& domain,
@@ -319,6 +321,7 @@ class VekConnectComputer : public VekOzmVirtual {
   bool MarchSections(VekMathSetOfPointsND& starts);
   void StartAtRest(const double* x);
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
+  void MarchOverSeams();
   void RemoveShort(std::vector<VekBlendTrack>& pieces) const;
   void OrientTracks();
   void FindInit(const double* start);

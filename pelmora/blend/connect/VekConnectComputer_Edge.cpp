@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "SolveFunctionX.h"
 #include "VekConnectComputer.h"
@@ -108,6 +109,22 @@ bool VekConnectComputer::GrowFromEdge(const VekPCurve* const* edge, const VekCrv
   return GrowFromPlace(on, along, directions, domain, x);
 }
 
+// Whether a blend belongs to this edge and to no other one near by: at half the size it is about half as far from it.
+bool VekConnectComputer::ShrinksToEdge(const VekMathIntervalND& domain, const double* edge, const double* x,
+                                       double part, const double* along, double offset) const {
+  constexpr double kMostOff = 0.25;  // of the way from the edge
+  double half[VekMathImplicitSystem::kMaxUnknowns], middle[4];
+  std::copy_n(x, dimension_, half);
+  for (int k = 0; k < 4; ++k) half[k] = middle[k] = std::midpoint(edge[k], x[k]);
+  if (CreateEquation(0.5 * part)->SolveOnHyperPlane(domain, along, offset, half) != VekMathOK) return false;
+  double off = 0, way = 0;
+  for (int i = 0; i < 2; ++i) {
+    off += (sides_.EvalPoint(i, half) - sides_.EvalPoint(i, middle)).Norm();
+    way += (sides_.EvalPoint(i, x) - sides_.EvalPoint(i, edge)).Norm();
+  }
+  return off <= kMostOff * way;
+}
+
 // A blend that grows out of a place where its supports meet: where it is small, its contacts are known from the
 // normals; each size starts from the last one, in the section through that place.
 bool VekConnectComputer::GrowFromPlace(const double* place, const double* way, const double* directions,
@@ -166,6 +183,7 @@ bool VekConnectComputer::GrowFromPlace(const double* place, const double* way, c
     for (int i = 0; i < 2; ++i)
       isGood = isGood &&
                (next[2 * i] - edge[2 * i]) * away[2 * i] + (next[2 * i + 1] - edge[2 * i + 1]) * away[2 * i + 1] > 0;
+    if (isGood && done == 0) isGood = ShrinksToEdge(domain, edge, next, part, along, offset);
     if (isGood) {
       std::copy_n(next, dimension_, x);
       done = part, step *= 2;

@@ -5,6 +5,7 @@
 
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
+#include "VekEdgeCurve.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekSectionSearch.h"
 #include "VekStartTest.h"
@@ -100,5 +101,23 @@ void VekConnectComputer::CrossSeams(const VekBlendTrack& track, VekMathSetOfPoin
         y[param] = other[param], isCrossing = true;
       }
     if (isCrossing && IsSolution(y)) starts.AddPoint(y);
+  }
+}
+
+// Beside a closed edge all of the blend is wanted, also what lies between the seams of both supports.
+void VekConnectComputer::MarchOverSeams() {
+  if (!commonEdge_ || inputInits_ || !commonEdge_->IsClosed()) return;
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    VekMathSetOfPointsND next(dimension_);
+    CrossSeams(tracks_[i], next);
+    for (int k = 0; k < next.GetNumberOfPoints(); ++k) {
+      if (std::any_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& track) {
+            return system_->IsContaining(domain_, *track.points, next[k]);
+          }))
+        continue;
+      VekMathSetOfPointsND start(dimension_);
+      start.AddPoint(next[k]);
+      March(start);
+    }
   }
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <utility>
 #include <vector>
 
@@ -215,11 +216,20 @@ bool VekExtrapolConnect::GrowCarrier(bool atHighEnd, double length) {
   Section last, next;
   if (!(length > 0) || !ReadSection(moved, atHighEnd, last)) return false;
   for (int k = 0, grown = 0; k < kSamples;) {
-    if (ReadSection(moved + step * (k + 1), atHighEnd, next)) {
+    double beyond = moved + step * (k + 1);
+    if (ReadSection(beyond, atHighEnd, next)) {
       last = next, ++k;
-    } else if (grown++ > 0 || !GrowSupports(last, length)) {
-      return false;
+      continue;
     }
+    // Supports grow from where they end, each once.
+    while (std::fabs(beyond - last.param) > 0.1 * factory_->GetResolution()) {
+      const double middle = std::midpoint(last.param, beyond);
+      if (ReadSection(middle, atHighEnd, next))
+        last = next;
+      else
+        beyond = middle;
+    }
+    if (grown++ >= recipe_.count || !GrowSupports(last, length)) return false;
   }
   moved += step * kSamples;
   basic->SetLimits(VekSurLimits(ends[0], ends[1], ends[2], ends[3], basic->GetParamReference()));
@@ -388,15 +398,14 @@ void VekExtrapolConnect::CrossSeams(Section& section) const {
       VekMathVector speeds[2];
       const VekMathVector here = eval(x, speeds);
       const bool leadsUp = way[k] > 0;
-      if (way[k] == 0 ||
-          !(curve    ? curve->IsClosed()
-            : k == 0 ? surface->IsClosedU()
-                     : surface->IsClosedV()) ||
-          std::fabs(x[k] - most[leadsUp ? params + k : k]) * speeds[k].Norm() > tolerance.Resolution())
+      if (way[k] == 0 || std::fabs(x[k] - most[leadsUp ? params + k : k]) * speeds[k].Norm() > tolerance.Resolution())
         continue;
+      // All there is of a support may be closed where its limits are not.
       double behind[2] = {x[0], params > 1 ? x[1] : 0};
       behind[k] = most[leadsUp ? k : params + k];
-      if ((here - eval(behind, speeds)).Norm() > tolerance.AngleEpsilon()) continue;
+      if ((sides[i].EvalPoint(x) - sides[i].EvalPoint(behind)).Norm() > tolerance.Resolution() ||
+          (here - eval(behind, speeds)).Norm() > tolerance.AngleEpsilon())
+        continue;
       x[k] = behind[k];
       if (i < recipe_.count) section.isAcross[i] = true;
     }

@@ -122,7 +122,9 @@ void VekExtrapolSurface::GrowOffsetFillet(VekOffsetSurface& surface, Growth grow
 }
 
 void VekExtrapolSurface::GrowDraft(VekDraftSurface& surface, const Growth& growth) {
-  if (!surface.GetBasicSurface()->IsATypeOf(VekGenericRuledSurfaceType)) return;
+  // A plane, cylinder or cone is there already, beyond the draft.
+  if (!surface.GetBasicSurface()->IsATypeOf(VekGenericRuledSurfaceType))
+    return GrowWrapped(surface, growth, surface.GetMaxLimits());
   const std::unique_ptr<VekDraftSurfaceCreationData> description(surface.CreateDescription());
   const bool isOnBothSides = description->kind == 1 || description->kind == 3;
   if (isOnBothSides && GetOzmLevel(configuration_.Get(), "VekExtrapolSurface::RunOnConnect") >=

@@ -87,8 +87,8 @@ void VekBlendSurface::CreateBorders(VekGeoFactory* factory, int flags, VekGeomet
     double from = range0 ? track.At(*range0) : low[along], to = range1 ? track.At(*range1) : high[along];
     const bool isForward = !range0 || !range1 || range0->GetParam() < range1->GetParam();
     if (isForward && (alongU ? IsClosedU() : IsClosedV())) {
-      // The seam of a closed blend may have been found at its other side.
-      const double seam = GetToleranceObject().Epsg();
+      // The seam of a closed blend may have been found at its other side, or beside it.
+      const double seam = GetToleranceObject().Resolution();
       if (range0 && from > high[along] - seam) from = low[along];
       if (to < low[along] + seam) to = high[along];
     }

@@ -14,6 +14,8 @@
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekError.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIntCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfLongs.h"
@@ -21,6 +23,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
+#include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPoint.h"
 #include "VekSoftwareConfiguration.h"
@@ -556,4 +559,30 @@ TEST(Chamfers, CanBeReplayed) {
       VekChamferTool tool(model.newest, isFirst ? 6 : 7, hasAngle ? 0.5 : 5, type);
       model.Create({floor, 1}, {wall, -1}, tool)->Run();
     });
+}
+
+// What a plane cuts off a bar has an edge on either side. Wide chamfers come close to the other one.
+TEST(Chamfers, LieBesideTheNamedEdge) {
+  BlendModel model;
+  VekSurface* const bar = model.factory->CreateCylinder(
+      VekMathAxis(VekMathPoint(0, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, -1), VekMathVector(0, 1, 0)), 15,
+      0, 40, 0, Vek2PI);
+  VekSurface* const cut = model.Plane({0, 0, 9}, {1, 0, 9}, {0, 1, 9}, -20, 0, 20, 40);
+  for (const double side : {1, -1})
+    for (const double size : {3, 10}) {
+      SCOPED_TRACE(side * size);
+      VekPCurve* const onCut =
+          model.factory->CreatePLine(cut->CreateParam(12 * side, 0), cut->CreateParam(12 * side, 40), cut);
+      VekSurParam ends[2];
+      for (const int i : {0, 1}) bar->InvertPoint(VekMathPoint(12 * side, 40 * i, 9), ends[i]);
+      VekCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                 ->CreateIntCurve(onCut, model.factory->CreatePLine(ends[0], ends[1], bar));
+      VekChamferTool tool(model.newest, size, 0.7 * size, VekChamferD1D2ToolType);
+      const std::vector<BlendPiece> blends = model.Blend({bar, -1}, {cut, 1}, tool, edge);
+      ASSERT_EQ(blends.size(), 1u);
+      for (const int i : {0, 1}) {
+        const VekCurve* const contact = blends[0].piece->GetGuide(i);
+        EXPECT_GT(contact->EvalPoint(contact->GetLimits().GetLow()).GetX() * side, 0);
+      }
+    }
 }

@@ -7,7 +7,11 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TemporaryFolder.h"
+#include "VekCircle.h"
 #include "VekExtOzmReplay.h"
+#include "VekLine.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
@@ -15,6 +19,8 @@
 #include "VekPLine.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekDraftSurfaceComputer.h"
+#include "pelmora/factories/BlendFactories.h"
 
 namespace {
 
@@ -99,6 +105,34 @@ TEST(ExtendedSupports, JoinWhatWasApart) {
     const std::vector<BlendPiece> made = model.Blend(std::move(blend));
     EXPECT_EQ(made.size(), isMarked ? 1u : 2u);
     for (const BlendPiece& piece : made) ExpectRollingBall(piece, {floor, 1}, {wall, -1}, 5);
+  }
+}
+
+// The draft of a line is a part of a plane, that of an arc a part of a cone.
+TEST(ExtendedSupports, GrowWhereTheyAreDrafts) {
+  HillSide model;
+  VekSurface* const floor =
+      model.Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0), -100, -100, 100, 100);
+  const VekMathPlane ground(VekMathPoint(0, 0, 0), VekMathVector(0, 0, 1));
+  VekCurve* const profiles[] = {model.factory->CreateLine(VekMathPoint(-20, 0, 0), VekMathPoint(20, 0, 0)),
+                                model.factory->CreateCircle(30, ground, 0, 1)};
+  for (VekCurve* const profile : profiles) {
+    SCOPED_TRACE(profile->IsA());
+    VekMathSetOfPointsND* mapping;
+    const std::unique_ptr<VekDraftSurfaceComputer> draft(
+        CreateDraftSurfaceComputer(model.factory, profile, 1, VekMathDirection(0, 0, 1), 3, -40, 0, nullptr, nullptr,
+                                   VekSkillUnrun, model.newest));
+    VekSurface* const wall = draft->CreateDraftSurface(mapping);
+    VekConstantFilletTool tool(model.newest, 5);
+    std::unique_ptr<VekConnect> blend = model.Create({floor, 1}, {wall, 1}, tool, true);
+    blend->MarkSupport(1);
+    const std::vector<BlendPiece> made = model.Blend(std::move(blend));
+    ASSERT_EQ(made.size(), 1u);
+    ExpectRollingBall(made[0], {floor, 1}, {wall, 1}, 5);
+    VekCrvParam ends[2];
+    int orientation;
+    made[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    EXPECT_GT(ends[1].GetParam() - ends[0].GetParam(), 100);  // 40 and 35 above the profiles
   }
 }
 

@@ -24,13 +24,17 @@
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSetOfVectors.h"
+#include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekPLine.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
+#include "pelmora/approximation/VekFrFApproxSurface.h"
+#include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 
 namespace {
@@ -113,6 +117,46 @@ TEST(ConstantFillet, GoesRoundALyingSphere) {
       turn += to - from;
     }
     EXPECT_NEAR(turn, 6.28318530717958648, 1e-6);
+  }
+}
+
+// A pipe leans on the floor and has a chamfer below. Where the fillet beside that passes the seams of both, it lies
+// between them for a moment.
+TEST(ConstantFillet, GoesRoundBesideAChamfer) {
+  FilletModel model;
+  const VekMathVector up(0.3, 0.2, 1), across = up ^ VekMathVector(0, 1, 0);
+  VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis(VekMathPoint(50, 0, 0), across, up ^ across, up),
+                                                         10, -20, 40, 0, 6.28318530717958648);
+  VekChamferTool edgeTool(model.newest, 3, 2, VekChamferD1D2ToolType);
+  const std::vector<BlendPiece> chamfer = model.Blend({model.floor, 1}, {pipe, 1}, edgeTool);
+  ASSERT_EQ(chamfer.size(), 1u);
+  const BlendSupport supports[2] = {{chamfer[0].surface, chamfer[0].orientation}, {pipe, 1}};
+  VekCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+          ->CreateMergedCurve(dynamic_cast<VekCurve*>(chamfer[0].borders[1]), chamfer[0].piece->GetGuide(1));
+  ASSERT_TRUE(edge && edge->IsClosed());
+  VekConstantFilletTool tool(model.newest, 2);
+  const std::vector<double> wanted = RunAndMeasure(*model.Create(supports[0], supports[1], tool), 2);
+  const std::unique_ptr<VekConnect> beside = model.Create(supports[0], supports[1], tool);
+  beside->SetCommonCurve(edge, nullptr, nullptr);
+  const std::vector<double> made = RunAndMeasure(*beside, 2);
+  for (const size_t support : {1, 2}) EXPECT_NEAR(made[support], wanted[support], 1e-3);
+}
+
+// Copies are round within a tolerance: there a ring starts beside its seam, by less than the resolution.
+TEST(ConstantFillet, HasItsBordersRoundCopiesOfBosses) {
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 2);
+  VekSurface* const boss = model.factory->CreateCone(kUpright, 12, 1.5, 0, 6.28318530717958648, -10, 20);
+  const std::unique_ptr<VekFrFApproxSurface> copy(
+      VekCreateFrFApproxSurface(model.factory, model.newest, boss, boss->GetLimits(), 1e-3, VekSkillRunNow));
+  const BlendSupport floor{model.floor, 1};
+  for (const int side : {1, -1}) {
+    const BlendSupport round{copy->GetResult(), side};
+    for (const std::vector<BlendPiece>& blend : {model.Blend(floor, round, tool), model.Blend(round, floor, tool)}) {
+      ASSERT_EQ(blend.size(), 1u);
+      for (const int i : {0, 1}) EXPECT_NE(dynamic_cast<const VekPCurve*>(blend[0].borders[size_t(i)]), nullptr);
+    }
   }
 }
 

@@ -15,6 +15,7 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekMathVector2D.h"
 #include "VekMergedCurve.h"
@@ -24,6 +25,7 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmStream.h"
 #include "VekPLine.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
@@ -377,6 +379,39 @@ TEST(LongerBlends, AreThoseOfLongerSupports) {
       model.Widen();
       ExpectCovered(part, model.Blend(std::unique_ptr<VekConnect>(kind.make(model)), kind.first, kind.second));
     }
+}
+
+// The supports are flat, but no planes: they end, and one sooner than the other.
+TEST(LongerBlends, StayCylindersBeyondTheirSupports) {
+  BlendModel model;
+  const auto makeFlat = [&](double from, double to, double y, double z) {
+    return MakeSplineSurface(
+        model.factory, [=](double u, double v) { return VekMathPoint(std::lerp(from, to, u), v * y, v * z); },
+        to - from, 40);
+  };
+  const BlendSupport floor{makeFlat(-5, 100, 40, 0), 1}, wall{makeFlat(0, 93, 0, 40), -1};
+  VekConstantFilletTool tool(model.newest, 5);
+  const std::unique_ptr<VekConnect> blend = model.Create(floor, wall, tool);
+  BlendPiece part = MakePart({"", nullptr}, *blend);
+  ASSERT_TRUE(part.surface && part.surface->GetBasicSurface()->IsATypeOf(VekCylinder::kType));
+  const double before = GetLength(*part.surface);
+  Grow(model.newest, part.surface, 60);
+  EXPECT_NEAR(GetLength(*part.surface), before + 120, 1e-6);
+}
+
+// An arc is a part of a circle, which begins where the arc does: there the blend goes on over the circle's end.
+TEST(LongerBlends, GoOnAtBothEndsOfAnArc) {
+  BlendModel model;
+  const VekMathPlane ground(VekMathPoint(0, 0, 0), VekMathVector(0, 0, 1));
+  VekCurve* const arc = model.factory->CreateCircle(25, ground, 1, 2.5);
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50), 1},
+      wall{model.factory->CreateTabulatedCylinder(arc, arc->GetLimits(), VekMathDirection(0, 0, 1), 0, 20), 1};
+  VekChamferTool tool(model.newest, 3, 3, VekChamferD1D2ToolType);
+  const std::vector<BlendPiece> blend = model.Blend(floor, wall, tool);
+  ASSERT_EQ(blend.size(), 1u);
+  const double before = GetLength(*blend[0].surface);
+  Grow(model.newest, blend[0].surface, 5);
+  EXPECT_NEAR(GetLength(*blend[0].surface), before + 10, 1e-6);
 }
 
 // As far as the contacts go, and where one of them almost rests.
