@@ -114,6 +114,7 @@ void VekConnectComputer::RemoveTracks(const std::vector<bool>& areUnwanted) {
 void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                                        const std::function<bool(const double*, const double*)>& areRivals) {
   constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  constexpr double kBesideEnd = 10;
   double turn = 0;  // of a closed curve, which blends may go round beyond its end
   for (int i = 0; i < sides_.GetNumber(); ++i)
     if (const VekCurve* const curve = sides_[i].GetCurve();
@@ -144,9 +145,12 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
   std::vector<bool> areOutdone(tracks_.size());
   for (size_t i = 0; i < tracks_.size(); ++i) {
     const VekMathSetOfPointsND& own = *tracks_[i].points;
+    const int last = own.GetNumberOfPoints() - 1;
     double x[kRoom], least = std::numeric_limits<double>::infinity(), most = -least;
-    for (int k = 1; k < own.GetNumberOfPoints() && least >= -tolerance_.Resolution(); ++k) {
+    for (int k = 1; k <= last && least >= -tolerance_.Resolution(); ++k) {
       for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(own[k - 1][c], own[k][c]);
+      // A rival may end a little earlier.
+      if (std::min(MeasureMove(x, own[0]), MeasureMove(x, own[last])) <= kBesideEnd * tolerance_.Resolution()) continue;
       const double deficit = getDeficit(i, x);
       least = std::min(least, deficit), most = std::max(most, deficit);
     }

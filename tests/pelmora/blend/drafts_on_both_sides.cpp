@@ -968,4 +968,5 @@ TEST(DraftsOnBothSides, AreTheSameOnAlignedParts) {
   // Upright in a plane, where drafts on both sides of it meet.
   for (const char* const first : {"edge of the boss", "middle line of the ball"})
     check(first, "middle line of the ball", 0, true);
+  check("spine of the ring", "meridian of the dome", 0.2, true);
 }
