@@ -4,19 +4,34 @@
 
 #include "VekBlendSide.h"
 #include "VekMathBox.h"
+#include "VekPlane.h"
 #include "VekSurface.h"
 
 namespace {
 
+// Boxes stand along them. A plane's own make its boxes as small as in a part that is not turned.
+struct Axes {
+  VekMathVector x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+  bool areOwn = false;
+  explicit Axes(const VekBlendSide& surface) {
+    if (!dynamic_cast<const VekPlane*>(surface.GetSurface())) return;
+    constexpr double kAnywhere[2] = {};
+    VekBlendContact place;
+    surface.Eval(kAnywhere, false, place);
+    x = place.Pu / place.Pu.Norm(), z = place.N, y = z ^ x, areOwn = true;
+  }
+  VekMathPoint Locate(const VekMathVector& at) const { return VekMathPoint(at * x, at * y, at * z); }
+};
+
 // Around what a curve does between samples, as long as it does not leave its chords by more than they are long.
-VekMathBox GetBox(const VekBlendSide& curve, const VekMathInterval& range) {
+VekMathBox GetBox(const VekBlendSide& curve, const VekMathInterval& range, const Axes& axes) {
   constexpr int kSamples = 32;
   VekMathBox box;
   VekMathPoint last;
   double longest = 0;
   for (int k = 0; k <= kSamples; ++k) {
     const double t = std::lerp(range.GetMin(), range.GetMax(), double(k) / kSamples);
-    const VekMathPoint at = VekMathPoint() + curve.EvalPoint(&t);
+    const VekMathPoint at = axes.Locate(curve.EvalPoint(&t));
     if (k > 0) longest = std::max(longest, at.DistanceTo(last));
     box.AddInside(at), last = at;
   }
@@ -26,8 +41,17 @@ VekMathBox GetBox(const VekBlendSide& curve, const VekMathInterval& range) {
   return VekMathBox(low - around, high + around);
 }
 
-VekMathBox GetBox(const VekSurface& surface, const VekMathIntervalND& domain) {
+VekMathBox GetBox(const VekBlendSide& side, const VekMathIntervalND& domain, const Axes& axes) {
   VekMathBox box;
+  if (axes.areOwn) {
+    for (const double u : {domain.GetMin(1), domain.GetMax(1)})
+      for (const double v : {domain.GetMin(2), domain.GetMax(2)}) {
+        const double corner[2] = {u, v};
+        box.AddInside(axes.Locate(side.EvalPoint(corner)));
+      }
+    return box;
+  }
+  const VekSurface& surface = *side.GetSurface();
   surface.GetBoundingBox(
       VekSurLimits(domain.GetMin(1), domain.GetMin(2), domain.GetMax(1), domain.GetMax(2), surface.GetParamReference()),
       box);
@@ -39,8 +63,9 @@ VekMathBox GetBox(const VekSurface& surface, const VekMathIntervalND& domain) {
 bool VekFindNear(const VekBlendSide& curve, const VekBlendSide& surface, double distance, VekMathIntervalND& domain) {
   constexpr double kLargestPart = 0.25, kLeastPart = 0.05;  // of what is left of an unknown that is cut off at once
   constexpr int kMostRounds = 200;
+  const Axes axes(surface);
   const auto getBox = [&](const VekMathIntervalND& of, int unknown) {
-    return unknown == 0 ? GetBox(curve, of.GetInterval(0)) : GetBox(*surface.GetSurface(), of);
+    return unknown == 0 ? GetBox(curve, of.GetInterval(0), axes) : GetBox(surface, of, axes);
   };
   VekMathBox boxes[2] = {getBox(domain, 0), getBox(domain, 1)};
   const auto isFar = [&](const VekMathBox& a, const VekMathBox& b) {

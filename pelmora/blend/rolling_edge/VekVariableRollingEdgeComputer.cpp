@@ -18,9 +18,7 @@
 
 namespace {
 
-constexpr double kLeastSine = 1e-4;  // of the spine's angle with a section
-
-// The sine of that angle, which changes its sign where the section holds the spine.
+// The sine of the spine's angle with a section: it changes its sign where the section holds the spine.
 double EvalCrossing(const VekBlendSide& edge, const VekBlendSide& surface, const VekBlendSide& spine, const double* x) {
   VekMathVector way[2];
   spine.EvalCurve(x[3], way, 1);
@@ -60,7 +58,7 @@ struct VaryingBallOnEdge {
   }
   // In a section that holds the spine the radius may be any: there the balls of all of them begin.
   double GetSide(const double* x) const { return isAcross ? 1 : EvalCrossing(sides[0], sides[1], spine, x); }
-  static constexpr double kLeastSide = kLeastSine;
+  static constexpr double kLeastSide = 1e-6;
 };
 
 }  // namespace
@@ -160,7 +158,7 @@ bool VekVariableRollingEdgeComputer::CheckLength(const VekMathSetOfPointsND& tra
 }
 
 bool VekVariableRollingEdgeComputer::IsAcrossSpine(const double* x) const {
-  constexpr double kFarther = 2;
+  constexpr double kLeastSine = 1e-4, kFarther = 2;
   constexpr int kPlaces = 64;
   if (isAcross_) return true;
   if (std::fabs(EvalCrossing(sides_[0], sides_[1], sides_[2], x)) <= kLeastSine) return false;

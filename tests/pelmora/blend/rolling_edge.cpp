@@ -379,6 +379,23 @@ TEST(RollingEdge, EndsWhereTheBallHangsOnTheEdge) {
   }
 }
 
+// A steep edge through a wide floor that lies aslant: the ball rolls round it on either side.
+TEST(RollingEdge, GoesRoundASteepEdge) {
+  Model model;
+  const VekMathVector x = VekMathVector(2, -2, 1) / 3, y = VekMathVector(2, 1, -2) / 3, z = x ^ y;
+  const VekMathPoint origin;
+  VekSurface* const floor = model.Plane(origin, origin + x, origin + y, -100, -100, 100, 100);
+  VekCurve* const line = model.factory->CreateLine(origin - z * 30, origin + x * 24 + z * 50);
+  const VekCrvLimits on = line->GetLimits();
+  const std::unique_ptr<VekConnect> blend =
+      model.Roll(model.Edge(line), floor,
+                 std::make_unique<VekVariableFilletTool>(
+                     model.newest, line, model.factory->CreateLinearLaw(0, 4, 1, 7),
+                     model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1)));
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 2);
+}
+
 // With a constant law it is the constant one, along a ring, too, which every section passes twice.
 TEST(RollingEdge, VariesAsItsLawDoes) {
   Model model;
