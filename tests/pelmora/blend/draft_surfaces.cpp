@@ -11,6 +11,7 @@
 #include "DraftWall.h"
 #include "MakeKnots.h"
 #include "VekCircle.h"
+#include "VekCloneManager.h"
 #include "VekCylinder.h"
 #include "VekGenericRuledSurface.h"
 #include "VekLaw.h"
@@ -634,7 +635,7 @@ TEST(DraftSurfaces, GrowAlongTheirProfile) {
     draft->SetLimits(
         VekCrvLimits(whole.GetLowParam() + 10 * scale, whole.GetHighParam(), profile->GetParamReference()));
     VekMathSetOfPointsND* mapping = nullptr;
-    VekSurface* const surface = draft->CreateDraftSurface(mapping);
+    VekSurface* surface = draft->CreateDraftSurface(mapping);
     const VekSurParam inside = surface->CreateParam(40 * scale, 7 * scale);
     const VekMathPoint before = surface->EvalPoint(inside);
     // Over the rest of the profile, then beyond its end.
@@ -644,6 +645,11 @@ TEST(DraftSurfaces, GrowAlongTheirProfile) {
       const std::unique_ptr<VekExtrapolSurface> op(CreateExtrapolation(
           model.factory, surface, &from, side, VekMathVector2D(8 * scale, 0), 0, VekSkillRunNow, model.newest));
       EXPECT_EQ(op->GetResult(), surface);
+      // A copy can grow, too, and so can what was saved and loaded.
+      VekCloneManager copies(model.factory, VekCloneManagerDuplicate, model.newest);
+      copies.Add(surface);
+      copies.Run();
+      surface = static_cast<VekSurface*>(copies.ReadImage(surface));
     }
     EXPECT_LT(surface->GetMaxLimits().GetLow().GetParamU(), whole.GetLowParam() + 3 * scale);
     EXPECT_GT(surface->GetMaxLimits().GetHigh().GetParamU(), whole.GetHighParam() + 7 * scale);
