@@ -27,6 +27,7 @@ class PELMORA_EXPORT VekDraftSurfaceTool : public VekOzmVirtual {
                       VekLaw* mapping, double length1, double length2, unsigned char orientation, double constantAngle,
                       const VekListPtrVekCrvParam* stops);
   VekSimpleDraftSurfaceCreationData& Data() { return draft_; }
+  const VekSimpleDraftSurfaceCreationData& Data() const { return draft_; }
 
   // Over the last part of the profile at an end (0 low, 1 high) the rulings are shifted and turned more and more, at
   // the end by what is given.

@@ -231,6 +231,7 @@ static const bool isKnown = [] {
                                             dynamic_cast<const VekSimpleDraftSurfaceCreationData*>(&draft);
                                         return simple ? new VekDraftSurfaceTool(*simple) : nullptr;
                                       },
-                                      [](VekDraftSurfaceTool* tool) { delete tool; }});
+                                      [](VekDraftSurfaceTool* tool) { delete tool; },
+                                      [](const VekDraftSurfaceTool& tool) { return tool.Data().limits; }});
   return true;
 }();

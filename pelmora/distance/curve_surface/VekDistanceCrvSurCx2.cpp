@@ -101,6 +101,7 @@ void VekDistanceCrvSurCx2::SetLimits(const VekSurLimits& limits) {
 void VekDistanceCrvSurCx2::SetInits(const double* w, const double* u, const double* v, int n) {
   Forget();
   inits_.clear();
+  if (VekReportMissingItems(n, w, u, v)) return;
   for (int i = 0; i < n; ++i) inits_.push_back({{w[i], u[i], v[i]}, 0});
 }
 

@@ -80,6 +80,7 @@ void VekCurveMeasure::GetParams(double measure, int maxOrder, double* values) co
 }
 
 VekLaw* VekCurveMeasure::GetLawMapping(const double bounds[2]) const {
+  if (VekReportMissingItems(2, bounds)) return nullptr;
   VekGeoFactory* const factory = GetFactory();
   const double total = GetTotal();
   if (!curve_ || !factory || total <= 0) return nullptr;

@@ -95,10 +95,10 @@ VekDraftSurfaceTool* VekDraftSurface::CreateTool() const {
 }
 
 void VekDraftSurface::SetTool(const VekDraftSurfaceTool& tool) {
-  if (hasToolOperations.load(std::memory_order_acquire))
-    record_->tool.reset(toolOperations.copy(tool));
-  else
-    VekOzmnull();
+  if (!hasToolOperations.load(std::memory_order_acquire)) return VekOzmnull();
+  record_->tool.reset(toolOperations.copy(tool));
+  // Files and copies get the data only, and make a tool of them when they grow.
+  if (auto* const simple = dynamic_cast<Simple*>(record_->data.get())) simple->limits = toolOperations.getLimits(tool);
 }
 
 void VekDraftSurface::SetProfileLimits(const VekCrvLimits& limits) {

@@ -10,12 +10,13 @@ class VekDraftSurfaceTool;
 class VekPCurve;
 struct VekDraftSurfaceCreationData;
 
-// What this library cannot know of the drafts' tool class: how to copy and delete one, and to make it from the data of
-// a draft. The library that defines the class provides this once, when it is loaded.
+// What this library cannot know of the drafts' tool class: how to copy and delete one, to make it from the data of a
+// draft, and how much of the profile it covers. The library that defines the class provides this once, when it is loaded.
 struct VekDraftSurfaceToolOperations {
   VekDraftSurfaceTool* (*copy)(const VekDraftSurfaceTool&);
   VekDraftSurfaceTool* (*create)(const VekDraftSurfaceCreationData&);
   void (*destroy)(VekDraftSurfaceTool*);
+  VekCrvLimits (*getLimits)(const VekDraftSurfaceTool&);  // of the profile
 };
 
 // A ruled surface that keeps an angle with a pulling direction, with the data that made it. Basic surface: generic

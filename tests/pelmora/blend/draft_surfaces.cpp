@@ -654,6 +654,11 @@ TEST(DraftSurfaces, GrowAlongTheirProfile) {
       const std::unique_ptr<VekExtrapolSurface> op(CreateExtrapolation(
           model.factory, surface, &from, side, VekMathVector2D(8 * scale, 0), 0, VekSkillRunNow, model.newest));
       EXPECT_EQ(op->GetResult(), surface);
+      // A copy can grow, too, and so can what was saved and loaded.
+      VekCloneManager copies(model.factory, VekCloneManagerDuplicate, model.newest);
+      copies.Add(surface);
+      copies.Run();
+      surface = static_cast<VekSurface*>(copies.ReadImage(surface));
     }
     EXPECT_LT(surface->GetMaxLimits().GetLow().GetParamU(), whole.GetLowParam() + 3 * scale);
     EXPECT_GT(surface->GetMaxLimits().GetHigh().GetParamU(), whole.GetHighParam() + 7 * scale);

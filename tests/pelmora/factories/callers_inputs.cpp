@@ -453,6 +453,7 @@ TEST(CallersInputs, ArraysMayBeMissing) {
   VekMultiSurface grid(m.sheet, m.sheet->GetLimits());
   const VekMathBox box;
   const VekSurLimits area = m.tube->GetLimits();
+  double places[2] = {};
   EXPECT_EQ(VekCreateCheapApproximation(c, 1, 0, 1, nullptr, 1e-3), nullptr);
   EXPECT_EQ(VekCreateCheapApproximation(c, -1, 0, 1, functions, 1e-3), nullptr);
   EXPECT_EQ(VekCreateBreakPCurveImport(c, &curve, 1, nullptr, 0, nullptr, tolerance), nullptr);
@@ -467,9 +468,10 @@ TEST(CallersInputs, ArraysMayBeMissing) {
   EXPECT_EQ(VekCreateCurveTangentDotFunction(m.line, nullptr), nullptr);
   EXPECT_EQ(VekCreateEquationProjectionPtCrv(c, tolerance, nullptr, m.line, 1), nullptr);
   EXPECT_EQ(VekCreateDesextrapolator(nullptr, c, m.sheet, nullptr, 0, VekSkillUnrun), nullptr);
+  Own(VekCreateDistance(m.f, c, m.line, m.tube, VekAbsoluteMinDist, VekSkillUnrun))
+      ->SetInits(nullptr, places, places, 2);
   VekMathSetOfPointsND pairs(2);
   EXPECT_EQ(FastIntersectionCrvCrv(c, nullptr, nullptr, nullptr, nullptr, 0, 0, 1, tolerance, pairs, 0), 0);
-  double places[2];
   int found;
   EXPECT_EQ(VekUtilSurSurGen::Distance(c, 3, nullptr, 3, nullptr, tolerance, places[0], places[1], found, 0), 0);
   EXPECT_EQ(CreateConnectTriTangent(m.f, nullptr, nullptr, nullptr, nullptr, VekSkillRunNow), nullptr);

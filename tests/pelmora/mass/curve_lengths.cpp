@@ -104,6 +104,7 @@ TEST(CurveLengths, TurningOfTheTangent) {
   none.SetCurveInterval(3, 3);
   EXPECT_EQ(none.GetCurveParamFromLength(1, 0), 0) << "before the run";
   EXPECT_EQ(none.GetLengthFromCurveParam(1, 0), 0);
+  EXPECT_EQ(none.GetLawMapping(nullptr), nullptr);
   none.Run();
   EXPECT_EQ(none.GetCurveLength(), 0);
   EXPECT_EQ(none.GetCurveParamFromLength(0, 0), 3);
