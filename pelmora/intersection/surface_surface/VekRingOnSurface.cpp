@@ -220,8 +220,9 @@ void VekRingOnSurface::EvalNatural(double angle, double from, double x[2], doubl
   }
   // On a seam both turns are as good: the right one goes on inside.
   x[0] += turnInside(x[0], 0);
-  constexpr double kBeside = 1e-3;
-  const double way = std::copysign(kBeside, from - angle),
+  constexpr double kBeside = 1e-3;  // in longitude, which may turn at once beside a pole
+  const double fastest = std::max({1., std::fabs(first[0]), std::sqrt(std::fabs(second[0]))}),
+               way = std::copysign(kBeside / fastest, from - angle),
                beside = x[0] + way * (first[0] + 0.5 * way * second[0]);  // the ring may only touch it
   constexpr double kCut = 1e-7;  // where the ring turns back, a cut is no more exact
   if (beside > high_[0] && x[0] - Vek2PI >= low_[0] - kCut) x[0] -= Vek2PI;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "VekCrvEvalCommand.h"
 #include "VekCrvLimits.h"
@@ -357,40 +358,88 @@ VekEdgeCurve* VekSurSurResultCurve::CreateIntCurve() {
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(pair_->factory)->CreateIntCurve(pCurves_[0], pCurves_[1]);
 }
 
-// A line or a circle where it is one; else a curve with the point and two derivatives of the first surface's image at
-// every node of the arcs.
+// A curve with the point and two derivatives of the first surface's image at every node of the arcs, and at as many
+// more places as it takes to stay on that surface: it may bend suddenly between nodes. `data` is that of the p-curves,
+// null for straight ones, which run from end to end.
+static VekCurve* CreateSplineInSpace(const VekSurSurPair& pair, const std::unique_ptr<VekMathSetOfPointsND>* data,
+                                     const double (*ends)[4]) {
+  struct Node {
+    double t, x[4], d[4], dd[4];
+    VekMathVector point, first, second;
+  };
+  const auto lift = [&](Node& node) {
+    const auto& [t, x, d, dd, point, first, second] = node;
+    const VekSurParam at = pair.CreateParam(0, x);
+    VekMathVector su, sv, suu, suv, svv;
+    pair.surface[0]->EvalFirstDeriv(at, su, sv);
+    pair.surface[0]->EvalSecondDeriv(at, suu, suv, svv);
+    node.point = pair.EvalPoint(0, x) - VekMathPoint();
+    node.first = su * d[0] + sv * d[1];
+    node.second = suu * (d[0] * d[0]) + suv * (2 * d[0] * d[1]) + svv * (d[1] * d[1]) + su * dd[0] + sv * dd[1];
+  };
+  std::vector<Node> nodes;
+  if (data[0]) {
+    for (int i = 0; i < data[0]->GetNumberOfPoints(); ++i) {
+      Node& node = nodes.emplace_back();
+      node.t = (*data[0])[i][0];
+      data[1]->GetPoint(i, node.x), data[2]->GetPoint(i, node.d), data[3]->GetPoint(i, node.dd);
+    }
+  } else {
+    constexpr int kArcsOfStraight = 32;
+    double chord[4];
+    for (int k = 0; k < 4; ++k) chord[k] = ends[1][k] - ends[0][k];
+    const double length = pair.ComputeLength(chord);
+    for (int i = 0; i <= kArcsOfStraight; ++i) {
+      Node& node = nodes.emplace_back();
+      const double share = i / static_cast<double>(kArcsOfStraight);
+      node.t = share * length;
+      for (int k = 0; k < 4; ++k)
+        node.x[k] = ends[0][k] + share * chord[k], node.d[k] = chord[k] / length, node.dd[k] = 0;
+    }
+  }
+  for (Node& node : nodes) lift(node);
+  constexpr double kTolerance = 0.1;  // in resolutions
+  constexpr size_t kMostNodes = 2000;
+  for (size_t i = 0; i + 1 < nodes.size() && nodes.size() < kMostNodes;) {
+    const Node &a = nodes[i], &b = nodes[i + 1];
+    const double h = b.t - a.t;
+    Node middle;
+    middle.t = 0.5 * (a.t + b.t);
+    for (int k = 0; k < 4; ++k) {
+      middle.x[k] = 0.5 * (a.x[k] + b.x[k]) + 5 * h / 32 * (a.d[k] - b.d[k]) + h * h / 64 * (a.dd[k] + b.dd[k]);
+      middle.d[k] = 15 / (8 * h) * (b.x[k] - a.x[k]) - 7. / 16 * (a.d[k] + b.d[k]) + h / 32 * (b.dd[k] - a.dd[k]);
+      middle.dd[k] = 1.5 / h * (b.d[k] - a.d[k]) - 0.25 * (a.dd[k] + b.dd[k]);
+    }
+    lift(middle);
+    const VekMathVector away = 0.5 * (a.point + b.point) + 5 * h / 32 * (a.first - b.first) +
+                               h * h / 64 * (a.second + b.second) - middle.point;
+    if (!(away.Norm() > kTolerance * pair.resolution) || !((b.point - a.point).Norm() > pair.resolution))
+      ++i;
+    else
+      nodes.insert(nodes.begin() + static_cast<long>(i) + 1, middle);
+  }
+  const int n = static_cast<int>(nodes.size());
+  VekMathSetOfPointsND params(1, n), points(3, n), first(3, n), second(3, n);
+  for (const Node& node : nodes) {
+    double row[3];
+    params.AddPoint(&node.t);
+    node.point.GetCoord(row), points.AddPoint(row);
+    node.first.GetCoord(row), first.AddPoint(row);
+    node.second.GetCoord(row), second.AddPoint(row);
+  }
+  return pair.factory->CreateSpline(params, points, first, second);
+}
+
+// A line or a circle where it is one.
 VekCurve* VekSurSurResultCurve::GetCurve(int keep) {
   if (!curve_) curve_ = CreateExactCurve();
   const bool isCanonical = !curve_ && ComputeConstructionData() && !data_[0];
   for (int side = 0; side < 2 && isCanonical && !curve_; ++side)
     if (const VekPCurve* on = GetPCurve(side, 0)) curve_ = on->Create3DCurve(pair_->factory);
   if (!curve_ && ComputeConstructionData() && (data_[0] || IsPLinePLine())) {
-    constexpr int kNodesOfStraight = 33;
-    const int n = data_[0] ? data_[0]->GetNumberOfPoints() : kNodesOfStraight;
-    double ends[2][4], chord[4];
+    double ends[2][4];
     GetExtremities(ends[0], ends[1]);
-    for (int k = 0; k < 4; ++k) chord[k] = ends[1][k] - ends[0][k];
-    const double length = pair_->ComputeLength(chord);
-    VekMathSetOfPointsND params(1, n), points(3, n), first(3, n), second(3, n);
-    for (int i = 0; i < n; ++i) {
-      double t = length * i / (n - 1), x[4], d[4], dd[4] = {}, row[3];
-      if (data_[0]) {
-        t = (*data_[0])[i][0];
-        data_[1]->GetPoint(i, x), data_[2]->GetPoint(i, d), data_[3]->GetPoint(i, dd);
-      } else {
-        for (int k = 0; k < 4; ++k) x[k] = ends[0][k] + t / length * chord[k], d[k] = chord[k] / length;
-      }
-      const VekSurParam at = pair_->CreateParam(0, x);
-      VekMathVector su, sv, suu, suv, svv;
-      pair_->surface[0]->EvalFirstDeriv(at, su, sv);
-      pair_->surface[0]->EvalSecondDeriv(at, suu, suv, svv);
-      params.AddPoint(&t);
-      pair_->EvalPoint(0, x).GetCoord(row), points.AddPoint(row);
-      (su * d[0] + sv * d[1]).GetCoord(row), first.AddPoint(row);
-      (suu * (d[0] * d[0]) + suv * (2 * d[0] * d[1]) + svv * (d[1] * d[1]) + su * dd[0] + sv * dd[1]).GetCoord(row);
-      second.AddPoint(row);
-    }
-    curve_ = pair_->factory->CreateSpline(params, points, first, second);
+    curve_ = CreateSplineInSpace(*pair_, data_, ends);
   }
   if (keep) keepsCurve_ = true;
   return curve_;

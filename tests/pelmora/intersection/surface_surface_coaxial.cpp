@@ -8,14 +8,19 @@
 #include <random>
 
 #include "DenseIntersection.h"
+#include "MakeKnots.h"
 #include "TestModel.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -117,4 +122,37 @@ TEST(CoaxialSurfaces, CirclesMayTouchASeam) {
     length += mass->GetLength();
   }
   EXPECT_NEAR(length, Vek2PI * std::sqrt(12.5), 1e-6);
+}
+
+// The dome is made of rational arcs: where they meet, its second derivatives leap. A turned line cuts it.
+TEST(CoaxialSurfaces, CurvesInSpaceStayOnSurfacesWithKnots) {
+  const TestModel m;
+  constexpr int kAround = 9, kUp = 3;
+  const double radius = 4.5, height = 2.7, corner = std::sqrt(0.5);
+  VekMathGridOfPoints poles(kAround, kUp);
+  double weights[kAround * kUp];
+  for (int i = 0; i < kAround; ++i)
+    for (int j = 0; j < kUp; ++j) {
+      const double angle = i * VekPI / 4, out = (j == 2 ? 0 : radius) / (i % 2 ? corner : 1);
+      poles(i, j) = VekMathPoint(out * std::cos(angle), out * std::sin(angle), j == 0 ? 0 : radius);
+      weights[j * kAround + i] = (i % 2 ? corner : 1) * (j % 2 ? corner : 1);
+    }
+  VekSurface* const dome = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 10, 20, 30, 40}, {2, 2, 2}),
+                                                         MakeKnots(2, {0, 10}), 1, poles, weights);
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(0, 0, height), VekMathPoint(9, 0, height));
+  VekSurface* const disc = m.factory->CreateRevolutionSurface(line, line->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, dome, disc, VekSkillRunNow));
+  ASSERT_GE(op->GetNumberOfCurves(), 1);
+  while (op->NextCurve()) {
+    const VekCurve* const curve = op->GetCurve();
+    constexpr int kSteps = 500;
+    for (int i = 0; i <= kSteps; ++i) {
+      VekCrvParam at;
+      at.SetParam(i / double{kSteps}, curve->GetLimits());
+      const VekMathPoint place = curve->EvalPoint(at);
+      ASSERT_NEAR(place.DistanceTo(VekMathPoint()), radius, 1e-3);
+      ASSERT_NEAR(place.GetZ(), height, 1e-3);
+    }
+  }
 }

@@ -14,6 +14,7 @@
 #include "VekEdgeCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
@@ -89,6 +90,8 @@ TEST(SurfaceSurface, KnownAnswers) {
   const VekMathPoint o;
   const VekMathAxis axis(o, m.x, m.y, m.z);
   const double r = std::sqrt(0.5), tilt = 6e-17;
+  const VekMathDirection third(1, 0, 2e-5), first(third ^ VekMathVector(0, 0.96, 0.28));
+  VekSurface* const leaning = m.factory->CreateSphere(VekMathAxis(o, first, third ^ first, third), 10);
   VekSurface* const sphere = m.factory->CreateSphere(axis, 10);
   VekSurface* const torus = m.factory->CreateTorus(axis, 10, 0, Vek2PI, 3, 0, Vek2PI);
   const auto level = [&](double h) { return m.Plane(VekMathPoint(0, 0, h), m.x, m.y, 30); };
@@ -145,6 +148,7 @@ TEST(SurfaceSurface, KnownAnswers) {
        m.factory->CreateSphere(VekMathAxis(o, VekMathVector(-tilt, 0, 1), m.y * -1, VekMathVector(1, 0, tilt)), 10),
        level(0),
        {0, 2, Vek2PI * 10}},
+      {"plane that misses the poles of a sphere by a fifth of the resolution", leaning, level(0), {0, 1, Vek2PI * 10}},
       {"ball in the tube of a torus",
        m.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 10, 0), m.x, m.y, m.z), 3),
        torus,
