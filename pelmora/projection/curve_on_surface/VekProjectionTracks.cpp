@@ -281,12 +281,19 @@ std::vector<VekProjectionTrack> MarchWith(const VekProjectionPair& pair, const V
 
 std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair, const VekProjectionPlace& start) {
   const VekMathIntervalND part = pair.GetSmoothPart(start.x);
+  // A start that was found close beside a border has been moved there, off its branch: that begins on the border.
+  VekProjectionPlace first = start;
+  for (int k = 0; k < 2; ++k) {
+    VekProjectionPlace onBorder = start;
+    const bool isOnBorder = start.x[k] == pair.domain.GetMin(k) || start.x[k] == pair.domain.GetMax(k);
+    if (isOnBorder && pair.SolveWith(part, k, onBorder.x) && pair.IsSamePlace(start.x, onBorder.x)) first = onBorder;
+  }
+  // A march that lost its branch is made with shorter steps.
   std::vector<VekProjectionTrack> pieces;
-  for (const double sag : {kProjectionSag, 0.1 * kProjectionSag,
-                           0.01 * kProjectionSag}) {  // a march that lost its branch is made with shorter steps
+  for (const double sag : {kProjectionSag, 0.1 * kProjectionSag, 0.01 * kProjectionSag}) {
     pieces.clear();
     bool isWhole = true;
-    for (const VekProjectionTrack& track : MarchWith(pair, part, start, sag))
+    for (const VekProjectionTrack& track : MarchWith(pair, part, first, sag))
       isWhole = FollowTrack(pair, part, *track, pieces) && isWhole;
     if (isWhole) break;
   }

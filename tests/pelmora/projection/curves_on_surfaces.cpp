@@ -910,6 +910,24 @@ TEST(CurvesOnSurfaces, PolesAndSeams) {
   }
 }
 
+// A start beside the seam may be found on the wrong side of it.
+TEST(CurvesOnSurfaces, ImagesEndOnTheSeam) {
+  TestModel model;
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 5);
+  const VekMathPlane above(VekMathPoint(0.3, 0, 9), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  VekProjectionCrvSurGen op(model.factory, model.newest, model.factory->CreateCircle(3, above), ball);
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfCurves(), 3);
+  while (op.NextCurve()) {
+    VekPCurve* const image = op.GetPCurve();
+    for (const VekCrvParam& end : {image->GetLimits().GetLow(), image->GetLimits().GetHigh()}) {
+      VekSurParam place;
+      image->GetSurParam(end, place);
+      EXPECT_TRUE(ball->GetLimits().IsContaining(place, 1e-9)) << place.GetParamU();
+    }
+  }
+}
+
 // The distance of a lying helix is that of its highest places, however many windings there are.
 TEST(CurvesOnSurfaces, DistancesOfManyTurns) {
   TestModel model;
