@@ -6,68 +6,11 @@
 
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
-#include "VekConnectSupport.h"
-#include "VekCurve.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
-#include "VekSurface.h"
+#include "VekSupportGrowth.h"
 #include "VekTolerance.h"
-#include "pelmora/curve_tools/VekContextExtrapol.h"
-
-namespace {
-
-// Lengthens the supports whose geometry ends at x, where the track leaves along `way`, if the others have room. Returns
-// which, as bits.
-int GrowSupports(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekConnectSupport* supports,
-                 int count, double* x, double* way) {
-  const auto is = [&](int i, VekConnectSupport::Kind kind) { return i < count && supports[i].kind == kind; };
-  const auto isSurface = [&](int i) { return is(i, VekConnectSupport::kSurface); };
-  const auto isCurve = [&](int i) { return is(i, VekConnectSupport::kCurve); };
-  const VekConnectSupport *const a = supports, *const b = supports + 1;
-  VekContextExtrapolDiagnostic grown = ContextExtrapol_NotDone;
-  if (count == 3 && isSurface(0) && isSurface(1) && isSurface(2)) {
-    const VekConnectSupport* const c = supports + 2;
-    double direction[7] = {};
-    std::copy_n(way, 6, direction);
-    grown = VekContextExtrapol(factory, a->surface, a->GetSurLimits(), a->surface->GetMaxLimits(), b->surface,
-                               b->GetSurLimits(), b->surface->GetMaxLimits(), c->surface, c->GetSurLimits(),
-                               c->surface->GetMaxLimits(), x, direction, configuration);
-  } else if (isCurve(0) && isCurve(1)) {  // also where they meet on a surface
-    grown = VekContextExtrapol(factory, a->curve, a->GetCrvLimits(), a->curve->GetMaxLimits(), b->curve,
-                               b->GetCrvLimits(), b->curve->GetMaxLimits(), x, way, configuration);
-  } else if (count != 2) {
-    return 0;
-  } else if (isSurface(0) && isSurface(1)) {
-    grown = VekContextExtrapol(factory, a->surface, a->GetSurLimits(), a->surface->GetMaxLimits(), b->surface,
-                               b->GetSurLimits(), b->surface->GetMaxLimits(), x, way, configuration);
-  } else if (isCurve(0) && isSurface(1)) {
-    grown = VekContextExtrapol(factory, b->surface, b->GetSurLimits(), b->surface->GetMaxLimits(), a->curve,
-                               a->GetCrvLimits(), a->curve->GetMaxLimits(), x, way, configuration);
-  }
-  switch (grown) {
-    case ContextExtrapol_First:
-    case ContextExtrapol_FirstCurve:
-    case ContextExtrapol_Curve:
-      return 1;
-    case ContextExtrapol_Second:
-    case ContextExtrapol_SecondCurve:
-    case ContextExtrapol_Surface:
-      return 2;
-    case ContextExtrapol_FirstSecond:
-      return 3;
-    case ContextExtrapol_Third:
-      return 4;
-    case ContextExtrapol_FirstThird:
-      return 5;
-    case ContextExtrapol_SecondThird:
-      return 6;
-    default:
-      return 0;
-  }
-}
-
-}  // namespace
 
 // What grows for one track gives room to the others: hence the second round.
 void VekConnectComputer::ExtendTracks() {
@@ -153,47 +96,8 @@ bool VekConnectComputer::GrowSupport(size_t index, bool atEnd) {
   double x[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
   points.GetPointWithVector(atEnd ? points.GetNumberOfPoints() - 1 : 0, x, way);
   if (!atEnd) std::transform(way, way + dimension_, way, std::negate<>());
-  sides_.ToSupports(x), sides_.ToSupports(way);
-  // The ends of a support's geometry, which may not move unless it is marked.
-  struct Ends {
-    double low[2], high[2];
-    bool isClosed[2];
-  };
-  const auto getEnds = [this](int i) {
-    Ends ends{};
-    if (const VekSurface* const surface = supports_[i].surface) {
-      surface->GetMaxLimits().GetExtremities(ends.low[0], ends.low[1], ends.high[0], ends.high[1]);
-      ends.isClosed[0] = surface->IsClosedU() != 0, ends.isClosed[1] = surface->IsClosedV() != 0;
-    } else if (const VekCurve* const curve = supports_[i].curve) {
-      curve->GetMaxLimits().GetExtremities(ends.low[0], ends.high[0]);
-      ends.isClosed[0] = curve->IsClosed() != 0;
-    }
-    return ends;
-  };
-  for (int i = 0; i < GetNumberOfSupports(); ++i) {
-    const Ends ends = getEnds(i);
-    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
-      const double at = x[sides_.GetParam(i) + k];
-      const int fixed = at - ends.low[k] < tolerance_.Epsg()    ? VekConnectSupport::kFixedStart
-                        : ends.high[k] - at < tolerance_.Epsg() ? VekConnectSupport::kFixedEnd
-                                                                : 0;
-      if (fixed && (!supports_[i].marked || supports_[i].marked & fixed || ends.isClosed[k])) return false;
-    }
-  }
-  const int grown = GrowSupports(factory_, configuration_, supports_, GetNumberOfSupports(), x, way);
-  for (int i = 0; i < GetNumberOfSupports(); ++i) {
-    if (!(grown & 1 << i)) continue;
-    const Ends ends = getEnds(i);
-    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
-      const int param = sides_.GetParam(i) + k;
-      const double scale = sides_[i].GetParamScale();
-      if (!(supports_[i].marked & VekConnectSupport::kFixedStart))
-        extendedDomain_.SetMin(param, std::min(ends.low[k] * scale, extendedDomain_.GetMin(param)));
-      if (!(supports_[i].marked & VekConnectSupport::kFixedEnd))
-        extendedDomain_.SetMax(param, std::max(ends.high[k] * scale, extendedDomain_.GetMax(param)));
-    }
-  }
-  return grown != 0;
+  return VekSupportGrowth(factory_, configuration_, supports_, GetNumberOfSupports(), sides_, tolerance_)
+      .Run(x, way, extendedDomain_);
 }
 
 bool VekConnectComputer::ExtendTrack(size_t index, bool atEnd) {
