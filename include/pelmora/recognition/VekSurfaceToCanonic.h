@@ -32,8 +32,10 @@ class PELMORA_EXPORT VekSurfaceToCanonic : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  void SetLimits(const VekSurLimits& limits) { inputs_[0].limits = limits; }  // the surface's own, when not set
-  void SetListOfLimits(const VekListPtrVekSurLimits& limits);                 // one for each surface; copied
+  void SetLimits(const VekSurLimits& limits) {  // the surface's own, when not set
+    if (!inputs_.empty()) inputs_[0].limits = limits;
+  }
+  void SetListOfLimits(const VekListPtrVekSurLimits& limits);  // one for each surface; copied
   void SearchIsoCylinder() { requests_ |= kIsoCylinder; }
   void SearchIsoCone() { requests_ |= kIsoCone; }
   void SearchIsoPlane() { requests_ |= kIsoPlane; }

@@ -22,6 +22,7 @@
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekTemporary.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
 
@@ -97,9 +98,8 @@ void VekCleanedLocalAnalysis2D::Clean() {
       Remove(trial, side, depth - 1);
       const VekKnotVector& knots = side % 2 == 0 ? *trial.GetKnotVectorU() : *trial.GetKnotVectorV();
       if (knots.GetNumberOfKnots() < 3) break;
-      VekSurface* const surface = trial.ConvertToNurbsSurface(GetFactory());
+      const VekTemporary<VekSurface> surface(trial.ConvertToNurbsSurface(GetFactory()));
       const double own = GetUnrest(*surface, knots, side, 0), next = GetUnrest(*surface, knots, side, 1);
-      GetFactory()->Remove(surface);
       if (own <= next + VekMathh3) break;
       Remove(trial, side, 1);
       VekNurbsMaxDistance distance(&form, 1);

@@ -14,8 +14,9 @@ VekCouplingProjectionOnSurface* VekCreateCouplingProjectionOnSurface(
   if (VekReportMissing(factory, edge1, point1, edge2, point2, border1, border2)) return nullptr;
   return new VekCouplingProjectionOnSurface(
       factory, configuration, const_cast<VekEdgeCurve*>(edge1), point1, const_cast<VekEdgeCurve*>(edge2), point2,
-      const_cast<VekEdgeCurve*>(third), const_cast<VekPointOnEdgeCurve*>(onThird1), const_cast<VekPCurve*>(border1),
-      const_cast<VekPointOnEdgeCurve*>(onThird2), const_cast<VekPCurve*>(border2), mode, direction);
+      const_cast<VekEdgeCurve*>(VekGivenOrNull(third)), const_cast<VekPointOnEdgeCurve*>(VekGivenOrNull(onThird1)),
+      const_cast<VekPCurve*>(border1), const_cast<VekPointOnEdgeCurve*>(VekGivenOrNull(onThird2)),
+      const_cast<VekPCurve*>(border2), mode, direction);
 }
 
 VekCouplingProjectionOnSurface* VekCreateCouplingProjectionOnSurface(

@@ -7,6 +7,7 @@
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
+#include "VekError.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekMathGridOfPoints.h"
@@ -45,6 +46,23 @@ TEST(CleanedAnalysis, ShortArcsAtABorderDoNotCount) {
   };
   EXPECT_LT(getLargest(restless), 1e-2);
   EXPECT_GT(getLargest(bent), 1);  // that is its shape
+
+  const int before = model.factory->GetNumberOfObjects();
+  const std::unique_ptr<VekCleanedLocalAnalysis2D> op(
+      CreateCleanedLocalAnalysis2D(model.factory, model.newest, restless, 0));
+  static int left;
+  op->EnableInterrupt([](int, int) -> unsigned char { return left-- <= 0; });
+  int at = 0;
+  for (bool isStopped = true; isStopped; ++at) {
+    left = at;
+    try {
+      op->Run();
+      isStopped = false;
+    } catch (const VekError::ThrowSmartPtr&) {
+      EXPECT_EQ(model.factory->GetNumberOfObjects(), before) << at;
+    }
+  }
+  EXPECT_GT(at, 3);
   CheckReplay("VekCleanedLocalAnalysis2D", [&](bool isFirst) { getLargest(isFirst ? restless : bent); });
 }
 
