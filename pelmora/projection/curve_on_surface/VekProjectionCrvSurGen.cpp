@@ -276,14 +276,21 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     places = std::move(starts.places), beside = std::move(starts.beside);
   }
   std::vector<VekMarchedTrack> marched;
-  std::vector<VekProjectionTrack> tracks;
+  std::vector<VekProjectionTrack> tracks, borders;
+  for (const auto* const list : {&places, &beside})
+    for (const VekProjectionPlace& start : *list) {
+      if (given || pair->direction || VekIsOnTracks(*pair, borders, start.x, pair->resolution)) continue;
+      if (VekProjectionTrack border = VekFollowWholeBorder(*pair, start)) borders.push_back(std::move(border));
+    }
   std::vector<VekProjectionPlace> lonely;
   const size_t mostPlaces = 4 * places.size() + 1000;  // tracks cut where they cannot be told might go on for ever
   for (size_t i = 0; i < places.size(); ++i) {         // the list may grow
     const VekProjectionPlace start = places[i];
     CheckInterrupt();
     const auto isKnown = [&](const VekMarchedTrack& known) { return known.Holds(*pair, start.x); };
-    if (std::any_of(marched.begin(), marched.end(), isKnown)) continue;
+    if (std::any_of(marched.begin(), marched.end(), isKnown) ||
+        VekIsOnTracks(*pair, borders, start.x, pair->resolution))
+      continue;
     std::vector<VekProjectionTrack> found = VekMarchProjection(*pair, start);
     if (found.empty() && pair->IsFoot(start.x)) lonely.push_back(start);
     for (VekProjectionTrack& track : found) {
@@ -314,6 +321,7 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     }
   };
   for (const VekMarchedTrack& known : marched) take(known.track);
+  for (const VekProjectionTrack& border : borders) take(border);
   VekJoinTracks(*pair, tracks);
   VekDropRepeatedTracks(*pair, tracks);
   // What runs along a border, just outside, is on it. It stays a curve of its own: it is straight, and meets others at
