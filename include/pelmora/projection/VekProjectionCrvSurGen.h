@@ -145,6 +145,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   struct Images;
   bool IsWanted(double distance) const;
   void FindStarts(Images& images, const double* given) const;
+  void FollowWholeBorders(Images& images) const;
   void MarchFromStarts(Images& images);
   void TakeTrack(Images& images, const std::unique_ptr<VekMathSetOfPointsNDWithVectors>& track);
   void FollowBorders(Images& images);

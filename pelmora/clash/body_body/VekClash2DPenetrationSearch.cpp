@@ -314,6 +314,7 @@ void VekClash2DPenetrationSearch::CollectPlaces() {
     std::sort(places.begin(), places.end(), isBefore);
     const auto isSame = [](const VekMathPoint2D& a, const VekMathPoint2D& b) { return a[0] == b[0] && a[1] == b[1]; };
     places.erase(std::unique(places.begin(), places.end(), isSame), places.end());
+    if (places.empty()) continue;  // this body only surrounds the other one
     for (int i = 0; i < kWays; ++i) {
       const double angle = 2 * std::numbers::pi * i / kWays;
       const VekMathVector2D way(std::cos(angle), std::sin(angle));
@@ -325,7 +326,7 @@ void VekClash2DPenetrationSearch::CollectPlaces() {
 }
 
 bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move) {
-  if (places_[0].empty()) CollectPlaces();
+  if (places_[0].empty() && places_[1].empty()) CollectPlaces();
   const auto isStillInside = [&](int k, const VekMathPoint2D& place) {
     const VekClashBody& other = *bodies_[1 - k];
     const VekMathPoint2D moved = k == 0 ? place + move : place - move;
@@ -333,6 +334,7 @@ bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move) {
   };
   // Nearly always the place that leaves last speaks against a move that is too short.
   for (int k = 0; k < 2; ++k) {
+    if (places_[k].empty()) continue;
     const double angle = k == 0 ? std::atan2(move[1], move[0]) : std::atan2(-move[1], -move[0]);
     const int way = static_cast<int>(std::lround(angle * kWays / (2 * std::numbers::pi))) + kWays;
     if (isStillInside(k, last_[k][way % kWays])) return false;

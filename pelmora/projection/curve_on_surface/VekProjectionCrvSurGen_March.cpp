@@ -46,13 +46,15 @@ struct VekProjectionCrvSurGen::Images {
   std::vector<VekProjectionPlace> starts;
   std::vector<VekProjectionPlace> beside;  // where an image may run along a border, just outside
   std::vector<VekProjectionPlace> lonely;  // feet from which no march gets on
+  std::vector<VekProjectionTrack> borders;  // images that are a whole border
   std::vector<VekProjectionTrack> tracks;
 };
 
 // Of a given place (u, v, w) only the branch through it is wanted; null: all there is.
 void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pair, const double* given) {
-  Images images{pair, {}, {}, {}, {}};
+  Images images{pair, {}, {}, {}, {}, {}};
   FindStarts(images, given);
+  if (!given && !pair->direction) FollowWholeBorders(images);
   MarchFromStarts(images);
   VekJoinTracks(*pair, images.tracks);
   VekDropRepeatedTracks(*pair, images.tracks);
@@ -94,6 +96,15 @@ void VekProjectionCrvSurGen::FindStarts(Images& images, const double* given) con
   if ((pair.SolveAt(place.x[2], place.x) || pair.SolveAcross(place.x)) && pair.IsFoot(place.x)) images.starts = {place};
 }
 
+void VekProjectionCrvSurGen::FollowWholeBorders(Images& images) const {
+  const VekProjectionPair& pair = *images.pair;
+  for (const auto* const list : {&images.starts, &images.beside})
+    for (const VekProjectionPlace& start : *list) {
+      if (VekIsOnTracks(pair, images.borders, start.x, pair.resolution)) continue;
+      if (VekProjectionTrack border = VekFollowWholeBorder(pair, start)) images.borders.push_back(std::move(border));
+    }
+}
+
 void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
   const VekProjectionPair& pair = *images.pair;
   std::vector<VekProjectionPlace>& starts = images.starts;
@@ -103,7 +114,9 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
     const VekProjectionPlace start = starts[i];
     CheckInterrupt();
     const auto isKnown = [&](const VekMarchedTrack& known) { return known.Holds(pair, start.x); };
-    if (std::any_of(marched.begin(), marched.end(), isKnown)) continue;
+    if (std::any_of(marched.begin(), marched.end(), isKnown) ||
+        VekIsOnTracks(pair, images.borders, start.x, pair.resolution))
+      continue;
     std::vector<VekProjectionTrack> found = VekMarchProjection(pair, start);
     if (found.empty() && pair.IsFoot(start.x)) images.lonely.push_back(start);
     for (VekProjectionTrack& track : found) {
@@ -117,6 +130,7 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
     }
   }
   for (const VekMarchedTrack& known : marched) TakeTrack(images, known.track);
+  for (const VekProjectionTrack& border : images.borders) TakeTrack(images, border);
 }
 
 // Its pieces may be images, or places on which a stretch of the curve projects.

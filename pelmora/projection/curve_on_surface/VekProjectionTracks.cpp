@@ -404,6 +404,19 @@ void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProject
   tracks = std::move(kept);
 }
 
+// With tangents along the chords.
+static VekProjectionTrack MakeTrack(const std::vector<VekProjectionPlace>& places) {
+  auto track = std::make_unique<Track>(3);
+  for (size_t i = 0; i < places.size(); ++i) {
+    const double *before = places[i ? i - 1 : 0].x, *after = places[std::min(i + 1, places.size() - 1)].x;
+    double along[3];
+    const double chord = std::hypot(after[0] - before[0], after[1] - before[1], after[2] - before[2]);
+    for (int c = 0; c < 3; ++c) along[c] = (after[c] - before[c]) / chord;
+    track->AddPointWithVector(places[i].x, along);
+  }
+  return track;
+}
+
 VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,
                                    const std::vector<VekProjectionTrack>& known) {
   constexpr int kSteps = 64;          // over the whole curve
@@ -451,15 +464,41 @@ VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProje
   if (places.size() < 2 || high - low > kParallel * std::max(length, pair.resolution) ||
       high - low > kCrossing * pair.resolution)
     return nullptr;
-  auto track = std::make_unique<Track>(3);
-  for (size_t i = 0; i < places.size(); ++i) {
-    const double *before = places[i ? i - 1 : 0].x, *after = places[std::min(i + 1, places.size() - 1)].x;
-    double along[3];
-    const double chord = std::hypot(after[0] - before[0], after[1] - before[1], after[2] - before[2]);
-    for (int c = 0; c < 3; ++c) along[c] = (after[c] - before[c]) / chord;
-    track->AddPointWithVector(places[i].x, along);
-  }
-  return track;
+  return MakeTrack(places);
+}
+
+VekProjectionTrack VekFollowWholeBorder(const VekProjectionPair& pair, const VekProjectionPlace& start) {
+  constexpr int kSteps = 64;      // over the whole curve
+  constexpr double kNear = 0.25;  // resolutions
+  const double ends[2] = {pair.domain.GetMin(2), pair.domain.GetMax(2)}, step = (ends[1] - ends[0]) / kSteps;
+  for (int k = 0; k < 2; ++k)
+    for (const double border : {pair.domain.GetMin(k), pair.domain.GetMax(k)}) {
+      const auto isOnBorder = [&](const double* x) {
+        return std::fabs(x[k] - border) * pair.speed[k] <= kNear * pair.resolution &&
+               pair.GetDistance(x) <= pair.resolution;
+      };
+      std::vector<VekProjectionPlace> places = {start};
+      bool isWhole = isOnBorder(start.x);
+      for (const double end : ends) {
+        VekProjectionPlace at = start;
+        while (isWhole && at.x[2] != end) {
+          const double from = at.x[2], to = std::clamp(end, from - step, from + step);
+          for (const double share : {0.3, 0.7, 1.}) {  // it may leave the border between two steps
+            at.x[2] = share < 1 ? std::lerp(from, to, share) : to;
+            isWhole = isWhole && pair.SolveWith(pair.wide, 2, at.x) && isOnBorder(at.x) && pair.IsFoot(at.x);
+          }
+          places.push_back(at);
+        }
+        if (end == ends[0]) std::reverse(places.begin(), places.end());
+      }
+      if (!isWhole || places.size() < 2) continue;
+      for (VekProjectionPlace& place : places) {
+        place.x[k] = border;
+        place.x[1 - k] = std::clamp(place.x[1 - k], pair.domain.GetMin(1 - k), pair.domain.GetMax(1 - k));
+      }
+      return MakeTrack(places);
+    }
+  return nullptr;
 }
 
 std::vector<VekProjectionTrack> VekCutAtFolds(const VekProjectionPair& pair, const VekProjectionTrack& track) {

@@ -57,6 +57,10 @@ void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProject
 VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,
                                    const std::vector<VekProjectionTrack>& known);
 
+// The image of a curve that lies on a border as a whole, from a place of it: the border itself, though feet sway over
+// it by rounding. Null for other curves.
+VekProjectionTrack VekFollowWholeBorder(const VekProjectionPair& pair, const VekProjectionPlace& start);
+
 // The pieces of a track along which the curve's parameter does not turn back, each in its increasing sense.
 std::vector<VekProjectionTrack> VekCutAtFolds(const VekProjectionPair& pair, const VekProjectionTrack& track);
 

@@ -164,3 +164,15 @@ TEST(PlanarClash, DiscsTouchInOnePointWhereTheirOutlinesStart) {
   EXPECT_EQ(clash->GetNumberOfRegions(), 0);
   EXPECT_EQ(clash->GetNumberOfClashPoints(), 1);
 }
+
+// No piece of the square bounds what they share.
+TEST(PlanarClash, HalfDiscInASquareTouchesItInItsCorner) {
+  CurvedBodies model;
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody(Polygon{{0, 0}, {4, 0}, {4, 4}, {0, 4}}), 1, nullptr, 1, true);
+  clash->AddBody(model.MakeBody({model.factory->CreatePCircle(1, model.At({3, 2}), 0, kPi, model.plane),
+                                 model.factory->CreatePLine(model.At({2, 2}), model.At({4, 2}), model.plane)}),
+                 2, nullptr, 1, true);
+  clash->Run();
+  EXPECT_EQ(clash->GetClassification(), VekClash2D::ContainedAbutting);
+}

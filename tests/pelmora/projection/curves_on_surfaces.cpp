@@ -539,6 +539,27 @@ TEST(CurvesOnSurfaces, RunsAlongBordersOfTurnedFaces) {
   }
 }
 
+// A rim that was approximated sways over the border by a hundredth of the resolution. Its image is the border.
+TEST(CurvesOnSurfaces, ApproximatedBordersHaveOneImage) {
+  TestModel model;
+  const double radius = 5, turn = 2 * std::acos(-1.0);
+  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  VekSurface* const cone = model.factory->CreateCone(axis, radius, turn / 8, 0, turn, -4, 0);
+  constexpr int kPoints = 33;
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i < kPoints; ++i) {
+    const double angle = turn * i / (kPoints - 1), place[] = {radius * std::cos(angle), radius * std::sin(angle), 0};
+    places.AddPoint(place);
+  }
+  VekCurve* const rim = model.factory->CreateSpline(places);
+  VekProjectionCrvSurGen op(model.factory, model.newest, rim, cone);
+  op.SetMaxDistance(0.01);
+  op.Run();
+  ASSERT_EQ(op.GetNumberOfCurves(), 1);
+  op.NextCurve();
+  EXPECT_TRUE(op.IsComplete());
+}
+
 // A line that comes onto a face where it has its border, and an arc that begins on an axis: all round there are feet of
 // its first place, and but one leads on. Rounding far from the origin changes nothing.
 TEST(CurvesOnSurfaces, BeginWhereRoundingDecides) {
