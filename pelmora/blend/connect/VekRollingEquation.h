@@ -12,7 +12,8 @@
 // blend, it also reports what belongs to it:
 //
 //   double GetRoom(const double* x) const;  // below 0 on all else
-//   double GetSide(const double* x) const;  // keeps its sign; no farther from 0 than kLeastSide, another solution begins
+//   double GetSide(const double* x) const;  // keeps its sign; no farther from 0 than kLeastSide, another solution
+//   begins
 template <class Formula>
 class VekRollingEquation : public VekFormulaEquation<Formula> {
  public:

@@ -132,9 +132,9 @@ void VekTrackEnds::LeaveLost(VekBlendTrack& track, bool atEnd) const {
   if (way <= 2 * resolution) return;
   double x[kRoom], tangent[kRoom], along = 0;
   // Where a whole resolution before it is still lost, the last point that stands farther off is the end.
-  const bool isFound = equation_.ComputeMiddlePoint(points[inner], points[end], x, nullptr, blend_.GetDomain(),
-                                                    resolution / way) == 0 &&
-                       equation_.EvalTangent(x, tangent) == VekMathOK;
+  const bool isFound =
+      equation_.ComputeMiddlePoint(points[inner], points[end], x, nullptr, blend_.GetDomain(), resolution / way) == 0 &&
+      equation_.EvalTangent(x, tangent) == VekMathOK;
   if (!isFound && (way > kFarthest * resolution || inner == 0 || inner == count - 1)) return;
   if (!isFound) points.GetPointWithVector(inner, x, tangent);
   for (int k = 0; k < dimension_; ++k) along += tangent[k] * (points[end][k] - points[inner][k]);

@@ -6,8 +6,8 @@ class VekConnectComputer;
 class VekMathIntervalND;
 class VekTolerance;
 
-// Repairs the ends of marched tracks, where a march cannot tell how it arrives. Borrows all that it is made of; `domain`
-// is that of the march.
+// Repairs the ends of marched tracks, where a march cannot tell how it arrives. Borrows all that it is made of;
+// `domain` is that of the march.
 class VekTrackEnds {
  public:
   VekTrackEnds(const VekConnectComputer& blend, VekConnectEquation& equation, const VekMathIntervalND& domain,

@@ -44,8 +44,8 @@ const double* FindStand(const VekProjectionPair& pair, const VekMathSetOfPointsN
 struct VekProjectionCrvSurGen::Images {
   const std::shared_ptr<VekProjectionPair> pair;
   std::vector<VekProjectionPlace> starts;
-  std::vector<VekProjectionPlace> beside;  // where an image may run along a border, just outside
-  std::vector<VekProjectionPlace> lonely;  // feet from which no march gets on
+  std::vector<VekProjectionPlace> beside;   // where an image may run along a border, just outside
+  std::vector<VekProjectionPlace> lonely;   // feet from which no march gets on
   std::vector<VekProjectionTrack> borders;  // images that are a whole border
   std::vector<VekProjectionTrack> tracks;
 };

@@ -11,7 +11,8 @@ class VekPCurve;
 struct VekDraftSurfaceCreationData;
 
 // What this library cannot know of the drafts' tool class: how to copy and delete one, to make it from the data of a
-// draft, and how much of the profile it covers. The library that defines the class provides this once, when it is loaded.
+// draft, and how much of the profile it covers. The library that defines the class provides this once, when it is
+// loaded.
 struct VekDraftSurfaceToolOperations {
   VekDraftSurfaceTool* (*copy)(const VekDraftSurfaceTool&);
   VekDraftSurfaceTool* (*create)(const VekDraftSurfaceCreationData&);
