@@ -10,9 +10,9 @@
 #include "VekSetOfCrvParams.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurState.h"
-#include "VekSurSurTgResultCurve.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
+#include "pelmora/intersection/VekSurSurTgResultCurve.h"
 
 namespace {
 
