@@ -11,9 +11,9 @@
 #include "VekSurSurInits.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
-#include "VekSurSurTgResultCurve.h"
 #include "VekSurface.h"
 #include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/intersection/VekSurSurTgResultCurve.h"
 
 VekIntersectionSurSurWithInits::VekIntersectionSurSurWithInits(VekGeoFactory* factory,
                                                                VekSoftwareConfiguration* configuration,

@@ -7,8 +7,8 @@
 #include "VekPCurve.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurState.h"
-#include "VekSurSurTgResultCurve.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
+#include "pelmora/intersection/VekSurSurTgResultCurve.h"
 
 namespace {
 

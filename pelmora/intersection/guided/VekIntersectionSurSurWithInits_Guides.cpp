@@ -9,11 +9,11 @@
 #include "VekSetOfCrvParams.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurState.h"
-#include "VekSurSurTgResultCurve.h"
 #include "VekSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSurTg.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
+#include "pelmora/intersection/VekSurSurTgResultCurve.h"
 
 VekIntersectionSurSurWithInits::~VekIntersectionSurSurWithInits() = default;
 

@@ -15,12 +15,12 @@
 #include "VekSurSurInits.h"
 #include "VekSurSurLoader.h"
 #include "VekSurSurState.h"
-#include "VekSurSurTgResultCurve.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
+#include "pelmora/intersection/VekSurSurTgResultCurve.h"
 
 const VekString* VekIntersectionSurSurWithInits::GetOperatorId() {
   static const VekString id("VekIntersectionSurSurWithInits");

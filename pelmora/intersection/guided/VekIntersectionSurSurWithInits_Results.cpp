@@ -1,6 +1,7 @@
 // What a caller learns of the curves through its starting points.
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "VekCrvLimits.h"
@@ -9,9 +10,9 @@
 #include "VekSetOfCrvParams.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurState.h"
-#include "VekSurSurTgResultCurve.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
+#include "pelmora/intersection/VekSurSurTgResultCurve.h"
 
 namespace {
 
@@ -58,13 +59,16 @@ void VekIntersectionSurSurWithInits::GetExitPoint(int number, VekCrvParam& param
 
 void VekIntersectionSurSurWithInits::GetExitPoints(VekSetOfCrvParams*& params) {
   const VekMathSetOfLongs& numbers = *GetExitNumero();
-  std::vector<int> sorted;
-  for (int i = 0; i < numbers.GetNumberOfElements(); ++i) sorted.push_back(numbers.GetElement(i));
+  std::vector<std::pair<int, int>> sorted;  // with their place on the curve
+  for (int i = 0; i < numbers.GetNumberOfElements(); ++i) sorted.emplace_back(numbers.GetElement(i), i);
   std::sort(sorted.begin(), sorted.end());
+  const VekEdgeCurve* const edge = state_->curves[static_cast<size_t>(state_->curve)]->GetEdgeCurve(1);
   auto found = std::make_unique<VekSetOfCrvParams>();
-  for (const int number : sorted) {
+  for (const auto& [number, i] : sorted) {
     VekCrvParam param;
     GetExitPoint(number, param);
+    // A closed curve ends at the number where it begins.
+    if (edge && i > 0 && number == numbers.GetFirst()) param = edge->GetLimits().GetHigh();
     found->Add(param);
   }
   params = found.release();

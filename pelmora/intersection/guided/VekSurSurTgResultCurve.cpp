@@ -1,4 +1,4 @@
-#include "VekSurSurTgResultCurve.h"
+#include "pelmora/intersection/VekSurSurTgResultCurve.h"
 
 #include <algorithm>
 

@@ -8,9 +8,9 @@
 #include "VekLocked.h"
 #include "VekSurSurCurveRef.h"
 #include "VekSurSurPair.h"
-#include "VekSurSurTgResultCurve.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/intersection/VekIntersectionSurSurTg.h"
+#include "pelmora/intersection/VekSurSurTgResultCurve.h"
 
 // A place known to lie on the contact.
 struct VekSurSurTgInit {

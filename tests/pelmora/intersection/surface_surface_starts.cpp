@@ -24,6 +24,7 @@
 #include "VekPCurve.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
+#include "VekSetOfCrvParams.h"
 #include "VekSetOfSurParams.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
@@ -95,6 +96,25 @@ TEST(SurfaceSurfaceStarts, AStartPicksItsCircle) {
     op->GetExitPoint(0, param);
     EXPECT_LE(op->GetEdgeCurve()->EvalPoint(param).DistanceTo(At(radius, 2)), m.factory->GetResolution());
   }
+}
+
+TEST(SurfaceSurfaceStarts, AClosedCurveHasBothItsEndsAmongItsExits) {
+  const Model m;
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(), m.y, m.z, m.x), 10);
+  VekSurface* const plane = m.Level(8);
+  const auto op = m.Create(ball, plane);
+  Start(*op, ball, plane, {At(6, 2, 8), At(6, 4, 8)});
+  op->SetNonCutting(true);
+  op->Run();
+  ASSERT_TRUE(op->NextCurve());
+  VekSetOfCrvParams* given = nullptr;
+  op->GetExitPoints(given);
+  const std::unique_ptr<VekSetOfCrvParams> exits(given);
+  ASSERT_EQ(exits->GetNumberOfParams(), 3);
+  const VekCrvLimits limits = op->GetEdgeCurve()->GetLimits();
+  EXPECT_EQ(exits->Get(0), limits.GetLow());
+  EXPECT_EQ(exits->Get(1), limits.GetHigh());
+  EXPECT_LE(op->GetEdgeCurve()->EvalPoint(exits->Get(2)).DistanceTo(At(6, 4, 8)), m.factory->GetResolution());
 }
 
 // A cylinder of radius 5 passes through one of radius 10: the upper loop, by the angle around the thin one, which has

@@ -35,7 +35,6 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekSetOfCrvParams.h"
 #include "VekSetOfSurParams.h"
-#include "VekSurSurTgResultCurve.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
@@ -45,6 +44,7 @@
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSurTg.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
+#include "pelmora/intersection/VekSurSurTgResultCurve.h"
 #include "pelmora/mass/VekDynMassProperties1D.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 

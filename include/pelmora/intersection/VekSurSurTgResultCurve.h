@@ -17,7 +17,7 @@ struct VekContactNode;
 //
 // It knows the inits that it passes, by their numbers and in its own order. An end without an init has the number -1
 // until it is renumbered.
-class VekSurSurTgResultCurve : public VekSurSurResultCurve {
+class PELMORA_EXPORT VekSurSurTgResultCurve : public VekSurSurResultCurve {
  public:
   using Kind = VekIntersectionSurSurTg::VekSurSurTgResultCurveType;
   struct Init {
