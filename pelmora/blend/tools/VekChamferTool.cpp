@@ -29,7 +29,7 @@ const VekString* VekChamferTool::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekChamferTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 3);
 }
 
 void VekChamferTool::WriteInput(VekOzmStream& stream) {
@@ -38,6 +38,7 @@ void VekChamferTool::WriteInput(VekOzmStream& stream) {
   stream.WriteDouble(second_);
   stream.WriteLong(type_);
   stream.WriteBoolean(hasBadShape_);
+  stream.WriteBoolean(isApproximated_);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekChamferTool(VekOzmStream& stream, short, short version) {
@@ -62,10 +63,12 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekChamferTool(VekOzmStream& st
       default:
         return nullptr;
     }
-  uchar hasBadShape = 0;
+  uchar hasBadShape = 0, isApproximated = 0;
   if (version >= 2) stream.ReadBoolean(hasBadShape);
+  if (version >= 3) stream.ReadBoolean(isApproximated);
   auto* const tool = record.Finish(new VekChamferTool(nullptr, first, second, type));
   tool->SetBadShapeStaus(hasBadShape != 0);
+  if (isApproximated) tool->SetApproxChamferMode();
   return tool;
 }
 static const VekReplayLoader loader("VekChamferTool", &VekLoadVekChamferTool);

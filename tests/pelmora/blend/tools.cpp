@@ -85,7 +85,7 @@ std::vector<double> Describe(const VekConnectTool& tool) {
   if (auto* t = dynamic_cast<const VekSweepCircleTool*>(&tool)) add(t->GetRadius());
   if (auto* t = dynamic_cast<const VekTritangentFilletTool*>(&tool)) add(t->IsDoubleCircleProfileSet());
   if (auto* t = dynamic_cast<const VekChamferTool*>(&tool))
-    add(t->GetFirstValue(), t->GetSecondValue(), t->GetBadShapeStatus());
+    add(t->GetFirstValue(), t->GetSecondValue(), t->GetBadShapeStatus(), t->GetStatusOfApproxChamferMode());
   if (auto* t = dynamic_cast<const VekDraftBothSidesTool*>(&tool)) {
     VekMathVector first, second;
     t->GetDirections(first, second);
@@ -109,6 +109,7 @@ TEST(BlendTools, TheCreationConfigurationServesOneTool) {
 TEST(BlendTools, FixedSizesComeBackFromRecords) {
   VekChamferTool chamfer(nullptr, 2, 0.5, VekChamferD1A1ToolType);
   chamfer.SetBadShapeStaus(true);
+  chamfer.SetApproxChamferMode();
   VekChordalFilletTool chordal(3);
   chordal.SetConicalSection(0.3);
   chordal.SetG2Section();
@@ -139,7 +140,7 @@ TEST(BlendTools, FixedSizesComeBackFromRecords) {
       {segment, {13}, {13, 14, 0}, false},
       {hold, {30}, {0, 0, 0}, true},
       {tritangent, {27, 1}, {18, 18, 18}, false},
-      {chamfer, {4, 2, 0.5, 1}, {0, 10, 9}, false},
+      {chamfer, {4, 2, 0.5, 1, 1}, {0, 10, 9}, false},
       {ideal, {20, 1, 2, 1, 2, 5, -steepest, -0.2, 0.3, steepest}, {17, 17, 15}, false},
       {slave0, {20, 1, 2, 1, 0, 0.1, -steepest, 0, 0, steepest}, {17, 17, 15}, false},
       {slave1, {20, 1, 2, 1, 1, 0.1, 0, steepest, 0, steepest}, {17, 17, 15}, false},
