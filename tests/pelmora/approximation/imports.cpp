@@ -93,7 +93,8 @@ TEST(BreakPCurveImport, PiecesLieOnOnePatchAndInOnePeriod) {
         MakePoints(4, [](int i) { return VekMathPoint(1 + 8.2 * i, i == 3 ? 2 : 2 * i, 0); });
     VekFrFNurbsMultiForm curve(points, isRational, knots, 2, 1, weights, model.factory->GetToleranceObject());
     const double u[] = {4}, v[] = {3};
-    const std::unique_ptr<VekBreakPCurveImport> op(
+    // Through the interface, the only thing that a host knows.
+    const std::unique_ptr<VekPGMBreakPCurveImport> op(
         VekCreateBreakPCurveImport(model.newest, &curve, 1, u, 1, v, model.factory->GetToleranceObject()));
     op->SetSurfaceClosureInU(0, 10);
     ASSERT_EQ(op->Run(), 0);
