@@ -113,19 +113,7 @@ Info VekNurbsEditing::ChangeKnotVector(const VekKnotVector* knots, int left, int
   if (!knots) return VekNurbsToolsMissingArgument;
   if (const Info info = CheckEnds(knots->GetNumberOfControlPoints(), left, right); !IsOK(info)) return info;
   if (!knots->IsContinuousOnDomain(2, knots->GetFirstArc(), knots->GetLastArc())) return VekNurbsToolsContinuityLost;
-  const VekKnotVector& old = GetKnots();
-  VekKnotVector next = *knots;  // over the range that is there
-  const double low = next.GetKnots()[0], high = next.GetKnots()[next.GetNumberOfArcs()];
-  const double factor = (old.GetKnots()[old.GetNumberOfArcs()] - old.GetKnots()[0]) / (high - low);
-  std::vector<double> values;
-  std::vector<int> multiplicities;
-  for (int i = 0; i < next.GetNumberOfKnots(); ++i) {
-    values.push_back(old.GetKnots()[0] + (next.GetKnots()[i] - low) * factor);
-    multiplicities.push_back(next.GetKnotMultiplicity(i + 1));
-  }
-  values.back() = old.GetKnots()[old.GetNumberOfArcs()];
-  next.SetNonUniformKnotVector(knots->GetDegree(), knots->GetNumberOfKnots(), values.data(), multiplicities.data());
-  Change(next, left, right);
+  Change(*knots, left, right);
   return Done(true);
 }
 

@@ -138,6 +138,30 @@ TEST(NurbsCurveTools, DeformationsAreMeasuredAndKeepTheEnds) {
   }
 }
 
+TEST(NurbsTools, ParametersOfAnotherCurveAreTakenOver) {
+  const Scene scene;
+  const VekKnotVector knots = MakeKnots(5, {10, 13, 17.5, 22, 31}, {2, 1, 3});  // 10 + 3 t for each knot t of the scene
+  VekMathSetOfPoints poles(knots.GetNumberOfControlPoints());
+  for (int i = 0; i < knots.GetNumberOfControlPoints(); ++i) poles[i] = VekMathPoint(i, 0, 0);
+  const VekCurve* other = scene.factory->CreateNurbsCurve(knots, 0, poles, nullptr);
+  const VekCurve* curve = scene.MakeCurve(true);
+  const std::unique_ptr<VekNurbsCurveTools> onCurve(VekCreateNurbsCurveTools(scene.factory, scene.newest, curve));
+  EXPECT_EQ(onCurve->ImposeParametrization(other, 1, 1), VekNurbsToolsOk);
+  const VekCurve* moved = onCurve->CreateCurve();
+  const VekSurface* surface = scene.MakeSurface(true);
+  const std::unique_ptr<VekNurbsSurfaceTools> onSurface(
+      VekCreateNurbsSurfaceTools(scene.factory, scene.newest, surface));
+  EXPECT_EQ(onSurface->ImposeParametrizationU(other, 1, 1), VekNurbsToolsOk);
+  const VekSurface* movedSurface = onSurface->CreateSurface();
+  for (double t = 0; t <= 7; t += 0.25) {
+    EXPECT_LT(moved->EvalPoint(moved->CreateParam(10 + 3 * t)).DistanceTo(curve->EvalPoint(curve->CreateParam(t))),
+              1e-9);
+    EXPECT_LT(movedSurface->EvalPoint(movedSurface->CreateParam(10 + 3 * t, 1))
+                  .DistanceTo(surface->EvalPoint(surface->CreateParam(t, 1))),
+              1e-9);
+  }
+}
+
 TEST(NurbsCurveTools, OnlyTheStretchThatIsLeftIsMeasured) {
   for (const double end : {2.5, 7.0}) {
     const Scene scene;
