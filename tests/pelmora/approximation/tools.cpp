@@ -285,21 +285,22 @@ TEST(NurbsSurfaceTools, BothDirectionsAreEdited) {
   EXPECT_GT(deformation, 0.01);
 }
 
-TEST(NurbsTools, RunsAreReplayed) {
-  CheckReplay("VekNurbsCurveToolkit", [](bool first) {
-    const Scene scene;
-    const std::unique_ptr<VekNurbsCurveTools> op(
-        VekCreateNurbsCurveTools(scene.factory, scene.newest, scene.MakeCurve(true)));
-    first ? op->KnotRemoval(3) : op->KnotInsertion(3);
-    op->Run();
-  });
-  CheckReplay("VekNurbsSurfaceToolkit", [](bool first) {
-    const Scene scene;
-    const std::unique_ptr<VekNurbsSurfaceTools> op(
-        VekCreateNurbsSurfaceTools(scene.factory, scene.newest, scene.MakeSurface(true)));
-    first ? op->KnotRemovalU(3) : op->KnotInsertionU(3);
-    op->Run();
-  });
+TEST(NurbsTools, EditsAndConversionsAreReplayed) {
+  const VekKnotVector knots[] = {MakeKnots(5, {0, 2, 7}), MakeKnots(5, {1, 3, 5, 6})};
+  for (const bool isConversion : {false, true}) {
+    CheckReplay("VekNurbsCurveToolkit", [&](bool first) {
+      const Scene scene;
+      const std::unique_ptr<VekNurbsCurveTools> op(
+          VekCreateNurbsCurveTools(scene.factory, scene.newest, scene.MakeCurve(first)));
+      isConversion ? op->Run() : op->ChangeKnotVector(&knots[first], 1, 0);
+    });
+    CheckReplay("VekNurbsSurfaceToolkit", [&](bool first) {
+      const Scene scene;
+      const std::unique_ptr<VekNurbsSurfaceTools> op(
+          VekCreateNurbsSurfaceTools(scene.factory, scene.newest, scene.MakeSurface(first)));
+      isConversion ? op->Run() : op->ChangeKnotVectorV(&knots[first], 1, 0);
+    });
+  }
 }
 
 }  // namespace
