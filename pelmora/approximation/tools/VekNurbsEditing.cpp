@@ -244,6 +244,7 @@ Info VekNurbsEditing::KnotReplace(int rank, double value, int left, int right) {
 
 Info VekNurbsEditing::ChangeKnotVector(const VekKnotVector* knots, int left, int right) {
   if (!knots) return VekNurbsToolsMissingArgument;
+  if (!knots->IsSound()) return VekNurbsToolsWrongArguments;
   if (const Info info = CheckEnds(knots->GetNumberOfControlPoints(), left, right); !IsOK(info)) return info;
   if (!knots->IsContinuousOnDomain(2, knots->GetFirstArc(), knots->GetLastArc())) return VekNurbsToolsContinuityLost;
   Change(*knots, left, right);

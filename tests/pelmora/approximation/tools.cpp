@@ -202,7 +202,7 @@ TEST(NurbsCurveTools, WhatCannotBeDoneIsSaidAndChangesNothing) {
   const Scene scene;
   const VekCurve* curve = scene.MakeCurve(false);
   const std::unique_ptr<VekNurbsCurveTools> op(VekCreateNurbsCurveTools(scene.factory, scene.newest, curve));
-  const VekKnotVector angular = MakeKnots(3, {0, 1, 2}, {2});
+  const VekKnotVector angular = MakeKnots(3, {0, 1, 2}, {2}), decreasing = MakeKnots(3, {0, 1, 0.5});
   EXPECT_EQ(op->KnotInsertion(8), VekNurbsToolsOutsideKnots);
   EXPECT_EQ(op->KnotInsertion(2.5), VekNurbsToolsKnotExists);
   EXPECT_EQ(op->KnotInsertion(3, 4), VekNurbsToolsContinuityLost);
@@ -211,6 +211,7 @@ TEST(NurbsCurveTools, WhatCannotBeDoneIsSaidAndChangesNothing) {
   EXPECT_EQ(op->KnotReplace(2, 4, 0, 0), VekNurbsToolsKnotExists);
   EXPECT_EQ(op->ChangeKnotVector(&angular, 0, 0), VekNurbsToolsContinuityLost);
   EXPECT_EQ(op->ChangeKnotVector(nullptr, 0, 0), VekNurbsToolsMissingArgument);
+  EXPECT_EQ(op->ChangeKnotVector(&decreasing, 0, 0), VekNurbsToolsWrongArguments);
   EXPECT_EQ(op->ImposeDegree(12, 0, 0), VekNurbsToolsWrongDegree);
   EXPECT_EQ(op->ImposeDegree(4, 0, 3), VekNurbsToolsWrongOrder);
   EXPECT_EQ(op->ActiveSplit(3, 3), VekNurbsToolsWrongArguments);
