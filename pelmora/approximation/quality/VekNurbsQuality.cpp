@@ -147,8 +147,9 @@ const VekRawCollint* VekNurbsQuality::GetINumOfDegeneratedArcsOrPatchs(int direc
 }
 
 int VekNurbsQuality::RunCorrection() {
-  if (hasCorrected_ || !analyses_[0]) return 1;
+  if (hasCorrected_) return 1;
   hasCorrected_ = true;
+  if (!analyses_[0]) return 0;  // nothing was looked for
   const VekTolerance& tolerance = GetModelTolerance();
   const auto copy = [](const auto& list) { return std::vector(list.begin(), list.end()); };
   const auto wants = [&](int type) {

@@ -284,6 +284,11 @@ TEST(NurbsQuality, SoundDataStayAlone) {
   EXPECT_EQ(op.GetNbErrors() + op.GetNbWarnings(), 0);
   EXPECT_EQ(op.RunCorrection(), 0);
   EXPECT_EQ(op.GetNewMultiForm(), nullptr);
+
+  VekNurbsQuality idle(model.factory, model.newest, &curve);  // looks for nothing
+  EXPECT_EQ(idle.RunCheck(), 0);
+  EXPECT_EQ(idle.RunCorrection(), 0);
+  EXPECT_EQ(idle.RunCorrection(), 1);
 }
 
 TEST(NurbsQuality, ShortPatchesLeaveASurface) {
