@@ -291,6 +291,27 @@ TEST(NurbsQuality, SoundDataStayAlone) {
   EXPECT_EQ(idle.RunCorrection(), 1);
 }
 
+TEST(NurbsQuality, CurvesWithoutLengthAreNotMended) {
+  const TestModel model;
+  for (const double step : {0., 1e-5}) {
+    VekFrFNurbsMultiForm curve(MakePoints(4, [=](int i) { return VekMathPoint(step * i, 0, 0); }), 0,
+                               MakeKnots(3, {0, 1}), 3, 1, nullptr, model.factory->GetToleranceObject());
+    VekNurbsQuality op(model.factory, model.newest, &curve);
+    constexpr VekGeometricalNurbsDiagnosticType kTypes[] = {VekNurbsArcTooShort, VekNurbsNullTangent,
+                                                            VekNurbsCuspInsideArc};
+    for (const auto type : kTypes) op.AddDiagnosticTypeToCheck(type, VekNurbsError, 1e-3), op.AddTypeToCorrect(type);
+    EXPECT_EQ(op.RunCheck(), 0);
+    EXPECT_GT(op.GetNbErrors(), 0);
+    EXPECT_EQ(op.RunCorrection(), 0);
+    for (const auto type : kTypes) {
+      int diagnostic = -1;
+      op.GetCorrectionDiagnostic(type, diagnostic);
+      EXPECT_EQ(diagnostic, 0) << type;
+    }
+    EXPECT_EQ(op.GetNewMultiForm(), nullptr);
+  }
+}
+
 TEST(NurbsQuality, ShortPatchesLeaveASurface) {
   const TestModel model;
   const VekKnotVector v = MakeKnots(1, {0, 10, 20});
