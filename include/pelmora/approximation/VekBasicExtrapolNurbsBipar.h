@@ -14,14 +14,14 @@ class PELMORA_EXPORT VekBasicExtrapolNurbsBipar : public VekOzmVirtual {
   // `side`: 0 extends along u beyond u = `cut`, 1 along v. `low`, `high`: the part of the border to keep. `length`:
   // that of the patch in space, on average. `order`: 1 or 2. `orientation`: 1 beyond the high end, -1 the low one.
   // Where that leaves less than half an arc of the surface, its other part stays and the patch lies over it. Other
-  // orders, sides and empty ranges raise VekFrFOpeInputError, and so does a run of order 2 where the surface has no
-  // tangent across the border.
+  // orders, sides and empty ranges raise VekFrFOpeInputError, and so does a run without a length, or of order 2 where
+  // the surface has no tangent across the border.
   VekBasicExtrapolNurbsBipar(VekSoftwareConfiguration* configuration, VekFrFNurbsBipar* surface, int side, double cut,
                              double low, double high, double length, int order, int orientation);
   ~VekBasicExtrapolNurbsBipar() override;
   void SetExtrapolationParameter(double length) { length_ = length; }
   void SetMaxExtrapolationLength(double length) { longest_ = length; }
-  // Order 1: the length counts at this control point of the border.
+  // Order 1: the length counts at this control point of the border, or the nearest where the surface leaves it.
   void SetStartingIndexOnBorder(int row) {
     if (order_ == 1) row_ = row;
   }

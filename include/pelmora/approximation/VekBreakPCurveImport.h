@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "VekOzmVirtual.h"
+#include "VekPGMBreakPCurveImport.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
 class VekFrFNurbsMultiForm;
@@ -17,7 +17,7 @@ class VekTolerance;
 //
 // A piece's region is iu * (nV + 1) + iv, where iu counts the knots of the surface along u that lie below it, iv those
 // along v.
-class PELMORA_EXPORT VekBreakPCurveImport : public VekOzmVirtual {
+class PELMORA_EXPORT VekBreakPCurveImport : public VekPGMBreakPCurveImport {
  public:
   // Borrows the curve, which has one form, and the knots, in increasing order.
   VekBreakPCurveImport(VekSoftwareConfiguration* configuration, VekFrFNurbsMultiForm* curve, int nU,
@@ -25,14 +25,17 @@ class PELMORA_EXPORT VekBreakPCurveImport : public VekOzmVirtual {
   VekBreakPCurveImport(VekSoftwareConfiguration* configuration, const VekPCurve* curve);  // is not cut: no pieces
   ~VekBreakPCurveImport() override;
 
-  void SetSurfaceClosureInU(double low, double high) { periods_[0] = Period{low, high}; }
-  void SetSurfaceClosureInV(double low, double high) { periods_[1] = Period{low, high}; }
-  void SetCylinderSurface(int) {}  // accepted: periods are treated alike
-  int Run();                       // 0 when done; can be recorded
+  void SetSurfaceClosureInU(double low, double high) override { periods_[0] = Period{low, high}; }
+  void SetSurfaceClosureInV(double low, double high) override { periods_[1] = Period{low, high}; }
+  void SetCylinderSurface(int) override {}  // accepted: periods are treated alike
+  int Run() override;                       // 0 when done; can be recorded
   // How many of the places where the curve was cut lie on a repetition of a knot.
-  void GetNumberOfPeriodicBreaks(int& u, int& v) const { u = periodicBreaks_[0], v = periodicBreaks_[1]; }
-  VekFrFNurbsMultiForm* GetNewMF();  // the whole curve with knots at the cuts; the caller's, null the next time
-  void GetResultingMultiForms(int& count, VekFrFNurbsMultiForm**& pieces, int*& regions);  // not the caller's
+  void GetNumberOfPeriodicBreaks(int& u, int& v) override { u = periodicBreaks_[0], v = periodicBreaks_[1]; }
+  // The whole curve with knots at the cuts; the caller's, null the next time.
+  VekFrFNurbsMultiForm* GetNewMF() override;
+  // Both return 0. The pieces are not the caller's.
+  int GetResultingMultiForms(int& count, VekFrFNurbsMultiForm**& pieces, int*& regions) override;
+  int GetResultingPCurves(int& count, VekPCurve**& curves) override;  // none: pieces are forms only
 
  private:
   friend class VekBreakPCurveImportOpe;

@@ -11,6 +11,8 @@ class VekKnotVector;
 // Ranks count distinct knots from 1. `left` and `right` are the orders of the derivatives that an edit which moves the
 // curve keeps at its ends. Inner knots stay at least C2. Inserting knots, raising the degree, cutting and inverting
 // keep every point to rounding; ComputeDeformation reports how far the other edits moved the curve.
+//
+// Each edit is a run of its own, so that it can be recorded.
 class PELMORA_EXPORT VekNurbsCurveTools : public VekGeoOperator {
  public:
   explicit VekNurbsCurveTools(VekGeoFactory* factory);

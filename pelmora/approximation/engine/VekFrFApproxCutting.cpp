@@ -62,12 +62,12 @@ void VekFrFApproxCutting::SetExclusions(const std::vector<double>& centres, cons
     });
 }
 
-VekFrFApproxCutting::Cut VekFrFApproxCutting::ChooseCut(double a, double b, double margin) const {
+VekFrFApproxCutting::Cut VekFrFApproxCutting::ChooseCut(double a, double b, double low, double high) const {
   const double middle = (a + b) / 2;
-  double low = a + margin, high = b - margin;
   for (int rank = 0; rank < kRanks; ++rank) {
-    if (rank == 3) low = middle + (a - middle) * 2 / 3, high = middle + (b - middle) * 2 / 3;
-    double best = high - low;
+    if (rank == 3)
+      low = std::max(low, middle + (a - middle) * 2 / 3), high = std::min(high, middle + (b - middle) * 2 / 3);
+    double best = b - a;
     const double* chosen = nullptr;
     for (const double& place : ranks_[rank])
       if (low < place && place < high && std::fabs(middle - place) < best - epsg_)

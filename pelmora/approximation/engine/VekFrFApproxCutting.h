@@ -39,9 +39,10 @@ class VekFrFApproxCutting : public VekPooled {
     double place;
     bool isCandidate;  // false: the middle of the arc
   };
-  // The candidate of the best rank nearest to the middle, or the middle. From rank 3 on only the inner two thirds
-  // count: a place of little importance is not worth arcs of very different lengths.
-  Cut ChooseCut(double a, double b, double margin) const;
+  // For the arc from a to b: the candidate between `low` and `high` of the best rank and nearest to the middle, or the
+  // middle. From rank 3 on only the inner two thirds count: a place of little importance is not worth arcs of very
+  // different lengths.
+  Cut ChooseCut(double a, double b, double low, double high) const;
   bool IsExcluded(double place) const;
   // The candidates and watched places strictly inside, in increasing order.
   std::vector<double> GetCandidates(double a, double b) const;

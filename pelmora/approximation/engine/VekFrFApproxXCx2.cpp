@@ -255,15 +255,28 @@ bool VekFrFApproxXCx2::Cut(size_t index) {
   const int part = function_.GetComponentDimension(), dimension = function_.GetDimension();
   const double least =
       std::max({4 * lengths_.Epsg(), cutting_.GetMargin(), function_.GetCutMargin(segment.low, segment.high)});
-  const VekFrFApproxCutting::Cut cut = cutting_.ChooseCut(segment.low, segment.high, least);
-  if (cut.place - segment.low < least || segment.high - cut.place < least || cutting_.IsExcluded(cut.place))
-    return false;
-  const std::vector<double> middle = EvalEnd(cut.place, VekFrFApproxFunctionX::kStart);
-  double length = 0;
-  for (int c = 0; c < dimension; c += part)
-    length = std::max(length, function_.Distance(c / part, segment.ends[0].data() + c, middle.data() + c) +
-                                  function_.Distance(c / part, middle.data() + c, segment.ends[1].data() + c));
-  if (length < function_.GetInternalMinLength()) return false;
+  const double leastLength = function_.GetInternalMinLength();
+  double low = segment.low + least, high = segment.high - least;
+  VekFrFApproxCutting::Cut cut;
+  std::vector<double> middle;
+  for (;;) {
+    cut = cutting_.ChooseCut(segment.low, segment.high, low, high);
+    if (cut.place - segment.low < least || segment.high - cut.place < least || cutting_.IsExcluded(cut.place))
+      return false;
+    middle = EvalEnd(cut.place, VekFrFApproxFunctionX::kStart);
+    double length = 0, before = 0, after = 0;
+    for (int c = 0; c < dimension; c += part) {
+      const double first = function_.Distance(c / part, segment.ends[0].data() + c, middle.data() + c),
+                   second = function_.Distance(c / part, middle.data() + c, segment.ends[1].data() + c);
+      length = std::max(length, first + second), before = std::max(before, first), after = std::max(after, second);
+    }
+    if (length < leastLength) return false;
+    // Only a break is worth an arc as short as that.
+    if (!cut.isCandidate || std::min(before, after) >= leastLength ||
+        FindBreak(cut.place, segment.high - segment.low).order >= 0)
+      break;
+    (cut.place < (segment.low + segment.high) / 2 ? low : high) = cut.place;
+  }
   if (!cut.isCandidate) {
     Split(index, cut.place, middle, middle);
     return true;

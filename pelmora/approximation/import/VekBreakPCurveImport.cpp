@@ -169,10 +169,17 @@ int VekBreakPCurveImport::Cut() {
 
 VekFrFNurbsMultiForm* VekBreakPCurveImport::GetNewMF() { return whole_.release(); }
 
-void VekBreakPCurveImport::GetResultingMultiForms(int& count, VekFrFNurbsMultiForm**& pieces, int*& regions) {
+int VekBreakPCurveImport::GetResultingMultiForms(int& count, VekFrFNurbsMultiForm**& pieces, int*& regions) {
   count = static_cast<int>(pieces_.size());
   pieces = count ? piecePointers_.data() : nullptr;
   regions = count ? regions_.data() : nullptr;
+  return 0;
+}
+
+int VekBreakPCurveImport::GetResultingPCurves(int& count, VekPCurve**& curves) {
+  count = 0;
+  curves = nullptr;
+  return 0;
 }
 
 VekBreakPCurveImport* VekCreateBreakPCurveImport(VekSoftwareConfiguration* configuration, VekFrFNurbsMultiForm* curve,

@@ -147,8 +147,9 @@ const VekRawCollint* VekNurbsQuality::GetINumOfDegeneratedArcsOrPatchs(int direc
 }
 
 int VekNurbsQuality::RunCorrection() {
-  if (hasCorrected_ || !analyses_[0]) return 1;
+  if (hasCorrected_) return 1;
   hasCorrected_ = true;
+  if (!analyses_[0]) return 0;  // nothing was looked for
   const VekTolerance& tolerance = GetModelTolerance();
   const auto copy = [](const auto& list) { return std::vector(list.begin(), list.end()); };
   const auto wants = [&](int type) {
@@ -159,6 +160,16 @@ int VekNurbsQuality::RunCorrection() {
   // Tangents first, for short arcs change the numbers; then cusps, which name parameters.
   const bool tangents = wants(VekNurbsNullTangent), cusps = wants(VekNurbsCuspInsideArc) && curve_,
              arcs = wants(VekNurbsArcTooShort);
+  const auto getRemovedArcs = [&](int direction) {
+    std::vector<int> list = arcs ? copy(analyses_[direction]->GetINumOfDegeneratedArcsOrPatchs()) : std::vector<int>();
+    std::sort(list.begin(), list.end());
+    list.erase(std::unique(list.begin(), list.end()), list.end());
+    const VekKnotVector* knots = curve_           ? curve_->GetKnotVector()
+                                 : direction == 0 ? surface_->GetKnotVectorU()
+                                                  : surface_->GetKnotVectorV();
+    if (static_cast<int>(list.size()) >= knots->GetNumberOfArcs()) list.clear();  // nothing would be left
+    return list;
+  };
   const auto mend = [&](VekBSpline& rows, int size, int direction) {
     const VekFrFBezierCrvAnalysis& found = *analyses_[direction];
     bool isChanged = false;
@@ -170,7 +181,7 @@ int VekNurbsQuality::RunCorrection() {
     // Long enough not to be found again, as far as the curve then moves by no more than the resolution.
     const double wanted = std::min(1.001 * checks_[VekNurbsNullTangent].threshold, 2 * tolerance.Resolution()),
                  reach = std::max(tolerance.Resolution(), rows.degree * wanted);
-    const std::vector<int> removed = arcs ? copy(found.GetINumOfDegeneratedArcsOrPatchs()) : std::vector<int>();
+    const std::vector<int> removed = getRemovedArcs(direction);
     if (tangents) {
       std::vector<int> ends = copy(found.GetINumOfArcsOrPatchsWithNullTangents());
       const auto gone = std::erase_if(ends, [&](int end) {  // with their arc
@@ -198,8 +209,7 @@ int VekNurbsQuality::RunCorrection() {
     if (cusps) {
       std::vector<double> zones;
       const VekRawColldouble& found = analyses_[0]->GetILParamInnerCusp();
-      const std::vector<int> removed =
-          arcs ? copy(analyses_[0]->GetINumOfDegeneratedArcsOrPatchs()) : std::vector<int>();
+      const std::vector<int> removed = getRemovedArcs(0);
       for (int i = 1; i < found.Size(); i += 2) {  // those inside short arcs went with them
         int arc;
         double local;

@@ -135,9 +135,9 @@ int VekFrFMultiCurveApproxCx6::RunOperator() {
   function.SetMarginMode(marginMode_);
   const VekFrFApproxCutting cutting = CreateCutting(function);
   VekFrFApproxXCx2 engine(lengths, function, cutting, reference.low, reference.high);
-  const bool needsFit = maxDegree_ == 3 || maxDegree_ == 4;
+  const bool needsFit = maxDegree_ >= 2 && maxDegree_ <= 4;
   engine.SetTolerance(needsFit ? finest / 4 : finest);
-  engine.SetDegreeAndSegments(maxDegree_, maxDegree_ < 3 ? 1 : maxSegments_);
+  engine.SetDegreeAndSegments(maxDegree_, maxDegree_ < 2 ? 1 : maxSegments_);
   engine.SetContinuities(continuity_, start_, end_);
   if (!engine.Run()) return 1;
   std::vector<double> poles, errors;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <vector>
 
 #include "VekBSpline.h"
@@ -39,7 +40,7 @@ VekBasicExtrapolNurbsBipar::VekBasicExtrapolNurbsBipar(VekSoftwareConfiguration*
                             : orientation != 1 && orientation != -1 ? " unexpected transition orientation (-1,1)"
                                                                     : nullptr;
   if (wrong) VekRaiseFrF(VekFrFOpeInputError::NULLPointer, kName, wrong);
-  if (!(low < high) || !(length > 0)) VekRaiseFrF(VekFrFOpeInputError::InvalidGetUse);
+  if (!(low < high)) VekRaiseFrF(VekFrFOpeInputError::InvalidGetUse);
 }
 VekBasicExtrapolNurbsBipar::~VekBasicExtrapolNurbsBipar() = default;
 
@@ -142,6 +143,8 @@ void VekBasicExtrapolNurbsBipar::Run() { VekBasicExtrapolNurbsBiparOperator(this
 
 void VekBasicExtrapolNurbsBipar::MakePatch() {
   result_.reset();
+  const double length = longest_ > 0 ? std::min(length_, longest_) : length_;
+  if (!(length > 0)) VekRaiseFrF(VekFrFOpeInputError::InvalidGetUse);
   const int direction = side_ + 1;
   const VekKnotVector former = surface_->GetData().GetKnots(direction);
   const double* knots = former.GetKnots();
@@ -171,7 +174,8 @@ void VekBasicExtrapolNurbsBipar::MakePatch() {
 
   // How fast the surface leaves over its border, by parameter.
   const int count = width / size;
-  double speed = 0, border = 0;
+  std::vector<double> speeds;
+  double border = 0;
   for (int i = 0; i < count; ++i) {
     const double *p = row(0) + i * size, *q = row(1) + i * size;
     const double wp = size == 4 ? p[3] : 1, wq = size == 4 ? q[3] : 1;
@@ -180,7 +184,7 @@ void VekBasicExtrapolNurbsBipar::MakePatch() {
     const double own = std::sqrt(square) * degree / span * wq / wp;
     if (order_ == 2 && own < surface_->GetTolerance().Epsg())
       VekRaiseFrF(VekFrFOpeInputError::FailingCreation, kName, "null tangency");
-    speed = row_ >= 0 && row_ < count ? (i == row_ ? own : speed) : speed + own / count;
+    speeds.push_back(own);
     if (i == 0) continue;
     const double* before = p - size;
     square = 0;
@@ -188,8 +192,13 @@ void VekBasicExtrapolNurbsBipar::MakePatch() {
     border += std::sqrt(square);
   }
   const double least = surface_->GetTolerance().MinLength();
+  const bool hasRow = row_ >= 0 && row_ < count;
+  double speed = hasRow ? 0 : std::accumulate(speeds.begin(), speeds.end(), 0.) / count;
+  for (int away = 0; hasRow && away < count && speed < least; ++away)  // of the nearest row that leaves the border
+    for (const int i : {row_ - away, row_ + away})
+      if (i >= 0 && i < count && speed < least) speed = speeds[i];
   if (speed < least || border < least) return;
-  double step = (longest_ > 0 ? std::min(length_, longest_) : length_) / speed;  // by parameter
+  double step = length / speed;  // by parameter
   if (isFlipped) step = -step;
 
   // The same value, first and (for order 2) second derivatives at the border; weights must stay above 0.
@@ -207,11 +216,11 @@ void VekBasicExtrapolNurbsBipar::MakePatch() {
     }
     if (isSound) break;
   }
-  // Older versions gave patches of order 1 the length as range: their speed then differs from the surface's.
-  const double range =
-      order_ == 1 && GetOzmLevel(configuration_.Get(), kName) < VekOzmVersionLevel_ExtrapolNurbsBipar_C1Corrected
-          ? length_
-          : std::fabs(step);
+  // Older versions gave patches of order 1 without a starting row the length as range: their speed then differs from
+  // the surface's.
+  const bool hasOldRange = order_ == 1 && !hasRow &&
+                           GetOzmLevel(configuration_.Get(), kName) < VekOzmVersionLevel_ExtrapolNurbsBipar_C1Corrected;
+  const double range = hasOldRange ? length : std::fabs(step);
   VekBSpline patch;
   patch.degree = order_;
   patch.width = width;

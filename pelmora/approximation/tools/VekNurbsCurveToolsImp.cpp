@@ -1,5 +1,7 @@
 #include <algorithm>
+#include <cmath>
 #include <memory>
+#include <utility>
 
 #include "VekBSpline.h"
 #include "VekFactoryTools.h"
@@ -34,6 +36,7 @@ const VekOzmVirtualMetaClass& VekNurbsCurveTools::GetMetaClass() const { return 
 namespace {
 
 using Info = VekNurbsToolsInfo;
+using Edit = VekNurbsEdit;
 
 class Editing : public VekNurbsEditing {
  public:
@@ -105,16 +108,14 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
   Info CheckKnots() override { return edit_ ? edit_->CheckKnots() : status_; }
 
   Info KnotInsertion(double value, int multiplicity) override {
-    return Do([&] { return edit_->KnotInsertion(value, multiplicity); });
+    return Do({.kind = Edit::kInsertion, .multiplicity = multiplicity, .low = value});
   }
   Info MultipleKnotInsertion(int count, const double* values, const int* multiplicities) override {
-    return Do([&] { return edit_->MultipleKnotInsertion(count, values, multiplicities); });
+    return Do(Edit::MakeInsertions(count, values, multiplicities));
   }
-  Info KnotRemoval(int rank) override {
-    return Do([&] { return edit_->KnotRemoval(rank); });
-  }
+  Info KnotRemoval(int rank) override { return Do({.kind = Edit::kRemoval, .number = rank}); }
   Info KnotReplace(int rank, double value, int left, int right) override {
-    return Do([&] { return edit_->KnotReplace(rank, value, left, right); });
+    return Do({.kind = Edit::kReplacement, .number = rank, .low = value, .left = left, .right = right});
   }
   Info ImposeParametrization(const VekCurve* other, int left, int right) override {
     if (!VekIsGiven(other)) return VekNurbsToolsMissingArgument;
@@ -122,19 +123,15 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
     return ChangeKnotVector(other->GetKnotVector(), left, right);
   }
   Info ChangeKnotVector(const VekKnotVector* knots, int left, int right) override {
-    return Do([&] { return edit_->ChangeKnotVector(knots, left, right); });
+    return Do(Edit::MakeKnots(knots, left, right));
   }
   Info ImposeMultiplicity(int rank, int multiplicity) override {
-    return Do([&] { return edit_->ImposeMultiplicity(rank, multiplicity); });
+    return Do({.kind = Edit::kMultiplicity, .number = rank, .multiplicity = multiplicity});
   }
-  Info ActiveSplit(double low, double high) override {
-    return Do([&] { return edit_->ActiveSplit(low, high); });
-  }
-  Info Invert() override {
-    return Do([&] { return edit_->Invert(); });
-  }
+  Info ActiveSplit(double low, double high) override { return Do({.kind = Edit::kSplit, .low = low, .high = high}); }
+  Info Invert() override { return Do({.kind = Edit::kInversion}); }
   Info ImposeDegree(int degree, int left, int right) override {
-    return Do([&] { return edit_->ImposeDegree(degree, left, right); });
+    return Do({.kind = Edit::kDegree, .number = degree, .left = left, .right = right});
   }
 
   VekCurve* GetResultCurve() override {
@@ -148,7 +145,7 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
     return edit_->form.ConvertToPNurbs(GetFactory(), static_cast<const VekPNurbs*>(curve_)->GetSurface());
   }
   Info ComputeDeformation(double& distance, double& param) override {
-    if (edit_ && edit_->isDeformed) Measure();
+    if (edit_ && edit_->isDeformed) Do({.kind = Edit::kDeformation});
     distance = deformation_, param = worst_;
     return edit_ ? VekNurbsToolsOk : status_;
   }
@@ -160,38 +157,62 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override {
     VekGeoOperator::Dump(out);
+    next_.Dump(out);
     if (curve_) out << "Curve : " << VekGeoOpDebug::StringForID(curve_) << "\n";
+  }
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override {
+    const bool isDone = !edit_ || edit_->Has(done_);
+    out << (isDone ? "The knots are as they should be.\n" : "ERROR : The knots are not as they should be.\n");
+    return isDone ? VekCheckOK : VekCheckError;
   }
   void DumpOutput(VekOzmOutput& out) override {
     if (result_) out << "Result Curve : " << VekGeoOpDebug::StringForID(result_) << "\n";
   }
-  // The input and what the edits have made of it.
+  // The input, what former edits have made of it, and the next one.
   void WriteInput(VekOzmStream& stream) override {
     VekFrFStreamUtil::WriteSoftwareConfiguration(stream, configuration_.Get());
     VekGeometryPack pack(configuration_.Get(), nullptr);
     pack.AddCurve(curve_);
     pack.Stream(stream);
     VekFrFStreamUtil().WriteFrFNurbsMultiForm(stream, 0, &edit_->form);
+    edit_->WriteSettings(stream);
+    next_.Write(stream);
   }
   void WriteOutput(VekOzmStream& stream) override {
+    if (done_.kind != Edit::kConversion) {
+      VekFrFStreamUtil().WriteFrFNurbsMultiForm(stream, 0, &edit_->form);
+      stream.WriteDouble(done_.kind == Edit::kDeformation ? deformation_ : 0);
+      return;
+    }
     VekGeometryPack pack(configuration_.Get(), nullptr);
     pack.AddCurve(result_);
     pack.Stream(stream);
   }
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
+    if (done_.kind != Edit::kConversion) return IsSameEdit(stream, out);
     VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), nullptr);
     recorded.UnStream(stream, VekGeometryPack::XScaleReference);
     present.AddCurve(result_);
     return present.Compare(&recorded, &out) == VekCheckOK;
   }
   void Take(const VekFrFNurbsMultiForm& form) { edit_->form = form; }
+  void ReadEdit(VekOzmStream& stream, double ratio) {
+    edit_->ReadSettings(stream, ratio);
+    next_.Read(stream, ratio, GetModelTolerance());
+  }
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
-    return edit_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 1) : nullptr;
+    return edit_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 2) : nullptr;
   }
-  int RunOperator() override {  // 0 when there is a new curve
+  int RunOperator() override {  // 0 when the edit was done, or when there is a new curve
     if (!edit_) return 1;
+    done_ = std::exchange(next_, {});
+    if (done_.kind != Edit::kConversion) {
+      status_ = VekNurbsToolsOk;
+      info_ = MakeEdit();
+      return !IsOK(info_);
+    }
     if (result_) {
       status_ = VekNurbsToolsAlreadyConverted;
       return 1;
@@ -208,15 +229,39 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
     if (edit_) answer = question(edit_->GetKnots());
     return edit_ ? VekNurbsToolsOk : status_;
   }
-  template <class Edit>
-  Info Do(const Edit& edit) {
+  Info Do(Edit edit) {  // in a run of its own, so that the recorder sees it
     if (!edit_) return status_;
-    status_ = VekNurbsToolsOk;
+    next_ = std::move(edit);
+    Run();
+    return info_;
+  }
+  Info MakeEdit() {
+    if (done_.kind == Edit::kDeformation) Measure();
     const VekFrFNurbsMultiForm before = edit_->form;
-    const Info info = edit();
+    const Info info = edit_->Do(done_);
     if (Editing::ArePositive(edit_->form.GetWeights(), edit_->form.GetNumberOfCPs())) return info;
     edit_->form = before;
     return VekNurbsToolsNoPositiveWeights;
+  }
+  bool IsSameEdit(VekOzmStream& stream, VekOzmOutput& out) const {
+    const VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
+    const double ratio = scale ? scale->GetScaleRatio() : 1, tolerance = GetFactory()->GetResolution();
+    VekFrFStreamUtil reader;
+    reader.ForceScaleRatio(ratio);
+    VekFrFNurbsMultiForm* read = nullptr;
+    reader.ReadFrFNurbsMultiForm(stream, read);
+    const std::unique_ptr<VekFrFNurbsMultiForm> recorded(read);
+    double deformation = 0;
+    stream.ReadDouble(deformation);
+    const VekFrFNurbsMultiForm& form = edit_->form;
+    const VekMathPoint* points = form.GetControlPoints();
+    const bool isSame =
+        read && read->GetNumberOfCPs() == form.GetNumberOfCPs() &&
+        std::equal(points, points + form.GetNumberOfCPs(), read->GetControlPoints(),
+                   [&](const VekMathPoint& a, const VekMathPoint& b) { return a.DistanceTo(b) <= tolerance; }) &&
+        (done_.kind != Edit::kDeformation || std::fabs(deformation * ratio - deformation_) <= tolerance);
+    if (!isSame) out << "The curve was edited in another way\n";
+    return isSame;
   }
   // Both ways: what has moved is off the input, and what was lost is off the edited curve. Where the edited one covers
   // less, only that counts.
@@ -261,14 +306,15 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
   VekConfigurationRef configuration_;
   const VekCurve* curve_;
   std::unique_ptr<Editing> edit_;  // null when the input cannot be edited
-  Info status_ = VekNurbsToolsOk;
+  Edit next_, done_;               // by runs
+  Info status_ = VekNurbsToolsOk, info_ = VekNurbsToolsOk;
   VekCurve* result_ = nullptr;
   double deformation_ = 0, worst_ = 0;
 };
 
 }  // namespace
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekNurbsCurveToolkit(VekOzmStream& stream, short, short) {
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekNurbsCurveToolkit(VekOzmStream& stream, short, short version) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekFrFStreamUtil::ReadSoftwareConfiguration(stream, configuration);
   VekGeometryPack pack(configuration, nullptr);
@@ -287,6 +333,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekNurbsCurveToolkit(VekOzmStre
   auto op = std::make_unique<VekNurbsCurveToolsImp>(factory, configuration, pack.GetCurve());
   if (!form || IsFatal(op->GetStatus())) return nullptr;
   op->Take(*form);
+  if (version > 1) op->ReadEdit(stream, reader.GetScaleRatio());  // version 1 held conversions only
   VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
   return op.release();
 }

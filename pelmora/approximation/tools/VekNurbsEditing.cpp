@@ -2,8 +2,141 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
+
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekTolerance.h"
 
 using Info = VekNurbsToolsInfo;
+
+VekNurbsEdit VekNurbsEdit::MakeInsertions(int count, const double* values, const int* multiplicities) {
+  VekNurbsEdit edit{.kind = kInsertions, .number = count};
+  if (count > 0 && values) edit.values.assign(values, values + count);
+  if (count > 0 && multiplicities) edit.multiplicities.assign(multiplicities, multiplicities + count);
+  return edit;
+}
+
+VekNurbsEdit VekNurbsEdit::MakeKnots(const VekKnotVector* knots, int left, int right) {
+  VekNurbsEdit edit{.kind = kKnots, .left = left, .right = right};
+  if (knots) edit.knots = *knots;
+  return edit;
+}
+
+void VekNurbsEdit::Dump(VekOzmOutput& out) const {
+  constexpr const char* kNames[] = {"Convert",
+                                    "Knot Insertion",
+                                    "Multiple Knot Insertion",
+                                    "Knot Removal",
+                                    "Knot Replace",
+                                    "Change Knot Vector",
+                                    "Impose Multiplicity",
+                                    "Impose Degree",
+                                    "Active Split",
+                                    "Invert",
+                                    "ExchangeUV",
+                                    "Deformation"};
+  out << "Operation type = " << kNames[kind] << "\n";
+}
+
+void VekNurbsEdit::Write(VekOzmStream& stream) const {
+  for (const int value : {static_cast<int>(kind), number, multiplicity, left, right}) stream.WriteLong(value);
+  stream.WriteDouble(low);
+  stream.WriteDouble(high);
+  stream.WriteLong(static_cast<int>(values.size()));
+  for (const double value : values) stream.WriteDouble(value);
+  stream.WriteLong(static_cast<int>(multiplicities.size()));
+  for (const int value : multiplicities) stream.WriteLong(value);
+  stream.WriteKnotVector(knots ? &*knots : nullptr);
+}
+
+void VekNurbsEdit::Read(VekOzmStream& stream, double ratio, const VekTolerance& tolerance) {
+  int type = 0;
+  for (int* const value : {&type, &number, &multiplicity, &left, &right}) stream.ReadLong(*value);
+  if (type < kConversion || type > kDeformation) stream.Fail("an edit", "another number");
+  kind = static_cast<Kind>(type);
+  stream.ReadDouble(low);
+  stream.ReadDouble(high);
+  low *= ratio, high *= ratio;
+  values.resize(stream.ReadCount(sizeof(double)));
+  for (double& value : values) stream.ReadDouble(value), value *= ratio;
+  multiplicities.resize(stream.ReadCount(sizeof(int)));
+  for (int& value : multiplicities) stream.ReadLong(value);
+  VekKnotVector* read = nullptr;
+  stream.ReadKnotVector(read);
+  const std::unique_ptr<VekKnotVector> owned(read);
+  if (read) knots.emplace(*read, ratio, 0., tolerance);
+}
+
+Info VekNurbsEditing::Do(const VekNurbsEdit& edit) {
+  switch (edit.kind) {
+    case VekNurbsEdit::kInsertion:
+      return KnotInsertion(edit.low, edit.multiplicity);
+    case VekNurbsEdit::kInsertions:
+      return MultipleKnotInsertion(edit.number, edit.values.empty() ? nullptr : edit.values.data(),
+                                   edit.multiplicities.empty() ? nullptr : edit.multiplicities.data());
+    case VekNurbsEdit::kRemoval:
+      return KnotRemoval(edit.number);
+    case VekNurbsEdit::kReplacement:
+      return KnotReplace(edit.number, edit.low, edit.left, edit.right);
+    case VekNurbsEdit::kKnots:
+      return ChangeKnotVector(edit.knots ? &*edit.knots : nullptr, edit.left, edit.right);
+    case VekNurbsEdit::kMultiplicity:
+      return ImposeMultiplicity(edit.number, edit.multiplicity);
+    case VekNurbsEdit::kDegree:
+      return ImposeDegree(edit.number, edit.left, edit.right);
+    case VekNurbsEdit::kSplit:
+      return ActiveSplit(edit.low, edit.high);
+    case VekNurbsEdit::kInversion:
+      return Invert();
+    default:
+      return VekNurbsToolsOk;
+  }
+}
+
+bool VekNurbsEditing::Has(const VekNurbsEdit& edit) const {
+  const VekKnotVector& knots = GetKnots();
+  const auto has = [&](double value, int multiplicity) {
+    int rank = 0;
+    return LocateKnot(value, rank) == VekNurbsToolsOk && knots.GetKnotMultiplicity(rank) >= multiplicity;
+  };
+  switch (edit.kind) {
+    case VekNurbsEdit::kConversion:
+      return knots.IsContinuousOnDomain(isC1Enough ? 1 : 2, knots.GetFirstArc(), knots.GetLastArc()) != 0;
+    case VekNurbsEdit::kInsertion:
+    case VekNurbsEdit::kReplacement:
+      return has(edit.low, edit.multiplicity);
+    case VekNurbsEdit::kInsertions:
+      for (size_t i = 0; i < edit.values.size(); ++i)
+        if (!has(edit.values[i], i < edit.multiplicities.size() ? edit.multiplicities[i] : 0)) return false;
+      return true;
+    case VekNurbsEdit::kKnots:
+      return edit.knots && knots.GetFlatKnots() == edit.knots->GetFlatKnots();
+    case VekNurbsEdit::kMultiplicity:
+      return edit.number >= 1 && edit.number <= knots.GetNumberOfKnots() &&
+             knots.GetKnotMultiplicity(edit.number) == edit.multiplicity;
+    case VekNurbsEdit::kDegree:
+      return knots.GetDegree() == edit.number;
+    default:
+      return true;
+  }
+}
+
+void VekNurbsEditing::WriteSettings(VekOzmStream& stream) const {
+  stream.WriteDouble(tolerance);
+  for (const int value : {maxDegree, int{isC1Enough}, int{isChanged}, int{isDeformed}}) stream.WriteLong(value);
+}
+
+void VekNurbsEditing::ReadSettings(VekOzmStream& stream, double ratio) {
+  stream.ReadDouble(tolerance);
+  tolerance *= ratio;
+  stream.ReadLong(maxDegree);
+  for (bool* const value : {&isC1Enough, &isChanged, &isDeformed}) {
+    int read = 0;
+    stream.ReadLong(read);
+    *value = read != 0;
+  }
+}
 
 Info VekNurbsEditing::Done(bool deforms) {
   isChanged = true, isDeformed |= deforms;
@@ -111,21 +244,10 @@ Info VekNurbsEditing::KnotReplace(int rank, double value, int left, int right) {
 
 Info VekNurbsEditing::ChangeKnotVector(const VekKnotVector* knots, int left, int right) {
   if (!knots) return VekNurbsToolsMissingArgument;
+  if (!knots->IsSound()) return VekNurbsToolsWrongArguments;
   if (const Info info = CheckEnds(knots->GetNumberOfControlPoints(), left, right); !IsOK(info)) return info;
   if (!knots->IsContinuousOnDomain(2, knots->GetFirstArc(), knots->GetLastArc())) return VekNurbsToolsContinuityLost;
-  const VekKnotVector& old = GetKnots();
-  VekKnotVector next = *knots;  // over the range that is there
-  const double low = next.GetKnots()[0], high = next.GetKnots()[next.GetNumberOfArcs()];
-  const double factor = (old.GetKnots()[old.GetNumberOfArcs()] - old.GetKnots()[0]) / (high - low);
-  std::vector<double> values;
-  std::vector<int> multiplicities;
-  for (int i = 0; i < next.GetNumberOfKnots(); ++i) {
-    values.push_back(old.GetKnots()[0] + (next.GetKnots()[i] - low) * factor);
-    multiplicities.push_back(next.GetKnotMultiplicity(i + 1));
-  }
-  values.back() = old.GetKnots()[old.GetNumberOfArcs()];
-  next.SetNonUniformKnotVector(knots->GetDegree(), knots->GetNumberOfKnots(), values.data(), multiplicities.data());
-  Change(next, left, right);
+  Change(*knots, left, right);
   return Done(true);
 }
 

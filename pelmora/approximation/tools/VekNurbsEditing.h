@@ -1,11 +1,48 @@
 #pragma once
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "VekKnotVector.h"
 #include "VekMathPoint.h"
 #include "VekNurbsToolsInfo.h"
+
+class VekOzmOutput;
+class VekOzmStream;
+class VekTolerance;
+
+// What a run of the tools does, with its arguments, so that it can be recorded.
+struct VekNurbsEdit {
+  enum Kind {
+    kConversion,
+    kInsertion,
+    kInsertions,
+    kRemoval,
+    kReplacement,
+    kKnots,
+    kMultiplicity,
+    kDegree,
+    kSplit,
+    kInversion,
+    kExchange,
+    kDeformation
+  };
+  Kind kind = kConversion;
+  int number = 0;  // a rank, a degree, or how many insertions were asked for
+  int multiplicity = 0;
+  double low = 0, high = 0;  // one value: low
+  int left = 0, right = 0;
+  std::vector<double> values = {};
+  std::vector<int> multiplicities = {};
+  std::optional<VekKnotVector> knots = {};
+
+  static VekNurbsEdit MakeInsertions(int count, const double* values, const int* multiplicities);
+  static VekNurbsEdit MakeKnots(const VekKnotVector* knots, int left, int right);
+  void Dump(VekOzmOutput& out) const;
+  void Write(VekOzmStream& stream) const;
+  void Read(VekOzmStream& stream, double ratio, const VekTolerance& tolerance);
+};
 
 // Edits along one parameter of NURBS data, the same for curves and for either direction of surfaces: what may be done,
 // and how it is said. Derived classes hold the data.
@@ -21,15 +58,10 @@ class VekNurbsEditing {
   virtual const VekKnotVector& GetKnots() const = 0;
   VekNurbsToolsInfo GetKnot(int rank, double& value) const;
   VekNurbsToolsInfo LocateKnot(double value, int& rank) const;
-  VekNurbsToolsInfo KnotInsertion(double value, int multiplicity);
-  VekNurbsToolsInfo MultipleKnotInsertion(int count, const double* values, const int* multiplicities);
-  VekNurbsToolsInfo KnotRemoval(int rank);
-  VekNurbsToolsInfo KnotReplace(int rank, double value, int left, int right);
-  VekNurbsToolsInfo ChangeKnotVector(const VekKnotVector* knots, int left, int right);
-  VekNurbsToolsInfo ImposeMultiplicity(int rank, int multiplicity);
-  VekNurbsToolsInfo ImposeDegree(int degree, int left, int right);
-  VekNurbsToolsInfo ActiveSplit(double low, double high);
-  VekNurbsToolsInfo Invert();
+  VekNurbsToolsInfo Do(const VekNurbsEdit& edit);
+  bool Has(const VekNurbsEdit& edit) const;  // whether the knots are now what the edit was to make of them
+  void WriteSettings(VekOzmStream& stream) const;
+  void ReadSettings(VekOzmStream& stream, double ratio);
   VekNurbsToolsInfo CheckKnots() const;
   bool HasMultiplicity(int multiplicity) const {  // may an inner knot have it?
     return multiplicity >= 1 && multiplicity <= GetKnots().GetDegree() - (isC1Enough ? 0 : 2);
@@ -50,6 +82,15 @@ class VekNurbsEditing {
   virtual void Reverse() = 0;
 
  private:
+  VekNurbsToolsInfo KnotInsertion(double value, int multiplicity);
+  VekNurbsToolsInfo MultipleKnotInsertion(int count, const double* values, const int* multiplicities);
+  VekNurbsToolsInfo KnotRemoval(int rank);
+  VekNurbsToolsInfo KnotReplace(int rank, double value, int left, int right);
+  VekNurbsToolsInfo ChangeKnotVector(const VekKnotVector* knots, int left, int right);
+  VekNurbsToolsInfo ImposeMultiplicity(int rank, int multiplicity);
+  VekNurbsToolsInfo ImposeDegree(int degree, int left, int right);
+  VekNurbsToolsInfo ActiveSplit(double low, double high);
+  VekNurbsToolsInfo Invert();
   double MeasureLength(double from, double to) const;
   VekNurbsToolsInfo TakeKnots(const std::vector<double>& knots, const std::vector<int>& multiplicities, int left,
                               int right);

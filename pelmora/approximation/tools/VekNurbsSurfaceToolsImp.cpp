@@ -1,6 +1,9 @@
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <limits>
 #include <memory>
+#include <utility>
 
 #include "VekFactoryTools.h"
 #include "VekFrFNurbsBipar.h"
@@ -33,6 +36,7 @@ const VekOzmVirtualMetaClass& VekNurbsSurfaceTools::GetMetaClass() const { retur
 namespace {
 
 using Info = VekNurbsToolsInfo;
+using Edit = VekNurbsEdit;
 
 // One direction of a surface: 1 along u, 2 along v.
 class Editing : public VekNurbsEditing {
@@ -118,31 +122,27 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
     return info == VekNurbsToolsContinuityLost ? VekNurbsToolsWrongMultiplicity : info;
   }
 
-  Info KnotInsertionU(double value, int multiplicity) override {
-    return Do(0, &Editing::KnotInsertion, value, multiplicity);
-  }
-  Info KnotInsertionV(double value, int multiplicity) override {
-    return Do(1, &Editing::KnotInsertion, value, multiplicity);
-  }
+  Info KnotInsertionU(double value, int multiplicity) override { return Insert(0, value, multiplicity); }
+  Info KnotInsertionV(double value, int multiplicity) override { return Insert(1, value, multiplicity); }
   Info MultipleKnotInsertionU(int count, const double* values, const int* multiplicities) override {
-    return Do(0, &Editing::MultipleKnotInsertion, count, values, multiplicities);
+    return Do(0, Edit::MakeInsertions(count, values, multiplicities));
   }
   Info MultipleKnotInsertionV(int count, const double* values, const int* multiplicities) override {
-    return Do(1, &Editing::MultipleKnotInsertion, count, values, multiplicities);
+    return Do(1, Edit::MakeInsertions(count, values, multiplicities));
   }
-  Info KnotRemovalU(int rank) override { return Do(0, &Editing::KnotRemoval, rank); }
-  Info KnotRemovalV(int rank) override { return Do(1, &Editing::KnotRemoval, rank); }
+  Info KnotRemovalU(int rank) override { return Do(0, {.kind = Edit::kRemoval, .number = rank}); }
+  Info KnotRemovalV(int rank) override { return Do(1, {.kind = Edit::kRemoval, .number = rank}); }
   Info KnotReplaceU(int rank, double value, int left, int right) override {
-    return Do(0, &Editing::KnotReplace, rank, value, left, right);
+    return Replace(0, rank, value, left, right);
   }
   Info KnotReplaceV(int rank, double value, int left, int right) override {
-    return Do(1, &Editing::KnotReplace, rank, value, left, right);
+    return Replace(1, rank, value, left, right);
   }
   Info ImposeParametrization(const VekSurface* other, int leftU, int rightU, int leftV, int rightV) override {
     if (!VekIsGiven(other)) return VekNurbsToolsMissingArgument;
     if (!other->GetKnotVectorU() || !other->GetKnotVectorV()) return VekNurbsToolsNoKnotVector;
-    return DoBoth([&] { return edits_[0]->ChangeKnotVector(other->GetKnotVectorU(), leftU, rightU); },
-                  [&] { return edits_[1]->ChangeKnotVector(other->GetKnotVectorV(), leftV, rightV); });
+    return DoBoth(Edit::MakeKnots(other->GetKnotVectorU(), leftU, rightU),
+                  Edit::MakeKnots(other->GetKnotVectorV(), leftV, rightV));
   }
   Info ImposeParametrizationU(const VekCurve* other, int left, int right) override {
     return Follow(0, other, left, right);
@@ -151,41 +151,30 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
     return Follow(1, other, left, right);
   }
   Info ChangeKnotVectorU(const VekKnotVector* knots, int left, int right) override {
-    return Do(0, &Editing::ChangeKnotVector, knots, left, right);
+    return Do(0, Edit::MakeKnots(knots, left, right));
   }
   Info ChangeKnotVectorV(const VekKnotVector* knots, int left, int right) override {
-    return Do(1, &Editing::ChangeKnotVector, knots, left, right);
+    return Do(1, Edit::MakeKnots(knots, left, right));
   }
   Info ImposeMultiplicityU(int rank, int multiplicity) override {
-    return Do(0, &Editing::ImposeMultiplicity, rank, multiplicity);
+    return Do(0, {.kind = Edit::kMultiplicity, .number = rank, .multiplicity = multiplicity});
   }
   Info ImposeMultiplicityV(int rank, int multiplicity) override {
-    return Do(1, &Editing::ImposeMultiplicity, rank, multiplicity);
+    return Do(1, {.kind = Edit::kMultiplicity, .number = rank, .multiplicity = multiplicity});
   }
   Info ActiveSplit(double lowU, double highU, double lowV, double highV) override {
-    return DoBoth([&] { return edits_[0]->ActiveSplit(lowU, highU); },
-                  [&] { return edits_[1]->ActiveSplit(lowV, highV); });
+    return DoBoth(MakeSplit(lowU, highU), MakeSplit(lowV, highV));
   }
-  Info ActiveSplitU(double low, double high) override { return Do(0, &Editing::ActiveSplit, low, high); }
-  Info ActiveSplitV(double low, double high) override { return Do(1, &Editing::ActiveSplit, low, high); }
-  Info InvertU() override { return Do(0, &Editing::Invert); }
-  Info InvertV() override { return Do(1, &Editing::Invert); }
-  Info ExchangeUV() override {
-    if (!form_) return status_;
-    form_->ExchangeUV();
-    edits_[0]->isChanged = true;
-    return status_ = VekNurbsToolsOk;
-  }
+  Info ActiveSplitU(double low, double high) override { return Do(0, MakeSplit(low, high)); }
+  Info ActiveSplitV(double low, double high) override { return Do(1, MakeSplit(low, high)); }
+  Info InvertU() override { return Do(0, {.kind = Edit::kInversion}); }
+  Info InvertV() override { return Do(1, {.kind = Edit::kInversion}); }
+  Info ExchangeUV() override { return Do(0, {.kind = Edit::kExchange}); }
   Info ImposeDegree(int u, int v, int leftU, int rightU, int leftV, int rightV) override {
-    return DoBoth([&] { return edits_[0]->ImposeDegree(u, leftU, rightU); },
-                  [&] { return edits_[1]->ImposeDegree(v, leftV, rightV); });
+    return DoBoth(MakeDegree(u, leftU, rightU), MakeDegree(v, leftV, rightV));
   }
-  Info ImposeDegreeU(int degree, int left, int right) override {
-    return Do(0, &Editing::ImposeDegree, degree, left, right);
-  }
-  Info ImposeDegreeV(int degree, int left, int right) override {
-    return Do(1, &Editing::ImposeDegree, degree, left, right);
-  }
+  Info ImposeDegreeU(int degree, int left, int right) override { return Do(0, MakeDegree(degree, left, right)); }
+  Info ImposeDegreeV(int degree, int left, int right) override { return Do(1, MakeDegree(degree, left, right)); }
 
   VekSurface* GetResultSurface() override {
     if (!result_ && form_) status_ = VekNurbsToolsNoResultYet;
@@ -194,7 +183,7 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
   Info GetStatus() override { return status_; }
   VekSurface* CreateSurface() override { return form_ ? form_->ConvertToNurbsSurface(GetFactory()) : nullptr; }
   Info ComputeDeformation(double& distance, double& u, double& v) override {
-    if (form_ && (edits_[0]->isDeformed || edits_[1]->isDeformed)) Measure();
+    if (form_ && (edits_[0]->isDeformed || edits_[1]->isDeformed)) Do(0, {.kind = Edit::kDeformation});
     distance = deformation_, u = worst_[0], v = worst_[1];
     return form_ ? VekNurbsToolsOk : status_;
   }
@@ -206,38 +195,64 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override {
     VekGeoOperator::Dump(out);
+    for (int k = 0; k < 2; ++k)
+      if (k == 0 || next_[k].kind != Edit::kConversion) next_[k].Dump(out);
     if (surface_) out << "Surface : " << VekGeoOpDebug::StringForID(surface_) << "\n";
+  }
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override {
+    bool isDone = true;
+    for (int k = 0; k < 2 && form_; ++k)
+      if (IsConversion(done_) || done_[k].kind != Edit::kConversion) isDone &= edits_[k]->Has(done_[k]);
+    out << (isDone ? "The knots are as they should be.\n" : "ERROR : The knots are not as they should be.\n");
+    return isDone ? VekCheckOK : VekCheckError;
   }
   void DumpOutput(VekOzmOutput& out) override {
     if (result_) out << "Result Surface : " << VekGeoOpDebug::StringForID(result_) << "\n";
   }
-  // The input and what the edits have made of it.
+  // The input, what former edits have made of it, and the next ones.
   void WriteInput(VekOzmStream& stream) override {
     VekFrFStreamUtil::WriteSoftwareConfiguration(stream, configuration_.Get());
     VekGeometryPack pack(configuration_.Get(), nullptr);
     pack.AddSurface(surface_);
     pack.Stream(stream);
     VekFrFStreamUtil().WriteFrFNurbsBipar(stream, 0, form_.get());
+    for (int k = 0; k < 2; ++k) edits_[k]->WriteSettings(stream), next_[k].Write(stream);
   }
   void WriteOutput(VekOzmStream& stream) override {
+    if (!IsConversion(done_)) {
+      VekFrFStreamUtil().WriteFrFNurbsBipar(stream, 0, form_.get());
+      stream.WriteDouble(done_[0].kind == Edit::kDeformation ? deformation_ : 0);
+      return;
+    }
     VekGeometryPack pack(configuration_.Get(), nullptr);
     pack.AddSurface(result_);
     pack.Stream(stream);
   }
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
+    if (!IsConversion(done_)) return IsSameEdit(stream, out);
     VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), nullptr);
     recorded.UnStream(stream, VekGeometryPack::XScaleReference);
     present.AddSurface(result_);
     return present.Compare(&recorded, &out) == VekCheckOK;
   }
   void Take(const VekFrFNurbsBipar& form) { form_->SetData(form.GetData()); }
+  void ReadEdits(VekOzmStream& stream, double ratio) {
+    for (int k = 0; k < 2; ++k)
+      edits_[k]->ReadSettings(stream, ratio), next_[k].Read(stream, ratio, GetModelTolerance());
+  }
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
-    return form_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 1) : nullptr;
+    return form_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 2) : nullptr;
   }
-  int RunOperator() override {  // 0 when there is a new surface
+  int RunOperator() override {  // 0 when the edits were done, or when there is a new surface
     if (!form_) return 1;
+    done_ = std::exchange(next_, {});
+    if (!IsConversion(done_)) {
+      status_ = VekNurbsToolsOk;
+      info_ = MakeEdits();
+      return !IsOK(info_);
+    }
     if (result_) {
       status_ = VekNurbsToolsAlreadyConverted;
       return 1;
@@ -254,33 +269,64 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
     u = (edits_[0]->GetKnots().*question)(), v = (edits_[1]->GetKnots().*question)();
     return VekNurbsToolsOk;
   }
-  template <class... Parameters, class... Arguments>
-  Info Do(int k, Info (VekNurbsEditing::*edit)(Parameters...), Arguments... arguments) {
-    return Try([&] { return (edits_[k].get()->*edit)(arguments...); });
+  using Edits = std::array<Edit, 2>;  // along u and v; one that converts does nothing beside another
+  static bool IsConversion(const Edits& edits) {
+    return edits[0].kind == Edit::kConversion && edits[1].kind == Edit::kConversion;
   }
-  template <class First, class Second>
-  Info DoBoth(const First& first, const Second& second) {
-    return Try([&] {
-      const Info one = first();
-      const Info two = IsOK(one) ? second() : one;
-      return IsOK(two) ? std::max(one, two) : two;
-    });
+  static Edit MakeSplit(double low, double high) { return {.kind = Edit::kSplit, .low = low, .high = high}; }
+  static Edit MakeDegree(int degree, int left, int right) {
+    return {.kind = Edit::kDegree, .number = degree, .left = left, .right = right};
   }
-  template <class Edit>
-  Info Try(const Edit& edit) {
+  Info Insert(int k, double value, int multiplicity) {
+    return Do(k, {.kind = Edit::kInsertion, .multiplicity = multiplicity, .low = value});
+  }
+  Info Replace(int k, int rank, double value, int left, int right) {
+    return Do(k, {.kind = Edit::kReplacement, .number = rank, .low = value, .left = left, .right = right});
+  }
+  Info Do(int k, Edit edit) { return k == 0 ? DoBoth(std::move(edit), {}) : DoBoth({}, std::move(edit)); }
+  Info DoBoth(Edit u, Edit v) {  // in a run of its own, so that the recorder sees it
     if (!form_) return status_;
-    status_ = VekNurbsToolsOk;
+    next_ = {std::move(u), std::move(v)};
+    Run();
+    return info_;
+  }
+  Info MakeEdits() {
+    if (done_[0].kind == Edit::kDeformation) Measure();
     const VekNurbsBiparData before = form_->GetData();
-    Info info = edit();
+    if (done_[0].kind == Edit::kExchange) form_->ExchangeUV(), edits_[0]->isChanged = true;
+    Info info = edits_[0]->Do(done_[0]);
+    if (IsOK(info) && done_[1].kind != Edit::kConversion) {
+      const Info second = edits_[1]->Do(done_[1]);
+      info = IsOK(second) && done_[0].kind != Edit::kConversion ? std::max(info, second) : second;
+    }
     if (!Editing::ArePositive(form_->GetWeights(), form_->GetNumberOfCPsU() * form_->GetNumberOfCPsV()))
       info = VekNurbsToolsNoPositiveWeights;
     if (!IsOK(info)) form_->SetData(before);
     return info;
   }
+  bool IsSameEdit(VekOzmStream& stream, VekOzmOutput& out) const {
+    const VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
+    const double ratio = scale ? scale->GetScaleRatio() : 1, tolerance = GetFactory()->GetResolution();
+    VekFrFStreamUtil reader;
+    reader.ForceScaleRatio(ratio);
+    VekFrFNurbsBipar* read = nullptr;
+    reader.ReadFrFNurbsBipar(stream, read);
+    const std::unique_ptr<VekFrFNurbsBipar> recorded(read);
+    double deformation = 0;
+    stream.ReadDouble(deformation);
+    const std::vector<double>& points = form_->GetData().points;
+    const bool isSame =
+        read &&
+        std::equal(points.begin(), points.end(), read->GetData().points.begin(), read->GetData().points.end(),
+                   [&](double a, double b) { return std::fabs(a - b) <= tolerance; }) &&
+        (done_[0].kind != Edit::kDeformation || std::fabs(deformation * ratio - deformation_) <= tolerance);
+    if (!isSame) out << "The surface was edited in another way\n";
+    return isSame;
+  }
   Info Follow(int k, const VekCurve* other, int left, int right) {
     if (!VekIsGiven(other)) return VekNurbsToolsMissingArgument;
     if (!other->GetKnotVector()) return VekNurbsToolsNoKnotVector;
-    return Do(k, &Editing::ChangeKnotVector, other->GetKnotVector(), left, right);
+    return Do(k, Edit::MakeKnots(other->GetKnotVector(), left, right));
   }
   // Both ways: what has moved is off the input, and what was lost is off the edited surface. Where the edited one
   // covers less, only that counts.
@@ -329,14 +375,15 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
   const VekSurface* surface_;
   std::unique_ptr<VekFrFNurbsBipar> form_;  // null when the input cannot be edited
   std::unique_ptr<Editing> edits_[2];
-  Info status_ = VekNurbsToolsOk;
+  Edits next_, done_;  // by runs
+  Info status_ = VekNurbsToolsOk, info_ = VekNurbsToolsOk;
   VekSurface* result_ = nullptr;
   double deformation_ = 0, worst_[2] = {0, 0};
 };
 
 }  // namespace
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekNurbsSurfaceToolkit(VekOzmStream& stream, short, short) {
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekNurbsSurfaceToolkit(VekOzmStream& stream, short, short version) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekFrFStreamUtil::ReadSoftwareConfiguration(stream, configuration);
   VekGeometryPack pack(configuration, nullptr);
@@ -355,6 +402,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekNurbsSurfaceToolkit(VekOzmSt
   auto op = std::make_unique<VekNurbsSurfaceToolsImp>(factory, configuration, pack.GetSurface());
   if (!form || IsFatal(op->GetStatus())) return nullptr;
   op->Take(*form);
+  if (version > 1) op->ReadEdits(stream, reader.GetScaleRatio());  // version 1 held conversions only
   VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
   return op.release();
 }

@@ -167,15 +167,22 @@ void ComputePreOptimizationDiscretizationConvexe(VekSoftwareConfiguration* confi
     return result;
   };
   std::vector<double> places;
-  for (int count = 0; count <= maxNodes; count = 2 * count + 1) {
+  const auto isEnough = [&](int count) {
     places = Spread(function, interval.GetMin(), interval.GetMax(), count);
     double error = 0;
     for (size_t k = 1; k < places.size(); ++k) {
       const double a = places[k - 1], b = places[k];
       error = std::max(error, std::fabs(0.5 * (b - a) * (function.Eval(a) + function.Eval(b)) - integrate(a, b)));
     }
-    if (error <= targetError) break;
+    return error <= targetError;
+  };
+  int tooFew = -1, count = 0;
+  while (!isEnough(count) && count < maxNodes) tooFew = count, count = std::min(2 * count + 1, maxNodes);
+  while (count - tooFew > 1) {
+    const int middle = (tooFew + count) / 2;
+    (isEnough(middle) ? count : tooFew) = middle;
   }
+  places = Spread(function, interval.GetMin(), interval.GetMax(), count);
   nodes.Insert({places[0], function.Eval(places[0]), integral, Node::kPlain});
   for (size_t k = 1; k < places.size(); ++k) {
     const double added = integrate(places[k - 1], places[k]) - compensation, sum = integral + added;

@@ -281,11 +281,16 @@ void VekProjectionCrvSurGen::IndexPoints(const VekProjectionPair& pair) {
   };
   std::vector<Numbered> known;
   const double near = std::max(pair.resolution, sameWithin_);
+  // A closed curve ends where it starts.
+  const double low[] = {0, 0, onCurve_.GetLowParam()}, high[] = {0, 0, onCurve_.GetHighParam()};
+  const double round = pair.EvalCurve(low).DistanceTo(pair.EvalCurve(high)) <= near ? high[2] - low[2] : HUGE_VAL;
   const auto getIndex = [&](const double* x, double w) {
     const VekMathPoint place = pair.EvalFoot(x);
-    for (size_t i = 0; i < known.size(); ++i)
-      if (place.DistanceTo(known[i].place) <= near && std::fabs(w - known[i].w) * pair.speed[2] <= near)
+    for (size_t i = 0; i < known.size(); ++i) {
+      const double apart = std::fabs(w - known[i].w);
+      if (place.DistanceTo(known[i].place) <= near && std::min(apart, std::fabs(round - apart)) * pair.speed[2] <= near)
         return static_cast<int>(i);
+    }
     known.push_back({place, w});
     return static_cast<int>(known.size()) - 1;
   };

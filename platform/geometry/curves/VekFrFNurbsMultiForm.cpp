@@ -127,17 +127,23 @@ void VekFrFNurbsMultiForm::DecreaseDegree(int by, int left, int right) {
 }
 
 void VekFrFNurbsMultiForm::ChangeKnotVector(const VekKnotVector& knots, int left, int right) {
-  const double *mine = knots_.GetKnots(), *theirs = knots.GetKnots();
-  const double last = mine[knots_.GetNumberOfArcs()];
-  if (knots.GetNumberOfKnots() < 2 || std::fabs(theirs[0] - mine[0]) > tolerance_.Epsg() ||
-      std::fabs(theirs[knots.GetNumberOfArcs()] - last) > tolerance_.Epsg())
-    VekGeometricObjectsInputError::Raise("The new knots have another range");
-  std::vector<double> flat = knots.GetFlatKnots();
-  for (double& knot : flat)
-    knot = knot <= mine[0] || knot == theirs[0]                      ? mine[0]
-           : knot >= last || knot == theirs[knots.GetNumberOfArcs()] ? last
-                                                                     : knot;
-  FromSpline(ToSpline().Fit(knots.GetDegree(), flat, left, right));
+  if (knots.GetNumberOfKnots() < 2) VekGeometricObjectsInputError::Raise("A curve is given a knot vector without arcs");
+  const double low = knots_.GetKnots()[0], high = knots_.GetKnots()[knots_.GetNumberOfArcs()];
+  const double first = knots.GetKnots()[0], last = knots.GetKnots()[knots.GetNumberOfArcs()];
+  if (first != low || last != high) {  // the curve takes over the new range before it is approximated on it
+    const auto move = [&](double t) {
+      return t == low ? first : t == high ? last : first + (t - low) * ((last - first) / (high - low));
+    };
+    std::vector<double> moved;
+    std::vector<int> multiplicities;
+    for (int i = 0; i < knots_.GetNumberOfKnots(); ++i) {
+      moved.push_back(move(knots_.GetKnots()[i]));
+      multiplicities.push_back(knots_.GetKnotMultiplicity(i + 1));
+    }
+    knots_.SetNonUniformKnotVector(knots_.GetDegree(), knots_.GetNumberOfKnots(), moved.data(), multiplicities.data());
+    low_ = move(low_), high_ = move(high_);
+  }
+  FromSpline(ToSpline().Fit(knots.GetDegree(), knots.GetFlatKnots(), left, right));
 }
 
 void VekFrFNurbsMultiForm::ActiveSplit(const double ends[2], double tol) {

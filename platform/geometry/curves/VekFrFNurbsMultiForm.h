@@ -70,8 +70,8 @@ class PELMORA_EXPORT VekFrFNurbsMultiForm : public VekMathNurbsMultiForm {
   // Takes a knot out up to so many times while the curve stays within the tolerance; returns how many times it did.
   int NaturalKnotRemoval(double knot, int times);
   void IncreaseDegree(int by);
-  // The nearest curve of lower degree, or on other knots (same range), by least squares. The ends stay, and so do the
-  // derivatives there up to the orders `left` and `right` (0 to 2).
+  // The nearest curve of lower degree, or on other knots, whose range it takes over, by least squares. The ends stay,
+  // and so do the derivatives there up to the orders `left` and `right` (0 to 2).
   void DecreaseDegree(int by, int left, int right);
   void ChangeKnotVector(const VekKnotVector& knots, int left, int right);
   void ActiveSplit(const double ends[2], double tol);  // keeps the part between the two values

@@ -11,7 +11,9 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCircle.h"
 #include "VekMathInterval.h"
+#include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathTrigonometricX.h"
@@ -160,6 +162,23 @@ TEST(ApproxCurve, SeesBreaksBetweenTheCutsAskedFor) {
   op->SetPreferenceCuts(cuts);
   ASSERT_EQ(op->Run(), 0);
   EXPECT_LE(MeasureDensely(*curve, *op->GetCurve(), low, high), 10);
+}
+
+TEST(ApproxCurve, MakesNoShorterArcsThanAllowedForTheSakeOfACut) {
+  const Scene scene;
+  const VekCurve* circle = scene.factory->CreateCircle(10, VekMathPlane());
+  const double end = circle->GetLimits().GetHighParam();
+  for (const double least : {1e-3, 1.0}) {  // the first is the tolerance, which counts by default
+    const Approximation op = scene.Make(circle, 1e-3);
+    VekRawColldouble cuts;
+    for (const double cut : {0.5 * least, 30.0, 30 + 0.5 * least, end - 0.5 * least}) cuts.Append(cut);
+    op->SetPreferenceCuts(cuts);
+    if (least == 1) op->SetInternalMinLength(1);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_LE(op->GetDeviation(), 1e-3);
+    const VekKnotVector& knots = *op->GetCurve()->GetKnotVector();
+    for (int i = 0; i < knots.GetNumberOfArcs(); ++i) EXPECT_GE(knots.GetKnots()[i + 1] - knots.GetKnots()[i], least);
+  }
 }
 
 TEST(ApproxCurve, LeavesSimpleCurvesInOneArc) {

@@ -169,6 +169,29 @@ TEST(BasicExtrapolNurbsBipar, ThePatchGoesOnSmoothly) {
         }
 }
 
+TEST(BasicExtrapolNurbsBipar, TheLengthCountsAtTheStartingRow) {
+  const TestModel model, older;
+  VekSetOzmLevel(older.newest, VekOzmVersionLevel_ExtrapolNurbsBipar_C1Corrected - 1);
+  const VekKnotVector knots = MakeKnots(3, {0, 10, 25});
+  VekMathSetOfPoints points(25);  // the first row ends short of the border's other points, and stands still there
+  for (int i = 0; i < 5; ++i)
+    for (int j = 0; j < 5; ++j) points[5 * i + j] = VekMathPoint((j == 0 ? std::min(i, 3) : i) * (7 + j), 6 * j, 0);
+  for (VekSoftwareConfiguration* const configuration : {model.newest, older.newest})
+    for (const int row : {0, 3}) {
+      VekFrFNurbsBipar surface(points, 0, knots, knots, 5, 5, nullptr, model.factory->GetToleranceObject());
+      VekBasicExtrapolNurbsBipar op(configuration, &surface, 0, 25, 0, 25, 0, 1, 1);
+      op.SetStartingIndexOnBorder(row);
+      op.SetExtrapolationParameter(6);
+      op.Run();
+      const std::unique_ptr<VekFrFNurbsBipar> patch(op.GetExtrapolatedNurbsBipar());
+      ASSERT_NE(patch, nullptr);
+      const int there = std::max(row, 1);
+      const std::vector<double>& p = patch->GetData().points;
+      EXPECT_NEAR(p[3 * (5 + there)] - p[3 * there], 6, 1e-9);
+      EXPECT_NEAR(patch->GetKnotVectorU()->GetKnots()[1], 6 / ((7 + there) * 3 / 15.), 1e-9);
+    }
+}
+
 TEST(BasicExtrapolNurbsBipar, WrongInputsThinCutsAndOlderVersions) {
   const TestModel model;
   const VekKnotVector knots = MakeKnots(3, {0, 10, 25});

@@ -93,7 +93,8 @@ TEST(BreakPCurveImport, PiecesLieOnOnePatchAndInOnePeriod) {
         MakePoints(4, [](int i) { return VekMathPoint(1 + 8.2 * i, i == 3 ? 2 : 2 * i, 0); });
     VekFrFNurbsMultiForm curve(points, isRational, knots, 2, 1, weights, model.factory->GetToleranceObject());
     const double u[] = {4}, v[] = {3};
-    const std::unique_ptr<VekBreakPCurveImport> op(
+    // Through the interface, the only thing that a host knows.
+    const std::unique_ptr<VekPGMBreakPCurveImport> op(
         VekCreateBreakPCurveImport(model.newest, &curve, 1, u, 1, v, model.factory->GetToleranceObject()));
     op->SetSurfaceClosureInU(0, 10);
     ASSERT_EQ(op->Run(), 0);
@@ -283,6 +284,32 @@ TEST(NurbsQuality, SoundDataStayAlone) {
   EXPECT_EQ(op.GetNbErrors() + op.GetNbWarnings(), 0);
   EXPECT_EQ(op.RunCorrection(), 0);
   EXPECT_EQ(op.GetNewMultiForm(), nullptr);
+
+  VekNurbsQuality idle(model.factory, model.newest, &curve);  // looks for nothing
+  EXPECT_EQ(idle.RunCheck(), 0);
+  EXPECT_EQ(idle.RunCorrection(), 0);
+  EXPECT_EQ(idle.RunCorrection(), 1);
+}
+
+TEST(NurbsQuality, CurvesWithoutLengthAreNotMended) {
+  const TestModel model;
+  for (const double step : {0., 1e-5}) {
+    VekFrFNurbsMultiForm curve(MakePoints(4, [=](int i) { return VekMathPoint(step * i, 0, 0); }), 0,
+                               MakeKnots(3, {0, 1}), 3, 1, nullptr, model.factory->GetToleranceObject());
+    VekNurbsQuality op(model.factory, model.newest, &curve);
+    constexpr VekGeometricalNurbsDiagnosticType kTypes[] = {VekNurbsArcTooShort, VekNurbsNullTangent,
+                                                            VekNurbsCuspInsideArc};
+    for (const auto type : kTypes) op.AddDiagnosticTypeToCheck(type, VekNurbsError, 1e-3), op.AddTypeToCorrect(type);
+    EXPECT_EQ(op.RunCheck(), 0);
+    EXPECT_GT(op.GetNbErrors(), 0);
+    EXPECT_EQ(op.RunCorrection(), 0);
+    for (const auto type : kTypes) {
+      int diagnostic = -1;
+      op.GetCorrectionDiagnostic(type, diagnostic);
+      EXPECT_EQ(diagnostic, 0) << type;
+    }
+    EXPECT_EQ(op.GetNewMultiForm(), nullptr);
+  }
 }
 
 TEST(NurbsQuality, ShortPatchesLeaveASurface) {

@@ -30,7 +30,7 @@ TEST(ApproxSeveral, CurvesShareTheirKnots) {
   for (const char* kind : {"ellipse", "NURBS", "helix"}) curves.Append(random.Make(kind));
   for (const VekCurve* curve : curves) kept.push_back(curve->GetLimits());
   for (VekCrvLimits& range : kept) limits.Append(&range);
-  for (const int degree : {3, 4, 5}) {
+  for (const int degree : {2, 3, 4, 5}) {
     SCOPED_TRACE(degree);
     const std::unique_ptr<VekFrFMultiCurveApprox> op(
         VekCreateMultiCurveApprox(model.factory, model.newest, 1e-2, curves, limits, VekListPtrVekMathCurveFunction(),
@@ -47,7 +47,7 @@ TEST(ApproxSeveral, CurvesShareTheirKnots) {
       EXPECT_TRUE(*forms[i]->GetKnotVector() == *forms[0]->GetKnotVector());
       const VekKnotVector& knots = *forms[i]->GetKnotVector();
       EXPECT_LE(knots.GetDegree(), degree);
-      EXPECT_GE(knots.GetContinuity(), 2);
+      EXPECT_GE(knots.GetContinuity(), std::min(2, degree - 1));
       double largest = 0;
       for (int k = 0; k <= 5000; ++k) {
         const double part = k / 5000.0, low = kept[i].GetLowParam(), high = kept[i].GetHighParam();

@@ -138,6 +138,30 @@ TEST(NurbsCurveTools, DeformationsAreMeasuredAndKeepTheEnds) {
   }
 }
 
+TEST(NurbsTools, ParametersOfAnotherCurveAreTakenOver) {
+  const Scene scene;
+  const VekKnotVector knots = MakeKnots(5, {10, 13, 17.5, 22, 31}, {2, 1, 3});  // 10 + 3 t for each knot t of the scene
+  VekMathSetOfPoints poles(knots.GetNumberOfControlPoints());
+  for (int i = 0; i < knots.GetNumberOfControlPoints(); ++i) poles[i] = VekMathPoint(i, 0, 0);
+  const VekCurve* other = scene.factory->CreateNurbsCurve(knots, 0, poles, nullptr);
+  const VekCurve* curve = scene.MakeCurve(true);
+  const std::unique_ptr<VekNurbsCurveTools> onCurve(VekCreateNurbsCurveTools(scene.factory, scene.newest, curve));
+  EXPECT_EQ(onCurve->ImposeParametrization(other, 1, 1), VekNurbsToolsOk);
+  const VekCurve* moved = onCurve->CreateCurve();
+  const VekSurface* surface = scene.MakeSurface(true);
+  const std::unique_ptr<VekNurbsSurfaceTools> onSurface(
+      VekCreateNurbsSurfaceTools(scene.factory, scene.newest, surface));
+  EXPECT_EQ(onSurface->ImposeParametrizationU(other, 1, 1), VekNurbsToolsOk);
+  const VekSurface* movedSurface = onSurface->CreateSurface();
+  for (double t = 0; t <= 7; t += 0.25) {
+    EXPECT_LT(moved->EvalPoint(moved->CreateParam(10 + 3 * t)).DistanceTo(curve->EvalPoint(curve->CreateParam(t))),
+              1e-9);
+    EXPECT_LT(movedSurface->EvalPoint(movedSurface->CreateParam(10 + 3 * t, 1))
+                  .DistanceTo(surface->EvalPoint(surface->CreateParam(t, 1))),
+              1e-9);
+  }
+}
+
 TEST(NurbsCurveTools, OnlyTheStretchThatIsLeftIsMeasured) {
   for (const double end : {2.5, 7.0}) {
     const Scene scene;
@@ -178,7 +202,7 @@ TEST(NurbsCurveTools, WhatCannotBeDoneIsSaidAndChangesNothing) {
   const Scene scene;
   const VekCurve* curve = scene.MakeCurve(false);
   const std::unique_ptr<VekNurbsCurveTools> op(VekCreateNurbsCurveTools(scene.factory, scene.newest, curve));
-  const VekKnotVector angular = MakeKnots(3, {0, 1, 2}, {2});
+  const VekKnotVector angular = MakeKnots(3, {0, 1, 2}, {2}), decreasing = MakeKnots(3, {0, 1, 0.5});
   EXPECT_EQ(op->KnotInsertion(8), VekNurbsToolsOutsideKnots);
   EXPECT_EQ(op->KnotInsertion(2.5), VekNurbsToolsKnotExists);
   EXPECT_EQ(op->KnotInsertion(3, 4), VekNurbsToolsContinuityLost);
@@ -187,6 +211,7 @@ TEST(NurbsCurveTools, WhatCannotBeDoneIsSaidAndChangesNothing) {
   EXPECT_EQ(op->KnotReplace(2, 4, 0, 0), VekNurbsToolsKnotExists);
   EXPECT_EQ(op->ChangeKnotVector(&angular, 0, 0), VekNurbsToolsContinuityLost);
   EXPECT_EQ(op->ChangeKnotVector(nullptr, 0, 0), VekNurbsToolsMissingArgument);
+  EXPECT_EQ(op->ChangeKnotVector(&decreasing, 0, 0), VekNurbsToolsWrongArguments);
   EXPECT_EQ(op->ImposeDegree(12, 0, 0), VekNurbsToolsWrongDegree);
   EXPECT_EQ(op->ImposeDegree(4, 0, 3), VekNurbsToolsWrongOrder);
   EXPECT_EQ(op->ActiveSplit(3, 3), VekNurbsToolsWrongArguments);
@@ -261,21 +286,22 @@ TEST(NurbsSurfaceTools, BothDirectionsAreEdited) {
   EXPECT_GT(deformation, 0.01);
 }
 
-TEST(NurbsTools, RunsAreReplayed) {
-  CheckReplay("VekNurbsCurveToolkit", [](bool first) {
-    const Scene scene;
-    const std::unique_ptr<VekNurbsCurveTools> op(
-        VekCreateNurbsCurveTools(scene.factory, scene.newest, scene.MakeCurve(true)));
-    first ? op->KnotRemoval(3) : op->KnotInsertion(3);
-    op->Run();
-  });
-  CheckReplay("VekNurbsSurfaceToolkit", [](bool first) {
-    const Scene scene;
-    const std::unique_ptr<VekNurbsSurfaceTools> op(
-        VekCreateNurbsSurfaceTools(scene.factory, scene.newest, scene.MakeSurface(true)));
-    first ? op->KnotRemovalU(3) : op->KnotInsertionU(3);
-    op->Run();
-  });
+TEST(NurbsTools, EditsAndConversionsAreReplayed) {
+  const VekKnotVector knots[] = {MakeKnots(5, {0, 2, 7}), MakeKnots(5, {1, 3, 5, 6})};
+  for (const bool isConversion : {false, true}) {
+    CheckReplay("VekNurbsCurveToolkit", [&](bool first) {
+      const Scene scene;
+      const std::unique_ptr<VekNurbsCurveTools> op(
+          VekCreateNurbsCurveTools(scene.factory, scene.newest, scene.MakeCurve(first)));
+      isConversion ? op->Run() : op->ChangeKnotVector(&knots[first], 1, 0);
+    });
+    CheckReplay("VekNurbsSurfaceToolkit", [&](bool first) {
+      const Scene scene;
+      const std::unique_ptr<VekNurbsSurfaceTools> op(
+          VekCreateNurbsSurfaceTools(scene.factory, scene.newest, scene.MakeSurface(first)));
+      isConversion ? op->Run() : op->ChangeKnotVectorV(&knots[first], 1, 0);
+    });
+  }
 }
 
 }  // namespace

@@ -213,6 +213,14 @@ TEST(CurveLengths, DiscretizedFunctions) {
   EXPECT_EQ(reasons[Node::kConvexToConcave], 1);
   EXPECT_EQ(reasons[Node::kFirstMinimum] + reasons[Node::kOuterExtremum], 2);
   EXPECT_LT(nodes.Size(), 60);
+
+  // A straight piece of length h misses h^3 / 6 below a parabola: five places on either side of its foot are needed.
+  const double square[] = {0, 0, 1};
+  for (const int maxNodes : {5, 100}) {
+    ComputePreOptimizeDiscretizationFunction(nullptr, tolerance, VekMathPolynomX(2, square),
+                                             VekMathAttrScaleOption(1, 1), maxNodes, VekMathInterval(-1, 1), nodes);
+    EXPECT_EQ(nodes.Size(), 13);
+  }
 }
 
 TEST(CurveLengths, SenseThatDoesNotDependOnTheParameter) {

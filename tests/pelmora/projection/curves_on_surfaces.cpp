@@ -274,6 +274,28 @@ TEST(CurvesOnSurfaces, OptionsAndResults) {
 }
 
 // On planes the image is the exact one wherever there is one.
+TEST(CurvesOnSurfaces, HalvesOfAClosedImageMeetAtBothEnds) {
+  TestModel model;
+  VekCurve* const circle =
+      model.factory->CreateCircle(14, VekMathPlane(VekMathPoint(0, 0, 3), VekMathVector(0.1, 0.2, 1)));
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane());
+  VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 10, -50, 50, 0, 2 * std::acos(-1.0));
+  for (VekSoftwareConfiguration* const configuration : {static_cast<VekSoftwareConfiguration*>(nullptr), model.newest})
+    for (VekSurface* const onto : {plane, cylinder}) {
+      const std::unique_ptr<VekProjectionCrvSur> op(
+          VekCreateProjection(model.factory, configuration, circle, nullptr, onto, nullptr, nullptr, VekSkillUnrun));
+      op->SetClosestProjection();
+      op->SetNoClosedProjection();
+      op->Run();
+      ASSERT_EQ(op->GetNumberOfCurves(), 2);
+      int ends[2][2];
+      for (auto& [begin, end] : ends) op->NextCurve(), op->GetStartingPointsIndex(begin, end);
+      EXPECT_NE(ends[0][0], ends[0][1]);
+      EXPECT_EQ(ends[0][0], ends[1][1]);
+      EXPECT_EQ(ends[0][1], ends[1][0]);
+    }
+}
+
 TEST(CurvesOnSurfaces, ExactImagesOnPlanes) {
   TestModel model;
   VekGeoFactory* const factory = model.factory;
