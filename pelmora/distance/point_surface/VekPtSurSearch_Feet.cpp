@@ -156,6 +156,7 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindFeet(const VekMathPoint& p
   Prepare(point);
   places_.clear();
   const double farthest = 0.5 * maxDistance_ * maxDistance_ * (1 + 1e-12);
+  const bool isHeld[2] = {limitLow_[0] == limitHigh_[0], limitLow_[1] == limitHigh_[1]};
   std::vector<Flat> flats;
   int undecided = 0;
   waiting_.push_back({0, VekSurfacePieces::kAll});
@@ -165,6 +166,7 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindFeet(const VekMathPoint& p
     if (!Visit()) break;
     if (index < 0) {
       if (GetBound(pieces_.GetBlock(index)) > farthest) continue;
+      if (!(isHeld[0] && isHeld[1]) && pieces_.HasNoFeet(index, point, 0, isHeld[0] ? 0 : isHeld[1] ? 1 : -1)) continue;
     } else {
       const VekSurfacePieces::Cell& cell = pieces_.GetCell(index);
       View view;
