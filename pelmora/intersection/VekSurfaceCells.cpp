@@ -192,6 +192,18 @@ void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
   }
 }
 
+bool AreApart(const VekSurfaceCell& a, const VekMathBox& box, double margin) {
+  if (box.IsEmpty()) return true;
+  VekSurfaceCell solid{};
+  double ends[6];
+  box.GetLimits(ends);
+  for (int k = 0; k < 3; ++k) {
+    solid.low[k] = ends[2 * k], solid.high[k] = ends[2 * k + 1];
+    solid.P[k] = 0.5 * (ends[2 * k] + ends[2 * k + 1]), solid.bend[k] = 0.5 * (ends[2 * k + 1] - ends[2 * k]);
+  }
+  return AreApart(a, solid, margin);
+}
+
 bool AreApart(const VekSurfaceCell& a, const VekSurfaceCell& b, double margin) {
   for (int k = 0; k < 3; ++k)
     if (a.low[k] > b.high[k] + margin || b.low[k] > a.high[k] + margin) return true;

@@ -57,6 +57,7 @@ struct VekSurfaceBend {
 
 // Whether enclosures show that two parts stay farther from each other than a margin.
 bool AreApart(const VekSurfaceCell& a, const VekSurfaceCell& b, double margin);
+bool AreApart(const VekSurfaceCell& a, const VekMathBox& box, double margin);
 
 // A list that grows without moving what it holds, a block at a time.
 template <class T>

@@ -6,6 +6,7 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 
+class VekPatchBlock;
 class VekSurLimits;
 class VekSurface;
 
@@ -20,9 +21,11 @@ class VekSurfacePieces {
   struct Block {
     VekMathVector axes[3];  // of its box
     double low[3], high[3];
-    int first[2], last[2];  // patches
-    int part = -1;          // the first of its two parts
-    int cell = -1;          // of a single patch
+    int first[2], last[2];         // patches within the limits
+    const VekPatchBlock* patches;  // the surface keeps it
+    bool hasBox;
+    int part = -1;  // the first of its two parts
+    int cell = -1;  // of a single patch
   };
   // In units that make it the square [-1, 1]^2, S(s, t) = c + a s + b t + e s^2 + f s t + g t^2 + the cubic part +
   // rest.
@@ -55,6 +58,8 @@ class VekSurfacePieces {
   const Cell& GetCell(int index) const {  // stays where it is until the next Cover or Prepare
     return chunks_[static_cast<size_t>(index) / kChunk][static_cast<size_t>(index) % kChunk];
   }
+  // Whether no point of a ball has a foot on a block: see VekPatchBlock.
+  bool HasNoFeet(int block, const VekMathPoint& center, double radius, int held = -1) const;
   // Returns how many parts a piece has: 2 halves, 1 for a block of a single patch, 0 when it is too small.
   int Split(int index, int parts[2]);
   long GetNumberOfEvaluations() const { return evaluations_; }  // of the surface at a place, since the beginning
@@ -64,7 +69,7 @@ class VekSurfacePieces {
   // Whether knots allow a crease between a patch and the next one; it is not looked for.
   bool MayHaveCrease(int direction, int patch) const;
   Cell& GetOwnCell(int index) { return const_cast<Cell&>(GetCell(index)); }
-  int AddBlock(const int first[2], const int last[2]);
+  int AddBlock(const VekPatchBlock& patches);
   int AddCellOfPatch(const int patch[2]);
   int AddCell(const int patch[2], const double low[2], const double high[2], int edges, int points);
   bool IsPoint(const int patch[2], const double low[2], const double high[2], int direction, double border);
@@ -75,6 +80,7 @@ class VekSurfacePieces {
   std::vector<std::unique_ptr<Cell[]>> chunks_;  // of cells
   size_t count_ = 0;                             // of cells
   double low_[2], high_[2];                      // what they cover
+  int firstPatch_[2], lastPatch_[2];             // within that
   unsigned changes_;                             // of the surface that they are made from
   long evaluations_ = 0;
   unsigned generation_ = 0;

@@ -83,6 +83,7 @@ struct VekProjPtSurGen::Poles {
 };
 
 void VekProjPtSurGen::AddFeetAtPoles(const Poles& poles, std::vector<Foot>& feet) {
+  if (poles.count == 0) return;  // before equations of all patches are made
   double ends[2][2];
   limits_.GetExtremities(ends[0][0], ends[0][1], ends[1][0], ends[1][1]);
   const VekMathFunctionXY* s[3];

@@ -609,14 +609,14 @@ bool VekPtSurSearch::IsOnePlace(const VekPtSurPlace& a, const VekPtSurPlace& b) 
   return true;
 }
 
-void VekPtSurSearch::SettleCells(double farthest, const Settle& settle) {
+void VekPtSurSearch::SettleCells(double farthest, const Settle& settle, const std::function<bool(int)>& isEmpty) {
   waiting_.push_back({0, VekSurfacePieces::kAll});
   while (!waiting_.empty()) {
     const int index = waiting_.back().index;
     waiting_.pop_back();
     if (!Visit()) break;
     if (index < 0) {
-      if (GetBound(pieces_.GetBlock(index)) > farthest) continue;
+      if (GetBound(pieces_.GetBlock(index)) > farthest || (isEmpty && isEmpty(index))) continue;
     } else {
       const VekSurfacePieces::Cell& cell = pieces_.GetCell(index);
       View view;

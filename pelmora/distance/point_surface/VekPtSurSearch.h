@@ -96,9 +96,9 @@ class VekPtSurSearch {
   bool Look(const VekSurfacePieces::Cell& cell, View& view) const;
   bool Visit();  // false: it was enough
   // Shows all cells whose value may be no more than `farthest`. Those that `settle` leaves open, by returning false,
-  // are cut.
+  // are cut. Blocks of patches for which `isEmpty` returns true are passed over.
   using Settle = std::function<bool(const VekSurfacePieces::Cell&, View&)>;
-  void SettleCells(double farthest, const Settle& settle);
+  void SettleCells(double farthest, const Settle& settle, const std::function<bool(int)>& isEmpty = nullptr);
   bool Expand(const VekSurfacePieces::Cell& cell, View& view, double& lowest) const;
   // By how much the derivatives may differ from those of the expansion up to the second order.
   void GetErrors(const VekSurfacePieces::Cell& cell, const View& view, double slope[2], double bend[3]) const;

@@ -156,9 +156,13 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindFeet(const VekMathPoint& p
   Prepare(point);
   places_.clear();
   const double farthest = 0.5 * maxDistance_ * maxDistance_ * (1 + 1e-12);
+  const bool isHeld[2] = {limitLow_[0] == limitHigh_[0], limitLow_[1] == limitHigh_[1]};
+  const auto hasNoFeet = [&](int block) {
+    return !(isHeld[0] && isHeld[1]) && pieces_.HasNoFeet(block, point, 0, isHeld[0] ? 0 : isHeld[1] ? 1 : -1);
+  };
   std::vector<Flat> flats;
   int undecided = 0;
-  SettleCells(farthest, [&](const VekSurfacePieces::Cell& cell, View& view) {
+  const auto settle = [&](const VekSurfacePieces::Cell& cell, View& view) {
     double steepest;
     const Verdict verdict = JudgeFeet(cell, view, steepest);
     if (verdict == Verdict::kEmpty) return true;
@@ -185,7 +189,8 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindFeet(const VekMathPoint& p
     }
     if (height <= resolution_ && ++undecided > 30) expands_ = nurbs_ != nullptr;
     return false;
-  });
+  };
+  SettleCells(farthest, settle, hasNoFeet);
   AddFlatFeet(flats);
   std::erase_if(places_, [&](const VekPtSurPlace& place) { return place.squareDistance > 2 * farthest; });
   std::sort(places_.begin(), places_.end(), [](const VekPtSurPlace& a, const VekPtSurPlace& b) {

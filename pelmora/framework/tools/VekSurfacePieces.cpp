@@ -5,6 +5,7 @@
 
 #include "VekKnotVector.h"
 #include "VekMathInterval.h"
+#include "VekPatchBlock.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
 #include "VekTolerance.h"
@@ -48,50 +49,53 @@ bool VekSurfacePieces::Prepare() {
   ++generation_;
   const VekSurLimits all(low_[0], low_[1], high_[0], high_[1], surface_.GetParamReference());
   double unused[4];
-  int first[2], last[2];
-  all.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], first[0], first[1], last[0], last[1]);
-  AddBlock(first, last);
+  all.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], firstPatch_[0], firstPatch_[1], lastPatch_[0],
+                          lastPatch_[1]);
+  AddBlock(surface_.GetPatchBlock());
   return hasChanged;
 }
 
-int VekSurfacePieces::AddBlock(const int first[2], const int last[2]) {
+int VekSurfacePieces::AddBlock(const VekPatchBlock& patches) {
+  // What the limits leave of it may lie in one half.
+  const auto isWanted = [&](const VekPatchBlock& part) {
+    for (int k = 0; k < 2; ++k)
+      if (part.GetLast(k) < firstPatch_[k] || part.GetFirst(k) > lastPatch_[k]) return false;
+    return true;
+  };
   Block block;
-  for (int k = 0; k < 2; ++k) block.first[k] = first[k], block.last[k] = last[k];
+  block.patches = &patches;
+  while (!block.patches->IsSinglePatch()) {
+    const VekPatchBlock *const first = &block.patches->GetHalf(0), *const second = &block.patches->GetHalf(1);
+    if (isWanted(*first) && isWanted(*second)) break;
+    block.patches = isWanted(*first) ? first : second;
+  }
+  for (int k = 0; k < 2; ++k) {
+    block.first[k] = std::max(block.patches->GetFirst(k), firstPatch_[k]);
+    block.last[k] = std::min(block.patches->GetLast(k), lastPatch_[k]);
+  }
   // Boxes end with the definition; a border patch that goes on has none.
   double low[2], high[2];
   surface_.GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
-  const VekSurPatchAxis* const axes[2] = {surface_.GetParamReference()->GetAxisU(),
-                                          surface_.GetParamReference()->GetAxisV()};
-  bool hasBox = !blocks_.empty();  // the first one is never left out
-  for (int k = 0; k < 2; ++k) {
-    const int firstOfAll = axes[k] ? axes[k]->first : 1, lastOfAll = axes[k] ? axes[k]->GetLast() : 1;
-    hasBox = hasBox && (first[k] > firstOfAll || low_[k] >= low[k]) && (last[k] < lastOfAll || high_[k] <= high[k]);
-  }
-  std::fill(block.low, block.low + 3, -kHuge), std::fill(block.high, block.high + 3, kHuge);
-  if (hasBox) {
-    // Along the tangent plane in the middle: patches that are small for their curvature lie in a thin box.
-    int patch[2];
-    double at[2], jet[9];
-    for (int k = 0; k < 2; ++k) {
-      patch[k] = first[k] + (last[k] - first[k]) / 2;
-      at[k] = axes[k] && axes[k]->GetCount() > 1 ? 0.5 * (axes[k]->GetLow(patch[k]) + axes[k]->GetLow(patch[k] + 1))
-                                                 : 0.5 * (low[k] + high[k]);
-    }
-    ++evaluations_;
-    surface_.EvalJet(patch[0], patch[1], at[0], at[1], 1, jet);
-    block.axes[0] = VekMathVector(jet + 3), block.axes[2] = block.axes[0] ^ VekMathVector(jet + 6);
-    block.axes[0].Normalize();
-    block.axes[2].Normalize();
-    block.axes[1] = block.axes[2] ^ block.axes[0];
-    if (std::fabs(block.axes[0] * block.axes[2]) > 1e-6)  // no tangent plane
-      block.axes[0] = VekMathVector(1, 0, 0), block.axes[1] = VekMathVector(0, 1, 0),
-      block.axes[2] = VekMathVector(0, 0, 1);
-    VekMathInterval extents[3];
-    surface_.GetHullExtents(first[0], first[1], last[0], last[1], 3, block.axes, extents);
-    for (int k = 0; k < 3; ++k) block.low[k] = extents[k].GetMin(), block.high[k] = extents[k].GetMax();
+  const VekPatchBlock& all = surface_.GetPatchBlock();
+  block.hasBox = !blocks_.empty();  // the first one is never left out
+  for (int k = 0; k < 2; ++k)
+    block.hasBox = block.hasBox && (block.first[k] > all.GetFirst(k) || low_[k] >= low[k]) &&
+                   (block.last[k] < all.GetLast(k) || high_[k] <= high[k]);
+  if (block.hasBox) {
+    const VekPatchBlock::Box& box = block.patches->GetBox();
+    std::copy(box.axes, box.axes + 3, block.axes);
+    std::copy(box.low, box.low + 3, block.low), std::copy(box.high, box.high + 3, block.high);
+  } else {
+    std::fill(block.low, block.low + 3, -kHuge), std::fill(block.high, block.high + 3, kHuge);
   }
   blocks_.push_back(block);
   return static_cast<int>(blocks_.size()) - 1;
+}
+
+bool VekSurfacePieces::HasNoFeet(int index, const VekMathPoint& center, double radius, int held) const {
+  const Block& block = GetBlock(index);
+  // A single patch is rather looked at closely.
+  return block.hasBox && !block.patches->IsSinglePatch() && block.patches->HasNoFeet(center, radius, held);
 }
 
 bool VekSurfacePieces::MayHaveCrease(int direction, int patch) const {
@@ -124,7 +128,7 @@ int VekSurfacePieces::AddCellOfPatch(const int patch[2]) {
   const VekSurPatchAxis* const axes[2] = {surface_.GetParamReference()->GetAxisU(),
                                           surface_.GetParamReference()->GetAxisV()};
   for (int k = 0; k < 2; ++k) {
-    isFirst[k] = patch[k] == blocks_[0].first[k], isLast[k] = patch[k] == blocks_[0].last[k];
+    isFirst[k] = patch[k] == firstPatch_[k], isLast[k] = patch[k] == lastPatch_[k];
     low[k] = isFirst[k] ? low_[k] : axes[k]->GetLow(patch[k]);
     high[k] = isLast[k] ? high_[k] : axes[k]->GetLow(patch[k] + 1);
     if (!isFirst[k] && MayHaveCrease(k, patch[k] - 1)) edges |= kLowU << (2 * k);
@@ -240,8 +244,7 @@ int VekSurfacePieces::Split(int index, int parts[2]) {
   if (index < 0) {
     const size_t rank = size_t(-1 - index);
     const Block block = blocks_[rank];
-    const int counts[2] = {block.last[0] - block.first[0], block.last[1] - block.first[1]};
-    if (counts[0] == 0 && counts[1] == 0) {
+    if (block.patches->IsSinglePatch()) {
       if (block.cell < 0) {
         const int cell = AddCellOfPatch(block.first);
         blocks_[rank].cell = cell;
@@ -250,11 +253,8 @@ int VekSurfacePieces::Split(int index, int parts[2]) {
       return 1;
     }
     if (block.part < 0) {
-      const int k = counts[0] >= counts[1] ? 0 : 1, middle = block.first[k] + counts[k] / 2;
-      int last[2] = {block.last[0], block.last[1]}, first[2] = {block.first[0], block.first[1]};
-      last[k] = middle, first[k] = middle + 1;
-      const int part = AddBlock(block.first, last);
-      AddBlock(first, block.last);
+      const int part = AddBlock(block.patches->GetHalf(0));
+      AddBlock(block.patches->GetHalf(1));
       blocks_[rank].part = part;
     }
     parts[0] = -1 - blocks_[rank].part, parts[1] = parts[0] - 1;

@@ -173,6 +173,21 @@ bool VekProjectionStarts::AreApart(const Pair& pair) const {
          });
 }
 
+// Whether no perpendicular of a block of patches reaches a piece of the curve. Pieces that are larger than the block
+// say little: their halves are asked.
+bool VekProjectionStarts::HasNoFeet(int curve, int block) {
+  const VekCurvePieces::Hull hull = curve < 0 ? curvePieces_.GetBlock(curve).hull : curvePieces_.GetCell(curve).hull;
+  const double radius = VekMathVector(hull.half).Norm();  // infinite where nothing is known
+  if (surfacePieces_.HasNoFeet(block, VekMathPoint(hull.middle), radius)) return true;
+  const VekSurfacePieces::Block& box = surfacePieces_.GetBlock(block);
+  double size = 0;
+  for (int c = 0; c < 3; ++c) size = std::max(size, 0.5 * (box.high[c] - box.low[c]));
+  if (!box.hasBox || !(radius > size)) return false;
+  int parts[2];
+  const int count = curvePieces_.Split(curve, parts);
+  return count > 0 && std::all_of(parts, parts + count, [&](int part) { return HasNoFeet(part, block); });
+}
+
 // Beside a pole on which the curve stands upright there is nothing but the pole.
 bool VekProjectionStarts::IsOnPole(const Pair& pair) const {
   if (pair_.uprights.empty() || pair.curve < 0 || pair.surface < 0) return false;
@@ -193,7 +208,10 @@ void VekProjectionStarts::Treat(const Pair& pair) {
       if (cell.high[k] <= pair_.domain.GetMin(k) || cell.low[k] >= pair_.domain.GetMax(k)) return;
   }
   if (AreApart(pair) || IsOnPole(pair)) return;
-  if (pair.surface < 0) return Halve(pair, false);
+  if (pair.surface < 0) {
+    if (pair_.direction || !HasNoFeet(pair.curve, pair.surface)) Halve(pair, false);
+    return;
+  }
   if (pair.curve < 0) {
     // As if the curve could be anywhere in a ball: most of it has no feet on this piece.
     const VekCurvePieces::Hull& hull = curvePieces_.GetBlock(pair.curve).hull;

@@ -35,6 +35,7 @@ class VekProjectionStarts {
   };
   enum class Verdict { kNone, kLine, kNull, kOpen };
   bool AreApart(const Pair& pair) const;
+  bool HasNoFeet(int curve, int block);
   bool IsOnPole(const Pair& pair) const;
   bool IsAtBorder(const VekSurfacePieces::Cell& cell, int k) const;
   Verdict Judge(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, double start[3],

@@ -111,10 +111,24 @@ bool GetSupportNormal(const VekBlendSupport& side, const VekMathPoint& point, Ve
   return surface->EvalNormal(param, normal) != 0;
 }
 
+// Where a blend has a contact point of one of its sections: at an end of the section, or wherever the point lies.
+bool FindContact(const VekSurface* blend, double section, const VekMathPoint& point, VekSurParam& param) {
+  double u0, v0, u1, v1;
+  blend->GetMaxLimits().GetExtremities(u0, v0, u1, v1);
+  if (section >= u0 && section <= u1)
+    for (const double end : {v0, v1}) {
+      blend->CreateParam(section, end, param);
+      if (blend->EvalPoint(param).SquareDistanceTo(point) <= blend->GetToleranceObject().SquareResolution())
+        return true;
+    }
+  return blend->InvertPoint(point, param) != 0;
+}
+
 // +1 when the surface's normal at the middle of contact 1 has the sense of the support's oriented normal, else -1.
 // Where contact 1 lies on a curve, contact 2 tells.
 int FindOrientation(const VekSurface* blend, const VekBlendRows& rows, const std::vector<VekBlendSupport>& sides) {
-  const double* const row = (*rows.values)[rows.params->GetNumberOfPoints() / 2];
+  const int middle = rows.params->GetNumberOfPoints() / 2;
+  const double* const row = (*rows.values)[middle];
   const int columns[] = {rows.iP1, rows.iP2};
   for (size_t side = 0; side < 2 && side < sides.size(); ++side) {
     const double* const p = row + columns[side];
@@ -122,7 +136,8 @@ int FindOrientation(const VekSurface* blend, const VekBlendRows& rows, const std
     VekMathVector expected, found;
     VekSurParam param;
     if (!GetSupportNormal(sides[side], point, expected)) continue;
-    if (!blend->GetBasicSurface()->InvertPoint(point, param) || !blend->EvalNormal(param, found)) continue;
+    if (!FindContact(blend->GetBasicSurface(), (*rows.params)[middle][0], point, param)) continue;
+    if (!blend->EvalNormal(param, found)) continue;
     return (found * expected) * sides[side].orientation < 0 ? -1 : 1;
   }
   return 1;

@@ -64,22 +64,31 @@ VekMathInterval Widen(double low, double high, double size) {
   return {low - noise, high + noise};
 }
 
+// A range of an angle, whose ends are turned into cosines and sines once for many images.
+struct Turn {
+  Turn(double from, double to) : t{from, to} {
+    for (int k = 0; k < 2; ++k) cosine[k] = std::cos(t[k]), sine[k] = std::sin(t[k]);
+  }
+  double t[2], cosine[2], sine[2];
+};
+
 // The range of p cos t + q sin t, exact up to rounding.
-VekMathInterval SineRange(double p, double q, double t0, double t1) {
-  const double size = std::hypot(p, q);
+VekMathInterval SineRange(double p, double q, const Turn& turn) {
+  const double size = std::sqrt(p * p + q * q), length = turn.t[1] - turn.t[0];
+  const double farthest = std::fabs(turn.t[0]) + std::fabs(turn.t[1]);
   if (size == 0) return {0, 0};
-  if (t1 - t0 >= Vek2PI) return Widen(-size, size, size);
-  const double a = p * std::cos(t0) + q * std::sin(t0), b = p * std::cos(t1) + q * std::sin(t1);
-  double low = std::min(a, b), high = std::max(a, b);
-  // The summits lie at the phase and half a turn later; a little early or late costs no more than rounding.
-  const double phase = std::atan2(q, p), margin = 1e-15 * (std::fabs(t0) + std::fabs(t1) + 1);
-  const auto contains = [&](double at) {
-    return std::floor((t1 + margin - at) / Vek2PI) > std::floor((t0 - margin - at) / Vek2PI);
-  };
-  if (contains(phase)) high = size;
-  if (contains(phase + VekPI)) low = -size;
-  // The angles themselves are rounded: t0 may be many turns away.
-  return Widen(low, high, size * (4 + std::fabs(t0) + std::fabs(t1)));
+  if (length >= Vek2PI - 1e-15 * (farthest + 1)) return Widen(-size, size, size);
+  double values[2], slopes[2];
+  for (int k = 0; k < 2; ++k) {
+    values[k] = p * turn.cosine[k] + q * turn.sine[k];
+    slopes[k] = q * turn.cosine[k] - p * turn.sine[k];
+  }
+  // The summits lie half a turn apart. One that rounding puts on the wrong side of an end is no higher than it.
+  const bool hasBoth = length > VekPI && slopes[0] * slopes[1] >= 0;
+  const double low = hasBoth || (slopes[0] < 0 && slopes[1] > 0) ? -size : std::min(values[0], values[1]);
+  const double high = hasBoth || (slopes[0] > 0 && slopes[1] < 0) ? size : std::max(values[0], values[1]);
+  // The angles themselves are rounded: they may be many turns away.
+  return Widen(low, high, size * (4 + farthest));
 }
 
 VekMathInterval Hull(const VekMathInterval& a, const VekMathInterval& b) {
@@ -203,29 +212,29 @@ void VekCanonicalSurface::EvalJet(int, int, double u, double v, int order, doubl
 
 namespace {
 
-// The range of d^i/dtheta^i d^j/dw^j of rho(w) (a cos theta + b sin theta) + c z(w): linear in the value of the ring,
-// so the extremes lie at the ends of its range, where the meridian's range is exact.
+// The range of d^j/dw^j of rho(w) r + c z(w) for all r of a range: linear in r, so the extremes lie at its ends, where
+// the meridian's range is exact.
 template <class M>
-VekMathInterval ExactImage(const M& m, double a, double b, double c, int i, int j, const double theta[2],
-                           const double w[2]) {
-  Derive(i, a, b);
-  const VekMathInterval ring = SineRange(a, b, theta[0], theta[1]);
-  if (i > 0) c = 0;
-  VekMathInterval result;
-  for (const double r : {ring.GetMin(), ring.GetMax()}) {
+VekMathInterval ExactImage(const M& m, const VekMathInterval& ring, double c, int j, const Turn& w) {
+  VekMathInterval images[2];
+  for (int end = 0; end < 2; ++end) {
+    const double r = end == 0 ? ring.GetMin() : ring.GetMax();
     // r2 (r cos w + c sin w), derived j times, and the part linear in w.
-    double p = m.r2 * r, q = m.r2 * c;
-    Derive(j, p, q);
-    VekMathInterval sum = SineRange(p, q, w[0], w[1]);
+    VekMathInterval& sum = images[end];
+    sum = {0, 0};
+    if (m.r2 != 0) {
+      double p = m.r2 * r, q = m.r2 * c;
+      Derive(j, p, q);
+      sum = SineRange(p, q, w);
+    }
     const double slope = m.r1 * r + m.z1 * c;
     if (j == 0)
-      sum =
-          sum + VekMathInterval(std::min(slope * w[0], slope * w[1]), std::max(slope * w[0], slope * w[1])) + m.r0 * r;
+      sum = sum + VekMathInterval(std::min(slope * w.t[0], slope * w.t[1]), std::max(slope * w.t[0], slope * w.t[1])) +
+            m.r0 * r;
     else if (j == 1)
       sum = sum + slope;
-    result = r == ring.GetMin() ? sum : Hull(result, sum);
   }
-  return result;
+  return Hull(images[0], images[1]);
 }
 
 }  // namespace
@@ -235,15 +244,24 @@ void VekCanonicalSurface::EvalJet(int, int, const VekMathInterval& u, const VekM
   const VekMathPoint& o = axis_.GetOrigin();
   VekMathVector x, y, z;
   axis_.GetDirections(x, y, z);
-  const double theta[2] = {mapU_.ToNatural(u.GetMin()), mapU_.ToNatural(u.GetMax())};
-  const double w[2] = {mapV_.ToNatural(v.GetMin()), mapV_.ToNatural(v.GetMax())};
+  const Turn theta(mapU_.ToNatural(u.GetMin()), mapU_.ToNatural(u.GetMax()));
+  const Turn w(mapV_.ToNatural(v.GetMin()), mapV_.ToNatural(v.GetMax()));
+  double scales[2][6] = {{1}, {1}};
+  for (int k = 1; k <= order; ++k)
+    scales[0][k] = scales[0][k - 1] / (k * mapU_.unit), scales[1][k] = scales[1][k - 1] / (k * mapV_.unit);
+  VekMathInterval rings[4][3];  // of d^i/dtheta^i x cos theta + y sin theta, which come again after a turn
+  for (int i = 0; i <= std::min(order, 3); ++i)
+    for (int c = 0; c < 3; ++c) {
+      double p = x[c], q = y[c];
+      Derive(i, p, q);
+      rings[i][c] = SineRange(p, q, theta);
+    }
   for (int n = 0; n <= order; ++n)
     for (int j = 0; j <= n; ++j) {
       const int i = n - j;
-      const double factor =
-          std::pow(mapU_.unit, -i) * std::pow(mapV_.unit, -j) * kInverseFactorial[i] * kInverseFactorial[j];
+      const double factor = scales[0][i] * scales[1][j];
       for (int c = 0; c < 3; ++c) {
-        VekMathInterval image = ExactImage(meridian_, x[c], y[c], z[c], i, j, theta, w);
+        const VekMathInterval image = ExactImage(meridian_, rings[i & 3][c], i == 0 ? z[c] : 0, j, w);
         jet[3 * VekJetIndex(i, j) + c] = n == 0 ? image + o[c] : factor * image;
       }
     }
@@ -254,13 +272,13 @@ void VekCanonicalSurface::ComputeExtents(const VekSurPatchArea& area, int n, con
   const VekMathPoint& o = axis_.GetOrigin();
   VekMathVector x, y, z;
   axis_.GetDirections(x, y, z);
-  const double theta[2] = {mapU_.ToNatural(area.u0), mapU_.ToNatural(area.u1)};
-  const double w[2] = {mapV_.ToNatural(area.v0), mapV_.ToNatural(area.v1)};
+  const Turn theta(mapU_.ToNatural(area.u0), mapU_.ToNatural(area.u1));
+  const Turn w(mapV_.ToNatural(area.v0), mapV_.ToNatural(area.v1));
   for (int k = 0; k < n; ++k) {
     const VekMathVector& d = directions[k];
     const double origin = d[0] * o[0] + d[1] * o[1] + d[2] * o[2];
     const double noise = 1e-15 * (std::fabs(o[0]) + std::fabs(o[1]) + std::fabs(o[2]));
-    const VekMathInterval image = ExactImage(meridian_, d * x, d * y, d * z, 0, 0, theta, w) + origin;
+    const VekMathInterval image = ExactImage(meridian_, SineRange(d * x, d * y, theta), d * z, 0, w) + origin;
     extents[k] = {image.GetMin() - noise, image.GetMax() + noise};
   }
 }

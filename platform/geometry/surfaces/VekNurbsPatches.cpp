@@ -129,7 +129,7 @@ void VekNurbsPatches::MakePatch(int i, int j, Patch& patch) const {
   const int p = degreeU_, q = degreeV_;
   VekBSplineBasis(flatU_.data(), p, spansU_[a], patch.middleU, p, basisU);
   VekBSplineBasis(flatV_.data(), q, spansV_[b], patch.middleV, q, basisV);
-  const int nV = data_.GetCountV(), firstU = spansU_[a] - p, firstV = spansV_[b] - q;
+  const int nV = GetCountV(), firstU = spansU_[a] - p, firstV = spansV_[b] - q;
   const size_t central = size_t(firstU + p / 2) * size_t(nV) + size_t(firstV + q / 2);
   for (int c = 0; c < 3; ++c) patch.origin[c] = data_.points[3 * central + size_t(c)];
   double factorialU = 1;
@@ -200,7 +200,7 @@ void VekNurbsPatches::EvalFirstDerivs(int i, int j, const double* localUV, int n
 
 void VekNurbsPatches::EvalByBasis(int i, int j, double u, double v, int order, double* jet) const {
   const size_t a = size_t(axisU_.Clamp(i) - axisU_.first), b = size_t(axisV_.Clamp(j) - axisV_.first);
-  const int p = degreeU_, q = degreeV_, nV = data_.GetCountV();
+  const int p = degreeU_, q = degreeV_, nV = GetCountV();
   double basisU[6 * (kLargestDegree + 1)], basisV[6 * (kLargestDegree + 1)];
   VekBSplineBasis(flatU_.data(), p, spansU_[a], u, order, basisU);
   VekBSplineBasis(flatV_.data(), q, spansV_[b], v, order, basisV);

@@ -41,6 +41,9 @@ class VekNurbsPatches {
   // Of the control points of patches (i0, j0) to (i1, j1).
   void GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,
                       VekMathInterval* extents) const;
+  // The ranges of the coordinates of Su, and then of Sv, over the same patches, from the differences of control points.
+  // False for rational surfaces.
+  bool GetTangentHull(int i0, int j0, int i1, int j1, VekMathInterval tangents[6]) const;
   // Of the squared distance between a point and a part of a patch, in units that make the part the square [-1, 1]^2:
   // the Taylor coefficients to the third order in the middle, and enclosures of them over the whole part. What cancels
   // out, as it does about the centre of a sphere, does not blur them. False where they are not known.
@@ -59,6 +62,7 @@ class VekNurbsPatches {
     double* GetCoefficients() { return reinterpret_cast<double*>(this + 1); }
   };
   const Patch& GetPatch(int i, int j) const;
+  int GetCountV() const { return static_cast<int>(flatV_.size()) - degreeV_ - 1; }  // of control points
   void MakePatch(int i, int j, Patch& patch) const;
   void EvalByBasis(int i, int j, double u, double v, int order, double* jet) const;
   // Powers about the middle of a rectangle, scaled by its half widths to [-1, 1]: x, y, z, w of power (a, b) at 4 * (a

@@ -166,7 +166,7 @@ void VekNurbsPatches::GetHullExtents(int i0, int j0, int i1, int j1, int n, cons
   };
   const int firstU = span(spansU_, axisU_, i0) - degreeU_, lastU = span(spansU_, axisU_, i1);
   const int firstV = span(spansV_, axisV_, j0) - degreeV_, lastV = span(spansV_, axisV_, j1);
-  const size_t nV = size_t(data_.GetCountV());
+  const size_t nV = size_t(GetCountV());
   for (int k = 0; k < n; ++k) {
     const VekMathVector direction = directions[k];
     double low = HUGE_VAL, high = -HUGE_VAL, size = 0;
@@ -182,6 +182,35 @@ void VekNurbsPatches::GetHullExtents(int i0, int j0, int i1, int j1, int n, cons
     const double noise = 4e-15 * (size + high - low);
     extents[k] = {low - noise, high + noise};
   }
+}
+
+bool VekNurbsPatches::GetTangentHull(int i0, int j0, int i1, int j1, VekMathInterval tangents[6]) const {
+  if (data_.IsRational()) return false;
+  const auto span = [](const std::vector<int>& spans, const VekSurPatchAxis& axis, int patch) {
+    return spans[size_t(axis.Clamp(patch) - axis.first)];
+  };
+  const int first[2] = {span(spansU_, axisU_, i0) - degreeU_, span(spansV_, axisV_, j0) - degreeV_};
+  const int last[2] = {span(spansU_, axisU_, i1), span(spansV_, axisV_, j1)}, nV = GetCountV();
+  for (int d = 0; d < 2; ++d) {
+    const std::vector<double>& flat = d == 0 ? flatU_ : flatV_;
+    const int degree = d == 0 ? degreeU_ : degreeV_, step = d == 0 ? nV : 1;
+    double low[3] = {HUGE_VAL, HUGE_VAL, HUGE_VAL}, high[3] = {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    for (int along = first[d]; along < last[d]; ++along) {
+      const double length = flat[size_t(along + degree + 1)] - flat[size_t(along + 1)];
+      if (!(length > 0)) continue;  // nothing depends on it
+      const double scale = degree / length;
+      for (int across = first[1 - d]; across <= last[1 - d]; ++across) {
+        const size_t rank = d == 0 ? size_t(along * nV + across) : size_t(across * nV + along);
+        const double* const point = &data_.points[3 * rank];
+        for (int c = 0; c < 3; ++c) {
+          const double slope = scale * (point[3 * step + c] - point[c]);
+          low[c] = std::min(low[c], slope), high[c] = std::max(high[c], slope);
+        }
+      }
+    }
+    for (int c = 0; c < 3; ++c) tangents[3 * d + c] = {low[c], high[c]};
+  }
+  return true;
 }
 
 void VekNurbsPatches::GetScaledPowers(int i, int j, double u, double v, double ru, double rv, double* powers,
@@ -205,7 +234,7 @@ void VekNurbsPatches::GetScaledPowers(int i, int j, double u, double v, double r
     double basisU[kLargest * kLargest], basisV[kLargest * kLargest];
     VekBSplineBasis(flatU_.data(), p, spansU_[rankU], u, p, basisU);
     VekBSplineBasis(flatV_.data(), q, spansV_[rankV], v, q, basisV);
-    const int nV = data_.GetCountV(), firstU = spansU_[rankU] - p, firstV = spansV_[rankV] - q;
+    const int nV = GetCountV(), firstU = spansU_[rankU] - p, firstV = spansV_[rankV] - q;
     for (int c = 0; c < 3; ++c)
       origin[c] = data_.points[3 * (size_t(firstU) * size_t(nV) + size_t(firstV)) + size_t(c)];
     std::fill(powers, powers + (p + 1) * columns, 0.0);

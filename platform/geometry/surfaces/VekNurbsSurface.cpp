@@ -127,6 +127,10 @@ bool VekNurbsSurface::ExpandSquareDistance(const VekSurPatchArea& area, const Ve
   return GetPatches().ExpandSquareDistance(area, point, terms, over);
 }
 
+bool VekNurbsSurface::GetTangentHull(int i0, int j0, int i1, int j1, VekMathInterval tangents[6]) const {
+  return GetPatches().GetTangentHull(i0, j0, i1, j1, tangents);
+}
+
 void VekNurbsSurface::ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
                                      VekMathInterval* extents) const {
   if (!GetPatches().ComputeExtents(area, n, directions, extents))

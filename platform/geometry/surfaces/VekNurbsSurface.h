@@ -44,6 +44,7 @@ class PELMORA_EXPORT VekNurbsSurface : public VekSurface {
   // The squared distance to a point over a part of a patch: see VekNurbsPatches.
   bool ExpandSquareDistance(const VekSurPatchArea& area, const VekMathPoint& point, double terms[10],
                             VekMathInterval over[10]) const;
+  bool GetTangentHull(int i0, int j0, int i1, int j1, VekMathInterval tangents[6]) const;  // likewise
 
   using VekSurface::GetMaxLimits;
   void GetMaxLimits(VekSurLimits& limits) const override;

@@ -30,6 +30,7 @@ class VekMathTransformation;
 class VekMathTransformation1D;
 class VekMathTransformation2D;
 class VekMathVector;
+class VekPatchBlock;
 class VekSurfaceCache;
 class VekTolerance;
 
@@ -135,6 +136,8 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   virtual void GetInternalPatchBox(int i, int j, VekMathBox& box) const;
   // The same boxes of all patches, by i and then by j. The surface keeps them until it changes.
   const VekBoxTree& GetPatchTree() const;
+  // All patches as one block, which knows its halves: searches pass over whole blocks. Kept in the same way.
+  const VekPatchBlock& GetPatchBlock() const;
   // The range of S * direction over the patches (i0, j0) to (i1, j1), which exist, for n directions at once: quick to
   // find, and much wider than needed at times.
   virtual void GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,

@@ -9,6 +9,7 @@
 #include "VekMathBox.h"
 #include "VekMathFunctionRN.h"
 #include "VekMathFunctionXY.h"
+#include "VekPatchBlock.h"
 #include "VekPublished.h"
 
 // What a surface makes on demand from its definition: functions and boxes, each published once. It belongs to one value
@@ -54,4 +55,5 @@ class VekSurfaceCache {
   VekPublished<VekMathBox> maxBox;  // over the maximal limits
   VekPublished<Implicit> implicit;
   VekPublished<VekBoxTree> tree;  // of the boxes
+  VekPublished<VekPatchBlock> all;
 };

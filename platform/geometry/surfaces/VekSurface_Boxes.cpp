@@ -7,6 +7,7 @@
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathOBB.h"
+#include "VekPatchBlock.h"
 #include "VekSurface.h"
 #include "VekSurfaceCache.h"
 #include "VekSurfaceJet.h"
@@ -231,67 +232,95 @@ VekMathBox ComputeBox(const VekSurface& surface, const VekSurPatchArea& area) {
   return box;
 }
 
-// Calls f with the part of each patch that the limits touch. Border patches go on outside.
-template <class F>
-void ForEachPatch(const VekSurface& surface, const VekSurLimits& limits, F&& f) {
-  double u0, v0, u1, v1;
-  limits.GetExtremities(u0, v0, u1, v1);
-  const VekSurParamReference* const reference = surface.GetParamReference();
-  const VekSurLimits own(u0, v0, u1, v1, reference);
-  int i0, j0, i1, j1;
-  double unused[4];
-  own.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], i0, j0, i1, j1);
-  const VekSurPatchAxis *const axisU = reference->GetAxisU(), *const axisV = reference->GetAxisV();
-  for (int i = i0; i <= i1; ++i)
-    for (int j = j0; j <= j1; ++j)
-      f(VekSurPatchArea{i, j, i == i0 ? u0 : axisU->GetLow(i), j == j0 ? v0 : axisV->GetLow(j),
-                        i == i1 ? u1 : axisU->GetLow(i + 1), j == j1 ? v1 : axisV->GetLow(j + 1)});
-}
-
-// The extents over limits along three directions, from `exact(area, extents)` of patches: first of those whose middles
-// lie farthest out, then of the others, unless their quick hulls show that they cannot add anything.
-template <class Exact>
+// The extents over limits along three directions: of those patches that reach farthest out, then of the others, unless
+// the hulls of them or of whole blocks show that they cannot add anything. `getKnown(i, j, extents)` gives those of a
+// whole patch if they are kept, `getExact(area, isWhole, extents)` finds them.
+template <class Known, class Exact>
 void UniteExtents(const VekSurface& surface, const VekSurLimits& limits, const VekMathVector* directions,
-                  const Exact& exact, VekMathInterval* extents) {
-  constexpr int kEnds = 6;
-  VekSurPatchArea outer[kEnds];
-  double most[kEnds];
-  std::fill(most, most + kEnds, -HUGE_VAL);
-  ForEachPatch(surface, limits, [&](const VekSurPatchArea& area) {
-    double middle[3];
-    surface.EvalJet(area.i, area.j, 0.5 * (area.u0 + area.u1), 0.5 * (area.v0 + area.v1), 0, middle);
-    for (int k = 0; k < kEnds; ++k)
-      if (const double out = (k % 2 ? 1 : -1) * (directions[k / 2] * VekMathVector(middle)); !(out <= most[k]))
-        most[k] = out, outer[k] = area;
-  });
-  bool isFirst = true;
-  const auto add = [&](const VekSurPatchArea& area) {
-    VekMathInterval part[3];
-    exact(area, part);
-    for (int k = 0; k < 3; ++k) extents[k] = isFirst ? part[k] : Hull(extents[k], part[k]);
-    isFirst = false;
+                  const Known& getKnown, const Exact& getExact, VekMathInterval* extents) {
+  const VekSurParamReference* const reference = surface.GetParamReference();
+  const VekSurPatchAxis* const axes[2] = {reference->GetAxisU(), reference->GetAxisV()};
+  double low[2], high[2], lowest[2], highest[2], unused[4];
+  int first[2], last[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  surface.GetMaxLimits().GetExtremities(lowest[0], lowest[1], highest[0], highest[1]);
+  VekSurLimits(low[0], low[1], high[0], high[1], reference)
+      .GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], first[0], first[1], last[0], last[1]);
+  const auto isWanted = [&](const VekPatchBlock& block) {
+    for (int k = 0; k < 2; ++k)
+      if (block.GetLast(k) < first[k] || block.GetFirst(k) > last[k]) return false;
+    return true;
   };
-  const auto isOneOf = [&](const VekSurPatchArea& area, int n) {
-    return std::any_of(outer, outer + n, [&](const VekSurPatchArea& a) { return a.i == area.i && a.j == area.j; });
+  // The part of a block within the limits; border patches go on outside.
+  const auto getFrom = [&](const VekPatchBlock& block, int k) {
+    return block.GetFirst(k) <= first[k] ? low[k] : axes[k]->GetLow(block.GetFirst(k));
   };
-  for (int k = 0; k < kEnds; ++k)
-    if (!isOneOf(outer[k], k)) add(outer[k]);
-  ForEachPatch(surface, limits, [&](const VekSurPatchArea& area) {
-    if (isOneOf(area, kEnds)) return;
-    double u0, v0, u1, v1;
-    VekSurLimits patch;
-    surface.GetPatchLimits(area.i, area.j, patch);
-    patch.GetExtremities(u0, v0, u1, v1);
-    if (!patch.IsEmpty() && area.u0 >= u0 && area.v0 >= v0 && area.u1 <= u1 && area.v1 <= v1) {
-      VekMathInterval hull[3];
-      surface.GetHullExtents(area.i, area.j, area.i, area.j, 3, directions, hull);
-      const auto isInside = [&](int k) {
-        return hull[k].GetMin() >= extents[k].GetMin() && hull[k].GetMax() <= extents[k].GetMax();
-      };
-      if (isInside(0) && isInside(1) && isInside(2)) return;
+  const auto getTo = [&](const VekPatchBlock& block, int k) {
+    return block.GetLast(k) >= last[k] ? high[k] : axes[k]->GetLow(block.GetLast(k) + 1);
+  };
+  bool isEmpty = true;
+  const auto isInside = [&](const VekPatchBlock& block) {
+    if (isEmpty) return false;
+    for (int k = 0; k < 2; ++k)  // hulls end with the definition
+      if (getFrom(block, k) < lowest[k] || getTo(block, k) > highest[k]) return false;
+    VekMathInterval hull[3];
+    if (block.IsSinglePatch())
+      surface.GetHullExtents(block.GetFirst(0), block.GetFirst(1), block.GetFirst(0), block.GetFirst(1), 3, directions,
+                             hull);
+    else
+      for (int k = 0; k < 3; ++k) hull[k] = block.GetExtent(directions[k]);
+    for (int k = 0; k < 3; ++k)
+      if (hull[k].GetMin() < extents[k].GetMin() || hull[k].GetMax() > extents[k].GetMax()) return false;
+    return true;
+  };
+  const auto add = [&](const VekPatchBlock& patch) {
+    const int at[2] = {patch.GetFirst(0), patch.GetFirst(1)};
+    double from[2], to[2];
+    bool isWhole = true;
+    for (int k = 0; k < 2; ++k) {
+      const bool isFirst = !axes[k] || at[k] == axes[k]->first, isLast = !axes[k] || at[k] == axes[k]->GetLast();
+      const double start = isFirst ? lowest[k] : std::max(lowest[k], axes[k]->GetLow(at[k]));
+      const double end = isLast ? highest[k] : std::min(highest[k], axes[k]->GetLow(at[k] + 1));
+      from[k] = getFrom(patch, k), to[k] = getTo(patch, k);
+      isWhole = isWhole && from[k] == start && to[k] == end && start < end;
     }
-    add(area);
-  });
+    VekMathInterval part[3];
+    if (!isWhole || !getKnown(at[0], at[1], part)) {
+      if (isInside(patch)) return;
+      getExact(VekSurPatchArea{at[0], at[1], from[0], from[1], to[0], to[1]}, isWhole, part);
+    }
+    for (int k = 0; k < 3; ++k) extents[k] = isEmpty ? part[k] : Hull(extents[k], part[k]);
+    isEmpty = false;
+  };
+  constexpr int kEnds = 6;
+  const VekPatchBlock* outer[kEnds] = {};
+  const auto isOuter = [&](const VekPatchBlock* patch) {
+    return std::find(outer, outer + kEnds, patch) != outer + kEnds;
+  };
+  const VekPatchBlock& all = surface.GetBasicSurface()->GetPatchBlock();
+  for (int end = 0; end < kEnds; ++end) {
+    const auto getReach = [&](const VekPatchBlock& block) {
+      const VekMathInterval extent = block.GetExtent(directions[end / 2]);
+      return end % 2 ? extent.GetMax() : -extent.GetMin();
+    };
+    const VekPatchBlock* block = &all;
+    while (!block->IsSinglePatch()) {
+      const VekPatchBlock &a = block->GetHalf(0), &b = block->GetHalf(1);
+      block = !isWanted(a) || (isWanted(b) && getReach(b) > getReach(a)) ? &b : &a;
+    }
+    if (!isOuter(block)) add(*block);
+    outer[end] = block;
+  }
+  const VekPatchBlock* waiting[80] = {&all};  // a half of each block on the way to a patch
+  for (int count = 1; count > 0;) {
+    const VekPatchBlock& block = *waiting[--count];
+    if (block.IsSinglePatch()) {
+      if (!isOuter(&block)) add(block);
+    } else if (!isInside(block)) {
+      for (const int half : {1, 0})
+        if (isWanted(block.GetHalf(half))) waiting[count++] = &block.GetHalf(half);
+    }
+  }
 }
 
 }  // namespace
@@ -301,44 +330,54 @@ void VekSurface::GetBoundingBox(VekMathBox& box) const { GetBoundingBox(GetLimit
 void VekSurface::GetBoundingBox(const VekSurLimits& limits, VekMathBox& box) const {
   VekMathBox result;
   if (!limits.IsEmpty()) {
-    const VekSurLimits all = GetMaxLimits();
-    const auto unite = [this](const VekSurLimits& over) {
+    const VekSurfaceCache& cache = GetCache();
+    const auto read = [](const VekMathBox& from, VekMathInterval* extents) {
+      double ends[6];
+      from.GetLimits(ends);
+      for (int k = 0; k < 3; ++k) extents[k] = VekMathInterval(ends[2 * k], ends[2 * k + 1]);
+    };
+    const auto unite = [&](const VekSurLimits& over) {
       VekMathInterval extents[3];
-      const auto exact = [this](const VekSurPatchArea& area, VekMathInterval* part) {
-        double ends[6];
-        VekSurLimits patch;
-        GetPatchLimits(area.i, area.j, patch);
-        patch.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
-        if (patch.IsEmpty() || area.u0 != ends[0] || area.v0 != ends[1] || area.u1 != ends[2] || area.v1 != ends[3]) {
-          ComputeExtents(area, 3, kAxes, part);
-          return;
-        }
-        VekMathBox kept;
-        GetPatchBox(area.i, area.j, kept);
-        kept.GetLimits(ends);
-        for (int k = 0; k < 3; ++k) part[k] = VekMathInterval(ends[2 * k], ends[2 * k + 1]);
-      };
-      UniteExtents(*this, over, kAxes, exact, extents);
+      UniteExtents(
+          *this, over, kAxes,
+          [&](int i, int j, VekMathInterval* part) {
+            const VekMathBox* const known = cache.boxes[cache.Rank(i, j)].Peek();
+            if (known) read(*known, part);
+            return known != nullptr;
+          },
+          [&](const VekSurPatchArea& area, bool isWhole, VekMathInterval* part) {
+            if (!isWhole) return ComputeExtents(area, 3, kAxes, part);
+            VekMathBox whole;
+            GetPatchBox(area.i, area.j, whole);
+            read(whole, part);
+          },
+          extents);
       VekMathBox sum;
       sum.SetExtremities(extents[0].GetMin(), extents[0].GetMax(), extents[1].GetMin(), extents[1].GetMax(),
                          extents[2].GetMin(), extents[2].GetMax());
       return sum;
     };
-    result =
-        limits == all ? GetCache().maxBox.Get([&] { return std::make_unique<VekMathBox>(unite(all)); }) : unite(limits);
+    const VekSurLimits all = GetMaxLimits();
+    result = limits == all ? cache.maxBox.Get([&] { return std::make_unique<VekMathBox>(unite(all)); }) : unite(limits);
   }
   box = result;
 }
 
 void VekSurface::GetPatchBox(int i, int j, VekMathBox& box) const {
+  const VekSurfaceCache& cache = GetCache();
+  int a = i, b = j;
+  const VekPublished<VekMathBox>& kept = cache.boxes[cache.Rank(a, b)];
+  if (const VekMathBox* const known = a == i && b == j ? kept.Peek() : nullptr) {
+    box = *known;
+    return;
+  }
   VekSurLimits limits;
   GetPatchLimits(i, j, limits);
   if (limits.IsEmpty()) {
     box.SetEmpty();
     return;
   }
-  const VekSurfaceCache& cache = GetCache();
-  box = cache.boxes[cache.Rank(i, j)].Get([&] {
+  box = kept.Get([&] {
     VekSurPatchArea area{i, j, 0, 0, 0, 0};
     limits.GetExtremities(area.u0, area.v0, area.u1, area.v1);
     return std::make_unique<VekMathBox>(ComputeBox(*this, area));
@@ -352,6 +391,15 @@ const VekBoxTree& VekSurface::GetPatchTree() const {
     for (int i = cache.firstU; i < cache.firstU + cache.nU; ++i)
       for (int j = cache.firstV; j < cache.firstV + cache.nV; ++j) GetPatchBox(i, j, boxes.emplace_back());
     return std::make_unique<VekBoxTree>(boxes);
+  });
+}
+
+const VekPatchBlock& VekSurface::GetPatchBlock() const {
+  const VekSurfaceCache& cache = GetCache();
+  return cache.all.Get([&] {
+    const int first[2] = {cache.firstU, cache.firstV};
+    const int last[2] = {cache.firstU + cache.nU - 1, cache.firstV + cache.nV - 1};
+    return std::make_unique<VekPatchBlock>(*this, first, last);
   });
 }
 
@@ -423,8 +471,8 @@ int VekSurface::GetOrientedBox(const VekSurLimits& limits, VekMathOBB& box) cons
   axes[1] = axes[2] ^ axes[0];
   VekMathInterval extents[3];
   UniteExtents(
-      *this, limits, axes,
-      [&](const VekSurPatchArea& area, VekMathInterval* part) { ComputeExtents(area, 3, axes, part); }, extents);
+      *this, limits, axes, [](int, int, VekMathInterval*) { return false; },
+      [&](const VekSurPatchArea& area, bool, VekMathInterval* part) { ComputeExtents(area, 3, axes, part); }, extents);
   VekMathPoint center;
   double half[3];
   for (int k = 0; k < 3; ++k) {

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "PelmoraExport.h"
+#include "VekMathVector.h"
+#include "VekPublished.h"
+
+class VekMathInterval;
+class VekMathPoint;
+class VekSurface;
+
+// A rectangle of the patches of a surface, with bounds that let searches pass over all of it. Halves of it, and of
+// these, down to single patches are made when they are first asked for. Several threads may ask at once. What the ends
+// of the surface leave nothing of has bounds that are no numbers.
+class PELMORA_EXPORT VekPatchBlock {
+ public:
+  struct Box {
+    VekMathVector axes[3];
+    double low[3], high[3];  // of S * axis
+  };
+
+  VekPatchBlock(const VekSurface& surface, const int first[2], const int last[2]);
+
+  int GetFirst(int direction) const { return first_[direction]; }
+  int GetLast(int direction) const { return last_[direction]; }
+  bool IsSinglePatch() const { return first_[0] == last_[0] && first_[1] == last_[1]; }
+  const VekPatchBlock& GetHalf(int which) const;  // 0 or 1, of more than one patch
+
+  const Box& GetBox() const;
+  VekMathInterval GetExtent(const VekMathVector& direction) const;  // of S * direction, by the box
+  // Whether no perpendicular of the surface in it passes a ball, or comes near: then no point of the ball has a foot
+  // there. With `held` 0 or 1 that parameter is given, and the way across its line does not count.
+  bool HasNoFeet(const VekMathPoint& center, double radius, int held = -1) const;
+
+ private:
+  struct Tangents {  // Su and Sv: each coordinate may be so far from the middle
+    VekMathVector middle[2], reach[2];
+  };
+  const Tangents& GetTangents() const;
+  void AddExtents(const VekMathVector* axes, VekMathInterval* extents) const;
+
+  const VekSurface& surface_;
+  int first_[2], last_[2];
+  VekPublished<Box> box_;
+  VekPublished<Tangents> tangents_;
+  VekPublished<VekPatchBlock> halves_[2];
+};

@@ -1,0 +1,137 @@
+// Operators on a surface of many patches look closely at those near their answers only, once others have met it before.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <memory>
+
+#include "MakeKnots.h"
+#include "TestModel.h"
+#include "VekCartesianPoint.h"
+#include "VekCircle.h"
+#include "VekCylinder.h"
+#include "VekIPGMConnectTool.h"
+#include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
+#include "VekNurbsBiparData.h"
+#include "VekNurbsSurface.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekPlane.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/distance/VekDistanceMinPtSur.h"
+#include "pelmora/distance/VekProjectionPtSur.h"
+#include "pelmora/factories/BlendFactories.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/intersection/VekIntersectionCrvSur.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/projection/VekProjectionCrvSur.h"
+
+namespace {
+
+long evaluations = 0;
+
+struct Counted : VekNurbsSurface {
+  using VekNurbsSurface::VekNurbsSurface;
+  void EvalJet(int i, int j, double u, double v, int order, double* jet) const override {
+    ++evaluations;
+    VekNurbsSurface::EvalJet(i, j, u, v, order, jet);
+  }
+  void EvalJet(int i, int j, const VekMathInterval& u, const VekMathInterval& v, int order,
+               VekMathInterval* jet) const override {
+    ++evaluations;
+    VekNurbsSurface::EvalJet(i, j, u, v, order, jet);
+  }
+};
+
+constexpr int kPatches = 60;
+
+// Patches of 10 by 10 in flat waves, around the origin.
+VekSurface* MakeSheet(VekGeoFactory* factory) {
+  std::vector<double> knots;
+  for (int k = 0; k <= kPatches; ++k) knots.push_back(10 * k);
+  VekNurbsBiparData data;
+  data.u = data.v = MakeKnots(3, knots);
+  const auto place = [](int i) { return 10 * (i - 0.5 * (kPatches + 2)); };
+  for (int i = 0; i < kPatches + 3; ++i)
+    for (int j = 0; j < kPatches + 3; ++j)
+      data.points.insert(data.points.end(), {place(i), place(j), 2 * std::sin(0.7 * i) * std::cos(0.8 * j)});
+  return VekMakeGeometry<Counted>(factory, std::move(data));
+}
+
+}  // namespace
+
+TEST(LargeSurfaces, CostWhatTheirAnswersCost) {
+  const TestModel m;
+  VekGeoFactory* const f = m.factory;
+  VekSurface* const sheet = MakeSheet(f);
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekMathPoint above(3, 2, 9);
+  const VekPoint* const point = f->CreateCartesianPoint(above);
+  VekLine* const line = f->CreateLine(VekMathPoint(1, 2, -9), VekMathPoint(4, 3, 12));
+  VekCurve* const arc = f->CreateCircle(12, VekMathPlane(VekMathPoint(0, 0, 9), x, y), 0, 1);
+  VekPlane* const plane = f->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0.2, 1, 0), z));
+  plane->SetLimits(VekSurLimits(-900, -50, 900, 50, plane->GetParamReference()));
+  VekCylinder* const boss = f->CreateCylinder(VekMathAxis(VekMathPoint(), x, y, z), 6, -10, 15, 0, Vek2PI);
+  const struct {
+    const char* name;
+    int answers;
+    long most;  // evaluations
+    std::function<int()> run;
+  } cases[] = {
+      {"the nearest place", 1, 60,
+       [&] {
+         const std::unique_ptr<VekDistanceMinPtSur> op(
+             VekCreateDistanceMin(f, m.newest, above, sheet, 0, VekSkillRunNow));
+         return op->GetMinDistance() > 0 ? 1 : 0;
+       }},
+      {"a foot", 1, 600,
+       [&] {
+         const std::unique_ptr<VekProjectionPtSur> op(
+             VekCreateProjection(f, m.newest, point, sheet, static_cast<VekMathDirection*>(nullptr), VekSkillRunNow));
+         return op->GetNumberOfPoints();
+       }},
+      {"a projected curve", 1, 1500,
+       [&] {
+         const std::unique_ptr<VekProjectionCrvSur> op(
+             VekCreateProjection(f, m.newest, arc, nullptr, sheet, nullptr, nullptr, VekSkillRunNow));
+         return op->GetNumberOfCurves();
+       }},
+      {"a line goes through", 1, 100,
+       [&] {
+         const std::unique_ptr<VekIntersectionCrvSur> op(
+             VekCreateIntersection(f, m.newest, line, sheet, VekSkillRunNow));
+         return op->GetNumberOfPoints();
+       }},
+      {"a plane cuts across", 1, 3000,
+       [&] {
+         const std::unique_ptr<VekIntersectionSurSur> op(
+             VekCreateIntersection(f, m.newest, plane, sheet, VekSkillRunNow));
+         return op->GetNumberOfCurves();
+       }},
+      {"a fillet round a boss", 1, 9000,
+       [&] {
+         VekConstantFilletTool tool(m.newest, 2);
+         auto* const itf = static_cast<VekIPGMConnectTool*>(
+             VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+         int pieces = 0;
+         {
+           const std::unique_ptr<VekConnect> op(CreateConnect(f, m.newest, sheet, 1, boss, 1, itf, VekSkillRunNow, 1));
+           for (op->Beginning(); op->Next();) ++pieces;
+         }
+         itf->Release();
+         return pieces;
+       }},
+  };
+  for (const auto& one : cases) {
+    one.run();
+    evaluations = 0;
+    EXPECT_EQ(one.run(), one.answers) << one.name;
+    EXPECT_LE(evaluations, one.most) << one.name;
+  }
+}
