@@ -176,7 +176,7 @@ const VekString* Checker::GetOperatorId() {
 }
 
 VekExtOzmReplay* Checker::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
 }
 
 void Checker::WriteInput(VekOzmStream& stream) {
@@ -188,10 +188,11 @@ void Checker::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
   stream.WriteSurLimits(limits_, surface_);
   stream.WriteLong(evaluation_);
+  for (const double curvature : curvatureTolerances_) stream.WriteDouble(curvature);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfCurveSurface(VekOzmStream& stream, short,
-                                                                                          short) {
+                                                                                          short version) {
   static constexpr unsigned kKinds[5] = {VekEdgeCurve::kType, VekPointOnEdgeCurve::kType, VekPointOnEdgeCurve::kType,
                                          VekPointOnEdgeCurve::kType, VekSurface::kType};
   int count = 0;
@@ -220,6 +221,11 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfCur
                                VekReadAs<VekPointOnEdgeCurve>(geometry[1]), VekReadAs<VekPointOnEdgeCurve>(geometry[2]),
                                VekReadAs<VekPointOnEdgeCurve>(geometry[3]), surface, limits);
   op->SetTypeOfEvaluation(evaluation);
+  if (version >= 2) {
+    double curvatures[2];
+    for (double& curvature : curvatures) ScaleManager::ReadDouble(scale.get(), stream, -1, curvature);
+    op->SetCurvatureTolerances(curvatures[0], curvatures[1]);
+  }
   ScaleManager::SetScaleManager(op, scale.release());
   return op;
 }

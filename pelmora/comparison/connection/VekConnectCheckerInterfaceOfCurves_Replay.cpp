@@ -29,7 +29,7 @@ const VekString* VekConnectCheckerInterfaceOfCurves::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekConnectCheckerInterfaceOfCurves::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 6);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 7);
 }
 
 // --- Inputs
@@ -47,9 +47,11 @@ void VekConnectCheckerInterfaceOfCurves::WriteInput(VekOzmStream& stream) {
   stream.WriteLong(evaluation_);
   stream.WriteShort(newSpecs_);
   stream.WriteBoolean(isGeometric_);
-  if (!isGeometric_) return;
-  for (const Side& side : sides_) stream.WriteCrvLimits(side.limits, side.curve);
-  for (const Side& side : sides_) stream.WriteCrvParam(side.param, side.curve);
+  for (const Side& side : sides_)
+    if (isGeometric_) stream.WriteCrvLimits(side.limits, side.curve);
+  for (const Side& side : sides_)
+    if (isGeometric_) stream.WriteCrvParam(side.param, side.curve);
+  for (const double curvature : curvatureTolerances_) stream.WriteDouble(curvature);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfCurves(VekOzmStream& stream, short,
@@ -105,6 +107,11 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfCur
   if (!op) return nullptr;
   op->SetTypeOfEvaluation(evaluation);
   if (newSpecs) op->SetNewSpecs(newSpecs);
+  if (version >= 7) {
+    double curvatures[2];
+    for (double& curvature : curvatures) ScaleManager::ReadDouble(scale.get(), stream, -1, curvature);
+    op->SetCurvatureTolerances(curvatures[0], curvatures[1]);
+  }
   ScaleManager::SetScaleManager(op.get(), scale.release());
   return op.release();
 }

@@ -39,7 +39,7 @@ VekGeoOpTimer* Checker::GetTimer() {
 }
 
 VekExtOzmReplay* Checker::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 7);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 8);
 }
 
 // --- Inputs
@@ -63,6 +63,9 @@ void Checker::WriteInput(VekOzmStream& stream) {
   stream.WriteLong(count_);
   stream.WriteBoolean(isExact_);
   stream.WriteLong(exactSide_);
+  stream.WriteLong(edgeType_);
+  stream.WriteDouble(angleTolerance_);
+  for (const double curvature : curvatureTolerances_) stream.WriteDouble(curvature);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfSurfaces(VekOzmStream& stream, short,
@@ -123,6 +126,16 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfSur
     stream.ReadBoolean(isExact);
     stream.ReadLong(side);
     if (isExact) op->SetExactG1MinMaxMode(isExact, side);
+  }
+  if (version >= 8) {
+    int edgeType = 0;
+    double angle = 0, curvatures[2];
+    stream.ReadLong(edgeType);
+    stream.ReadDouble(angle);
+    for (double& curvature : curvatures) ScaleManager::ReadDouble(scale.get(), stream, -1, curvature);
+    op->SetEdgeType(edgeType);
+    op->SetStopOnAngleTolerance(angle);
+    op->SetCurvatureTolerances(curvatures[0], curvatures[1]);
   }
   ScaleManager::SetScaleManager(op.get(), scale.release());
   return op.release();

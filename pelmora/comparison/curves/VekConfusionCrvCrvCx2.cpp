@@ -120,8 +120,9 @@ int VekConfusionCrvCrvCx2::ResetResults() {
 }
 
 void VekConfusionCrvCrvCx2::FillParamMapping(VekMathSetOfPointsND* pairs) {
-  mapping_ = pairs;
-  if (pairs && pairs->GetDimension() != 2)
+  const bool isUsable = !pairs || pairs->GetDimension() == 2;
+  mapping_ = isUsable ? pairs : nullptr;
+  if (!isUsable)
     VekOzmOutput::GetOut() << "Error in VekConfusionCrvCrvCx2::FillParamMapping, oParamMapping should\n"
                               "have dimension 2\n";
 }

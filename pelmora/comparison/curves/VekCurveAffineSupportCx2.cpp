@@ -274,7 +274,7 @@ void VekCurveAffineSupportCx2::OrientPlane(bool byAllCurves) {
     const Part& part = parts_[i];
     if (byAllCurves) {
       chords[i] = EvalAt(*part.curve, part.limits, 0).DistanceTo(EvalAt(*part.curve, part.limits, 1));
-      if (chords[i] <= tolerance.Epsg()) chords[i] = 0;  // a closed curve has no say
+      if (chords[i] <= tolerance.Epsg()) chords[i] = 0;  // a closed curve has no say beside open ones
     }
     // The oldest rule leaves the last three samples out.
     const int samples = !byAllCurves && i + 1 == count ? kSamples - 3 : kSamples;
@@ -288,6 +288,15 @@ void VekCurveAffineSupportCx2::OrientPlane(bool byAllCurves) {
   plane.Project(VekMathPoint() + (weight > 0 ? sum * (1 / weight) : sum), centre[0], centre[1]);
 
   double turning = 0;
+  if (weight == 0)  // closed curves alone: the area that they run round decides
+    for (const Part& part : parts_) {
+      constexpr int kSteps = 64;
+      double u = 0, v = 0, toU, toV;
+      for (int k = 0; k <= kSteps; ++k, u = toU, v = toV) {
+        plane.Project(EvalAt(*part.curve, part.limits, k / double{kSteps}), toU, toV);
+        if (k > 0) turning += part.orientation * (u * toV - v * toU);
+      }
+    }
   for (size_t i = 0; i < (byAllCurves ? count : 1); ++i) {
     const Part& part = parts_[i];
     const VekCrvParam& start = part.orientation > 0 ? part.limits.GetLow() : part.limits.GetHigh();

@@ -47,6 +47,7 @@ void VekCouplingEdgeCrvSur::SetInputData(const VekPointOnEdgeCurve* point0, cons
                                          const VekCurve* curve1, const VekSurParam& onSurface1) {
   const auto find = [&](const VekCurve* curve) { return curve == curves_[0] ? 0 : curve == curves_[1] ? 1 : -1; };
   carriers_[0] = find(curve0), carriers_[1] = find(curve1);
+  points_[0] = points_[1] = nullptr;
   if (carriers_[0] < 0) return VekOzmnull();
   if (carriers_[1] < 0) carriers_[1] = 1 - carriers_[0];
   points_[0] = point0, points_[1] = point1;

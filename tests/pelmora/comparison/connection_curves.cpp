@@ -58,7 +58,7 @@ struct Model {
   using Checker = std::unique_ptr<VekConnectCheckerInterfaceOfCurves>;
   // The joint is the end where x = 0 or nearest to it: the end of the first curve, and of the second one its start, or
   // its end when it runs backwards.
-  Checker Join(const Shape& a, const Shape& b, int bits = kAll, double length = 1) const {
+  Checker Join(const Shape& a, const Shape& b, int bits = kAll, double length = 1, double flat = 1e-9) const {
     const VekCurve *const first = Make(a, length), *const second = Make(b, length);
     const bool isBack = b.to < b.from;
     const VekCrvLimits l1 = first->GetLimits(), l2 = second->GetLimits();
@@ -66,6 +66,7 @@ struct Model {
                                        isBack ? l2.GetHigh() : l2.GetLow()));
     op->SetNewSpecs(1);
     op->SetTypeOfEvaluation(bits);
+    op->SetCurvatureTolerances(flat, 1e9);
     op->Run();
     return op;
   }
@@ -192,6 +193,7 @@ TEST(ConnectionOfCurves, ChecksEdgeCurvesByBothSpecifications) {
 TEST(ConnectionOfCurves, AreRecordedAndCompared) {
   CheckReplay("VekConnectCheckerInterfaceOfCurves", [](bool first) {
     Model m;
-    EXPECT_TRUE(m.Join({-20, 0, .02}, {0, 30, .03, 0, first ? .01 : .02, .05})->IsRunOK());
+    const Shape second{0, 30, .03, 0, first ? .01 : .02, .05};
+    EXPECT_TRUE(m.Join({-20, 0, .02}, second, kAll, 1, .025)->IsRunOK());
   });
 }

@@ -207,13 +207,16 @@ TEST(ConnectionOfSurfaces, StopsAtAnAngleAndFindsExactOnes) {
 }
 
 TEST(ConnectionOfSurfaces, AreRecordedAndCompared) {
-  CheckReplay("VekConnectCheckerInterfaceOfSurfaces", [](bool first) {
-    Model m;
-    const auto op = m.Join({-10, .02}, {10, .03, 0, first ? .1 : .2, .03, .04}, 63);
-    op->SetNewSpecs(1);
-    op->Run();
-    EXPECT_TRUE(op->IsRunOK());
-  });
+  for (const uchar edgeType : {0, 1})
+    CheckReplay("VekConnectCheckerInterfaceOfSurfaces", [edgeType](bool first) {
+      Model m;
+      const auto op = m.Join({-10, .02}, {10, .03, 0, first ? .1 : .2, .03, .04}, 63, false, edgeType);
+      op->SetNewSpecs(1);
+      op->SetStopOnAngleTolerance(.05);
+      op->SetCurvatureTolerances(.025, 1);  // the first face counts as flat
+      op->Run();
+      EXPECT_TRUE(op->IsRunOK());
+    });
 }
 
 // A parabola z = bend y^2 / 2 over y in [0, 10], turned and moved like a face, leaves the border of one.
@@ -229,7 +232,7 @@ TEST(ConnectionOfCurveAndSurface, MeasuresTheFaultsOfAJoint) {
       {"curvature", {-10, .02}, {10, .03}, 0, 0, .02, .03},
       {"other side", {-10, .02}, {10, -.03}, 0, 0, .02, -.03},
   };
-  const auto join = [](const Model& m, const Face& face, const Face& c) {
+  const auto join = [](const Model& m, const Face& face, const Face& c, double flat = 1e-9) {
     VekMathSetOfPoints poles(3);
     for (int i = 0; i < 3; ++i) {
       const double y = c.width * i / 2, z = i == 2 ? c.bend * c.width * c.width / 2 : 0;
@@ -244,6 +247,7 @@ TEST(ConnectionOfCurveAndSurface, MeasuresTheFaultsOfAJoint) {
     std::unique_ptr<VekConnectCheckerInterfaceOfCurveSurface> op(
         VekCreateConnectChecker(m.factory, m.newest, edge, start, end, start, surface, surface->GetLimits()));
     op->SetTypeOfEvaluation(7);
+    op->SetCurvatureTolerances(flat, 1e9);
     op->Run();
     return op;
   };
@@ -263,6 +267,6 @@ TEST(ConnectionOfCurveAndSurface, MeasuresTheFaultsOfAJoint) {
       EXPECT_EQ(isSame != 0, c.k1 * c.k2 >= 0);
     }
   CheckReplay("VekConnectCheckerInterfaceOfCurveSurface", [&](bool first) {
-    EXPECT_TRUE(join(Model(), {-10, .02}, {10, .03, 0, first ? .1 : .2, .03, .04})->IsRunOK());
+    EXPECT_TRUE(join(Model(), {-10, .02}, {10, .03, 0, first ? .1 : .2, .03, .04}, .025)->IsRunOK());
   });
 }

@@ -104,13 +104,15 @@ TEST(CurveSupport, IsTurnedByTheSenseOfTheCurves) {
     const double turn = 20 * VekPI;
     VekCurve* curves[] = {circle, CreateWave(m, 0)};
     VekCurveAffineSupportCx2 arc(m.factory, isNew ? m.newest : nullptr, curves, 1);
-    arc.SetLimits(VekCrvLimits(0, turn * 0.4, circle->GetParamReference()));
-    for (const short sense : {short{1}, short{-1}}) {
-      arc.SetStabilizePlaneOrientation(&sense);
-      arc.Run();
-      VekMathPlane plane;
-      arc.GetPlane(plane);
-      EXPECT_NEAR(plane.GetNormal()[2], sense, 1e-9) << isNew;
+    for (const double part : {0.4, 1.}) {
+      arc.SetLimits(VekCrvLimits(0, turn * part, circle->GetParamReference()));
+      for (const short sense : {short{1}, short{-1}}) {
+        arc.SetStabilizePlaneOrientation(&sense);
+        arc.Run();
+        VekMathPlane plane;
+        arc.GetPlane(plane);
+        EXPECT_NEAR(plane.GetNormal()[2], sense, 1e-9) << isNew << part;
+      }
     }
     const short wrong = 2;
     EXPECT_THROW(arc.SetStabilizePlaneOrientation(&wrong), VekGeoOpeInputError::ThrowSmartPtr);

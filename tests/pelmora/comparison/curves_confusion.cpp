@@ -348,6 +348,10 @@ TEST(CurveConfusion, FollowsItsOptions) {
   EXPECT_TRUE(question.GetConfusion());
   EXPECT_NEAR(question.GetMaxGap(), 0.005, 1e-6);
   EXPECT_EQ(pairs.GetNumberOfPoints(), 0);
+  VekMathSetOfPointsND triples(3);  // can't hold pairs
+  question.FillParamMapping(triples);
+  question.Run();
+  EXPECT_EQ(triples.GetNumberOfPoints(), 0);
 }
 
 TEST(CurveConfusion, ComesFromPointsAndSpeaksOfEdgeCurves) {

@@ -210,6 +210,19 @@ TEST(EdgeCurveCoupling, ThroughTheGapToAContact) {
   }
 }
 
+TEST(EdgeCurveCoupling, ForgetsItsPointsWhenTheirCurveIsAnother) {
+  const TestModel m;
+  const GapEdge edge(m.factory, 4, 0), other(m.factory, 5, 0);
+  const VekPointOnEdgeCurve* const point = MakePoint(edge.edge, 0.3);
+  const VekSurParam place = GetPlace(point, edge.curves[0]);
+  const auto op = Couple(m, edge, edge.surfaces[0]);
+  for (const VekCurve* const carrier : {edge.curves[0], other.curves[0]}) {
+    op->SetInputData(point, carrier, place, nullptr, carrier, place);
+    op->Run();
+    EXPECT_EQ(op->GetOutputPOEC(), carrier == edge.curves[0] ? point : nullptr);
+  }
+}
+
 TEST(EdgeCurveCoupling, Replay) {
   CheckReplay("VekCouplingEdgeCrvSur", [](bool other) {
     const TestModel m;
