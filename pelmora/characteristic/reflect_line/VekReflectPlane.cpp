@@ -29,12 +29,13 @@ VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration
       creases(features.FindCreasesOfCurvature()) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  constexpr double kMostOfWidth = 0.33;
+  constexpr double kMostOfWidth = 0.33, kBesidePole = 0.4;  // lines that end on both sides of a pole meet
   for (int k = 0; k < 2; ++k) {
     speed[k] = features.GetSpeed(k);
     for (const bool isHigh : {false, true}) {
       isPole[k][isHigh] = features.IsPole(k, isHigh);
-      if (isPole[k][isHigh]) (isHigh ? high : low)[k] = features.GetBesidePole(k, isHigh, resolution, kMostOfWidth);
+      if (isPole[k][isHigh])
+        (isHigh ? high : low)[k] = features.GetBesidePole(k, isHigh, kBesidePole * resolution, kMostOfWidth);
     }
     domain.SetMin(k, low[k]), domain.SetMax(k, high[k]);
   }

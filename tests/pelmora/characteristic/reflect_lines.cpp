@@ -377,6 +377,26 @@ TEST(ReflectLines, EndInInnerPoles) {
   EXPECT_EQ(count, 4);
 }
 
+// The silhouette of a sphere lit from the side is two lines from pole to pole, which make one closed wire.
+TEST(ReflectLines, MeetInPoles) {
+  TestModel model;
+  for (const double radius : {10., 5000.}) {
+    SCOPED_TRACE(radius);
+    const Light light{nullptr, VekMathDirection(VekMathVector(1, 0.7, 0)), VekPIBY2};
+    const std::unique_ptr<VekReflectCurve> op = light.Run(model, model.factory->CreateSphere(VekMathAxis(), radius));
+    ASSERT_EQ(op->GetNumberOfPCurves(), 2);
+    std::vector<VekMathPoint> ends;
+    while (op->NextCurve()) {
+      const VekPCurve* const curve = op->GetPCurve();
+      for (const VekCrvParam& end : {curve->GetLimits().GetLow(), curve->GetLimits().GetHigh()})
+        ends.push_back(curve->EvalPoint(end));
+    }
+    const bool isSame = ends[0].DistanceTo(ends[2]) < ends[0].DistanceTo(ends[3]);
+    EXPECT_LE(ends[0].DistanceTo(ends[isSame ? 2 : 3]), 1e-3);
+    EXPECT_LE(ends[1].DistanceTo(ends[isSame ? 3 : 2]), 1e-3);
+  }
+}
+
 // Seen from a point, the lines of a plane are circles, or arcs of them where the limits cut them.
 TEST(ReflectLines, AreCirclesOnPlanes) {
   TestModel model;
