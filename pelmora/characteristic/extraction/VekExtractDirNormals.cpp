@@ -34,6 +34,13 @@ class NormalRelation : public VekDirRelation {
     const double length = way.Norm();
     return length <= tolerance_.MinLength() ? 0 : std::fabs(normal * way) / length;  // what stands still goes nowhere
   }
+  double GetValue(const VekCrvParam& param, double deviation) const override {
+    VekSurParam place;
+    curve_.GetSurParam(param, place);
+    VekMathVector u, v;
+    curve_.GetSurface()->EvalFirstDeriv(place, u, v);
+    return (u ^ v).Norm() * GetWay(place).Norm() * deviation;
+  }
 
  protected:
   virtual std::unique_ptr<VekMathFunctionX> Create(const VekMathFunctionX* u, const VekMathFunctionX* v,

@@ -7,6 +7,9 @@
 #include "SolveFunctionX.h"
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
+#include "VekMathAttrDoubleValue.h"
+#include "VekMathAttrString.h"
+#include "VekMathAttributeNames.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
@@ -71,8 +74,53 @@ bool VekExtractDirSearch::Solve(const Stretch& stretch, VekMathSetOfPointsND& ro
     roots.Reset();
     return relation_.GetDeviation(stretch.low) <= settings_.deviation;
   }
-  return SolveFunctionX(*equation, domain, roots, &attributes.list, 1, configuration_) == VekMathNullFunction &&
-         roots.GetNumberOfPoints() == 0;
+  const auto isNull = [&](VekMathSetOfPointsND& places) {
+    return SolveFunctionX(*equation, domain, places, &attributes.list, 1, configuration_) == VekMathNullFunction &&
+           places.GetNumberOfPoints() == 0;
+  };
+  if (isNull(roots)) return true;
+  constexpr int kSamples = 50;
+  double margin = 0;
+  for (int i = 0; i < kSamples; ++i) {
+    const double at = std::lerp(domain.GetMin(), domain.GetMax(), i / double{kSamples});
+    margin += relation_.GetValue(curve_.CreateParam(at, arc), settings_.deviation) / kSamples;
+  }
+  VekMathAttrDoubleValue zero(AttrFunctionXAbsoluteTolerance, margin);
+  attributes.list.AddAttribute(zero);
+  VekMathSetOfPointsND nearly(1, 10);
+  if (isNull(nearly)) return true;
+  if (nearly.GetNumberOfPoints() > roots.GetNumberOfPoints()) AddNearest(stretch, *equation, roots);
+  return false;
+}
+
+// Adds the places where the relation comes nearest to holding, and doesn't.
+void VekExtractDirSearch::AddNearest(const Stretch& stretch, const VekMathFunctionX& equation,
+                                     VekMathSetOfPointsND& roots) const {
+  const int arc = stretch.low.GetArc();
+  const VekMathInterval domain(stretch.low.GetLocalParam(), stretch.high.GetLocalParam());
+  VekSearchAttributes attributes(tolerance_, settings_.valuePower);
+  VekMathAttrString stationary(AttrFunctionXInteriorExtremum);
+  attributes.list.AddAttribute(stationary);
+  std::vector<double> places;
+  for (int i = 0; i < roots.GetNumberOfPoints(); ++i) places.push_back(roots[i][0]);
+  const std::vector<double> exact = places;
+  VekMathSetOfPointsND found(1, 10);
+  for (const bool isAbove : {true, false}) {
+    if (isAbove)
+      MinimizeFunctionX(equation, domain, found, &attributes.list, configuration_);
+    else
+      MaximizeFunctionX(equation, domain, found, &attributes.list, configuration_);
+    for (int i = 0; i < found.GetNumberOfPoints(); ++i) {
+      const double at = found[i][0], speed = curve_.EvalFirstDeriv(curve_.CreateParam(at, arc)).Norm();
+      const bool isKnown = std::any_of(exact.begin(), exact.end(), [&](double root) {
+        return std::fabs(root - at) * speed <= tolerance_.Resolution();
+      });
+      if (!isKnown && (equation.Eval(at) > 0) == isAbove) places.push_back(at);
+    }
+  }
+  std::sort(places.begin(), places.end());
+  roots.Reset();
+  for (const double place : places) roots.AddPoint(&place);
 }
 
 // A point that is one with an end of its stretch stands there if the relation holds there, too: a curve that hardly

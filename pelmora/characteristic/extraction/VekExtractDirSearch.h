@@ -21,6 +21,9 @@ class VekDirRelation {
   virtual std::unique_ptr<VekMathFunctionX> CreateEquation(int arc) const = 0;
   // How far it is from holding: 0 to 1 as a sine; infinite where there is no tangent or normal.
   virtual double GetDeviation(const VekCrvParam& param) const = 0;
+  // What the function comes to where the relation is as far from holding as this. Not asked of functions whose minima
+  // are looked for.
+  virtual double GetValue(const VekCrvParam&, double /*deviation*/) const { return 0; }
 };
 
 // Finds where a relation holds along a curve, stretch by stretch between the places where its formula changes. The
@@ -52,6 +55,7 @@ class VekExtractDirSearch {
     bool isFirst, isLast;
   };
   bool Solve(const Stretch& stretch, VekMathSetOfPointsND& roots) const;
+  void AddNearest(const Stretch& stretch, const VekMathFunctionX& equation, VekMathSetOfPointsND& roots) const;
   void Collect(const Stretch& stretch, const VekMathSetOfPointsND& roots, std::vector<VekCrvParam>& points);
   bool IsBetterBeyond(const VekCrvParam& end, double way) const;
 

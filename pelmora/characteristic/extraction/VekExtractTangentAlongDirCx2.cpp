@@ -24,6 +24,9 @@ class TangentAlongDir : public VekDirRelation {
     if (speed <= VekGetDefaultTolerance().AngleEpsilon()) return HUGE_VAL;
     return (direction_ ^ tangent).Norm() / speed;
   }
+  double GetValue(const VekCrvParam& param, double deviation) const override {
+    return curve_.EvalFirstDeriv(param).SquareNorm() * deviation * deviation;
+  }
 
  private:
   VekSoftwareConfiguration* const configuration_;

@@ -91,6 +91,8 @@ struct SmoothPart {
   VekReflectTrack FindBorderLine(int k, bool isHigh) const {
     constexpr double kSameAngle = 1e-7;
     constexpr int kTests = 11;
+    const double end = isHigh ? plane.domain.GetMax(k) : plane.domain.GetMin(k);
+    if (plane.isPole[k][isHigh] && GetBorder(k, isHigh) == end) return nullptr;  // all of it is one point
     double x[2], tangent[2];
     x[k] = GetBorder(k, isHigh), tangent[k] = 0, tangent[1 - k] = 1;
     auto track = std::make_unique<Track>(2);

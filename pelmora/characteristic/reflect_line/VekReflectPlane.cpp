@@ -29,12 +29,13 @@ VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration
       creases(features.FindCreasesOfCurvature()) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  constexpr double kMostOfWidth = 0.33;
+  constexpr double kMostOfWidth = 0.33, kBesidePole = 0.4;  // lines that end on both sides of a pole meet
   for (int k = 0; k < 2; ++k) {
     speed[k] = features.GetSpeed(k);
     for (const bool isHigh : {false, true}) {
       isPole[k][isHigh] = features.IsPole(k, isHigh);
-      if (isPole[k][isHigh]) (isHigh ? high : low)[k] = features.GetBesidePole(k, isHigh, resolution, kMostOfWidth);
+      if (isPole[k][isHigh])
+        (isHigh ? high : low)[k] = features.GetBesidePole(k, isHigh, kBesidePole * resolution, kMostOfWidth);
     }
     domain.SetMin(k, low[k]), domain.SetMax(k, high[k]);
   }
@@ -172,6 +173,7 @@ double VekReflectPlane::GetAngleError(const double* x) const {
   VekMathVector normal;
   if (!surface->EvalNormal(at, normal)) return HUGE_VAL;
   const VekMathVector towards = GetLight(surface->EvalPoint(at));
+  if (light.turn && towards.Norm() <= light.turn->Norm() * resolution) return 0;  // on the axis nothing moves
   return std::fabs(std::atan2((normal ^ towards).Norm(), normal * towards) - std::acos(std::cos(light.angle)));
 }
 

@@ -1,5 +1,8 @@
 #include "VekSweepCharacteristicEquation.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "VekMathFunctionXY.h"
 #include "VekMathNxNFullMatrix.h"
 
@@ -13,7 +16,16 @@ VekSweepCharacteristicEquation::VekSweepCharacteristicEquation(VekSoftwareConfig
       normal_(xyz[0], xyz[1], xyz[2], 0.5 * (domain[0] + domain[1]), 0.5 * (domain[2] + domain[3]), &tolerance,
               configuration),
       velocity_(velocity),
-      turn_(turn) {}
+      turn_(turn) {
+  constexpr double kPlaces[][2] = {{0.47, 0.53}, {0.13, 0.71}, {0.83, 0.29}};  // hardly all on the axis
+  for (const double* place : kPlaces) {
+    const double u = std::lerp(domain[0], domain[1], place[0]), v = std::lerp(domain[2], domain[3], place[1]);
+    VekMathVector S;
+    for (int c = 0; c < 3; ++c) S[c] = xyz_[c]->Eval(u, v);
+    speed_ = std::max(speed_, (velocity_ + (turn_ ^ S)).Norm());
+  }
+  if (!(speed_ > 0)) speed_ = 1;
+}
 
 void VekSweepCharacteristicEquation::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
   VekMathVector S, s[2];
@@ -25,10 +37,9 @@ void VekSweepCharacteristicEquation::Eval(const double* x, double* f, VekMathNxN
   else
     normal_.EvalNormal(n[0], x[0], x[1]);
   const VekMathVector W = velocity_ + (turn_ ^ S), N(n[0][0], n[0][1], n[0][2]);
-  const double speed = W.Norm(), across = speed > 0 ? N * W / speed : 0;  // what stands still moves along anything
-  if (f) *f = across;
+  if (f) *f = N * W / speed_;
   for (int k = 0; J && k < 2; ++k) {
-    const VekMathVector growth = turn_ ^ s[k], bend(n[k + 1][0], n[k + 1][1], n[k + 1][2]);
-    J->SetCoef(0, k, speed > 0 ? (bend * W + N * growth - across * (W * growth) / speed) / speed : 0);
+    const VekMathVector bend(n[k + 1][0], n[k + 1][1], n[k + 1][2]);
+    J->SetCoef(0, k, (bend * W + N * (turn_ ^ s[k])) / speed_);
   }
 }

@@ -6,7 +6,8 @@
 
 class VekMathFunctionXY;
 
-// N(u, v) * W / |W| = 0, to be marched: where the velocity W = V1 + V2 x S of a surface in motion is tangent to it.
+// N(u, v) * W = 0, to be marched: where the velocity W = V1 + V2 x S of a surface in motion is tangent to it. In parts
+// of one speed for the whole surface: so it has slopes on the axis of a turn, too.
 //
 // Borrows the coordinate functions.
 class VekSweepCharacteristicEquation : public VekMathImplicitSystem {
@@ -25,4 +26,5 @@ class VekSweepCharacteristicEquation : public VekMathImplicitSystem {
   const VekMathFunctionXY* const xyz_[3];
   VekMathNormal normal_;
   const VekMathVector velocity_, turn_;
+  double speed_ = 0;
 };

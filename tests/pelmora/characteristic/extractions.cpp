@@ -13,6 +13,7 @@
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
+#include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
@@ -140,6 +141,23 @@ TEST(Extractions, StretchesAndCornersCountOnce) {
   top->SetTolerance(0.02);
   top->Run();
   ExpectNear(Points(*top), {0.401});
+}
+
+// What is off by less than the tolerance, half a degree by default, counts.
+TEST(Extractions, ToleranceOfTheAngle) {
+  Extractions model;
+  constexpr double kOff = 0.005;
+  const VekMathVector almostX(std::cos(kOff), 0, std::sin(kOff));
+  const auto line = model.TangentAlong(model.factory->CreateLine(VekMathPoint(), VekMathPoint() + 10 * almostX), X);
+  ExpectNear(Stretches(*line), {0, 10});
+  const auto circle =
+      model.TangentAlong(model.factory->CreateCircle(10, VekMathPlane(VekMathPoint(), almostX, Y), 0.1, 6), X);
+  ExpectNear(Points(*circle), {15 * VekPI, 5 * VekPI});
+  for (VekExtractTangentAlongDir* op : {line.get(), circle.get()}) {
+    op->SetTolerance(0.9 * kOff);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfPoints() + op->GetNumberOfCurves(), 0);
+  }
 }
 
 TEST(Extractions, LimitsAndErrors) {

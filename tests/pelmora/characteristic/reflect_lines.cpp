@@ -329,6 +329,19 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
        plane,
        {nullptr, VekMathDirection(0, 0, 1), VekPIBY2, VekMathVector(0, 0.05, 0)},
        200},
+      {"plane turned about its own middle line",
+       plane,
+       {nullptr, VekMathDirection(VekMathVector(-3, 0, 1)), VekPIBY2, VekMathVector(0, std::sqrt(1e-3), 0)},
+       200},
+      {"plane turned in itself about its middle",
+       plane,
+       {nullptr, VekMathDirection(VekMathVector(2, -1, 0)), VekPIBY2, kUp * std::sqrt(2e-3)},
+       0,
+       1},
+      {"cylinder turned about one of its lines, the other one on its seam",
+       cylinder,
+       {nullptr, VekMathDirection(1, 0, 0), VekPIBY2, kUp * 0.05},
+       150},
       {"sphere seen from a point", sphere, {above, up, VekPIBY2}, Vek2PI * 10 * std::sqrt(0.75)},
   };
   for (const Case& c : cases) {
@@ -362,6 +375,26 @@ TEST(ReflectLines, EndInInnerPoles) {
     EXPECT_NEAR(GetLength(op->GetPCurve()), 10 * VekSQRT2, 2e-3);
   }
   EXPECT_EQ(count, 4);
+}
+
+// The silhouette of a sphere lit from the side is two lines from pole to pole, which make one closed wire.
+TEST(ReflectLines, MeetInPoles) {
+  TestModel model;
+  for (const double radius : {10., 5000.}) {
+    SCOPED_TRACE(radius);
+    const Light light{nullptr, VekMathDirection(VekMathVector(1, 0.7, 0)), VekPIBY2};
+    const std::unique_ptr<VekReflectCurve> op = light.Run(model, model.factory->CreateSphere(VekMathAxis(), radius));
+    ASSERT_EQ(op->GetNumberOfPCurves(), 2);
+    std::vector<VekMathPoint> ends;
+    while (op->NextCurve()) {
+      const VekPCurve* const curve = op->GetPCurve();
+      for (const VekCrvParam& end : {curve->GetLimits().GetLow(), curve->GetLimits().GetHigh()})
+        ends.push_back(curve->EvalPoint(end));
+    }
+    const bool isSame = ends[0].DistanceTo(ends[2]) < ends[0].DistanceTo(ends[3]);
+    EXPECT_LE(ends[0].DistanceTo(ends[isSame ? 2 : 3]), 1e-3);
+    EXPECT_LE(ends[1].DistanceTo(ends[isSame ? 3 : 2]), 1e-3);
+  }
 }
 
 // Seen from a point, the lines of a plane are circles, or arcs of them where the limits cut them.
