@@ -245,6 +245,23 @@ TEST(ExtrapolSurfacesForOffset, BentSurfacesReachFarEnough) {
 
 TEST(EdgeOffsets, RunsAreReplayed) {
   CheckReplay("VekExtrapolSurfacesForOffset", [](bool first) { Room room(first ? 2 : 3); });
+  CheckReplay("VekExtrapolSurfacesForOffset", [](bool first) {  // planes that end at their edge
+    const TestModel model;
+    const VekMathVector x(1, 0, 0), sides[] = {VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)};
+    VekPlane* planes[2];
+    VekPCurve* lines[2];
+    for (int k = 0; k < 2; ++k) {
+      planes[k] = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, sides[k]));
+      planes[k]->SetLimits(VekSurLimits(0, 0, 10, 10, planes[k]->GetParamReference()));
+      lines[k] = model.factory->CreatePLine(planes[k]->CreateParam(0, 0), planes[k]->CreateParam(10, 0), planes[k]);
+    }
+    const VekEdgeCurve* const edge =
+        VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+            ->CreateMergedCurve(lines[0], lines[0]->GetLimits(), lines[1], lines[1]->GetLimits());
+    VekExtrapolSurfacesForOffset(model.factory, model.newest, edge, edge->GetLimits(), planes[0], planes[1],
+                                 first ? -2 : -3, first ? 2 : 3)
+        .Run();
+  });
   CheckReplay("VekPCurvesOffset", [](bool first) {
     const Edge scene;
     const std::unique_ptr<VekPCurvesOffset> op(
