@@ -282,6 +282,15 @@ TEST(EdgeOffsets, RunsAreReplayed) {
       op.ForceThroughPoint(scene.curves[0]->EvalPoint(scene.curves[0]->GetLimits().GetLow()));
     op.Run();
   });
+  CheckReplay("VekPCurvesOffset", [](bool first) {  // the result is a plane that was there before
+    const TestModel model;
+    const VekMathVector x(1, 0, 0), z(0, 0, 1);
+    VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
+    VekPCurve* const line = model.factory->CreatePLine(floor->CreateParam(0, 0), floor->CreateParam(10, 0), floor);
+    VekPCurvesOffset op(model.factory, model.newest, nullptr, line, nullptr, line->GetLimits(), VekCrvLimits(), -1, 4);
+    op.SetPreviousSurface(model.factory->CreatePlane(VekMathPlane(VekMathPoint(first ? -3 : -4, 0, 7), z, x)));
+    op.Run();
+  });
 }
 
 }  // namespace
