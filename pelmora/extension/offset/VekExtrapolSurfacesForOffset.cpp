@@ -145,7 +145,7 @@ void VekExtrapolSurfacesForOffset::CreatePoints() {
   if (VekReportMissing(curves[0], curves[1])) return;
   double low, high;
   range_.GetExtremities(low, high);
-  constexpr int kPoints = 9;
+  constexpr int kPoints = 33;
   for (int i = avoidsEnds_; i < kPoints - avoidsEnds_; ++i) {
     Point point;
     point.onEdge = edge_->CreateParam(low + (high - low) * i / (kPoints - 1));

@@ -16,6 +16,7 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekMathAxis.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
@@ -26,6 +27,7 @@
 #include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/extension/VekExtrapolSurfacesForOffset.h"
 #include "pelmora/extension/VekPCurvesOffset.h"
 #include "pelmora/factories/ExtensionFactories.h"
@@ -203,7 +205,7 @@ struct Room : TestModel {
 TEST(ExtrapolSurfacesForOffset, SurfacesReachWhereTheirOffsetsMeet) {
   for (const double offset : {2.0, -2.0}) {
     const Room room(offset);
-    EXPECT_EQ(room.op->GetNumberOfPoints(), 9);
+    EXPECT_EQ(room.op->GetNumberOfPoints(), 33);
     for (int k = 0; k < 2; ++k) {
       int sides;
       const int diagnostic = room.op->GetDiagnosticForSurface(k, sides);
@@ -241,6 +243,29 @@ TEST(ExtrapolSurfacesForOffset, BentSurfacesReachFarEnough) {
                                                                  : VekExtrapolSurfacesForOffset::CannotExtrapolate);
     }
   }
+}
+
+TEST(ExtrapolSurfacesForOffset, BoxesCoverTheWholeEdge) {
+  const TestModel model;
+  VekSurface* const floor = model.factory->CreatePlane(VekMathPlane());
+  VekMathSetOfPointsND points(2);
+  for (int i = 0; i <= 20; ++i) {  // straight but for one bay
+    const double uv[] = {i / 2., i == 8 ? 3. : 0.};
+    points.AddPoint(uv);
+  }
+  VekPCurve* const foot = model.factory->CreatePSpline(points, 0, 1, floor);
+  VekSurface* const wall =
+      model.factory->CreateTabulatedCylinder(foot, foot->GetLimits(), VekMathDirection(0, 0, 1), 0, 10);
+  const VekSurLimits area = wall->GetLimits();
+  VekPCurve* const line = model.factory->CreatePLine(
+      area.GetLow(), wall->CreateParam(area.GetHigh().GetParamU(), area.GetLow().GetParamV()), wall);
+  const VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(foot, line);
+  VekExtrapolSurfacesForOffset op(model.factory, model.newest, edge, edge->GetLimits(), floor, wall, 0.01, 0.01);
+  op.Run();
+  VekSurLimits onFloor, onWall;
+  op.GetBoxOnSurfaces(onFloor, onWall);
+  EXPECT_GT(onFloor.GetHigh().GetParamV(), 2.9);
 }
 
 TEST(EdgeOffsets, RunsAreReplayed) {
