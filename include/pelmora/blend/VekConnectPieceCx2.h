@@ -167,7 +167,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
                            int first = 0, int second = 1);
   // Estimates the largest gap between an approximation of the blend and a support, at a place on its contact. It is off
   // by `deviation` there, which changes by `change` while the contact runs along `tangent`. False, and 0, for blends of
-  // a point, held by a curve on a face, without a surface, or with two surfaces.
+  // a point, held by a curve on a face, with two radii, without a surface, or with two surfaces.
   bool ComputeMaxGap(int support, const VekCrvParam& param, const double* deviation, const double* change,
                      const double* tangent, double& gap) const;
   // A safe estimate for many places: at the one with the largest deviation, with the largest change and the shortest
