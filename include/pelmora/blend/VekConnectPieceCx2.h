@@ -188,7 +188,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   virtual bool IsTurnedBack() const { return false; }
   // Whether a blend between surfaces closes: its last section is the first one again. False for other supports.
   bool HasCoincidentPoints() const;
-  // Only some kinds of blend implement these two; for the others they raise an internal error.
+  // Only some kinds of blend implement these two; for the others they raise an internal error. Between a curve and a
+  // surface the first gives an int: 0 for key 101, the tool's type for key 102.
   virtual void GetCaracteristicInformation(int key, void* information) const;
   virtual bool IsExtrapolable() const;
   // Numbers of the ends among all pieces of the blend: ends with the same number coincide.

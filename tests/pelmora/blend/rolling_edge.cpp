@@ -721,6 +721,20 @@ TEST(RollingEdge, TellsHowFarItMayGape) {
   }
 }
 
+TEST(RollingEdge, NamesItsTool) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  const std::vector<BlendPiece> blends = model.Blend(model.Roll(model.Segment({-50, 0, 8}, {50, 0, 8}), floor, 10));
+  ASSERT_EQ(blends.size(), 2u);
+  int code = -1, type = -1;
+  blends[0].piece->GetCaracteristicInformation(101, &code);
+  blends[0].piece->GetCaracteristicInformation(102, &type);
+  EXPECT_EQ(code, 0);
+  EXPECT_EQ(type, VekConstantFilletToolType);
+  EXPECT_NO_THROW(blends[0].piece->GetCaracteristicInformation(101, nullptr));
+  EXPECT_THROW(blends[0].piece->GetCaracteristicInformation(1, &code), VekError::ThrowSmartPtr);
+}
+
 // Round a hole that is too small for the ball its sections cross each other.
 TEST(RollingEdge, TellsWhereItFolds) {
   Model model;
