@@ -753,6 +753,23 @@ TEST(RollingEdge, TellsWhereItFolds) {
   EXPECT_EQ(twisted, 1);
 }
 
+// In a bend as round as the ball this stands still for a moment. A blend may turn back only there, and touch no border.
+TEST(RollingEdge, ClosesInsideABend) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {0, 1, 0}, {-1, 0, 0}, -100, -100, 100, 100);
+  const double tilt = 1. / 3;
+  VekEdgeCurve* const bow = model.Edge(model.factory->CreateEllipse(
+      40, 15,
+      VekMathPlane(VekMathPoint(0, 0, 30), VekMathVector(std::cos(tilt), 0, -std::sin(tilt)),
+                   VekMathVector(std::sin(tilt), 0, std::cos(tilt))),
+      -0.3, 1.9));
+  for (const double radius : {17., 18., 19.}) {  // with the last one both blends are one, but for a half turn
+    const std::unique_ptr<VekConnect> blend = model.Roll(bow, floor, radius);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 4) << radius;
+  }
+}
+
 // At a corner of the edge the ball leaps: there is a blend on each side of it. Faces of which one is missing, or that
 // lie a little apart, change nothing.
 TEST(RollingEdge, FollowsEdgesAsTheyAre) {
