@@ -167,7 +167,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
                            int first = 0, int second = 1);
   // Estimates the largest gap between an approximation of the blend and a support, at a place on its contact. It is off
   // by `deviation` there, which changes by `change` while the contact runs along `tangent`. False, and 0, for blends of
-  // a point, held by a curve on a face, without a surface, or with two surfaces.
+  // a point, held by a curve on a face, with two radii, without a surface, or with two surfaces.
   bool ComputeMaxGap(int support, const VekCrvParam& param, const double* deviation, const double* change,
                      const double* tangent, double& gap) const;
   // A safe estimate for many places: at the one with the largest deviation, with the largest change and the shortest
@@ -188,7 +188,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   virtual bool IsTurnedBack() const { return false; }
   // Whether a blend between surfaces closes: its last section is the first one again. False for other supports.
   bool HasCoincidentPoints() const;
-  // Only some kinds of blend implement these two; for the others they raise an internal error.
+  // Only some kinds of blend implement these two; for the others they raise an internal error. Between a curve and a
+  // surface the first gives an int: 0 for key 101, the tool's type for key 102.
   virtual void GetCaracteristicInformation(int key, void* information) const;
   virtual bool IsExtrapolable() const;
   // Numbers of the ends among all pieces of the blend: ends with the same number coincide.

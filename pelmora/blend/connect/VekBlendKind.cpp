@@ -271,6 +271,7 @@ constexpr VekBlendKind kKinds[] = {
         {.supports = kSurSur,
          .toolType = VekFilletR1R2ToolType,
          .title = "Fillet R1R2 Connect (SurSur).",
+         .estimatesFrom = VekBlendKind::kNever,
          .layout = &VekFilletR1R2Interpol::kLayout}),
     Make<VekChordalFilletTool, VekChordalFilletComputer, VekChordalFilletCutter, VekChordalFilletPiece>(
         {.supports = kSurSur,

@@ -45,7 +45,8 @@ struct VekBlendKind {
   bool mayDropStart = false;  // older configurations make no section of the start
   bool runsOn = false;        // at smooth boundaries its contacts may run on in those of the next blend
   bool slidesAlong = false;   // of an error, only what lies along a support counts in full
-  // From which configurations on its pieces tell whether they close, and estimate gaps.
+  // From which configurations on its pieces tell whether they close, and estimate gaps; `kNever`: in none.
+  static constexpr short kNever = -1;
   short closesFrom = 0, estimatesFrom = 0;
   bool isHeld = false;  // by a curve on a face, the first support: it leaves the face there as it does a surface
   const VekBlendLayout* layout = nullptr;

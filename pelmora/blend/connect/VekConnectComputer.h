@@ -314,6 +314,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchFromOutside(VekMathSetOfPointsND& starts);
   size_t RemoveRepeats(size_t known);
   bool MoveAcross(double* x) const;  // as FindStartNear does
+  bool StepAside(double* x) const;   // from a singular place
   const VekCrvLimits& GetSpineLimits(int side) const {
     return side == GetNumberOfSupports() ? spineLimits_ : secondSpineLimits_;
   }

@@ -412,13 +412,45 @@ void VekConnectComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMat
 void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
   VekMathSetOfPointsND inside(dimension_);
   FindInnerStarts(domain_, inside);
-  for (int k = inside.GetNumberOfPoints() - 1; k >= 0; --k)
-    if (!IsGoodStart(inside[k])) inside.RemovePoint(k);
+  for (int k = inside.GetNumberOfPoints() - 1; k >= 0; --k) {
+    if (IsGoodStart(inside[k])) continue;
+    double x[VekMathImplicitSystem::kMaxUnknowns];
+    inside.GetPoint(k, x);
+    if (StepAside(x))
+      inside.ReplacePoint(k, x);
+    else
+      inside.RemovePoint(k);
+  }
   if (inside.GetNumberOfPoints() == 0) return;
   const size_t known = tracks_.size();
   March(inside);
   for (size_t i = RemoveRepeats(known); i < tracks_.size(); ++i)
     if (const double* const start = KeepInnerStart(tracks_[i], inside)) starts.AddPoint(start);
+}
+
+// In a bend of an edge that is as round as the ball this stands still for a moment, while its contact runs on along the
+// edge. No march begins there, but beside it.
+bool VekConnectComputer::StepAside(double* x) const {
+  constexpr double kAside = 0.01, kStill = 1e-6;  // the first one in reaches
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  double tangent[kRoom], lengths[kRoom], beside[kRoom];
+  if (system_->EvalTangent(x, tangent) != VekMathOK) return false;
+  FindLengths(lengths);
+  for (int i = 0; i < GetNumberOfSupports(); ++i) {
+    const int own = sides_.GetParam(i);
+    bool isStill = sides_[i].GetCurve() != nullptr;
+    for (int k = 0; k < dimension_ && isStill; ++k)
+      isStill = k == own || std::fabs(tangent[k] * lengths[k]) <= kStill * std::fabs(tangent[own] * lengths[own]);
+    if (!isStill) continue;
+    for (const double way : {kAside, -kAside}) {
+      std::copy_n(x, dimension_, beside);
+      beside[own] += way * GetReach() / lengths[own];
+      if (!MoveAcross(beside)) continue;
+      std::copy_n(beside, dimension_, x);
+      return true;
+    }
+  }
+  return false;
 }
 
 VekStartTest VekConnectComputer::GetStartTest() const { return {*system_, sides_, tolerance_}; }

@@ -664,8 +664,12 @@ int VekConnectPieceCx2::GetContactOrientation(int support) const {
   return support < 0 || support >= count_ ? 0 : contacts_[support]->orientation;
 }
 
-void VekConnectPieceCx2::GetCaracteristicInformation(int, void*) const {
-  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::GetCaracteristicInformation");
+void VekConnectPieceCx2::GetCaracteristicInformation(int key, void* information) const {
+  const bool isKnown = kind_.supports == VekBlendSupports::CurveSurface;
+  if (isKnown && !(tool_ && information)) return;
+  if (!isKnown || (key != 101 && key != 102))
+    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::GetCaracteristicInformation");
+  *static_cast<int*>(information) = key == 101 ? 0 : tool_->GetType();
 }
 
 bool VekConnectPieceCx2::IsExtrapolable() const {

@@ -117,7 +117,9 @@ bool VekConnectPieceCx2::ComputeMaxGap(int support, const VekCrvParam& param, co
                                        const double* change, const double* tangent, double& gap) const {
   constexpr double kMostBent = 10;  // how much a support that bends almost like the ball may count
   gap = 0;
-  if (GetOzmLevel(softwareConfiguration_, "VekConnectPieceCx2::ComputeMaxGap") < kind_.estimatesFrom) return false;
+  if (kind_.estimatesFrom == VekBlendKind::kNever ||
+      GetOzmLevel(softwareConfiguration_, "VekConnectPieceCx2::ComputeMaxGap") < kind_.estimatesFrom)
+    return false;
   const bool areCurves = AreCurves(), isRollingOnEdge = !areCurves && supports_[0]->curve && !kind_.isHeld;
   if ((count_ == 3 || isRollingOnEdge) && support >= 0 && support < count_ && layout_.HasSurface() &&
       layout_.faces[1].first < 0)

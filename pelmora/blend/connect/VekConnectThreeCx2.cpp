@@ -168,8 +168,13 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvCrvSur(VekOzmStrea
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectDraftBothSides(VekOzmStream& stream, short, short version) {
   return VekConnectThreeCx2::Load(stream, version);
 }
-static const VekReplayLoader loaders[] = {{"VekConnectTriTangent", &VekLoadVekConnectTriTangent},
-                                          {"VekConnectCrvSurSur", &VekLoadVekConnectCrvSurSur},
-                                          {"VekConnectCrvCrvSur", &VekLoadVekConnectCrvCrvSur},
-                                          {"VekConnectDraftBothSides", &VekLoadVekConnectDraftBothSides},
-                                          {"VekConnectDraftBothSidesNtrlNtrl", &VekLoadVekConnectDraftBothSides}};
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectDraftBothSidesNtrlNtrl(VekOzmStream& stream, short,
+                                                                                  short version) {
+  return VekConnectThreeCx2::Load(stream, version);
+}
+static const VekReplayLoader loaders[] = {
+    {"VekConnectTriTangent", &VekLoadVekConnectTriTangent},
+    {"VekConnectCrvSurSur", &VekLoadVekConnectCrvSurSur},
+    {"VekConnectCrvCrvSur", &VekLoadVekConnectCrvCrvSur},
+    {"VekConnectDraftBothSides", &VekLoadVekConnectDraftBothSides},
+    {"VekConnectDraftBothSidesNtrlNtrl", &VekLoadVekConnectDraftBothSidesNtrlNtrl}};

@@ -17,6 +17,7 @@
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
+#include "VekTrackComparison.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
 namespace {
@@ -160,6 +161,13 @@ void VekConstantFilletPtSurComputer::MarchPart(VekConstantFilletPtSurEquation& e
   FindStartsInside(starts);
   const size_t known = tracks_.size();
   march();
+  // A start may seem to lie on no track, though one has passed it.
+  const VekTrackComparison comparison(*this, *system_, tolerance_);
+  std::vector<bool> areRepeated(tracks_.size());
+  for (size_t i = known; i < tracks_.size(); ++i)
+    for (size_t j = 0; j < i && !areRepeated[i]; ++j)
+      areRepeated[i] = !areRepeated[j] && comparison.IsPart(domain_, *tracks_[i].points, *tracks_[j].points);
+  RemoveTracks(areRepeated);
   for (size_t i = known; i < tracks_.size(); ++i) KeepInnerStart(tracks_[i], starts);
 }
 

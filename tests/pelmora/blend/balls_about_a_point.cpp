@@ -92,6 +92,33 @@ TEST(BallsAboutAPoint, AreAllFound) {
   EXPECT_GE(found, 1000);
 }
 
+// On this loop a second start seems to lie off the track that has passed it.
+TEST(BallsAboutAPoint, AreFoundOnce) {
+  BlendModel model;
+  RandomSurfaces random(model.factory, 533, 100);
+  const double radius = random.Number(2, 25);
+  random.Integer(0, 19);
+  VekSurface* const surface = random.Make("rational NURBS");
+  const double u = random.Number(0.1, 0.9), v = random.Number(0.1, 0.9), height = random.Number(0.1, 1.9) * radius;
+  VekSurParam below;
+  VekMathVector up;
+  below.SetParam(u, v, surface->GetLimits());
+  surface->EvalNormal(below, up);
+  VekConstantFilletTool tool(model.newest, radius);
+  const std::unique_ptr<VekConnect> blend = model.Create(
+      {nullptr, 0, model.factory->CreateCartesianPoint(surface->EvalPoint(below) + up * height)}, {surface, 1}, tool);
+  blend->Run();
+  std::vector<VekMathPoint> starts;
+  for (blend->Beginning(); blend->Next();) {
+    double ends[2][12];
+    blend->GetPiece()->GetEndPoints(ends[0], ends[1]);
+    const VekMathPoint start = surface->EvalPoint(surface->CreateParam(ends[0][0], ends[0][1]));
+    for (const VekMathPoint& other : starts) EXPECT_GT(start.DistanceTo(other), 0.01);
+    starts.push_back(start);
+  }
+  EXPECT_GT(starts.size(), 1u);
+}
+
 // The contact touches a line at which the surface begins to bend otherwise, and turns off there: the march steps over
 // that, the blend has a gap.
 TEST(BallsAboutAPoint, AreNowhereElse) {

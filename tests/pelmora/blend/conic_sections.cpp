@@ -287,6 +287,20 @@ TEST(FilletR1R2, RefusesRadiiThatAreNone) {
   }
 }
 
+TEST(FilletR1R2, EstimatesNoGap) {
+  SectionModel model;
+  VekFilletR1R2Tool tool(model.newest, 4, 7);
+  const std::vector<BlendPiece> blend = model.Blend({model.floor, 1}, {model.wall, 1}, tool);
+  ASSERT_EQ(blend.size(), 1u);
+  const double up[3] = {0, 0, 0.01}, none[3] = {}, along[3] = {1, 0, 0};
+  VekCrvParam start, end;
+  int orientation;
+  blend[0].piece->GetSupportCurveLimits(start, end, orientation, 0);
+  double gap = -1;
+  EXPECT_FALSE(blend[0].piece->ComputeMaxGap(0, start, up, none, along, gap));
+  EXPECT_EQ(gap, 0);
+}
+
 // The job of another process tells one radius only.
 TEST(FilletR1R2, IsMarchedHere) {
   SectionModel model;

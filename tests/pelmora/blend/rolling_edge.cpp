@@ -721,6 +721,20 @@ TEST(RollingEdge, TellsHowFarItMayGape) {
   }
 }
 
+TEST(RollingEdge, NamesItsTool) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  const std::vector<BlendPiece> blends = model.Blend(model.Roll(model.Segment({-50, 0, 8}, {50, 0, 8}), floor, 10));
+  ASSERT_EQ(blends.size(), 2u);
+  int code = -1, type = -1;
+  blends[0].piece->GetCaracteristicInformation(101, &code);
+  blends[0].piece->GetCaracteristicInformation(102, &type);
+  EXPECT_EQ(code, 0);
+  EXPECT_EQ(type, VekConstantFilletToolType);
+  EXPECT_NO_THROW(blends[0].piece->GetCaracteristicInformation(101, nullptr));
+  EXPECT_THROW(blends[0].piece->GetCaracteristicInformation(1, &code), VekError::ThrowSmartPtr);
+}
+
 // Round a hole that is too small for the ball its sections cross each other.
 TEST(RollingEdge, TellsWhereItFolds) {
   Model model;
@@ -737,6 +751,23 @@ TEST(RollingEdge, TellsWhereItFolds) {
     twisted += twist != 0;
   }
   EXPECT_EQ(twisted, 1);
+}
+
+// In a bend as round as the ball this stands still for a moment. A blend may turn back only there, and touch no border.
+TEST(RollingEdge, ClosesInsideABend) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {0, 1, 0}, {-1, 0, 0}, -100, -100, 100, 100);
+  const double tilt = 1. / 3;
+  VekEdgeCurve* const bow = model.Edge(model.factory->CreateEllipse(
+      40, 15,
+      VekMathPlane(VekMathPoint(0, 0, 30), VekMathVector(std::cos(tilt), 0, -std::sin(tilt)),
+                   VekMathVector(std::sin(tilt), 0, std::cos(tilt))),
+      -0.3, 1.9));
+  for (const double radius : {17., 18., 19.}) {  // with the last one both blends are one, but for a half turn
+    const std::unique_ptr<VekConnect> blend = model.Roll(bow, floor, radius);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 4) << radius;
+  }
 }
 
 // At a corner of the edge the ball leaps: there is a blend on each side of it. Faces of which one is missing, or that
