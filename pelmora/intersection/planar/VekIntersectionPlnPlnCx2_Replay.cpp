@@ -29,11 +29,8 @@ VekGeoOpTimer* VekIntersectionPlnPlnCx2::GetTimer() {
   return &timer;
 }
 
-// Records hold the limits as they were widened to reach one border, which is all that counts then. With both, the
-// former limits count too, and have no place there.
 VekExtOzmReplay* VekIntersectionPlnPlnCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  if (state_->reaches[0] && state_->reaches[1]) return nullptr;
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 5);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 6);
 }
 
 void VekIntersectionPlnPlnCx2::WriteInput(VekOzmStream& stream) {
@@ -51,6 +48,9 @@ void VekIntersectionPlnPlnCx2::WriteInput(VekOzmStream& stream) {
                            state_->surfaces[i]);
     stream.WriteShort(static_cast<short>(start.sign));
   }
+  // Since version 6; older records only hold the limits as they were widened.
+  for (const bool reaches : state_->reaches) stream.WriteBoolean(reaches);
+  for (int i = 0; i < 2; ++i) stream.WriteSurLimits(state_->limits[i], state_->surfaces[i]);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPlnPln(VekOzmStream& stream, short, short version) {
@@ -89,6 +89,14 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPlnPln(VekOzmStr
     signs.push_back(static_cast<VekIntersectionSign>(sign));
   }
   if (n > 0) op->SetStartingPoints(starts[0], starts[1], signs.data(), nullptr, 1);
+  if (version < 6) return op.release();
+  for (const int side : {0, 1}) {
+    uchar reaches = 0;
+    stream.ReadBoolean(reaches);
+    if (reaches) op->ReachBoundaryOf(side);
+  }
+  for (int i = 0; i < 2; ++i) ScaleManager::ReadSurLimits(scale, stream, surfaces[i], limits[i]);
+  op->HoldDomain(&limits[0], &limits[1]);
   return op.release();
 }
 static const VekReplayLoader loader("VekIntersectionPlnPln", &VekLoadVekIntersectionPlnPln);

@@ -180,16 +180,18 @@ TEST(PlanePlane, OtherSurfacesAndErrors) {
 }
 
 TEST(PlanePlane, IsReplayed) {
-  CheckReplay("VekIntersectionPlnPln", [](bool isFirst) {
-    const Model m;
-    VekPlane *const ground = m.Plane({0, 0, 0}, x, y, 10, 10), *const wall = m.Plane({4, 5, -3}, x, z, 20, 9);
-    const Op op = m.Intersect(ground, wall, VekSkillUnrun);
-    op->ReachBoundaryOf(ground);
-    VekSetOfSurParams on[2];
-    on[0].Add(ground->CreateParam(7, 5)), on[1].Add(wall->CreateParam(3, 3));
-    const auto sign = isFirst ? VekIntersectionSignPositive : VekIntersectionSignNegative;
-    op->SetStartingPoints(on[0], on[1], &sign, nullptr, 0);
-    op->Run();
-    EXPECT_EQ(op->GetNumberOfCurves(), 1);
-  });
+  for (const bool reachesBoth : {false, true})
+    CheckReplay("VekIntersectionPlnPln", [reachesBoth](bool isFirst) {
+      const Model m;
+      VekPlane *const ground = m.Plane({0, 0, 0}, x, y, 10, 10), *const wall = m.Plane({4, 5, -3}, x, z, 20, 9);
+      const Op op = m.Intersect(ground, wall, VekSkillUnrun);
+      op->ReachBoundaryOf(ground);
+      if (reachesBoth) op->ReachBoundaryOf(wall);
+      VekSetOfSurParams on[2];
+      on[0].Add(ground->CreateParam(7, 5)), on[1].Add(wall->CreateParam(3, 3));
+      const auto sign = isFirst ? VekIntersectionSignPositive : VekIntersectionSignNegative;
+      op->SetStartingPoints(on[0], on[1], &sign, nullptr, 0);
+      op->Run();
+      EXPECT_EQ(op->GetNumberOfCurves(), 1);
+    });
 }
