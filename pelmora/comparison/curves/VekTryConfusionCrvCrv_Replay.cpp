@@ -56,7 +56,7 @@ const VekString* VekTryConfusionCrvCrv::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekTryConfusionCrvCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 3);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 4);
 }
 
 // The edge curve of every stretch, with its two ends when asked; the cursor ends before the first.
@@ -80,6 +80,13 @@ void VekTryConfusionCrvCrv::WriteInput(VekOzmStream& stream) {
   stream.WriteDouble(tolerance_);
   stream.WriteBoolean(detectsInvalid_);
   stream.WriteBoolean(stableReference_);
+  stream.WriteBoolean(contactsGiven_);
+  if (!contactsGiven_) return;
+  stream.WriteLong(static_cast<int>(contacts_.size()));
+  for (const Contact& contact : contacts_) {
+    stream.WriteCrvParam(contact.on1, stretches_[0].curve);
+    stream.WriteCrvParam(contact.on2, stretches_[1].curve);
+  }
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTryConfusionCrvCrv(VekOzmStream& stream, short /*level*/,
@@ -119,6 +126,18 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTryConfusionCrvCrv(VekOzmStr
   }
   if (detectsInvalid) op->SetDetectInvalidMergedCurve();
   op->SetStableRefCurve(stableReference);
+  uchar areContactsGiven = 0;
+  if (versionOfStream >= 4) stream.ReadBoolean(areContactsGiven);
+  if (areContactsGiven) {
+    const int n = stream.ReadCount();
+    std::vector<VekCrvParam> on1(static_cast<size_t>(n));
+    const std::unique_ptr<VekCrvParam[][2]> on2(new VekCrvParam[static_cast<size_t>(n)][2]);
+    for (size_t i = 0; i < on1.size(); ++i) {
+      VekGeoQBRScaleManager::ReadCrvParam(scale.get(), stream, curve1, on1[i]);
+      VekGeoQBRScaleManager::ReadCrvParam(scale.get(), stream, curve2, on2[i][0]);
+    }
+    op->SetParamIncl(on1.data(), on2.get(), std::vector<int>(on1.size(), 1).data(), n);
+  }
   VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
   return op.release();
 }

@@ -149,4 +149,16 @@ TEST(SharedStretches, AreRecordedAndCompared) {
     op->Run();
     EXPECT_TRUE(op->GetConfusion());
   });
+  CheckReplay("VekTryConfusionCrvCrv", [](bool first) {
+    Model m;
+    VekCurve *const line = m.Line(0, 100), *const copy = m.Line(0, 100);
+    const auto op = m.Try(line, copy);
+    const double ends[] = {first ? 20. : 30., 60.};
+    VekCrvParam on1[2], on2[2][2];
+    for (int i = 0; i < 2; ++i) on1[i] = line->CreateParam(ends[i]), on2[i][0] = copy->CreateParam(ends[i]);
+    const int counts[] = {1, 1};
+    op->SetParamIncl(on1, on2, counts, 2);
+    op->Run();
+    EXPECT_TRUE(op->GetConfusion());
+  });
 }
