@@ -16,9 +16,9 @@ class VekPointOnEdgeCurve;
 
 // Finds the stretches along which two limited curves run together within a tolerance.
 //
-// The run finds the places where an end of one curve lies on the other and tests between each two neighbours whether
-// the curves run together there. Every stretch comes with its parameters on both curves and, on demand, as an edge
-// curve of the factory. The stretches are read by a cursor.
+// The run finds the places where an end of one curve lies on the other and tests from which of them to which the curves
+// run together. Every stretch comes with its parameters on both curves and, on demand, as an edge curve of the factory.
+// The stretches are read by a cursor.
 class PELMORA_EXPORT VekTryConfusionCrvCrv : public VekGeoOperator {
  public:
   explicit VekTryConfusionCrvCrv(VekGeoFactory* factory);  // without curves: for the interface objects
@@ -85,7 +85,7 @@ class PELMORA_EXPORT VekTryConfusionCrvCrv : public VekGeoOperator {
   void RunOnSameCurve(short level);
   void FindContacts(short level, int shrunk);
   std::vector<std::vector<Contact>> GetPlaces() const;
-  void TryPair(const Contact& from, const Contact& to, int shrunk, short level);
+  bool TryPair(const Contact& from, const Contact& to, int shrunk, short level);
   void RemoveMirrored();
   bool IsSecondSmaller() const;
   void FillPack(VekGeometryPack& pack, bool withEnds);

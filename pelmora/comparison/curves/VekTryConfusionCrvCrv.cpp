@@ -115,9 +115,13 @@ void VekTryConfusionCrvCrv::Run2() {
     FindContacts(level, shrunk);
   }
   const std::vector<std::vector<Contact>> places = GetPlaces();
-  for (size_t i = 0; i + 1 < places.size(); ++i)
-    for (const Contact& from : places[i])
-      for (const Contact& to : places[i + 1]) TryPair(from, to, shrunk, level);
+  // A stretch may pass a place where an end of one curve only touches the other.
+  for (size_t i = 0; i < places.size(); ++i)
+    for (const Contact& from : places[i]) {
+      bool isFound = false;
+      for (size_t next = i + 1; next < places.size() && !isFound; ++next)
+        for (const Contact& to : places[next]) isFound = TryPair(from, to, shrunk, level) || isFound;
+    }
   if (level >= VekOzmVersionLevel_TryConfusionCrvCrv_GrandeTolerance) RemoveMirrored();
 }
 
@@ -166,7 +170,8 @@ std::vector<std::vector<VekTryConfusionCrvCrv::Contact>> VekTryConfusionCrvCrv::
   return places;
 }
 
-void VekTryConfusionCrvCrv::TryPair(const Contact& from, const Contact& to, int shrunk, short level) {
+// Whether the curves run together from one contact to the other.
+bool VekTryConfusionCrvCrv::TryPair(const Contact& from, const Contact& to, int shrunk, short level) {
   const VekTolerance& model = GetModelTolerance();
   const auto isSame = [&](const VekCrvParam& a, const VekCrvParam& b, double apart) {
     return std::fabs(a - b) <=
@@ -175,25 +180,26 @@ void VekTryConfusionCrvCrv::TryPair(const Contact& from, const Contact& to, int 
   };
   if (level >= VekOzmVersionLevel_TryConfusionCrvCrv_SameCrvParams &&
       (isSame(from.on1, to.on1, model.Epsg()) || isSame(from.on2, to.on2, model.Epsg())))
-    return;
+    return false;
   CheckInterrupt();
   const double resolution = model.Resolution();
   for (const Confusion& known : confusions_)  // from a contact that stands twice in its place
     if (isSame(known.start[0], from.on1, resolution) && isSame(known.start[1], from.on2, resolution) &&
         isSame(known.end[0], to.on1, resolution) && isSame(known.end[1], to.on2, resolution))
-      return;
+      return true;
   const std::unique_ptr<VekConfusionCrvCrv> op(
       VekCreateConfusion(GetFactory(), configuration_.Get(), stretches_[0].curve, stretches_[1].curve, tolerance_,
                          from.on1, to.on1, from.on2, to.on2, nullptr, nullptr));
-  if (!op) return;
+  if (!op) return false;
   Confusion confusion{{from.on1, from.on2}, {to.on1, to.on2}, std::make_unique<VekMathSetOfPointsND>(2), 0, nullptr};
   op->FillParamMapping(confusion.mapping.get());
   if (detectsInvalid_ || (level < VekOzmVersionLevel_ConfusionCrvCrv_CorrectionTest && shrunk == 2))
     op->SetDetectInvalidMergedCurve();
   op->Run();
-  if (!op->GetConfusion()) return;
+  if (!op->GetConfusion()) return false;
   confusion.gap = op->GetMaxGap();
   confusions_.push_back(std::move(confusion));
+  return true;
 }
 
 // Two closed curves so thin that they coincide in both senses: the better one stays.

@@ -5,14 +5,17 @@
 #include <cmath>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
+#include "VekNurbsCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -29,6 +32,13 @@ struct Model : TestModel {
     const VekMathPlane plane(VekMathPoint(s, 2 * s, 3 * s), VekMathVector(0.6, 0.48, 0.64),
                              VekMathVector(-0.8, 0.36, 0.48));
     return factory->CreateCircle(10 * s, plane, from * VekPI / 180, to * VekPI / 180);
+  }
+  // Runs along a line to 60 and comes back to it at 30.
+  VekCurve* Hook() {
+    const double corners[5][2] = {{0, 0}, {60, 0}, {60, 40}, {30, 40}, {30, 0}};
+    VekMathSetOfPoints poles(5);
+    for (int i = 0; i < 5; ++i) poles[i] = VekMathPoint(corners[i][0] * s, corners[i][1] * s, 7 * s);
+    return factory->CreateNurbsCurve(MakeKnots(1, {0, 60 * s, 100 * s, 130 * s, 170 * s}), 0, poles, nullptr);
   }
   std::unique_ptr<VekTryConfusionCrvCrv> Try(VekCurve* a, VekCurve* b) {
     return std::unique_ptr<VekTryConfusionCrvCrv>(
@@ -51,6 +61,7 @@ TEST(SharedStretches, AreFoundWhereverTheCurvesStart) {
         {"turned round, a little beside", line, m.Line(130, 60, 9e-4), {40}},
         {"one end only", line, m.Line(100, 150), {}},
         {"beside", line, m.Line(20, 50, 1.1e-3), {}},
+        {"a curve that comes back to the line", m.Line(0, 60), m.Hook(), {60}},
         {"arcs that overlap twice", m.Arc(0, 270), m.Arc(180, 450), {90, 90}},
         {"an arc over the closing point", m.Arc(0, 360), m.Arc(300, 420), {60, 60}},
         {"circles that start elsewhere", m.Arc(0, 360), m.Arc(100, 460), {100, 260}},
