@@ -19,6 +19,7 @@ struct VekEndOnCurve {
 struct VekEndsOnCurvesOptions {
   bool matchesEnds = true;   // ends that lie together are matched, wherever else the curves come near
   bool keepsNearer = false;  // when an end lies on both ends of the other curve, the farther one is still searched for
+  bool findsAll = false;     // every place of every end: a curve may come back to where it has been
 };
 
 // Returns the ends of two stretches that lie on the other stretch within a tolerance: first those of the first curve,

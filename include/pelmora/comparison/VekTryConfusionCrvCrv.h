@@ -83,8 +83,9 @@ class PELMORA_EXPORT VekTryConfusionCrvCrv : public VekGeoOperator {
   };
   Confusion* GetCurrent();
   void RunOnSameCurve(short level);
-  void FindContacts(short level, int shrunk);
+  void FindContacts(short level, int shrunk, bool all);
   std::vector<std::vector<Contact>> GetPlaces() const;
+  void TryContacts(int shrunk, short level);
   bool TryPair(const Contact& from, const Contact& to, int shrunk, short level);
   void RemoveMirrored();
   bool IsSecondSmaller() const;

@@ -1,10 +1,12 @@
 #include "pelmora/comparison/VekEndsOnCurves.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "VekCurve.h"
 #include "VekMathPoint.h"
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
+#include "pelmora/framework/VekGeoTools.h"
 
 std::vector<VekEndOnCurve> VekFindEndsOnCurves(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekCurve* const curves[2], const VekCrvLimits limits[2],
@@ -16,16 +18,27 @@ std::vector<VekEndOnCurve> VekFindEndsOnCurves(VekGeoFactory* factory, VekSoftwa
     limits[i].GetExtremities(ends[i][0], ends[i][1]);
     for (int k = 0; k < 2; ++k) points[i][k] = curves[i]->EvalPoint(ends[i][k]);
   }
+  const auto isKnown = [&](const VekEndOnCurve& place) {
+    return std::any_of(found.begin(), found.end(), [&](const VekEndOnCurve& known) {
+      const auto isSame = [&](int side) {
+        return VekGeoTools::VekGetConfusion(factory, configuration, known.on[side], place.on[side], curves[side],
+                                            tolerance, 0) != 0;
+      };
+      return isSame(0) && isSame(1);
+    });
+  };
   const auto search = [&](int side, int end) {
     const int other = 1 - side;
     VekInclusionPtCrvImp inclusion(factory, configuration, points[side][end], curves[other], tolerance, limits[other]);
     inclusion.Run();
-    if (!inclusion.NextPoint()) return;
-    VekEndOnCurve place;
-    place.on[side] = ends[side][end];
-    inclusion.GetParam(place.on[other]);
-    place.distance = inclusion.GetDistance();
-    found.push_back(place);
+    while (inclusion.NextPoint()) {
+      VekEndOnCurve place;
+      place.on[side] = ends[side][end];
+      inclusion.GetParam(place.on[other]);
+      place.distance = inclusion.GetDistance();
+      if (!options.findsAll || !isKnown(place)) found.push_back(place);
+      if (!options.findsAll) return;
+    }
   };
   const int isOpposed = curves[0]->EvalFirstDeriv(ends[0][0]) * curves[1]->EvalFirstDeriv(ends[1][0]) < 0;
   bool isUsed[2] = {false, false};
@@ -38,12 +51,12 @@ std::vector<VekEndOnCurve> VekFindEndsOnCurves(VekGeoFactory* factory, VekSoftwa
       isMatched[m] = options.matchesEnds && square[m] < tolerance * tolerance;
       if (isMatched[m]) found.push_back({{ends[0][k], ends[1][m]}, std::sqrt(square[m])});
     }
-    if (!isMatched[0] && !isMatched[1]) search(0, k);
+    if (options.findsAll || (!isMatched[0] && !isMatched[1])) search(0, k);
     // Both ends of a curve that is no longer than the tolerance: the farther one has a place of its own.
     if (options.keepsNearer && isMatched[0] && isMatched[1]) isMatched[square[1] < square[0] ? 0 : 1] = false;
     for (int m = 0; m < 2; ++m) isUsed[m] = isUsed[m] || isMatched[m];
   }
   for (int m = 0; m < 2; ++m)
-    if (!isUsed[m]) search(1, m);
+    if (options.findsAll || !isUsed[m]) search(1, m);
   return found;
 }

@@ -112,16 +112,14 @@ void VekTryConfusionCrvCrv::Run2() {
       for (const Stretch& stretch : stretches_)
         shrunk += VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), stretch.start, stretch.end,
                                                stretch.curve, tolerance_, 1) != 0;
-    FindContacts(level, shrunk);
+    FindContacts(level, shrunk, false);
   }
-  const std::vector<std::vector<Contact>> places = GetPlaces();
-  // A stretch may pass a place where an end of one curve only touches the other.
-  for (size_t i = 0; i < places.size(); ++i)
-    for (const Contact& from : places[i]) {
-      bool isFound = false;
-      for (size_t next = i + 1; next < places.size() && !isFound; ++next)
-        for (const Contact& to : places[next]) isFound = TryPair(from, to, shrunk, level) || isFound;
-    }
+  TryContacts(shrunk, level);
+  // The curves may run together from another place where the same end lies.
+  if (confusions_.empty() && !contactsGiven_ && contacts_.size() >= 2) {
+    FindContacts(level, shrunk, true);
+    TryContacts(shrunk, level);
+  }
   if (level >= VekOzmVersionLevel_TryConfusionCrvCrv_GrandeTolerance) RemoveMirrored();
 }
 
@@ -142,14 +140,14 @@ void VekTryConfusionCrvCrv::RunOnSameCurve(short level) {
 }
 
 // Places where an end of one curve lies on the other.
-void VekTryConfusionCrvCrv::FindContacts(short level, int shrunk) {
+void VekTryConfusionCrvCrv::FindContacts(short level, int shrunk, bool all) {
   contacts_.clear();
   const bool keepsNearer = level >= VekOzmVersionLevel_TryConfusionCrvCrv_IsSmallerCurve;
   const VekCurve* const curves[2] = {stretches_[0].curve, stretches_[1].curve};
   const VekCrvLimits limits[2] = {VekCrvLimits(stretches_[0].start, stretches_[0].end),
                                   VekCrvLimits(stretches_[1].start, stretches_[1].end)};
   for (const VekEndOnCurve& end : VekFindEndsOnCurves(GetFactory(), configuration_.Get(), curves, limits, tolerance_,
-                                                      {shrunk == 0 || keepsNearer, keepsNearer}))
+                                                      {shrunk == 0 || keepsNearer, keepsNearer, all}))
     contacts_.push_back({end.on[0], end.on[1]});
 }
 
@@ -168,6 +166,17 @@ std::vector<std::vector<VekTryConfusionCrvCrv::Contact>> VekTryConfusionCrvCrv::
     places.back().push_back(contact);
   }
   return places;
+}
+
+void VekTryConfusionCrvCrv::TryContacts(int shrunk, short level) {
+  const std::vector<std::vector<Contact>> places = GetPlaces();
+  // A stretch may pass a place where an end of one curve only touches the other.
+  for (size_t i = 0; i < places.size(); ++i)
+    for (const Contact& from : places[i]) {
+      bool isFound = false;
+      for (size_t next = i + 1; next < places.size() && !isFound; ++next)
+        for (const Contact& to : places[next]) isFound = TryPair(from, to, shrunk, level) || isFound;
+    }
 }
 
 // Whether the curves run together from one contact to the other.

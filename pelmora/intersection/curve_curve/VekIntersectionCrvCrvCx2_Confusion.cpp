@@ -26,11 +26,18 @@
 // --- Ends
 
 void VekIntersectionCrvCrvCx2::TestExtremities(const Range& range) {
-  std::vector<VekEndOnCurve> ends =
-      VekFindEndsOnCurves(GetFactory(), configuration_.Get(), curve_, range.on, tolerance_);
-  std::erase_if(ends, [&](const VekEndOnCurve& end) { return end.distance > tolerance_; });
+  const auto find = [&](bool all) {
+    std::vector<VekEndOnCurve> ends =
+        VekFindEndsOnCurves(GetFactory(), configuration_.Get(), curve_, range.on, tolerance_, {true, false, all});
+    std::erase_if(ends, [&](const VekEndOnCurve& end) { return end.distance > tolerance_; });
+    return ends;
+  };
+  const std::vector<VekEndOnCurve> ends = find(false);
   // What lies inside a shared stretch goes with it; the others are points of their own.
-  if (ends.size() >= 2) TryConfusion(range, ends);
+  if (ends.size() >= 2 && !TryConfusion(range, ends)) {
+    const std::vector<VekEndOnCurve> all = find(true);
+    if (all.size() > ends.size()) TryConfusion(range, all);
+  }
   AddEnds(range, ends);
 }
 

@@ -2,8 +2,10 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <memory>
+#include <vector>
 
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
@@ -33,12 +35,16 @@ struct Model : TestModel {
                              VekMathVector(-0.8, 0.36, 0.48));
     return factory->CreateCircle(10 * s, plane, from * VekPI / 180, to * VekPI / 180);
   }
-  // Runs along a line to 60 and comes back to it at 30.
-  VekCurve* Hook() {
-    const double corners[5][2] = {{0, 0}, {60, 0}, {60, 40}, {30, 40}, {30, 0}};
-    VekMathSetOfPoints poles(5);
-    for (int i = 0; i < 5; ++i) poles[i] = VekMathPoint(corners[i][0] * s, corners[i][1] * s, 7 * s);
-    return factory->CreateNurbsCurve(MakeKnots(1, {0, 60 * s, 100 * s, 130 * s, 170 * s}), 0, poles, nullptr);
+  VekCurve* Polygon(const std::vector<std::array<double, 2>>& corners) {
+    VekMathSetOfPoints poles(static_cast<int>(corners.size()));
+    std::vector<double> knots;
+    for (const auto& [x, y] : corners) {
+      const VekMathPoint corner(x * s, y * s, 7 * s);
+      const int i = static_cast<int>(knots.size());
+      knots.push_back(i ? knots.back() + corner.DistanceTo(poles[i - 1]) : 0);
+      poles[i] = corner;
+    }
+    return factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
   }
   std::unique_ptr<VekTryConfusionCrvCrv> Try(VekCurve* a, VekCurve* b) {
     return std::unique_ptr<VekTryConfusionCrvCrv>(
@@ -52,6 +58,9 @@ TEST(SharedStretches, AreFoundWhereverTheCurvesStart) {
   for (const double scale : {1e-3, 1., 1e3}) {
     Model m(scale);
     VekCurve* line = m.Line(0, 100);
+    VekCurve* const hook = m.Polygon({{0, 0}, {60, 0}, {60, 40}, {30, 40}, {30, 0}});
+    VekCurve* const eight =
+        m.Polygon({{30, 0}, {60, 0}, {60, 40}, {30, 40}, {30, 0}, {0, 0}, {0, -40}, {30, -40}, {30, 0}});
     const struct {
       const char* name;
       VekCurve *first, *second;
@@ -61,7 +70,9 @@ TEST(SharedStretches, AreFoundWhereverTheCurvesStart) {
         {"turned round, a little beside", line, m.Line(130, 60, 9e-4), {40}},
         {"one end only", line, m.Line(100, 150), {}},
         {"beside", line, m.Line(20, 50, 1.1e-3), {}},
-        {"a curve that comes back to the line", m.Line(0, 60), m.Hook(), {60}},
+        {"a curve that comes back to the line", m.Line(0, 60), hook, {60}},
+        {"a line from where that curve ends", m.Line(30, 60), hook, {30}},
+        {"a line from where a loop crosses itself", m.Line(0, 30), eight, {30}},
         {"arcs that overlap twice", m.Arc(0, 270), m.Arc(180, 450), {90, 90}},
         {"an arc over the closing point", m.Arc(0, 360), m.Arc(300, 420), {60, 60}},
         {"circles that start elsewhere", m.Arc(0, 360), m.Arc(100, 460), {100, 260}},

@@ -83,15 +83,17 @@ struct Model : TestModel {
     for (int i = 0; i < 7; ++i) poles.Set(i, At(places[i][0], places[i][1]));
     return factory->CreateNurbsCurve(vector, 1, poles, weights);
   }
-  // Straight along the first axis from 10 to 30, then back over it at 20.
-  VekCurve* Hook() {
+  // Straight along the first axis from 10 to 30, then back over it at 20, or up to there.
+  VekCurve* Hook(bool ends = false) {
     const double knots[] = {0, 20 * s, 40 * s, 80 * s};
     const int multiplicities[] = {2, 1, 1, 2};
     VekKnotVector vector(1);
     vector.SetNonUniformKnotVector(1, 4, knots, multiplicities);
     VekMathSetOfPoints poles(4);
     poles.Set(0, At(10, 0)), poles.Set(1, At(30, 0)), poles.Set(2, At(30, 20)), poles.Set(3, At(10, -20));
-    return factory->CreateNurbsCurve(vector, 0, poles, nullptr);
+    VekCurve* const curve = factory->CreateNurbsCurve(vector, 0, poles, nullptr);
+    if (ends) curve->SetLimits(VekCrvLimits(0, 60 * s, curve->GetParamReference()));
+    return curve;
   }
   // Comes to the first axis from a side, follows it around 50 for twice the reach, and leaves it, all without a corner.
   // On the way it may sag.
@@ -162,6 +164,7 @@ TEST(CurveCrossings, TellSharedStretchesOnce) {
          {part(10, 70)},
          0},
         {"a line and a hook", m.Line(0, 100), m.Hook(), {20}, 1},
+        {"a line from where the hook ends", m.Line(20, 30), m.Hook(true), {10}, 1},
         {"swings that part inside an arc", m.Swing(20, -15, 0), m.Swing(10, 15, 0), {20}, 0},
         {"a line and a swing that hardly sags", m.Line(0, 100), m.Swing(10, 15, 1e-8), {20}, 0},
         {"an arc that goes on where a bend ends", m.Arc(20, 200), m.Bend(), {70 * degree}, 0},
