@@ -141,20 +141,24 @@ void VekSetOfPointsMapX::PairBreaks() {
   std::vector<double> onRef = FindBreaks(ref, start, end),
                       onCurve = FindBreaks(curve, pairs_.front().w, pairs_.back().w);
   if (onRef.empty() && onCurve.empty()) return;
+  if (orientation_ < 0) std::reverse(onCurve.begin(), onCurve.end());
   const double sense = orientation_, aside = 1e-10 * std::max({std::fabs(start), std::fabs(end), end - start});
   const double allowed = std::max(gap_, ref->GetToleranceObject().Resolution());
+  const double noise = ref->GetToleranceObject().Epsg();
   const auto at = [](const VekCurve* on, double t) { return on->EvalPoint(on->CreateParam(t)); };
-  // Breaks of both curves that the gap makes one belong together; others are carried over to the other curve.
+  // Breaks of both curves that the gap makes one belong together; others are carried over to the other curve. Where the
+  // curves pass one place several times, the first break there that is left has its turn.
   std::vector<Pair> breaks;
   for (const double t : onRef) {
     const auto next =
         std::upper_bound(pairs_.begin() + 1, pairs_.end() - 1, t, [](double x, const Pair& p) { return x < p.t; });
     const Pair &a = next[-1], &b = *next;
     const VekMathPoint point = at(ref, t);
-    double distance = allowed;
+    double distance = 0;
     auto same = onCurve.end();
     for (auto other = onCurve.begin(); other != onCurve.end(); ++other)
-      if (const double d = at(curve, *other).DistanceTo(point); d <= distance && (*other - a.w) * (*other - b.w) <= 0)
+      if (const double d = at(curve, *other).DistanceTo(point);
+          (same == onCurve.end() ? d <= allowed : d < distance - noise) && (*other - a.w) * (*other - b.w) <= 0)
         same = other, distance = d;
     double w;
     if (same != onCurve.end())

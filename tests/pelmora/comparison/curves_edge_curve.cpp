@@ -4,7 +4,9 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <vector>
 
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCircle.h"
@@ -66,6 +68,17 @@ struct Model : TestModel {
     }
     return factory->CreateSpline(points, 0, 1, 2, params.data());
   }
+  VekCurve* Knot(bool isReversed) {  // turns twice at one place
+    constexpr int n = 7;
+    const double places[n][2] = {{0, 10}, {10, 10}, {10, 0}, {20, 0}, {20, 10}, {10, 10}, {10, 20}};
+    VekMathSetOfPoints poles(n);
+    std::vector<double> knots;
+    for (int i = 0; i < n; ++i) {
+      poles.Set(isReversed ? n - 1 - i : i, At(places[i][0], places[i][1]));
+      knots.push_back(10 * i * s);
+    }
+    return factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
+  }
   VekCurve* Quarter(double radius) {  // from 0 to pi/2
     VekKnotVector knots(2);
     const double ends[] = {0, s}, weights[] = {1, std::sqrt(0.5), 1};
@@ -110,6 +123,8 @@ TEST(EdgeCurveComputation, HoldsTheSmallestGapEverywhere) {
         {"whole circle of other speed", m.Circle(0, Vek2PI), m.Spline(Vek2PI, 0), 1},
         {"rational arc", m.Quarter(10), m.Border(quarter, 0), 1},
         {"rational arc beside", m.Quarter(10 + 2.5 * r), m.CircleOnPlane(0, quarter), 4},
+        {"knots", m.Knot(false), m.Knot(false), 1},
+        {"knots, turned round", m.Knot(false), m.Knot(true), 1},
         {"apart between the ends", m.Spline(0, 3, 30 * r), m.Circle(0, 3), 64},
         {"parallel lines", m.Line(0, 80), m.Line(80, 0, 1000 * r), 1024},
         {"lines too far apart", m.Line(0, 80), m.Line(0, 80, 3000 * r), 0},
