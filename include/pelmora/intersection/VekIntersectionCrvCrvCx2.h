@@ -134,9 +134,11 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   std::array<Point, 2> GetEnds(const VekConfusionStretch& confusion) const;
   void DropCoveredPoints();
   void SearchConfusionsBetweenSolutions();
+  std::vector<Point> GetPlaces() const;
   void SearchConfusionsBetween(const std::vector<Point>& points);
   bool TryLongerConfusion(const Point& from, const Point& to);
   void GrowConfusions(const Range& range);
+  bool MayPartLater(const Point& point) const;
   bool MayRunTogether(const Point& from, const Point& to) const;
   void RunReconvergence();
   void ImproveBest(VekConfusionStretch& stretch);

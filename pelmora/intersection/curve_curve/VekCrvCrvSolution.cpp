@@ -109,7 +109,8 @@ void VekCrvCrvSolution::EvaluateExtremityConfusion(VekBoolean& isPoint, VekBoole
   for (int i = 0; i < 2; ++i) from[i] = start_[i].GetParam(), to[i] = end_[i].GetParam();
   const double length = curve_[0]->EvalPoint(start_[0]).DistanceTo(curve_[0]->EvalPoint(end_[0]));
   constexpr double kShort = 10;  // resolutions: within so few any two curves that meet run together
-  if (length < kShort * resolution) {
+  if (VekGeoTools::VekGetConfusion(factory_, configuration_.Get(), start_[0], end_[0], curve_[0], kShort * resolution,
+                                   0)) {
     isPoint = 1;
     if (!hasEnd)
       on1 = curve_[0]->CreateParam(0.5 * (from[0] + to[0])), on2 = curve_[1]->CreateParam(0.5 * (from[1] + to[1]));

@@ -188,31 +188,43 @@ void VekIntersectionCrvCrvCx2::DropCoveredPoints() {
 
 // Neighbouring points may bound a stretch that both curves share. Such a stretch grows over as many points as it can.
 void VekIntersectionCrvCrvCx2::SearchConfusionsBetweenSolutions() {
-  SearchConfusionsBetween(points_);
-  DropCoveredPoints();
-  // Where the second curve also crosses a shared stretch, the ends are neighbours along that curve only; and a stretch
-  // may have ended at such a crossing.
-  std::vector<Point> alongSecond = points_;
-  for (const auto& confusion : confusions_)
-    for (const Point& end : GetEnds(*confusion)) alongSecond.push_back(end);
-  // The closing point stands at both ends: a stretch may go on from the other one.
-  for (size_t i = 0, n = alongSecond.size(); i < n; ++i) {
-    Point twin = alongSecond[i];
-    if (GoToOtherEnd(1, twin.w[1]) && std::none_of(alongSecond.begin(), alongSecond.end(), [&](const Point& known) {
-          return known.w[1] == twin.w[1] && IsSameOnCurve(0, known.w[0], twin.w[0]);
-        }))
-      alongSecond.push_back(twin);
+  const auto rises = [](int side) { return [side](const Point& a, const Point& b) { return a.w[side] < b.w[side]; }; };
+  std::vector<Point> places = GetPlaces();
+  std::stable_sort(places.begin(), places.end(), rises(0));
+  SearchConfusionsBetween(places);
+  // Where the second curve also crosses a shared stretch, its ends are neighbours along that curve only.
+  places = GetPlaces();
+  std::stable_sort(places.begin(), places.end(), rises(0));
+  if (!std::is_sorted(places.begin(), places.end(), rises(1)) &&
+      !std::is_sorted(places.rbegin(), places.rend(), rises(1))) {
+    std::stable_sort(places.begin(), places.end(), rises(1));
+    SearchConfusionsBetween(places);
   }
-  const auto isBefore = [](const Point& a, const Point& b) { return a.w[0] < b.w[0]; };
-  const auto rises = [](const Point& a, const Point& b) { return a.w[1] < b.w[1]; };
-  const auto falls = [](const Point& a, const Point& b) { return a.w[1] > b.w[1]; };
-  std::stable_sort(alongSecond.begin(), alongSecond.end(), isBefore);
-  if (std::is_sorted(alongSecond.begin(), alongSecond.end(), rises) ||
-      std::is_sorted(alongSecond.begin(), alongSecond.end(), falls))
-    return;
-  std::stable_sort(alongSecond.begin(), alongSecond.end(), rises);
-  SearchConfusionsBetween(alongSecond);
   DropCoveredPoints();
+}
+
+// Where a stretch may end: at the points, where known ones do, and for the closing point of a curve at both ends of it.
+std::vector<VekIntersectionCrvCrvCx2::Point> VekIntersectionCrvCrvCx2::GetPlaces() const {
+  std::vector<Point> places = points_;
+  const auto add = [&](const Point& point) {
+    double near[2];
+    for (int i = 0; i < 2; ++i) {
+      const double speed = curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(point.w[i])).Norm();
+      near[i] = speed > 0 ? 2 * tolerance_ / speed : 0;
+    }
+    if (std::none_of(places.begin(), places.end(), [&](const Point& known) {
+          return std::fabs(known.w[0] - point.w[0]) <= near[0] && std::fabs(known.w[1] - point.w[1]) <= near[1];
+        }))
+      places.push_back(point);
+  };
+  for (const auto& confusion : confusions_)
+    for (const Point& end : GetEnds(*confusion)) add(end);
+  for (const int side : {0, 1})
+    for (size_t i = 0, n = places.size(); i < n; ++i) {
+      Point twin = places[i];
+      if (GoToOtherEnd(side, twin.w[side])) add(twin);
+    }
+  return places;
 }
 
 std::array<VekIntersectionCrvCrvCx2::Point, 2> VekIntersectionCrvCrvCx2::GetEnds(
@@ -228,14 +240,21 @@ std::array<VekIntersectionCrvCrvCx2::Point, 2> VekIntersectionCrvCrvCx2::GetEnds
 
 void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>& points) {
   const size_t n = points.size();
-  for (size_t i = 0, j; i + 1 < n; i = j) {
-    for (j = i + 1; j < n; ++j) {
+  constexpr int kMostMisses = 4;  // an end that only touches the other curve may lie between
+  constexpr double kNear = 10;    // within so little, curves run together at any angle
+  for (size_t i = 0; i + 1 < n; ++i) {
+    const bool mayPartLater = MayPartLater(points[i]);
+    int misses = 0;
+    for (size_t j = i + 1; j < n && misses < kMostMisses; ++j) {
       if (std::any_of(confusions_.begin(), confusions_.end(), [&](const auto& confusion) {
             return Covers(*confusion, points[i]) && Covers(*confusion, points[j]);
           }))
         continue;
-      if (!MayRunTogether(points[i], points[j])) break;
-      if (!TryLongerConfusion(points[i], points[j])) break;
+      const bool isNear = points[i].at.DistanceTo(points[j].at) <= kNear * tolerance_;
+      if ((mayPartLater || isNear) && MayRunTogether(points[i], points[j]) && TryLongerConfusion(points[i], points[j]))
+        misses = 0;
+      else
+        ++misses;
     }
   }
 }
@@ -283,6 +302,21 @@ void VekIntersectionCrvCrvCx2::GrowConfusions(const Range& range) {
     TryLongerConfusion(grown[0], grown[1]);
   }
   DropCoveredPoints();
+}
+
+// Whether both curves leave a point in about the same direction, forwards or backwards; there may be corners.
+bool VekIntersectionCrvCrvCx2::MayPartLater(const Point& point) const {
+  constexpr double kSame = 0.97;  // cosine; tiny chords of one curve may differ so much from the other
+  VekMathVector along[2][2];
+  for (int i = 0; i < 2; ++i) {
+    const double aside = 1e-9 * (GetLimits(i).GetHighParam() - GetLimits(i).GetLowParam());
+    for (const int sense : {0, 1})
+      along[i][sense] = curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(point.w[i] + (sense ? aside : -aside)));
+  }
+  for (const int k : {0, 1})
+    for (const int m : {0, 1})
+      if (along[0][k] * along[1][m] * (k == m ? 1 : -1) >= kSame * along[0][k].Norm() * along[1][m].Norm()) return true;
+  return false;
 }
 
 // A quick look that spares most attempts: what the first curve does between the points must stay near the second.

@@ -71,10 +71,8 @@ void VekIntersectionCrvCrvCx2::IntersectInSpace(Range range) {
   for (const Range& rest : GetUncovered(range)) Solve(rest);
   DropCoveredPoints();
   if (!options_.confusionSearch) return;
-  if (points_.size() >= 2) {
-    SortPoints();
-    SearchConfusionsBetweenSolutions();
-  }
+  if (points_.size() >= 2) SortPoints();
+  if (points_.size() + confusions_.size() >= 2) SearchConfusionsBetweenSolutions();
   GrowConfusions(range);
 }
 

@@ -5,7 +5,10 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <string>
+#include <vector>
 
+#include "MakeKnots.h"
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
@@ -95,6 +98,17 @@ struct Model : TestModel {
     if (ends) curve->SetLimits(VekCrvLimits(0, 60 * s, curve->GetParamReference()));
     return curve;
   }
+  // Through corners of a grid, each told by two digits.
+  VekCurve* Walk(const std::string& corners) {
+    const int n = static_cast<int>(corners.size()) / 2;
+    VekMathSetOfPoints poles(n);
+    std::vector<double> knots;
+    for (int i = 0; i < n; ++i) {
+      poles.Set(i, At(10 * (corners[2 * i] - '0'), 10 * (corners[2 * i + 1] - '0')));
+      knots.push_back(10 * i * s);
+    }
+    return factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
+  }
   // Comes to the first axis from a side, follows it around 50 for twice the reach, and leaves it, all without a corner.
   // On the way it may sag.
   VekCurve* Swing(double reach, double side, double sag) {
@@ -165,6 +179,13 @@ TEST(CurveCrossings, TellSharedStretchesOnce) {
          0},
         {"a line and a hook", m.Line(0, 100), m.Hook(), {20}, 1},
         {"a line from where the hook ends", m.Line(20, 30), m.Hook(true), {10}, 1},
+        {"walks that part where their common loop began",
+         m.Walk("1101021211100001"),
+         m.Walk("1101021211212212"),
+         {40},
+         2},
+        {"a walk past its own start", m.Walk("110102121121"), m.Walk("0100101101020313"), {20}, 2},
+        {"a closed walk", m.Walk("01001020211101"), m.Walk("00011112"), {10, 10}, 0},
         {"swings that part inside an arc", m.Swing(20, -15, 0), m.Swing(10, 15, 0), {20}, 0},
         {"a line and a swing that hardly sags", m.Line(0, 100), m.Swing(10, 15, 1e-8), {20}, 0},
         {"an arc that goes on where a bend ends", m.Arc(20, 200), m.Bend(), {70 * degree}, 0},
