@@ -17,6 +17,7 @@
 #include "pelmora/distance/VekDistanceMinCrvCrv.h"
 #include "pelmora/factories/FrameworkFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
+#include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 #include "pelmora/mass/VekDynMassProperties1D.h"
 
@@ -52,6 +53,13 @@ TEST_F(FrameworkBinding, IntersectsOwnCurvesByTheNewestRules) {
   ASSERT_TRUE(op);
   EXPECT_EQ(op->GetNumberOfPoints(), 1);
   EXPECT_EQ(GetOzmLevel(op->GetSoftwareConfiguration(), ""), VekOzmGetBuildLevel());
+}
+
+TEST_F(FrameworkBinding, CurvesMeetSurfacesByTheOldestRules) {
+  const VekSurface* const ground = factory->CreatePlane(VekMathPlane());
+  const std::unique_ptr<VekIntersectionCrvSur> op(VekDynCreateIntersection(factory, line, ground, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 1);
+  EXPECT_EQ(op->GetSoftwareConfiguration(), nullptr);
 }
 
 TEST_F(FrameworkBinding, FindsDistancesAndSectionsOfOwnGeometry) {
