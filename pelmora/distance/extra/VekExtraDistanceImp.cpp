@@ -229,4 +229,5 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtraDistanceImp(VekOzmStrea
   ScaleManager::SetScaleManager(op, scale);
   return op;
 }
-static const VekReplayLoader loader("VekExtraDistanceImp", &VekLoadVekExtraDistanceImp);
+static const VekReplayLoader loaders[] = {{"VekExtraDistanceImp", &VekLoadVekExtraDistanceImp},
+                                          {"VekExtraDistance", &VekLoadVekExtraDistanceImp}};
