@@ -11,9 +11,12 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 #include "VekOzmOutput.h"
+#include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekPointOnSurface.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
+#include "pelmora/construction/VekCornerPCrvPCrv.h"
 #include "pelmora/distance/VekDistanceMinCrvCrv.h"
 #include "pelmora/factories/FrameworkFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
@@ -52,6 +55,16 @@ TEST_F(FrameworkBinding, IntersectsOwnCurvesByTheNewestRules) {
   const std::unique_ptr<VekIntersectionCrvCrv> op(VekDynCreateIntersection(factory, line, across, VekSkillRunNow));
   ASSERT_TRUE(op);
   EXPECT_EQ(op->GetNumberOfPoints(), 1);
+  EXPECT_EQ(GetOzmLevel(op->GetSoftwareConfiguration(), ""), VekOzmGetBuildLevel());
+}
+
+TEST_F(FrameworkBinding, RoundsCornersByTheNewestRules) {
+  VekSurface* const ground = factory->CreatePlane(VekMathPlane());
+  const auto at = [&](double u, double v) { return ground->CreateParam(u, v); };
+  const std::unique_ptr<VekCornerPCrvPCrv> op(VekDynCreateCornerPCrvPCrv(
+      factory, factory->CreatePLine(at(0, 0), at(9, 0), ground), factory->CreatePLine(at(0, 0), at(0, 9), ground),
+      factory->CreatePointOnSurface(at(2, 2), ground), 1, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCorners(), 1);
   EXPECT_EQ(GetOzmLevel(op->GetSoftwareConfiguration(), ""), VekOzmGetBuildLevel());
 }
 
