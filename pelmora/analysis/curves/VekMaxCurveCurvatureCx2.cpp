@@ -210,7 +210,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMaxCurveCurvatureCx2(VekOzmS
                                                orientation)
                   : VekCreateMaxCurveCurvature(input.factory, configuration, curve, limits)));
 }
-static const VekReplayLoader loader("VekMaxCurveCurvatureCx2", &VekLoadVekMaxCurveCurvatureCx2);
+static const VekReplayLoader loaders[] = {{"VekMaxCurveCurvatureCx2", &VekLoadVekMaxCurveCurvatureCx2},
+                                          {"VekMaxCurveCurvature", &VekLoadVekMaxCurveCurvatureCx2}};
 
 VekMaxCurveCurvature* VekCreateMaxCurveCurvature(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                  const VekCurve* curve, const VekCrvLimits& limits) {

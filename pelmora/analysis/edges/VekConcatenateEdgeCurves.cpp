@@ -267,5 +267,6 @@ void VekConcatenateEdgeCurves::GetCorrespondingTransformation1D(const VekEdgeCur
 
 VekConcatenateEdgeCurves* VekCreateConcatenateEdgeCurves(VekGeoFactory* factory,
                                                          VekSoftwareConfiguration* configuration) {
+  if (VekReportMissing(factory)) return nullptr;
   return new VekConcatenateEdgeCurves(factory, configuration);
 }

@@ -12,6 +12,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmReplayRecord.h"
 #include "VekOzmnull.h"
+#include "VekPCurve.h"
 #include "pelmora/factories/ApproximationFactories.h"
 
 VekBreakPCurveImport::VekBreakPCurveImport(VekSoftwareConfiguration* configuration, VekFrFNurbsMultiForm* curve, int nU,
@@ -185,10 +186,15 @@ int VekBreakPCurveImport::GetResultingPCurves(int& count, VekPCurve**& curves) {
 VekBreakPCurveImport* VekCreateBreakPCurveImport(VekSoftwareConfiguration* configuration, VekFrFNurbsMultiForm* curve,
                                                  int nU, const double* knotsU, int nV, const double* knotsV,
                                                  const VekTolerance& tolerance) {
+  if (!curve) {
+    VekOzmnull();
+    return nullptr;
+  }
   if (VekReportMissingItems(nU, knotsU) || VekReportMissingItems(nV, knotsV)) return nullptr;
   return new VekBreakPCurveImport(configuration, curve, nU, knotsU, nV, knotsV, tolerance);
 }
 VekBreakPCurveImport* VekCreateBreakPCurveImport(VekSoftwareConfiguration* configuration, const VekPCurve* curve,
                                                  VekSurfaceImport*) {
+  if (VekReportMissing(curve)) return nullptr;
   return new VekBreakPCurveImport(configuration, curve);
 }

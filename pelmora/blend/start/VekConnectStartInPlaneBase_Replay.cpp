@@ -98,7 +98,11 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectStartInPlane(VekOzmSt
   start->SetSpineLimits(VekCrvLimits(ends[0], ends[1], nullptr));
   return start;
 }
-static const VekReplayLoader loader("VekConnectStartInPlane", &VekLoadVekConnectStartInPlane);
+static const VekReplayLoader loaders[] = {{"VekConnectStartInPlane", &VekLoadVekConnectStartInPlane},
+                                          {"VekConnectStartInPlane3D", &VekLoadVekConnectStartInPlane},
+                                          {"VekVariableConnectStartInPlane", &VekLoadVekConnectStartInPlane},
+                                          {"VekVariableConnectStartInPlane3D", &VekLoadVekConnectStartInPlane},
+                                          {"VekTritangentConnectStartInPlane3D", &VekLoadVekConnectStartInPlane}};
 
 void Start::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(diagnostic_);

@@ -5,6 +5,7 @@
 #include "VekPointOnSurface.h"
 #include "pelmora/factories/ConstructionFactories.h"
 #include "pelmora/factories/FrameworkFactories.h"
+#include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 using Error = VekGeoOpeInputError;
@@ -45,10 +46,16 @@ VekCornerPCrvPCrv* CreateCorner(VekGeoFactory* factory, const VekPCurve* first, 
   return VekCreateCorner(factory, nullptr, first, second, indication, radius, skill);
 }
 
+// Callers of this one have no configuration to give, and get the newest rules.
 VekCornerPCrvPCrv* CreateCornerPCrvPCrvVORNE(VekGeoFactory* factory, const VekPCurve* first, const VekPCurve* second,
                                              const VekPointOnSurface* indication, const double& radius,
                                              VekSkillValue skill) {
-  return CreateCorner(factory, first, second, indication, radius, skill);
+  if (VekReportMissing(first, second)) return nullptr;
+  VekSoftwareConfiguration* const made = VekCreateSoftwareConfiguration();
+  const VekConfigurationRef newest(made);
+  VekSoftwareConfigurationRelease(made, nullptr);
+  return VekFinishOperator<VekCornerPCrvPCrv>(
+      new VekCornerPCrvPCrvCx2(factory, made, first, second, VekGivenOrNull(indication), radius), skill);
 }
 
 VekCornerPCrvPCrv* VekCreateCornerPCrvPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

@@ -89,7 +89,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadGeoPreTransformation(VekOzmStre
   return input.HandOver(std::make_unique<VekGeoPreTransformation>(input.factory, VekReadAs<VekSurface>(input.all[0]),
                                                                   count - 1, curves.data(), limits.data(), nullptr));
 }
-static const VekReplayLoader loader("GeoPreTransformation", &VekLoadGeoPreTransformation);
+static const VekReplayLoader loaders[] = {{"GeoPreTransformation", &VekLoadGeoPreTransformation},
+                                          {"VekGeoPreTransformation", &VekLoadGeoPreTransformation}};
 
 static void WriteMap(VekOzmStream& stream, const VekMathTransformation2D& map) {
   VekMath2x2Matrix matrix;

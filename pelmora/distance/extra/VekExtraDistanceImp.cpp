@@ -207,9 +207,11 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtraDistanceImp(VekOzmStrea
     if (mode == 1) {
       int types[2];
       stream.ReadLong(types[0]), stream.ReadLong(types[1]);
-      op = new VekExtraDistanceComputation(factory, configuration, *elements[0], *elements[1],
-                                           static_cast<VekLocalDistanceType>(types[0]),
-                                           static_cast<VekLocalDistanceType>(types[1]));
+      const auto isKnown = [](int type) { return type >= LocalDistanceMin && type <= LocalDistanceNone; };
+      if (isKnown(types[0]) && isKnown(types[1]))
+        op = new VekExtraDistanceComputation(factory, configuration, *elements[0], *elements[1],
+                                             static_cast<VekLocalDistanceType>(types[0]),
+                                             static_cast<VekLocalDistanceType>(types[1]));
     } else {
       double distance = 0;
       VekMathPoint points[2];
@@ -227,4 +229,5 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtraDistanceImp(VekOzmStrea
   ScaleManager::SetScaleManager(op, scale);
   return op;
 }
-static const VekReplayLoader loader("VekExtraDistanceImp", &VekLoadVekExtraDistanceImp);
+static const VekReplayLoader loaders[] = {{"VekExtraDistanceImp", &VekLoadVekExtraDistanceImp},
+                                          {"VekExtraDistance", &VekLoadVekExtraDistanceImp}};

@@ -114,12 +114,12 @@ VekProjectionInDirectionPtSur* VekCreateProjectionInDirectionPtSur(VekGeoFactory
                                                                    const VekMathVector* direction,
                                                                    const VekMathSetOfPoints* points,
                                                                    const VekSurface* surface) {
-  if (VekReportMissing(factory)) return nullptr;
   if (!VekIsGiven(surface) || !points || !direction)
     VekRaiseInput(VekGeoOpeInputError::NULLPointer, "VekProjectionInDirectionPtSur",
                   !VekIsGiven(surface) ? "VekSurface"
                   : !points            ? "VekMathSetOfPoints"
                                        : "VekMathVector");
+  if (VekReportMissing(factory)) return nullptr;
   return new VekProjectionInDirectionPtSurCx2(factory, configuration, *direction, *points, surface);
 }
 

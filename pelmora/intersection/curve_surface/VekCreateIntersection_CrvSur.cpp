@@ -1,7 +1,6 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/FrameworkFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
-#include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoUtility.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
@@ -23,11 +22,7 @@ VekIntersectionCrvSur* CreateIntersection(VekGeoFactory* factory, const VekCurve
   return VekCreateIntersection(factory, nullptr, curve, surface, skill);
 }
 
-// Callers of this one have no configuration to give, and get the newest rules.
 VekIntersectionCrvSur* CreateIntersectionCrvSurVORNE(VekGeoFactory* factory, const VekCurve* curve,
                                                      const VekSurface* surface, VekSkillValue skill) {
-  VekSoftwareConfiguration* const made = VekCreateSoftwareConfiguration();
-  const VekConfigurationRef newest(made);
-  VekSoftwareConfigurationRelease(made, nullptr);
-  return VekCreateIntersection(factory, made, curve, surface, skill);
+  return VekCreateIntersection(factory, nullptr, curve, surface, skill);
 }

@@ -16,14 +16,17 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSetOfSurParams.h"
+#include "VekSubdCheckTrace.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
 #include "VekTabulatedCylinder.h"
+#include "pelmora/analysis/VekCheckGeometry.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/intersection/IsSurfaceIntersecting.h"
+#include "pelmora/intersection/VekCheckIntCurve.h"
 #include "pelmora/projection/VekCanonicalProjectionCrvSur.h"
 
 VekIntersectionPlnSurCx2::VekIntersectionPlnSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -293,7 +296,7 @@ VekPCurve* VekIntersectionPlnSurCx2::GetPCurve(VekSurface* surface) {
   return GetPCurve(surface == GetPlane() ? planeSide_ : 1 - planeSide_);
 }
 
-VekEdgeCurve* VekIntersectionPlnSurCx2::GetEdgeCurve() {
+VekEdgeCurve* VekIntersectionPlnSurCx2::MakeEdgeCurve() {
   VekPCurve* const canonical = GetCanonicalPCurve();
   if (canonical) {
     VekPCurve* const other = VekIntersectionSurSurWithInits::GetPCurve(1 - planeSide_);
@@ -303,4 +306,11 @@ VekEdgeCurve* VekIntersectionPlnSurCx2::GetEdgeCurve() {
       return edge;
   }
   return VekIntersectionSurSurWithInits::GetEdgeCurve();
+}
+
+VekEdgeCurve* VekIntersectionPlnSurCx2::GetEdgeCurve() {
+  VekEdgeCurve* const edge = MakeEdgeCurve();
+  if (GetCheckGeometry() == 0) VekSubdCheckTrace().Apply();
+  if (edge) VekCheckIntCurve(edge, state_->configuration.Get());
+  return edge;
 }

@@ -71,7 +71,8 @@ class VekIntersectionPlnSurCx2 : public VekIntersectionSurSurWithInits {
   VekSurParam LocateOnPlane(const VekMathPoint& point) const;
   std::unique_ptr<VekCanonicalProjectionCrvSur> RecogniseConic();
   VekPCurve* GetCanonicalPCurve();  // of the current curve on the plane; null when it needs none
-  bool IsBoxEmpty() const;          // nothing lies in the box that is to be searched
+  VekEdgeCurve* MakeEdgeCurve();
+  bool IsBoxEmpty() const;  // nothing lies in the box that is to be searched
   void WidenLimits();
   void FindLoopSolutions();
   // False where the pair has no closed form; then nothing was stored.

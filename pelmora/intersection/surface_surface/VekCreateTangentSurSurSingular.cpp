@@ -7,7 +7,7 @@ VekTangentSurSurSingular* VekCreateTangentSurSurSingular(VekGeoFactory* factory,
                                                          VekSoftwareConfiguration* configuration,
                                                          const VekSurface* first, const VekSurParam& onFirst,
                                                          const VekSurface* second, const VekSurParam& onSecond) {
-  if (VekReportMissing(first, second)) return nullptr;
+  if (VekReportMissing(factory, first, second)) return nullptr;
   return new VekTangentSurSurSingular(factory, configuration, const_cast<VekSurface*>(first), onFirst,
                                       const_cast<VekSurface*>(second), onSecond);
 }

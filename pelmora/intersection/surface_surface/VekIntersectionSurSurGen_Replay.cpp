@@ -86,7 +86,8 @@ void VekIntersectionSurSurGen::ReadInput(VekOzmStream& stream, int version, VekG
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionSurSur(VekOzmStream& stream, short, short version) {
   return VekLoadSurSur<VekIntersectionSurSurGen>(stream, version, "VekIntersectionSurSurGen");
 }
-static const VekReplayLoader loader("VekIntersectionSurSur", &VekLoadVekIntersectionSurSur);
+static const VekReplayLoader loaders[] = {{"VekIntersectionSurSur", &VekLoadVekIntersectionSurSur},
+                                          {"VekIntersectionSurSurGen", &VekLoadVekIntersectionSurSur}};
 
 // --- Results
 

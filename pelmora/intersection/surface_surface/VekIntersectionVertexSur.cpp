@@ -66,13 +66,13 @@ VekIntersectionVertexSur* VekCreateIntersectionVertexSur(VekGeoFactory* factory,
                                                          VekSoftwareConfiguration* configuration, int n,
                                                          const VekSurface* const* faces, const VekSurParam* params,
                                                          const VekSurface* target) {
-  if (VekReportMissingItems(n, faces, params)) return nullptr;
+  if (VekReportMissing(factory, target) || VekReportMissingItems(n, faces, params)) return nullptr;
   return new VekIntersectionVertexSur(factory, configuration, n, faces, params, target);
 }
 
 VekIntersectionVertexSur* CreateIntersection(VekGeoFactory* factory, int n, const VekSurface* const* faces,
                                              const VekSurParam* params, const VekSurface* target, VekSkillValue skill) {
-  if (VekReportMissingItems(n, faces, params)) return nullptr;
+  if (VekReportMissing(factory, target) || VekReportMissingItems(n, faces, params)) return nullptr;
   return VekFinishOperator(new VekIntersectionVertexSur(factory, nullptr, n, faces, params, target), skill);
 }
 

@@ -15,7 +15,7 @@ VekProjectionCrvSur* VekCreateProjection(VekGeoFactory* factory, VekSoftwareConf
                                          VekSkillValue skill) {
   if (VekIsMissing(curve, surface))
     VekRaiseInput(VekGeoOpeInputError::NULLPointer, "VekProjectionCrvSur",
-                  VekIsMissing(curve) ? "VekCurve" : "VekSurface");
+                  VekIsMissing(surface) ? "VekSurface" : "VekCurve");
   auto* const native = const_cast<VekCurve*>(VekGeoUtility::VekOzmNativeInterfaceImpl(curve));
   auto* const onto = const_cast<VekSurface*>(surface);
   const VekCrvLimits crvLimits = onCurve ? *onCurve : native->GetLimits();

@@ -208,7 +208,10 @@ static const VekReplayLoader loaders[] = {{"VekSurfaceRecognizer", &VekLoadVekSu
                                           {"VekSurRecPredictAnOffsetPoint", &VekLoadVekSurfaceRecognizer},
                                           {"VekSurRecPredictOffsetPoints", &VekLoadVekSurfaceRecognizer},
                                           {"VekSurRecExtractFromRadius", &VekLoadVekSurfaceRecognizer},
-                                          {"VekSurRecRadiusLawAnchors", &VekLoadVekSurfaceRecognizer}};
+                                          {"VekSurRecRadiusLawAnchors", &VekLoadVekSurfaceRecognizer},
+                                          {"VekSurRecAdvServices", &VekLoadVekSurfaceRecognizer},
+                                          {"VekSurRecExtractFromCircleRadius", &VekLoadVekSurfaceRecognizer},
+                                          {"VekSurRecExtractFromSphRadius", &VekLoadVekSurfaceRecognizer}};
 
 // --- Results
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <memory>
 #include <random>
 #include <vector>
 
@@ -13,15 +14,18 @@
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
+#include "VekExtOzmReplay.h"
 #include "VekLine.h"
 #include "VekLocalDistanceType.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekOzmStream.h"
 #include "VekPCircle.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "pelmora/distance/VekExtraDistance.h"
+#include "pelmora/distance/VekExtraDistanceComputation.h"
 
 namespace {
 
@@ -284,6 +288,21 @@ TEST(ExtraDistance, IsRecognised) {
     EXPECT_EQ(types[0], c.types[0]) << c.distance;
     EXPECT_EQ(types[1], c.types[1]) << c.distance;
     EXPECT_EQ(isConstant != 0, c.types[0] != None);
+  }
+}
+
+TEST(ExtraDistance, RecordsOfUnknownTypesAreRefused) {
+  Model m;
+  for (const int type : {0, -5000000}) {
+    VekOzmStream out;
+    VekExtraDistanceComputation(m.factory, m.newest, {m.Sphere(10, 0), nullptr}, VekMathPoint(20, 0, 0),
+                                static_cast<VekLocalDistanceType>(type))
+        .WriteInput(out);
+    std::vector<char> bytes(out.GetLength());
+    out.GetMemoryCopy(bytes.data(), bytes.size());
+    VekOzmStream in(bytes.data(), bytes.size());
+    const std::unique_ptr<VekOzmOperator> op(VekFindReplayLoader("VekPelmora", "VekExtraDistanceImp")(in, 1, 1));
+    EXPECT_EQ(op != nullptr, type == 0);
   }
 }
 

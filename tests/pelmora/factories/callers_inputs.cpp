@@ -13,6 +13,7 @@
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekGuard.h"
 #include "VekIPGMConnectTool.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
@@ -499,6 +500,33 @@ TEST(CallersInputs, ArraysMayBeMissing) {
   int found;
   EXPECT_EQ(VekUtilSurSurGen::Distance(c, 3, nullptr, 3, nullptr, tolerance, places[0], places[1], found, 0), 0);
   EXPECT_EQ(CreateConnectTriTangent(m.f, nullptr, nullptr, nullptr, nullptr, VekSkillRunNow), nullptr);
+}
+
+TEST(CallersInputs, ProjectionsNameAMissingSurfaceFirst) {
+  const VekCurve* const curve = nullptr;
+  const VekSurface* const surface = nullptr;
+  const std::function<void()> calls[] = {
+      [&] { VekCreateProjection(nullptr, nullptr, curve, nullptr, surface, nullptr, nullptr, VekSkillUnrun); },
+      [&] { VekCreateProjectionInDirectionPtSur(nullptr, nullptr, nullptr, nullptr, surface); },
+  };
+  for (const auto& call : calls) {
+    VekError* error = VekGuard(call);
+    ASSERT_TRUE(error);
+    EXPECT_STREQ(error->GetParameter(2), "VekSurface");
+    Flush(error);
+  }
+}
+
+TEST(CallersInputs, ContainersMayBeMissing) {
+  Model m;
+  VekSoftwareConfiguration* const c = m.newest;
+  const VekSurParam on = m.tube->GetLimits().GetLow(), two[2] = {on, on};
+  const VekSurface* const face = m.tube;
+  EXPECT_EQ(VekCreateConcatenateEdgeCurves(nullptr, c), nullptr);
+  EXPECT_EQ(VekCreateTangentSurSurSingular(nullptr, c, m.tube, on, m.sphere, on), nullptr);
+  EXPECT_EQ(VekCreateIntersectionVertexSur(nullptr, c, 1, &face, two, m.sphere), nullptr);
+  EXPECT_EQ(VekCreateIntersectionVertexSur(m.f, c, 1, &face, two, nullptr), nullptr);
+  EXPECT_EQ(VekCreateBreakPCurveImport(c, nullptr, nullptr), nullptr);
 }
 
 // As if nothing was given.

@@ -11,12 +11,16 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 #include "VekOzmOutput.h"
+#include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekPointOnSurface.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
+#include "pelmora/construction/VekCornerPCrvPCrv.h"
 #include "pelmora/distance/VekDistanceMinCrvCrv.h"
 #include "pelmora/factories/FrameworkFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
+#include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 #include "pelmora/mass/VekDynMassProperties1D.h"
 
@@ -52,6 +56,23 @@ TEST_F(FrameworkBinding, IntersectsOwnCurvesByTheNewestRules) {
   ASSERT_TRUE(op);
   EXPECT_EQ(op->GetNumberOfPoints(), 1);
   EXPECT_EQ(GetOzmLevel(op->GetSoftwareConfiguration(), ""), VekOzmGetBuildLevel());
+}
+
+TEST_F(FrameworkBinding, RoundsCornersByTheNewestRules) {
+  VekSurface* const ground = factory->CreatePlane(VekMathPlane());
+  const auto at = [&](double u, double v) { return ground->CreateParam(u, v); };
+  const std::unique_ptr<VekCornerPCrvPCrv> op(VekDynCreateCornerPCrvPCrv(
+      factory, factory->CreatePLine(at(0, 0), at(9, 0), ground), factory->CreatePLine(at(0, 0), at(0, 9), ground),
+      factory->CreatePointOnSurface(at(2, 2), ground), 1, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCorners(), 1);
+  EXPECT_EQ(GetOzmLevel(op->GetSoftwareConfiguration(), ""), VekOzmGetBuildLevel());
+}
+
+TEST_F(FrameworkBinding, CurvesMeetSurfacesByTheOldestRules) {
+  const VekSurface* const ground = factory->CreatePlane(VekMathPlane());
+  const std::unique_ptr<VekIntersectionCrvSur> op(VekDynCreateIntersection(factory, line, ground, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 1);
+  EXPECT_EQ(op->GetSoftwareConfiguration(), nullptr);
 }
 
 TEST_F(FrameworkBinding, FindsDistancesAndSectionsOfOwnGeometry) {

@@ -168,6 +168,10 @@ TEST(ReplayOperators, HostsFindTheReplayObjectsByName) {
     EXPECT_GT(ids.Locate(op), 0);
     const std::unique_ptr<char[]> library(replay->GetSharedlibOfOperator(op));
     EXPECT_STREQ(library.get(), "VekPelmora");
+    for (int i = 1; i <= ids.Size(); ++i) {
+      const char* const id = ids[i].ConvertToChar();
+      EXPECT_NE(VekFindReplayLoader(library.get(), id), nullptr) << id;
+    }
     replay->Release();
   }
 }

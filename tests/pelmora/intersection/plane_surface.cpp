@@ -26,14 +26,17 @@
 #include "VekNurbsBiparData.h"
 #include "VekNurbsSurface.h"
 #include "VekPCircle.h"
+#include "VekPCurve.h"
 #include "VekParabola.h"
 #include "VekPlane.h"
 #include "VekSetOfSurParams.h"
 #include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
+#include "pelmora/analysis/VekCheckGeometry.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/framework/VekGeoOpeInternError.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 namespace {
@@ -342,6 +345,20 @@ TEST(PlaneSurface, TakesTheOptionsOfItsCaller) {
   EXPECT_THROW(op->ReachBoundaryOf(sphere), VekGeoOpeInputError::ThrowSmartPtr);
   EXPECT_THROW(op->SetSurface(sphere), VekGeoOpeInputError::ThrowSmartPtr);
   EXPECT_THROW(canonical->GetPCurve(cylinder), VekGeoOpeInputError::ThrowSmartPtr);
+}
+
+TEST(PlaneSurface, EdgeCurvesAreCheckedOnDemand) {
+  const Model m;
+  const Op op = m.Intersect(m.Plane({0, 0, 0}, x, y), m.factory->CreateSphere(VekMathAxis(), 10));
+  ASSERT_TRUE(op->NextCurve());
+  VekPCurve* const damaged = op->GetPCurve(0);
+  VekCrvParam near;
+  near.SetParam(1e-5, damaged->GetLimits());
+  damaged->SetLimits(VekCrvLimits(damaged->GetStartLimit(), near));
+  EXPECT_NO_THROW(op->GetEdgeCurve());
+  SetCheckGeometry(1);
+  EXPECT_THROW(op->GetEdgeCurve(), VekGeoOpeInternError::ThrowSmartPtr);
+  SetCheckGeometry(0);
 }
 
 // A slope that the plane cuts from border to border, and two hills whose feet it cuts in loops.
