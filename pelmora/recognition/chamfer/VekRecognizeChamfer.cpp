@@ -46,10 +46,7 @@ class ChamferSearch {
     std::vector<std::vector<int>> runs;
     int start = 0;
     while (start < count && traceOf_[start] >= 0) ++start;
-    if (start == count) {  // all of them: one of the two opposite pairs
-      if (count != 4) return false;
-      return Try({0}, {2}, shape) || Try({1}, {3}, shape);
-    }
+    if (start == count) return TryAllSides(shape);
     for (int k = 1; k <= count; ++k) {
       const int i = (start + k) % count;
       if (traceOf_[i] < 0) continue;
@@ -60,6 +57,49 @@ class ChamferSearch {
   }
 
  private:
+  // All borders are on neighbours: the supports are beyond two sides that don't touch.
+  bool TryAllSides(VekRecognizedShape& shape) {
+    const int count = static_cast<int>(traceOf_.size());
+    std::vector<std::vector<int>> sides;
+    int start = 0;
+    while (start < count && !StartsSide(start)) ++start;
+    for (int k = start; k < start + count && start < count; ++k) {
+      if (StartsSide(k % count)) sides.emplace_back();
+      sides.back().push_back(k % count);
+    }
+    for (size_t i = 0; i < sides.size(); ++i)
+      for (size_t j = i + 2; j < sides.size() - (i == 0); ++j)
+        if (Try(sides[i], sides[j], shape) && !request_.wantsAllChamfers) return true;
+    // Kind by kind. Those with an angle count once, however many directions they were found in.
+    const auto rank = [](const Chamfer& each) {
+      return 4 * each.type + (VekIsChamferWithAngle(each.type) ? each.direction : -each.direction);
+    };
+    std::vector<Chamfer>& found = shape.chamfers;
+    std::stable_sort(found.begin(), found.end(), [&](const Chamfer& a, const Chamfer& b) { return rank(a) < rank(b); });
+    found.erase(std::unique(found.begin(), found.end(),
+                            [](const Chamfer& a, const Chamfer& b) {
+                              return a.type == b.type && VekIsChamferWithAngle(a.type);
+                            }),
+                found.end());
+    return !found.empty();
+  }
+
+  // Whether there is a corner between a border and the one before it. Either may run backwards.
+  bool StartsSide(int border) const {
+    const size_t count = face_.borders.size();
+    if (count <= 4) return true;
+    const VekRecognizedFace::Border &own = face_.borders[border], &before = face_.borders[(border + count - 1) % count];
+    double nearest = HUGE_VAL, sine = 0;
+    for (const VekCrvParam& a : {before.limits.GetLow(), before.limits.GetHigh()})
+      for (const VekCrvParam& b : {own.limits.GetLow(), own.limits.GetHigh()}) {
+        const double gap = before.curve->EvalPoint(a).DistanceTo(own.curve->EvalPoint(b));
+        if (gap >= nearest) continue;
+        const VekMathVector along = before.curve->EvalFirstDeriv(a), on = own.curve->EvalFirstDeriv(b);
+        nearest = gap, sine = (along ^ on).Norm() / (along.Norm() * on.Norm());
+      }
+    return sine > 0.1;
+  }
+
   bool Try(std::vector<int> first, std::vector<int> second, VekRecognizedShape& shape) {
     if (traceOf_[first[0]] > traceOf_[second[0]]) std::swap(first, second);
     int bevel = 0;
@@ -80,7 +120,7 @@ class ChamferSearch {
       if (!request_.wantsAllChamfers) break;
     }
     if (shape.chamfers.empty()) return false;
-    shape.direction = direction_;
+    shape.direction = shape.chamfers.back().direction;
     shape.nature = VekSurfaceRecognizer::Chamfer;
     return true;
   }
