@@ -281,10 +281,15 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
   EXPECT_TRUE(values.Size() == 1 && std::fabs(values[1] - 30) < 0.05);
   EXPECT_EQ(op->ExtractIsoparFromRadius(along, borders[1], 13, values, kTolerance), E_FAIL);  // a section itself
   EXPECT_EQ(op->ExtractIsoparFromRadius(along, borders[0], 20, values, kTolerance), E_FAIL);  // no such radius
-  ASSERT_EQ(op->ExtractIsoparForSafeOffset(along, borders[0], -13, values, kTolerance), S_OK);
+  ASSERT_EQ(op->ExtractIsoparForSafeOffset(along, borders[0], 13, values, kTolerance), S_OK);
   EXPECT_TRUE(values.Size() == 1 && std::fabs(values[1] - 30) < 0.2);
+  EXPECT_EQ(op->ExtractIsoparForSafeOffset(along, borders[0], -13, values, kTolerance), E_FAIL);  // nothing folds there
+  for (const double offset : {5, 20}) {  // safe everywhere, and nowhere
+    EXPECT_EQ(op->ExtractIsoparForSafeOffset(along, borders[0], offset, values, kTolerance), S_OK);
+    EXPECT_EQ(values.Size(), 0);
+  }
   VekSurParam tip;
-  ASSERT_EQ(op->PredictAPointForOffset(along, -13, tip, kTolerance), S_OK);
+  ASSERT_EQ(op->PredictAPointForOffset(along, 13, tip, kTolerance), S_OK);
   EXPECT_NEAR(tip.GetParamU(), 30, 0.2);
   VekRawColldouble params, radii, slopes;
   VekRawCollint kinds;
