@@ -195,6 +195,7 @@ TEST(SurfaceToCanonic, WhatItIsGivenAndWhatItGives) {
   VekSurface* ruled = model.Spline("cylinder");
   EXPECT_EQ(VekSurfaceToCanonic::IsRuledSurface(ruled, ruled->GetLimits(), 1e-3), VekIsoU);
   EXPECT_EQ(VekSurfaceToCanonic::IsRuledSurface(model.Spline("torus"), ruled->GetLimits(), 1e-3), VekIsoNone);
+  EXPECT_EQ(model.Run(ruled, {kIsoSphere})->GetRuleDirection(), VekIsoU);
 
   // A list is one plane or nothing.
   VekSurface* planes[] = {model.Spline("plane"), model.Spline("plane", 0, 0.1), model.Spline("cylinder")};
