@@ -317,7 +317,8 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
   };
   EXPECT_NE(ask(13).find(" Found Solution Number : 1\n Isoparm U  = 30"), std::string::npos) << ask(13);
   EXPECT_EQ(ask(20), " Failure \n");
-  CheckReplay("VekSurRecExtractFromRadius", [&](bool isFirst) { ask(isFirst ? 13 : 12); });
+  for (const char* name : {"VekSurRecExtractFromRadius", "VekSurRecAdvServices"})
+    CheckReplay(name, [&](bool isFirst) { ask(isFirst ? 13 : 12); });
   VekSurface* const widening =
       model.Make([&](double u, double v) { return Envelope(60 * u, 0.3 + 1.4 * v, 10 + 6 * u, 0.1); });
   CheckReplay("VekSurRecRadiusLawAnchors", [&](bool isFirst) {
