@@ -116,6 +116,7 @@ int VekSurfaceRecognizer::RadiusLaw::FindAnchors(VekRecognizerService& answer) c
       if (std::fabs(r[k] - polynomial(static_cast<double>(k) / kSamples)) > tolerance) return false;
     return true;
   };
+  if (keepsTo([a](double) { return a; })) return ConstantLaw;
   const double c2 = 3 * (b - a) - 2 * s0 - s1, c3 = 2 * (a - b) + s0 + s1;
   LawCanonicity canonicity = NoCanonicity;
   if (keepsTo([&](double t) { return a + (b - a) * t; }))

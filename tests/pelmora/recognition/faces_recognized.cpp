@@ -757,6 +757,17 @@ TEST(FacesRecognized, TellsWhatItFound) {
     out.Get(text);
     for (const char* part : each.texts) EXPECT_NE(text.find(part), std::string::npos) << part << " in\n" << text;
   }
+  // Asked for the law of a radius that never changes.
+  const auto op = model.Recognize(model.factory->CreateCylinder(kFrame, 12, 0, 40, 0, 1.5), [](Recognizer& r) {
+    r.SetRecognizerTools(VekSurfRecoRadiusLawAnchors);
+    r.SetAdvToolInput(VekSurfRecoRadiusLawAnchors, static_cast<Recognizer::Dir>(2), Recognizer::VariableRadius,
+                      VekRawCollint(), VekRawColldouble());
+  });
+  VekOzmOutput out(VekOzmOutput::Memory);
+  op->DumpOutput(out);
+  std::string text;
+  out.Get(text);
+  EXPECT_EQ(text, "Canoncicity :  Constant\n");
 }
 
 TEST(FacesRecognized, Replay) {
