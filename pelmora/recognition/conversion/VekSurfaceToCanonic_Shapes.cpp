@@ -317,7 +317,7 @@ VekSurface* VekSurfaceToCanonic::Make(const Samples& samples, const VekCanonicSh
 static bool IsShape(const VekCanonicShape& shape, const std::vector<VekShapePoint>& points, double tolerance,
                     double maxRadius) {
   if (shape.kind == VekCanonicShape::kNone || shape.deviation > tolerance) return false;
-  if (std::max(shape.radius, shape.tube) > maxRadius) return false;
+  if (std::max(shape.radius, shape.tube) > maxRadius || shape.IsSphereOfABand(points)) return false;
   using Shape = VekCanonicShape;
   static constexpr Shape::Kind kSimpler[][3] = {{},
                                                 {},

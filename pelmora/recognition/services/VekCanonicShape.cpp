@@ -383,6 +383,14 @@ double VekCanonicShape::Measure(const Points& points) {
   return deviation;
 }
 
+bool VekCanonicShape::IsSphereOfABand(const Points& points) const {
+  constexpr double kClearly = 0.3;
+  return kind == kSphere && std::ranges::any_of(std::array{kCylinder, kCone}, [&](Kind other) {
+           const VekCanonicShape ruled = Fit(other, points);
+           return ruled.kind != kNone && ruled.deviation < kClearly * deviation;
+         });
+}
+
 VekCanonicShape VekCanonicShape::Fit(Kind kind, const Points& points, double worstGuess, double tooFar) {
   VekCanonicShape shape;
   if (points.size() < 4) return shape;

@@ -165,6 +165,18 @@ TEST(FacesRecognized, AWholeTorus) {
   EXPECT_EQ(op->GetSurfaceType(), Recognizer::Torus);
 }
 
+// The edge of a sheet and a small chamfer lie near spheres, too.
+TEST(FacesRecognized, NarrowBands) {
+  Shapes model;
+  const auto band = [&](double slope) {
+    return model.Make([slope](double u, double v) {
+      return At((150 - slope * v) * std::cos(u), (150 - slope * v) * std::sin(u), v);
+    });
+  };
+  EXPECT_EQ(model.Recognize(band(0))->GetSurfaceType(), Recognizer::Cylinder);
+  EXPECT_EQ(model.Recognize(band(1))->GetSurfaceType(), Recognizer::Cone);
+}
+
 // Its normals, a little off, say little about the axis.
 TEST(FacesRecognized, SlimStripOfATorus) {
   Shapes model;
