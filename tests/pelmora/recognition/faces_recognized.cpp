@@ -340,6 +340,23 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
   });
 }
 
+// A blend between a floor and a wall as modelers make them: its arcs lie askew on what the balls sweep.
+TEST(FacesRecognized, FilletOfArcsAcrossAnEdge) {
+  Shapes model;
+  const auto op = model.Recognize(model.Make([](double u, double v) {
+    const double r = 3 + 9 * u;
+    return At(100 * u, r - r * std::cos(VekPIBY2 * v), r - r * std::sin(VekPIBY2 * v));
+  }),
+                                  [](Recognizer& each) { each.SetFilletDetection(); });
+  ASSERT_EQ(op->GetSurfaceType(), Recognizer::Fillet);
+  Recognizer::FilletType type;
+  double first, last;
+  op->GetFilletData(static_cast<Recognizer::Dir>(1), type, first, last, nullptr);
+  EXPECT_EQ(type, Recognizer::VariableRadius);
+  EXPECT_NEAR(first, 3, 1e-4);
+  EXPECT_NEAR(last, 12, 1e-4);
+}
+
 // The parameters of the whole face are shorter than the tolerance.
 TEST(FacesRecognized, BordersOfAFilletWithShortParameters) {
   Shapes model;
