@@ -46,18 +46,17 @@ class ChamferSearch {
     std::vector<std::vector<int>> runs;
     int start = 0;
     while (start < count && traceOf_[start] >= 0) ++start;
-    if (start == count) return TryAllSides(shape);
-    for (int k = 1; k <= count; ++k) {
+    for (int k = 1; k <= count && start < count; ++k) {
       const int i = (start + k) % count;
       if (traceOf_[i] < 0) continue;
       if (runs.empty() || traceOf_[(i + count - 1) % count] < 0) runs.emplace_back();
       runs.back().push_back(i);
     }
-    return runs.size() == 2 && Try(runs[0], runs[1], shape);
+    return runs.size() == 2 ? Try(runs[0], runs[1], shape) : TryAllSides(shape);
   }
 
  private:
-  // All borders are on neighbours: the supports are beyond two sides that don't touch.
+  // Ends are on neighbours, too: the supports are beyond two sides that don't touch.
   bool TryAllSides(VekRecognizedShape& shape) {
     const int count = static_cast<int>(traceOf_.size());
     std::vector<std::vector<int>> sides;
@@ -69,7 +68,9 @@ class ChamferSearch {
     }
     for (size_t i = 0; i < sides.size(); ++i)
       for (size_t j = i + 2; j < sides.size() - (i == 0); ++j)
-        if (Try(sides[i], sides[j], shape) && !request_.wantsAllChamfers) return true;
+        if (traceOf_[sides[i][0]] >= 0 && traceOf_[sides[j][0]] >= 0 && Try(sides[i], sides[j], shape) &&
+            !request_.wantsAllChamfers)
+          return true;
     // Kind by kind. Those with an angle count once, however many directions they were found in.
     const auto rank = [](const Chamfer& each) {
       return 4 * each.type + (VekIsChamferWithAngle(each.type) ? each.direction : -each.direction);
@@ -87,8 +88,9 @@ class ChamferSearch {
   // Whether there is a corner between a border and the one before it. Either may run backwards.
   bool StartsSide(int border) const {
     const size_t count = face_.borders.size();
-    if (count <= 4) return true;
-    const VekRecognizedFace::Border &own = face_.borders[border], &before = face_.borders[(border + count - 1) % count];
+    const size_t last = (border + count - 1) % count;
+    if (count <= 4 || (traceOf_[border] < 0) != (traceOf_[last] < 0)) return true;
+    const VekRecognizedFace::Border &own = face_.borders[border], &before = face_.borders[last];
     double nearest = HUGE_VAL, sine = 0;
     for (const VekCrvParam& a : {before.limits.GetLow(), before.limits.GetHigh()})
       for (const VekCrvParam& b : {own.limits.GetLow(), own.limits.GetHigh()}) {

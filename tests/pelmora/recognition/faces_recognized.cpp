@@ -708,40 +708,43 @@ TEST(FacesRecognized, ChamfersOfEveryKind) {
   }
 }
 
-// A flat top between four slopes cuts off the edges in which opposite slopes would meet.
-TEST(FacesRecognized, ChamferWithAllItsNeighbours) {
+// A flat top between four slopes cuts off the edges in which opposite slopes would meet. One slope may be missing.
+TEST(FacesRecognized, ChamferWithItsEndsOnNeighbours) {
   Shapes model;
-  ChamferedFace face;
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
-  face.surface = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, y));
   const VekMathPoint corners[] = {{0, 0, 0}, {20, 0, 0}, {50, 0, 0}, {50, 30, 0}, {0, 30, 0}};  // a side in two pieces
   const VekMathVector outwards[] = {-y, -y, x, y, -x};
-  for (int i = 0; i < 5; ++i) {
-    const VekMathPoint &from = corners[i], &to = corners[(i + 1) % 5];
-    const VekMathVector along = outwards[i] ^ z;
-    VekSurface* const slope = model.factory->CreatePlane(VekMathPlane(from, along, outwards[i] - z));
-    VekPCurve* ends[2];
-    for (VekSurface* surface : {face.surface, slope}) {
-      VekSurParam a, b;
-      surface->InvertPoint(from, surface->GetMaxLimits(), a), surface->InvertPoint(to, surface->GetMaxLimits(), b);
-      ends[surface == slope] = model.factory->CreatePLine(a, b, surface);
+  for (const bool isOpen : {false, true}) {
+    ChamferedFace face;
+    face.surface = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, y));
+    for (int i = 0; i < 5; ++i) {
+      const VekMathPoint &from = corners[i], &to = corners[(i + 1) % 5];
+      VekSurface* const slope = model.factory->CreatePlane(VekMathPlane(from, outwards[i] ^ z, outwards[i] - z));
+      const auto line = [&](VekSurface* surface) {
+        VekSurParam a, b;
+        surface->InvertPoint(from, surface->GetMaxLimits(), a), surface->InvertPoint(to, surface->GetMaxLimits(), b);
+        return model.factory->CreatePLine(a, b, surface);
+      };
+      VekPCurve *const border = line(face.surface), *const trace = line(slope);
+      face.borders.Append(border);
+      if (isOpen && i == 2) continue;
+      face.traces.Append(trace);
+      face.edges.Append(VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                            ->CreateMergedCurve(border, border->GetLimits(), trace, trace->GetLimits()));
     }
-    face.borders.Append(ends[0]), face.traces.Append(ends[1]);
-    face.edges.Append(VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
-                          ->CreateMergedCurve(ends[0], ends[0]->GetLimits(), ends[1], ends[1]->GetLimits()));
+    const auto op = face.Make(model);
+    op->SetAllChamferDetectionMode();
+    op->Run();
+    VekRawCollint directions;
+    VekListPtrVekChamferTool tools;
+    op->GetChamferData(directions, tools, nullptr, nullptr);
+    std::string found;
+    for (int i = 1; i <= tools.Size(); ++i) {
+      found += std::to_string(tools[i]->GetType()) + (directions[i] == 1 ? "u " : "v ");
+      delete tools[i];
+    }
+    EXPECT_EQ(found, isOpen ? "3u 4u 7u 31u " : "3v 3u 4u 7u 31v 31u ");
   }
-  const auto op = face.Make(model);
-  op->SetAllChamferDetectionMode();
-  op->Run();
-  VekRawCollint directions;
-  VekListPtrVekChamferTool tools;
-  op->GetChamferData(directions, tools, nullptr, nullptr);
-  std::string found;
-  for (int i = 1; i <= tools.Size(); ++i) {
-    found += std::to_string(tools[i]->GetType()) + (directions[i] == 1 ? "u " : "v ");
-    delete tools[i];
-  }
-  EXPECT_EQ(found, "3v 3u 4u 7u 31v 31u ");
 }
 
 TEST(FacesRecognized, RandomSurfacesAreNothing) {
