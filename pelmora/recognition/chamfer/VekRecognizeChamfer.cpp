@@ -222,7 +222,16 @@ class ChamferSearch {
     return true;
   }
 
+  // From the first support, or from the second when that one is much shorter.
   bool Measure(const std::vector<int>& first, const std::vector<int>& second, int& bevel) {
+    constexpr double kEnough = 0.5;
+    const double share = MeasureFrom(first, second, false, bevel);
+    int none = 0;
+    return share >= kEnough || (share >= 0 && MeasureFrom(second, first, true, none) >= kEnough);
+  }
+
+  // Returns the share of the sections that reach the other support, negative when one is none of a chamfer.
+  double MeasureFrom(const std::vector<int>& first, const std::vector<int>& second, bool isSwapped, int& bevel) {
     sections_.clear();
     double across[2] = {0, 0};
     const int each = std::max(4, face_.marching / static_cast<int>(first.size()));
@@ -232,20 +241,21 @@ class ChamferSearch {
       for (int k = 0; k <= each; ++k, ++total) {
         Contact a, b;
         if (!GetContact(border, limits.GetLowParam() + (limits.GetHighParam() - limits.GetLowParam()) * k / each, a))
-          return false;
+          return -1;
         if (!FindOpposite(a, second, b)) {  // cut off at an end of the chamfer
           ++missing;
           bevel |= k < each / 2 ? 1 : 2;
           continue;
         }
+        if (isSwapped) std::swap(a, b);
         Sizes sizes;
-        if (!IsStraight(a, b) || !GetSizes(a, b, sizes)) return false;
+        if (!IsStraight(a, b) || !GetSizes(a, b, sizes)) return -1;
         across[0] += std::fabs(b.u - a.u), across[1] += std::fabs(b.v - a.v);
         sections_.push_back(sizes);
       }
     }
     direction_ = across[0] < across[1] ? 1 : 2;
-    return 2 * missing <= total && !sections_.empty();
+    return 1 - static_cast<double>(missing) / total;
   }
 
   bool IsConstant(Chamfer& chamfer) const {

@@ -538,6 +538,21 @@ struct ChamferedFace {
   VekListPtrVekEdgeCurve edges;
   VekListPtrVekCrvLimits limits;
   VekSurface* surface;
+  // The straight border of a plane, which may be one of a neighbouring plane, too.
+  void AddBorder(const Shapes& model, const VekMathPoint& from, const VekMathPoint& to, VekSurface* neighbour) {
+    const auto line = [&](VekSurface* plane) {
+      VekSurParam a, b;
+      plane->InvertPoint(from, plane->GetMaxLimits(), a), plane->InvertPoint(to, plane->GetMaxLimits(), b);
+      return model.factory->CreatePLine(a, b, plane);
+    };
+    VekPCurve* const border = line(surface);
+    borders.Append(border);
+    if (!neighbour) return;
+    VekPCurve* const trace = line(neighbour);
+    traces.Append(trace);
+    edges.Append(VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                     ->CreateMergedCurve(border, border->GetLimits(), trace, trace->GetLimits()));
+  }
   std::unique_ptr<Recognizer> Make(Shapes& model) {
     return std::unique_ptr<Recognizer>(CreateSurfaceRecognizer(model.factory, model.newest, surface, borders, traces,
                                                                edges, limits, nullptr, kTolerance, 1e-2));
@@ -717,21 +732,11 @@ TEST(FacesRecognized, ChamferWithItsEndsOnNeighbours) {
   for (const bool isOpen : {false, true}) {
     ChamferedFace face;
     face.surface = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, y));
-    for (int i = 0; i < 5; ++i) {
-      const VekMathPoint &from = corners[i], &to = corners[(i + 1) % 5];
-      VekSurface* const slope = model.factory->CreatePlane(VekMathPlane(from, outwards[i] ^ z, outwards[i] - z));
-      const auto line = [&](VekSurface* surface) {
-        VekSurParam a, b;
-        surface->InvertPoint(from, surface->GetMaxLimits(), a), surface->InvertPoint(to, surface->GetMaxLimits(), b);
-        return model.factory->CreatePLine(a, b, surface);
-      };
-      VekPCurve *const border = line(face.surface), *const trace = line(slope);
-      face.borders.Append(border);
-      if (isOpen && i == 2) continue;
-      face.traces.Append(trace);
-      face.edges.Append(VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
-                            ->CreateMergedCurve(border, border->GetLimits(), trace, trace->GetLimits()));
-    }
+    for (int i = 0; i < 5; ++i)
+      face.AddBorder(model, corners[i], corners[(i + 1) % 5],
+                     isOpen && i == 2
+                         ? nullptr
+                         : model.factory->CreatePlane(VekMathPlane(corners[i], outwards[i] ^ z, outwards[i] - z)));
     const auto op = face.Make(model);
     op->SetAllChamferDetectionMode();
     op->Run();
@@ -745,6 +750,22 @@ TEST(FacesRecognized, ChamferWithItsEndsOnNeighbours) {
     }
     EXPECT_EQ(found, isOpen ? "3u 4u 7u 31u " : "3v 3u 4u 7u 31v 31u ");
   }
+}
+
+// Between two other chamfers little is left of the edge of the wall.
+TEST(FacesRecognized, ShortMitredChamfer) {
+  Shapes model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekMathPoint corners[] = {{0, -3, 0}, {10, -3, 0}, {7, 0, -4}, {4, 0, -4}};
+  VekSurface* const supports[] = {model.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, y)), nullptr,
+                                  model.factory->CreatePlane(VekMathPlane(VekMathPoint(), z, x)), nullptr};
+  ChamferedFace face;
+  face.surface = model.factory->CreatePlane(VekMathPlane(corners[0], x, VekMathVector(0, 3, -4)));
+  for (int i = 0; i < 4; ++i) face.AddBorder(model, corners[i], corners[(i + 1) % 4], supports[i]);
+  const auto op = face.Make(model);
+  op->SetChamferTool(VekChamferTool(model.newest, 3, 4, VekChamferD1D2ToolType));
+  op->Run();
+  EXPECT_EQ(op->GetSurfaceType(), Recognizer::Chamfer);
 }
 
 TEST(FacesRecognized, RandomSurfacesAreNothing) {
