@@ -165,16 +165,17 @@ TEST(FacesRecognized, AWholeTorus) {
   EXPECT_EQ(op->GetSurfaceType(), Recognizer::Torus);
 }
 
-// The edge of a sheet and a small chamfer lie near spheres, too.
+// The edge of a sheet and a small chamfer lie near spheres, too, and a piece of a countersink near a cylinder.
 TEST(FacesRecognized, NarrowBands) {
   Shapes model;
-  const auto band = [&](double slope) {
-    return model.Make([slope](double u, double v) {
-      return At((150 - slope * v) * std::cos(u), (150 - slope * v) * std::sin(u), v);
+  const auto band = [&](double slope, double turn) {
+    return model.Make([=](double u, double v) {
+      return At((150 - slope * v) * std::cos(turn * u), (150 - slope * v) * std::sin(turn * u), v);
     });
   };
-  EXPECT_EQ(model.Recognize(band(0))->GetSurfaceType(), Recognizer::Cylinder);
-  EXPECT_EQ(model.Recognize(band(1))->GetSurfaceType(), Recognizer::Cone);
+  EXPECT_EQ(model.Recognize(band(0, 1))->GetSurfaceType(), Recognizer::Cylinder);
+  EXPECT_EQ(model.Recognize(band(1, 1))->GetSurfaceType(), Recognizer::Cone);
+  EXPECT_EQ(model.Recognize(band(1, 0.2))->GetSurfaceType(), Recognizer::Cone);
 }
 
 // Its normals, a little off, say little about the axis.
