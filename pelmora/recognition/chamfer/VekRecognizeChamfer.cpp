@@ -152,10 +152,16 @@ class ChamferSearch {
   bool FindOpposite(const Contact& from, const std::vector<int>& borders, Contact& to) const {
     constexpr int kSteps = 12;
     double nearest = HUGE_VAL, aside = HUGE_VAL;
+    bool hasStraight = false;
     const auto take = [&](const Contact& found) {
       const double distance = found.place.DistanceTo(from.place),
                    apart = std::hypot(found.u - from.u, found.v - from.v);
-      if (distance > nearest + face_.tolerance || (distance > nearest - face_.tolerance && apart >= aside)) return;
+      const bool isStraight = IsStraight(from, found);
+      if (hasStraight && !isStraight) return;
+      if (hasStraight == isStraight &&
+          (distance > nearest + face_.tolerance || (distance > nearest - face_.tolerance && apart >= aside)))
+        return;
+      hasStraight = isStraight;
       nearest = distance, aside = apart, to = found;
     };
     for (const int border : borders) {
@@ -163,6 +169,15 @@ class ChamferSearch {
       const double low = limits.GetLowParam(), high = limits.GetHighParam();
       Contact here;
       double before = low, skewBefore = 0;
+      // Two such places can be close together: the lines of the face lead to that one, too.
+      for (const int direction : {0, 1}) {
+        std::vector<double> params;
+        face_.FindCrossings(face_.borders[border], direction, direction == 0 ? from.u : from.v, params);
+        for (const double t : params) {
+          if (!GetContact(border, t, here)) return false;
+          if (std::fabs(GetSkew(from, here)) <= face_.tolerance) take(here);
+        }
+      }
       for (int k = 0; k <= kSteps; ++k) {
         const double t = low + (high - low) * k / kSteps;
         if (!GetContact(border, t, here)) return false;
@@ -206,8 +221,7 @@ class ChamferSearch {
     const VekMathVector chord = b.place - a.place, cross = a.normal ^ b.normal;
     const double sine = cross.Norm(), cosine = a.normal * b.normal;
     sizes.width = chord.Norm();
-    constexpr double kParallel = 1e-3;  // sine: the supports have no edge that the face could stand for
-    if (sine < kParallel || (LimitsWidth() && !IsInRange(sizes.width))) return false;
+    if (LimitsWidth() && !IsInRange(sizes.width)) return false;
     const VekMathVector edge = cross / sine, alongFirst = edge ^ a.normal, alongSecond = b.normal ^ edge;
     // Both supports, prolonged, meet at a + p alongFirst = b + q alongSecond.
     const double c = alongFirst * alongSecond, determinant = 1 - c * c;
@@ -221,6 +235,8 @@ class ChamferSearch {
     sizes.orientations[0] = s > 0 ? 1 : -1, sizes.orientations[1] = t < 0 ? 1 : -1;
     return true;
   }
+
+  static constexpr double kParallel = 1e-3;  // sine: the supports have no edge that the face could stand for
 
   // From the first support, or from the second when that one is much shorter.
   bool Measure(const std::vector<int>& first, const std::vector<int>& second, int& bevel) {
@@ -245,6 +261,10 @@ class ChamferSearch {
         if (!FindOpposite(a, second, b)) {  // cut off at an end of the chamfer
           ++missing;
           bevel |= k < each / 2 ? 1 : 2;
+          continue;
+        }
+        if ((a.normal ^ b.normal).Norm() < kParallel) {
+          ++missing;
           continue;
         }
         if (isSwapped) std::swap(a, b);
