@@ -341,7 +341,7 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
   });
 }
 
-// A blend between a floor and a wall as modelers make them: its arcs lie askew on what the balls sweep.
+// Arcs between the contacts of a ball of growing radius lie askew on what the balls sweep.
 TEST(FacesRecognized, FilletOfArcsAcrossAnEdge) {
   Shapes model;
   const auto op = model.Recognize(model.Make([](double u, double v) {
