@@ -24,7 +24,7 @@ class VekComputeCivilTransitionCurvesImpl : public VekComputeCivilTransitionCurv
   VekComputeCivilTransitionCurvesImpl(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                       VekCivilCurveType type, const Line& first, const Line& second,
                                       std::unique_ptr<VekCivilTransitionInfo> info);
-  static VekOzmOperator* Load(VekOzmStream& stream);
+  static VekOzmOperator* Load(VekOzmStream& stream, int version);
 
   void SetReverseMode() override { isReverse_ = true; }
   long GetRunStatus() const override { return status_ == VekCivilCurveDef::OK ? S_OK : E_FAIL; }
