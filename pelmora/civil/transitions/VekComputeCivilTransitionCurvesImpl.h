@@ -69,6 +69,7 @@ class VekComputeCivilTransitionCurvesImpl : public VekComputeCivilTransitionCurv
 
   Status CreateLineCircleLineTransition();
   Status CreateLineLineTransition();
+  bool FindMeeting(VekMathPoint2D& point) const;  // false for lines that don't meet, or are given by no numbers
   bool FindCorner(Corner& corner) const;
   Spiral MakeSpiral(double length, double radius) const;
   Status AddSpiral(const Spiral& spiral, const VekMathPoint2D& start, const VekMathVector2D& direction,

@@ -147,6 +147,14 @@ TEST_F(Lines, TellsWhereACornerCannotBeMade) {
   EXPECT_EQ(run(out, Info(VekCreateVekCivilTransitionInfo(VekCivilTransitionLineLine, VekCivilChord, 50)),
                 VekCivilCurve_Bloss),
             VekCivilCurveDef::BadInput);
+  const Info corner = MakeCorner(60, 90, 150),
+             grades(VekCreateVekCivilTransitionInfo(VekCivilTransitionLineLine, VekCivilChord, 50));
+  for (const auto& [info, type] : {std::pair(&corner, VekCivilCurve_Bloss), {&grades, VekCivilCurve_Parabola_2}}) {
+    const Operator nowhere(CreateComputeCivilTransitionCurves(
+        factory, newest, VekMathPoint2D(NAN, 0), VekMathVector2D(1, 0), VekMathVector2D(0, 1), VekMathPoint2D(9, 9),
+        VekMathVector2D(1, 1), VekMathVector2D(-1, 1), info->get(), type));
+    EXPECT_EQ(nowhere->Run(), VekCivilCurveDef::BadInput) << type;
+  }
   // Too long for the corner: the transitions cross.
   const Operator op = Join(newest, 0.3, MakeCorner(60, 90, 150), VekCivilCurve_Bloss);
   EXPECT_EQ(op->Run(), 0);
