@@ -30,8 +30,8 @@ class PELMORA_EXPORT VekApproxClothoide : public VekGeoOperator {
 };
 
 // Finds where clothoids of two lengths and the arc of a radius between them join two lines, which the curves leave on
-// the given sides. Returns S_OK; without output, 1 for bad input and E_FAIL for parallel lines. `overlaps` reports that
-// the clothoids turn farther than the lines, `hasNoArc` that they just meet.
+// the given sides. Returns S_OK, or 1 for bad input and parallel lines, without output. `overlaps` reports that the
+// clothoids turn farther than the lines, `hasNoArc` that they just meet.
 PELMORA_EXPORT long VekComputeParamClothoide(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                              const VekMathPoint2D& point1, const VekMathVector2D& direction1,
                                              const VekMathVector2D& side1, const VekMathPoint2D& point2,

@@ -40,8 +40,10 @@ class PELMORA_EXPORT VekCivilCurveEvaluatorImp : public VekCivilCurveEvaluator {
   bool CompareEvaluator(const VekCivilCurveEvaluatorImp* other, VekOzmOutput* out) const;
   static void Dump(const VekCivilCurveEvaluatorImp* element, VekOzmOutput& out);  // null is reported
   static void Stream(const VekCivilCurveEvaluatorImp* element, VekOzmStream& stream);
+  // `version`: of the operator's record. Before 2 elements had no record of their own.
   static VekCivilCurveEvaluatorImp* UnStream(VekOzmStream& stream, VekSoftwareConfiguration* configuration,
-                                             const VekTolerance& tolerance, VekGeoQBRScaleManager* scaleManager);
+                                             const VekTolerance& tolerance, VekGeoQBRScaleManager* scaleManager,
+                                             int version = 2);
 
   // Whether the curve has the values of its data, measured on it; whether it starts (ends) on the circle, on the line
   // that the element was made for.

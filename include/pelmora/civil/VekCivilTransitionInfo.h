@@ -66,7 +66,8 @@ class PELMORA_EXPORT VekCivilTransitionInfo : public VekPGMCivilTransitionInfo {
   VekCivilTransitionType GetTransitionType() const override { return type_; }
   const VekCivilTransitionData* GetTransitionData() const { return data_.get(); }
   void Stream(VekOzmStream& stream) const;
-  static VekCivilTransitionInfo* UnStream(VekOzmStream& stream, const VekGeoQBRScaleManager* manager);
+  // `version`: of the record that holds it.
+  static VekCivilTransitionInfo* UnStream(VekOzmStream& stream, const VekGeoQBRScaleManager* manager, int version);
   void Dump(VekOzmOutput& out) const;
 
  private:

@@ -79,14 +79,8 @@ void VekApproxCivilCurveImp::WriteInput(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekApproxCivilCurveImp(VekOzmStream& stream, short, short version) {
   VekCivilPlaneRecord record(stream, "VekApproxCivilCurveImp");
   const VekTolerance& tolerance = record.factory->GetToleranceObject();
-  std::unique_ptr<VekCivilCurveEvaluatorImp> element;
-  if (version < 2) {
-    VekCivilCurveEvaluatorImp* older = nullptr;
-    VekReadCivilCurveEvaluator(stream, record.scale.get(), older, tolerance, record.configuration);
-    element.reset(older);
-  } else {
-    element.reset(VekCivilCurveEvaluatorImp::UnStream(stream, record.configuration, tolerance, record.scale.get()));
-  }
+  std::unique_ptr<VekCivilCurveEvaluatorImp> element(
+      VekCivilCurveEvaluatorImp::UnStream(stream, record.configuration, tolerance, record.scale.get(), version));
   double start = 0, end = 0;
   VekGeoQBRScaleManager::ReadDouble(record.scale.get(), stream, 1, start);
   VekGeoQBRScaleManager::ReadDouble(record.scale.get(), stream, 1, end);

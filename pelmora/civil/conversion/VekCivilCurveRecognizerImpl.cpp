@@ -207,7 +207,7 @@ void VekCivilCurveRecognizerImpl::WriteOutput(VekOzmStream& stream) {
   if (type_ != VekCivilCurve_Unknown) VekCivilCurveEvaluatorImp::Stream(result_.get(), stream);
 }
 
-uchar VekCivilCurveRecognizerImpl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+uchar VekCivilCurveRecognizerImpl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   int status = 0, type = VekCivilCurve_Unknown;
   stream.ReadLong(status);
   if (status == Def::OK) stream.ReadLong(type);
@@ -217,7 +217,7 @@ uchar VekCivilCurveRecognizerImpl::ValidateOutput(VekOzmStream& stream, VekOzmOu
   }
   if (type == VekCivilCurve_Unknown) return 1;
   const std::unique_ptr<VekCivilCurveEvaluatorImp> reference(VekCivilCurveEvaluatorImp::UnStream(
-      stream, configuration_.Get(), tolerance_, VekGeoQBRScaleManager::GetScaleManager(this)));
+      stream, configuration_.Get(), tolerance_, VekGeoQBRScaleManager::GetScaleManager(this), version));
   // The values are read off a curve, whose numbers are rounded.
   const VekMathPoint2D ends[2] = {Eval(curve_->GetLimits().GetLowParam()).point,
                                   Eval(curve_->GetLimits().GetHighParam()).point};

@@ -23,7 +23,8 @@ struct Clothoid {
         away(radius +
              length * VekTransitionShape(configuration, VekCivilCurve_Clothoide).At(length / radius).shifting) {}
   static bool IsPossible(const VekTolerance& tolerance, double length, double radius) {
-    return length >= 0 && radius > tolerance.Resolution() && length / (2 * radius) <= kMostTurn;
+    return length >= 0 && radius > tolerance.Resolution() && radius < VekMathInfinite &&
+           length / (2 * radius) <= kMostTurn;
   }
 };
 
@@ -43,6 +44,7 @@ long VekComputeParamClothoide(VekSoftwareConfiguration* configuration, const Vek
   const VekMathVector2D n1 = TurnLeft(d1) * ((d1 ^ side1) > 0 ? 1 : -1),
                         n2 = TurnLeft(d2) * ((d2 ^ side2) > 0 ? 1 : -1);
   const VekMathPoint2D corner = point1 + d1 * (((point2 - point1) ^ d2) / (d1 ^ d2));
+  if (!std::isfinite(corner[0] + corner[1] + (d1 ^ side1) + (d2 ^ side2))) return 1;
   const VekMathVector2D toCentre = n1 * first.away + d1 * ((second.away - first.away * (n1 * n2)) / (d1 * n2));
   centre = corner + toCentre;
   // The curves leave each line towards the corner.
@@ -72,7 +74,7 @@ long VekComputeParamClothoide(VekSoftwareConfiguration* configuration, const Vek
   const double distance = way.Norm(), side1 = orientation1 ? -1 : 1, side2 = orientation2 ? -1 : 1;
   // The tangent has the centres at these signed distances on its left.
   const double change = side2 * second.away - side1 * first.away;
-  if (!(distance > std::fabs(change))) return 1;
+  if (!(distance > std::fabs(change)) || !std::isfinite(distance)) return 1;
   const double sine = change / distance, cosine = std::sqrt((1 - sine) * (1 + sine));
   const VekMathVector2D u = way / distance, along = u * cosine - TurnLeft(u) * sine;
   const VekCivilHorizCurveDefinition definition{configuration, tolerance, VekCivilCurve_Clothoide};

@@ -38,7 +38,12 @@ void VekCivilCurveEvaluatorImp::Stream(const VekCivilCurveEvaluatorImp* element,
 VekCivilCurveEvaluatorImp* VekCivilCurveEvaluatorImp::UnStream(VekOzmStream& stream,
                                                                VekSoftwareConfiguration* configuration,
                                                                const VekTolerance& tolerance,
-                                                               VekGeoQBRScaleManager* scaleManager) {
+                                                               VekGeoQBRScaleManager* scaleManager, int version) {
+  if (version < 2) {
+    VekCivilCurveEvaluatorImp* older = nullptr;
+    VekReadCivilCurveEvaluator(stream, scaleManager, older, tolerance, configuration);
+    return older;
+  }
   std::unique_ptr<VekBasis2DCurveEvaluator> evaluator(
       VekBasis2DCurveEvaluator::UnStream(stream, configuration, tolerance, scaleManager));
   VekCivilCurveDataImp* const data = VekCivilCurveDataImp::UnStream(stream, configuration, tolerance, scaleManager);

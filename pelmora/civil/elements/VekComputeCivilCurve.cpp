@@ -119,21 +119,22 @@ void VekComputeCivilCurve::WriteOutput(VekOzmStream& stream) {
   stream.WriteVector2D({position[0], position[1]});
 }
 
-VekComputeCivilCurve::Output VekComputeCivilCurve::ReadOutput(VekOzmStream& stream) const {
+// Version 3 added the compute status, version 2 the position.
+VekComputeCivilCurve::Output VekComputeCivilCurve::ReadOutput(VekOzmStream& stream, int version) const {
   VekGeoQBRScaleManager* const manager = VekGeoQBRScaleManager::GetScaleManager(this);
   Output output{};
   stream.ReadLong(output.runStatus);
-  stream.ReadLong(output.computeStatus);
+  if (version >= 3) stream.ReadLong(output.computeStatus);
   if (output.runStatus == S_OK && output.computeStatus == Def::IsOK)
     output.evaluator.reset(VekCivilCurveEvaluatorImp::UnStream(stream, configuration_.Get(), tolerance_, manager));
-  if (HasPosition()) VekGeoQBRScaleManager::ReadPoint2D(manager, stream, output.position);
+  if (HasPosition() && version >= 2) VekGeoQBRScaleManager::ReadPoint2D(manager, stream, output.position);
   return output;
 }
 
-uchar VekComputeCivilCurve::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+uchar VekComputeCivilCurve::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   if (VekGeoQBRScaleManager::GetScaleManager(this) && VekGeoQBRScaleManager::IsClosedConfig(configuration_.Get(), out))
     return 1;
-  const Output reference = ReadOutput(stream);
+  const Output reference = ReadOutput(stream, version);
   const auto fail = [&](const char* what, const char* value, const VekUnicodeString& recorded,
                         const VekUnicodeString& found) {
     out << "ValidateOutput --> different " << what << " --> FAIL\n  ref " << value << ": " << recorded << "\n  out "
@@ -143,7 +144,7 @@ uchar VekComputeCivilCurve::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
   if (reference.runStatus != static_cast<int>(runStatus_))
     return fail("run status", "status", Str::StringFromStatus(reference.runStatus),
                 Str::StringFromStatus(static_cast<int>(runStatus_)));
-  if (reference.computeStatus != computeStatus_)
+  if (version >= 3 && reference.computeStatus != computeStatus_)
     return fail("compute status", "status",
                 VekCivilHorizCurveDataImp::StringFromParamValue(static_cast<CheckParamValue>(reference.computeStatus)),
                 VekCivilHorizCurveDataImp::StringFromParamValue(computeStatus_));
@@ -156,7 +157,7 @@ uchar VekComputeCivilCurve::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
     out << "ValidateOutput --> different computed parameters --> FAIL\n";
     return 0;
   }
-  const VekMathPoint2D position = HasPosition() ? GetPosition() : reference.position;
+  const VekMathPoint2D position = HasPosition() && version >= 2 ? GetPosition() : reference.position;
   if (!(position.DistanceTo(reference.position) <= tolerance_.Epsg()))
     return fail("characteristic point", "point", Str::StringFromMathPoint2D(reference.position),
                 Str::StringFromMathPoint2D(position));
@@ -204,8 +205,8 @@ void VekComputeCivilCurve::DumpOutput(VekOzmOutput& out) {
   VekCivilCurveEvaluatorImp::Dump(result_.get(), out);
 }
 
-void VekComputeCivilCurve::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  const Output reference = ReadOutput(stream);
+void VekComputeCivilCurve::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  const Output reference = ReadOutput(stream, version);
   out << "Reference result:\n  run     status: " << Str::StringFromStatus(reference.runStatus) << "\n  compute status: "
       << VekCivilHorizCurveDataImp::StringFromParamValue(static_cast<CheckParamValue>(reference.computeStatus)) << "\n";
   VekCivilCurveEvaluatorImp::Dump(reference.evaluator.get(), out);

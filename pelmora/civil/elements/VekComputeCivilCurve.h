@@ -45,7 +45,7 @@ class VekComputeCivilCurve : public VekGeoOperator {
   }
   bool HasPosition() const { return kind_ == CircleCircle || kind_ == CircleCircleFixedLength; }
   VekMathPoint2D GetPosition() const;
-  Output ReadOutput(VekOzmStream& stream) const;
+  Output ReadOutput(VekOzmStream& stream, int version) const;
   void MeasureRuns() const;
 
   Kind kind_;

@@ -61,14 +61,23 @@ void VekCivilTransitionInfo::Stream(VekOzmStream& stream) const {
     VekCivilTransitionDataLineLine(VekCivilTransitionInfoType{}, 0).Stream(stream);
 }
 
-VekCivilTransitionInfo* VekCivilTransitionInfo::UnStream(VekOzmStream& stream, const VekGeoQBRScaleManager* manager) {
-  int version = 0, type = 0;
-  stream.ReadLong(version);
+VekCivilTransitionInfo* VekCivilTransitionInfo::UnStream(VekOzmStream& stream, const VekGeoQBRScaleManager* manager,
+                                                         int version) {
+  const bool hasOwnVersion = version >= 6;
+  int type = 0, unused;
+  if (hasOwnVersion) stream.ReadLong(version);
   stream.ReadLong(type);
+  if (!hasOwnVersion) stream.ReadLong(unused);
   std::unique_ptr<VekCivilTransitionData> data;
   if (type == VekCivilTransitionLineCircleLine) {
-    const auto read = [&] { return VekCivilHorizParam::UnStream(manager, version, stream); };
-    const VekCivilHorizParam l1 = read(), l2 = read(), r = read();
+    const auto read = [&](VekCivilCurveDef::ParamType param) {
+      if (version >= 10) return VekCivilHorizParam::UnStream(manager, version, stream);
+      double value = 0;
+      VekGeoQBRScaleManager::ReadDouble(const_cast<VekGeoQBRScaleManager*>(manager), stream, 1, value);
+      return VekCivilHorizParam(value, param);
+    };
+    const VekCivilHorizParam l1 = read(VekCivilCurveDef::LENGTH), l2 = read(VekCivilCurveDef::LENGTH),
+                             r = read(VekCivilCurveDef::RADIUS);
     data = std::make_unique<VekCivilTransitionDataLineCircleLine>(l1, l2, r);
   } else if (type == VekCivilTransitionLineLine) {
     int info = 0;

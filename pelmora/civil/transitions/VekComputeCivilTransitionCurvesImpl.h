@@ -24,7 +24,7 @@ class VekComputeCivilTransitionCurvesImpl : public VekComputeCivilTransitionCurv
   VekComputeCivilTransitionCurvesImpl(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                       VekCivilCurveType type, const Line& first, const Line& second,
                                       std::unique_ptr<VekCivilTransitionInfo> info);
-  static VekOzmOperator* Load(VekOzmStream& stream);
+  static VekOzmOperator* Load(VekOzmStream& stream, int version);
 
   void SetReverseMode() override { isReverse_ = true; }
   long GetRunStatus() const override { return status_ == VekCivilCurveDef::OK ? S_OK : E_FAIL; }
@@ -69,6 +69,7 @@ class VekComputeCivilTransitionCurvesImpl : public VekComputeCivilTransitionCurv
 
   Status CreateLineCircleLineTransition();
   Status CreateLineLineTransition();
+  bool FindMeeting(VekMathPoint2D& point) const;  // false for lines that don't meet, or are given by no numbers
   bool FindCorner(Corner& corner) const;
   Spiral MakeSpiral(double length, double radius) const;
   Status AddSpiral(const Spiral& spiral, const VekMathPoint2D& start, const VekMathVector2D& direction,

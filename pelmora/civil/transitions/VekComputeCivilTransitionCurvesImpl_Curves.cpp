@@ -32,11 +32,18 @@ struct Impl::Corner {
   double GetDeflection() const { return std::fabs(in.GetAngleTo(out)); }
 };
 
-bool Impl::FindCorner(Corner& corner) const {
+bool Impl::FindMeeting(VekMathPoint2D& point) const {
   const auto& [p1, d1, n1] = lines_[0];
   const auto& [p2, d2, n2] = lines_[1];
   if (d1.IsParallel(d2) || d1.IsParallel(n1) || d2.IsParallel(n2)) return false;
-  corner.point = p1 + d1 * (((p2 - p1) ^ d2) / (d1 ^ d2));
+  point = p1 + d1 * (((p2 - p1) ^ d2) / (d1 ^ d2));
+  return std::isfinite(point[0] + point[1] + (d1 ^ n1) + (d2 ^ n2));
+}
+
+bool Impl::FindCorner(Corner& corner) const {
+  const VekMathVector2D &d1 = lines_[0].direction, &n1 = lines_[0].side, &d2 = lines_[1].direction,
+                        &n2 = lines_[1].side;
+  if (!FindMeeting(corner.point)) return false;
   // The curves lie on that side of each line on which the used part of the other one does.
   corner.in = d1 * n2 > 0 ? -d1 : d1;
   corner.out = d2 * n1 < 0 ? -d2 : d2;
@@ -143,12 +150,11 @@ Def::VekCivilRunStatus Impl::CreateLineCircleLineTransition() {
 
 Def::VekCivilRunStatus Impl::CreateLineLineTransition() {
   const auto* const wanted = static_cast<const VekCivilTransitionDataLineLine*>(info_->GetTransitionData());
-  const auto& [p1, d1, n1] = lines_[0];
-  const auto& [p2, d2, n2] = lines_[1];
-  if (!wanted || type_ != VekCivilCurve_Parabola_2) return Def::BadInput;
-  if (d1.IsParallel(d2) || d1.IsParallel(n1) || d2.IsParallel(n2)) return Def::BadInput;
+  const VekMathVector2D &d1 = lines_[0].direction, &n1 = lines_[0].side, &d2 = lines_[1].direction,
+                        &n2 = lines_[1].side;
+  VekMathPoint2D corner;
+  if (!wanted || type_ != VekCivilCurve_Parabola_2 || !FindMeeting(corner)) return Def::BadInput;
   // The parabola lies across the bisector, between the rays that go up on its side.
-  const VekMathPoint2D corner = p1 + d1 * (((p2 - p1) ^ d2) / (d1 ^ d2));
   const VekMathVector2D ray1 = d1 * n2 < 0 ? -d1 : d1, ray2 = d2 * n1 < 0 ? -d2 : d2;
   const VekMathVector2D x = VekMathDirection2D(ray2 - ray1), y = VekMathDirection2D(ray1 + ray2);
   const double slope = (ray2 * y) / (ray2 * x);

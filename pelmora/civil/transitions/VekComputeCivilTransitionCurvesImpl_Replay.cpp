@@ -1,5 +1,6 @@
 // Record, replay and dumps of the transitions between two lines.
 
+#include "Vek2DLineEvaluator.h"
 #include "VekCartesianPoint.h"
 #include "VekComputeCivilTransitionCurvesImpl.h"
 #include "VekGeoFactory.h"
@@ -44,7 +45,24 @@ void Impl::WriteInput(VekOzmStream& stream) {
   GetFactory()->Remove(carrier);
 }
 
-VekOzmOperator* Impl::Load(VekOzmStream& stream) {
+// Before version 4 the lines were elements among others.
+static void ReadLines(VekOzmStream& stream, VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
+                      VekGeoQBRScaleManager* manager, int version, Impl::Line* lines) {
+  int found = 0;
+  for (int left = stream.ReadCount(); left > 0; --left) {
+    const std::unique_ptr<VekCivilCurveEvaluatorImp> element(
+        VekCivilCurveEvaluatorImp::UnStream(stream, configuration, tolerance, manager, version));
+    const VekBasis2DCurveEvaluator* const curve = element ? element->GetEvaluatorImp() : nullptr;
+    if (found == 2 || !curve || !curve->IsAKindOf("Vek2DLineEvaluator")) continue;
+    const auto& line = static_cast<const Vek2DLineEvaluator&>(*curve);
+    const VekMathVector2D along = line.GetDirection();
+    lines[found++] = {line.GetOrigin(), along, {-along[1], along[0]}};
+  }
+}
+
+VekOzmOperator* Impl::Load(VekOzmStream& stream, int version) {
+  short unused;
+  if (version < 2) stream.ReadShort(unused);
   VekGeometry* carrier = nullptr;
   stream.ReadGeometryV5(&carrier, 1);
   if (!carrier) return nullptr;
@@ -60,14 +78,22 @@ VekOzmOperator* Impl::Load(VekOzmStream& stream) {
   uchar isReverse = 0;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   stream.ReadLong(type);
-  std::unique_ptr<VekCivilTransitionInfo> info(VekCivilTransitionInfo::UnStream(stream, manager));
-  stream.ReadBoolean(isReverse);
-  Line lines[2];
-  for (Line& line : lines) {
-    VekGeoQBRScaleManager::ReadPoint2D(manager, stream, line.point);
-    stream.ReadVector2D(line.direction);
-    stream.ReadVector2D(line.side);
+  std::unique_ptr<VekCivilTransitionInfo> info;
+  for (int left = version < 3 ? stream.ReadCount() : 1; left > 0; --left) {  // the first counts
+    std::unique_ptr<VekCivilTransitionInfo> next(VekCivilTransitionInfo::UnStream(stream, manager, version));
+    if (!info) info = std::move(next);
   }
+  if (!info) return nullptr;
+  if (version >= 5) stream.ReadBoolean(isReverse);
+  Line lines[2];
+  if (version < 4)
+    ReadLines(stream, configuration, factory->GetToleranceObject(), manager, version, lines);
+  else
+    for (Line& line : lines) {
+      VekGeoQBRScaleManager::ReadPoint2D(manager, stream, line.point);
+      stream.ReadVector2D(line.direction);
+      stream.ReadVector2D(line.side);
+    }
   auto op = std::make_unique<Impl>(factory, configuration, static_cast<VekCivilCurveType>(type), lines[0], lines[1],
                                    std::move(info));
   if (isReverse) op->SetReverseMode();
@@ -76,8 +102,8 @@ VekOzmOperator* Impl::Load(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekComputeCivilTransitionCurvesImpl(VekOzmStream& stream, short,
-                                                                                     short) {
-  return Impl::Load(stream);
+                                                                                     short version) {
+  return Impl::Load(stream, version);
 }
 static const VekReplayLoader loader("VekComputeCivilTransitionCurvesImpl", &VekLoadVekComputeCivilTransitionCurvesImpl);
 
@@ -91,7 +117,7 @@ void Impl::WriteOutput(VekOzmStream& stream) {
   }
 }
 
-uchar Impl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+uchar Impl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   int status = 0;
   stream.ReadLong(status);
   if (status != status_) {
@@ -117,7 +143,7 @@ uchar Impl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
     }
     for (int i = 0; i < count; ++i) {
       const std::unique_ptr<VekCivilCurveEvaluatorImp> reference(VekCivilCurveEvaluatorImp::UnStream(
-          stream, configuration_.Get(), tolerance_, VekGeoQBRScaleManager::GetScaleManager(this)));
+          stream, configuration_.Get(), tolerance_, VekGeoQBRScaleManager::GetScaleManager(this), version));
       if ((*pieces)[i].curve->CompareEvaluator(reference.get(), &out)) continue;
       out << "Failed to validate " << name << "-" << i << "\n";
       return 0;

@@ -241,6 +241,14 @@ TEST(CivilCurves, ClothoidsJoinLinesAndCircles) {
   EXPECT_EQ(VekComputeParamClothoide(scene.newest, scene.tolerance, centre1, 200, 0, VekMathPoint2D(350.1, 0), 150, 1,
                                      60, 80, start1, start2, tangent1, tangent2),
             1);  // apart, but without room for the clothoids
+  const VekMathPoint2D nowhere(INFINITY, 0);
+  EXPECT_EQ(VekComputeParamClothoide(scene.newest, scene.tolerance, centre1, 200, 0, nowhere, 150, 1, 60, 80, start1,
+                                     start2, tangent1, tangent2),
+            1);
+  EXPECT_EQ(VekComputeParamClothoide(scene.newest, scene.tolerance, nowhere, in, VekMathVector2D(0, 1), centre1, out,
+                                     VekMathVector2D(-out[1], out[0]), 60, 90, 150, start1, centre, start2, overlaps,
+                                     hasNoArc),
+            1);
 }
 
 TEST(CivilCurves, AreReplayed) {

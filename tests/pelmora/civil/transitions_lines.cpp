@@ -2,12 +2,22 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+#include <vector>
+
 #include "CivilReference.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
+#include "Vek2DLineEvaluator.h"
+#include "VekCartesianPoint.h"
+#include "VekExtOzmReplay.h"
+#include "VekOzmStream.h"
+#include "pelmora/civil/VekCivilPlainData.h"
 #include "pelmora/civil/VekCivilTransitionInfo.h"
 #include "pelmora/civil/VekComputeCivilTransitionCurves.h"
 #include "pelmora/factories/CivilFactories.h"
+
+extern "C" VekOzmOperator* VekLoadVekComputeCivilTransitionCurvesImpl(VekOzmStream&, short, short);
 
 namespace {
 
@@ -137,6 +147,14 @@ TEST_F(Lines, TellsWhereACornerCannotBeMade) {
   EXPECT_EQ(run(out, Info(VekCreateVekCivilTransitionInfo(VekCivilTransitionLineLine, VekCivilChord, 50)),
                 VekCivilCurve_Bloss),
             VekCivilCurveDef::BadInput);
+  const Info corner = MakeCorner(60, 90, 150),
+             grades(VekCreateVekCivilTransitionInfo(VekCivilTransitionLineLine, VekCivilChord, 50));
+  for (const auto& [info, type] : {std::pair(&corner, VekCivilCurve_Bloss), {&grades, VekCivilCurve_Parabola_2}}) {
+    const Operator nowhere(CreateComputeCivilTransitionCurves(
+        factory, newest, VekMathPoint2D(NAN, 0), VekMathVector2D(1, 0), VekMathVector2D(0, 1), VekMathPoint2D(9, 9),
+        VekMathVector2D(1, 1), VekMathVector2D(-1, 1), info->get(), type));
+    EXPECT_EQ(nowhere->Run(), VekCivilCurveDef::BadInput) << type;
+  }
   // Too long for the corner: the transitions cross.
   const Operator op = Join(newest, 0.3, MakeCorner(60, 90, 150), VekCivilCurve_Bloss);
   EXPECT_EQ(op->Run(), 0);
@@ -189,6 +207,60 @@ TEST_F(Lines, AreReplayed) {
   CheckReplay("VekComputeCivilTransitionCurvesImpl", [&](bool other) {
     Join(newest, other ? 1.1 : 0.9, MakeCorner(60, 90, 150), VekCivilCurve_Helmert)->Run();
   });
+}
+
+// The same corner, as records held it over the years.
+TEST_F(Lines, AreReadFromOlderRecords) {
+  const double deflection = 0.9;
+  const auto run = [](VekOzmOperator* made) {
+    const Operator op(dynamic_cast<VekComputeCivilTransitionCurves*>(made));
+    EXPECT_TRUE(op);
+    std::array<VekMathPoint2D, 2> ends;
+    if (!op) return ends;
+    EXPECT_EQ(op->Run(), 0);
+    op->BeginCivilCurve();
+    EXPECT_TRUE(op->NextCivilCurve());
+    op->GetCivilCurveExtremities(ends[0], ends[1]);
+    return ends;
+  };
+  const auto expected = run(Join(newest, deflection, MakeCorner(60, 90, 150), VekCivilCurve_Bloss).release());
+  const VekMathVector2D ways[2] = {{1, 0}, {std::cos(deflection), std::sin(deflection)}};
+  for (const int version : {1, 2, 3, 4, 5}) {
+    SCOPED_TRACE(version);
+    VekOzmStream written;
+    if (version < 2) written.WriteShort(version);
+    VekGeometry* const carrier = factory->CreateCartesianPoint(0, 0, 0);
+    written.WriteGeometryV5(&carrier, 1);
+    VekExtOzmReplay::StreamConfig(newest, written);
+    written.WriteLong(VekCivilCurve_Bloss);
+    if (version < 3) written.WriteLong(1);
+    for (const int value : {int{VekCivilTransitionLineCircleLine}, 0}) written.WriteLong(value);
+    for (const double value : {60, 90, 150}) written.WriteDouble(value);
+    if (version >= 5) written.WriteBoolean(false);
+    if (version < 4) written.WriteLong(2);
+    for (const VekMathVector2D& way : ways) {
+      const VekMathVector2D place(corner[0], corner[1]), left(-way[1], way[0]);
+      if (version < 2) {
+        written.WriteString("Vek2DLineEvaluator");
+        for (const double end : {-500, 500}) written.WriteDouble(end);
+      }
+      if (version == 2 || version == 3) {
+        const VekCivilCurveEvaluatorImp line(
+            new Vek2DLineEvaluator(factory->GetToleranceObject(), newest, corner, VekMathDirection2D(way)),
+            new VekCivilCanonicCurveData(newest, factory->GetToleranceObject()));
+        VekCivilCurveEvaluatorImp::Stream(&line, written);
+        continue;
+      }
+      written.WriteVector2D(place);
+      written.WriteVector2D(way);
+      if (version >= 4) written.WriteVector2D(left);
+    }
+    std::vector<char> bytes(written.GetLength());
+    written.GetMemoryCopy(bytes.data(), bytes.size());
+    VekOzmStream stream(bytes.data(), bytes.size());
+    const auto ends = run(VekLoadVekComputeCivilTransitionCurvesImpl(stream, 1, static_cast<short>(version)));
+    for (const int i : {0, 1}) EXPECT_LE(ends[i].DistanceTo(expected[i]), 1e-9) << i;
+  }
 }
 
 }  // namespace
