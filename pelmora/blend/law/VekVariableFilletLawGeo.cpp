@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "VekBlendTrace.h"
 #include "VekBody.h"
 #include "VekCurve.h"
 #include "VekEdge.h"
@@ -132,7 +133,7 @@ VekSplineLaw* VekVariableFilletLawGeo::CreateLawFromTable(const Table& table) {
     for (int i = 0; i < count; ++i) {
       const Value& value = table[static_cast<size_t>(i)];
       if (value.isSlopeImposed && value.slope != 0)
-        VekOzmOutput::GetOut() << "VekVariableFilletLawGeo::CreateLawFromTable slope " << value.slope << "\n";
+        VekGetBlendTrace() << "VekVariableFilletLawGeo::CreateLawFromTable slope " << value.slope << "\n";
       const bool isFlatEnd = (i == 0 || i == count - 1) && !isClosed_ && value.isSlopeImposed &&
                              std::fabs(value.slope) < tolerance.RelativeEpsilon();
       op.SetPoint(i, value.place, value.radius);

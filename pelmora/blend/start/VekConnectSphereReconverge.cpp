@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VekBlendTrace.h"
 #include "VekConnectSphereReconvergeSystem.h"
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
@@ -116,7 +117,7 @@ int Op::RunOperator() {
 }
 
 void Op::SolveWithin() {
-  VekOzmOutput& out = VekOzmOutput::GetOut();
+  VekOzmOutput& out = VekGetBlendTrace();
   out << "VekConnectSphereReconverge::RunOperator: Newton solver: ";
   if (system_->SolveSafeNewton(domain_, current_)) {
     out << "succeeded\n";

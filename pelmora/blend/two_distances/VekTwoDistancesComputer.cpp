@@ -1,5 +1,6 @@
 #include "VekTwoDistancesComputer.h"
 
+#include "VekBlendTrace.h"
 #include "VekCompositeLaw.h"
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
@@ -69,7 +70,7 @@ VekTwoDistancesComputer::VekTwoDistancesComputer(const VekBlendInput& input)
 
 int VekTwoDistancesComputer::Run() {
   const int status = VekSpineComputer::Run();
-  VekOzmOutput::GetOut() << "Number of solution of the implicit system : " << GetNumberOfResults() << "\n";
+  VekGetBlendTrace() << "Number of solution of the implicit system : " << GetNumberOfResults() << "\n";
   return status;
 }
 

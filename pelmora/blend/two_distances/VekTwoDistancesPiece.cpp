@@ -6,6 +6,7 @@
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
 #include "VekBlendSide.h"
+#include "VekBlendTrace.h"
 #include "VekConicalFilletConnect.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
@@ -47,7 +48,7 @@ void VekTwoDistancesPiece::CreateCurve(VekCurve*& section, VekCrvLimits& limits,
 }
 
 static void TellMissing(const char* what) {
-  VekOzmOutput::GetOut() << "VekVariableFilletD1D2PieceSurSurCx2 : MANQUE *************** " << what << "\n";
+  VekGetBlendTrace() << "VekVariableFilletD1D2PieceSurSurCx2 : MANQUE *************** " << what << "\n";
 }
 
 bool VekTwoDistancesPiece::RunTwistDetection(const VekCrvParam&, const VekCrvParam&, int, VekMathSetOfLongs&,
@@ -62,7 +63,7 @@ bool VekTwoDistancesPiece::IsTwistDetectionPertinent() const {
 }
 
 static void TellLimits(const char* curve, double low, double high) {
-  VekOzmOutput::GetOut() << " Courbe " << curve << " / ParmDeb, ParmFin : " << low << ", " << high << "\n";
+  VekGetBlendTrace() << " Courbe " << curve << " / ParmDeb, ParmFin : " << low << ", " << high << "\n";
 }
 
 VekSurface* VekTwoDistancesPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {

@@ -1,6 +1,7 @@
 #include "VekSmoothFilletCutter.h"
 
 #include "VekBlendLayout.h"
+#include "VekBlendTrace.h"
 #include "VekGeoFactory.h"
 #include "VekMathFunctionX.h"
 #include "VekOzmOutput.h"
@@ -17,6 +18,6 @@ bool VekSmoothFilletCutter::CanPoint() const {
 }
 
 void VekSmoothFilletCutter::FinishPointing(VekPointingRecord& record) const {
-  VekOzmOutput::GetOut() << "WBQ> VariableFilletG1 pointing deformation : "
-                         << (record.status == VekPointingStable ? "version 2" : "no deformation") << "\n";
+  VekGetBlendTrace() << "WBQ> VariableFilletG1 pointing deformation : "
+                     << (record.status == VekPointingStable ? "version 2" : "no deformation") << "\n";
 }

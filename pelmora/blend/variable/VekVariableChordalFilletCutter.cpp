@@ -1,6 +1,7 @@
 #include "VekVariableChordalFilletCutter.h"
 
 #include "VekBlendLayout.h"
+#include "VekBlendTrace.h"
 #include "VekGeoFactory.h"
 #include "VekMathFunctionX.h"
 #include "VekOzmOutput.h"
@@ -33,8 +34,8 @@ VekConnectCutter::PointingWays VekVariableChordalFilletCutter::FindPointingWays(
   const bool isInserted =
       radius < kNearlyClosed * factory_->GetResolution() &&
       tool_.GetChordFunction()->Eval(pointing_.objective[size_t(layout.spine)]) > factory_->GetToleranceObject().Epsg();
-  VekOzmOutput::GetOut() << " VekVariableChordalFilletCutterSurSur::RunPointingDeformation, on y passe...\n";
-  if (isInserted) VekOzmOutput::GetOut() << "WBQ> VariableChordalFillet pointing deformation : version initiale\n";
+  VekGetBlendTrace() << " VekVariableChordalFilletCutterSurSur::RunPointingDeformation, on y passe...\n";
+  if (isInserted) VekGetBlendTrace() << "WBQ> VariableChordalFillet pointing deformation : version initiale\n";
   return {.byInsertion = isInserted};
 }
 

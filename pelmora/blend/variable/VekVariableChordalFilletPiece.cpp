@@ -2,6 +2,7 @@
 
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
+#include "VekBlendTrace.h"
 #include "VekConnectSupport.h"
 #include "VekFilletSurface.h"
 #include "VekGeoFactoryProtected.h"
@@ -25,11 +26,11 @@ VekCurve* VekVariableChordalFilletPiece::GetSpine() const { return fillet_.GetSp
 
 VekSurface* VekVariableChordalFilletPiece::CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) {
   const int section = fillet_.GetSectionType();
-  VekOzmOutput::GetOut() << " VekVariableChordalFilletPieceSurSurCx2::CreateSurface, section "
-                         << (section == 1   ? "CONIQUE"
-                             : section == 2 ? "G2"
-                                            : "CIRCULAIRE")
-                         << "\n";
+  VekGetBlendTrace() << " VekVariableChordalFilletPieceSurSurCx2::CreateSurface, section "
+                     << (section == 1   ? "CONIQUE"
+                         : section == 2 ? "G2"
+                                        : "CIRCULAIRE")
+                     << "\n";
   return VekArcPiece::CreateBlendSurface(face, rows, orientation);
 }
 

@@ -26,6 +26,7 @@
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmOutput.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekSurParam.h"
@@ -660,6 +661,24 @@ TEST(VariableFillet, ClosesAHoleOfItsOwnRadius) {
             << tool->GetType();
       }
   }
+}
+
+// Standard output belongs to the caller.
+TEST(VariableFillet, WritesNothing) {
+  VariableModel model;
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  const double ends[] = {on.GetLowParam(), on.GetHighParam()}, size = 5;
+  VekMathPolynomX constant(0, &size);
+  VekMathFunctionX* const part = &constant;
+  VekCompositeLaw* const law = model.factory->CreateCompositeLaw(1, ends, &part);
+  VekVariableChordalFilletTool chord(model.newest, spine, law, law);
+  VekVariableFilletD1D2Tool distances(model.newest, spine, law, law, law, law, nullptr);
+  testing::internal::CaptureStdout();
+  for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&chord, &distances})
+    EXPECT_EQ(model.Blend({model.floor, 1}, {model.wall, -1}, *tool).size(), 1u);
+  VekOzmOutput::GetOut().Flush();
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
 }
 
 TEST(VariableFillet, CanBeReplayed) {
