@@ -80,8 +80,11 @@ VekDraftCrvCx2* VekDraftCrvCx2::Read(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDraftCrv(VekOzmStream& stream, short, short) {
   return VekDraftCrvCx2::Read(stream);
 }
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekVarDraftCrv(VekOzmStream& stream, short, short) {
+  return VekDraftCrvCx2::Read(stream);
+}
 static const VekReplayLoader constant("VekDraftCrv", &VekLoadVekDraftCrv);
-static const VekReplayLoader variable("VekVarDraftCrv", &VekLoadVekDraftCrv);
+static const VekReplayLoader variable("VekVarDraftCrv", &VekLoadVekVarDraftCrv);
 
 // --- Results
 

@@ -195,25 +195,28 @@ VekSurfaceRecognizer* VekSurfaceRecognizer::Read(VekOzmStream& stream) {
   return input.HandOver(std::move(op));
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSurfaceRecognizer(VekOzmStream& stream, short, short) {
-  return VekSurfaceRecognizer::Read(stream);
-}
-static const VekReplayLoader loaders[] = {{"VekSurfaceRecognizer", &VekLoadVekSurfaceRecognizer},
-                                          {"VekCanonicGeoRecognizer", &VekLoadVekSurfaceRecognizer},
-                                          {"VekFilletGeoRecognizer", &VekLoadVekSurfaceRecognizer},
-                                          {"VekChamferGeoRecognizer", &VekLoadVekSurfaceRecognizer},
-                                          {"VekDraftGeoRecognizer", &VekLoadVekSurfaceRecognizer},
-                                          {"VekCircularSweepGeoRecognizer", &VekLoadVekSurfaceRecognizer},
-                                          {"VekSurRecAdvServices", &VekLoadVekSurfaceRecognizer},
-                                          {"VekSurRecExtractFromRadiusAndPCurve", &VekLoadVekSurfaceRecognizer},
-                                          {"VekSurRecExtractForOffset", &VekLoadVekSurfaceRecognizer},
-                                          {"VekSurRecPredictAnOffsetPoint", &VekLoadVekSurfaceRecognizer},
-                                          {"VekSurRecPredictOffsetPoints", &VekLoadVekSurfaceRecognizer},
-                                          {"VekSurRecExtractFromRadius", &VekLoadVekSurfaceRecognizer},
-                                          {"VekSurRecRadiusLawAnchors", &VekLoadVekSurfaceRecognizer},
-                                          {"VekSurRecAdvServices", &VekLoadVekSurfaceRecognizer},
-                                          {"VekSurRecExtractFromCircleRadius", &VekLoadVekSurfaceRecognizer},
-                                          {"VekSurRecExtractFromSphRadius", &VekLoadVekSurfaceRecognizer}};
+// All its names have a loader each, and one of them another one than its record.
+#define VEK_LOADER(id, name)                                                                    \
+  extern "C" PELMORA_EXPORT VekOzmOperator* VekLoad##name(VekOzmStream& stream, short, short) { \
+    return VekSurfaceRecognizer::Read(stream);                                                  \
+  }                                                                                             \
+  static const VekReplayLoader loaderOf##name(#id, &VekLoad##name);
+VEK_LOADER(VekSurfaceRecognizer, VekSurfaceRecognizer)
+VEK_LOADER(VekCanonicGeoRecognizer, VekCanonicGeoRecognizer)
+VEK_LOADER(VekFilletGeoRecognizer, VekFilletGeoRecognizer)
+VEK_LOADER(VekChamferGeoRecognizer, VekChamferGeoRecognizer)
+VEK_LOADER(VekDraftGeoRecognizer, VekDraftGeoRecognizer)
+VEK_LOADER(VekCircularSweepGeoRecognizer, VekCircularSweepRecognizer)
+VEK_LOADER(VekSurRecExtractFromRadiusAndPCurve, VekSurRecExtractFromRadiusAndPCurve)
+VEK_LOADER(VekSurRecExtractForOffset, VekSurRecExtractForOffset)
+VEK_LOADER(VekSurRecPredictAnOffsetPoint, VekSurRecPredictAnOffsetPoint)
+VEK_LOADER(VekSurRecPredictOffsetPoints, VekSurRecPredictOffsetPoints)
+VEK_LOADER(VekSurRecExtractFromRadius, VekSurRecExtractFromRadius)
+VEK_LOADER(VekSurRecRadiusLawAnchors, VekSurRecRadiusLawAnchors)
+VEK_LOADER(VekSurRecAdvServices, VekSurRecAdvServices)
+VEK_LOADER(VekSurRecExtractFromCircleRadius, VekSurRecExtractFromCircleRadius)
+VEK_LOADER(VekSurRecExtractFromSphRadius, VekSurRecExtractFromSphRadius)
+#undef VEK_LOADER
 
 // --- Results
 
