@@ -50,7 +50,7 @@ class PELMORA_EXPORT VekExtrapolSurfacesForOffset : public VekGeoOperator {
   void WriteInput(VekOzmStream& stream) override;
   void WriteOutput(VekOzmStream& stream) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
-  static VekOzmOperator* Read(VekOzmStream& stream);  // of a record, unrun
+  static VekOzmOperator* Read(VekOzmStream& stream, short version);  // of a record, unrun
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;

@@ -45,6 +45,11 @@ void Follow(VekEdgeCurve& edge, VekCurve* member, bool atHighEnd, double target,
   std::vector<std::pair<double, double>> pairs;
   double place = map->Eval(from), before = place;
   const double slope = map->EvalFirstDeriv(from);
+  // The reference may reach across the whole model, the member not.
+  const double last = slope * (target - from) > 0 ? room.GetHighParam() : room.GetLowParam();
+  constexpr double kSurplus = 2;  // the member may slow down
+  if (const double reach = kSurplus * (last - place) / slope; std::fabs(reach) < std::fabs(target - from))
+    target = from + reach;
   for (int step = 1; step <= kSteps; ++step) {
     const double t = from + (target - from) * step / kSteps;
     const VekMathPoint point = reference->EvalPoint(reference->CreateParam(t));

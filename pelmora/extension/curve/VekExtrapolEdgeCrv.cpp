@@ -204,7 +204,7 @@ void VekExtrapolEdgeCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int
 // --- Record and replay
 
 VekExtOzmReplay* VekExtrapolEdgeCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return edge_ && curve_ && surface_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 2) : nullptr;
 }
 void VekExtrapolEdgeCrv::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);

@@ -67,6 +67,11 @@ std::vector<VekLedSpline::Node> VekLedSpline::Find(bool atHighEnd, double near, 
   if (std::fabs(std::fabs(rate) - 1) < kSameRate) rate = std::copysign(1., rate);
   if (rate == 0 || !std::isfinite(rate) || (rate * (target - t) > 0) != atHighEnd) return nodes;
 
+  const VekSurface& surface = *spline.GetSurface();
+  Place foot{{last.uv[0], last.uv[1]}, {}, {}};
+  if (!Project(t, foot)) return nodes;
+  // The spline may have passed beside the places: its first new part leads it back to them.
+  double beside = surface.EvalPoint(surface.CreateParam(foot.uv[0], foot.uv[1])).DistanceTo(spline.EvalPoint(endParam));
   const double whole = target - t, start = t, origin = last.param;
   double step = whole / 2;
   constexpr size_t kMostNodes = 1000;
@@ -89,13 +94,13 @@ std::vector<VekLedSpline::Node> VekLedSpline::Find(bool atHighEnd, double near, 
         between[k] = VekQuinticMiddle(node.param - last.param, last.uv[k], last.d1[k], last.d2[k], node.uv[k],
                                       node.d1[k], node.d2[k]);
       }
-      const VekSurface& surface = *spline.GetSurface();
-      isGood = surface.EvalPoint(surface.CreateParam(between[0], between[1]))
-                   .DistanceTo(surface.EvalPoint(surface.CreateParam(middle.uv[0], middle.uv[1]))) <= tolerance;
+      isGood =
+          surface.EvalPoint(surface.CreateParam(between[0], between[1]))
+              .DistanceTo(surface.EvalPoint(surface.CreateParam(middle.uv[0], middle.uv[1]))) <= tolerance + beside / 2;
     }
     if (isGood) {
       nodes.push_back(node);
-      last = node, t += step, step *= 2;
+      last = node, t += step, step *= 2, beside = 0;
     } else {
       step /= 2;
       if (step / whole < kLeastStep) break;

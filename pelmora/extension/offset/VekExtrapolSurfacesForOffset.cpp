@@ -145,7 +145,7 @@ void VekExtrapolSurfacesForOffset::CreatePoints() {
   if (VekReportMissing(curves[0], curves[1])) return;
   double low, high;
   range_.GetExtremities(low, high);
-  constexpr int kPoints = 9;
+  constexpr int kPoints = 33;
   for (int i = avoidsEnds_; i < kPoints - avoidsEnds_; ++i) {
     Point point;
     point.onEdge = edge_->CreateParam(low + (high - low) * i / (kPoints - 1));
@@ -285,7 +285,7 @@ void VekExtrapolSurfacesForOffset::DumpOutput(VekOzmOutput& out) {
 // --- Record and replay
 
 VekExtOzmReplay* VekExtrapolSurfacesForOffset::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
 }
 void VekExtrapolSurfacesForOffset::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -300,22 +300,25 @@ void VekExtrapolSurfacesForOffset::WriteInput(VekOzmStream& stream) {
     values[4] = side.offset;
     stream.WriteDouble(values, 5, "Limits");
     stream.WriteLong(side.allowed, "Sides");
+    stream.WriteBoolean(side.isGiven, "IsGiven");
   }
   stream.WriteBoolean(avoidsEnds_, "AvoidExtremities");
 }
-VekOzmOperator* VekExtrapolSurfacesForOffset::Read(VekOzmStream& stream) {
+VekOzmOperator* VekExtrapolSurfacesForOffset::Read(VekOzmStream& stream, short version) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   VekScaledInput input(stream, "InputGeometry", "VekExtrapolSurfacesForOffset", 3);
   double range[2], values[2][5];
   int allowed[2];
-  uchar avoidsEnds = 0;
+  uchar isGiven[2], avoidsEnds = 0;
   stream.ReadDouble(range, 2, "Limits");
   for (double& value : range) value *= input.GetRatio();
   for (int k = 0; k < 2; ++k) {
     stream.ReadDouble(values[k], 5, "Limits");
     for (double& value : values[k]) value *= input.GetRatio();
     stream.ReadLong(allowed[k], "Sides");
+    isGiven[k] = allowed[k] != SidesAll;  // the first version does not tell
+    if (version >= 2) stream.ReadBoolean(isGiven[k], "IsGiven");
   }
   stream.ReadBoolean(avoidsEnds, "AvoidExtremities");
   if (!input.geometry || !input.geometry->IsATypeOf(VekEdgeCurve::kType)) return nullptr;
@@ -324,15 +327,18 @@ VekOzmOperator* VekExtrapolSurfacesForOffset::Read(VekOzmStream& stream) {
   auto op = std::make_unique<VekExtrapolSurfacesForOffset>(input.factory, configuration, edge,
                                                            VekCrvLimits(range[0], range[1], edge->GetParamReference()),
                                                            surfaces[0], surfaces[1], values[0][4], values[1][4]);
-  for (int k = 0; k < 2; ++k)
+  for (int k = 0; k < 2; ++k) {
     op->SetLimits(
         k, VekSurLimits(values[k][0], values[k][1], values[k][2], values[k][3], surfaces[k]->GetParamReference()),
         allowed[k]);
+    op->sides_[k].isGiven = isGiven[k] != 0;
+  }
   op->AvoidExtremities(avoidsEnds);
   return input.HandOver(std::move(op));
 }
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolSurfacesForOffset(VekOzmStream& stream, short, short) {
-  return VekExtrapolSurfacesForOffset::Read(stream);
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolSurfacesForOffset(VekOzmStream& stream, short,
+                                                                              short version) {
+  return VekExtrapolSurfacesForOffset::Read(stream, version);
 }
 static const VekReplayLoader loader("VekExtrapolSurfacesForOffset", &VekLoadVekExtrapolSurfacesForOffset);
 

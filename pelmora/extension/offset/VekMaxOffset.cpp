@@ -248,31 +248,10 @@ int VekMaxOffset::RunWithGuidePCurve(VekPCurve* guide, VekCrvLimits& limits, Vek
   positiveType = negativeType = VekThresholdUndefined;
   positiveValue = negativeValue = 0;
   if (!VekIsGiven(guide) || !VekIsGiven(surface_) || limits.IsEmpty() || guide->GetSurface() != surface_) return 0;
-  double from, to;
-  limits.GetExtremities(from, to);
   for (const bool isPositive : {true, false}) {
     if (!(sides & (isPositive ? VekMaxOffsetPositiveSide : VekMaxOffsetNegativeSide))) continue;
     const VekSurfaceBends bends(*base_, surface_->GetMaxLimits(), isPositive);
-    const auto eval = [&](double t) {
-      VekSurParam param;
-      guide->GetSurParam(guide->CreateParam(t), param);
-      return bends.Eval(param.GetParamU(), param.GetParamV());
-    };
-    const int n = 32 * std::max(guide->GetNumberOfArcs(), 1);
-    int best = 0;
-    double largest = -VekMathInfinite;
-    for (int i = 0; i <= n; ++i)
-      if (const double bend = eval(from + (to - from) * i / n); bend > largest) largest = bend, best = i;
-    // Golden section between the neighbours of the best place.
-    double a = from + (to - from) * std::max(best - 1, 0) / n, b = from + (to - from) * std::min(best + 1, n) / n;
-    constexpr double kGolden = 0.6180339887498949;
-    for (int step = 0; step < 40 && largest < VekMathInfinite; ++step) {
-      const double c = b - kGolden * (b - a), d = a + kGolden * (b - a);
-      const double atC = eval(c), atD = eval(d);
-      largest = std::max({largest, atC, atD});
-      (atC > atD ? b : a) = atC > atD ? d : c;
-    }
-    const Threshold found = MakeThreshold(largest, isPositive);
+    const Threshold found = MakeThreshold(bends.FindLargestAlong(*guide, limits), isPositive);
     (isPositive ? positiveType : negativeType) = found.type;
     (isPositive ? positiveValue : negativeValue) = found.value;
   }

@@ -410,7 +410,7 @@ void VekPCurvesOffset::DumpOutput(VekOzmOutput& out) {
 // --- Record and replay
 
 VekExtOzmReplay* VekPCurvesOffset::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 3);
 }
 void VekPCurvesOffset::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -418,10 +418,14 @@ void VekPCurvesOffset::WriteInput(VekOzmStream& stream) {
   stream.WriteBoolean(hasSecond, "HasSecond");
   stream.WriteBoolean(hasEdge, "HasEdge");
   stream.WriteBoolean(isForced, "IsForced");
-  std::vector<VekGeometry*> inputs{curves_[0]};
+  std::vector<VekGeometry*> inputs{curves_[0]}, previous;
+  for (VekSurface* known : previous_)
+    if (VekIsGiven(known)) previous.push_back(known);
+  stream.WriteLong(static_cast<int>(previous.size()), "NbPrevious");
   if (hasSecond) inputs.push_back(curves_[1]);
   if (hasEdge) inputs.push_back(edge_);
   if (isForced) inputs.push_back(forced_);
+  inputs.insert(inputs.end(), previous.begin(), previous.end());
   stream.WriteGeometryZ9(inputs.data(), static_cast<int>(inputs.size()), "InputGeometry");
   double values[6] = {0, 0, 0, 0, start_, end_};
   limits_[0].GetExtremities(values[0], values[1]);
@@ -444,15 +448,16 @@ void VekPCurvesOffset::WriteInput(VekOzmStream& stream) {
   stream.WriteLong(static_cast<int>(params_.size()), "Params");
   for (const double param : params_) stream.WriteDouble(param, "Param");
 }
-VekOzmOperator* VekPCurvesOffset::Read(VekOzmStream& stream) {
+VekOzmOperator* VekPCurvesOffset::Read(VekOzmStream& stream, short version) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   uchar hasSecond = 0, hasEdge = 0, isForced = 0;
   stream.ReadBoolean(hasSecond, "HasSecond");
   stream.ReadBoolean(hasEdge, "HasEdge");
   stream.ReadBoolean(isForced, "IsForced");
-  VekScaledInput input(stream, "InputGeometry", "VekPCurvesOffset",
-                       1 + (hasSecond != 0) + (hasEdge != 0) + (isForced != 0));
+  const int previous = version >= 3 ? stream.ReadCount(1, "NbPrevious") : 0;
+  const int others = 1 + (hasSecond != 0) + (hasEdge != 0) + (isForced != 0);
+  VekScaledInput input(stream, "InputGeometry", "VekPCurvesOffset", others + previous);
   const double ratio = input.GetRatio();
   double values[6];
   stream.ReadDouble(values, 6, "Limits");
@@ -503,13 +508,14 @@ VekOzmOperator* VekPCurvesOffset::Read(VekOzmStream& stream) {
     op->params_.push_back(param * ratio);
   }
   if (isForced) {
-    auto* plane = VekReadAs<VekSurface>(input.all.back());
+    auto* plane = VekReadAs<VekSurface>(input.all[others - 1]);
     op->ForceSurface(plane, plane->GetLimits());
   }
+  for (int i = 0; i < previous; ++i) op->SetPreviousSurface(VekReadAs<VekSurface>(input.all[others + i]));
   return input.HandOver(std::move(op));
 }
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPCurvesOffset(VekOzmStream& stream, short, short) {
-  return VekPCurvesOffset::Read(stream);
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPCurvesOffset(VekOzmStream& stream, short, short version) {
+  return VekPCurvesOffset::Read(stream, version);
 }
 static const VekReplayLoader loader("VekPCurvesOffset", &VekLoadVekPCurvesOffset);
 

@@ -4,9 +4,11 @@
 #include <cmath>
 #include <functional>
 
+#include "VekCrvLimits.h"
 #include "VekMathConstants.h"
 #include "VekMathCurvature.h"
 #include "VekMathInterruption.h"
+#include "VekPCurve.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
 
@@ -199,4 +201,45 @@ VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
     if (sign * value > sign * best.value) best = {value, start.x[0], start.x[1], false};
   }
   return best;
+}
+
+double VekSurfaceBends::FindLargestAlong(const VekPCurve& curve, const VekCrvLimits& limits) const {
+  double largest = -VekMathInfinite, low, high;
+  int firstArc, lastArc;
+  limits.GetLocalExtremities(low, high, firstArc, lastArc);
+  for (int arc = firstArc; arc <= lastArc; ++arc) {
+    const auto eval = [&](double t) {
+      VekSurParam param;
+      curve.GetSurParam(curve.CreateParam(t, arc), param);
+      const double value = Eval(param.GetParamU(), param.GetParamV());
+      largest = std::max(largest, value);
+      return value;
+    };
+    VekCrvLimits span;
+    curve.GetInternalArcLimits(arc, span);
+    const double first = arc == firstArc ? low : span.GetLow().GetLocalParam(),
+                 last = arc == lastArc ? high : span.GetHigh().GetLocalParam();
+    std::vector<double> ends;
+    curve.FindKinks(arc, 4, first, last, ends);  // between them the curvature has two smooth derivatives
+    ends.insert(ends.begin(), first);
+    ends.push_back(last);
+    for (size_t i = 0; i + 1 < ends.size(); ++i) {
+      VekMathInterruption::Check();
+      constexpr int n = 32;
+      const auto place = [&](int k) { return ends[i] + (ends[i + 1] - ends[i]) * std::clamp(k, 0, n) / n; };
+      double values[n + 1];
+      for (int k = 0; k <= n; ++k) values[k] = eval(place(k));
+      for (int k = 0; k <= n && largest < VekMathInfinite; ++k) {
+        if (values[k] < values[std::max(k - 1, 0)] || values[k] < values[std::min(k + 1, n)]) continue;
+        constexpr double kGolden = 0.6180339887498949;
+        double a = place(k - 1), b = place(k + 1);
+        for (int step = 0; step < 40; ++step) {
+          const double c = b - kGolden * (b - a), d = a + kGolden * (b - a);
+          const bool isBefore = eval(c) > eval(d);
+          (isBefore ? b : a) = isBefore ? d : c;
+        }
+      }
+    }
+  }
+  return largest;
 }

@@ -5,6 +5,8 @@
 #include "VekMathDescentXY.h"
 #include "VekSurfaceFeatures.h"
 
+class VekCrvLimits;
+class VekPCurve;
 class VekSurLimits;
 class VekSurface;
 
@@ -22,6 +24,7 @@ class VekSurfaceBends {
   double Eval(double u, double v) const;
   Place FindLargest() const { return Find(1); }
   Place FindSmallest() const { return Find(-1); }
+  double FindLargestAlong(const VekPCurve& curve, const VekCrvLimits& limits) const;
 
   const std::vector<VekSmoothCell>& GetCells() const { return cells_; }
   double Eval(const VekSmoothCell& cell, double u, double v) const;

@@ -277,6 +277,7 @@ uchar VekDesextrapolatorCx7::ValidateOutput(VekOzmStream& stream, VekOzmOutput& 
 }
 
 VekOzmOperator::VekCheckDiagnostic VekDesextrapolatorCx7::CheckOutput(VekOzmOutput& out) {
+  if (!result_) return VekCheckError;
   const double epsg = GetModelTolerance().Epsg();
   double low[2] = {wanted_[0].low, wanted_[1].low}, high[2] = {wanted_[0].high, wanted_[1].high};
   if (curve_)

@@ -59,7 +59,7 @@ class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override {
     VekGeoOperator::Dump(out);
-    grid_->Dump(out);
+    if (grid_) grid_->Dump(out);
     out << "Required limits: u " << wanted_[0] << " to " << wanted_[2] << ", v " << wanted_[1] << " to " << wanted_[3]
         << "\n";
   }
@@ -140,7 +140,7 @@ class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
-    return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+    return grid_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 1) : nullptr;
   }
   int RunOperator() override {  // 1 when the grid grew as far as asked
     isExtrapolated_ = false;

@@ -191,6 +191,30 @@ TEST(ExtrapolCurve, AnEdgeOfLinesIsAsLongAsWasAskedFor) {
   EXPECT_NEAR(edge->GetLimits().GetHighParam(), 40, 1e-9);
 }
 
+TEST(ExtrapolCurve, ASplineGoesOnBesideALineWithoutEnd) {
+  for (const double beside : {0., 5e-4}) {
+    const Scene scene;
+    const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+    VekSurface *const floor = scene.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, y)),
+                      *const wall = scene.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, z));
+    VekCurve* const line = scene.factory->CreatePLine(floor->CreateParam(0, 0), floor->CreateParam(10, 0), floor);
+    VekMathSetOfPointsND points(2);
+    for (const double u : {0., 5., 10.}) {
+      const double uv[] = {u, beside};
+      points.AddPoint(uv);
+    }
+    VekCurve* const spline = scene.factory->CreatePSpline(points, 0, 1, wall);
+    VekEdgeCurve* const edge =
+        VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)->CreateMergedCurve(line, spline);
+    EXPECT_EQ(scene.Extend(edge, edge->GetMaxLimits().GetHigh(), 8, 1), 1);
+    const VekCrvParam end = edge->GetMaxLimits().GetHigh();
+    EXPECT_GE(edge->EvalPoint(end).GetX(), 18);
+    VekCrvParam there;
+    ASSERT_EQ(edge->GetEquivalentParam(end, edge, spline, there), 0);
+    EXPECT_LT(spline->EvalPoint(there).DistanceTo(edge->EvalPoint(end)), 1e-3);
+  }
+}
+
 // Two splines that a march has left where a plane cuts a cylinder go on along the ellipse.
 constexpr double kRadius = 20, kSlope = 0.5;
 

@@ -16,6 +16,7 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekMathAxis.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
@@ -26,6 +27,7 @@
 #include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/extension/VekExtrapolSurfacesForOffset.h"
 #include "pelmora/extension/VekPCurvesOffset.h"
 #include "pelmora/factories/ExtensionFactories.h"
@@ -203,7 +205,7 @@ struct Room : TestModel {
 TEST(ExtrapolSurfacesForOffset, SurfacesReachWhereTheirOffsetsMeet) {
   for (const double offset : {2.0, -2.0}) {
     const Room room(offset);
-    EXPECT_EQ(room.op->GetNumberOfPoints(), 9);
+    EXPECT_EQ(room.op->GetNumberOfPoints(), 33);
     for (int k = 0; k < 2; ++k) {
       int sides;
       const int diagnostic = room.op->GetDiagnosticForSurface(k, sides);
@@ -243,8 +245,48 @@ TEST(ExtrapolSurfacesForOffset, BentSurfacesReachFarEnough) {
   }
 }
 
+TEST(ExtrapolSurfacesForOffset, BoxesCoverTheWholeEdge) {
+  const TestModel model;
+  VekSurface* const floor = model.factory->CreatePlane(VekMathPlane());
+  VekMathSetOfPointsND points(2);
+  for (int i = 0; i <= 20; ++i) {  // straight but for one bay
+    const double uv[] = {i / 2., i == 8 ? 3. : 0.};
+    points.AddPoint(uv);
+  }
+  VekPCurve* const foot = model.factory->CreatePSpline(points, 0, 1, floor);
+  VekSurface* const wall =
+      model.factory->CreateTabulatedCylinder(foot, foot->GetLimits(), VekMathDirection(0, 0, 1), 0, 10);
+  const VekSurLimits area = wall->GetLimits();
+  VekPCurve* const line = model.factory->CreatePLine(
+      area.GetLow(), wall->CreateParam(area.GetHigh().GetParamU(), area.GetLow().GetParamV()), wall);
+  const VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(foot, line);
+  VekExtrapolSurfacesForOffset op(model.factory, model.newest, edge, edge->GetLimits(), floor, wall, 0.01, 0.01);
+  op.Run();
+  VekSurLimits onFloor, onWall;
+  op.GetBoxOnSurfaces(onFloor, onWall);
+  EXPECT_GT(onFloor.GetHigh().GetParamV(), 2.9);
+}
+
 TEST(EdgeOffsets, RunsAreReplayed) {
   CheckReplay("VekExtrapolSurfacesForOffset", [](bool first) { Room room(first ? 2 : 3); });
+  CheckReplay("VekExtrapolSurfacesForOffset", [](bool first) {  // planes that end at their edge
+    const TestModel model;
+    const VekMathVector x(1, 0, 0), sides[] = {VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)};
+    VekPlane* planes[2];
+    VekPCurve* lines[2];
+    for (int k = 0; k < 2; ++k) {
+      planes[k] = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, sides[k]));
+      planes[k]->SetLimits(VekSurLimits(0, 0, 10, 10, planes[k]->GetParamReference()));
+      lines[k] = model.factory->CreatePLine(planes[k]->CreateParam(0, 0), planes[k]->CreateParam(10, 0), planes[k]);
+    }
+    const VekEdgeCurve* const edge =
+        VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+            ->CreateMergedCurve(lines[0], lines[0]->GetLimits(), lines[1], lines[1]->GetLimits());
+    VekExtrapolSurfacesForOffset(model.factory, model.newest, edge, edge->GetLimits(), planes[0], planes[1],
+                                 first ? -2 : -3, first ? 2 : 3)
+        .Run();
+  });
   CheckReplay("VekPCurvesOffset", [](bool first) {
     const Edge scene;
     const std::unique_ptr<VekPCurvesOffset> op(
@@ -263,6 +305,15 @@ TEST(EdgeOffsets, RunsAreReplayed) {
       op.ForceSurface(plane, plane->GetLimits());
     else
       op.ForceThroughPoint(scene.curves[0]->EvalPoint(scene.curves[0]->GetLimits().GetLow()));
+    op.Run();
+  });
+  CheckReplay("VekPCurvesOffset", [](bool first) {  // the result is a plane that was there before
+    const TestModel model;
+    const VekMathVector x(1, 0, 0), z(0, 0, 1);
+    VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
+    VekPCurve* const line = model.factory->CreatePLine(floor->CreateParam(0, 0), floor->CreateParam(10, 0), floor);
+    VekPCurvesOffset op(model.factory, model.newest, nullptr, line, nullptr, line->GetLimits(), VekCrvLimits(), -1, 4);
+    op.SetPreviousSurface(model.factory->CreatePlane(VekMathPlane(VekMathPoint(first ? -3 : -4, 0, 7), z, x)));
     op.Run();
   });
 }

@@ -173,6 +173,28 @@ TEST(MaxOffset, IsNeverAboveTheSmallestRadius) {
     }
 }
 
+TEST(MaxOffset, AlongALineIsTheSmallestOfItsPlaces) {
+  const Scene scene;
+  VekSurface* const surface = RandomSurfaces(scene.factory, 23).Make("extruded NURBS");
+  double u0, v0, u1, v1;
+  surface->GetLimits().GetExtremities(u0, v0, u1, v1);
+  const auto at = [&](double t) {  // from 0 to 1
+    return surface->CreateParam(u0 + (0.1 + 0.7 * t) * (u1 - u0), v0 + (0.2 + 0.7 * t) * (v1 - v0));
+  };
+  VekPCurve* const line = scene.factory->CreatePLine(at(0), at(1), surface);
+  VekCrvLimits limits = line->GetLimits();
+  VekMaxOffset op(scene.factory, scene.newest, surface, surface->GetLimits());
+  VekThresholdType types[2];
+  double values[2], smallest[2] = {HUGE_VAL, HUGE_VAL}, local;
+  ASSERT_EQ(op.RunWithGuidePCurve(line, limits, VekMaxOffsetBothSides, types[0], types[1], values[0], values[1]), 1);
+  for (int i = 0; i <= 20000; ++i)
+    for (const int side : {0, 1})
+      if (op.LocalMaxOffset(at(i / 20000.), side ? -1 : 1, local) == VekThresholdFinite)
+        smallest[side] = std::min(smallest[side], std::fabs(local));
+  EXPECT_NEAR(values[0], smallest[0], 1e-3 * smallest[0]);
+  EXPECT_NEAR(values[1], -smallest[1], 1e-3 * smallest[1]);
+}
+
 TEST(MaxOffset, QuestionsAboutOneOffset) {
   const Scene scene;
   const VekSurface* cylinder = scene.factory->CreateCylinder(kFrame, 10, 0, 20, 0, kPi);

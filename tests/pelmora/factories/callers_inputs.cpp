@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 
+#include "TemporaryFolder.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
@@ -27,6 +28,8 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
+#include "VekOzmOutput.h"
+#include "VekOzmReplayRecord.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
@@ -69,6 +72,9 @@
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/distance/VekProjectionInDirectionPtSur.h"
 #include "pelmora/distance/VekProjectionPtSur.h"
+#include "pelmora/extension/VekDesextrapolator.h"
+#include "pelmora/extension/VekExtrapolEdgeCrv.h"
+#include "pelmora/extension/VekExtrapolMultiSurface.h"
 #include "pelmora/extension/VekMaxOffset.h"
 #include "pelmora/extension/VekOffsetOperator.h"
 #include "pelmora/extension/VekOffsetPCurve.h"
@@ -441,6 +447,24 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
     } catch (const VekError::ThrowSmartPtr&) {
     }
   }
+}
+
+// Nor do records, dumps and checks need what is missing.
+TEST(CallersInputs, RecordsAndChecksOfNothing) {
+  Model m;
+  VekSoftwareConfiguration* const c = m.newest;
+  VekOzmOutput& out = VekOzmOutput::GetOut();
+  const double corners[4] = {0, 0, 1, 1};
+  const TemporaryFolder folder;
+  VekOzmReplayRecord::Arm(folder.path.c_str(), "all");
+  EXPECT_EQ(VekExtrapolEdgeCrv(m.f, nullptr, nullptr, nullptr, 1, nullptr, nullptr, VekSurLimits(), c).Run(), 0);
+  const auto grid = Own(CreateExtrapolation(m.f, c, static_cast<VekMultiSurface*>(nullptr), corners, 0, 0));
+  EXPECT_EQ(grid->Run(), 0);
+  VekOzmReplayRecord::Arm(nullptr, nullptr);
+  EXPECT_TRUE(folder.Files().empty());
+  grid->Dump(out);
+  const auto unrun = Own(VekCreateDesextrapolator(m.f, c, m.wave, nullptr, 0, VekSkillUnrun));
+  EXPECT_EQ(unrun->CheckOutput(out), VekOzmOperator::VekCheckError);
 }
 
 // Arrays that are not there, for all that their number says, and numbers below 0.
