@@ -116,7 +116,9 @@ bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedS
         for (int k = 0; k <= face.marching; ++k)
           for (const VekShapePoint& point : face.GetSection(0, face.GetPosition(0, k))) all.push_back(point);
       const VekCanonicShape fitted = VekCanonicShape::Fit(kind, all);
-      if (fitted.kind == VekCanonicShape::kNone || fitted.deviation > face.tolerance) continue;
+      if (fitted.kind == VekCanonicShape::kNone || fitted.deviation > face.tolerance ||
+          fitted.IsByAccident(all, face.tolerance))
+        continue;
       found = fitted;
       break;
     }

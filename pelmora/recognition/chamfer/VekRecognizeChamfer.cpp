@@ -46,20 +46,62 @@ class ChamferSearch {
     std::vector<std::vector<int>> runs;
     int start = 0;
     while (start < count && traceOf_[start] >= 0) ++start;
-    if (start == count) {  // all of them: one of the two opposite pairs
-      if (count != 4) return false;
-      return Try({0}, {2}, shape) || Try({1}, {3}, shape);
-    }
-    for (int k = 1; k <= count; ++k) {
+    for (int k = 1; k <= count && start < count; ++k) {
       const int i = (start + k) % count;
       if (traceOf_[i] < 0) continue;
       if (runs.empty() || traceOf_[(i + count - 1) % count] < 0) runs.emplace_back();
       runs.back().push_back(i);
     }
-    return runs.size() == 2 && Try(runs[0], runs[1], shape);
+    return runs.size() == 2 ? Try(runs[0], runs[1], shape) : TryAllSides(shape);
   }
 
  private:
+  // Ends are on neighbours, too: the supports are beyond two sides that don't touch.
+  bool TryAllSides(VekRecognizedShape& shape) {
+    const int count = static_cast<int>(traceOf_.size());
+    std::vector<std::vector<int>> sides;
+    int start = 0;
+    while (start < count && !StartsSide(start)) ++start;
+    for (int k = start; k < start + count && start < count; ++k) {
+      if (StartsSide(k % count)) sides.emplace_back();
+      sides.back().push_back(k % count);
+    }
+    for (size_t i = 0; i < sides.size(); ++i)
+      for (size_t j = i + 2; j < sides.size() - (i == 0); ++j)
+        if (traceOf_[sides[i][0]] >= 0 && traceOf_[sides[j][0]] >= 0 && Try(sides[i], sides[j], shape) &&
+            !request_.wantsAllChamfers)
+          return true;
+    // Kind by kind. Those with an angle count once, however many directions they were found in.
+    const auto rank = [](const Chamfer& each) {
+      return 4 * each.type + (VekIsChamferWithAngle(each.type) ? each.direction : -each.direction);
+    };
+    std::vector<Chamfer>& found = shape.chamfers;
+    std::stable_sort(found.begin(), found.end(), [&](const Chamfer& a, const Chamfer& b) { return rank(a) < rank(b); });
+    found.erase(std::unique(found.begin(), found.end(),
+                            [](const Chamfer& a, const Chamfer& b) {
+                              return a.type == b.type && VekIsChamferWithAngle(a.type);
+                            }),
+                found.end());
+    return !found.empty();
+  }
+
+  // Whether there is a corner between a border and the one before it. Either may run backwards.
+  bool StartsSide(int border) const {
+    const size_t count = face_.borders.size();
+    const size_t last = (border + count - 1) % count;
+    if (count <= 4 || (traceOf_[border] < 0) != (traceOf_[last] < 0)) return true;
+    const VekRecognizedFace::Border &own = face_.borders[border], &before = face_.borders[last];
+    double nearest = HUGE_VAL, sine = 0;
+    for (const VekCrvParam& a : {before.limits.GetLow(), before.limits.GetHigh()})
+      for (const VekCrvParam& b : {own.limits.GetLow(), own.limits.GetHigh()}) {
+        const double gap = before.curve->EvalPoint(a).DistanceTo(own.curve->EvalPoint(b));
+        if (gap >= nearest) continue;
+        const VekMathVector along = before.curve->EvalFirstDeriv(a), on = own.curve->EvalFirstDeriv(b);
+        nearest = gap, sine = (along ^ on).Norm() / (along.Norm() * on.Norm());
+      }
+    return sine > 0.1;
+  }
+
   bool Try(std::vector<int> first, std::vector<int> second, VekRecognizedShape& shape) {
     if (traceOf_[first[0]] > traceOf_[second[0]]) std::swap(first, second);
     int bevel = 0;
@@ -80,7 +122,7 @@ class ChamferSearch {
       if (!request_.wantsAllChamfers) break;
     }
     if (shape.chamfers.empty()) return false;
-    shape.direction = direction_;
+    shape.direction = shape.chamfers.back().direction;
     shape.nature = VekSurfaceRecognizer::Chamfer;
     return true;
   }
@@ -110,10 +152,16 @@ class ChamferSearch {
   bool FindOpposite(const Contact& from, const std::vector<int>& borders, Contact& to) const {
     constexpr int kSteps = 12;
     double nearest = HUGE_VAL, aside = HUGE_VAL;
+    bool hasStraight = false;
     const auto take = [&](const Contact& found) {
       const double distance = found.place.DistanceTo(from.place),
                    apart = std::hypot(found.u - from.u, found.v - from.v);
-      if (distance > nearest + face_.tolerance || (distance > nearest - face_.tolerance && apart >= aside)) return;
+      const bool isStraight = IsStraight(from, found);
+      if (hasStraight && !isStraight) return;
+      if (hasStraight == isStraight &&
+          (distance > nearest + face_.tolerance || (distance > nearest - face_.tolerance && apart >= aside)))
+        return;
+      hasStraight = isStraight;
       nearest = distance, aside = apart, to = found;
     };
     for (const int border : borders) {
@@ -121,6 +169,15 @@ class ChamferSearch {
       const double low = limits.GetLowParam(), high = limits.GetHighParam();
       Contact here;
       double before = low, skewBefore = 0;
+      // Two such places can be close together: the lines of the face lead to that one, too.
+      for (const int direction : {0, 1}) {
+        std::vector<double> params;
+        face_.FindCrossings(face_.borders[border], direction, direction == 0 ? from.u : from.v, params);
+        for (const double t : params) {
+          if (!GetContact(border, t, here)) return false;
+          if (std::fabs(GetSkew(from, here)) <= face_.tolerance) take(here);
+        }
+      }
       for (int k = 0; k <= kSteps; ++k) {
         const double t = low + (high - low) * k / kSteps;
         if (!GetContact(border, t, here)) return false;
@@ -164,8 +221,7 @@ class ChamferSearch {
     const VekMathVector chord = b.place - a.place, cross = a.normal ^ b.normal;
     const double sine = cross.Norm(), cosine = a.normal * b.normal;
     sizes.width = chord.Norm();
-    constexpr double kParallel = 1e-3;  // sine: the supports have no edge that the face could stand for
-    if (sine < kParallel || (LimitsWidth() && !IsInRange(sizes.width))) return false;
+    if (LimitsWidth() && !IsInRange(sizes.width)) return false;
     const VekMathVector edge = cross / sine, alongFirst = edge ^ a.normal, alongSecond = b.normal ^ edge;
     // Both supports, prolonged, meet at a + p alongFirst = b + q alongSecond.
     const double c = alongFirst * alongSecond, determinant = 1 - c * c;
@@ -180,7 +236,18 @@ class ChamferSearch {
     return true;
   }
 
+  static constexpr double kParallel = 1e-3;  // sine: the supports have no edge that the face could stand for
+
+  // From the first support, or from the second when that one is much shorter.
   bool Measure(const std::vector<int>& first, const std::vector<int>& second, int& bevel) {
+    constexpr double kEnough = 0.5;
+    const double share = MeasureFrom(first, second, false, bevel);
+    int none = 0;
+    return share >= kEnough || (share >= 0 && MeasureFrom(second, first, true, none) >= kEnough);
+  }
+
+  // Returns the share of the sections that reach the other support, negative when one is none of a chamfer.
+  double MeasureFrom(const std::vector<int>& first, const std::vector<int>& second, bool isSwapped, int& bevel) {
     sections_.clear();
     double across[2] = {0, 0};
     const int each = std::max(4, face_.marching / static_cast<int>(first.size()));
@@ -190,20 +257,25 @@ class ChamferSearch {
       for (int k = 0; k <= each; ++k, ++total) {
         Contact a, b;
         if (!GetContact(border, limits.GetLowParam() + (limits.GetHighParam() - limits.GetLowParam()) * k / each, a))
-          return false;
+          return -1;
         if (!FindOpposite(a, second, b)) {  // cut off at an end of the chamfer
           ++missing;
           bevel |= k < each / 2 ? 1 : 2;
           continue;
         }
+        if ((a.normal ^ b.normal).Norm() < kParallel) {
+          ++missing;
+          continue;
+        }
+        if (isSwapped) std::swap(a, b);
         Sizes sizes;
-        if (!IsStraight(a, b) || !GetSizes(a, b, sizes)) return false;
+        if (!IsStraight(a, b) || !GetSizes(a, b, sizes)) return -1;
         across[0] += std::fabs(b.u - a.u), across[1] += std::fabs(b.v - a.v);
         sections_.push_back(sizes);
       }
     }
     direction_ = across[0] < across[1] ? 1 : 2;
-    return 2 * missing <= total && !sections_.empty();
+    return 1 - static_cast<double>(missing) / total;
   }
 
   bool IsConstant(Chamfer& chamfer) const {

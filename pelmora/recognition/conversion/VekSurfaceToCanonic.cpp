@@ -169,7 +169,7 @@ void VekSurfaceToCanonic::RecogniseByRequest(const Input& input) {
     isMapped_ = true;
     return;
   }
-  if (ruleRequest_ == 0 && requests_ & (kIsoPlane | kIsoCylinder | kIsoCone))
+  if (ruleRequest_ == 0 && requests_ & (kIsoPlane | kIsoCylinder | kIsoCone | kCylinder | kIsoSphere))
     ruleDirection_ = IsRuledSurface(input.surface, input.limits, tolerance_);
   const Samples coarse(*input.surface, input.limits, 13, 13);
   static constexpr struct {

@@ -317,7 +317,7 @@ VekSurface* VekSurfaceToCanonic::Make(const Samples& samples, const VekCanonicSh
 static bool IsShape(const VekCanonicShape& shape, const std::vector<VekShapePoint>& points, double tolerance,
                     double maxRadius) {
   if (shape.kind == VekCanonicShape::kNone || shape.deviation > tolerance) return false;
-  if (std::max(shape.radius, shape.tube) > maxRadius) return false;
+  if (std::max(shape.radius, shape.tube) > maxRadius || shape.IsByAccident(points, tolerance)) return false;
   using Shape = VekCanonicShape;
   static constexpr Shape::Kind kSimpler[][3] = {{},
                                                 {},
@@ -328,7 +328,9 @@ static bool IsShape(const VekCanonicShape& shape, const std::vector<VekShapePoin
   for (const Shape::Kind simpler : kSimpler[shape.kind])
     if (simpler != Shape::kNone) {
       const Shape other = Shape::Fit(simpler, points);
-      if (other.kind != Shape::kNone && other.deviation <= tolerance && other.radius <= maxRadius) return false;
+      if (other.kind != Shape::kNone && other.deviation <= tolerance && other.radius <= maxRadius &&
+          !other.IsByAccident(points, tolerance))
+        return false;
     }
   return true;
 }

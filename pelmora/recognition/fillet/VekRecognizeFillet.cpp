@@ -28,6 +28,7 @@ struct Wanted {
   bool measuresChord = false;
   bool measuresBalls = true;  // else the radius of a fillet is that of its arcs, as at older levels
   double slack = 0;           // of the wanted radii
+  double skew = 0;            // how far off the centre a normal may end whatever the quality, relative to the arc
 };
 
 // The sections that follow each other along a direction.
@@ -70,8 +71,8 @@ class Sections {
     const double sagitta = ball.arcRadius * (1 - std::cos(0.5 * std::min(ball.opening, VekPI)));
     if (isPointed_ && (!ball.isBent || sagitta <= face_.tolerance)) return true;  // too close to the tip
     const double radius = ball.isBent ? GetRadius(ball) : 0;
-    const bool isArc =
-        ball.isBent && ball.arcGap <= face_.tolerance && (!wanted_.isFillet || ball.gap <= wanted_.quality);
+    const bool isArc = ball.isBent && ball.arcGap <= face_.tolerance &&
+                       (!wanted_.isFillet || ball.gap <= std::max(wanted_.quality, wanted_.skew * ball.arcRadius));
     bool isValid = isArc && radius <= wanted_.radius[1] + wanted_.slack &&
                    (isPointed_ || radius >= wanted_.radius[0] - wanted_.slack);
     if (isValid) {
@@ -227,11 +228,13 @@ bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionReque
   wanted.measuresChord = request.level >= VekOzmVersionLevel_FilletRecognizer_ConstantChordalFilletDetection;
   wanted.measuresBalls = request.level >= VekOzmVersionLevel_FilletGeoRecognizer_NewRadiusComputation;
   wanted.slack = request.level >= VekOzmVersionLevel_FilletGeoRec_RunCircularityTest_OutOfSpec ? face.tolerance : 0;
-  if (face.surface->GetBasicSurface()->IsATypeOf(VekConeType) &&
-      request.level < VekOzmVersionLevel_FilletGeoRecognizer_FilletFromCone)
-    return false;
+  // Where the radius varies, arcs between the contacts of a ball lie a little askew on what the balls sweep.
+  wanted.skew = request.level >= VekOzmVersionLevel_SurfaceRecognizer_NewFilletDetectionTests ? 0.5 : 0;
+  const bool isCone = face.surface->GetBasicSurface()->IsATypeOf(VekConeType);
+  if (isCone && request.level < VekOzmVersionLevel_FilletGeoRecognizer_FilletFromCone) return false;
   VekRecognizedShape canonic;
   bool isCanonic = VekRecognizeCanonic(face, 0, canonic);
+  if (canonic.nature == Recognizer::Cone) isCanonic = isCone;  // else a fillet whose radius grows evenly
   if (isCanonic && canonic.nature == Recognizer::Plane) return false;
   CheckBothWays(face, wanted, shape);
   const auto isConstant = [](const VekRecognizedShape::Way& way) { return way.type == Recognizer::ConstantRadius; };

@@ -383,6 +383,25 @@ double VekCanonicShape::Measure(const Points& points) {
   return deviation;
 }
 
+bool VekCanonicShape::IsByAccident(const Points& points, double tolerance) const {
+  if (kind != kSphere && kind != kCylinder) return false;
+  // Noise hides what a narrow band is, but those of spheres are rare. It does not turn a cylinder into a cone.
+  const double factor = kind == kSphere ? 1.5 : 0.3;
+  for (const Kind other : {kCylinder, kCone}) {
+    const VekCanonicShape ruled = other == kind ? VekCanonicShape() : Fit(other, points);
+    if (ruled.kind == kNone || ruled.deviation >= factor * deviation) continue;
+    if (kind == kSphere) return true;
+    double least = VekMathInfinite, largest = 0;
+    for (const VekShapePoint& point : points) {
+      double distance, height;
+      ruled.Locate(point.place, distance, height);
+      least = std::min(least, distance), largest = std::max(largest, distance);
+    }
+    return largest - least > 2 * tolerance;  // else a cylinder whose radius hardly changes
+  }
+  return false;
+}
+
 VekCanonicShape VekCanonicShape::Fit(Kind kind, const Points& points, double worstGuess, double tooFar) {
   VekCanonicShape shape;
   if (points.size() < 4) return shape;

@@ -30,6 +30,9 @@ struct VekCanonicShape {
 
   double DistanceTo(const VekMathPoint& point) const;        // signed
   double Measure(const std::vector<VekShapePoint>& points);  // sets the deviation and returns it
+  // Whether points near this shape are a small piece of another one in truth: a narrow band of a cylinder or cone lies
+  // near a sphere, and a small piece of a cone near a cylinder.
+  bool IsByAccident(const std::vector<VekShapePoint>& points, double tolerance) const;
   // Of a cylinder, a cone, a torus and a plane: the distance from the axis and the height along it.
   void Locate(const VekMathPoint& point, double& distance, double& height) const;
 

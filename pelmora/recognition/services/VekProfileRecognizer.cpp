@@ -61,6 +61,15 @@ bool VekProfileRecognizerImp::Locate(const VekMathPoint& point, int curve, doubl
   return true;
 }
 
+double VekProfileRecognizerImp::TurnTo(int curve, double param, double near) const {
+  const Reference& reference = references_[curve];
+  const VekMathPoint start = reference.curve->EvalPoint(reference.limits.GetLow());
+  if (start.DistanceTo(reference.curve->EvalPoint(reference.limits.GetHigh())) > GetFactory()->GetResolution())
+    return param;
+  const double period = reference.limits.GetHighParam() - reference.limits.GetLowParam();
+  return param + period * std::round((near - param) / period);
+}
+
 // As far as the points lie on the curve and do not turn back. A closed curve goes on beyond its end.
 VekProfileRecognizerImp::Stretch VekProfileRecognizerImp::FollowCurve(int curve, int first) const {
   const Reference& reference = references_[curve];
@@ -75,7 +84,7 @@ VekProfileRecognizerImp::Stretch VekProfileRecognizerImp::FollowCurve(int curve,
   const int count = static_cast<int>(points_.size());
   double sense = 0, t;
   for (int i = first + 1; i <= count && Locate(GetPoint(i), curve, t); ++i) {
-    if (isClosed) t += period * std::round((stretch.to - t) / period);  // the short way round
+    t = TurnTo(curve, t, stretch.to);  // the short way round
     const double step = t - stretch.to;
     if (step * sense < 0 || (isClosed && std::fabs(t - stretch.from) > period * (1 + 1e-9))) break;
     if (sense == 0) sense = step;
@@ -110,7 +119,8 @@ void VekProfileRecognizerImp::Join(Stretch& before, Stretch& after) {
     const double distance = std::max(place.DistanceTo(before.end), place.DistanceTo(after.start));
     if (distance > nearest) continue;
     nearest = distance;
-    trimmedBefore.to = a.GetParam(), trimmedAfter.from = b.GetParam();
+    trimmedBefore.to = TurnTo(before.curve, a.GetParam(), before.to);
+    trimmedAfter.from = TurnTo(after.curve, b.GetParam(), after.from);
     trimmedBefore.end = trimmedAfter.start = place;
   }
   before = trimmedBefore, after = trimmedAfter;

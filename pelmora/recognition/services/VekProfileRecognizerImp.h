@@ -42,6 +42,7 @@ class VekProfileRecognizerImp : public VekProfileRecognizer {
   };
 
   bool Locate(const VekMathPoint& point, int curve, double& param) const;
+  double TurnTo(int curve, double param, double near) const;  // on a closed curve, the same place in another turn
   Stretch FollowCurve(int curve, int first) const;
   void Join(Stretch& before, Stretch& after);  // trims both where they cross near their ends
   void AddLine(const VekMathPoint& from, const VekMathPoint& to, int first, int last);

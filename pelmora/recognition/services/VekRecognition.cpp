@@ -126,8 +126,12 @@ VekContactBall::VekContactBall(const std::vector<VekShapePoint>& section) {
   }
   // The centre lies above that of the arc, as far as the normals lean out of its plane. This holds for normals that are
   // only roughly right, too.
-  const double lean = normal * across, side = radius > 0 ? 1 : -1;
+  double lean = normal * across, least = 1, most = -1;
+  const double side = radius > 0 ? 1 : -1;
   if (std::fabs(lean) > 0.99) return;
+  for (const VekShapePoint& point : section)
+    least = std::min(least, point.normal * across), most = std::max(most, point.normal * across);
+  if (most - least > std::fabs(lean)) lean = 0;  // not one cone of normals: the arc was made round the centre
   radius = side * arcRadius / std::sqrt(1 - lean * lean);
   centre = arcCentre + radius * lean * across;
 }

@@ -25,8 +25,8 @@ VekMathPoint VekSurfaceRecognizer::RadiusLaw::GetCentre(double position) const {
   return VekContactBall(face_.GetSection(direction_, position)).centre;
 }
 
-double VekSurfaceRecognizer::RadiusLaw::GetOffsetLimit(double position, bool isLargest, VekSurParam* place) const {
-  const double side = VekContactBall(face_.GetSection(direction_, position)).radius > 0 ? 1 : -1;
+double VekSurfaceRecognizer::RadiusLaw::GetOffsetLimit(double position, int side, bool isLargest,
+                                                       VekSurParam* place) const {
   double limit = isLargest ? 0 : VekMathInfinite;
   for (int j = 0; j <= face_.transverse; ++j) {
     const VekSurParam here = face_.GetPlace(direction_, position, static_cast<double>(j) / face_.transverse);
@@ -38,10 +38,9 @@ double VekSurfaceRecognizer::RadiusLaw::GetOffsetLimit(double position, bool isL
                  N = side * (vv * normal), det = E * G - F * F;
     if (!(det > 0)) continue;
     const double mean = (E * N + G * L - 2 * F * M) / (2 * det), gauss = (L * N - M * M) / det;
-    const double bend = mean + std::sqrt(std::max(0.0, mean * mean - gauss));  // the stronger towards the centre
-    const double own = bend > 0 ? 1 / bend : VekMathInfinite;
-    if (isLargest ? own > limit : own < limit) {
-      limit = own;
+    const double bend = mean + std::sqrt(std::max(0.0, mean * mean - gauss));  // the stronger towards that side
+    if (bend > 0 && (isLargest ? 1 / bend > limit : 1 / bend < limit)) {
+      limit = 1 / bend;
       if (place) *place = here;
     }
   }
@@ -65,7 +64,8 @@ std::vector<double> VekSurfaceRecognizer::RadiusLaw::Solve(const F& function, do
     }
     if (k < kSamples && misses[k] * misses[k + 1] < 0) {
       const auto isBefore = [&](double position) { return (function(position) - value) * misses[k] > 0; };
-      add(VekBisect(positions[k], positions[k + 1], isBefore).inside);
+      const double position = VekBisect(positions[k], positions[k + 1], isBefore).inside;
+      if (std::fabs(function(position) - value) <= tolerance) add(position);  // no jump
       continue;
     }
     // An extremum that only touches the value; ends count.
@@ -89,7 +89,8 @@ std::vector<double> VekSurfaceRecognizer::RadiusLaw::FindRadius(double radius, d
 }
 
 std::vector<double> VekSurfaceRecognizer::RadiusLaw::FindOffset(double offset, bool isLargest, double tolerance) const {
-  return Solve([this, isLargest](double position) { return GetOffsetLimit(position, isLargest, nullptr); }, offset,
+  const int side = offset > 0 ? 1 : -1;
+  return Solve([&](double position) { return GetOffsetLimit(position, side, isLargest, nullptr); }, std::fabs(offset),
                tolerance);
 }
 
@@ -115,6 +116,7 @@ int VekSurfaceRecognizer::RadiusLaw::FindAnchors(VekRecognizerService& answer) c
       if (std::fabs(r[k] - polynomial(static_cast<double>(k) / kSamples)) > tolerance) return false;
     return true;
   };
+  if (keepsTo([a](double) { return a; })) return ConstantLaw;
   const double c2 = 3 * (b - a) - 2 * s0 - s1, c3 = 2 * (a - b) + s0 + s1;
   LawCanonicity canonicity = NoCanonicity;
   if (keepsTo([&](double t) { return a + (b - a) * t; }))

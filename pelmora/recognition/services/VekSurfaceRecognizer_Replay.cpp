@@ -97,9 +97,10 @@ struct Reader {
 }  // namespace
 
 const VekString* VekSurfaceRecognizer::GetOperatorId() {
-  static const VekString id("VekSurfaceRecognizer");
+  static const VekString id("VekSurfaceRecognizer"), anyTool("VekSurRecAdvServices");
   const char* const kept = VekOzmReplayRecord::GetKeepName();
   const Name* const name = FindName(state_->request.mode, state_->service.tool);
+  if (kept && state_->service.tool != 0 && anyTool == VekString(kept)) return &anyTool;
   return kept && name && name->id == VekString(kept) ? &name->id : &id;
 }
 
@@ -203,6 +204,7 @@ static const VekReplayLoader loaders[] = {{"VekSurfaceRecognizer", &VekLoadVekSu
                                           {"VekChamferGeoRecognizer", &VekLoadVekSurfaceRecognizer},
                                           {"VekDraftGeoRecognizer", &VekLoadVekSurfaceRecognizer},
                                           {"VekCircularSweepGeoRecognizer", &VekLoadVekSurfaceRecognizer},
+                                          {"VekSurRecAdvServices", &VekLoadVekSurfaceRecognizer},
                                           {"VekSurRecExtractFromRadiusAndPCurve", &VekLoadVekSurfaceRecognizer},
                                           {"VekSurRecExtractForOffset", &VekLoadVekSurfaceRecognizer},
                                           {"VekSurRecPredictAnOffsetPoint", &VekLoadVekSurfaceRecognizer},

@@ -58,7 +58,7 @@ void VekSurfaceRecognizer::RunService() {
   const VekRecognizedFace& face = state_->face;
   const int direction = service.direction - 1;
   const RadiusLaw law(face, direction, service.range);
-  const double offset = std::fabs(service.value), precision = service.precision;
+  const double value = service.value, precision = service.precision;
   switch (service.tool) {
     case VekSurfRecoExtractFromRadiusAndPCurve:
     case VekSurfRecoExtractForOffset: {
@@ -68,28 +68,30 @@ void VekSurfaceRecognizer::RunService() {
       const int side = face.GetSide(border);
       if (side != 0 && (side - 1) / 2 == direction) return;
       const bool isRadius = service.tool == VekSurfRecoExtractFromRadiusAndPCurve;
-      if (isRadius && service.radii[1] > 0 &&
-          (service.value < service.radii[0] - precision || service.value > service.radii[1] + precision))
+      const double size = isRadius ? value : std::fabs(value), slack = isRadius ? precision : 10 * precision;
+      if (service.radii[1] > 0 && (size < service.radii[0] - slack || size > service.radii[1] + slack)) {
+        service.status = isRadius ? E_FAIL : S_OK;  // such an offset is safe everywhere, or nowhere
         return;
+      }
       for (const double position :
-           isRadius ? law.FindRadius(service.value, precision) : law.FindOffset(offset, false, precision))
+           isRadius ? law.FindRadius(value, precision) : law.FindOffset(value, false, precision))
         face.FindCrossings(border, direction, position, service.params);
       std::sort(service.params.begin(), service.params.end());
-      service.status = service.params.empty() ? kNoSolution : S_OK;
+      service.status = !service.params.empty() ? S_OK : isRadius ? kNoSolution : E_FAIL;
       return;
     }
     case VekSurfRecoPredictAnOffsetPoint:
     case VekSurfRecoPredictOffsetPoints:
-      for (const double position : law.FindOffset(offset, true, precision)) {
+      for (const double position : law.FindOffset(value, true, precision)) {
         VekSurParam place;
-        law.GetOffsetLimit(position, true, &place);
+        law.GetOffsetLimit(position, value > 0 ? 1 : -1, true, &place);
         service.places.push_back(place);
         if (service.tool == VekSurfRecoPredictAnOffsetPoint) break;
       }
       service.status = service.places.empty() && service.tool == VekSurfRecoPredictAnOffsetPoint ? kNoSolution : S_OK;
       return;
     case VekSurfRecoExtractFromRadius: {
-      const std::vector<double> positions = law.FindRadius(service.value, precision);
+      const std::vector<double> positions = law.FindRadius(value, precision);
       const double start = service.start;
       const auto nearest = std::min_element(positions.begin(), positions.end(), [start](double a, double b) {
         return std::fabs(a - start) < std::fabs(b - start);

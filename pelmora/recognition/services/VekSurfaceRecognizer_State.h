@@ -59,8 +59,8 @@ class VekSurfaceRecognizer::RadiusLaw {
   double Eval(double position) const;
   double EvalSlope(double position) const;
   VekMathPoint GetCentre(double position) const;
-  // The least (or the largest) offset of a section towards its centre at which it folds, and where.
-  double GetOffsetLimit(double position, bool isLargest, VekSurParam* place) const;
+  // The least (or the largest) offset of a section to a side (1 along the normals, or -1) at which it folds, and where.
+  double GetOffsetLimit(double position, int side, bool isLargest, VekSurParam* place) const;
   // Where a function of the position takes a value, within the tolerance; also where it only touches it.
   template <class F>
   std::vector<double> Solve(const F& function, double value, double tolerance) const;

@@ -20,6 +20,7 @@
 #include "VekMathConstants.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
@@ -33,7 +34,9 @@
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/RecognitionFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/recognition/VekSurfaceRecognizer.h"
 
 namespace {
 
@@ -585,4 +588,47 @@ TEST(Chamfers, LieBesideTheNamedEdge) {
         EXPECT_GT(contact->EvalPoint(contact->GetLimits().GetLow()).GetX() * side, 0);
       }
     }
+}
+
+// Also where the supports are tangent, and where a round one has a second place across from the first.
+TEST(Chamfers, AreRecognizedAsSuch) {
+  const AlignedModels models;
+  BlendModel model;
+  const auto get = [&](const std::string& name) {
+    return std::ranges::find(models.turned.surfaces, name, &AlignedPart::Named<VekSurface*>::name)->is;
+  };
+  VekChamferTool tools[] = {{model.newest, 2, 1.5, VekChamferD1D2ToolType},
+                            {model.newest, 2, 0.6, VekChamferD1A1ToolType}};
+  int count = 0;
+  for (const auto& [first, second] : {std::pair("bore", "cross bore"), std::pair("boss", "countersink")})
+    for (VekChamferTool& tool : tools)
+      for (int sides = 0; sides < 4; ++sides)
+        for (const BlendPiece& piece :
+             model.Blend({get(first), sides & 1 ? 1 : -1}, {get(second), sides & 2 ? 1 : -1}, tool)) {
+          VekGeoFactory* const factory = piece.surface->GetFactory();
+          VekListPtrVekPCurve borders, traces;
+          VekListPtrVekEdgeCurve edges;
+          VekListPtrVekCrvLimits limits;
+          for (const int i : {0, 3, 1, 2}) {
+            auto* const border = dynamic_cast<VekPCurve*>(piece.borders[size_t(i)]);
+            if (!border) continue;  // a point
+            borders.Append(border);
+            if (i > 1) continue;
+            auto* const trace = static_cast<VekPCurve*>(piece.piece->GetGuide(i));
+            VekCrvParam start, end;
+            int orientation;
+            piece.piece->GetSupportCurveLimits(start, end, orientation, i);
+            const VekCrvLimits onTrace(trace->CreateParam(start.GetParam()), trace->CreateParam(end.GetParam()));
+            traces.Append(trace);
+            edges.Append(VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(
+                border, border->GetLimits(), trace, onTrace));
+          }
+          const std::unique_ptr<VekSurfaceRecognizer> recognizer(CreateSurfaceRecognizer(
+              factory, model.newest, piece.surface, borders, traces, edges, limits, nullptr, 1e-3, 1e-2));
+          recognizer->SetChamferTool(tool);
+          recognizer->Run();
+          EXPECT_EQ(recognizer->GetSurfaceType(), VekSurfaceRecognizer::Chamfer) << first << ", " << sides;
+          ++count;
+        }
+  EXPECT_GT(count, 10);
 }

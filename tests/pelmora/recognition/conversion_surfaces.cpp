@@ -165,6 +165,11 @@ TEST(SurfaceToCanonic, WhatItIsGivenAndWhatItGives) {
   EXPECT_LT(apex.DistanceTo(model.At(0, 0, -4)), 1e-3);
   EXPECT_NEAR(VekPIBY2 - cone->GetAngle(), std::atan2(9, 12), 1e-5);
 
+  // A ring so narrow that it lies near a sphere, too.
+  const VekSurface* const ring = MakeSplineSurface(
+      model.factory, [&](double u, double v) { return model.At(8 * std::cos(u), 8 * std::sin(u), 0.1 * v); }, 8, 1);
+  EXPECT_STREQ(NameOf(*model.Run(ring, {kIsoCylinder, kIsoSphere})), "VekCylinder");
+
   // Whole turns, of a turned line and a turned half circle.
   VekCurve* line = model.factory->CreateLine(model.At(5, 0, 0), model.At(5, 0, 30));
   VekCurve* half =
@@ -195,6 +200,7 @@ TEST(SurfaceToCanonic, WhatItIsGivenAndWhatItGives) {
   VekSurface* ruled = model.Spline("cylinder");
   EXPECT_EQ(VekSurfaceToCanonic::IsRuledSurface(ruled, ruled->GetLimits(), 1e-3), VekIsoU);
   EXPECT_EQ(VekSurfaceToCanonic::IsRuledSurface(model.Spline("torus"), ruled->GetLimits(), 1e-3), VekIsoNone);
+  EXPECT_EQ(model.Run(ruled, {kIsoSphere})->GetRuleDirection(), VekIsoU);
 
   // A list is one plane or nothing.
   VekSurface* planes[] = {model.Spline("plane"), model.Spline("plane", 0, 0.1), model.Spline("cylinder")};

@@ -165,6 +165,19 @@ TEST(FacesRecognized, AWholeTorus) {
   EXPECT_EQ(op->GetSurfaceType(), Recognizer::Torus);
 }
 
+// The edge of a sheet and a small chamfer lie near spheres, too, and a piece of a countersink near a cylinder.
+TEST(FacesRecognized, NarrowBands) {
+  Shapes model;
+  const auto band = [&](double slope, double turn) {
+    return model.Make([=](double u, double v) {
+      return At((150 - slope * v) * std::cos(turn * u), (150 - slope * v) * std::sin(turn * u), v);
+    });
+  };
+  EXPECT_EQ(model.Recognize(band(0, 1))->GetSurfaceType(), Recognizer::Cylinder);
+  EXPECT_EQ(model.Recognize(band(1, 1))->GetSurfaceType(), Recognizer::Cone);
+  EXPECT_EQ(model.Recognize(band(1, 0.2))->GetSurfaceType(), Recognizer::Cone);
+}
+
 // Its normals, a little off, say little about the axis.
 TEST(FacesRecognized, SlimStripOfATorus) {
   Shapes model;
@@ -281,10 +294,15 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
   EXPECT_TRUE(values.Size() == 1 && std::fabs(values[1] - 30) < 0.05);
   EXPECT_EQ(op->ExtractIsoparFromRadius(along, borders[1], 13, values, kTolerance), E_FAIL);  // a section itself
   EXPECT_EQ(op->ExtractIsoparFromRadius(along, borders[0], 20, values, kTolerance), E_FAIL);  // no such radius
-  ASSERT_EQ(op->ExtractIsoparForSafeOffset(along, borders[0], -13, values, kTolerance), S_OK);
+  ASSERT_EQ(op->ExtractIsoparForSafeOffset(along, borders[0], 13, values, kTolerance), S_OK);
   EXPECT_TRUE(values.Size() == 1 && std::fabs(values[1] - 30) < 0.2);
+  EXPECT_EQ(op->ExtractIsoparForSafeOffset(along, borders[0], -13, values, kTolerance), E_FAIL);  // nothing folds there
+  for (const double offset : {5, 20}) {  // safe everywhere, and nowhere
+    EXPECT_EQ(op->ExtractIsoparForSafeOffset(along, borders[0], offset, values, kTolerance), S_OK);
+    EXPECT_EQ(values.Size(), 0);
+  }
   VekSurParam tip;
-  ASSERT_EQ(op->PredictAPointForOffset(along, -13, tip, kTolerance), S_OK);
+  ASSERT_EQ(op->PredictAPointForOffset(along, 13, tip, kTolerance), S_OK);
   EXPECT_NEAR(tip.GetParamU(), 30, 0.2);
   VekRawColldouble params, radii, slopes;
   VekRawCollint kinds;
@@ -312,7 +330,8 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
   };
   EXPECT_NE(ask(13).find(" Found Solution Number : 1\n Isoparm U  = 30"), std::string::npos) << ask(13);
   EXPECT_EQ(ask(20), " Failure \n");
-  CheckReplay("VekSurRecExtractFromRadius", [&](bool isFirst) { ask(isFirst ? 13 : 12); });
+  for (const char* name : {"VekSurRecExtractFromRadius", "VekSurRecAdvServices"})
+    CheckReplay(name, [&](bool isFirst) { ask(isFirst ? 13 : 12); });
   VekSurface* const widening =
       model.Make([&](double u, double v) { return Envelope(60 * u, 0.3 + 1.4 * v, 10 + 6 * u, 0.1); });
   CheckReplay("VekSurRecRadiusLawAnchors", [&](bool isFirst) {
@@ -320,6 +339,23 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
     EXPECT_EQ(each->ComputeRadiusLawAnchors(params, kinds, radii, centres, slopes),
               isFirst ? Recognizer::SShapeLaw : Recognizer::LinearLaw);
   });
+}
+
+// Arcs between the contacts of a ball of growing radius lie askew on what the balls sweep.
+TEST(FacesRecognized, FilletOfArcsAcrossAnEdge) {
+  Shapes model;
+  const auto op = model.Recognize(model.Make([](double u, double v) {
+    const double r = 3 + 9 * u;
+    return At(100 * u, r - r * std::cos(VekPIBY2 * v), r - r * std::sin(VekPIBY2 * v));
+  }),
+                                  [](Recognizer& each) { each.SetFilletDetection(); });
+  ASSERT_EQ(op->GetSurfaceType(), Recognizer::Fillet);
+  Recognizer::FilletType type;
+  double first, last;
+  op->GetFilletData(static_cast<Recognizer::Dir>(1), type, first, last, nullptr);
+  EXPECT_EQ(type, Recognizer::VariableRadius);
+  EXPECT_NEAR(first, 3, 1e-4);
+  EXPECT_NEAR(last, 12, 1e-4);
 }
 
 // The parameters of the whole face are shorter than the tolerance.
@@ -503,6 +539,21 @@ struct ChamferedFace {
   VekListPtrVekEdgeCurve edges;
   VekListPtrVekCrvLimits limits;
   VekSurface* surface;
+  // The straight border of a plane, which may be one of a neighbouring plane, too.
+  void AddBorder(const Shapes& model, const VekMathPoint& from, const VekMathPoint& to, VekSurface* neighbour) {
+    const auto line = [&](VekSurface* plane) {
+      VekSurParam a, b;
+      plane->InvertPoint(from, plane->GetMaxLimits(), a), plane->InvertPoint(to, plane->GetMaxLimits(), b);
+      return model.factory->CreatePLine(a, b, plane);
+    };
+    VekPCurve* const border = line(surface);
+    borders.Append(border);
+    if (!neighbour) return;
+    VekPCurve* const trace = line(neighbour);
+    traces.Append(trace);
+    edges.Append(VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                     ->CreateMergedCurve(border, border->GetLimits(), trace, trace->GetLimits()));
+  }
   std::unique_ptr<Recognizer> Make(Shapes& model) {
     return std::unique_ptr<Recognizer>(CreateSurfaceRecognizer(model.factory, model.newest, surface, borders, traces,
                                                                edges, limits, nullptr, kTolerance, 1e-2));
@@ -673,6 +724,51 @@ TEST(FacesRecognized, ChamfersOfEveryKind) {
   }
 }
 
+// A flat top between four slopes cuts off the edges in which opposite slopes would meet. One slope may be missing.
+TEST(FacesRecognized, ChamferWithItsEndsOnNeighbours) {
+  Shapes model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekMathPoint corners[] = {{0, 0, 0}, {20, 0, 0}, {50, 0, 0}, {50, 30, 0}, {0, 30, 0}};  // a side in two pieces
+  const VekMathVector outwards[] = {-y, -y, x, y, -x};
+  for (const bool isOpen : {false, true}) {
+    ChamferedFace face;
+    face.surface = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, y));
+    for (int i = 0; i < 5; ++i)
+      face.AddBorder(model, corners[i], corners[(i + 1) % 5],
+                     isOpen && i == 2
+                         ? nullptr
+                         : model.factory->CreatePlane(VekMathPlane(corners[i], outwards[i] ^ z, outwards[i] - z)));
+    const auto op = face.Make(model);
+    op->SetAllChamferDetectionMode();
+    op->Run();
+    VekRawCollint directions;
+    VekListPtrVekChamferTool tools;
+    op->GetChamferData(directions, tools, nullptr, nullptr);
+    std::string found;
+    for (int i = 1; i <= tools.Size(); ++i) {
+      found += std::to_string(tools[i]->GetType()) + (directions[i] == 1 ? "u " : "v ");
+      delete tools[i];
+    }
+    EXPECT_EQ(found, isOpen ? "3u 4u 7u 31u " : "3v 3u 4u 7u 31v 31u ");
+  }
+}
+
+// Between two other chamfers little is left of the edge of the wall.
+TEST(FacesRecognized, ShortMitredChamfer) {
+  Shapes model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekMathPoint corners[] = {{0, -3, 0}, {10, -3, 0}, {7, 0, -4}, {4, 0, -4}};
+  VekSurface* const supports[] = {model.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, y)), nullptr,
+                                  model.factory->CreatePlane(VekMathPlane(VekMathPoint(), z, x)), nullptr};
+  ChamferedFace face;
+  face.surface = model.factory->CreatePlane(VekMathPlane(corners[0], x, VekMathVector(0, 3, -4)));
+  for (int i = 0; i < 4; ++i) face.AddBorder(model, corners[i], corners[(i + 1) % 4], supports[i]);
+  const auto op = face.Make(model);
+  op->SetChamferTool(VekChamferTool(model.newest, 3, 4, VekChamferD1D2ToolType));
+  op->Run();
+  EXPECT_EQ(op->GetSurfaceType(), Recognizer::Chamfer);
+}
+
 TEST(FacesRecognized, RandomSurfacesAreNothing) {
   Shapes model;
   RandomSurfaces random(model.factory, 5);
@@ -715,6 +811,17 @@ TEST(FacesRecognized, TellsWhatItFound) {
     out.Get(text);
     for (const char* part : each.texts) EXPECT_NE(text.find(part), std::string::npos) << part << " in\n" << text;
   }
+  // Asked for the law of a radius that never changes.
+  const auto op = model.Recognize(model.factory->CreateCylinder(kFrame, 12, 0, 40, 0, 1.5), [](Recognizer& r) {
+    r.SetRecognizerTools(VekSurfRecoRadiusLawAnchors);
+    r.SetAdvToolInput(VekSurfRecoRadiusLawAnchors, static_cast<Recognizer::Dir>(2), Recognizer::VariableRadius,
+                      VekRawCollint(), VekRawColldouble());
+  });
+  VekOzmOutput out(VekOzmOutput::Memory);
+  op->DumpOutput(out);
+  std::string text;
+  out.Get(text);
+  EXPECT_EQ(text, "Canoncicity :  Constant\n");
 }
 
 TEST(FacesRecognized, Replay) {

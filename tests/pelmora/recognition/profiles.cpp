@@ -85,4 +85,8 @@ TEST(Profiles, PointsOnCurvesAndBesideThem) {
   VekCurve* const circle = model.factory->CreateCircle(5, VekMathPlane());
   const auto round = model.Recognize({at(0, 5), at(-5, 0), at(0, -5), at(5, 0), at(3, 4)}, {circle});
   for (int i = 1; i <= round->curves.Size(); ++i) EXPECT_EQ(round->curves[i], circle);
+  // Begun on the chord, over the seam of the circle, which is cut there in two.
+  const auto segment = model.Recognize({at(3, 0), at(3, -4), at(4, -3), at(5, 0), at(4, 3), at(3, 4)},
+                                       {circle, model.Line(3, -10, 3, 10)});
+  EXPECT_EQ(segment->curves.Size(), 3);
 }
