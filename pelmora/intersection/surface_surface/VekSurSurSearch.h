@@ -70,7 +70,6 @@ class VekSurSurSearch {
     double value = 0;
   };
   Sheet& GetLine(int k, double value);  // kept until another one is asked for
-  static std::vector<VekBoxTree::Pair> FindNearLine(Sheet& line, const Sheet& other, double distance);
   std::vector<Find> Search(Sheet& first, Sheet& second, std::vector<Pair> pairs, const Condition& condition);
   bool DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds) const;
   enum Kinship { kStrangers, kNeighbours, kSame };
