@@ -119,7 +119,7 @@ TEST(LargeSurfaces, CostWhatTheirAnswersCost) {
              VekCreateIntersection(f, m.newest, plane, sheet, VekSkillRunNow));
          return op->GetNumberOfCurves();
        }},
-      {"a fillet round a boss", 1, 20000,
+      {"a fillet round a boss", 1, 8000,
        [&] {
          VekConstantFilletTool tool(m.newest, 2);
          auto* const itf = static_cast<VekIPGMConnectTool*>(
