@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VekMathInterval.h"
+#include "VekPatchBlock.h"
 #include "VekSurface.h"
 
 VekSurfaceCells::VekSurfaceCells(const VekSurface* surface, const VekSurLimits& limits, int fixed, double value)
@@ -10,10 +11,9 @@ VekSurfaceCells::VekSurfaceCells(const VekSurface* surface, const VekSurLimits& 
   double first[2], last[2], inner[4];
   limits.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
   surface->GetMaxLimits().GetExtremities(first[0], first[1], last[0], last[1]);
-  bool isAll = fixed < 0;
   for (int d = 0; d < 2; ++d) {
     inner[d] = std::clamp(low_[d], first[d], last[d]), inner[d + 2] = std::clamp(high_[d], first[d], last[d]);
-    isAll = isAll && low_[d] >= first[d] && high_[d] <= last[d];
+    reachesOut_[d][0] = low_[d]<first[d], reachesOut_[d][1] = high_[d]> last[d];
   }
   double unused[4];
   VekSurLimits(inner[0], inner[1], inner[2], inner[3], surface->GetParamReference())
@@ -25,35 +25,121 @@ VekSurfaceCells::VekSurfaceCells(const VekSurface* surface, const VekSurLimits& 
     firstPatch_[fixed] = lastPatch_[fixed] =
         std::clamp(fixed ? at.GetPatchV() : at.GetPatchU(), firstPatch_[fixed], lastPatch_[fixed]);
   }
-  int n[2];
-  surface->GetNumberOfPatches(n[0], n[1]);
-  for (int d = 0; d < 2; ++d) isAll = isAll && lastPatch_[d] - firstPatch_[d] + 1 == n[d];
-  if (isAll) {
-    tree_ = &surface->GetPatchTree();
-    known_.assign(static_cast<size_t>(tree_->GetSize()), -1);
-    return;
-  }
-  std::vector<VekMathBox> boxes;
-  for (int i = firstPatch_[0]; i <= lastPatch_[0]; ++i)
-    for (int j = firstPatch_[1]; j <= lastPatch_[1]; ++j) {
-      Patch patch{i, j, {}, {}};
-      bool isOutside;
-      if (!Clip(patch, &isOutside)) continue;
-      patches_.push_back(patch);
-      VekMathBox& box = boxes.emplace_back();
-      if (isOutside) {
-        VekSurLimits area;
-        surface->GetPatchLimits(i, j, area);
-        area.AddInside(VekSurLimits(patch.c[0] - patch.h[0], patch.c[1] - patch.h[1], patch.c[0] + patch.h[0],
-                                    patch.c[1] + patch.h[1], surface->GetParamReference()));
-        surface->GetBoundingBox(area, box);
-      } else {
-        surface->GetPatchBox(i, j, box);  // the surface keeps it
+  DropEmptyRows();
+  known_.assign(static_cast<size_t>(std::max(lastPatch_[0] - firstPatch_[0] + 1, 0)) *
+                    static_cast<size_t>(std::max(lastPatch_[1] - firstPatch_[1] + 1, 0)),
+                -1);
+}
+
+// Of the first or last patches the limits may leave nothing but a border.
+void VekSurfaceCells::DropEmptyRows() {
+  Patch ends[2] = {{firstPatch_[0], firstPatch_[1], {}, {}}, {lastPatch_[0], lastPatch_[1], {}, {}}};
+  if (Clip(ends[0]) && Clip(ends[1])) return;
+  for (int d = 0; d < 2; ++d) {
+    const auto isEmpty = [&](int row) {
+      const int from = firstPatch_[1 - d], to = lastPatch_[1 - d];
+      for (const int k : {from, from + (to - from) / 2, to}) {
+        Patch patch{d ? k : row, d ? row : k, {}, {}};
+        if (Clip(patch)) return false;
       }
+      return true;
+    };
+    while (firstPatch_[d] <= lastPatch_[d] && isEmpty(firstPatch_[d])) ++firstPatch_[d];
+    while (firstPatch_[d] <= lastPatch_[d] && isEmpty(lastPatch_[d])) --lastPatch_[d];
+  }
+}
+
+VekSurfaceCells::Patch VekSurfaceCells::GetPatch(int i) const {
+  const int n = lastPatch_[1] - firstPatch_[1] + 1;
+  return {firstPatch_[0] + i / n, firstPatch_[1] + i % n, {}, {}};
+}
+
+VekMathBox VekSurfaceCells::GetBox(int i) {
+  VekMathBox box;
+  if (fixed_ >= 0) {  // the box of the patch may be much larger: a plane is one patch
+    const VekSurfaceCell& cell = Get(i);
+    box.SetExtremities(cell.low[0], cell.high[0], cell.low[1], cell.high[1], cell.low[2], cell.high[2]);
+    return box;
+  }
+  Patch patch = GetPatch(i);
+  bool isOutside = reachesOut_[0][0] || reachesOut_[0][1] || reachesOut_[1][0] || reachesOut_[1][1];
+  if (isOutside) Clip(patch, &isOutside);
+  if (!isOutside) {
+    surface_->GetPatchBox(patch.i, patch.j, box);  // the surface keeps it
+    return box;
+  }
+  VekSurLimits area;
+  surface_->GetPatchLimits(patch.i, patch.j, area);
+  area.AddInside(VekSurLimits(patch.c[0] - patch.h[0], patch.c[1] - patch.h[1], patch.c[0] + patch.h[0],
+                              patch.c[1] + patch.h[1], surface_->GetParamReference()));
+  surface_->GetBoundingBox(area, box);
+  return box;
+}
+
+bool VekSurfaceCells::IsBeside(const VekPatchBlock& block) const {
+  for (int d = 0; d < 2; ++d)
+    if (block.GetLast(d) < firstPatch_[d] || block.GetFirst(d) > lastPatch_[d]) return true;
+  return false;
+}
+
+// Hulls end with the surface.
+bool VekSurfaceCells::HasHull(const VekPatchBlock& block) const {
+  for (int d = 0; d < 2; ++d)
+    if ((reachesOut_[d][0] && block.GetFirst(d) <= firstPatch_[d]) ||
+        (reachesOut_[d][1] && block.GetLast(d) >= lastPatch_[d]))
+      return false;
+  return true;
+}
+
+std::vector<VekBoxTree::Pair> VekSurfaceCells::FindNear(VekSurfaceCells& a, VekSurfaceCells& b, double distance) {
+  VekSurfaceCells* const sheets[2] = {&a, &b};
+  struct Both {
+    const VekPatchBlock* blocks[2];
+  };
+  std::vector<VekBoxTree::Pair> found;
+  if (a.known_.empty() || b.known_.empty()) return found;
+  const int few = a.GetSize() > b.GetSize();
+  std::vector<Both> open = {{{&a.surface_->GetBasicSurface()->GetPatchBlock(),  //
+                              &b.surface_->GetBasicSurface()->GetPatchBlock()}}};
+  while (!open.empty()) {
+    const Both both = open.back();
+    open.pop_back();
+    if (a.IsBeside(*both.blocks[0]) || b.IsBeside(*both.blocks[1])) continue;
+    int ranks[2], counts[2];
+    bool haveHulls = true;
+    for (int k = 0; k < 2; ++k) {
+      const VekPatchBlock& block = *both.blocks[k];
+      const VekSurfaceCells& sheet = *sheets[k];
+      counts[k] = (block.GetLast(0) - block.GetFirst(0) + 1) * (block.GetLast(1) - block.GetFirst(1) + 1);
+      ranks[k] = (block.GetFirst(0) - sheet.firstPatch_[0]) * (sheet.lastPatch_[1] - sheet.firstPatch_[1] + 1) +
+                 block.GetFirst(1) - sheet.firstPatch_[1];
+      haveHulls = haveHulls && sheet.HasHull(block);
     }
-  known_.assign(patches_.size(), -1);
-  ownTree_ = std::make_unique<VekBoxTree>(boxes);
-  tree_ = ownTree_.get();
+    const bool areSingle = counts[0] == 1 && counts[1] == 1;
+    if (haveHulls && !areSingle && !both.blocks[0]->GetHull().IsIntersecting(both.blocks[1]->GetHull(), distance))
+      continue;
+    // A patch of the smaller surface is looked at closely at once: a plane that cuts through many meets few of them.
+    if (haveHulls && !areSingle && counts[few] == 1 &&
+        AreApart((*sheets[few])[ranks[few]], both.blocks[1 - few]->GetHull(), distance))
+      continue;
+    if (areSingle) {
+      const VekMathBox boxes[2] = {a.GetBox(ranks[0]), b.GetBox(ranks[1])};
+      if (boxes[0].IsIntersecting(boxes[1], distance) &&
+          !AreApart((*sheets[few])[ranks[few]], boxes[1 - few], distance))
+        found.push_back({ranks[0], ranks[1]});
+      continue;
+    }
+    const int k = counts[1] > counts[0];
+    for (const int half : {1, 0}) {
+      Both part = both;
+      part.blocks[k] = &both.blocks[k]->GetHalf(half);
+      open.push_back(part);
+    }
+  }
+  std::sort(found.begin(), found.end(), [](const VekBoxTree::Pair& p, const VekBoxTree::Pair& q) {
+    return p.first != q.first ? p.first < q.first : p.second < q.second;
+  });
+  return found;
 }
 
 bool VekSurfaceCells::Clip(Patch& patch, bool* isOutside) const {
@@ -81,14 +167,9 @@ VekSurfaceCell& VekSurfaceCells::Get(int i) {
   if (k >= known_.size()) return cells_[k - known_.size()];
   if (known_[k] < 0) {
     known_[k] = static_cast<int>(cells_.size());
-    if (patches_.empty()) {
-      const int n = lastPatch_[1] - firstPatch_[1] + 1;
-      Patch patch{firstPatch_[0] + i / n, firstPatch_[1] + i % n, {}, {}};
-      Clip(patch);
-      Add(patch.i, patch.j, patch.c, patch.h);
-    } else {
-      Add(patches_[k].i, patches_[k].j, patches_[k].c, patches_[k].h);
-    }
+    Patch patch = GetPatch(i);
+    Clip(patch);
+    Add(patch.i, patch.j, patch.c, patch.h);
   }
   return cells_[static_cast<size_t>(known_[k])];
 }

@@ -6,6 +6,7 @@
 
 #include "VekBoxTree.h"
 
+class VekPatchBlock;
 class VekSurface;
 class VekSurLimits;
 
@@ -83,8 +84,9 @@ class VekSurfaceCells {
   // With `fixed` 0 or 1 only the line at the value of that parameter.
   VekSurfaceCells(const VekSurface* surface, const VekSurLimits& limits, int fixed = -1, double value = 0);
 
-  // Of the patches, which are the first cells. Where all of them are asked for it is the surface's own.
-  const VekBoxTree& GetTree() const { return *tree_; }
+  int GetSize() const { return static_cast<int>(known_.size()); }  // how many patches: they are the first cells
+  // The patches of two surfaces, or of a line, that come within a distance of each other. Others are hardly looked at.
+  static std::vector<VekBoxTree::Pair> FindNear(VekSurfaceCells& a, VekSurfaceCells& b, double distance);
   const VekSurfaceCell& operator[](int i) { return Get(i); }
   const VekSurfaceBend& GetBend(int i);
   int GetChildren(int i);  // the first; the second follows it
@@ -98,6 +100,11 @@ class VekSurfaceCells {
     double c[2], h[2];
   };
   bool Clip(Patch& patch, bool* isOutside = nullptr) const;  // false where nothing of it lies within the limits
+  void DropEmptyRows();
+  Patch GetPatch(int i) const;
+  VekMathBox GetBox(int i);  // of a patch, or of the line in it
+  bool IsBeside(const VekPatchBlock& block) const;
+  bool HasHull(const VekPatchBlock& block) const;
   VekSurfaceCell& Get(int i);
   VekSurfaceCell& Add(int i, int j, const double* c, const double* h);
   void Fill(VekSurfaceCell& cell) const;
@@ -106,11 +113,9 @@ class VekSurfaceCells {
   int firstPatch_[2], lastPatch_[2];
   double low_[2], high_[2];
   int fixed_;
-  std::vector<Patch> patches_;  // empty for all of the surface
+  bool reachesOut_[2][2] = {};  // the limits go on beyond the low or high end of the surface along u, v
   std::vector<int> known_;      // the cell of each patch, or -1: many are never looked at closely
   bool halvesBends_ = false;
   VekBlockList<VekSurfaceCell> cells_;
   VekBlockList<VekSurfaceBend> bends_;
-  std::unique_ptr<VekBoxTree> ownTree_;
-  const VekBoxTree* tree_;
 };

@@ -90,7 +90,7 @@ void VekBallCell::Measure(const VekBlendSide& side, double distance, bool isSmoo
   for (int k = 0; k < 2; ++k) patches[k] = last[k] - patch[k] + 1;
   if (std::max(patches[0], patches[1]) > kMostPatches) {
     VekMathBox around;
-    surface.GetBoundingBox(VekSurLimits(low[0], low[1], high[0], high[1], &reference), around);
+    surface.GetRoughBox(VekSurLimits(low[0], low[1], high[0], high[1], &reference), around);
     VekMathPoint corners[2];
     around.GetLow(corners[0]), around.GetHigh(corners[1]);
     middle = around.GetBoxCenter() - VekMathPoint();

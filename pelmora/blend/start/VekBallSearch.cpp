@@ -30,17 +30,21 @@ VekBallSearch::Tree VekBallSearch::MakeTree(const VekBlendSide& side, double rad
   const VekSurface& surface = *side.GetSurface();
   Cell whole;
   for (int k = 0; k < 2; ++k) whole.low[k] = domain_.GetMin(column + k), whole.high[k] = domain_.GetMax(column + k);
-  VekMathBox around;
-  surface.GetBoundingBox(
-      VekSurLimits(whole.low[0], whole.low[1], whole.high[0], whole.high[1], surface.GetParamReference()), around);
-  VekMathPoint corners[2];
-  around.GetLow(corners[0]), around.GetHigh(corners[1]);
-  Tree tree{
-      side,
-      side.GetSide() * radius,
-      surface.GetContinuityAcrossPatches() > 0,
-      std::max(surface.GetToleranceObject().Resolution(), kSharp * std::min(radius, corners[0].DistanceTo(corners[1]))),
-      {}};
+  double size = surface.EvalPoint(surface.CreateParam(whole.low[0], whole.low[1]))
+                    .DistanceTo(surface.EvalPoint(surface.CreateParam(whole.high[0], whole.high[1])));
+  if (!(size >= radius)) {  // else the ball is surely smaller
+    VekMathBox around;
+    surface.GetBoundingBox(
+        VekSurLimits(whole.low[0], whole.low[1], whole.high[0], whole.high[1], surface.GetParamReference()), around);
+    VekMathPoint corners[2];
+    around.GetLow(corners[0]), around.GetHigh(corners[1]);
+    size = corners[0].DistanceTo(corners[1]);
+  }
+  Tree tree{side,
+            side.GetSide() * radius,
+            surface.GetContinuityAcrossPatches() > 0,
+            std::max(surface.GetToleranceObject().Resolution(), kSharp * std::min(radius, size)),
+            {}};
   whole.Measure(tree.side, tree.distance, tree.isSmooth, tree.sharp);
   tree.cells.push_back(whole);
   return tree;

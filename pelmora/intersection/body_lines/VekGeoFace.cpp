@@ -83,7 +83,7 @@ bool VekGeoFace::IntersectsBox(const VekMathBox& box) {
   constexpr double kSmall = 0.01;  // of the box: nearer is taken for a meeting
   const double small = std::max(kSmall * low.DistanceTo(high), factory_->GetResolution());
   std::vector<int> stack;
-  for (int i = 0; i < cells_->GetTree().GetSize(); ++i) stack.push_back(i);
+  for (int i = 0; i < cells_->GetSize(); ++i) stack.push_back(i);
   while (!stack.empty()) {
     VekMathInterruption::Check();
     const int at = stack.back();

@@ -130,7 +130,7 @@ std::vector<VekLineLattice::Meeting> VekLineLattice::Intersect(const VekSurface&
                                                                double resolution) const {
   std::vector<Meeting> meetings;
   std::vector<int> stack;
-  for (int i = cells.GetTree().GetSize(); i-- > 0;) stack.push_back(i);
+  for (int i = cells.GetSize(); i-- > 0;) stack.push_back(i);
   while (!stack.empty()) {
     VekMathInterruption::Check();
     const int at = stack.back();

@@ -71,7 +71,7 @@ VekCrvSurSearch& VekIntersectionCrvSurCx2::GetSearch() {
 bool VekIntersectionCrvSurCx2::BoxesMeet() const {
   VekMathBox ofCurve, ofSurface = searchBox_;
   curve_->GetBoundingBox(crvLimits_, ofCurve);
-  if (ofSurface.IsEmpty()) baseSurface_->GetBoundingBox(surLimits_, ofSurface);
+  if (ofSurface.IsEmpty()) baseSurface_->GetRoughBox(surLimits_, ofSurface);
   return ofCurve.IsIntersecting(ofSurface, tolerance_) != 0;
 }
 

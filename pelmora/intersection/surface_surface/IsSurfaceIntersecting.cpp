@@ -29,7 +29,7 @@ int IsSurfaceIntersecting(VekSoftwareConfiguration*, const VekSurface* first, co
       if (cell.low[k] > limits[2 * k + 1] + tolerance || cell.high[k] < limits[2 * k] - tolerance) return false;
     return true;
   };
-  std::vector<VekBoxTree::Pair> pairs = VekBoxTree::FindNear(cells[0].GetTree(), cells[1].GetTree(), tolerance), next;
+  std::vector<VekBoxTree::Pair> pairs = VekSurfaceCells::FindNear(cells[0], cells[1], tolerance), next;
   // Deeper looks are the business of the intersection itself.
   constexpr size_t kMostPairs = 4000;
   constexpr int kMostRounds = 40;

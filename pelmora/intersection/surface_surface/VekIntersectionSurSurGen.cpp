@@ -179,7 +179,7 @@ const std::shared_ptr<VekSurSurPair>& VekIntersectionSurSurGen::RequireWidePair(
 
 int VekIntersectionSurSurGen::IsIntersecting() {
   VekMathBox boxes[2];
-  for (int i = 0; i < 2; ++i) state_->surfaces[i]->GetBoundingBox(state_->limits[i], boxes[i]);
+  for (int i = 0; i < 2; ++i) state_->surfaces[i]->GetRoughBox(state_->limits[i], boxes[i]);
   const double resolution = GetFactory()->GetResolution();
   if (!boxes[0].IsIntersecting(boxes[1], resolution)) return 0;
   return state_->searchBox.IsEmpty() || (boxes[0].IsIntersecting(state_->searchBox, resolution) &&

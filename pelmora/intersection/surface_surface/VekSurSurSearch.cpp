@@ -50,26 +50,11 @@ VekSurSurSearch::Sheet& VekSurSurSearch::GetLine(int k, double value) {
   return *line_;
 }
 
-// The patches that a line and the other surface have near each other. The box of a patch may be much larger than the
-// line in it: a plane is one patch.
-std::vector<VekBoxTree::Pair> VekSurSurSearch::FindNearLine(Sheet& line, const Sheet& other, double distance) {
-  VekMathBox around;
-  other.GetTree().AddTo(around, 0, other.GetTree().GetSize() - 1);
-  std::vector<VekMathBox> boxes(static_cast<size_t>(line.GetTree().GetSize()));  // empty: near to nothing
-  for (int i = 0; i < line.GetTree().GetSize(); ++i) {
-    if (!line.GetTree()[i].IsIntersecting(around, distance)) continue;
-    const Cell& cell = line[i];
-    boxes[static_cast<size_t>(i)].SetExtremities(cell.low[0], cell.high[0], cell.low[1], cell.high[1], cell.low[2],
-                                                 cell.high[2]);
-  }
-  return VekBoxTree::FindNear(VekBoxTree(boxes), other.GetTree(), distance);
-}
-
 std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindOnLine(int k, double value) {
   const int side = k / 2;
   Sheet& line = GetLine(k, value);
   std::vector<Pair> pairs;
-  for (const VekBoxTree::Pair& near : FindNearLine(line, *sheets_[1 - side], margin_))
+  for (const VekBoxTree::Pair& near : Sheet::FindNear(line, *sheets_[1 - side], margin_))
     pairs.push_back(side == 0 ? Pair{near.first, near.second} : Pair{near.second, near.first});
   return side == 0 ? Search(line, *sheets_[1], pairs, {k, value}) : Search(*sheets_[0], line, pairs, {k, value});
 }
@@ -78,10 +63,10 @@ bool VekSurSurSearch::RunsAlong(int k, double value) {
   if (foldTest_) return false;
   const int side = k / 2;
   Sheet &line = GetLine(k, value), &other = *sheets_[1 - side];
-  std::vector<VekBoxTree::Pair> pairs = FindNearLine(line, other, pair_.resolution), next;
+  std::vector<VekBoxTree::Pair> pairs = Sheet::FindNear(line, other, pair_.resolution), next;
   if (pairs.empty()) return false;
   double whole = 0;
-  for (int i = 0; i < line.GetTree().GetSize(); ++i) whole += 2 * std::max(line[i].size[0], line[i].size[1]);
+  for (int i = 0; i < line.GetSize(); ++i) whole += 2 * std::max(line[i].size[0], line[i].size[1]);
   // Shorter stretches are where a border crosses the other surface at a small angle, or touches it.
   constexpr double kLeastShare = 0.5, kLeastLength = 1e4;  // of the line; in resolutions
   const double least = std::min(kLeastShare * whole, kLeastLength * pair_.resolution);
@@ -131,15 +116,9 @@ bool VekSurSurSearch::RunsAlong(int k, double value) {
 }
 
 std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindTurns() {
-  // Before a patch is looked at closely, its box is compared with the tangent plane of the other one: a plane that cuts
-  // through many patches meets few of them.
-  const int few = sheets_[0]->GetTree().GetSize() > sheets_[1]->GetTree().GetSize();
   std::vector<Pair> pairs;
-  for (const VekBoxTree::Pair& near :
-       VekBoxTree::FindNear(sheets_[0]->GetTree(), sheets_[1]->GetTree(), pair_.resolution))
-    if (!AreApart((*sheets_[few])[few ? near.second : near.first],
-                  sheets_[1 - few]->GetTree()[few ? near.first : near.second], pair_.resolution))
-      pairs.push_back({near.first, near.second});
+  for (const VekBoxTree::Pair& near : Sheet::FindNear(*sheets_[0], *sheets_[1], pair_.resolution))
+    pairs.push_back({near.first, near.second});
   return Search(*sheets_[0], *sheets_[1], pairs, {});
 }
 

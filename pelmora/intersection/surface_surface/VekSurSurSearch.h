@@ -70,7 +70,6 @@ class VekSurSurSearch {
     double value = 0;
   };
   Sheet& GetLine(int k, double value);  // kept until another one is asked for
-  static std::vector<VekBoxTree::Pair> FindNearLine(Sheet& line, const Sheet& other, double distance);
   std::vector<Find> Search(Sheet& first, Sheet& second, std::vector<Pair> pairs, const Condition& condition);
   void AddPlaceOfSmallest(const Cell& a, const Cell& b, const Condition& condition, std::vector<Find>& finds);
   bool IsContinuum(Sheet& first, Sheet& second, const std::vector<Pair>& pairs, const Condition& condition,

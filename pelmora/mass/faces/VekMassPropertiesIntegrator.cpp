@@ -5,6 +5,7 @@
 
 #include "VekFormulaBreaks.h"
 #include "VekMathIntegration.h"
+#include "VekMathInterruption.h"
 #include "VekMathVector2D.h"
 #include "VekPCurve.h"
 #include "VekSurEvalCommand.h"
@@ -22,13 +23,75 @@ bool HasLinearNormals(const VekSurface& surface, bool isAlongV) {
   return isKnown && (surface.GetStraightIso() & (isAlongV ? VekIsoU : VekIsoV)) != 0;
 }
 
+// Gauss's rule of 8 points, in pairs about the middle, with the weights that give the integrand's parts of degree 2 to
+// 7.
+struct EightPoints {
+  static constexpr int kPairs = 4, kParts = 6;
+  double places[kPairs] = {0.18343464249564980494, 0.52553240991632898582, 0.79666647741362673959,
+                           0.96028985649753623168};
+  double weights[kPairs] = {0.36268378337836198297, 0.31370664587788728734, 0.22238103445337447054,
+                            0.10122853629037625915};
+  double parts[kParts][kPairs];
+  EightPoints() {
+    for (int k = 0; k < kPairs; ++k) {
+      double last = 1, legendre = places[k];
+      for (int n = 2; n < kParts + 2; ++n) {
+        const double next = ((2 * n - 1) * places[k] * legendre - (n - 1) * last) / n;
+        last = legendre, legendre = next;
+        parts[n - 2][k] = (n + 0.5) * weights[k] * legendre;
+      }
+    }
+  }
+};
+
+// Most patches of a large surface hardly bend: half of the points will do there.
+class PatchIntegration : public VekMathIntegration {
+ public:
+  using VekMathIntegration::VekMathIntegration;
+
+  // False where the parts of the integrands do not fall so fast that those of degree 16 and above, which 8 points
+  // cannot see, are rounding or nothing against the targets.
+  bool IntegrateSmooth(double from, double to, const double* targets, double* results, double* errors) const {
+    VekMathInterruption::Check();
+    static const EightPoints rule;
+    constexpr double kRounding = 1e-13, kNoise = 1e-14;  // of results, and of parts that are nothing else
+    constexpr double kNothing = 1e-5;                    // of a target
+    const double middle = 0.5 * (from + to), half = 0.5 * (to - from);
+    double samples[2][EightPoints::kPairs][kSize];
+    for (int k = 0; k < EightPoints::kPairs; ++k)
+      for (const int side : {0, 1}) Eval(middle + (side ? half : -half) * rule.places[k], samples[side][k]);
+    for (int i = 0; i < kSize; ++i) {
+      double sum = 0, size = 0, parts[EightPoints::kParts] = {};
+      for (int k = 0; k < EightPoints::kPairs; ++k) {
+        const double before = samples[0][k][i], after = samples[1][k][i], even = after + before, odd = after - before;
+        sum += rule.weights[k] * even, size += rule.weights[k] * (std::fabs(before) + std::fabs(after));
+        for (int n = 0; n < EightPoints::kParts; n += 2)
+          parts[n] += rule.parts[n][k] * even, parts[n + 1] += rule.parts[n + 1][k] * odd;
+      }
+      // By pairs of degrees, for one of them may vanish by symmetry, and a pair by chance.
+      const double first = std::fabs(parts[0]) + std::fabs(parts[1]),
+                   second = std::fabs(parts[2]) + std::fabs(parts[3]),
+                   third = std::fabs(parts[4]) + std::fabs(parts[5]), noise = kNoise * size;
+      const double decay = std::max(second / (first + noise), third / (second + noise)), square = decay * decay;
+      const double unseen = std::max(third, second * decay) * square * square * decay;
+      errors[i] = std::max(std::fabs(half) * kRounding * size, kNothing * std::fabs(targets[i]));
+      if (!(std::fabs(half) * unseen <= errors[i])) return false;
+      results[i] = half * sum;
+    }
+    return true;
+  }
+};
+
+constexpr size_t kManyPieces = 4;
+constexpr int kMostMisses = 2;  // then a surface is taken for one that bends
+
 }  // namespace
 
 // Over the inner coordinate at one value of the outer one.
-class VekMassPropertiesIntegrator::Across : public VekMathIntegration {
+class VekMassPropertiesIntegrator::Across : public PatchIntegration {
  public:
   explicit Across(const VekMassPropertiesIntegrator& face)
-      : VekMathIntegration(face.configuration_, kSize), face_(face) {}
+      : PatchIntegration(face.configuration_, kSize), face_(face) {}
 
   void Eval(const double& s, double* values) const override {
     face_.EvalIntegrands(face_.isAlongV_ ? outer_ : s, face_.isAlongV_ ? s : outer_, values);
@@ -56,7 +119,10 @@ class VekMassPropertiesIntegrator::Across : public VekMathIntegration {
     const double sign = end < face_.reference_ ? -1 : 1;
     for (const double to : cuts_) {
       for (int i = 0; i < kSize; ++i) shares[i] = targets[i] * (to - from) / (high - low);
-      Integration(from, to, shares, part, errors);
+      if (cuts_.size() < kManyPieces || misses_ > kMostMisses || !IntegrateSmooth(from, to, shares, part, errors))
+        Integration(from, to, shares, part, errors), ++misses_;
+      else
+        misses_ = 0;
       for (int i = 0; i < kSize; ++i) results[i] += sign * part[i], sums[i] += errors[i];
       from = to;
     }
@@ -67,14 +133,15 @@ class VekMassPropertiesIntegrator::Across : public VekMathIntegration {
  private:
   const VekMassPropertiesIntegrator& face_;
   double outer_ = 0, worst_[kSize] = {};
+  int misses_ = 0;
   std::vector<double> cuts_;
 };
 
 // Over the parameter of the line.
-class VekMassPropertiesIntegrator::Along : public VekMathIntegration {
+class VekMassPropertiesIntegrator::Along : public PatchIntegration {
  public:
   Along(const VekMassPropertiesIntegrator& face, const Line& line, Across& across)
-      : VekMathIntegration(face.configuration_, kSize), face_(face), line_(line), across_(across) {}
+      : PatchIntegration(face.configuration_, kSize), face_(face), line_(line), across_(across) {}
 
   void Eval(const double& t, double* values) const override {
     double place[2], speed[2];
@@ -166,6 +233,7 @@ void VekMassPropertiesIntegrator::Integrate(const Line& line, const std::vector<
   const int outer = isAlongV_ ? 0 : 1;
   const double smallest = surface_.GetToleranceObject().MinLength();
   const double whole = cuts.back() - cuts.front();
+  int misses = 0;
   for (size_t piece = 1; piece < cuts.size(); ++piece) {
     const double from = cuts[piece - 1], to = cuts[piece];
     if (to - from <= 1e-13 * whole) continue;
@@ -187,7 +255,11 @@ void VekMassPropertiesIntegrator::Integrate(const Line& line, const std::vector<
       shares[i] = targets[i] * (0.5 * (to - from) / whole + 0.5 / static_cast<double>(cuts.size() - 1));
       along.innerTargets_[i] = kInnerShare * shares[i] / way;
     }
-    along.Integration(from, to, shares, part, partErrors);
+    if (cuts.size() <= kManyPieces || misses > kMostMisses ||
+        !along.IntegrateSmooth(from, to, shares, part, partErrors))
+      along.Integration(from, to, shares, part, partErrors), ++misses;
+    else
+      misses = 0;
     for (int i = 0; i < kSize; ++i) {
       results[i] += part[i];
       errors[i] += partErrors[i] + way * across.GetWorstErrors()[i];

@@ -279,7 +279,8 @@ int VekEdgeCurve::MergeCurve(VekCurve* known, const VekCrvLimits& onKnown, VekCu
   }
   auto map =
       std::make_unique<VekSetOfPointsMapX>(GetRefCurve(), start, end, added, first, last, gap, onReference.get());
-  VekMapX* const simple = map->Simplify();
+  double ownGap = -1;  // not measured yet
+  VekMapX* const simple = map->Simplify(&ownGap);
   AddMember(simple == map.get() ? std::move(map) : std::unique_ptr<VekMapX>(simple));
   const VekCrvLimits now = ComputeMaxLimits();
   if (now.IsEmpty()) {
@@ -289,7 +290,10 @@ int VekEdgeCurve::MergeCurve(VekCurve* known, const VekCrvLimits& onKnown, VekCu
   const VekCrvLimits before = GetMaxLimits(), current = GetLimits();
   maxLimits_ = now;
   gapTolerance_ = std::max(gapTolerance_, gap);
-  maxGap_ = std::max({maxGap_, gap, VekMeasureGap(*members_.back().map, maxLimits_)});
+  VekCrvLimits mapped;
+  members_.back().map->GetLimits(GetRefCurve(), mapped);
+  if (ownGap < 0 || !(mapped == maxLimits_)) ownGap = VekMeasureGap(*members_.back().map, maxLimits_);
+  maxGap_ = std::max({maxGap_, gap, ownGap});
   DefinitionChanged();
   StoreLimits(FollowDefinition(current, before));
   return 0;

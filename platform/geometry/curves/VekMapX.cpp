@@ -251,7 +251,7 @@ int VekMapX::Restrict(const VekCrvLimits& onRef, double tolerance, int) {
   return 1;
 }
 
-VekMapX* VekMapX::Simplify() {
+VekMapX* VekMapX::Simplify(double* measured) {
   const int type = GetMapType();
   if (type <= VekMapXRestrictedIdentity || !sides_[0].curve || !sides_[1].curve || orientation_ == 0) return this;
   const VekTolerance& tolerance = sides_[0].curve->GetToleranceObject();
@@ -263,7 +263,10 @@ VekMapX* VekMapX::Simplify() {
     simple = std::make_unique<VekIdentityMapX>(sides_[0].curve, onRef, sides_[1].curve, onCurve, gap_);
   else if (type != VekMapXLinear)
     simple = std::make_unique<VekLinearMapX>(sides_[0].curve, onRef, sides_[1].curve, onCurve, gap_, orientation_ < 0);
-  if (!simple || VekMeasureGap(*simple, onRef) > allowed) return this;
+  if (!simple) return this;
+  const double gap = VekMeasureGap(*simple, onRef);
+  if (gap > allowed) return this;
+  if (measured) *measured = gap;
   simple->gapTolerance_ = gapTolerance_;
   return simple.release();
 }

@@ -62,8 +62,9 @@ class PELMORA_EXPORT VekMapX : public VekMathFunctionX {
   int IsInverted() const { return inverted_; }
   // Cuts the mapping to limits on its reference curve. 1 done, 0 nothing to cut, -1 failure: nothing in common.
   int Restrict(const VekCrvLimits& onRef, double tolerance, int flag);
-  // Itself, or a new simpler mapping that stays within the gap; the caller deletes that one.
-  VekMapX* Simplify();
+  // Itself, or a new simpler mapping that stays within the gap; the caller deletes that one. `measured`, unless null,
+  // receives the gap of a new one over its limits.
+  VekMapX* Simplify(double* measured = nullptr);
   // A plain function, the caller's: reference -> curve when direct, else the inverse. Its variable runs over
   // [refStart, refEnd], its values from start to end.
   VekMathFunctionX* CreateFunctionX(int direct, int option, double refStart, double refEnd, double start,

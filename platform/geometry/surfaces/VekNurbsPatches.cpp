@@ -69,6 +69,39 @@ void Divide(const T (*weighted)[4], T* jet) {
     }
 }
 
+constexpr int kTerms = VekNurbsPatches::kMaxPowerDegree + 1;
+
+// Powers about the middle of a patch from the derivatives of the basis functions there and the control points. Inlined,
+// so that the compiler unrolls what it knows the degrees of.
+[[gnu::always_inline]] inline void SumToPowers(int p, int q, const double* basisU, const double* basisV,
+                                               const Pair (&points)[kTerms][kTerms][2], const double (*weights)[kTerms],
+                                               double* out) {
+  double factorialU = 1;
+  for (int k = 0; k <= p; ++k, factorialU *= k) {
+    Pair rows[kTerms][2];  // sum over u for every control column
+#pragma GCC unroll 4
+    for (int t = 0; t <= q; ++t) {
+      Pair sum[2] = {};
+#pragma GCC unroll 4
+      for (int s = 0; s <= p; ++s) {
+        const double f = weights ? basisU[k * (p + 1) + s] * weights[s][t] : basisU[k * (p + 1) + s];
+        sum[0] += f * points[s][t][0], sum[1] += f * points[s][t][1];
+      }
+      rows[t][0] = sum[0], rows[t][1] = sum[1];
+    }
+    double factorialV = 1;
+    for (int l = 0; l <= q; ++l, factorialV *= l, out += 4) {
+      Pair sum[2] = {};
+#pragma GCC unroll 4
+      for (int t = 0; t <= q; ++t)
+        sum[0] += basisV[l * (q + 1) + t] * rows[t][0], sum[1] += basisV[l * (q + 1) + t] * rows[t][1];
+      const double factorials = factorialU * factorialV;
+      sum[0] /= Pair{factorials, factorials}, sum[1] /= Pair{factorials, factorials};
+      out[0] = sum[0][0], out[1] = sum[0][1], out[2] = sum[1][0], out[3] = sum[1][1];
+    }
+  }
+}
+
 VekSurPatchAxis MakeAxis(const VekKnotVector& knots) {
   return VekSurPatchAxis(std::vector<double>(knots.GetKnots(), knots.GetKnots() + knots.GetNumberOfKnots()),
                          knots.GetFirstArc());
@@ -79,6 +112,15 @@ std::vector<int> MakeSpans(const VekKnotVector& knots) {
   int last = -1;
   for (int k = 1; k < knots.GetNumberOfKnots(); ++k) spans.push_back(last += knots.GetKnotMultiplicity(k));
   return spans;
+}
+
+std::vector<double> MakeBases(const VekSurPatchAxis& axis, const std::vector<double>& flat,
+                              const std::vector<int>& spans, int degree) {
+  const size_t size = size_t(degree + 1) * size_t(degree + 1);
+  std::vector<double> bases(spans.size() * size);
+  for (size_t i = 0; i < spans.size(); ++i)
+    VekBSplineBasis(flat.data(), degree, spans[i], 0.5 * (axis.ends[i] + axis.ends[i + 1]), degree, &bases[i * size]);
+  return bases;
 }
 
 }  // namespace
@@ -94,6 +136,8 @@ VekNurbsPatches::VekNurbsPatches(VekNurbsBiparData data)
       spansU_(MakeSpans(data_.u)),
       spansV_(MakeSpans(data_.v)) {
   if (degreeU_ > kMaxPowerDegree || degreeV_ > kMaxPowerDegree) return;
+  basesU_ = MakeBases(axisU_, flatU_, spansU_, degreeU_);
+  basesV_ = MakeBases(axisV_, flatV_, spansV_, degreeV_);
   const size_t numbers = 4 * size_t(degreeU_ + 1) * size_t(degreeV_ + 1);
   stride_ = (sizeof(Patch) + numbers * sizeof(double) + 63) & ~size_t(63);
   const size_t patches = spansU_.size() * spansV_.size();
@@ -125,32 +169,27 @@ void VekNurbsPatches::MakePatch(int i, int j, Patch& patch) const {
   patch.middleU = 0.5 * (axisU_.ends[a] + axisU_.ends[a + 1]);
   patch.middleV = 0.5 * (axisV_.ends[b] + axisV_.ends[b + 1]);
   // The powers about the middle are the derivatives there, and those are sums over the control points of the patch.
-  double basisU[(kMaxPowerDegree + 1) * (kMaxPowerDegree + 1)], basisV[(kMaxPowerDegree + 1) * (kMaxPowerDegree + 1)];
   const int p = degreeU_, q = degreeV_;
-  VekBSplineBasis(flatU_.data(), p, spansU_[a], patch.middleU, p, basisU);
-  VekBSplineBasis(flatV_.data(), q, spansV_[b], patch.middleV, q, basisV);
+  const double* const basisU = &basesU_[a * size_t(p + 1) * size_t(p + 1)];
+  const double* const basisV = &basesV_[b * size_t(q + 1) * size_t(q + 1)];
   const int nV = GetCountV(), firstU = spansU_[a] - p, firstV = spansV_[b] - q;
   const size_t central = size_t(firstU + p / 2) * size_t(nV) + size_t(firstV + q / 2);
-  for (int c = 0; c < 3; ++c) patch.origin[c] = data_.points[3 * central + size_t(c)];
-  double factorialU = 1;
-  double* out = patch.GetCoefficients();
-  for (int k = 0; k <= p; ++k, factorialU *= k) {
-    double rows[kMaxPowerDegree + 1][4] = {};  // sum over u for every control column
-    for (int s = 0; s <= p; ++s)
-      for (int t = 0; t <= q; ++t) {
-        const size_t rank = size_t(firstU + s) * size_t(nV) + size_t(firstV + t);
-        const double weight = data_.IsRational() ? data_.weights[rank] : 1, f = basisU[k * (p + 1) + s] * weight;
-        for (int c = 0; c < 3; ++c) rows[t][c] += f * (data_.points[3 * rank + size_t(c)] - patch.origin[c]);
-        rows[t][3] += f;
-      }
-    double factorialV = 1;
-    for (int l = 0; l <= q; ++l, factorialV *= l, out += 4) {
-      double sum[4] = {};
-      for (int t = 0; t <= q; ++t)
-        for (int c = 0; c < 4; ++c) sum[c] += basisV[l * (q + 1) + t] * rows[t][c];
-      for (int c = 0; c < 4; ++c) out[c] = sum[c] / (factorialU * factorialV);
+  const double* const origin = &data_.points[3 * central];
+  std::copy_n(origin, 3, patch.origin);
+  Pair points[kTerms][kTerms][2];  // x, y, z, 1
+  double weights[kTerms][kTerms];
+  for (int s = 0; s <= p; ++s)
+    for (int t = 0; t <= q; ++t) {
+      const size_t rank = size_t(firstU + s) * size_t(nV) + size_t(firstV + t);
+      const double* const point = &data_.points[3 * rank];
+      points[s][t][0] = Pair{point[0] - origin[0], point[1] - origin[1]};
+      points[s][t][1] = Pair{point[2] - origin[2], 1};
+      if (data_.IsRational()) weights[s][t] = data_.weights[rank];
     }
-  }
+  if (p == 3 && q == 3 && !data_.IsRational())
+    SumToPowers(3, 3, basisU, basisV, points, nullptr, patch.GetCoefficients());
+  else
+    SumToPowers(p, q, basisU, basisV, points, data_.IsRational() ? weights : nullptr, patch.GetCoefficients());
   if (data_.IsRational()) return;
   for (int c = 0; c < 3; ++c) patch.GetCoefficients()[c] += patch.origin[c], patch.origin[c] = 0;
   for (int k = 0; k < (p + 1) * (q + 1); ++k) patch.GetCoefficients()[4 * k + 3] = 0;

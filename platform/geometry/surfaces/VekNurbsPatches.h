@@ -75,7 +75,9 @@ class VekNurbsPatches {
   VekSurPatchAxis axisU_, axisV_;
   std::vector<double> flatU_, flatV_;
   std::vector<int> spansU_, spansV_;  // by patch: the index of its low knot in the flat vector
-  size_t stride_ = 0;                 // bytes of a block
-  void* memory_ = nullptr;            // pages that no patch has used stay untouched
+  // By row and by column of patches: the basis functions in the middle and all of their derivatives.
+  std::vector<double> basesU_, basesV_;
+  size_t stride_ = 0;       // bytes of a block
+  void* memory_ = nullptr;  // pages that no patch has used stay untouched
   char* blocks_ = nullptr;
 };

@@ -222,10 +222,10 @@ void VekNurbsPatches::GetScaledPowers(int i, int j, double u, double v, double r
     std::copy(patch.GetCoefficients(), patch.GetCoefficients() + (p + 1) * columns, powers);
     // The same polynomials about another middle, by repeated synthetic division.
     const double x = u - patch.middleU, y = v - patch.middleV;
-    for (int k = 0; k < p; ++k)
+    for (int k = 0; k < p && x != 0; ++k)
       for (int a = p - 1; a >= k; --a)
         for (int c = 0; c < columns; ++c) powers[a * columns + c] += x * powers[(a + 1) * columns + c];
-    for (int a = 0; a <= p; ++a)
+    for (int a = 0; a <= p && y != 0; ++a)
       for (int k = 0; k < q; ++k)
         for (int b = q - 1; b >= k; --b)
           for (int c = 0; c < 4; ++c) powers[a * columns + 4 * b + c] += y * powers[a * columns + 4 * (b + 1) + c];

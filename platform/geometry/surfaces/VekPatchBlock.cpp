@@ -22,6 +22,22 @@ const VekPatchBlock& VekPatchBlock::GetHalf(int which) const {
   });
 }
 
+const VekMathBox& VekPatchBlock::GetHull() const {
+  return hull_.Get([&] {
+    auto hull = std::make_unique<VekMathBox>();
+    if (IsSinglePatch() || surface_.IsATypeOf(VekNurbsSurfaceType)) {
+      const VekMathVector axes[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+      VekMathInterval x[3];
+      surface_.GetHullExtents(first_[0], first_[1], last_[0], last_[1], 3, axes, x);
+      if (std::all_of(x, x + 3, [](const VekMathInterval& extent) { return extent.GetMin() <= extent.GetMax(); }))
+        hull->SetExtremities(x[0].GetMin(), x[0].GetMax(), x[1].GetMin(), x[1].GetMax(), x[2].GetMin(), x[2].GetMax());
+    } else {  // others than control points are asked once, patch by patch
+      hull->AddInside(GetHalf(0).GetHull()), hull->AddInside(GetHalf(1).GetHull());
+    }
+    return hull;
+  });
+}
+
 // Along the tangent plane in the middle: patches that are small for their curvature lie in a thin box.
 const VekPatchBlock::Box& VekPatchBlock::GetBox() const {
   return box_.Get([&] {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "PelmoraExport.h"
+#include "VekMathBox.h"
 #include "VekMathVector.h"
 #include "VekPublished.h"
 
@@ -18,6 +19,11 @@ class PELMORA_EXPORT VekPatchBlock {
     double low[3], high[3];  // of S * axis
   };
 
+  // The box of those patches that were measured, and the hull of the others.
+  struct Measured {
+    VekMathBox box, others;
+  };
+
   VekPatchBlock(const VekSurface& surface, const int first[2], const int last[2]);
 
   int GetFirst(int direction) const { return first_[direction]; }
@@ -25,11 +31,14 @@ class PELMORA_EXPORT VekPatchBlock {
   bool IsSinglePatch() const { return first_[0] == last_[0] && first_[1] == last_[1]; }
   const VekPatchBlock& GetHalf(int which) const;  // 0 or 1, of more than one patch
 
+  const VekMathBox& GetHull() const;  // along the axes of the model, quick to make; empty where nothing is left
   const Box& GetBox() const;
   VekMathInterval GetExtent(const VekMathVector& direction) const;  // of S * direction, by the box
   // Whether no perpendicular of the surface in it passes a ball, or comes near: then no point of the ball has a foot
   // there. With `held` 0 or 1 that parameter is given, and the way across its line does not count.
   bool HasNoFeet(const VekMathPoint& center, double radius, int held = -1) const;
+
+  const VekPublished<Measured> measured;  // for who measures patches
 
  private:
   struct Tangents {  // Su and Sv: each coordinate may be so far from the middle
@@ -40,6 +49,7 @@ class PELMORA_EXPORT VekPatchBlock {
 
   const VekSurface& surface_;
   int first_[2], last_[2];
+  VekPublished<VekMathBox> hull_;
   VekPublished<Box> box_;
   VekPublished<Tangents> tangents_;
   VekPublished<VekPatchBlock> halves_[2];

@@ -14,7 +14,6 @@
 #include "VekSurParam.h"
 #include "VekSurfaceTypes.h"
 
-class VekBoxTree;
 class VekCurve;
 class VekGeoFactory;
 class VekGeometryReader;
@@ -134,9 +133,10 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   virtual void GetBoundingBox(const VekSurLimits& limits, VekMathBox& box) const;
   virtual void GetPatchBox(int i, int j, VekMathBox& box) const;
   virtual void GetInternalPatchBox(int i, int j, VekMathBox& box) const;
-  // The same boxes of all patches, by i and then by j. The surface keeps them until it changes.
-  const VekBoxTree& GetPatchTree() const;
-  // All patches as one block, which knows its halves: searches pass over whole blocks. Kept in the same way.
+  // A box that may be much larger over many patches, whose number hardly counts: for those who only reject.
+  void GetRoughBox(const VekSurLimits& limits, VekMathBox& box) const;
+  // All patches as one block, which knows its halves: searches pass over whole blocks. The surface keeps it until it
+  // changes.
   const VekPatchBlock& GetPatchBlock() const;
   // The range of S * direction over the patches (i0, j0) to (i1, j1), which exist, for n directions at once: quick to
   // find, and much wider than needed at times.

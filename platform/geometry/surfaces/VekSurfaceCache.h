@@ -5,12 +5,12 @@
 #include <memory>
 #include <vector>
 
-#include "VekBoxTree.h"
 #include "VekMathBox.h"
 #include "VekMathFunctionRN.h"
 #include "VekMathFunctionXY.h"
 #include "VekPatchBlock.h"
 #include "VekPublished.h"
+#include "VekSurLimits.h"
 
 // What a surface makes on demand from its definition: functions and boxes, each published once. It belongs to one value
 // of the change counter; a later one gets a new cache, while readers of this one go on.
@@ -52,8 +52,12 @@ class VekSurfaceCache {
   const std::unique_ptr<VekPublished<VekMathBox>[]> hulls;     // by patch: larger ones, much quicker to make
   const std::unique_ptr<VekPublished<VekMathBox>[]> blockBoxes;
   VekPublished<Functions> whole;
-  VekPublished<VekMathBox> maxBox;  // over the maximal limits
+  // Over the maximal limits and over the first current ones that somebody asks for.
+  struct LimitedBox {
+    VekSurLimits limits;
+    VekMathBox box;
+  };
+  VekPublished<LimitedBox> limitedBoxes[4];
   VekPublished<Implicit> implicit;
-  VekPublished<VekBoxTree> tree;  // of the boxes
   VekPublished<VekPatchBlock> all;
 };

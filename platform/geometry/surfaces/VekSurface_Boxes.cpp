@@ -233,11 +233,9 @@ VekMathBox ComputeBox(const VekSurface& surface, const VekSurPatchArea& area) {
 }
 
 // The extents over limits along three directions: of those patches that reach farthest out, then of the others, unless
-// the hulls of them or of whole blocks show that they cannot add anything. `getKnown(i, j, extents)` gives those of a
-// whole patch if they are kept, `getExact(area, isWhole, extents)` finds them.
-template <class Known, class Exact>
+// the hulls of them or of whole blocks show that they cannot add anything.
 void UniteExtents(const VekSurface& surface, const VekSurLimits& limits, const VekMathVector* directions,
-                  const Known& getKnown, const Exact& getExact, VekMathInterval* extents) {
+                  VekMathInterval* extents) {
   const VekSurParamReference* const reference = surface.GetParamReference();
   const VekSurPatchAxis* const axes[2] = {reference->GetAxisU(), reference->GetAxisV()};
   double low[2], high[2], lowest[2], highest[2], unused[4];
@@ -274,21 +272,11 @@ void UniteExtents(const VekSurface& surface, const VekSurLimits& limits, const V
     return true;
   };
   const auto add = [&](const VekPatchBlock& patch) {
-    const int at[2] = {patch.GetFirst(0), patch.GetFirst(1)};
-    double from[2], to[2];
-    bool isWhole = true;
-    for (int k = 0; k < 2; ++k) {
-      const bool isFirst = !axes[k] || at[k] == axes[k]->first, isLast = !axes[k] || at[k] == axes[k]->GetLast();
-      const double start = isFirst ? lowest[k] : std::max(lowest[k], axes[k]->GetLow(at[k]));
-      const double end = isLast ? highest[k] : std::min(highest[k], axes[k]->GetLow(at[k] + 1));
-      from[k] = getFrom(patch, k), to[k] = getTo(patch, k);
-      isWhole = isWhole && from[k] == start && to[k] == end && start < end;
-    }
+    if (isInside(patch)) return;
     VekMathInterval part[3];
-    if (!isWhole || !getKnown(at[0], at[1], part)) {
-      if (isInside(patch)) return;
-      getExact(VekSurPatchArea{at[0], at[1], from[0], from[1], to[0], to[1]}, isWhole, part);
-    }
+    surface.ComputeExtents(VekSurPatchArea{patch.GetFirst(0), patch.GetFirst(1), getFrom(patch, 0), getFrom(patch, 1),
+                                           getTo(patch, 0), getTo(patch, 1)},
+                           3, directions, part);
     for (int k = 0; k < 3; ++k) extents[k] = isEmpty ? part[k] : Hull(extents[k], part[k]);
     isEmpty = false;
   };
@@ -323,44 +311,156 @@ void UniteExtents(const VekSurface& surface, const VekSurLimits& limits, const V
   }
 }
 
+// The box over limits of a surface without a history. What is found out of a block of patches stays with it: another
+// call for other limits looks closely at their borders only.
+class BoxSearch {
+ public:
+  BoxSearch(const VekSurface& surface, const VekSurLimits& limits);
+  VekMathBox Run();
+
+ private:
+  using Measured = VekPatchBlock::Measured;
+  bool IsBeside(const VekPatchBlock& block) const;
+  bool IsCut(const VekPatchBlock& block) const;
+  const VekPatchBlock& FindOuterPatch(int direction, bool isHigh) const;
+  Measured Add(const VekPatchBlock& block);
+  void AddCutPatch(const VekPatchBlock& patch);
+
+  const VekSurface& surface_;
+  const VekPatchBlock& all_;
+  double low_[2], high_[2];
+  int first_[2], last_[2];                        // patches
+  bool isCut_[2][2];                              // the limits cut the first or last ones along u, v
+  bool goesOut_[2][2];                            // or go on outside the surface
+  std::vector<const VekPatchBlock*> cutPatches_;  // that were looked at before the others
+  VekMathBox box_;
+};
+
+BoxSearch::BoxSearch(const VekSurface& surface, const VekSurLimits& limits)
+    : surface_(surface), all_(surface.GetPatchBlock()) {
+  const VekSurParamReference* const reference = surface.GetParamReference();
+  const VekSurPatchAxis* const axes[2] = {reference->GetAxisU(), reference->GetAxisV()};
+  double lowest[2], highest[2], unused[4];
+  limits.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
+  surface.GetMaxLimits().GetExtremities(lowest[0], lowest[1], highest[0], highest[1]);
+  VekSurLimits(low_[0], low_[1], high_[0], high_[1], reference)
+      .GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], first_[0], first_[1], last_[0], last_[1]);
+  for (int k = 0; k < 2; ++k) {
+    const auto getStart = [&](int i) {
+      return !axes[k] || i == axes[k]->first ? lowest[k] : std::max(lowest[k], axes[k]->GetLow(i));
+    };
+    const auto getEnd = [&](int i) {
+      return !axes[k] || i == axes[k]->GetLast() ? highest[k] : std::min(highest[k], axes[k]->GetLow(i + 1));
+    };
+    isCut_[k][0] = low_[k] != getStart(first_[k]) || !(low_[k] < getEnd(first_[k]));
+    isCut_[k][1] = high_[k] != getEnd(last_[k]) || !(getStart(last_[k]) < high_[k]);
+    goesOut_[k][0] = low_[k]<lowest[k], goesOut_[k][1] = high_[k]> highest[k];
+  }
+}
+
+VekMathBox BoxSearch::Run() {
+  // Once the outermost patches are known, most others cannot add anything.
+  for (int k = 0; k < 3 && !all_.IsSinglePatch(); ++k)
+    for (const bool isHigh : {false, true}) {
+      const VekPatchBlock& patch = FindOuterPatch(k, isHigh);
+      Add(patch);
+      if (IsCut(patch)) cutPatches_.push_back(&patch);
+    }
+  Add(all_);
+  return box_;
+}
+
+const VekPatchBlock& BoxSearch::FindOuterPatch(int direction, bool isHigh) const {
+  const auto getReach = [&](const VekPatchBlock& block) {
+    double ends[6];
+    block.GetHull().GetLimits(ends);
+    return isHigh ? ends[2 * direction + 1] : -ends[2 * direction];
+  };
+  const VekPatchBlock* block = &all_;
+  while (!block->IsSinglePatch()) {
+    const VekPatchBlock &a = block->GetHalf(0), &b = block->GetHalf(1);
+    block = IsBeside(a) || (!IsBeside(b) && getReach(b) > getReach(a)) ? &b : &a;
+  }
+  return *block;
+}
+
+bool BoxSearch::IsBeside(const VekPatchBlock& block) const {
+  for (int k = 0; k < 2; ++k)
+    if (block.GetLast(k) < first_[k] || block.GetFirst(k) > last_[k]) return true;
+  return false;
+}
+
+bool BoxSearch::IsCut(const VekPatchBlock& block) const {
+  for (int k = 0; k < 2; ++k)
+    if (block.GetFirst(k) < first_[k] || block.GetLast(k) > last_[k] ||
+        (isCut_[k][0] && block.GetFirst(k) == first_[k]) || (isCut_[k][1] && block.GetLast(k) == last_[k]))
+      return true;
+  return false;
+}
+
+VekPatchBlock::Measured BoxSearch::Add(const VekPatchBlock& block) {
+  if (IsBeside(block)) return {};
+  const bool isCut = IsCut(block);
+  if (isCut && block.IsSinglePatch()) {
+    AddCutPatch(block);
+    return {};
+  }
+  if (!isCut) {
+    if (const Measured* const known = block.measured.Peek()) {
+      box_.AddInside(known->box);
+      if (known->others.IsEmpty() || box_.IsContaining(known->others)) return *known;
+    }
+    if (!box_.IsEmpty() && !block.GetHull().IsEmpty() && box_.IsContaining(block.GetHull()))
+      return {{}, block.GetHull()};
+  }
+  Measured sum;
+  if (block.IsSinglePatch()) {
+    surface_.GetPatchBox(block.GetFirst(0), block.GetFirst(1), sum.box);
+    box_.AddInside(sum.box);
+    return sum;
+  }
+  for (const int half : {0, 1}) {
+    const Measured part = Add(block.GetHalf(half));
+    sum.box.AddInside(part.box), sum.others.AddInside(part.others);
+  }
+  if (!isCut) block.measured.Get([&] { return std::make_unique<Measured>(sum); });
+  return sum;
+}
+
+void BoxSearch::AddCutPatch(const VekPatchBlock& patch) {
+  if (std::find(cutPatches_.begin(), cutPatches_.end(), &patch) != cutPatches_.end()) return;
+  const VekSurPatchAxis* const axes[2] = {surface_.GetParamReference()->GetAxisU(),
+                                          surface_.GetParamReference()->GetAxisV()};
+  const int at[2] = {patch.GetFirst(0), patch.GetFirst(1)};
+  double from[2], to[2];
+  bool goesOut = false;
+  for (int k = 0; k < 2; ++k) {
+    from[k] = at[k] == first_[k] ? low_[k] : axes[k]->GetLow(at[k]);
+    to[k] = at[k] == last_[k] ? high_[k] : axes[k]->GetLow(at[k] + 1);
+    goesOut = goesOut || (at[k] == first_[k] && goesOut_[k][0]) || (at[k] == last_[k] && goesOut_[k][1]);
+  }
+  // Hulls end with the surface.
+  if (!goesOut && !box_.IsEmpty() && !patch.GetHull().IsEmpty() && box_.IsContaining(patch.GetHull())) return;
+  box_.AddInside(ComputeBox(surface_, VekSurPatchArea{at[0], at[1], from[0], from[1], to[0], to[1]}));
+}
+
 }  // namespace
 
 void VekSurface::GetBoundingBox(VekMathBox& box) const { GetBoundingBox(GetLimits(), box); }
 
 void VekSurface::GetBoundingBox(const VekSurLimits& limits, VekMathBox& box) const {
-  VekMathBox result;
-  if (!limits.IsEmpty()) {
-    const VekSurfaceCache& cache = GetCache();
-    const auto read = [](const VekMathBox& from, VekMathInterval* extents) {
-      double ends[6];
-      from.GetLimits(ends);
-      for (int k = 0; k < 3; ++k) extents[k] = VekMathInterval(ends[2 * k], ends[2 * k + 1]);
-    };
-    const auto unite = [&](const VekSurLimits& over) {
-      VekMathInterval extents[3];
-      UniteExtents(
-          *this, over, kAxes,
-          [&](int i, int j, VekMathInterval* part) {
-            const VekMathBox* const known = cache.boxes[cache.Rank(i, j)].Peek();
-            if (known) read(*known, part);
-            return known != nullptr;
-          },
-          [&](const VekSurPatchArea& area, bool isWhole, VekMathInterval* part) {
-            if (!isWhole) return ComputeExtents(area, 3, kAxes, part);
-            VekMathBox whole;
-            GetPatchBox(area.i, area.j, whole);
-            read(whole, part);
-          },
-          extents);
-      VekMathBox sum;
-      sum.SetExtremities(extents[0].GetMin(), extents[0].GetMax(), extents[1].GetMin(), extents[1].GetMax(),
-                         extents[2].GetMin(), extents[2].GetMax());
-      return sum;
-    };
-    const VekSurLimits all = GetMaxLimits();
-    result = limits == all ? cache.maxBox.Get([&] { return std::make_unique<VekMathBox>(unite(all)); }) : unite(limits);
-  }
-  box = result;
+  if (limits.IsEmpty()) return box.SetEmpty();
+  const auto compute = [&] { return BoxSearch(*GetBasicSurface(), limits).Run(); };
+  if (limits == GetLimits() || limits == GetMaxLimits())
+    for (const auto& kept : GetCache().limitedBoxes) {
+      const VekSurfaceCache::LimitedBox& known =
+          kept.Get([&] { return std::make_unique<VekSurfaceCache::LimitedBox>(limits, compute()); });
+      if (known.limits == limits) {
+        box = known.box;
+        return;
+      }
+    }
+  box = compute();
 }
 
 void VekSurface::GetPatchBox(int i, int j, VekMathBox& box) const {
@@ -384,14 +484,34 @@ void VekSurface::GetPatchBox(int i, int j, VekMathBox& box) const {
   });
 }
 
-const VekBoxTree& VekSurface::GetPatchTree() const {
-  const VekSurfaceCache& cache = GetCache();
-  return cache.tree.Get([&] {
-    std::vector<VekMathBox> boxes;
-    for (int i = cache.firstU; i < cache.firstU + cache.nU; ++i)
-      for (int j = cache.firstV; j < cache.firstV + cache.nV; ++j) GetPatchBox(i, j, boxes.emplace_back());
-    return std::make_unique<VekBoxTree>(boxes);
-  });
+void VekSurface::GetRoughBox(const VekSurLimits& limits, VekMathBox& box) const {
+  constexpr int kFew = 4, kParts = 8;  // patches, and parts of the limits, along a side
+  double low[2], high[2], lowest[2], highest[2], unused[4];
+  int first[2], last[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  GetMaxLimits().GetExtremities(lowest[0], lowest[1], highest[0], highest[1]);
+  VekSurLimits(low[0], low[1], high[0], high[1], GetParamReference())
+      .GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], first[0], first[1], last[0], last[1]);
+  const int counts[2] = {last[0] - first[0] + 1, last[1] - first[1] + 1};
+  bool isInside = true;  // hulls end with the definition
+  for (int k = 0; k < 2; ++k) isInside = isInside && low[k] >= lowest[k] && high[k] <= highest[k];
+  if (limits.IsEmpty() || !isInside || counts[0] * counts[1] <= kFew * kFew) return GetBoundingBox(limits, box);
+  box.SetEmpty();
+  const VekPatchBlock* waiting[80] = {&GetBasicSurface()->GetPatchBlock()};  // a half of each block on the way down
+  for (int count = 1; count > 0;) {
+    const VekPatchBlock& block = *waiting[--count];
+    bool isBeside = false, isTaken = true;
+    for (int k = 0; k < 2; ++k) {
+      isBeside = isBeside || block.GetLast(k) < first[k] || block.GetFirst(k) > last[k];
+      isTaken = isTaken && ((block.GetFirst(k) >= first[k] && block.GetLast(k) <= last[k]) ||
+                            block.GetLast(k) - block.GetFirst(k) < counts[k] / kParts);
+    }
+    if (isBeside) continue;
+    if (isTaken || block.IsSinglePatch())
+      box.AddInside(block.GetHull());
+    else
+      waiting[count++] = &block.GetHalf(0), waiting[count++] = &block.GetHalf(1);
+  }
 }
 
 const VekPatchBlock& VekSurface::GetPatchBlock() const {
@@ -470,9 +590,7 @@ int VekSurface::GetOrientedBox(const VekSurLimits& limits, VekMathOBB& box) cons
   axes[2].Normalize();
   axes[1] = axes[2] ^ axes[0];
   VekMathInterval extents[3];
-  UniteExtents(
-      *this, limits, axes, [](int, int, VekMathInterval*) { return false; },
-      [&](const VekSurPatchArea& area, bool, VekMathInterval* part) { ComputeExtents(area, 3, axes, part); }, extents);
+  UniteExtents(*this, limits, axes, extents);
   VekMathPoint center;
   double half[3];
   for (int k = 0; k < 3; ++k) {

@@ -1,4 +1,4 @@
-// Operators on a surface of many patches look closely at those near their answers only, once others have met it before.
+// Operators on a surface of many patches look closely at those near their answers only.
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -47,6 +47,11 @@ struct Counted : VekNurbsSurface {
     ++evaluations;
     VekNurbsSurface::EvalJet(i, j, u, v, order, jet);
   }
+  void ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
+                      VekMathInterval* extents) const override {
+    ++evaluations;
+    VekNurbsSurface::ComputeExtents(area, n, directions, extents);
+  }
 };
 
 constexpr int kPatches = 60;
@@ -69,7 +74,7 @@ VekSurface* MakeSheet(VekGeoFactory* factory) {
 TEST(LargeSurfaces, CostWhatTheirAnswersCost) {
   const TestModel m;
   VekGeoFactory* const f = m.factory;
-  VekSurface* const sheet = MakeSheet(f);
+  VekSurface* sheet = nullptr;
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   const VekMathPoint above(3, 2, 9);
   const VekPoint* const point = f->CreateCartesianPoint(above);
@@ -84,37 +89,37 @@ TEST(LargeSurfaces, CostWhatTheirAnswersCost) {
     long most;  // evaluations
     std::function<int()> run;
   } cases[] = {
-      {"the nearest place", 1, 60,
+      {"the nearest place", 1, 200,
        [&] {
          const std::unique_ptr<VekDistanceMinPtSur> op(
              VekCreateDistanceMin(f, m.newest, above, sheet, 0, VekSkillRunNow));
          return op->GetMinDistance() > 0 ? 1 : 0;
        }},
-      {"a foot", 1, 600,
+      {"a foot", 1, 800,
        [&] {
          const std::unique_ptr<VekProjectionPtSur> op(
              VekCreateProjection(f, m.newest, point, sheet, static_cast<VekMathDirection*>(nullptr), VekSkillRunNow));
          return op->GetNumberOfPoints();
        }},
-      {"a projected curve", 1, 1500,
+      {"a projected curve", 1, 800,
        [&] {
          const std::unique_ptr<VekProjectionCrvSur> op(
              VekCreateProjection(f, m.newest, arc, nullptr, sheet, nullptr, nullptr, VekSkillRunNow));
          return op->GetNumberOfCurves();
        }},
-      {"a line goes through", 1, 100,
+      {"a line goes through", 1, 180,
        [&] {
          const std::unique_ptr<VekIntersectionCrvSur> op(
              VekCreateIntersection(f, m.newest, line, sheet, VekSkillRunNow));
          return op->GetNumberOfPoints();
        }},
-      {"a plane cuts across", 1, 3000,
+      {"a plane cuts across", 1, 1000,
        [&] {
          const std::unique_ptr<VekIntersectionSurSur> op(
              VekCreateIntersection(f, m.newest, plane, sheet, VekSkillRunNow));
          return op->GetNumberOfCurves();
        }},
-      {"a fillet round a boss", 1, 9000,
+      {"a fillet round a boss", 1, 8000,
        [&] {
          VekConstantFilletTool tool(m.newest, 2);
          auto* const itf = static_cast<VekIPGMConnectTool*>(
@@ -128,10 +133,16 @@ TEST(LargeSurfaces, CostWhatTheirAnswersCost) {
          return pieces;
        }},
   };
-  for (const auto& one : cases) {
-    one.run();
-    evaluations = 0;
-    EXPECT_EQ(one.run(), one.answers) << one.name;
-    EXPECT_LE(evaluations, one.most) << one.name;
-  }
+  // On the whole surface, and on a part with borders inside patches, as trimmed faces have it.
+  for (const bool isPart : {false, true})
+    for (const auto& one : cases) {
+      sheet = MakeSheet(f);
+      if (isPart)
+        sheet->SetLimits(VekSurLimits(13, 17, 10 * kPatches - 24, 10 * kPatches - 28, sheet->GetParamReference()));
+      for (const char* const call : {"first", "later"}) {
+        evaluations = 0;
+        EXPECT_EQ(one.run(), one.answers) << one.name;
+        EXPECT_LE(evaluations, one.most) << one.name << ", " << call << " call" << (isPart ? " on a part" : "");
+      }
+    }
 }

@@ -11,6 +11,7 @@
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekNurbsBiparData.h"
 #include "VekNurbsSurface.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
@@ -139,6 +140,30 @@ TEST(FaceMeasure, FreeFormBody) {
   EXPECT_NEAR(mass.volume, other.volume, 1e-6 * volume);
   EXPECT_NEAR(mass.area, other.area, 1e-6 * mass.area);
   EXPECT_LT(mass.centre.DistanceTo(other.centre), 1e-5);
+}
+
+// Flat waves, whose patches need a third of the places of others.
+TEST(FaceMeasure, PatchesThatHardlyBendAreQuicklyMeasured) {
+  static long evaluations = 0;
+  struct Counted : VekNurbsSurface {
+    using VekNurbsSurface::VekNurbsSurface;
+    void EvalJet(int i, int j, double u, double v, int order, double* jet) const override {
+      ++evaluations;
+      VekNurbsSurface::EvalJet(i, j, u, v, order, jet);
+    }
+  };
+  Bodies model;
+  constexpr double kSide = 200, kTurn = 2 * kPi / kSide;
+  const auto wave = [](double u, double v) {
+    return VekMathPoint(kSide * u, kSide * v, 2 * std::cos(2 * kPi * u) * std::cos(2 * kPi * v));
+  };
+  VekNurbsBiparData data = MakeSplineSurface(model.factory, wave, kSide, kSide, 23, 23)->GetDefinition();
+  VekSurface* const sheet = VekMakeGeometry<Counted>(model.factory, std::move(data));
+  int u, v;
+  sheet->GetNumberOfPatches(u, v);
+  const Mass mass = Measure(model.newest, {model.Whole(sheet)}, 3);
+  EXPECT_LT(evaluations, 100 * u * v);
+  EXPECT_NEAR(mass.area, kSide * kSide * (1 + kTurn * kTurn), 1e-5 * kSide * kSide);
 }
 
 // One face on its own, by the simple constructor, with a side of its border missing: a straight line closes it.
