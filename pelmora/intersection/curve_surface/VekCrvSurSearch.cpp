@@ -548,13 +548,25 @@ void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passa
     if (marks[i].kind == Mark::kPlain && isEnd) marks[i].kind = Mark::kEnd;
     if (marks[i].kind != Mark::kPlain) places.push_back(i);
   }
+  // Neither of the walks that end at a seam sees that the curve turns just there.
+  const auto isNearest = [&](const VekCrvSurNode& node) {
+    constexpr double kLevel = 1e-6;  // sine
+    const double height = std::fabs(node.height) - follower_.GetNoise();
+    return height > GetFlatHeight() && std::fabs(node.rise) <= kLevel * node.speed &&
+           std::all_of(marks.begin() + static_cast<std::ptrdiff_t>(passage.first),
+                       marks.begin() + static_cast<std::ptrdiff_t>(passage.last) + 1,
+                       [height](const Mark& mark) { return std::fabs(mark.node.height) >= height; });
+  };
   // Where the curve leaves over a border, it may have come nearer all the way. On a seam it goes on.
   for (const bool end : {false, true}) {
     const VekCrvSurNode& node = marks[end ? passage.last : passage.first].node;
     if (passage.GoesThrough() || passage.exits[end] == VekCrvSurExit::kApart ||
         passage.exits[end] == VekCrvSurExit::kEnd)
       continue;
-    if (passage.exits[end] == VekCrvSurExit::kBorder && IsOnSeam(node)) continue;
+    if (passage.exits[end] == VekCrvSurExit::kBorder && IsOnSeam(node)) {
+      if (isNearest(node)) AddPoint(node);
+      continue;
+    }
     if (std::fabs(node.height) <= GetFlatHeight() || GetDrift(node) * (end ? -1 : 1) >= 0) AddPoint(node);
   }
   // Places belong together when the curve runs along the tangent plane between them; all of them when it keeps near the

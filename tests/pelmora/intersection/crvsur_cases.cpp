@@ -165,6 +165,24 @@ TEST(CurveSurface, TellsPlacesOnSeamsTwice) {
   EXPECT_EQ(model.Run(alongX, cone)->GetNumberOfPoints(), 1);
 }
 
+// Lines that pass within the tolerance, nearest on seams.
+TEST(CurveSurface, TouchesOnSeams) {
+  for (const double scale : {1.0, 1e3}) {
+    Model model(scale);
+    const VekMathAxis axis(model.P(0, 0, 0), kX, kY, kZ);
+    VekSurface* const tube = model.factory->CreateCylinder(axis, 20 * scale, -9 * scale, 9 * scale, 0, Vek2PI);
+    VekSurface* const ball = model.factory->CreateSphere(axis, 20 * scale);
+    VekSurface* const ring = model.factory->CreateTorus(axis, 14 * scale, 0, Vek2PI, 6 * scale, 0, Vek2PI);
+    for (const double gap : {0.0, 1e-9, 5e-4, 2e-3}) {
+      VekLine* const line = model.Line(model.P(20 + gap, -9, 0), model.P(20 + gap, 9, 0));
+      const int sides = gap > 1e-3 ? 0 : 2;
+      EXPECT_EQ(model.Run(line, tube)->GetNumberOfPoints(), sides) << gap;
+      EXPECT_EQ(model.Run(line, ball)->GetNumberOfPoints(), sides) << gap;
+      EXPECT_EQ(model.Run(line, ring)->GetNumberOfPoints(), 2 * sides) << gap;
+    }
+  }
+}
+
 // Parameters are no lengths: tubes, and a curve that pierces the seam of one twice, 0.06 apart, run from 0 to 1.
 TEST(CurveSurface, TellsApartWhatHasNearbyParameters) {
   Model model;
