@@ -39,6 +39,7 @@ long VekCrvSurSearch::GetNumberOfEvaluations() const {
 void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area, double tolerance,
                           const VekMathBox& box) {
   points.clear(), stretches.clear(), walks_.clear(), waiting_.clear();
+  for (std::vector<VekCrvSurStretch>& ways : waysToSeams_) ways.clear();
   tolerance_ = tolerance, box_ = box, visits_ = 0, isComplete_ = true;
   double low[2], high[2];
   area.GetExtremities(low[0], low[1], high[0], high[1]);
@@ -62,7 +63,19 @@ void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, con
     waiting_.pop_back();
     Treat(pair);
   }
+  JoinOverSeams();
   JoinContacts();
+}
+
+void VekCrvSurSearch::JoinOverSeams() {
+  const auto isLong = [this](const VekCrvSurStretch& way) {
+    return (way.nodes.back().w - way.nodes.front().w) * way.nodes.front().speed >= tolerance_;
+  };
+  for (const VekCrvSurStretch& before : waysToSeams_[1])
+    for (const VekCrvSurStretch& after : waysToSeams_[0])
+      if (IsSamePlace(before.nodes.back(), after.nodes.front(), true))
+        for (const VekCrvSurStretch* way : {&before, &after})
+          if (isLong(*way)) AddStretch(*way);
 }
 
 // Beside a tip several walks pass, and each tells where it was nearest. A place without a crossing says nothing new
@@ -581,6 +594,13 @@ void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passa
   for (size_t p = 0, q = 0; p < places.size(); p = ++q) {
     while (q + 1 < places.size() && (isLong || isShallow(places[q], places[q + 1]))) ++q;
     const size_t from = places[p], to = places[q];
+    for (const bool end : {false, true}) {
+      const size_t exit = end ? passage.last : passage.first, low = end ? from : exit, high = end ? exit : to;
+      const bool isOutermost = end ? q + 1 == places.size() : p == 0;
+      if (isOutermost && low < high && !passage.GoesThrough() && passage.exits[end] == VekCrvSurExit::kBorder &&
+          IsOnSeam(marks[exit].node) && isShallow(low, high))
+        waysToSeams_[end].push_back(MakeStretch(marks, passage, low, high));
+    }
     if (MeasureWay(marks, from, to) >= tolerance_) {
       AddStretch(MakeStretch(marks, passage, from, to));
       continue;

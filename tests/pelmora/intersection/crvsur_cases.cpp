@@ -183,6 +183,15 @@ TEST(CurveSurface, TouchesOnSeams) {
   }
 }
 
+TEST(CurveSurface, GrazingCrossingsBoundAStretchOverASeam) {
+  Model model;
+  const VekMathAxis axis(model.P(0, 0, 0), kX, kY, kZ);
+  VekSurface* const tube = model.factory->CreateCylinder(axis, 20, -9, 9, 0, Vek2PI);
+  const Operator op = model.Run(model.Line({20 - 5e-4, -9, 0}, {20 - 5e-4, 9, 0}), tube);
+  EXPECT_EQ(op->GetNumberOfPoints(), 2);
+  EXPECT_EQ(op->GetNumberOfCurves(), 2);  // one on each side
+}
+
 // Parameters are no lengths: tubes, and a curve that pierces the seam of one twice, 0.06 apart, run from 0 to 1.
 TEST(CurveSurface, TellsApartWhatHasNearbyParameters) {
   Model model;
