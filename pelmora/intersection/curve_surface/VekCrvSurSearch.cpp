@@ -523,6 +523,9 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
     else if (i > 0 && walk.nodes[i - 1].arc != a.arc && walk.nodes[i - 1].height * walk.nodes[i - 1].rise < 0 &&
              a.height * a.rise > 0)
       mark.kind = Mark::kContact;  // at a corner
+    else if (a.rise == 0 && i > 0 && i + 1 < n && walk.nodes[i - 1].height * walk.nodes[i - 1].rise < 0 &&
+             a.height * walk.nodes[i + 1].rise > 0)
+      mark.kind = Mark::kContact;  // just where the curve turns
     marks.push_back(mark);
     if (i + 1 == n || flatAfter || walk.nodes[i + 1].arc != a.arc) continue;
     const VekCrvSurNode& b = walk.nodes[i + 1];

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <memory>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -181,6 +182,26 @@ TEST(CurveSurface, TouchesOnSeams) {
       EXPECT_EQ(model.Run(line, ring)->GetNumberOfPoints(), 2 * sides) << gap;
     }
   }
+}
+
+// The search may come upon the very place where they turn.
+TEST(CurveSurface, CirclesTouchAConeFromEverySide) {
+  Model model;
+  std::mt19937 random(3);
+  std::uniform_real_distribution<double> number(-1, 1);
+  VekSurface* const cone =
+      model.factory->CreateCone(VekMathAxis(model.P(0, 0, 0), kX, kY, kZ), 20, 1.2, 0, Vek2PI, -9, 9);
+  int found = 0;
+  constexpr int kRuns = 1500;
+  for (int run = 0; run < kRuns; ++run) {
+    const VekSurParam at = cone->CreateParam(60, 8 * number(random));
+    VekMathVector up, along(number(random), number(random), number(random));
+    cone->EvalNormal(at, up);
+    along = along - up * (along * up);
+    const VekMathPoint centre = cone->EvalPoint(at) + up * (3 + 5e-4);
+    found += model.Run(model.factory->CreateCircle(3, VekMathPlane(centre, along, up)), cone)->GetNumberOfPoints();
+  }
+  EXPECT_EQ(found, kRuns);
 }
 
 TEST(CurveSurface, GrazingCrossingsBoundAStretchOverASeam) {
