@@ -529,10 +529,15 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
     marks.push_back(mark);
     if (i + 1 == n || flatAfter || walk.nodes[i + 1].arc != a.arc) continue;
     const VekCrvSurNode& b = walk.nodes[i + 1];
-    if (std::max(a.beside, b.beside) > kOnBorder * tolerance_ && GetDrift(a) < 0 && GetDrift(b) > 0) {
-      // Nearest beside a border, though the height says nothing of it.
+    const double drifts[2] = {GetDrift(a), GetDrift(b)};
+    if (std::max(a.beside, b.beside) > kOnBorder * tolerance_ && drifts[0] <= 0 && drifts[1] >= 0 &&
+        drifts[0] < drifts[1]) {
+      // Nearest beside a border, though the height says nothing of it. That may be at one of the nodes, but for
+      // rounding.
       VekCrvSurNode nearest = a.distance < b.distance ? a : b;
-      if (follower_.Descend(nearest) && follower_.Evaluate(nearest) && nearest.w >= a.w && nearest.w <= b.w)
+      const double slack = 1e-3 * (b.w - a.w);
+      if (follower_.Descend(nearest) && follower_.Evaluate(nearest) && nearest.w >= a.w - slack &&
+          nearest.w <= b.w + slack)
         marks.push_back({Mark::kContact, nearest});
       continue;
     }

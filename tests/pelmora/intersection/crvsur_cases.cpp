@@ -204,6 +204,22 @@ TEST(CurveSurface, CirclesTouchAConeFromEverySide) {
   EXPECT_EQ(found, kRuns);
 }
 
+TEST(CurveSurface, CirclesTouchTheRimOfATube) {
+  Model model;
+  VekSurface* const tube =
+      model.factory->CreateCylinder(VekMathAxis(model.P(0, 0, 0), kX, kY, kZ), 20, -9, 9, 0, Vek2PI);
+  int found = 0;
+  constexpr int kPlaces = 300;
+  for (int k = 0; k < kPlaces; ++k) {
+    const double a = 0.02 * (k + 1);
+    const VekMathVector out(std::cos(a), std::sin(a), 0), away = (out + kZ) * std::sqrt(0.5);
+    const VekMathPoint centre = model.P(0, 0, 9) + out * 20 + away * (3 + 5e-4);
+    VekCurve* const circle = model.factory->CreateCircle(3, VekMathPlane(centre, out ^ kZ, away));
+    found += model.Run(circle, tube)->GetNumberOfPoints();
+  }
+  EXPECT_EQ(found, kPlaces);
+}
+
 TEST(CurveSurface, GrazingCrossingsBoundAStretchOverASeam) {
   Model model;
   const VekMathAxis axis(model.P(0, 0, 0), kX, kY, kZ);
