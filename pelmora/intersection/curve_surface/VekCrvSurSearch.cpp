@@ -39,6 +39,7 @@ long VekCrvSurSearch::GetNumberOfEvaluations() const {
 void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area, double tolerance,
                           const VekMathBox& box) {
   points.clear(), stretches.clear(), walks_.clear(), waiting_.clear();
+  for (std::vector<VekCrvSurStretch>& ways : waysToSeams_) ways.clear();
   tolerance_ = tolerance, box_ = box, visits_ = 0, isComplete_ = true;
   double low[2], high[2];
   area.GetExtremities(low[0], low[1], high[0], high[1]);
@@ -62,7 +63,19 @@ void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, con
     waiting_.pop_back();
     Treat(pair);
   }
+  JoinOverSeams();
   JoinContacts();
+}
+
+void VekCrvSurSearch::JoinOverSeams() {
+  const auto isLong = [this](const VekCrvSurStretch& way) {
+    return (way.nodes.back().w - way.nodes.front().w) * way.nodes.front().speed >= tolerance_;
+  };
+  for (const VekCrvSurStretch& before : waysToSeams_[1])
+    for (const VekCrvSurStretch& after : waysToSeams_[0])
+      if (IsSamePlace(before.nodes.back(), after.nodes.front(), true))
+        for (const VekCrvSurStretch* way : {&before, &after})
+          if (isLong(*way)) AddStretch(*way);
 }
 
 // Beside a tip several walks pass, and each tells where it was nearest. A place without a crossing says nothing new
@@ -510,13 +523,21 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
     else if (i > 0 && walk.nodes[i - 1].arc != a.arc && walk.nodes[i - 1].height * walk.nodes[i - 1].rise < 0 &&
              a.height * a.rise > 0)
       mark.kind = Mark::kContact;  // at a corner
+    else if (a.rise == 0 && i > 0 && i + 1 < n && walk.nodes[i - 1].height * walk.nodes[i - 1].rise < 0 &&
+             a.height * walk.nodes[i + 1].rise > 0)
+      mark.kind = Mark::kContact;  // just where the curve turns
     marks.push_back(mark);
     if (i + 1 == n || flatAfter || walk.nodes[i + 1].arc != a.arc) continue;
     const VekCrvSurNode& b = walk.nodes[i + 1];
-    if (std::max(a.beside, b.beside) > kOnBorder * tolerance_ && GetDrift(a) < 0 && GetDrift(b) > 0) {
-      // Nearest beside a border, though the height says nothing of it.
+    const double drifts[2] = {GetDrift(a), GetDrift(b)};
+    if (std::max(a.beside, b.beside) > kOnBorder * tolerance_ && drifts[0] <= 0 && drifts[1] >= 0 &&
+        drifts[0] < drifts[1]) {
+      // Nearest beside a border, though the height says nothing of it. That may be at one of the nodes, but for
+      // rounding.
       VekCrvSurNode nearest = a.distance < b.distance ? a : b;
-      if (follower_.Descend(nearest) && follower_.Evaluate(nearest) && nearest.w >= a.w && nearest.w <= b.w)
+      const double slack = 1e-3 * (b.w - a.w);
+      if (follower_.Descend(nearest) && follower_.Evaluate(nearest) && nearest.w >= a.w - slack &&
+          nearest.w <= b.w + slack)
         marks.push_back({Mark::kContact, nearest});
       continue;
     }
@@ -548,13 +569,25 @@ void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passa
     if (marks[i].kind == Mark::kPlain && isEnd) marks[i].kind = Mark::kEnd;
     if (marks[i].kind != Mark::kPlain) places.push_back(i);
   }
+  // Neither of the walks that end at a seam sees that the curve turns just there.
+  const auto isNearest = [&](const VekCrvSurNode& node) {
+    constexpr double kLevel = 1e-6;  // sine
+    const double height = std::fabs(node.height) - follower_.GetNoise();
+    return height > GetFlatHeight() && std::fabs(node.rise) <= kLevel * node.speed &&
+           std::all_of(marks.begin() + static_cast<std::ptrdiff_t>(passage.first),
+                       marks.begin() + static_cast<std::ptrdiff_t>(passage.last) + 1,
+                       [height](const Mark& mark) { return std::fabs(mark.node.height) >= height; });
+  };
   // Where the curve leaves over a border, it may have come nearer all the way. On a seam it goes on.
   for (const bool end : {false, true}) {
     const VekCrvSurNode& node = marks[end ? passage.last : passage.first].node;
     if (passage.GoesThrough() || passage.exits[end] == VekCrvSurExit::kApart ||
         passage.exits[end] == VekCrvSurExit::kEnd)
       continue;
-    if (passage.exits[end] == VekCrvSurExit::kBorder && IsOnSeam(node)) continue;
+    if (passage.exits[end] == VekCrvSurExit::kBorder && IsOnSeam(node)) {
+      if (isNearest(node)) AddPoint(node);
+      continue;
+    }
     if (std::fabs(node.height) <= GetFlatHeight() || GetDrift(node) * (end ? -1 : 1) >= 0) AddPoint(node);
   }
   // Places belong together when the curve runs along the tangent plane between them; all of them when it keeps near the
@@ -569,6 +602,13 @@ void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passa
   for (size_t p = 0, q = 0; p < places.size(); p = ++q) {
     while (q + 1 < places.size() && (isLong || isShallow(places[q], places[q + 1]))) ++q;
     const size_t from = places[p], to = places[q];
+    for (const bool end : {false, true}) {
+      const size_t exit = end ? passage.last : passage.first, low = end ? from : exit, high = end ? exit : to;
+      const bool isOutermost = end ? q + 1 == places.size() : p == 0;
+      if (isOutermost && low < high && !passage.GoesThrough() && passage.exits[end] == VekCrvSurExit::kBorder &&
+          IsOnSeam(marks[exit].node) && isShallow(low, high))
+        waysToSeams_[end].push_back(MakeStretch(marks, passage, low, high));
+    }
     if (MeasureWay(marks, from, to) >= tolerance_) {
       AddStretch(MakeStretch(marks, passage, from, to));
       continue;

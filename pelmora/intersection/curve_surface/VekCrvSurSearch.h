@@ -75,6 +75,7 @@ class VekCrvSurSearch {
   static double MeasureWay(const std::vector<Mark>& marks, size_t from, size_t to);
   VekCrvSurStretch MakeStretch(const std::vector<Mark>& marks, const Passage& passage, size_t from, size_t to) const;
   void AddStretch(VekCrvSurStretch stretch);
+  void JoinOverSeams();
   bool IsOnSeam(const VekCrvSurNode& node);
   bool IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b, bool acrossSeams);
   void AddPoint(const VekCrvSurNode& node);
@@ -88,6 +89,9 @@ class VekCrvSurSearch {
   unsigned generation_ = 0;     // of the pieces that they belong to
   std::vector<Pair> waiting_;
   std::vector<VekCrvSurFollower::Walk> walks_;
+  // Ways from a place of the surface to a seam, by whether they end or start there. They are stretches when the curve
+  // comes to a place on the other side, too.
+  std::vector<VekCrvSurStretch> waysToSeams_[2];
   double tolerance_ = 0;
   VekMathBox box_;
   long visits_ = 0;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <memory>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -163,6 +164,69 @@ TEST(CurveSurface, TellsPlacesOnSeamsTwice) {
   EXPECT_EQ(model.Run(alongZ, sphere)->GetNumberOfPoints(), 2);
   EXPECT_EQ(model.Run(alongZ, cone)->GetNumberOfPoints(), 1);
   EXPECT_EQ(model.Run(alongX, cone)->GetNumberOfPoints(), 1);
+}
+
+// Lines that pass within the tolerance, nearest on seams.
+TEST(CurveSurface, TouchesOnSeams) {
+  for (const double scale : {1.0, 1e3}) {
+    Model model(scale);
+    const VekMathAxis axis(model.P(0, 0, 0), kX, kY, kZ);
+    VekSurface* const tube = model.factory->CreateCylinder(axis, 20 * scale, -9 * scale, 9 * scale, 0, Vek2PI);
+    VekSurface* const ball = model.factory->CreateSphere(axis, 20 * scale);
+    VekSurface* const ring = model.factory->CreateTorus(axis, 14 * scale, 0, Vek2PI, 6 * scale, 0, Vek2PI);
+    for (const double gap : {0.0, 1e-9, 5e-4, 2e-3}) {
+      VekLine* const line = model.Line(model.P(20 + gap, -9, 0), model.P(20 + gap, 9, 0));
+      const int sides = gap > 1e-3 ? 0 : 2;
+      EXPECT_EQ(model.Run(line, tube)->GetNumberOfPoints(), sides) << gap;
+      EXPECT_EQ(model.Run(line, ball)->GetNumberOfPoints(), sides) << gap;
+      EXPECT_EQ(model.Run(line, ring)->GetNumberOfPoints(), 2 * sides) << gap;
+    }
+  }
+}
+
+// The search may come upon the very place where they turn.
+TEST(CurveSurface, CirclesTouchAConeFromEverySide) {
+  Model model;
+  std::mt19937 random(3);
+  std::uniform_real_distribution<double> number(-1, 1);
+  VekSurface* const cone =
+      model.factory->CreateCone(VekMathAxis(model.P(0, 0, 0), kX, kY, kZ), 20, 1.2, 0, Vek2PI, -9, 9);
+  int found = 0;
+  constexpr int kRuns = 1500;
+  for (int run = 0; run < kRuns; ++run) {
+    const VekSurParam at = cone->CreateParam(60, 8 * number(random));
+    VekMathVector up, along(number(random), number(random), number(random));
+    cone->EvalNormal(at, up);
+    along = along - up * (along * up);
+    const VekMathPoint centre = cone->EvalPoint(at) + up * (3 + 5e-4);
+    found += model.Run(model.factory->CreateCircle(3, VekMathPlane(centre, along, up)), cone)->GetNumberOfPoints();
+  }
+  EXPECT_EQ(found, kRuns);
+}
+
+TEST(CurveSurface, CirclesTouchTheRimOfATube) {
+  Model model;
+  VekSurface* const tube =
+      model.factory->CreateCylinder(VekMathAxis(model.P(0, 0, 0), kX, kY, kZ), 20, -9, 9, 0, Vek2PI);
+  int found = 0;
+  constexpr int kPlaces = 300;
+  for (int k = 0; k < kPlaces; ++k) {
+    const double a = 0.02 * (k + 1);
+    const VekMathVector out(std::cos(a), std::sin(a), 0), away = (out + kZ) * std::sqrt(0.5);
+    const VekMathPoint centre = model.P(0, 0, 9) + out * 20 + away * (3 + 5e-4);
+    VekCurve* const circle = model.factory->CreateCircle(3, VekMathPlane(centre, out ^ kZ, away));
+    found += model.Run(circle, tube)->GetNumberOfPoints();
+  }
+  EXPECT_EQ(found, kPlaces);
+}
+
+TEST(CurveSurface, GrazingCrossingsBoundAStretchOverASeam) {
+  Model model;
+  const VekMathAxis axis(model.P(0, 0, 0), kX, kY, kZ);
+  VekSurface* const tube = model.factory->CreateCylinder(axis, 20, -9, 9, 0, Vek2PI);
+  const Operator op = model.Run(model.Line({20 - 5e-4, -9, 0}, {20 - 5e-4, 9, 0}), tube);
+  EXPECT_EQ(op->GetNumberOfPoints(), 2);
+  EXPECT_EQ(op->GetNumberOfCurves(), 2);  // one on each side
 }
 
 // Parameters are no lengths: tubes, and a curve that pierces the seam of one twice, 0.06 apart, run from 0 to 1.
