@@ -25,6 +25,7 @@ class VekConnectSupport;
 class VekConnectTool;
 class VekCurve;
 class VekEdgeCurve;
+class VekEdgeSection;
 class VekGeoFactory;
 class VekMathAttrList;
 class VekOzmStream;
@@ -297,8 +298,7 @@ class VekConnectComputer : public VekOzmVirtual {
   bool UseInputInits(VekMathSetOfPointsND& starts);
   void SearchBesideInput(VekMathSetOfPointsND& starts);
   bool ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
-  bool ShrinksToEdge(const VekMathIntervalND& domain, const double* edge, const double* x, double part,
-                     const double* along, double offset) const;
+  bool ShrinksToEdge(const VekEdgeSection& section, const double* x, double part) const;
   bool GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions,
                     const VekMathIntervalND& domain, double* x) const;
   bool GrowFromPlace(const double* place, const double* way, const double* directions, const VekMathIntervalND& domain,
@@ -322,7 +322,11 @@ class VekConnectComputer : public VekOzmVirtual {
   bool MarchSections(VekMathSetOfPointsND& starts);
   void StartAtRest(const double* x);
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
+  bool CrossSeam(const VekBlendTrack& track, bool atEnd, double* x) const;
+  bool MarchOverSeam(size_t track, bool atEnd);
   void MarchOverSeams();
+  void KeepBesideEdge();
+  std::vector<std::vector<VekMathVector>> FindEdges() const;
   void RemoveShort(std::vector<VekBlendTrack>& pieces) const;
   void OrientTracks();
   void FindInit(const double* start);

@@ -9,6 +9,7 @@
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
 #include "VekEdgeCurve.h"
+#include "VekEdgeSection.h"
 #include "VekMathInterval.h"
 #include "VekMathVector2D.h"
 #include "VekOzmVersionLevels.h"
@@ -110,17 +111,16 @@ bool VekConnectComputer::GrowFromEdge(const VekPCurve* const* edge, const VekCrv
 }
 
 // Whether a blend belongs to this edge and to no other one near by: at half the size it is about half as far from it.
-bool VekConnectComputer::ShrinksToEdge(const VekMathIntervalND& domain, const double* edge, const double* x,
-                                       double part, const double* along, double offset) const {
+bool VekConnectComputer::ShrinksToEdge(const VekEdgeSection& section, const double* x, double part) const {
   constexpr double kMostOff = 0.25;  // of the way from the edge
   double half[VekMathImplicitSystem::kMaxUnknowns], middle[4];
   std::copy_n(x, dimension_, half);
-  for (int k = 0; k < 4; ++k) half[k] = middle[k] = std::midpoint(edge[k], x[k]);
-  if (CreateEquation(0.5 * part)->SolveOnHyperPlane(domain, along, offset, half) != VekMathOK) return false;
+  for (int k = 0; k < 4; ++k) half[k] = middle[k] = std::midpoint(section.GetPlace()[k], x[k]);
+  if (!section.Solve(*CreateEquation(0.5 * part), half)) return false;
   double off = 0, way = 0;
   for (int i = 0; i < 2; ++i) {
-    off += (sides_.EvalPoint(i, half) - sides_.EvalPoint(i, middle)).Norm();
-    way += (sides_.EvalPoint(i, x) - sides_.EvalPoint(i, edge)).Norm();
+    off += (section.EvalPoint(i, half) - section.EvalPoint(i, middle)).Norm();
+    way += (section.EvalPoint(i, x) - section.EvalPoint(i, section.GetPlace())).Norm();
   }
   return off <= kMostOff * way;
 }
@@ -130,9 +130,8 @@ bool VekConnectComputer::ShrinksToEdge(const VekMathIntervalND& domain, const do
 bool VekConnectComputer::GrowFromPlace(const double* place, const double* way, const double* directions,
                                        const VekMathIntervalND& domain, double* x) const {
   constexpr double kLeastStep = 1. / 256;
-  double edge[4];
-  std::copy_n(place, 4, edge);
-  double along[VekMathImplicitSystem::kMaxUnknowns] = {};
+  VekEdgeSection section(domain, sides_, place, tolerance_.Resolution());
+  const double* const edge = section.GetPlace();
   VekBlendContact contacts[2];
   VekMathVector normals[2];
   for (int i = 0; i < 2; ++i) {
@@ -147,28 +146,18 @@ bool VekConnectComputer::GrowFromPlace(const double* place, const double* way, c
   };
   for (int i = 0; i < 2; ++i)
     if (way)
-      std::copy_n(way + 2 * i, 2, along + 2 * i);
+      std::copy_n(way + 2 * i, 2, section.GetWay() + 2 * i);
     else
-      project(i, normals[0] ^ normals[1], along + 2 * i);
+      project(i, normals[0] ^ normals[1], section.GetWay() + 2 * i);
   // The centre of a ball of radius 1 stands on the bisector; the contacts lie below it.
   const VekMathVector sum = normals[0] + normals[1];
   if (sum.SquareNorm() <= tolerance_.SquareAngleEpsilon()) return false;
   const VekMathVector centre = sum * (2 / sum.SquareNorm());
   double away[4];
   for (int i = 0; i < 2; ++i) project(i, centre - normals[i], away + 2 * i);
-  // On the seam of a support the blend grows on one side alone.
-  for (int k = 0; k < 4; ++k) {
-    const double border = away[k] < 0 ? domain.GetMin(k) : domain.GetMax(k), here = edge[k];
-    if (std::fabs(here - border) > tolerance_.Epsg()) continue;
-    const VekMathVector point = sides_.EvalPoint(k / 2, edge);
-    edge[k] = domain.GetMin(k) + domain.GetMax(k) - border;
-    if ((sides_.EvalPoint(k / 2, edge) - point).Norm() > tolerance_.Resolution()) edge[k] = here;
-  }
 
-  double offset = 0;
   std::copy_n(edge, 4, x);
   CompleteFrom(4, x);
-  for (int k = 0; k < 4; ++k) offset -= along[k] * edge[k];
   double done = 0;
   for (double step = 1; done < 1;) {
     const double part = std::min(1., done + step);
@@ -176,14 +165,12 @@ bool VekConnectComputer::GrowFromPlace(const double* place, const double* way, c
     std::copy_n(x, dimension_, next);
     for (int k = 0; k < 4; ++k)
       next[k] = edge[k] + (done > 0 ? (x[k] - edge[k]) * part / done : away[k] * GetReach() * part);
-    const std::unique_ptr<VekConnectEquation> equation = CreateEquation(part);
-    bool isGood =
-        equation->SolveOnHyperPlane(domain, along, offset, next) == VekMathOK && !equation->IsSingularPoint(next);
+    bool isGood = section.Solve(*CreateEquation(part), next);
     // Both contacts stay on their side of the edge.
     for (int i = 0; i < 2; ++i)
       isGood = isGood &&
                (next[2 * i] - edge[2 * i]) * away[2 * i] + (next[2 * i + 1] - edge[2 * i + 1]) * away[2 * i + 1] > 0;
-    if (isGood && done == 0) isGood = ShrinksToEdge(domain, edge, next, part, along, offset);
+    if (isGood && done == 0) isGood = ShrinksToEdge(section, next, part);
     if (isGood) {
       std::copy_n(next, dimension_, x);
       done = part, step *= 2;
@@ -195,5 +182,6 @@ bool VekConnectComputer::GrowFromPlace(const double* place, const double* way, c
     const double* const d = directions + 2 * i;
     if ((x[2 * i] - edge[2 * i]) * d[0] + (x[2 * i + 1] - edge[2 * i + 1]) * d[1] < -tolerance_.Epsg()) return false;
   }
+  section.Enter(x);
   return true;
 }

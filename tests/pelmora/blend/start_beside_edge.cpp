@@ -6,13 +6,16 @@
 #include "BlendModel.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekEdgeCurve.h"
 #include "VekLaw.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekPLine.h"
 #include "VekPointOnSurface.h"
+#include "VekTorus.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
@@ -21,6 +24,8 @@
 #include "pelmora/blend/VekHoldCurveFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
 
@@ -178,4 +183,43 @@ static void ExpectEveryKind(const double s) {
 
 TEST(StartBesideEdge, KnowsEveryKindBetweenSurfaces) {
   for (const double scale : {0.01, 1., 1000.}) ExpectEveryKind(scale);
+}
+
+// Where a branch leaves a bent pipe, the seams of both cut the joint into edges, and its blend at other places. One
+// edge after the other, all of the blend is made once.
+TEST(StartBesideEdge, SharesOutARingAmongItsEdges) {
+  const struct {
+    double pipe, branch;  // where the seams are
+  } seams[] = {{-0.451, 5.341}, {-0.1914, 3.707}, {-0.4136, 4.147}, {-0.3872, 5.152}};
+  for (const auto& seam : seams) {
+    SCOPED_TRACE(seam.pipe);
+    BlendModel model;
+    const double c = std::cos(0.3), s = std::sin(0.3), turned = std::cos(seam.branch), aside = std::sin(seam.branch);
+    const VekMathVector x(c, 0, -s), y(0, 1, 0), z(s, 0, c);
+    const BlendSupport pipe{model.factory->CreateTorus(VekMathAxis({0, 0, -100}, {0, 0, 1}, {1, 0, 0}, {0, 1, 0}), 100,
+                                                       0, Vek2PI, 20, seam.pipe, seam.pipe + Vek2PI),
+                            1},
+        branch{model.factory->CreateCylinder(VekMathAxis({0, 3, 0}, x * turned + y * aside, y * turned - x * aside, z),
+                                             11, 2, 70, 0, Vek2PI),
+               1};
+    const std::unique_ptr<VekIntersectionSurSur> joint(
+        VekCreateIntersection(model.factory, model.newest, pipe.surface, branch.surface, VekSkillRunNow));
+    VekConstantFilletTool ball(model.newest, 2);
+    VekChamferTool cut(model.newest, 2, 1.5, VekChamferD1D2ToolType);
+    for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&ball, &cut}) {
+      const std::vector<double> whole = RunAndMeasure(*model.Create(pipe, branch, *tool), 2);
+      std::vector<double> sum(whole.size());
+      for (joint->BeginningCurve(); joint->NextCurve();) {
+        VekEdgeCurve* const edge = joint->GetEdgeCurve();
+        VekCrvParam middle;
+        middle.SetParam(0.5, edge->GetLimits());
+        const std::unique_ptr<VekConnect> blend = model.Create(pipe, branch, *tool);
+        blend->SetCommonCurve(edge, &middle, nullptr);
+        const std::vector<double> part = RunAndMeasure(*blend, 2);
+        EXPECT_GT(part[0], 0);
+        for (size_t i = 0; i < sum.size(); ++i) sum[i] += part[i];
+      }
+      for (size_t i = 0; i < sum.size(); ++i) EXPECT_NEAR(sum[i], whole[i], 1e-2) << i;
+    }
+  }
 }
