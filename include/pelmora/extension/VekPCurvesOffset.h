@@ -26,10 +26,10 @@ class PELMORA_EXPORT VekPCurvesOffset : public VekGeoOperator {
                    VekPCurve* first, VekPCurve* second, const VekCrvLimits& onFirst, const VekCrvLimits& onSecond,
                    double startLength, double endLength);
 
-  // `choice`: 1 or 2: along the normals at that curve; 3: half way between both; 0: as described above. An imposed
-  // surface is never replaced by a simpler one.
-  void SetChoiceOfSurface(int choice) { choice_ = choice; }
-  int GetChoiceOfSurface() const { return leading_; }  // the curve that leads, 0 or 1, as of the run
+  // `choice`: 1 or 2: along the normals at that curve; 3: half way between both; any other: as described above. An
+  // imposed surface is never replaced by a simpler one.
+  void SetChoiceOfSurface(int choice);
+  int GetChoiceOfSurface() const { return chosen_; }  // the curve last chosen, 0 or 1; 0 once a run chose itself
   // Sets the point and the normal that the surface must have at an end of the first curve, and their derivatives along
   // the curve, both or none. `side`: 0 the low end, 1 the high end.
   void SetConstraintsAtExtremities(const VekMathPoint& point, const VekMathVector& normal, short side,
@@ -101,7 +101,7 @@ class PELMORA_EXPORT VekPCurvesOffset : public VekGeoOperator {
   VekPCurve* curves_[2];
   VekCrvLimits limits_[2];
   double start_, end_;
-  int choice_ = 0;
+  int choice_ = 0, chosen_ = 0;
   short canonicalMode_ = 0;
   std::optional<Constraint> constraints_[2];
   std::optional<double> alphas_[2];

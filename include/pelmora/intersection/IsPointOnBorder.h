@@ -20,8 +20,8 @@ PELMORA_EXPORT double VekBorderTolerance(VekSoftwareConfiguration* configuration
                                          int k);
 
 // Where the point lies on a border, sets those of the four values of a step to 0 that would leave the domain by a tiny
-// length.
-PELMORA_EXPORT void ClampStepAtBorders(const VekMathIntervalND& domain, const double* point,
-                                       const VekTolerance& tolerance, double* step);
-PELMORA_EXPORT void ClampStepAtBorders(VekSoftwareConfiguration* configuration, const VekMathIntervalND& domain,
-                                       const double* point, const VekTolerance& tolerance, double* step);
+// length. Returns the number of values, 4.
+PELMORA_EXPORT int ClampStepAtBorders(const VekMathIntervalND& domain, const double* point,
+                                      const VekTolerance& tolerance, double* step);
+PELMORA_EXPORT int ClampStepAtBorders(VekSoftwareConfiguration* configuration, const VekMathIntervalND& domain,
+                                      const double* point, const VekTolerance& tolerance, double* step);

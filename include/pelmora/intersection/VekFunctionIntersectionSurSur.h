@@ -54,6 +54,12 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   int IsInSingularNeighbourhood(const double* x);
   void SetAngularTolForIsSingular(double sine);  // between the normals, below which a place is singular
   double GetAngularTolForIsSingular() const { return singularSine_; }
+  // For callers that choose how tangents are found where the surfaces touch. There is one way, which gives each of them
+  // once: these change no result.
+  void SetRemoveDuplicateTangents(bool) {}
+  bool GetRemoveDuplicateTangents() const { return true; }
+  void SetSingularTangentBackup(bool) {}
+  void SetUseBaseClassSingularTangentMethod(bool) {}
   // Lets marches find singular points. A cone's apex needs parameter units per radian and the direction of its axis.
   void BuildSingularSystem(VekIntSurSurSingularSystemType type, const double* value, const double* axis);
   void GetEquations(const VekMathFunctionXY* equations[6]) const;

@@ -20,7 +20,9 @@ class PELMORA_EXPORT VekDiscretizationIntegrationFunction {
 
   int Size() const { return static_cast<int>(nodes_.size()); }
   const VekDiscretizationIntegrationParam& operator[](int i) const { return nodes_[i]; }
-  void Insert(const VekDiscretizationIntegrationParam& node);  // one within the tolerance of another is merged with it
+  // A node within the tolerance of another one is merged with it. Returns -1, or the other one's index when that has to
+  // stay as it is.
+  int Insert(const VekDiscretizationIntegrationParam& node);
   void Remove(int i);
   void Reset() { nodes_.clear(); }
 

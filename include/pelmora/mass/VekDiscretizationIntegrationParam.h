@@ -33,8 +33,9 @@ class PELMORA_EXPORT VekDiscretizationIntegrationParam : public VekPooled {
   void SetIntegral(double value) { integral_ = value, hasIntegral_ = true; }
   ParamType GetType(int i = 0) const { return i >= 0 && i < static_cast<int>(types_.size()) ? types_[i] : kNone; }
   bool IsType(ParamType type) const;
-  // Takes over what this node lacks from another one at the same place. Any other type replaces kPlain.
-  void Merge(const VekDiscretizationIntegrationParam& other);
+  // Takes over what this node lacks from another one at the same place, and any other type in place of kPlain. Of two
+  // places the one that is not plain stays. False when the other node is not taken.
+  bool Merge(const VekDiscretizationIntegrationParam& other);
 
  private:
   void AddType(ParamType type);

@@ -61,7 +61,7 @@ void VekConnectCrvCrvCx2::WriteInputData(VekOzmStream& stream) const {
   if (supports_[0].onFace) WriteSpineLimits(stream);
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvCrv(VekOzmStream& stream, short, short) {
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvCrv(VekOzmStream& stream, short, short version) {
   VekConnectInput input;
   if (!input.Read(stream) || input.count != 2) return nullptr;
   VekConnectEdge edges[2];
@@ -73,6 +73,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvCrv(VekOzmStream& 
       std::make_unique<VekConnectCrvCrvCx2>(input.factory, input.configuration, edges[0], edges[1], input.tool);
   driver->TakeInput(input);
   if (input.supports[0].onFace) driver->ReadSpineLimits(stream, input.scale);
+  driver->ReadSupportIndices(stream, version);
   return driver.release();
 }
 static const VekReplayLoader loader("VekConnectCrvCrv", &VekLoadVekConnectCrvCrv);

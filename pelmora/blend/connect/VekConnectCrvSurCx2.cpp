@@ -110,7 +110,7 @@ void VekConnectCrvSurCx2::WriteInputData(VekOzmStream& stream) const {
   edge_.WriteFaces(stream), WriteSpineLimits(stream);
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvSur(VekOzmStream& stream, short, short) {
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvSur(VekOzmStream& stream, short, short version) {
   VekConnectInput input;
   if (!input.Read(stream) || input.count != 2) return nullptr;
   const VekConnectSupport &curve = input.supports[0], &surface = input.supports[1];
@@ -121,6 +121,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvSur(VekOzmStream& 
                                             surface.surface, surface.orientation, input.tool);
   driver->TakeInput(input);
   driver->ReadSpineLimits(stream, input.scale);
+  driver->ReadSupportIndices(stream, version);
   return driver.release();
 }
 static const VekReplayLoader loader("VekConnectCrvSur", &VekLoadVekConnectCrvSur);

@@ -89,6 +89,7 @@ class VekConnectCx2 : public VekConnect {
   void WriteInput(VekOzmStream& stream) override;
   void TakeInput(const VekConnectInput& input);  // for the loaders
   void ReadSpineLimits(VekOzmStream& stream, const VekGeoQBRScaleManager* scale);
+  void ReadSupportIndices(VekOzmStream& stream, short version);  // the last in a record
   void DumpOutput(VekOzmOutput& out) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;

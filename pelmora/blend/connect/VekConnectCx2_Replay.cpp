@@ -47,7 +47,7 @@ VekExtOzmReplay* VekConnectCx2::IsRecordable(short& levelOfRuntime, short& versi
   if (tool_->GetType() == VekCurveMappingOpeToolType) return nullptr;  // nobody could read a host's mappings back
   const char* const name = VekConnectToolNames::Find(*tool_).record;
   if (*name) VekOzmReplayRecord::SetPrefixeName(name);
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 14);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 15);
 }
 
 int VekConnectCx2::GetNumberOfSupports() const {
@@ -72,6 +72,13 @@ std::unique_ptr<VekConnectInput> VekConnectCx2::MakeInput() const {
 void VekConnectCx2::WriteInput(VekOzmStream& stream) {
   MakeInput()->Write(stream, [this](VekGeometryPack& pack) { AddInputGeometry(pack); });
   WriteInputData(stream);
+  stream.WriteLong(static_cast<int>(supportIndices_.size()));
+  for (const int index : supportIndices_) stream.WriteLong(index);
+}
+
+void VekConnectCx2::ReadSupportIndices(VekOzmStream& stream, short version) {
+  for (int count = version >= 15 ? stream.ReadCount() : 0; count > 0; --count)
+    stream.ReadLong(supportIndices_.emplace_back());
 }
 
 void VekConnectInput::Write(VekOzmStream& stream, const std::function<void(VekGeometryPack&)>& addGeometry) const {

@@ -20,13 +20,14 @@ const VekString* VekConnectPtSurCx2::GetOperatorId() {
   return &id;
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectPtSur(VekOzmStream& stream, short, short) {
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectPtSur(VekOzmStream& stream, short, short version) {
   VekConnectInput input;
   if (!input.Read(stream) || input.count != 2 || !input.supports[0].point || !input.supports[1].surface) return nullptr;
   auto driver =
       std::make_unique<VekConnectPtSurCx2>(input.factory, input.configuration, input.supports[0].point,
                                            input.supports[1].surface, input.supports[1].orientation, input.tool);
   driver->TakeInput(input);
+  driver->ReadSupportIndices(stream, version);
   return driver.release();
 }
 static const VekReplayLoader loader("VekConnectPtSur", &VekLoadVekConnectPtSur);

@@ -93,6 +93,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& 
     for (double& end : ends) VekGeoQBRScaleManager::ReadDouble(input.scale, stream, 1, end);
     driver->SetSupportLimits(spine, VekCrvLimits(ends[0], ends[1], nullptr));
   }
+  driver->ReadSupportIndices(stream, version);
   return driver.release();
 }
 static const VekReplayLoader loader("VekConnectSurSur", &VekLoadVekConnectSurSur);

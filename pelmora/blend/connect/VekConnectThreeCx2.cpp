@@ -153,6 +153,7 @@ VekOzmOperator* VekConnectThreeCx2::Load(VekOzmStream& stream, short version) {
   uchar useMaxLimits = 0;
   if (version >= 13) stream.ReadBoolean(useMaxLimits);
   driver->SetUseMaxLimits(useMaxLimits != 0);
+  driver->ReadSupportIndices(stream, version);
   return driver.release();
 }
 

@@ -83,6 +83,11 @@ void VekPCurvesOffset::SetAlphaUserG1(double angle) {
   alphas_[1] = CheckAngle(angle, GetFactory(), "VekPCurvesOffset::SetAlphaUserG1   invalid angle");
 }
 
+void VekPCurvesOffset::SetChoiceOfSurface(int choice) {
+  choice_ = choice >= 1 && choice <= 3 ? choice : 0;
+  if (choice == 1 || choice == 2) chosen_ = choice - 1;
+}
+
 void VekPCurvesOffset::ForceSurface(VekSurface* plane, const VekSurLimits& limits) {
   if (VekReportMissing(plane)) return;
   if (!plane->IsATypeOf(VekPlane::kType)) {
@@ -103,6 +108,7 @@ int VekPCurvesOffset::RunOperator() {
   if (forced_ || VekReportMissing(GetFactory(), curves_[0])) return 1;
   VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1], start_, end_);
   leading_ = choice_ == 2 && curves_[1] ? 1 : 0;
+  if (choice_ == 0) chosen_ = leading_;
   isBisector_ = curves_[1] && (choice_ == 0 || choice_ == 3);
   if (isBisector_ && !edge_) {
     const std::unique_ptr<VekEdgeCurveComputation> op(

@@ -419,13 +419,13 @@ class VekIPGMGeometricOpeItfBldr3Impl
                        double factor) override {
     return ::IsPointOnBorder(rules, domain, point, sides, tolerance, factor, nullptr);
   }
-  void ClampStepAtBorders(Rules rules, const VekMathIntervalND& domain, const double* point,
-                          const VekTolerance& tolerance, double* step) override {
-    ::ClampStepAtBorders(rules, domain, point, tolerance, step);
+  int ClampStepAtBorders(Rules rules, const VekMathIntervalND& domain, const double* point,
+                         const VekTolerance& tolerance, double* step) override {
+    return ::ClampStepAtBorders(rules, domain, point, tolerance, step);
   }
-  void ClampStepAtBorders(const VekMathIntervalND& domain, const double* point, const VekTolerance& tolerance,
-                          double* step) override {
-    ::ClampStepAtBorders(domain, point, tolerance, step);
+  int ClampStepAtBorders(const VekMathIntervalND& domain, const double* point, const VekTolerance& tolerance,
+                         double* step) override {
+    return ::ClampStepAtBorders(domain, point, tolerance, step);
   }
   int NormalCurvatureAlongDirection(Rules rules, const VekSurface* surface, const double uv[2],
                                     const double direction[2], double& curvature) override {

@@ -59,17 +59,19 @@ double VekBorderTolerance(VekSoftwareConfiguration* configuration, const VekMath
   return whole;
 }
 
-void ClampStepAtBorders(const VekMathIntervalND& domain, const double* point, const VekTolerance& tolerance,
-                        double* step) {
+int ClampStepAtBorders(const VekMathIntervalND& domain, const double* point, const VekTolerance& tolerance,
+                       double* step) {
+  constexpr int kDimension = 4;
   const double on = domain.Width() * tolerance.RelativeEpsilon(), least = tolerance.Epsg();
-  for (int i = 0; i < 4; ++i)
+  for (int i = 0; i < kDimension; ++i)
     if ((std::fabs(point[i] - domain.GetMin(i)) < on && -least < step[i] && step[i] < 0) ||
         (std::fabs(point[i] - domain.GetMax(i)) < on && 0 < step[i] && step[i] < least))
       step[i] = 0;
+  return kDimension;
 }
-void ClampStepAtBorders(VekSoftwareConfiguration*, const VekMathIntervalND& domain, const double* point,
-                        const VekTolerance& tolerance, double* step) {
-  ClampStepAtBorders(domain, point, tolerance, step);
+int ClampStepAtBorders(VekSoftwareConfiguration*, const VekMathIntervalND& domain, const double* point,
+                       const VekTolerance& tolerance, double* step) {
+  return ClampStepAtBorders(domain, point, tolerance, step);
 }
 
 uchar VekIntersectionSurSurGen::IsPointOnBorder3D(VekSoftwareConfiguration*, VekGeoFactory* factory,

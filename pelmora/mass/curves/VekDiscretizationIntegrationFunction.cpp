@@ -23,10 +23,18 @@ void Node::AddType(ParamType type) {
     types_.push_back(type);
 }
 
-void Node::Merge(const VekDiscretizationIntegrationParam& other) {
+bool Node::Merge(const VekDiscretizationIntegrationParam& other) {
+  const VekTolerance& tolerance = VekGetDefaultTolerance();
+  const double farther = std::max(std::fabs(parameter_), std::fabs(other.parameter_));
+  if (std::fabs(parameter_ - other.parameter_) > tolerance.RelativeEpsilon() * farther + tolerance.MinLength()) {
+    if (!IsType(kPlain) || other.IsType(kPlain)) return false;
+    *this = other;
+    return true;
+  }
   if (!hasEval_ && other.hasEval_) SetEval(other.eval_);
   if (!hasIntegral_ && other.hasIntegral_) SetIntegral(other.integral_);
   for (const ParamType type : other.types_) AddType(type);
+  return true;
 }
 
 VekDiscretizationIntegrationFunction::VekDiscretizationIntegrationFunction(VekSoftwareConfiguration*,
@@ -34,18 +42,20 @@ VekDiscretizationIntegrationFunction::VekDiscretizationIntegrationFunction(VekSo
                                                                            const VekTolerance& tolerance)
     : tolerance_(std::max(insertionTolerance, tolerance.MinLength())) {}
 
-void VekDiscretizationIntegrationFunction::Insert(const Node& node) {
-  const auto next = std::lower_bound(nodes_.begin(), nodes_.end(), node,
-                                     [](const Node& a, const Node& b) { return a.GetParameter() < b.GetParameter(); });
+int VekDiscretizationIntegrationFunction::Insert(const Node& node) {
+  auto place = std::lower_bound(nodes_.begin(), nodes_.end(), node,
+                                [](const Node& a, const Node& b) { return a.GetParameter() < b.GetParameter(); });
   const auto isSame = [&](const Node& other) {
     return std::fabs(other.GetParameter() - node.GetParameter()) <= tolerance_;
   };
-  if (next != nodes_.end() && isSame(*next))
-    next->Merge(node);
-  else if (next != nodes_.begin() && isSame(*(next - 1)))
-    (next - 1)->Merge(node);
-  else
-    nodes_.insert(next, node);
+  if (place == nodes_.end() || !isSame(*place)) {
+    if (place == nodes_.begin() || !isSame(*(place - 1))) {
+      nodes_.insert(place, node);
+      return -1;
+    }
+    --place;
+  }
+  return place->Merge(node) ? -1 : static_cast<int>(place - nodes_.begin());
 }
 
 void VekDiscretizationIntegrationFunction::Remove(int i) {

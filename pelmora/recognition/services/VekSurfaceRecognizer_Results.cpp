@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "VekGeoFactory.h"
+#include "VekLine.h"
 #include "VekMathDirection.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekRevolutionSurface.h"
 #include "VekSplineCurve.h"
 #include "VekSurface.h"
 #include "VekSurfaceRecognizer_State.h"
@@ -207,6 +209,8 @@ VekCurve* VekSurfaceRecognizer::GetCircularSweepCentreCurve(Dir direction) {
     if (k > 0) length += centre.DistanceTo(before);
     before = centre;
   }
-  if (length <= face.tolerance) return nullptr;  // all round one point
+  if (length <= face.tolerance) return nullptr;                                                   // all round one point
+  if (direction == 1 && face.surface->GetBasicSurface()->IsATypeOf(VekRevolutionSurface::kType))  // all round its axis
+    return curve = face.factory->CreateLine(VekMathPoint(points[0][0], points[0][1], points[0][2]), before);
   return curve = face.factory->CreateSpline(points, 0, 1, 2, params.data());
 }

@@ -12,6 +12,7 @@
 #include "VekCrvLimits.h"
 #include "VekCylinder.h"
 #include "VekError.h"
+#include "VekExtOzmReplay.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
 #include "VekLine.h"
@@ -21,12 +22,15 @@
 #include "VekMergedCurve.h"
 #include "VekNurbsCurve.h"
 #include "VekOzmItfProtectedServices.h"
+#include "VekOzmStream.h"
 #include "VekPLine.h"
 #include "VekPoint.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
+
+extern "C" VekOzmOperator* VekLoadVekConnectCrvCrv(VekOzmStream& stream, short levelOfRuntime, short version);
 
 namespace {
 
@@ -393,6 +397,26 @@ TEST(FilletBetweenCurves, CanRunAgain) {
   ASSERT_GE(blend->GetNumberOfResults(), 12);
   blend->Beginning(), blend->Next();
   EXPECT_EQ(blend->GetPiece()->GetSupportIndex(1), 9);
+}
+
+TEST(FilletBetweenCurves, RecordsHoldTheCallersNumbers) {
+  EdgeModel model;
+  const std::unique_ptr<VekConnect> blend =
+      model.Connect(model.Segment({-20, 0, 0}, {20, 0, 0}), model.Segment({0, -20, 4}, {0, 20, 4}), 5);
+  const int table[2] = {7, 9};
+  blend->SetSupportIndexTable(table);
+  VekOzmStream out;
+  blend->WriteInput(out);
+  std::vector<char> bytes(out.GetLength());
+  out.GetMemoryCopy(bytes.data(), bytes.size());
+  VekExtOzmReplay context;  // closes what the record brings
+  VekOzmStream in(bytes.data(), bytes.size());
+  in.SetReplayContext(&context);
+  const std::unique_ptr<VekConnect> loaded(static_cast<VekConnect*>(VekLoadVekConnectCrvCrv(in, 1, 15)));
+  ASSERT_NE(loaded, nullptr);
+  int index = 0;
+  loaded->GetSupportIndex(1, index);
+  EXPECT_EQ(index, 9);
 }
 
 // A rough start is brought onto the blend, which then begins there.

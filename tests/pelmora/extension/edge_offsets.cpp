@@ -65,12 +65,13 @@ VekMathVector GetNormal(const VekPCurve* curve, double t) {
 }
 
 TEST(PCurvesOffset, RulesLieBetweenTheNormals) {
-  for (const int choice : {0, 1, 2, 3}) {
+  for (const int choice : {0, 1, 2, 3, 4}) {
     const Edge scene;
     const std::unique_ptr<VekPCurvesOffset> op(
         CreatePCurvesOffset(scene.factory, scene.newest, scene.edge, scene.curves[0], scene.curves[1],
                             scene.curves[0]->GetLimits(), scene.curves[1]->GetLimits(), -3, 5));
     op->SetChoiceOfSurface(choice);
+    EXPECT_EQ(op->GetChoiceOfSurface(), choice == 2 ? 1 : 0);
     op->Run();
     const VekSurface* surface = op->GetSurface();
     ASSERT_NE(surface, nullptr);

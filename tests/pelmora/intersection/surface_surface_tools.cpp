@@ -135,7 +135,7 @@ TEST(SurfaceSurfaceTools, StepsAtBorders) {
   const VekTolerance tolerance;
   const double tiny = 0.5 * tolerance.Epsg(), x[4] = {0, 0, 10, 5};
   double step[4] = {-tiny, -4 * tiny, tiny, tiny};
-  ClampStepAtBorders(domain, x, tolerance, step);
+  EXPECT_EQ(ClampStepAtBorders(domain, x, tolerance, step), 4);
   EXPECT_EQ(std::vector<double>(step, step + 4), (std::vector<double>{0, -4 * tiny, 0, tiny}));
 }
 

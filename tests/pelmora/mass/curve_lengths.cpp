@@ -223,6 +223,26 @@ TEST(CurveLengths, DiscretizedFunctions) {
   }
 }
 
+TEST(CurveLengths, PlainPlacesGiveWayToOthers) {
+  using Node = VekDiscretizationIntegrationParam;
+  VekDiscretizationIntegrationFunction nodes(nullptr, 0.1, VekTolerance());
+  const struct {
+    double place;
+    Node::ParamType type;
+    int refusedBy;
+    std::vector<double> left;
+  } cases[] = {
+      {1, Node::kPlain, -1, {1}},           {2, Node::kBound, -1, {1, 2}},      {1.05, Node::kMinimum, -1, {1.05, 2}},
+      {1.12, Node::kMaximum, 0, {1.05, 2}}, {1.95, Node::kPlain, 1, {1.05, 2}}, {2, Node::kMaximum, -1, {1.05, 2}}};
+  for (const auto& [place, type, refusedBy, left] : cases) {
+    EXPECT_EQ(nodes.Insert({place, type}), refusedBy) << place;
+    std::vector<double> places;
+    for (nodes.Beginning(); nodes.Next();) places.push_back(nodes.Get().GetParameter());
+    EXPECT_EQ(places, left) << place;
+  }
+  EXPECT_TRUE(nodes[1].IsType(Node::kBound) && nodes[1].IsType(Node::kMaximum));
+}
+
 TEST(CurveLengths, SenseThatDoesNotDependOnTheParameter) {
   TestModel model;
   const VekMathPoint a(1, 2, 3), b(4, -5, 6);

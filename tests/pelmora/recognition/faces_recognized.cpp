@@ -531,6 +531,14 @@ TEST(FacesRecognized, DraftsAndCircularSweeps) {
   VekCurve* const centres = pipe->GetCircularSweepCentreCurve(along);
   ASSERT_NE(centres, nullptr);
   EXPECT_NEAR(centres->EvalPoint(centres->CreateParam(23.7)).DistanceTo(kFrame.GetOrigin()), 60, kTolerance);
+
+  VekCurve* const profile = model.factory->CreateLine(VekMathPoint(12, 0, 0), VekMathPoint(12, 0, 40));
+  const auto turned =
+      model.Recognize(model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, 1.5),
+                      [](Recognizer& op) { op.SetCircularSweepDetection(); });
+  const VekCurve* const axis = turned->GetCircularSweepCentreCurve(along);
+  ASSERT_TRUE(axis && axis->IsATypeOf(VekLine::kType));
+  EXPECT_LT(axis->EvalPoint(axis->GetLimits().GetHigh()).DistanceTo(VekMathPoint(0, 0, 40)), kTolerance);
 }
 
 // A chamfer between the plane z = 0 and a second support, with borders and traces.

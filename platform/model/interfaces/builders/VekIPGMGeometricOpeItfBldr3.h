@@ -262,10 +262,10 @@ class PELMORA_EXPORT VekIPGMGeometricOpeItfBldr3 : public VekBaseUnknown {
                                double tolerance, double factor, VekSurface* const* surfaces) = 0;
   virtual bool IsPointOnBorder(Rules, const VekMathIntervalND& domain, const double* point, int* sides,
                                double tolerance, double factor) = 0;
-  virtual void ClampStepAtBorders(Rules, const VekMathIntervalND& domain, const double* point,
-                                  const VekTolerance& tolerance, double* step) = 0;
-  virtual void ClampStepAtBorders(const VekMathIntervalND& domain, const double* point, const VekTolerance& tolerance,
-                                  double* step) = 0;
+  virtual int ClampStepAtBorders(Rules, const VekMathIntervalND& domain, const double* point,
+                                 const VekTolerance& tolerance, double* step) = 0;
+  virtual int ClampStepAtBorders(const VekMathIntervalND& domain, const double* point, const VekTolerance& tolerance,
+                                 double* step) = 0;
   virtual int NormalCurvatureAlongDirection(Rules, const VekSurface* surface, const double uv[2],
                                             const double direction[2], double& curvature) = 0;
   virtual bool HaveSameNormalCurvature(Rules, const VekSurface* first, const VekSurface* second, const double uvrs[4],
