@@ -33,7 +33,7 @@ class PELMORA_EXPORT VekEdgeCurveSharpnessCut : public VekGeoOperator {
 
   void BeginningZone() { cursor_ = -1; }
   bool NextZone() { return ++cursor_ < static_cast<int>(zones_.size()); }
-  short GetSharpness() const { return zones_.at(cursor_).sharpness; }  // 1 sharp, 2 smooth
+  short GetSharpness() const { return GetZone("GetSharpness").sharpness; }  // 1 sharp, 2 smooth
   void GetExtremities(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) const;
   // In radians, with their places on the edge curve (null: not wanted). Does nothing unless they were asked for.
   void GetMinMaxAngle(double& min, double& max, VekCrvParam* atMin, VekCrvParam* atMax) const;
@@ -62,6 +62,7 @@ class PELMORA_EXPORT VekEdgeCurveSharpnessCut : public VekGeoOperator {
   struct Extreme {
     double angle = 0, param = 0;
   };
+  const Zone& GetZone(const char* getter) const;  // the current one, for the getter
   void CutAtRoots(VekEquationSharpChange& change, const VekMathInterval& range, std::vector<double> roots,
                   bool isInverted);
   Sharpness Classify(const VekEquationSharpChange& change, const VekMathInterval& range) const;

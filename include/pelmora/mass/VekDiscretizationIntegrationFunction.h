@@ -29,7 +29,7 @@ class PELMORA_EXPORT VekDiscretizationIntegrationFunction {
   // To walk through the nodes, call Beginning once, then Next before each node.
   void Beginning() { current_ = -1; }
   bool Next() { return ++current_ < Size(); }
-  const VekDiscretizationIntegrationParam& Get() const { return nodes_.at(current_); }
+  const VekDiscretizationIntegrationParam& Get() const;
 
  private:
   double tolerance_;

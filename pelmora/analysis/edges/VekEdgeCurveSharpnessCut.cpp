@@ -25,6 +25,7 @@
 #include "VekTolerance.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekGeoUtility.h"
+#include "pelmora/framework/VekRaiseInput.h"
 
 static constexpr double kHalfDegree = VekPI / 360;
 
@@ -53,8 +54,15 @@ VekEdgeCurveSharpnessCut::~VekEdgeCurveSharpnessCut() {
 void VekEdgeCurveSharpnessCut::SetAngularTol(double radians) { threshold_ = std::sin(radians); }
 void VekEdgeCurveSharpnessCut::SetMinMaxAngleComputation(bool onlyThat) { extremes_ = onlyThat ? kAlone : kWithZones; }
 
+const VekEdgeCurveSharpnessCut::Zone& VekEdgeCurveSharpnessCut::GetZone(const char* getter) const {
+  if (cursor_ < 0 || cursor_ >= static_cast<int>(zones_.size()))
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextZone", getter);
+  return zones_[cursor_];
+}
+
 void VekEdgeCurveSharpnessCut::GetExtremities(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) const {
-  start = zones_.at(cursor_).start, end = zones_.at(cursor_).end;
+  const Zone& zone = GetZone("GetExtremities");
+  start = zone.start, end = zone.end;
 }
 
 void VekEdgeCurveSharpnessCut::GetMinMaxAngle(double& min, double& max, VekCrvParam* atMin, VekCrvParam* atMax) const {

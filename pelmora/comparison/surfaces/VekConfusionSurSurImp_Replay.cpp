@@ -23,7 +23,8 @@ namespace {
 
 using Debug = VekGeoOpDebug;
 using ScaleManager = VekGeoQBRScaleManager;
-constexpr short kVersion = 3;  // 2: with counts and tolerances; 3: with the test for canonical surfaces
+// 2: with counts and tolerances; 3: with the test for canonical surfaces; 4: with limits on the surfaces
+constexpr short kVersion = 4;
 
 const char* Describe(int state) {
   switch (state) {
@@ -153,6 +154,7 @@ void VekConfusionSurSurImp::WriteInput(VekOzmStream& stream) {
        {maxGap_, minSpacing_, intersectionTolerance_, intersectionTolerance_, intersectionTolerance_, debugTolerance_})
     stream.WriteDouble(length);
   stream.WriteBoolean(checkCanonicals_);
+  for (const int i : {0, 1}) stream.WriteSurLimits(limits_[i], surfaces_[i]);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionSurSur(VekOzmStream& stream, short, short version) {
@@ -221,6 +223,12 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionSurSur(VekOzmStream
     uchar checkCanonicals;
     stream.ReadBoolean(checkCanonicals);
     op->SetCheckForIdenticalCanonicals(checkCanonicals);
+  }
+  if (version > 3) {
+    VekSurLimits onSurfaces[2];
+    for (const size_t i : {0, 1})
+      ScaleManager::ReadSurLimits(scale.get(), stream, VekReadAs<VekSurface>(geometry[i]), onSurfaces[i]);
+    op->SetSurfaceLimits(&onSurfaces[0], &onSurfaces[1]);
   }
   ScaleManager::SetScaleManager(op.get(), scale.release());
   return op.release();

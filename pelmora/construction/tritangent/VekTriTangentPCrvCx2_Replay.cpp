@@ -28,9 +28,9 @@ const VekString* VekTriTangentPCrvCx2::GetOperatorId() {
   return &id;
 }
 
-// A record has no room for limits of the radius: such a run would not be repeated by its replay.
+// 2: with a configuration; 3: with limits of the radius
 VekExtOzmReplay* VekTriTangentPCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return radii_ ? nullptr : VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 3);
 }
 
 void VekTriTangentPCrvCx2::WriteInput(VekOzmStream& stream) {
@@ -41,6 +41,8 @@ void VekTriTangentPCrvCx2::WriteInput(VekOzmStream& stream) {
   for (int i = 0; i < 3; ++i) curves[i] = const_cast<VekPCurve*>(curves_[i].Get());
   stream.WriteGeometryZ9(curves, 3, "InputGeometry");
   for (int i = 0; i < 3; ++i) stream.WriteCrvLimits(GetLimits(i), curves_[i].Get());
+  stream.WriteBoolean(radii_.has_value());
+  if (radii_) stream.WriteDouble(radii_->least), stream.WriteDouble(radii_->largest);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTriTangentPCrv(VekOzmStream& stream, short, short versionOfStream) {
@@ -63,6 +65,13 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTriTangentPCrv(VekOzmStream&
     VekCrvLimits limits;
     ScaleManager::ReadCrvLimits(input.scale.get(), stream, curve, limits);
     op->SetLimits(curve, limits);
+  }
+  uchar hasRadii = 0;
+  if (versionOfStream >= 3) stream.ReadBoolean(hasRadii);
+  if (hasRadii) {
+    double radii[2];
+    for (double& radius : radii) ScaleManager::ReadDouble(input.scale.get(), stream, 1, radius);
+    op->SetRadiusLimits(radii[0], radii[1]);
   }
   return input.HandOver(std::move(op));
 }

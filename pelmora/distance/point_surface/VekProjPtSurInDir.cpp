@@ -64,9 +64,11 @@ void VekProjPtSurInDir::RunOnPlane() {
     return;
   }
   const double way = height / slope;
+  const VekMathPoint foot = point_ - way * direction_;
   VekSurParam place;
-  if (basicSurface_->InvertPoint(point_ - way * direction_, limits_, place) != 0)
-    AddSolution(place, way * way, height > 0 ? 1 : height < 0 ? -1 : 0);
+  if (basicSurface_->InvertPoint(foot, limits_, place) == 0) return;
+  if (InteriorSol && foot.SquareDistanceTo(basicSurface_->EvalPoint(place)) > tolerance_->SquareEpsg()) return;
+  AddSolution(place, way * way, height > 0 ? 1 : height < 0 ? -1 : 0);
 }
 
 int VekProjPtSurInDir::GetSideAt(const VekSurParam& place) const {

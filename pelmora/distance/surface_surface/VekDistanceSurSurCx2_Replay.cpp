@@ -85,6 +85,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceSurSur(VekOzmStream&
   auto op = std::make_unique<VekDistanceSurSurCx2>(factory, configuration, first, second, VekAbsoluteMinDist);
   ScaleManager::SetScaleManager(op.get(), scale);
   op->ReadInput(stream, version);
+  op->SetSurfaces(first, second);  // in the recorded order, also when the first one is a plane
   op->SetLimits(first, limits[0]), op->SetLimits(second, limits[1]);
   return op.release();
 }

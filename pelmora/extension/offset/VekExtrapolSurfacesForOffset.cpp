@@ -23,6 +23,7 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoUtility.h"
 #include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -80,7 +81,9 @@ void VekExtrapolSurfacesForOffset::WidenLimits(Side& side, int rank) const {
 }
 
 int VekExtrapolSurfacesForOffset::GetPoint(VekCrvParam& onEdge, VekSurParam& on1, VekSurParam& on2) const {
-  const Point& point = points_.at(current_);
+  if (current_ < 0 || current_ >= static_cast<int>(points_.size()))
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextPoint", "GetPoint");
+  const Point& point = points_[current_];
   onEdge = point.onEdge;
   on1 = sides_[0].surface->CreateParam(point.start[0], point.start[1]);
   on2 = sides_[1].surface->CreateParam(point.start[2], point.start[3]);

@@ -25,8 +25,9 @@ VekIntersectionEdgeCrvSur::VekIntersectionEdgeCrvSur(VekGeoFactory* factory, Vek
                                                      VekEdgeCurve* edgeCurve, const VekPointOnEdgeCurve* start,
                                                      const VekPointOnEdgeCurve* end, const VekCurve* const* curves,
                                                      int count, VekSurface* surface)
-    : VekIntersectionEdgeCrvSur(factory, configuration, edgeCurve, start, end, count > 0 ? curves[0] : nullptr,
-                                count > 1 ? curves[1] : nullptr, surface) {}
+    : VekIntersectionEdgeCrvSur(factory, configuration, edgeCurve, start, end,
+                                curves && count > 0 ? curves[0] : nullptr, curves && count > 1 ? curves[1] : nullptr,
+                                surface) {}
 
 VekIntersectionEdgeCrvSur::VekIntersectionEdgeCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                      VekEdgeCurve* edgeCurve, const VekPointOnEdgeCurve* start,

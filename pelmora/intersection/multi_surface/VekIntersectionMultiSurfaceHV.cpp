@@ -4,6 +4,7 @@
 #include "VekError.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekString.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -52,9 +53,37 @@ int VekIntersectionMultiSurfaceHV::RunOperator() {
   return 0;
 }
 
+// --- Record
+
+static constexpr short kOptions = 19;  // the version since which records hold them
+
+VekExtOzmReplay* VekIntersectionMultiSurfaceHV::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  VekExtOzmReplay* const replay = VekIntersectionMultiSurfaceCx1::IsRecordable(levelOfRuntime, versionOfStream);
+  versionOfStream = kOptions;
+  return replay;
+}
+
+void VekIntersectionMultiSurfaceHV::WriteSpecificInput(VekOzmStream& stream) {
+  for (const bool option : {isBound_, allowsExtrapolation_[0], allowsExtrapolation_[1], keepsInit_})
+    stream.WriteBoolean(option);
+}
+
+VekOzmOperator* VekIntersectionMultiSurfaceHV::Read(VekOzmStream& stream, int version) {
+  double scale;
+  auto* const op =
+      static_cast<VekIntersectionMultiSurfaceHV*>(VekReadIntersectionMultiSurface(stream, version, 0, 1, scale));
+  if (!op || version < kOptions) return op;
+  for (bool* const option :
+       {&op->isBound_, &op->allowsExtrapolation_[0], &op->allowsExtrapolation_[1], &op->keepsInit_}) {
+    uchar isOn;
+    stream.ReadBoolean(isOn);
+    *option = isOn != 0;
+  }
+  return op;
+}
+
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionMultiSurfaceHV(VekOzmStream& stream, short,
                                                                                short version) {
-  double scale;
-  return VekReadIntersectionMultiSurface(stream, version, 0, 1, scale);
+  return VekIntersectionMultiSurfaceHV::Read(stream, version);
 }
 static const VekReplayLoader loader("VekIntersectionMultiSurfaceHV", &VekLoadVekIntersectionMultiSurfaceHV);

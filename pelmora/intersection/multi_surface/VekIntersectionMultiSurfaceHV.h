@@ -13,8 +13,11 @@ class VekIntersectionMultiSurfaceHV : public VekIntersectionMultiSurfaceCx1 {
   }
   const VekString* GetOperatorId() override;
   VekGeoOpTimer* GetTimer() override;
+  static VekOzmOperator* Read(VekOzmStream& stream, int version);
 
  protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  void WriteSpecificInput(VekOzmStream& stream) override;
   int RunOperator() override;  // 0 when there is no such curve
   bool IsValidationRelaxed() const override { return isBound_; }
   bool IsEmptyResultAccepted() const override { return isBound_; }

@@ -10,6 +10,7 @@
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmnull.h"
+#include "pelmora/framework/VekRaiseInput.h"
 
 using Node = VekDiscretizationIntegrationParam;
 
@@ -41,6 +42,11 @@ VekDiscretizationIntegrationFunction::VekDiscretizationIntegrationFunction(VekSo
                                                                            double insertionTolerance,
                                                                            const VekTolerance& tolerance)
     : tolerance_(std::max(insertionTolerance, tolerance.MinLength())) {}
+
+const Node& VekDiscretizationIntegrationFunction::Get() const {
+  if (current_ < 0 || current_ >= Size()) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Next", "Get");
+  return nodes_[current_];
+}
 
 int VekDiscretizationIntegrationFunction::Insert(const Node& node) {
   auto place = std::lower_bound(nodes_.begin(), nodes_.end(), node,

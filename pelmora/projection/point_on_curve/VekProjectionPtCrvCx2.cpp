@@ -54,15 +54,15 @@ void VekProjectionPtCrvCx2::SetPoint(const VekMathPoint& point) {
 }
 
 bool VekProjectionPtCrvCx2::NextPoint() {
-  if (currentPoint_ + 1 >= GetNumberOfPoints()) return false;
-  ++currentPoint_;
-  return true;
+  if (++currentPoint_ < GetNumberOfPoints()) return true;
+  currentPoint_ = -1;
+  return false;
 }
 
 bool VekProjectionPtCrvCx2::NextCurve() {
-  if (currentCurve_ + 1 >= GetNumberOfCurves()) return false;
-  ++currentCurve_;
-  return true;
+  if (++currentCurve_ < GetNumberOfCurves()) return true;
+  currentCurve_ = -1;
+  return false;
 }
 
 const VekProjectionPtCrvCx2::Foot& VekProjectionPtCrvCx2::GetCurrentPoint(const char* first, const char* getter) const {

@@ -165,7 +165,10 @@ void VekSurfaceRecognizer::State::Set(const VekRecognizerParams& params) {
 }
 
 void VekSurfaceRecognizer::State::SetTolerances(double length, double angle) {
-  face.tolerance = request.healed[0] = length, face.angularTolerance = request.healed[1] = angle;
+  // Wider tolerances that the caller has set for healed chamfers stay.
+  request.healed[0] = request.healed[0] > face.tolerance ? std::max(length, request.healed[0]) : length;
+  request.healed[1] = request.healed[1] > face.angularTolerance ? std::max(angle, request.healed[1]) : angle;
+  face.tolerance = length, face.angularTolerance = angle;
   request.filletQuality = kQuality * length;
 }
 

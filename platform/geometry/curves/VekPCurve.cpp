@@ -374,9 +374,10 @@ int VekPCurve::GetContinuityAcrossArcs() const {
 void VekPCurve::FindKinks(int arc, int order, double low, double high, std::vector<double>& kinks) const {
   if (GetContinuityInArcs() >= order) return;
   const double shift = GetParamReference()->GetGlobalParam(low, arc) - low;
-  FindPatchCrossings(low + shift, high + shift, kinks);
-  for (double& kink : kinks) kink -= shift;
-  std::erase_if(kinks, [&](double kink) { return kink <= low || kink >= high; });
+  std::vector<double> found;
+  FindPatchCrossings(low + shift, high + shift, found);
+  for (const double kink : found)
+    if (kink - shift > low && kink - shift < high) kinks.push_back(kink - shift);
 }
 
 int VekPCurve::FindPatchCrossings(double low, double high, std::vector<double>& params) const {

@@ -113,6 +113,7 @@ TEST(EdgeSharpness, OneAngleAllAlong) {
       ASSERT_TRUE(cut->NextZone()) << c.angle;
       EXPECT_EQ(cut->GetSharpness(), c.sharpness) << c.angle;
       EXPECT_FALSE(cut->NextZone());
+      EXPECT_THROW(cut->GetSharpness(), VekGeoOpeInputError::ThrowSmartPtr);
     }
   }
 }

@@ -151,4 +151,13 @@ TEST(ConfusionOfSurfaces, IsRecorded) {
     Model m;
     m.Compare(m.Cylinder(), m.Spline(first ? 0 : 0.01));
   });
+  CheckReplay("VekConfusionSurSur", [](bool isLimited) {
+    Model m;
+    const Patch cylinder = m.Cylinder();
+    const auto op = m.Compare(cylinder, m.Spline(0), 1, 0, VekSkillUnrun);
+    const VekSurLimits half(cylinder.At(0, 0), cylinder.At(0.5, 1));
+    if (isLimited) op->SetSurfaceLimits(&half, nullptr);
+    op->Run();
+    EXPECT_EQ(op->IsConfused(), !isLimited);
+  });
 }

@@ -174,4 +174,12 @@ TEST(TriTangentPCrv, Replay) {
     VekPCurve* const circles[] = {m.Circle(2, 0, 0), m.Circle(other ? 3 : 4, 12, 0), m.Circle(1, 4, 11)};
     m.Run(circles, -1, -1, -1);
   });
+  CheckReplay("VekTriTangentPCrv", [](bool isLimited) {
+    Model m;
+    const std::unique_ptr<VekTriTangentPCrv> op(VekCreateTriTangentPCrv(
+        m.factory, m.newest, m.Circle(2, 0, 0), -1, m.Circle(4, 12, 0), -1, m.Circle(1, 4, 11), -1, VekSkillUnrun));
+    if (isLimited) op->SetRadiusLimits(100, 200);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfPCircles() == 0, isLimited);
+  });
 }

@@ -74,6 +74,20 @@ TEST(ProjectionAlongADirection, FindsWhereTheLineMeetsTheSurface) {
   }
 }
 
+TEST(ProjectionAlongADirection, InnerPlacesLieWithinTheLimits) {
+  Model model;
+  VekPlane* plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  plane->SetLimits(VekSurLimits(-10, -10, 10, 10, plane->GetParamReference()));
+  for (const double beyond : {-0.0005, 0.0005}) {  // half the resolution
+    const auto op = model.Project({10 + beyond, 0, 4}, plane, kZ, VekSkillUnrun);
+    for (const bool isInner : {false, true}) {
+      op->SetInteriorSolMode(isInner);
+      op->Run();
+      EXPECT_EQ(op->GetNumberOfPoints(), isInner && beyond > 0 ? 0 : 1) << beyond;
+    }
+  }
+}
+
 TEST(ProjectionAlongADirection, TakesManyPointsAtOnce) {
   Model model;
   const VekMathAxis axis(VekMathPoint(), kX, kY, kZ);

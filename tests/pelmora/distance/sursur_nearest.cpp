@@ -341,4 +341,12 @@ TEST(SurfaceSurfaceDistance, IsRecordedAndCompared) {
     const Operator op(VekCreateDistance(model.factory, model.newest, sphere, other, VekAbsoluteMinDist, VekSkillUnrun));
     op->Run();
   });
+  CheckReplay("VekDistanceSurSur", [](bool first) {  // a plane stays the first surface where it was made that
+    TestModel model;
+    VekSphere* sphere = model.factory->CreateSphere(VekMathAxis(VekMathPoint(first ? 9 : 8, 2, 1), kX, kY, kZ), 5);
+    VekPlane* plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), kY, kZ));
+    const Operator op(VekCreateDistance(model.factory, model.newest, sphere, plane, VekAbsoluteMinDist, VekSkillUnrun));
+    op->SetSurfaces(plane, sphere);
+    op->Run();
+  });
 }

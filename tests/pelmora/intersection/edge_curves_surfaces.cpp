@@ -201,6 +201,16 @@ TEST(EdgeCurvesAndSurfaces, StretchesOnTheSurface) {
   }
 }
 
+TEST(EdgeCurvesAndSurfaces, NothingIsFoundWithoutCurves) {
+  const TestModel m;
+  GapEdge edge(m.factory, 1, 0);
+  VekPointOnEdgeCurve* const point =
+      m.factory->CreatePointOnEdgeCurve(edge.edge, edge.edge->GetLimits().GetLow(), edge.edge);
+  VekIntersectionEdgeCrvSur op(m.factory, m.newest, edge.edge, point, point, nullptr, 2, edge.surfaces[0]);
+  EXPECT_EQ(op.Run(), 0);
+  EXPECT_EQ(op.GetNumberOfPoints(), 0);
+}
+
 TEST(EdgeCurvesAndSurfaces, PlacesAreReported) {
   for (unsigned seed = 0; seed < 20; ++seed)
     for (const double gap : kGaps)

@@ -682,6 +682,23 @@ TEST(MultiSurfaceWalk, Replays) {
     });
 }
 
+// On a bound nothing is found, and nothing is expected.
+TEST(MultiSurfaceWalk, ARecordKeepsTheBound) {
+  const Model m;
+  const auto a = Divide(m.Cylinder(m.x, m.y, 5), 3, 3), b = Divide(m.Plane(m.o, m.x, m.y), 2, 2);
+  const auto op =
+      m.Run(*a, *b, Sample([](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), 0); }, 0.5, 5), Track);
+  const TemporaryFolder folder;
+  VekOzmReplayRecord::Arm(folder.path.c_str(), "VekIntersectionMultiSurfaceHV");
+  op->SetBoundMode(1, 0);
+  op->Run();
+  VekOzmReplayRecord::Arm(nullptr, nullptr);
+  EXPECT_EQ(RunElsewhere("RECORD='" + folder.Files().at(0).string() + "' VekOzmDebug=1 VekOzmDebugDir='" +
+                             folder.path.string() + "' EXPECTED=1",
+                         "ReplayChecks.DISABLED_Replay"),
+            0);
+}
+
 // Up to version 12, all cells stood in one list, and options came one after the other.
 TEST(MultiSurfaceWalk, OlderRecordsAreRead) {
   const Model m;

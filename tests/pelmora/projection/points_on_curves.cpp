@@ -71,6 +71,7 @@ TEST(PointsOnCurves, CirclesAndDirections) {
   op.Run();
   double sum = 0;
   while (op.NextPoint()) sum += op.GetDistance();
+  EXPECT_THROW(op.GetDistance(), VekGeoOpeInputError::ThrowSmartPtr) << "after the last one";
   EXPECT_EQ(op.GetNumberOfPoints(), 2);  // the nearest and the farthest one
   EXPECT_NEAR(sum, std::hypot(7, 4) + std::hypot(13, 4), 1e-9);
   op.SetPoint(VekMathPoint(0, 0, 4));

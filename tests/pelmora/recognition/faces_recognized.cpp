@@ -714,6 +714,10 @@ TEST(FacesRecognized, ChamfersOfEveryKind) {
       one->SetChamferTool(VekChamferTool(model.newest, kinds[i].values[0] + 0.1, kinds[i].values[1], kinds[i].type));
       one->Run();
       EXPECT_EQ(one->GetSurfaceType(), Recognizer::Undefined);
+      one->SetToleranceForHealedChamfer(0.2, 0.1);
+      one->UpdateTol(kTolerance, 1e-2);
+      one->Run();
+      EXPECT_EQ(one->GetSurfaceType(), Recognizer::Chamfer);
     }
     // Hosts hand in tools of their own to be filled, as many as they want.
     VekChamferTool own[2];

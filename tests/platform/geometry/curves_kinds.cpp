@@ -465,6 +465,11 @@ TEST(CurvesOverEdges, AreEnclosedAndFound) {
     box.GetLimits(limits);
     EXPECT_NEAR(limits[2], -4, 0.1);
     EXPECT_NEAR(limits[3], 3, 0.1);
+    const VekCrvParam low = curve->GetLimits().GetLow(), high = curve->GetLimits().GetHigh();
+    std::vector<double> kinks{-7};  // known before
+    curve->FindKinks(low.GetArc(), 1, low.GetLocalParam(), high.GetLocalParam(), kinks);
+    EXPECT_EQ(kinks.size(), 4u);
+    EXPECT_EQ(kinks[0], -7);
   }
 }
 
