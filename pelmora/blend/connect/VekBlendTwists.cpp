@@ -41,14 +41,34 @@ struct Stretch {
   int sense = 0;  // in which the centre moves across the sections
 };
 
+// A ball that fits a support nearly stands still, with one contact, while the other one runs round it. What moves so
+// little follows the unevenness of the support: it does not tell which way is forward.
+struct Resting {
+  bool contacts[2], centre;
+};
+Resting FindResting(const Blend& blend) {
+  constexpr double kMostWay = 10, kMostPart = 0.01;  // in resolutions; of the longest way
+  const VekBlendArc& arc = blend.arc;
+  const int columns[3] = {blend.layout.contacts[0].point, blend.layout.contacts[1].point, blend.layout.centre};
+  double ways[3] = {0, 0, 0};
+  for (int i = 0; i < 3 && columns[i] >= 0; ++i)
+    for (int k = 1; k < arc.GetNumberOfRows(); ++k)
+      ways[i] = std::max(
+          ways[i], (VekMathVector(arc.points[k] + columns[i]) - VekMathVector(arc.points[0] + columns[i])).Norm());
+  const double most = std::min(kMostWay * blend.tolerance.Resolution(), kMostPart * *std::max_element(ways, ways + 3));
+  return {{ways[0] <= most, ways[1] <= most}, columns[2] >= 0 && ways[2] <= most};
+}
+
 // All goes on as in the middle. `isShort`: nothing moves there by more than the resolution.
-int Judge(const Function& function, double middle, double length, double resolution, bool& isShort, int& centre) {
+int Judge(const Function& function, const Resting& resting, double middle, double length, double resolution,
+          bool& isShort, int& centre) {
   VekSectionSpeeds speeds;
   isShort = !function.EvalSpeeds(middle, speeds);
   if (isShort) return VekBlendNoTwist;
   const auto sense = [=](double speed) { return std::fabs(speed) * length <= resolution ? 0 : speed < 0 ? -1 : 1; };
-  const int first = sense(speeds.contacts[0]), second = sense(speeds.contacts[1]);
-  centre = sense(speeds.centre);
+  const int first = resting.contacts[0] ? 0 : sense(speeds.contacts[0]),
+            second = resting.contacts[1] ? 0 : sense(speeds.contacts[1]);
+  centre = resting.centre ? 0 : sense(speeds.centre);
   isShort = first == 0 && second == 0 && centre == 0;
   if (centre == 0) return first * second < 0 ? VekBlendTwistsSomehow : VekBlendNoTwist;
   if (first * centre < 0) return second * centre < 0 ? VekBlendBothTwist : VekBlendFirstTwists;
@@ -98,13 +118,14 @@ std::vector<Stretch> FindStretches(const Blend& blend) {
   }
   std::sort(cuts.begin(), cuts.end());
 
+  const Resting resting = FindResting(blend);
   std::vector<Stretch> stretches;
   for (size_t k = 1; k < cuts.size(); ++k) {
     const double middle = 0.5 * (cuts[k - 1] + cuts[k]);
     const int interval = arc.GetInterval(middle);
     bool isShort;
     Stretch stretch{cuts[k - 1], cuts[k], VekBlendNoTwist};
-    stretch.kind = Judge(*functions[size_t(interval)], middle - arc.GetParam(interval), cuts[k] - cuts[k - 1],
+    stretch.kind = Judge(*functions[size_t(interval)], resting, middle - arc.GetParam(interval), cuts[k] - cuts[k - 1],
                          blend.tolerance.Resolution(), isShort, stretch.sense);
     if (!isShort) stretches.push_back(stretch);
   }

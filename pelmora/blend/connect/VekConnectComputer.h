@@ -320,6 +320,7 @@ class VekConnectComputer : public VekOzmVirtual {
   }
   bool VisitSections(const VekMathIntervalND& domain, const VekSectionSolver::Use& use) const;
   bool MarchSections(VekMathSetOfPointsND& starts);
+  bool MayHoldSections() const;
   void StartAtRest(const double* x);
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
   bool CrossSeam(const VekBlendTrack& track, bool atEnd, double* x) const;

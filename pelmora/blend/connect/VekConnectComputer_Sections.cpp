@@ -78,3 +78,19 @@ bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
     return true;
   });
 }
+
+// Whether it is worth to look for starts on borders beside a common edge: between supports with many patches that takes
+// long when there is no blend, and this doesn't.
+bool VekConnectComputer::MayHoldSections() const {
+  constexpr int kFew = 8;  // samples, as for a surface without patches
+  if (!commonEdge_ || researchLoop_) return true;
+  const std::vector<int> samples = CountSamples(domain_);
+  if (*std::max_element(samples.begin(), samples.end()) <= kFew) return true;
+  bool isAny = false;
+  const bool isComplete = VisitSections(domain_, [&](const double* x, VekSectionSearch& search) {
+    isAny = IsGoodStart(x);
+    if (isAny) search.GiveUp();
+    return isAny;
+  });
+  return isAny || !isComplete;
+}

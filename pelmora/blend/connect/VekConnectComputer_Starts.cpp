@@ -247,7 +247,7 @@ bool VekConnectComputer::UseExactTrack() {
 void VekConnectComputer::MarchAll(VekMathSetOfPointsND& starts) {
   bool isBlocked = false;
   InParts([&] {
-    if (MarchSections(starts)) return;
+    if (MarchSections(starts) || !MayHoldSections()) return;
     VekMathSetOfPointsND found(dimension_);
     FindStarts(domain_, found);
     isBlocked = MarchBlocked(found, true);

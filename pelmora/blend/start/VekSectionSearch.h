@@ -29,6 +29,7 @@ class VekSectionSearch {
   bool Next(double* x);
   // Then: whether it has given up before it came to insist. Another search must look for the rest.
   bool IsExhausted() const { return !pairs_.empty(); }
+  void GiveUp() { shown_ = patience_; }  // what was found is enough
   // Where a spine has several places for this pair, one of them at a time counts: moves a place there.
   void KeepOnSpine(double& place) const;
   // Moves both contacts, four parameters, by a way in space, as far as their cells reach.

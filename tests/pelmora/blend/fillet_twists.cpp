@@ -439,6 +439,23 @@ TEST(FilletTwists, HaveTheirCause) {
   EXPECT_EQ(find(ring, floor, X, dX, 1, kRadius), 1);
 }
 
+// A ball that fits its hole goes round in it while its centre hardly moves. That follows the unevenness of the wall,
+// and folds nothing.
+TEST(FilletTwists, AreNoneWhereTheBallFits) {
+  TwistModel model;
+  VekSurface* const hole = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double angle = 1.5 * u, radius = 5 + 1e-4 * std::sin(8 * angle);
+        return VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 20 * v - 4);
+      },
+      8, 20, 60, 4);
+  VekConstantFilletTool tool(model.newest, 5);
+  const std::vector<BlendPiece> blend = model.Blend({model.floor, 1}, {hole, -1}, tool);
+  ASSERT_EQ(blend.size(), 1u);
+  EXPECT_TRUE(GetTwists(blend[0], 1).empty());
+}
+
 // From a point on its axis a ball rolls in a hole: one that is too wide has its centre beyond the axis.
 TEST(FilletTwists, AreToldOfBlendsFromAPoint) {
   TwistModel model;

@@ -2,17 +2,22 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <ctime>
 
 #include "BlendModel.h"
+#include "SplineSurface.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekLaw.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
+#include "VekNurbsSurface.h"
 #include "VekPLine.h"
 #include "VekPointOnSurface.h"
 #include "VekTorus.h"
@@ -222,4 +227,38 @@ TEST(StartBesideEdge, SharesOutARingAmongItsEdges) {
       for (size_t i = 0; i < sum.size(); ++i) EXPECT_NEAR(sum[i], whole[i], 1e-2) << i;
     }
   }
+}
+
+// Both faces end at their edge: only on one side of each is there a blend.
+TEST(StartBesideEdge, TellsSoonThatThereIsNone) {
+  BlendModel model;
+  const auto leaveEdge = [&](double y, double z) {
+    return MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          return VekMathPoint(100 * u, 6 * std::sin(3 * u) + v * y,
+                              5 * std::sin(5 * u) + v * z + 3 * v * v * std::sin(4 * u));
+        },
+        100, 50);
+  };
+  VekSurface* const faces[2] = {leaveEdge(50, 8), leaveEdge(6, 50)};
+  VekPLine* lines[2];
+  for (int i = 0; i < 2; ++i) {
+    double low[2], high[2];
+    faces[i]->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    lines[i] = model.factory->CreatePLine(faces[i]->CreateParam(low[0], low[1]), faces[i]->CreateParam(high[0], low[1]),
+                                          faces[i]);
+  }
+  VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                 ->CreateMergedCurve(lines[0], lines[0]->GetLimits(), lines[1], lines[1]->GetLimits());
+  const VekCrvLimits on = edge->GetLimits();
+  VekVariableFilletTool ball(model.newest, edge, model.factory->CreateLinearLaw(0, 2, 1, 4),
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  VekChamferTool cut(model.newest, 2, 3, VekChamferD1D2ToolType);
+  const std::clock_t start = std::clock();
+  for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&ball, &cut})
+    for (const int first : {1, -1})
+      for (const int second : {1, -1})
+        EXPECT_EQ(model.Blend({faces[0], first}, {faces[1], second}, *tool, edge).size(), first > second ? 1u : 0u);
+  EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 0.3);
 }
