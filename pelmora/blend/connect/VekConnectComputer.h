@@ -326,6 +326,7 @@ class VekConnectComputer : public VekOzmVirtual {
   bool CrossSeam(const VekBlendTrack& track, bool atEnd, double* x) const;
   bool MarchOverSeam(size_t track, bool atEnd);
   void MarchOverSeams();
+  bool IsEdgeSpine() const;
   void KeepBesideEdge();
   std::vector<std::vector<VekMathVector>> FindEdges() const;
   void RemoveShort(std::vector<VekBlendTrack>& pieces) const;

@@ -18,6 +18,7 @@
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
 constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+constexpr double kSameEnd = 10;  // resolutions
 
 using Line = std::vector<VekMathVector>;  // points along a curve
 
@@ -88,7 +89,27 @@ void VekConnectComputer::MarchOverSeams() {
   if (!commonEdge_->IsClosed() && known != 1) return;
   for (size_t i = 0; i < tracks_.size(); ++i)
     for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);
-  if (!commonEdge_->IsClosed() && tracks_.size() > known) KeepBesideEdge();
+  if (!commonEdge_->IsClosed() && tracks_.size() > known && !IsEdgeSpine()) KeepBesideEdge();
+}
+
+// Then the blend ends with the edge, and all of it is wanted.
+bool VekConnectComputer::IsEdgeSpine() const {
+  const int side = GetNumberOfSupports();
+  if (sides_.GetNumber() == side) return false;
+  const VekBlendSide edge(commonEdge_);
+  const VekCrvLimits limits = commonEdge_->GetLimits();
+  const VekMathInterval onSpine = domain_.GetInterval(sides_.GetParam(side));
+  const auto locate = [](const VekBlendSide& curve, double at) {
+    VekMathVector place;
+    curve.EvalCurve(at, &place, 0);
+    return place;
+  };
+  const VekMathVector ends[2] = {locate(edge, limits.GetLowParam()), locate(edge, limits.GetHighParam())},
+                      start = locate(sides_[side], onSpine.GetMin()), end = locate(sides_[side], onSpine.GetMax());
+  const auto areEnds = [&](const VekMathVector& a, const VekMathVector& b) {
+    return std::max((a - ends[0]).Norm(), (b - ends[1]).Norm()) <= kSameEnd * tolerance_.Resolution();
+  };
+  return areEnds(start, end) || areEnds(end, start);
 }
 
 // Leaves only the lines that hang together with the one, whose number may change.
@@ -145,7 +166,7 @@ void VekConnectComputer::KeepBesideEdge() {
     VekMathVector place;
     VekBlendSide(commonEdge_).EvalCurve(onCommonEdge_.GetParam(), &place, 0);
     named = FindNearest(edges, place);
-    KeepRing(edges, named, 10 * tolerance_.Resolution());
+    KeepRing(edges, named, kSameEnd * tolerance_.Resolution());
   }
   std::vector<VekMathVector> middles;
   for (const VekBlendTrack& track : tracks_) {
