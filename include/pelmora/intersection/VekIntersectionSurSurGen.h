@@ -160,6 +160,8 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   virtual bool ComputeSharedSheet();
   // The same for two parts of one ball, wherever their poles are.
   virtual bool ComputeSharedBall();
+  // The same for two surfaces in one plane, whatever their kinds are.
+  virtual bool ComputeSharedFlat();
   // The same for two canonical surfaces around one axis.
   virtual bool ComputeCoaxialSections();
   virtual void ComputeBorderPoints();

@@ -5,6 +5,7 @@
 
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekFlatCurve.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekPlane.h"
@@ -16,108 +17,18 @@ namespace {
 
 constexpr double kOneAxis = 0.01;  // in resolutions: axes that are nearer are one
 
-// A place or way in the half plane beside the axis: distance from the axis, and height.
-struct Flat {
-  double r, z;
-};
-Flat operator+(Flat a, Flat b) { return {a.r + b.r, a.z + b.z}; }
-Flat operator-(Flat a, Flat b) { return {a.r - b.r, a.z - b.z}; }
-Flat operator*(Flat a, double f) { return {a.r * f, a.z * f}; }
-double Dot(Flat a, Flat b) { return a.r * b.r + a.z * b.z; }
-double Cross(Flat a, Flat b) { return a.r * b.z - a.z * b.r; }
-double Norm(Flat a) { return std::hypot(a.r, a.z); }
+// A place in the half plane beside the axis is its distance from the axis and its height.
+using Meridian = VekFlatCurve;
 
-// A line: origin + w way; or a circle, when it has a radius: origin + radius (cos w, sense sin w).
-struct Meridian {
-  Flat origin, way{0, 1};
-  double radius = 0, low, high;  // of w
-
-  Flat Eval(double w) const {
-    return radius > 0 ? origin + Flat{std::cos(w), way.z * std::sin(w)} * radius : origin + way * w;
+// The same beyond the axis.
+Meridian Mirror(const Meridian& meridian) {
+  Meridian mirrored = meridian;
+  mirrored.origin.x = -meridian.origin.x, mirrored.way.x = -meridian.way.x;
+  if (meridian.radius > 0) {  // the angle is taken from the other side
+    mirrored.way.y = -meridian.way.y;
+    mirrored.low = meridian.low + VekPI, mirrored.high = meridian.high + VekPI;
   }
-  // The nearest place, without its limits, and whether that lies within them.
-  Flat Project(Flat place, double near, bool* isInside) const {
-    const Flat away = place - origin;
-    double w = Dot(away, way);
-    if (radius > 0) {
-      w = std::atan2(way.z * away.z, away.r), near /= radius;
-      w += Vek2PI * std::round((0.5 * (low + high) - w) / Vek2PI);
-    }
-    *isInside = w >= low - near && w <= high + near;
-    return Eval(w);
-  }
-  // The same beyond the axis.
-  Meridian Mirror() const {
-    Meridian mirrored = *this;
-    mirrored.origin.r = -origin.r, mirrored.way.r = -way.r;
-    if (radius > 0) {  // the angle is taken from the other side
-      mirrored.way.z = -way.z;
-      mirrored.low = low + VekPI, mirrored.high = high + VekPI;
-    }
-    return mirrored;
-  }
-};
-
-// Where both meet; false where they are nearly one. Two places that are one within the resolution, and those that come
-// as near without meeting, are a contact, half way between both.
-bool Intersect(const Meridian& a, const Meridian& b, double resolution, std::vector<Flat>& places) {
-  if (a.radius == 0 && b.radius == 0) {
-    constexpr double kParallel = 1e-7;
-    const double sine = Cross(a.way, b.way);
-    if (std::fabs(sine) > kParallel) {
-      places.push_back(a.origin + a.way * (Cross(b.origin - a.origin, b.way) / sine));
-      return true;
-    }
-    bool unused;
-    const auto measure = [&](double w) { return Norm(a.Eval(w) - b.Project(a.Eval(w), 0, &unused)); };
-    return std::min(measure(a.low), measure(a.high)) > 2 * resolution;
-  }
-  if (a.radius == 0) return Intersect(b, a, resolution, places);
-  // How far from the centre of the first circle, and which way, the chord of both lies; and where they touch.
-  Flat towards, contact;
-  double along, gap;
-  if (b.radius == 0) {
-    const Flat foot = b.origin + b.way * Dot(a.origin - b.origin, b.way) - a.origin;
-    along = Norm(foot), gap = along - a.radius;
-    towards = Flat{-b.way.z, b.way.r} * (Dot(foot, {-b.way.z, b.way.r}) < 0 ? -1 : 1);
-    contact = a.origin + towards * (a.radius + 0.5 * gap);
-  } else {
-    const Flat between = b.origin - a.origin;
-    const double distance = Norm(between), least = std::fabs(a.radius - b.radius), most = a.radius + b.radius;
-    constexpr double kConcentric = 10;  // in resolutions
-    if (distance <= kConcentric * resolution) return least > distance + resolution;
-    towards = between * (1 / distance);
-    along = (distance * distance + (a.radius - b.radius) * most) / (2 * distance);
-    const bool isInner = distance < std::max(a.radius, b.radius);
-    gap = isInner ? least - distance : distance - most;
-    const double side = isInner && b.radius > a.radius ? -1 : 1;
-    contact =
-        (a.origin + towards * (side * a.radius) + b.origin + towards * (isInner ? side * b.radius : -b.radius)) * 0.5;
-  }
-  if (gap > resolution) return true;
-  const double square = a.radius * a.radius - along * along;
-  if (gap >= 0 || square <= resolution * resolution) {
-    places.push_back(contact);
-    return true;
-  }
-  for (const double side : {1., -1.})
-    places.push_back(a.origin + towards * along + Flat{-towards.z, towards.r} * (side * std::sqrt(square)));
-  return true;
-}
-
-// Where an end of one lies on the other and they don't meet beside it, in any of the known places.
-void AddEnds(const Meridian& a, const Meridian& b, double resolution, const std::vector<Flat>& known,
-             std::vector<Flat>& places) {
-  for (const double w : {a.low, a.high}) {
-    bool isInside;
-    const Flat end = a.Eval(w), foot = b.Project(end, resolution, &isInside);
-    if (!isInside || Norm(foot - end) > resolution) continue;
-    const bool isKnown = std::any_of(known.begin(), known.end(), [&](Flat place) {
-      const Flat middle = a.Project((place + end) * 0.5, 0, &isInside);
-      return Norm(b.Project(middle, 0, &isInside) - middle) <= resolution;
-    });
-    if (!isKnown) places.push_back((end + foot) * 0.5);
-  }
+  return mirrored;
 }
 
 struct Axis {
@@ -160,13 +71,13 @@ std::optional<Meridian> FindMeridian(const VekSurSurPair& pair, int side, const 
     }
     case VekCylinder::kType:
       meridian.origin = {static_cast<const VekCylinder&>(surface).GetRadius(), height};
-      reach += meridian.origin.r;
+      reach += meridian.origin.x;
       break;
     case VekCone::kType: {
       const auto& cone = static_cast<const VekCone&>(surface);
       meridian.origin = {cone.GetRadius(), height};
       meridian.way = {std::cos(cone.GetAngle()), sense * std::sin(cone.GetAngle())};
-      reach += meridian.origin.r;
+      reach += meridian.origin.x;
       break;
     }
     default:
@@ -245,22 +156,24 @@ std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pa
   }
   const std::optional<Meridian> first = FindMeridian(pair, 0, common), second = FindMeridian(pair, 1, common);
   if (!first || !second) return std::nullopt;
-  std::vector<Flat> places;
-  for (const Meridian& other : {*second, second->Mirror()}) {
-    std::vector<Flat> met;
-    if (!Intersect(*first, other, pair.resolution, met)) return std::nullopt;
-    std::erase_if(met, [&](Flat place) {
+  std::vector<VekFlat> places;
+  for (const Meridian& other : {*second, Mirror(*second)}) {
+    std::vector<VekFlat> met;
+    if (!VekFindFlatMeetings(*first, other, pair.resolution, met)) return std::nullopt;
+    std::erase_if(met, [&](VekFlat place) {
       bool isOnFirst, isOnOther;
       first->Project(place, pair.resolution, &isOnFirst), other.Project(place, pair.resolution, &isOnOther);
       return !isOnFirst || !isOnOther;
     });
     // Beyond the axis they are the same places.
-    std::vector<Flat> known = met;
+    std::vector<VekFlat> known = met;
     known.insert(known.end(), places.begin(), places.end());
-    AddEnds(*first, other, pair.resolution, known, met), AddEnds(other, *first, pair.resolution, known, met);
-    for (const Flat place : met) {
-      const Flat here{std::fabs(place.r), place.z};
-      if (std::none_of(places.begin(), places.end(), [&](Flat known) { return Norm(known - here) <= pair.resolution; }))
+    VekAddFlatEnds(*first, other, pair.resolution, known, met);
+    VekAddFlatEnds(other, *first, pair.resolution, known, met);
+    for (const VekFlat place : met) {
+      const VekFlat here{std::fabs(place.x), place.y};
+      if (std::none_of(places.begin(), places.end(),
+                       [&](VekFlat known) { return Norm(known - here) <= pair.resolution; }))
         places.push_back(here);
     }
   }
@@ -270,12 +183,12 @@ std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pa
   aside = aside - common.along * (aside * common.along);
   aside.Normalize();
   VekCoaxialSections sections;
-  for (const Flat place : places) {
-    const VekMathPoint centre = common.origin + common.along * place.z;
-    if (place.r <= pair.resolution)
+  for (const VekFlat place : places) {
+    const VekMathPoint centre = common.origin + common.along * place.y;
+    if (place.x <= pair.resolution)
       sections.points.push_back(centre);
     else
-      sections.rings.push_back({centre, aside * place.r, (common.along ^ aside) * place.r});
+      sections.rings.push_back({centre, aside * place.x, (common.along ^ aside) * place.x});
   }
   return sections;
 }

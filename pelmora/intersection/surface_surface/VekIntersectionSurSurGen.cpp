@@ -68,7 +68,8 @@ int VekIntersectionSurSurGen::RunOperator() {
 void VekIntersectionSurSurGen::Run2() {
   if (!IsIntersecting()) return;
   if (state_->searchesRegions && state_->searchesLoops && state_->searchBox.IsEmpty() && !state_->reaches[0] &&
-      !state_->reaches[1] && (ComputeSharedSheet() || ComputeSharedBall() || ComputeCoaxialSections()))
+      !state_->reaches[1] &&
+      (ComputeSharedSheet() || ComputeSharedBall() || ComputeSharedFlat() || ComputeCoaxialSections()))
     return;
   ComputeBorderPoints();
   if (state_->searchesRegions) {

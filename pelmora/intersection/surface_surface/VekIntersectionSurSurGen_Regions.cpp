@@ -8,10 +8,12 @@
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekOverlapFollower.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekSharedArea.h"
+#include "VekSharedFlat.h"
 #include "VekSharedSheet.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
@@ -410,6 +412,52 @@ bool VekIntersectionSurSurGen::ComputeSharedSheet() {
         isLeftInside[side] = (u.ends[side][1] > u.ends[side][0]) == (v.ends[side][1] > v.ends[side][0]);
       StoreRegion(edges, std::vector<short>(edges.size(), 1), isLeftInside);
     }
+  ComputeIndexes();
+  return true;
+}
+
+bool VekIntersectionSurSurGen::ComputeSharedFlat() {
+  const VekSurSurPair& pair = RequirePair();
+  const std::optional<VekSharedFlat> shared = VekFindSharedFlat(pair);
+  if (!shared) return false;
+  struct Loop {
+    std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
+    std::vector<short> senses;
+  };
+  const VekOverlapFollower follower(state_->pair, 1);
+  const auto follow = [&](const std::vector<VekSharedFlat::Line>& lines, Loop& loop) {
+    for (const VekSharedFlat::Line& line : lines) {
+      auto curve = follower.Follow(line.k, line.place.data(), line.low, line.high);
+      if (!curve) return false;
+      curve->TurnToCircle();
+      double start[4], end[4];
+      curve->GetExtremities(start, end);
+      const bool isUp = start[line.k ^ 1] < end[line.k ^ 1];
+      constexpr double kNear = 10;  // in resolutions
+      const auto reaches = [&](double goal, const double* last) {
+        double x[4];
+        std::copy_n(last, 4, x), x[line.k ^ 1] = goal;
+        return pair.EvalPoint(line.k / 2, x).DistanceTo(pair.EvalPoint(line.k / 2, last)) <= kNear * pair.resolution;
+      };
+      if (!reaches(line.low, isUp ? start : end) || !reaches(line.high, isUp ? end : start)) return false;
+      loop.senses.push_back(isUp == line.isForward ? 1 : -1);
+      loop.curves.push_back(std::move(curve));
+    }
+    return true;
+  };
+  std::vector<Loop> loops(shared->faces.size());
+  Loop lines;
+  for (size_t i = 0; i < loops.size(); ++i)
+    if (!follow(shared->faces[i], loops[i])) return false;
+  if (!follow(shared->lines, lines)) return false;
+  for (Loop& loop : loops) {
+    std::vector<VekSurSurResultCurve*> edges;
+    for (auto& curve : loop.curves) edges.push_back(curve.get()), StoreCurveSolution(curve.release());
+    ComputeIndexes();
+    StoreRegion(edges, loop.senses, shared->isLeftInside);
+  }
+  for (auto& curve : lines.curves) StoreCurveSolution(curve.release());
+  for (const std::array<double, 4>& place : shared->points) StorePointSolution(place.data(), PtPlain, InitBorderBorder);
   ComputeIndexes();
   return true;
 }

@@ -44,7 +44,7 @@ bool VekOverlapFollower::Project(int side, double* x) const {
 
 bool VekOverlapFollower::IsInside(int side, const double* x) const {
   for (int k = 2 * side; k < 2 * side + 2; ++k) {
-    const double near = 1e-3 * pair_->resolution / pair_->speed[k];
+    const double near = beside_ * pair_->resolution / pair_->speed[k];
     if (x[k] < pair_->domain.GetMin(k) - near || x[k] > pair_->domain.GetMax(k) + near) return false;
   }
   return true;
@@ -81,6 +81,40 @@ bool VekOverlapFollower::MakeNode(int k, double value, const double* near, Node&
                    node.second + 2 * other);
 }
 
+// Where the line ends in a pole of the other surface, it arrives there with the longitude that it has beside it. False
+// when it does not end in one.
+bool VekOverlapFollower::ExtendToPole(int k, double end, std::vector<Node>& nodes) const {
+  const int along = k ^ 1, side = k / 2, other = 1 - side;
+  double x[4];
+  std::copy_n(nodes.back().x, 4, x);
+  x[along] = end;
+  const VekMathPoint goal = pair_->EvalPoint(side, x);
+  for (int d = 2 * other; d < 2 * other + 2; ++d)
+    for (const bool isHigh : {false, true}) {
+      if (!pair_->features[other].IsPole(d % 2, isHigh)) continue;
+      const double pole = isHigh ? pair_->domain.GetMax(d) : pair_->domain.GetMin(d);
+      x[d] = pole;
+      if (pair_->EvalPoint(other, x).DistanceTo(goal) > pair_->resolution) continue;
+      constexpr double kBeside = 10, kMost = 0.25;  // in resolutions; of the way
+      VekMathVector first[2];
+      pair_->surface[side]->EvalFirstDeriv(pair_->CreateParam(side, x), first[0], first[1]);
+      const double way = end - nodes.back().x[along], speed = first[along % 2].Norm(),
+                   last = std::min(kBeside * pair_->resolution / speed, kMost * std::fabs(way));
+      Extend(k, end - std::copysign(last, way), nodes);
+      Node node = nodes.back();
+      const double step = end - node.x[along];
+      for (int i = 0; i < 4; ++i) {
+        node.x[i] = std::clamp(node.x[i] + step * (node.first[i] + 0.5 * step * node.second[i]),
+                               pair_->domain.GetMin(i), pair_->domain.GetMax(i));
+        node.first[i] += step * node.second[i];
+      }
+      node.x[along] = end, node.x[d] = pole;
+      nodes.push_back(node);
+      return true;
+    }
+  return false;
+}
+
 void VekOverlapFollower::Extend(int k, double end, std::vector<Node>& nodes) const {
   const int along = k ^ 1;
   const double first = nodes.back().x[along];
@@ -91,7 +125,7 @@ void VekOverlapFollower::Extend(int k, double end, std::vector<Node>& nodes) con
     const Node& last = nodes.back();
     const double left = end - last.x[along];
     if (left == 0) return;
-    const double way = std::fabs(left) <= std::fabs(step) ? left : step;
+    const double way = std::fabs(left) <= 1.001 * std::fabs(step) ? left : step;  // not to leave a crumb
     double guess[4];
     for (int d = 0; d < 4; ++d) guess[d] = last.x[d] + way * last.first[d];
     // Through a pole the line ends: behind it the other longitude begins.
@@ -150,13 +184,14 @@ std::unique_ptr<VekSurSurResultCurve> VekOverlapFollower::Follow(int k, const do
   const int along = k ^ 1;
   std::vector<Node> nodes(1);
   if (!MakeNode(k, place[along], place, nodes[0])) return nullptr;
-  Extend(k, low, nodes);
+  if (!ExtendToPole(k, low, nodes)) Extend(k, low, nodes);
   std::reverse(nodes.begin(), nodes.end());
-  Extend(k, high, nodes);
-  // Surfaces that cross at a small angle part within this length.
-  constexpr double kLeastLength = 100;  // in resolutions
+  if (!ExtendToPole(k, high, nodes)) Extend(k, high, nodes);
+  // Surfaces that cross at a small angle part within this length. What is shorter and asked for by its ends is no such
+  // crossing.
+  constexpr double kLeastLength = 100, kWhole = 0.9;  // in resolutions; of the range
   const double length = nodes.back().x[along] - nodes.front().x[along];
-  if (length * pair_->speed[along] < kLeastLength * pair_->resolution) return nullptr;
+  if (length * pair_->speed[along] < kLeastLength * pair_->resolution && length < kWhole * (high - low)) return nullptr;
   Refine(k, nodes);
   auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
   std::unique_ptr<VekMathSetOfPointsND> data[4];

@@ -11,7 +11,10 @@ class VekSurSurResultCurve;
 // Places are (u1, v1, u2, v2).
 class VekOverlapFollower {
  public:
-  explicit VekOverlapFollower(const std::shared_ptr<VekSurSurPair>& pair) : pair_(pair) {}
+  // `beside` is how far a line may run beside the border of the other surface, in resolutions; it is told on the
+  // border.
+  explicit VekOverlapFollower(const std::shared_ptr<VekSurSurPair>& pair, double beside = 1e-3)
+      : pair_(pair), beside_(beside) {}
 
   // The whole stretch through a place on which the line of unknown k stays on the other surface, within the domain.
   // Null where the line only crosses it.
@@ -31,7 +34,9 @@ class VekOverlapFollower {
   };
   bool MakeNode(int k, double value, const double* near, Node& node) const;
   void Extend(int k, double end, std::vector<Node>& nodes) const;
+  bool ExtendToPole(int k, double end, std::vector<Node>& nodes) const;
   void Refine(int k, std::vector<Node>& nodes) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;
+  const double beside_;
 };

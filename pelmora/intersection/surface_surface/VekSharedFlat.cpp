@@ -1,0 +1,536 @@
+#include "VekSharedFlat.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "VekFlatCurve.h"
+#include "VekMathConstants.h"
+#include "VekMathVector.h"
+#include "VekSurSurPair.h"
+#include "VekSurface.h"
+
+namespace {
+
+constexpr double kRounding = 0.1;  // in resolutions: surfaces that cross by less are one
+constexpr double kExact = 0.01;    // in resolutions: how well lines and circles are borders
+
+// A part of a border of one surface that is one line or circle.
+struct Border {
+  int k;         // the unknown that is constant there
+  double value;  // of it
+  bool isLeft;   // the surface lies on the left
+  VekFlatCurve shape;
+  std::vector<std::array<double, 2>> nodes;  // the unknown along it, and where that is on the shape; both increase
+
+  int GetSide() const { return k / 2; }
+  double GetSpeed() const { return shape.radius > 0 ? shape.radius : 1; }
+  VekFlat EvalTangent(double w) const {
+    return shape.radius > 0 ? VekFlat{-std::sin(w), shape.way.y * std::cos(w)} : shape.way;
+  }
+};
+
+// The plane, divided by the borders of both surfaces. Each edge is part of two loops, one on either side.
+class DividedPlane {
+ public:
+  explicit DividedPlane(const VekSurSurPair& pair) : pair_(pair), near_(4 * pair.resolution) {}
+
+  bool FindPlane();  // false where the surfaces don't lie in one
+  bool FindBorders();
+  void FindEdges();
+  bool FindShared(VekSharedFlat& shared);
+
+ private:
+  struct Stretch {  // of a border
+    size_t border;
+    double start, end;
+    bool isReversed;  // against the edge that it is
+  };
+  struct Edge {
+    size_t corners[2];
+    std::vector<Stretch> stretches;  // the first one gives the edge its sense
+    bool isLeft[2], isRight[2];      // whether the surfaces lie there
+  };
+  using Loop = std::vector<size_t>;  // halves: edge i is left from its start as 2 i, from its end as 2 i + 1
+
+  VekFlat Flatten(const VekMathPoint& place) const { return {(place - origin_) * x_, (place - origin_) * y_}; }
+  VekFlat EvalOnBorder(int k, double value, double along) const;
+  bool AddBorder(int k, bool isHigh);
+  bool FitShape(const std::vector<VekFlat>& places, VekFlatCurve& shape) const;
+  bool GoesOn(const std::vector<VekFlat>& places, const VekFlatCurve& shape, std::vector<double>& ws) const;
+  double FindUnknown(const Border& border, double w) const;
+  size_t FindCorner(VekFlat place);
+  void AddStretch(const Stretch& stretch);
+  bool Holds(int side, VekFlat place) const;
+  VekFlat EvalMiddle(const Edge& edge) const;
+  double ComputeWidth(const Edge& edge) const;  // between the borders that are nearly one there
+  void FindDirections();
+  size_t FindNext(size_t half) const;
+  double ComputeArea(const Loop& loop) const;
+  bool IsLeftOf(size_t half, int side) const {
+    const Edge& edge = edges_[half / 2];
+    return half % 2 ? edge.isRight[side] : edge.isLeft[side];
+  }
+  size_t GetStart(size_t half) const { return edges_[half / 2].corners[half % 2]; }
+  bool MakeLine(const std::vector<Stretch>& stretches, bool isForward, VekSharedFlat::Line& line) const;
+  bool MakeLoop(const Loop& loop, std::vector<VekSharedFlat::Line>& lines) const;
+
+  const VekSurSurPair& pair_;
+  const double near_;
+  VekMathPoint origin_;
+  VekMathVector x_, y_;
+  bool isUpright_[2];  // whether the surfaces' normals are that of the plane
+  std::vector<Border> borders_;
+  std::vector<VekFlat> corners_, touches_, poles_;
+  std::vector<Edge> edges_;
+  std::vector<double> directions_;  // of halves, leaving their starts
+};
+
+std::vector<double> FindBreaks(const VekSurSurPair& pair, int k) {
+  const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k);
+  std::vector<VekSurLine> lines;
+  pair.surface[k / 2]->FindLines(lines);
+  std::vector<double> breaks = {low, high};
+  for (const VekSurLine& line : lines) {
+    const double own = k % 2 ? line.b : line.a, other = k % 2 ? line.a : line.b;
+    if (own != 0 && other == 0 && line.c / own > low && line.c / own < high) breaks.push_back(line.c / own);
+  }
+  std::sort(breaks.begin(), breaks.end());
+  breaks.erase(std::unique(breaks.begin(), breaks.end()), breaks.end());
+  return breaks;
+}
+
+// The second surface first: nearly all pairs are told apart at once.
+bool DividedPlane::FindPlane() {
+  if (pair_.surface[0] == pair_.surface[1]) return false;
+  constexpr double kShares[5] = {0.0371, 0.2913, 0.5127, 0.7719, 0.9683};
+  constexpr size_t kMostPatches = 2500;
+  double x[4];
+  for (int k = 0; k < 4; ++k) x[k] = std::lerp(pair_.domain.GetMin(k), pair_.domain.GetMax(k), kShares[1]);
+  VekMathVector u, v;
+  pair_.surface[0]->EvalFirstDeriv(pair_.CreateParam(0, x), u, v);
+  VekMathVector normal = u ^ v;
+  if (!(normal.Norm() > 0)) return false;
+  normal.Normalize(), u.Normalize();
+  origin_ = pair_.EvalPoint(0, x), x_ = u, y_ = normal ^ u;
+  double low = 0, high = 0;
+  for (const int side : {1, 0}) {
+    const std::vector<double> breaks[2] = {FindBreaks(pair_, 2 * side), FindBreaks(pair_, 2 * side + 1)};
+    if ((breaks[0].size() - 1) * (breaks[1].size() - 1) > kMostPatches) return false;
+    int sense = 0;
+    for (size_t i = 0; i + 1 < breaks[0].size(); ++i)
+      for (size_t j = 0; j + 1 < breaks[1].size(); ++j)
+        for (const double s : kShares)
+          for (const double t : kShares) {
+            x[2 * side] = std::lerp(breaks[0][i], breaks[0][i + 1], s);
+            x[2 * side + 1] = std::lerp(breaks[1][j], breaks[1][j + 1], t);
+            const double height = (pair_.EvalPoint(side, x) - origin_) * normal;
+            if (std::fabs(height) > (side == 0 ? kRounding : 1) * pair_.resolution) return false;
+            low = std::min(low, height), high = std::max(high, height);
+            pair_.surface[side]->EvalFirstDeriv(pair_.CreateParam(side, x), u, v);
+            const double up = (u ^ v) * normal;
+            if (up == 0 || up * sense < 0) return false;  // folded
+            sense = up > 0 ? 1 : -1;
+          }
+    isUpright_[side] = sense > 0;
+  }
+  return std::min(-low, high) <= kRounding * pair_.resolution;
+}
+
+VekFlat DividedPlane::EvalOnBorder(int k, double value, double along) const {
+  double x[4] = {};
+  x[k] = value, x[k ^ 1] = along;
+  return Flatten(pair_.EvalPoint(k / 2, x));
+}
+
+bool DividedPlane::FitShape(const std::vector<VekFlat>& places, VekFlatCurve& shape) const {
+  const double exact = kExact * pair_.resolution;
+  const VekFlat chord = places.back() - places.front();
+  const size_t n = places.size() - 1;
+  shape.origin = places.front(), shape.radius = 0;
+  if (Norm(chord) > pair_.resolution) {
+    shape.way = chord * (1 / Norm(chord));
+    if (std::all_of(places.begin(), places.end(),
+                    [&](VekFlat place) { return std::fabs(Cross(place - places.front(), shape.way)) <= exact; }))
+      return true;
+  }
+  // Through three places; the ends of a whole circle are one.
+  const VekFlat a = places[n / 3] - places[0], b = places[2 * n / 3] - places[0];
+  const double determinant = 2 * Cross(a, b);
+  if (determinant == 0) return false;
+  const VekFlat centre =
+      VekFlat{b.y * Dot(a, a) - a.y * Dot(b, b), a.x * Dot(b, b) - b.x * Dot(a, a)} * (1 / determinant);
+  shape.origin = places[0] + centre, shape.radius = Norm(centre), shape.way = {0, determinant > 0 ? 1. : -1.};
+  return std::all_of(places.begin(), places.end(),
+                     [&](VekFlat place) { return std::fabs(Norm(place - shape.origin) - shape.radius) <= exact; });
+}
+
+// Where the places are on the shape, from the last known one on; false where they leave it or turn back.
+bool DividedPlane::GoesOn(const std::vector<VekFlat>& places, const VekFlatCurve& shape,
+                          std::vector<double>& ws) const {
+  for (const VekFlat place : places) {
+    bool unused;
+    VekFlatCurve here = shape;
+    here.low = here.high = ws.empty() ? 0 : ws.back();
+    const double w = here.Locate(place);
+    if (Norm(here.Project(place, 0, &unused) - place) > kExact * pair_.resolution || (!ws.empty() && w <= ws.back()))
+      return false;
+    ws.push_back(w);
+  }
+  return true;
+}
+
+bool DividedPlane::AddBorder(int k, bool isHigh) {
+  constexpr int kSteps = 9;
+  const double value = isHigh ? pair_.domain.GetMax(k) : pair_.domain.GetMin(k);
+  const std::vector<double> breaks = FindBreaks(pair_, k ^ 1);
+  if (pair_.IsPole(k, value)) {
+    poles_.push_back(EvalOnBorder(k, value, breaks[0]));
+    return true;
+  }
+  const bool isLeft = ((k % 2 == 1) == isUpright_[k / 2]) != isHigh;
+  bool isNew = true;
+  for (size_t i = 0; i + 1 < breaks.size(); ++i) {
+    std::vector<VekFlat> places;
+    std::vector<double> unknowns, ws;
+    for (int j = 0; j <= kSteps; ++j) {
+      unknowns.push_back(std::lerp(breaks[i], breaks[i + 1], static_cast<double>(j) / kSteps));
+      places.push_back(EvalOnBorder(k, value, unknowns.back()));
+    }
+    if (!isNew) {
+      ws = {borders_.back().nodes.back()[1]};
+      isNew = !GoesOn({places.begin() + 1, places.end()}, borders_.back().shape, ws);
+    }
+    if (isNew) {
+      Border border{k, value, isLeft, {}, {}};
+      ws.clear();
+      if (!FitShape(places, border.shape) || !GoesOn(places, border.shape, ws)) return false;
+      border.shape.low = ws[0];
+      borders_.push_back(border);
+    }
+    Border& border = borders_.back();
+    for (size_t j = isNew ? 0 : 1; j < ws.size(); ++j) border.nodes.push_back({unknowns[j], ws[j]});
+    border.shape.high = ws.back();
+    isNew = false;
+  }
+  return true;
+}
+
+bool DividedPlane::FindBorders() {
+  for (int k = 0; k < 4; ++k)
+    for (const bool isHigh : {false, true})
+      if (!AddBorder(k, isHigh)) return false;
+  constexpr size_t kMost = 100;
+  return borders_.size() <= kMost;
+}
+
+double DividedPlane::FindUnknown(const Border& border, double w) const {
+  const auto& nodes = border.nodes;
+  if (w <= nodes.front()[1]) return nodes.front()[0];
+  if (w >= nodes.back()[1]) return nodes.back()[0];
+  const auto after = std::find_if(nodes.begin(), nodes.end(), [&](const auto& node) { return node[1] >= w; });
+  double low = (*(after - 1))[0], high = (*after)[0], atLow = (*(after - 1))[1] - w, atHigh = (*after)[1] - w;
+  if (atHigh == 0) return high;
+  VekFlatCurve here = border.shape;
+  here.low = here.high = w;
+  // By secants that halve the weight of an end that stays.
+  constexpr int kSteps = 60;
+  const double exact = 1e-12 * (1 + std::fabs(w));
+  double at = low;
+  for (int n = 0, last = 0; n < kSteps; ++n) {
+    at = low - atLow * (high - low) / (atHigh - atLow);
+    const double off = here.Locate(EvalOnBorder(border.k, border.value, at)) - w;
+    if (std::fabs(off) <= exact || high - low <= 1e-15 * std::fabs(high)) break;
+    if (off < 0) {
+      low = at, atLow = off;
+      if (last < 0) atHigh *= 0.5;
+      last = -1;
+    } else {
+      high = at, atHigh = off;
+      if (last > 0) atLow *= 0.5;
+      last = 1;
+    }
+  }
+  return at;
+}
+
+size_t DividedPlane::FindCorner(VekFlat place) {
+  const auto known =
+      std::find_if(corners_.begin(), corners_.end(), [&](VekFlat p) { return Norm(p - place) <= near_; });
+  if (known != corners_.end()) return static_cast<size_t>(known - corners_.begin());
+  corners_.push_back(place);
+  return corners_.size() - 1;
+}
+
+VekFlat DividedPlane::EvalMiddle(const Edge& edge) const {
+  const Stretch& first = edge.stretches[0];
+  return borders_[first.border].shape.Eval(0.5 * (first.start + first.end));
+}
+
+double DividedPlane::ComputeWidth(const Edge& edge) const {
+  double width = 0;
+  bool unused;
+  for (const Stretch& stretch : edge.stretches)
+    width =
+        std::max(width, Norm(borders_[stretch.border].shape.Project(EvalMiddle(edge), 0, &unused) - EvalMiddle(edge)));
+  return width;
+}
+
+// Several borders may have it: those of both surfaces, and both sides of a seam.
+void DividedPlane::AddStretch(const Stretch& stretch) {
+  const Border& border = borders_[stretch.border];
+  const double w = 0.5 * (stretch.start + stretch.end);
+  const VekFlat middle = border.shape.Eval(w);
+  const size_t start = FindCorner(border.shape.Eval(stretch.start)), end = FindCorner(border.shape.Eval(stretch.end));
+  for (Edge& edge : edges_) {
+    const bool isSame = edge.corners[0] == start && edge.corners[1] == end,
+               isOpposite = edge.corners[0] == end && edge.corners[1] == start;
+    if ((!isSame && !isOpposite) || Norm(EvalMiddle(edge) - middle) > near_) continue;
+    const Stretch& first = edge.stretches[0];
+    const VekFlat way = borders_[first.border].EvalTangent(0.5 * (first.start + first.end));
+    edge.stretches.push_back({stretch.border, stretch.start, stretch.end, Dot(way, border.EvalTangent(w)) < 0});
+    return;
+  }
+  edges_.push_back({{start, end}, {stretch}, {}, {}});
+}
+
+// Whether a place beside all borders is inside: a ray from it crosses them an odd number of times. Seams count twice.
+bool DividedPlane::Holds(int side, VekFlat place) const {
+  constexpr double kAside = 0.7123;  // hardly any corner lies there
+  const VekFlatCurve ray{place, {std::cos(kAside), std::sin(kAside)}, 0, 0, std::numeric_limits<double>::infinity()};
+  int crossings = 0;
+  for (const Border& border : borders_) {
+    if (border.GetSide() != side) continue;
+    std::vector<VekFlat> met;
+    VekFindFlatMeetings(border.shape, ray, 0, met);
+    for (const VekFlat at : met) {
+      const double w = border.shape.Locate(at);
+      crossings += Dot(at - place, ray.way) > 0 && w >= border.shape.low && w < border.shape.high;
+    }
+  }
+  return crossings % 2 == 1;
+}
+
+void DividedPlane::FindEdges() {
+  std::vector<std::vector<double>> cuts;
+  for (const Border& border : borders_) cuts.push_back({border.shape.low, border.shape.high});
+  for (size_t i = 0; i < borders_.size(); ++i)
+    for (size_t j = 0; j < i; ++j) {
+      const VekFlatCurve &a = borders_[i].shape, &b = borders_[j].shape;
+      std::vector<VekFlat> met;
+      VekFindFlatMeetings(a, b, pair_.resolution, met);
+      // Those that are a resolution apart between two crossings only touch.
+      if (met.size() == 2 && Norm(met[0] - met[1]) < std::max(a.radius, b.radius)) {
+        bool unused;
+        const VekFlat middle = a.Project((met[0] + met[1]) * 0.5, 0, &unused);
+        if (Norm(b.Project(middle, 0, &unused) - middle) <= pair_.resolution) met = {middle};
+      }
+      std::erase_if(met, [&](VekFlat place) {
+        bool isOnFirst, isOnOther;
+        a.Project(place, pair_.resolution, &isOnFirst), b.Project(place, pair_.resolution, &isOnOther);
+        return !isOnFirst || !isOnOther;
+      });
+      VekAddFlatEnds(a, b, near_, {}, met), VekAddFlatEnds(b, a, near_, {}, met);
+      for (const VekFlat place : met) {
+        cuts[i].push_back(std::clamp(a.Locate(place), a.low, a.high));
+        cuts[j].push_back(std::clamp(b.Locate(place), b.low, b.high));
+        bool unused;
+        const double gap = Norm(a.Project(place, 0, &unused) - b.Project(place, 0, &unused));
+        if (borders_[i].GetSide() != borders_[j].GetSide() && gap <= pair_.resolution) touches_.push_back(place);
+      }
+    }
+  for (size_t i = 0; i < borders_.size(); ++i) {
+    std::sort(cuts[i].begin(), cuts[i].end());
+    const double near = near_ / borders_[i].GetSpeed(), low = cuts[i].front(), high = cuts[i].back();
+    std::vector<double> ends = {low};
+    for (const double cut : cuts[i])
+      if (cut > ends.back() + near && cut < high - near) ends.push_back(cut);
+    ends.push_back(high);
+    for (size_t j = 0; j + 1 < ends.size(); ++j) AddStretch({i, ends[j], ends[j + 1], false});
+  }
+  for (Edge& edge : edges_)
+    for (const int side : {0, 1}) {
+      bool isBorder = false;
+      for (const Stretch& stretch : edge.stretches) {
+        const Border& border = borders_[stretch.border];
+        if (border.GetSide() != side) continue;
+        isBorder = true;
+        (border.isLeft != stretch.isReversed ? edge.isLeft : edge.isRight)[side] = true;
+      }
+      if (!isBorder) edge.isLeft[side] = edge.isRight[side] = Holds(side, EvalMiddle(edge));
+    }
+  std::erase_if(edges_, [](const Edge& edge) {
+    return !(edge.isLeft[0] || edge.isRight[0]) || !(edge.isLeft[1] || edge.isRight[1]);
+  });
+}
+
+// By places as far from the corner on all edges that leave it: those that touch have parted there.
+void DividedPlane::FindDirections() {
+  std::vector<double> reaches(corners_.size(), std::numeric_limits<double>::infinity());
+  for (const Edge& edge : edges_)
+    for (const size_t corner : edge.corners)
+      reaches[corner] = std::min(reaches[corner], 0.5 * Norm(EvalMiddle(edge) - corners_[corner]));
+  for (const Edge& edge : edges_) {
+    const Stretch& stretch = edge.stretches[0];
+    const VekFlatCurve& shape = borders_[stretch.border].shape;
+    for (const bool isEnd : {false, true}) {
+      const double reach = reaches[edge.corners[isEnd]], w = isEnd ? stretch.end : stretch.start,
+                   step = shape.radius > 0 ? 2 * std::asin(std::min(1., reach / (2 * shape.radius))) : reach;
+      const VekFlat way = shape.Eval(isEnd ? w - step : w + step) - shape.Eval(w);
+      directions_.push_back(std::atan2(way.y, way.x));
+    }
+  }
+}
+
+// Around an area on its left an edge is followed by the next one clockwise from where it came.
+size_t DividedPlane::FindNext(size_t half) const {
+  const size_t back = half ^ 1;
+  size_t next = back;
+  double least = std::numeric_limits<double>::infinity();
+  for (size_t k = 0; k < directions_.size(); ++k) {
+    if (GetStart(k) != GetStart(back) || k == back) continue;
+    double turn = directions_[back] - directions_[k];
+    turn -= Vek2PI * std::floor(turn / Vek2PI);
+    if (turn < least) least = turn, next = k;
+  }
+  return next;
+}
+
+double DividedPlane::ComputeArea(const Loop& loop) const {
+  double area = 0;
+  for (const size_t half : loop) {
+    const Stretch& stretch = edges_[half / 2].stretches[0];
+    const VekFlatCurve& shape = borders_[stretch.border].shape;
+    const VekFlat start = shape.Eval(stretch.start), end = shape.Eval(stretch.end);
+    const double swept = shape.radius > 0
+                             ? Cross(shape.origin, end - start) +
+                                   shape.radius * shape.radius * shape.way.y * (stretch.end - stretch.start)
+                             : Cross(start, end);
+    area += (half % 2 ? -0.5 : 0.5) * swept;
+  }
+  return area;
+}
+
+// Of the stretches along one edge those count on whose side the face lies.
+bool DividedPlane::MakeLine(const std::vector<Stretch>& stretches, bool isForward, VekSharedFlat::Line& line) const {
+  if (stretches.empty()) return false;
+  const auto evaluate = [&](const Stretch& stretch) {
+    return borders_[stretch.border].shape.Eval(0.5 * (stretch.start + stretch.end));
+  };
+  const auto getInward = [&](const Stretch& stretch) {
+    const VekFlat way = borders_[stretch.border].EvalTangent(0.5 * (stretch.start + stretch.end));
+    return Cross(way, evaluate(stretch) - evaluate(stretches[0])) * (isForward != stretch.isReversed ? 1 : -1);
+  };
+  // Borders that are nearly one: the inner one lies on both surfaces.
+  const Stretch& own = *std::max_element(stretches.begin(), stretches.end(), [&](const Stretch& a, const Stretch& b) {
+    return getInward(a) < getInward(b) - kRounding * pair_.resolution;
+  });
+  const Border& border = borders_[own.border];
+  const double w = 0.5 * (own.start + own.end);
+  line.k = border.k, line.isForward = isForward != own.isReversed;
+  line.low = FindUnknown(border, own.start), line.high = FindUnknown(border, own.end);
+  line.place[static_cast<size_t>(border.k)] = border.value;
+  line.place[static_cast<size_t>(border.k ^ 1)] = FindUnknown(border, w);
+  const int other = 1 - border.GetSide();
+  for (const Stretch& stretch : stretches) {
+    const Border& twin = borders_[stretch.border];
+    if (twin.GetSide() != other) continue;
+    line.place[static_cast<size_t>(twin.k)] = twin.value;
+    line.place[static_cast<size_t>(twin.k ^ 1)] = FindUnknown(twin, twin.shape.Locate(border.shape.Eval(w)));
+    return true;
+  }
+  VekSurParam there;
+  if (!pair_.surface[other]->InvertPoint(pair_.EvalPoint(border.GetSide(), line.place.data()), pair_.limits[other],
+                                         there))
+    return false;
+  there.GetParams(line.place[static_cast<size_t>(2 * other)], line.place[static_cast<size_t>(2 * other + 1)]);
+  return true;
+}
+
+bool DividedPlane::MakeLoop(const Loop& loop, std::vector<VekSharedFlat::Line>& lines) const {
+  struct Run {
+    std::vector<Stretch> stretches;
+    bool isForward;
+  };
+  std::vector<Run> runs;
+  // Where another border only touches, the line goes on.
+  const auto join = [&](Run& run, const Run& next) {
+    if (run.isForward != next.isForward || run.stretches.size() != next.stretches.size()) return false;
+    for (size_t i = 0; i < run.stretches.size(); ++i) {
+      const Stretch &a = run.stretches[i], &b = next.stretches[i];
+      if (a.border != b.border || a.isReversed != b.isReversed || (a.end != b.start && a.start != b.end)) return false;
+    }
+    for (size_t i = 0; i < run.stretches.size(); ++i) {
+      Stretch& a = run.stretches[i];
+      const Stretch& b = next.stretches[i];
+      a.start = std::min(a.start, b.start), a.end = std::max(a.end, b.end);
+    }
+    return true;
+  };
+  for (const size_t half : loop) {
+    Run run{{}, half % 2 == 0};
+    for (const Stretch& stretch : edges_[half / 2].stretches)
+      if ((borders_[stretch.border].isLeft != stretch.isReversed) == run.isForward) run.stretches.push_back(stretch);
+    const VekFlat corner = corners_[GetStart(half)];
+    const bool isPole =
+        std::any_of(poles_.begin(), poles_.end(), [&](VekFlat pole) { return Norm(pole - corner) <= near_; });
+    if (runs.empty() || isPole || !join(runs.back(), run)) runs.push_back(run);
+  }
+  for (const Run& run : runs) {
+    lines.emplace_back();
+    if (!MakeLine(run.stretches, run.isForward, lines.back())) return false;
+  }
+  return true;
+}
+
+bool DividedPlane::FindShared(VekSharedFlat& shared) {
+  FindDirections();
+  std::copy_n(isUpright_, 2, shared.isLeftInside.begin());
+  std::vector<bool> isKnown(2 * edges_.size(), false);
+  for (size_t start = 0; start < isKnown.size(); ++start) {
+    if (isKnown[start]) continue;
+    Loop loop;
+    size_t inside = 0;
+    for (size_t half = start; !isKnown[half]; half = FindNext(half)) {
+      isKnown[half] = true;
+      loop.push_back(half);
+      inside += IsLeftOf(half, 0) && IsLeftOf(half, 1);
+    }
+    if (inside == 0) continue;
+    if (inside < loop.size() || !(ComputeArea(loop) > 0)) return false;  // borders that cross themselves
+    shared.faces.emplace_back();
+    if (!MakeLoop(loop, shared.faces.back())) return false;
+  }
+  std::vector<bool> hasEdge(corners_.size(), false);
+  for (const Edge& edge : edges_) {
+    for (const size_t corner : edge.corners) hasEdge[corner] = true;
+    if ((edge.isLeft[0] && edge.isLeft[1]) || (edge.isRight[0] && edge.isRight[1])) continue;
+    if (ComputeWidth(edge) > pair_.resolution) continue;
+    shared.lines.emplace_back();
+    if (!MakeLine(edge.stretches, true, shared.lines.back())) return false;
+  }
+  for (const VekFlat touch : touches_) {
+    const size_t corner = FindCorner(touch);
+    if (corner < hasEdge.size() && hasEdge[corner]) continue;
+    hasEdge.resize(corners_.size(), false), hasEdge[corner] = true;
+    std::array<double, 4> x;
+    for (int side = 0; side < 2; ++side) {
+      VekSurParam at;
+      if (!pair_.surface[side]->InvertPoint(origin_ + x_ * touch.x + y_ * touch.y, pair_.limits[side], at))
+        return false;
+      at.GetParams(x[static_cast<size_t>(2 * side)], x[static_cast<size_t>(2 * side + 1)]);
+    }
+    shared.points.push_back(x);
+  }
+  return true;
+}
+
+}  // namespace
+
+std::optional<VekSharedFlat> VekFindSharedFlat(const VekSurSurPair& pair) {
+  DividedPlane plane(pair);
+  if (!plane.FindPlane() || !plane.FindBorders()) return std::nullopt;
+  plane.FindEdges();
+  VekSharedFlat shared;
+  return plane.FindShared(shared) ? std::optional(shared) : std::nullopt;
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+class VekSurSurPair;
+
+// What two surfaces share that lie in one plane as a whole, whatever their kinds and parameters are. Their borders and
+// seams divide the plane into faces; those inside both are shared.
+struct VekSharedFlat {
+  struct Line {  // a stretch of a border of one surface, for VekOverlapFollower
+    int k;       // the unknown that is constant there
+    std::array<double, 4> place;
+    double low, high;  // of the unknown that runs along it
+    bool isForward;    // the loop follows it with that unknown
+  };
+  std::vector<std::vector<Line>> faces;       // the loop around each
+  std::array<bool, 2> isLeftInside;           // of the loops in either parameter plane
+  std::vector<Line> lines;                    // along which the surfaces only adjoin
+  std::vector<std::array<double, 4>> points;  // where they do in a single place
+};
+
+// Nothing for other surfaces, and where a border is neither of lines nor of circles.
+std::optional<VekSharedFlat> VekFindSharedFlat(const VekSurSurPair& pair);

@@ -1,0 +1,91 @@
+// Surfaces of any kinds that lie in one plane: what they share is known in closed form.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <string>
+
+#include "TestModel.h"
+#include "VekEdgeCurve.h"
+#include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekRevolutionSurface.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
+
+namespace {
+
+// In space, of the region that the operator stands at; its loop must be closed.
+double ComputeArea(VekIntersectionSurSur& op, const VekMathVector& normal) {
+  short *sides, senses[2];
+  const VekListPtrVekEdgeCurve borders = op.GetSurfaceBoundaries(&sides, &senses[0], &senses[1]);
+  VekMathPoint first, last;
+  double area = 0;
+  for (int i = 1; i <= borders.Size(); ++i) {
+    constexpr int kSteps = 400;
+    const VekCrvLimits limits = borders[i]->GetLimits();
+    for (int j = 0; j <= kSteps; ++j) {
+      VekCrvParam at;
+      at.SetParam((sides[i - 1] > 0 ? j : kSteps - j) / static_cast<double>(kSteps), limits);
+      const VekMathPoint place = borders[i]->EvalPoint(at);
+      if (i == 1 && j == 0) first = last = place;
+      EXPECT_LT(j == 0 ? place.DistanceTo(last) : 0, 0.002);
+      area += 0.5 * ((last - first) ^ (place - first)) * normal;
+      last = place;
+    }
+  }
+  EXPECT_LT(last.DistanceTo(first), 0.002);
+  return std::fabs(area);
+}
+
+// Of what two discs share whose centres are apart.
+double ComputeLens(double a, double b, double apart) {
+  if (apart >= a + b) return 0;
+  if (apart <= std::fabs(a - b)) return VekPI * std::min(a, b) * std::min(a, b);
+  const double x = (apart * apart + a * a - b * b) / (2 * apart), y = std::sqrt(a * a - x * x);
+  return a * a * std::acos(x / a) + b * b * std::acos((apart - x) / b) - apart * y;
+}
+
+}  // namespace
+
+TEST(FlatSurfaces, HoldWhatBothHold) {
+  const TestModel m;
+  const VekMathVector z(0.36, 0.48, 0.8), x(0.8, -0.6, 0), y = z ^ x;
+  const VekMathPoint o(3, 4, 5);
+  // The seam of a ring leaves its centre at an angle.
+  const auto ring = [&](double away, double inner, double outer, double seam) {
+    const VekMathPoint centre = o + away * x;
+    const VekMathVector ray = std::cos(seam) * x + std::sin(seam) * y;
+    VekCurve* const radius = m.factory->CreateLine(centre + inner * ray, centre + outer * ray);
+    return m.factory->CreateRevolutionSurface(radius, radius->GetLimits(), VekMathAxis(centre, ray, z ^ ray, z), 0,
+                                              Vek2PI);
+  };
+  const double overlap =
+      ComputeLens(1.5, 2, 1) - ComputeLens(0.75, 2, 1) - ComputeLens(1.5, 1, 1) + ComputeLens(0.75, 1, 1);
+  const struct {
+    const char* name;
+    VekSurface *a, *b;
+    double area;
+    int curves = 0, points = 0;
+  } cases[] = {
+      {"rings that overlap", ring(0, 0.75, 1.5, VekPI / 4), ring(1, 1, 2, 0), overlap},
+      {"discs that hold each other's centre", ring(0, 0, 5, 0), ring(2, 0, 5, 0), ComputeLens(5, 5, 2)},
+      {"discs that touch", ring(0, 0, 3, 0), ring(5, 0, 2, 1), 0, 0, 1},
+      {"a disc in the hole of a ring", ring(0, 0, 2, 0), ring(0, 2, 3, 0), 0, 1},
+  };
+  for (const auto& c : cases)
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(std::string(c.name) + (isSwapped ? ", exchanged" : ""));
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, isSwapped ? c.b : c.a, isSwapped ? c.a : c.b, VekSkillRunNow));
+      double area = 0;
+      while (op->NextSurface()) area += ComputeArea(*op, z);
+      EXPECT_NEAR(area, c.area, 1e-3);
+      EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+      EXPECT_EQ(op->GetNumberOfPoints(), c.points);
+    }
+}
