@@ -245,12 +245,17 @@ bool VekSurSurResultCurve::ComputeConstructionData() {
   double ownGap = 0;
   for (int i = 0; i < track->GetNumberOfPoints() && contactSystem_; ++i)
     ownGap = std::max(ownGap, pair_->ComputeGap((*track)[i]));
-  // First as few arcs as possible; where that leaves the surfaces, one between any two marched points.
-  for (const bool isSparse : {true, false}) {
+  // First as few arcs as possible; where that leaves the surfaces, one between any two marched points. Beside a pole
+  // the longitude turns within less than a resolution: there arcs must be shorter still.
+  constexpr struct {
+    bool isSparse;
+    double shortest;  // in resolutions
+  } kAttempts[] = {{true, 1}, {false, 1}, {false, 0.01}};
+  for (const auto& [isSparse, shortest] : kAttempts) {
     VekSurSurInterpol interpol(pair_->configuration.Get(), system, &pair_->equations[0][0],
                                smoothPart_ ? *smoothPart_ : pair_->domain, kArcTolerance * kArcTolerance * r * r, r * r,
                                pair_->tolerance);
-    interpol.SetInternalMinLength(r);
+    interpol.SetInternalMinLength(shortest * r);
     interpol.SetOwnGap(ownGap);
     interpol.SetSkipAll(isSparse);
     interpol.SetPointsRemoval(isSparse);

@@ -3,12 +3,15 @@
 
 #include <cmath>
 #include <memory>
+#include <string>
 
 #include "DenseIntersection.h"
 #include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekEdgeCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPoints.h"
@@ -18,7 +21,9 @@
 #include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/mass/VekCrvLengths.h"
 
 TEST(SurfaceSurface, CurvesThroughAnInnerPoleAreWhole) {
   const TestModel m;
@@ -57,5 +62,30 @@ TEST(SurfaceSurface, CurvesThroughAnInnerPoleAreWhole) {
       EXPECT_GE(faults.places, 1000);
       EXPECT_EQ(faults.broken + faults.doubled, 0);
       EXPECT_LE(faults.gap, 1e-3);
+    }
+}
+
+// An eight whose crossing lies beside the pole of a ball, at about a resolution.
+TEST(SurfaceSurface, CurvesThatPassAPoleByAHairAreWhole) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const cylinder =
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(5, 0, 0), x, y, z), 5, -20, 20, 0, Vek2PI);
+  for (const double tilt : {0.9e-4, 1e-4, 1.1e-4, 2e-4})
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(std::to_string(tilt) + (isSwapped ? ", exchanged" : ""));
+      const VekMathVector up = std::cos(tilt) * x + std::sin(tilt) * z, first = std::sin(tilt) * x - std::cos(tilt) * z;
+      VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(), first, up ^ first, up), 10);
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, isSwapped ? cylinder : ball, isSwapped ? ball : cylinder, VekSkillRunNow));
+      double length = 0;
+      while (op->NextCurve()) {
+        const VekEdgeCurve* const curve = op->GetEdgeCurve();
+        ASSERT_TRUE(curve);
+        const std::unique_ptr<VekCrvLengths> measured(VekCreateVekCrvLengths(m.newest, curve, VekSkillRunNow));
+        length += measured->GetCurveLength();
+      }
+      // Around the pole a curve may take a way that is some resolutions longer.
+      EXPECT_NEAR(length, 4 * std::sqrt(200) * std::comp_ellint_2(std::sqrt(0.5)), 0.1);
     }
 }
