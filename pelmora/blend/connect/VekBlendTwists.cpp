@@ -49,7 +49,8 @@ struct Resting {
 Resting FindResting(const Blend& blend) {
   constexpr double kMostWay = 10, kMostPart = 0.01;  // in resolutions; of the longest way
   const VekBlendArc& arc = blend.arc;
-  const int columns[3] = {blend.layout.contacts[0].point, blend.layout.contacts[1].point, blend.layout.centre};
+  const int columns[3] = {blend.layout.contacts[0].point.GetOrNone(), blend.layout.contacts[1].point.GetOrNone(),
+                          blend.layout.centre.GetOrNone()};
   double ways[3] = {0, 0, 0};
   for (int i = 0; i < 3 && columns[i] >= 0; ++i)
     for (int k = 1; k < arc.GetNumberOfRows(); ++k)

@@ -259,6 +259,7 @@ TEST_F(Lines, AreReadFromOlderRecords) {
     written.GetMemoryCopy(bytes.data(), bytes.size());
     VekOzmStream stream(bytes.data(), bytes.size());
     const auto ends = run(VekLoadVekComputeCivilTransitionCurvesImpl(stream, 1, static_cast<short>(version)));
+    VekCloseOzmContainer(stream.GetFactory());
     for (const int i : {0, 1}) EXPECT_LE(ends[i].DistanceTo(expected[i]), 1e-9) << i;
   }
 }

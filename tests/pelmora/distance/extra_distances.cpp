@@ -293,7 +293,7 @@ TEST(ExtraDistance, IsRecognised) {
 
 TEST(ExtraDistance, RecordsOfUnknownTypesAreRefused) {
   Model m;
-  for (const int type : {0, -5000000}) {
+  for (const int type : {0, 3}) {
     VekOzmStream out;
     VekExtraDistanceComputation(m.factory, m.newest, {m.Sphere(10, 0), nullptr}, VekMathPoint(20, 0, 0),
                                 static_cast<VekLocalDistanceType>(type))
