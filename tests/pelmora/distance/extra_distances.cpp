@@ -301,8 +301,10 @@ TEST(ExtraDistance, RecordsOfUnknownTypesAreRefused) {
     std::vector<char> bytes(out.GetLength());
     out.GetMemoryCopy(bytes.data(), bytes.size());
     VekOzmStream in(bytes.data(), bytes.size());
-    const std::unique_ptr<VekOzmOperator> op(VekFindReplayLoader("VekPelmora", "VekExtraDistanceImp")(in, 1, 1));
+    std::unique_ptr<VekOzmOperator> op(VekFindReplayLoader("VekPelmora", "VekExtraDistanceImp")(in, 1, 1));
     EXPECT_EQ(op != nullptr, type == 0);
+    op.reset();
+    VekCloseOzmContainer(in.GetFactory());
   }
 }
 
