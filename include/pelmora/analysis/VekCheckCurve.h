@@ -8,34 +8,34 @@ class VekError;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// Checks that a curve is not shorter than the resolution, stands still nowhere and, on a surface, does not cross
-// itself. On request also checks whether its arcs are evenly parametrised, whether the curves of an edge curve agree,
-// whether its ends turn back, and whether it lies inside its own boxes.
+// Checks whether a curve is sound: it must not be shorter than the resolution, its derivative must not vanish, and on a
+// surface it must not cross itself. On request, also checks whether its arcs are evenly parametrised, whether the
+// members of an edge curve agree, whether its ends turn back, and whether it lies inside its own boxes.
 //
-// Findings are counted and reported to an output. A run may be repeated; it discards the former findings.
+// Findings are counted, and written to an output. Every run replaces the former findings.
 class PELMORA_EXPORT VekCheckCurve : public VekOzmOperator {
  public:
   VekCheckCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve);
   ~VekCheckCurve() override;
 
-  void SetLimits(const VekCrvLimits& limits) { limits_ = limits; }  // the curve's own, when not set
-  // The same by points on the checked edge curve; without effect on other curves.
+  void SetLimits(const VekCrvLimits& limits) { limits_ = limits; }  // the curve's own by default
+  // Limits an edge curve by two of its points; no effect on other curves.
   void SetEdgeCurveLimits(VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end);
   void SetOutput(VekOzmOutput& out) { out_ = &out; }
   void SetConsoleOutput();
-  void SetAdvancedMode() { isAdvanced_ = true; }  // looks for ends that turn back
+  void SetAdvancedMode() { isAdvanced_ = true; }  // also looks for ends that turn back
   void SetOnlyErrors() { isThorough_ = true; }    // despite its name, also checks arcs, edge curves and boxes
   void SetCheckEdgeGap(bool isOn) { checksEdgeGap_ = isOn; }
-  void setOnlyTangentDiagnostic() { measuresGap_ = false; }  // the diagnostic below leaves the gaps out
+  void setOnlyTangentDiagnostic() { measuresGap_ = false; }  // GetTangentDiagnostic then measures no gaps
 
-  int Run() override;               // 1 checked, 0 no curve or factory, or an edge curve of curves without relation
+  int Run() override;  // 1 done; 0 without curve or factory, or when the members of an edge curve are not related
   int GetNumberOfErrors() const;    // kinds of errors found, up to 5
   int GetNumberOfWarnings() const;  // short arcs and uneven parametrisation, up to 2
-  // One object for each error; null for none. The caller releases them (Flush) and deletes the array.
+  // One object for each error, or null. The caller releases the objects (Flush) and deletes the array.
   VekError** GetCheckResult(int& count) const;
 
-  // Returns 1, with the two surfaces along an edge curve, when they meet at a small angle that changes along the edge.
-  // The gap diagnostic is 1 above the resolution, 2 above a tenth of it, else 0.
+  // Returns 1 when the two surfaces along an edge curve meet at a small angle that changes along the edge, and gives
+  // them. `gapDiagnostic`: 1 for a gap above the resolution, 2 for one above a tenth of it, else 0.
   int GetTangentDiagnostic(int* gapDiagnostic, VekSurface** surface1, VekSurface** surface2);
 
  protected:

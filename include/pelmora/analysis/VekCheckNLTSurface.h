@@ -6,8 +6,8 @@
 
 class VekSurface;
 
-// Checks whether the plane at which a non-linear transformation cuts space meets the surface that it is applied to. The
-// queries need no run. The lines, the point and the half-plane that show the transformation stay in the container.
+// A non-linear transformation cuts space at a plane. Checks, without a run, whether that plane meets the transformed
+// surface. Lines, a point and a half-plane that show the transformation stay in the container.
 class PELMORA_EXPORT VekCheckNLTSurface : public VekOzmOperator {
  public:
   VekCheckNLTSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface);
@@ -17,8 +17,8 @@ class PELMORA_EXPORT VekCheckNLTSurface : public VekOzmOperator {
   void SetOutput(VekOzmOutput&) {}
   void SetConsoleOutput() {}
 
-  int CheckCutRipPlane();        // returns in how many curves they meet
-  void CreateTransfoElements();  // the half-plane alone
+  int CheckCutRipPlane();        // returns the number of curves in which they meet
+  void CreateTransfoElements();  // creates only the half-plane
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
 
  private:

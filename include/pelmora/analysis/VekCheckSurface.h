@@ -8,23 +8,23 @@ class VekCurve;
 class VekError;
 class VekSurface;
 
-// Checks whether a surface is sound: its functions and its evaluation agree, its patches fit together up to the second
-// derivative, its numbers are precise enough, and its borders don't cross each other. In advanced mode also whether its
-// borders are sound curves and whether it lies inside its own boxes.
+// Checks whether a surface is sound: its functions and its evaluation agree, its patches join continuously up to the
+// second derivative, its numbers are precise enough, and its borders do not cross each other. In advanced mode it also
+// checks whether the borders are sound curves, and whether the surface lies inside its own boxes.
 //
-// Findings are counted, and reported to an output together with places of strong distortion and, in advanced mode,
-// twists. A run may be repeated.
+// Findings are counted, and written to an output, together with places of strong distortion and, in advanced mode,
+// twists. Every run replaces the former findings.
 class PELMORA_EXPORT VekCheckSurface : public VekGeoOperator {
  public:
   VekCheckSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface);
   ~VekCheckSurface() override;
 
-  void SetLimits(const VekSurLimits& limits) { limits_ = limits; }  // the surface's own, when not set
+  void SetLimits(const VekSurLimits& limits) { limits_ = limits; }  // the surface's own by default
   void SetAdvancedMode() { isAdvanced_ = true; }
   void SetOutput(VekOzmOutput& out) { out_ = &out; }
   void SetConsoleOutput();
   int Run() override;  // 0
-  // One object for each finding; null for none. The caller releases them (Flush) and deletes the array.
+  // One object for each finding, or null. The caller releases the objects (Flush) and deletes the array.
   VekError** GetCheckResult(int& count) const;
 
  protected:

@@ -11,11 +11,11 @@ class VekMathVector2D;
 class VekSurface;
 class VekSurParam;
 
-// The principal curvatures of a surface without the noise that short arcs along the borders of NURBS surfaces cause:
-// their knots are removed as long as the surface hardly moves. Queries need no run.
+// Computes the principal curvatures of a surface. Short arcs along the borders of NURBS surfaces would disturb these:
+// their knots are removed first, as far as the surface hardly moves. Queries need no run.
 class PELMORA_EXPORT VekCleanedLocalAnalysis2D : public VekGeoOperator {
  public:
-  // `maxDeformation`: how far the surface may move; 0: the resolution.
+  // `maxDeformation`: how far removing knots may move the surface; 0: the resolution.
   VekCleanedLocalAnalysis2D(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
                             double maxDeformation);
   ~VekCleanedLocalAnalysis2D() override;

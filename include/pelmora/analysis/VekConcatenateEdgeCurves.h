@@ -11,8 +11,8 @@ class VekCurve;
 class VekEdgeCurve;
 class VekPointOnEdgeCurve;
 
-// Joins edge curves that follow each other on the same curves into one: each of them must have the same curves, or
-// lines that prolong each other. The result has the curves of one of them, the pivot.
+// Joins edge curves that follow each other into one. All must have the same members, or members that are lines and
+// continue each other. The result has the members of one of the inputs, the pivot.
 class PELMORA_EXPORT VekConcatenateEdgeCurves : public VekGeoOperator {
  public:
   VekConcatenateEdgeCurves(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);
@@ -20,14 +20,14 @@ class PELMORA_EXPORT VekConcatenateEdgeCurves : public VekGeoOperator {
   void AddInput(VekEdgeCurve* edge, VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end);  // in their order
   VekEdgeCurve* GetResult() const {
     return result_;
-  }  // null when they do not follow each other; stays in the container
-  // The curve of the pivot that a curve of an input lies on, and how parameters are carried there. Null when unknown.
+  }  // null when the inputs do not follow each other; stays in the container
+  // Gives the pivot's member on which a member of an input lies, and the map of parameters to it, or null.
   void GetCorrespondingCurve(const VekEdgeCurve* edge, const VekCurve* curve, VekCurve*& onPivot,
                              VekMathTransformation1D& map) const;
-  // Maps parameters of an input's reference curve to that of the result.
+  // Gives the map of parameters from the reference curve of an input to that of the result.
   void GetCorrespondingTransformation1D(const VekEdgeCurve* edge, VekMathTransformation1D& map) const;
-  // Returns whether the second edge can follow the first. `current`, when it holds a curve, is followed into the second
-  // edge, and `previous` gets it; otherwise the first pair is taken.
+  // Returns whether the second edge can follow the first. A member of the first edge in `current` moves to `previous`,
+  // and the member that continues it takes its place; null takes any pair.
   static bool IsConcatenable(const VekEdgeCurve* edge1, const VekPointOnEdgeCurve* start1,
                              const VekPointOnEdgeCurve* end1, const VekEdgeCurve* edge2,
                              const VekPointOnEdgeCurve* start2, const VekPointOnEdgeCurve* end2,

@@ -12,12 +12,12 @@ class VekEdgeCurve;
 class VekGeoFactory;
 class VekPointOnEdgeCurve;
 
-// Measures how well the curves of an edge curve fit together between two of its points, and at which angle the surfaces
-// below them meet. Without points, the whole edge curve counts.
+// Measures how well the members of an edge curve fit together between two of its points, and at which angle their
+// surfaces meet. Without points, the whole edge curve is measured.
 //
-// Made with two of the curves, it compares these; made with an array, all of them, or all that the edge curve has when
-// the array is empty. A curve of another edge curve raises VekGeoOpeInputError. Gaps are measured at samples and
-// refined at the feet of the points there. Use a new object for each query: a gap query influences the next one.
+// It compares the curves that are given to the constructor, or all members of the edge curve when the array is empty. A
+// curve that is no member raises VekGeoOpeInputError. Gaps are measured at samples, from a point of one curve to the
+// nearest point of the other. Use a new object for each query, because a gap query influences the next one.
 class PELMORA_EXPORT VekEdgeCurveQuality : public VekPGMEdgeCurveQuality {
  public:
   VekEdgeCurveQuality(VekGeoFactory* factory, VekEdgeCurve* edgeCurve, const VekPointOnEdgeCurve* start,
@@ -33,29 +33,29 @@ class PELMORA_EXPORT VekEdgeCurveQuality : public VekPGMEdgeCurveQuality {
   VekEdgeCurveQuality& operator=(const VekEdgeCurveQuality&) = delete;
   ~VekEdgeCurveQuality() override;
 
-  // Returns the largest distance between the two curves, and where it is on each (null: not wanted). With a tolerance
-  // above the resolution, a test whether the curves coincide comes first, and gives the gap where it can.
+  // Returns the largest distance between the two curves, and the place on each curve (null: not wanted). A tolerance
+  // above the resolution first tests whether the curves coincide.
   double ComputeMaxGap(VekCrvParam* onCurve1, VekCrvParam* onCurve2, double tolerance) override;
-  // The largest distance between any two of the curves. With tolerance 0, both points and no places wanted, all curves
-  // are sampled together: quicker, and the only way to the list below.
+  // Returns the largest distance between any two of the curves. All are sampled together, quickly, when the tolerance
+  // is 0, both points were given, and no places are wanted.
   double ComputeGlobalMaxGap(VekCrvParam* onCurve1, VekCrvParam* onCurve2, double tolerance) override;
-  void GetListOfCurvesOfGlobalMaxGap(VekListPtrVekCurve& curves) const;  // appends; a curve may come several times
+  void GetListOfCurvesOfGlobalMaxGap(VekListPtrVekCurve& curves) const;  // appends, perhaps the same several times
 
-  // Both curves must be p-curves. Returns the smallest and largest angle between the normals of the supports, from its
-  // sine: in [-pi/2, pi/2], positive when the normals and the edge tangent are right-handed; [pi/2, -pi/2] when no
-  // place has normals.
+  // Returns the smallest and the largest angle between the normals of the supports; both curves must be p-curves.
+  // Angles are computed from their sine, so they lie in [-pi/2, pi/2]; they are positive when the two normals and the
+  // tangent of the edge form a right-handed system. Returns [pi/2, -pi/2] when there are no normals anywhere.
   VekMathInterval ComputeMinMaxAngle() override;
   // The same in (-pi, pi]. Orientations of -1 reverse the two normals and the tangent.
   VekMathInterval ComputeOrientedMinMaxAngle(int orientation1, int orientation2, int orientation3) override;
   double ComputeMaxCurvature() override { return 0; }
 
-  void SetNumberOfPoints(int n) override { numberOfPoints_ = n; }  // stretches between samples; 0: 10
+  void SetNumberOfPoints(int n) override { numberOfPoints_ = n; }  // steps between samples; 0: 10
   void SetNumberOfPointsPerArcForNurbsCurve(int n) override { numberOfPointsPerArc_ = n; }  // of the sampled global gap
-  void SetReconvergeMaxGap() override { reconverges_ = true; }      // refines the largest gap found
-  void SetSymmetrizedMapping() override { isSymmetrized_ = true; }  // each curve in turn gives the samples
+  void SetReconvergeMaxGap() override { reconverges_ = true; }      // searches the largest gap between the samples, too
+  void SetSymmetrizedMapping() override { isSymmetrized_ = true; }  // takes samples on each of the curves
 
  protected:
-  // False where the edge stands still or a normal is missing.
+  // Return false where the derivative of the edge vanishes or a normal is missing.
   bool ComputeSinAngle(const VekCrvParam& on1, const VekCrvParam& on2, double& sine) const;
   bool ComputeAngle(const VekCrvParam& on1, const VekCrvParam& on2, int orientation1, int orientation2,
                     int orientation3, double& angle) const;

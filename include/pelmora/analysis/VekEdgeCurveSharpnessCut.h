@@ -13,12 +13,12 @@ class VekPCurve;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// Cuts a stretch of an edge into zones where its two faces meet sharply, and zones where they run on smoothly. Can also
-// find the smallest and the largest angle between the normals of the faces.
+// Divides a stretch of an edge into zones in which its two faces meet sharply, and zones in which they meet smoothly.
+// It can also find the smallest and the largest angle between the normals of the faces.
 //
-// Sharpness is judged by the sine of that angle: faces folded back onto each other count as smooth. A sharp stretch is
-// cut where the edge turns from convex to concave. Points between zones are new ones of the factory, which keeps them.
-// Run it once only.
+// Sharpness depends on the sine of that angle, so that faces folded back onto each other count as smooth. A sharp zone
+// ends where the edge changes between convex and concave. Points between zones are created in the factory and stay
+// there. Call Run only once.
 class PELMORA_EXPORT VekEdgeCurveSharpnessCut : public VekGeoOperator {
  public:
   // `side`: -1 reverses the edge on face 1. `orientation1`, `orientation2`: -1 reverses the normal of that face.
@@ -28,14 +28,14 @@ class PELMORA_EXPORT VekEdgeCurveSharpnessCut : public VekGeoOperator {
                            short orientation2);
   ~VekEdgeCurveSharpnessCut() override;
 
-  void SetAngularTol(double radians);             // half a degree, when not set
-  void SetMinMaxAngleComputation(bool onlyThat);  // asks for the extreme angles: instead of the zones, or beside them
+  void SetAngularTol(double radians);             // half a degree by default
+  void SetMinMaxAngleComputation(bool onlyThat);  // computes extreme angles: instead of the zones, or as well
 
   void BeginningZone() { cursor_ = -1; }
   bool NextZone() { return ++cursor_ < static_cast<int>(zones_.size()); }
   short GetSharpness() const { return GetZone("GetSharpness").sharpness; }  // 1 sharp, 2 smooth
   void GetExtremities(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) const;
-  // In radians, with their places on the edge curve (null: not wanted). Does nothing unless they were asked for.
+  // The angles in radians, and their places (null: not wanted); after SetMinMaxAngleComputation only.
   void GetMinMaxAngle(double& min, double& max, VekCrvParam* atMin, VekCrvParam* atMax) const;
 
   const VekString* GetOperatorId() override;

@@ -5,8 +5,8 @@
 
 class VekCurve;
 
-// The speed |C'(t)| of a curve; its integral is the curve's length. Values only. The coordinate functions are the
-// curve's: lock the curve as long as this function is used.
+// The speed |C'(t)| of a curve, whose integral is the length. Computes values only, no derivatives. It uses the
+// functions of the curve: lock the curve as long as this function is in use.
 class PELMORA_EXPORT VekEquationNormDerivCrv : public VekMathBasisFunctionX {
  public:
   VekEquationNormDerivCrv(VekSoftwareConfiguration* configuration, const VekCurve* curve,

@@ -5,7 +5,7 @@
 
 class VekCurve;
 
-// |C'(t)|^2 of a curve, with two derivatives; null where the tangent vanishes. Each copy keeps the curve locked.
+// The squared speed |C'(t)|^2 of a curve, with two derivatives. Each copy keeps the curve locked.
 class PELMORA_EXPORT VekEquationSquareNormDerivCrv : public VekMathBasisFunctionX {
  public:
   VekEquationSquareNormDerivCrv(VekSoftwareConfiguration* configuration, const VekCurve* curve,

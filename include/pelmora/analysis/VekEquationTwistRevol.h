@@ -7,8 +7,8 @@
 class VekCurve;
 class VekMathAxis;
 
-// The square of the normal's length that a surface of revolution has at a place of its profile, with two derivatives. 0
-// where the profile meets the axis, the third direction, or runs round it. The curve must outlive the function.
+// The squared length of the normal of a surface of revolution along its profile, with two derivatives. It is 0 where
+// the profile meets the axis (the third direction of `axis`) or runs around it. The curve must outlive the function.
 class PELMORA_EXPORT VekEquationTwistRevol : public VekMathBasisFunctionX {
  public:
   VekEquationTwistRevol(VekSoftwareConfiguration* configuration, const VekCurve* profile, const VekMathAxis& axis,

@@ -10,8 +10,8 @@ class VekGeoFactory;
 class VekMathPoint;
 class VekSoftwareConfiguration;
 
-// Finds extreme distances in one call. Nothing is raised: calls return S_OK, E_INVALIDARG for missing input, or E_FAIL
-// when nothing could be computed. The lists are emptied first and then hold one value for each place.
+// Extreme distances by a single call. These functions raise no errors, but return S_OK, E_INVALIDARG for a null input,
+// or E_FAIL when nothing could be computed. The lists are emptied first, and get one value for each place.
 struct PELMORA_EXPORT VekExtremumTools {
   using Reals = VekRawColldouble;
 
@@ -44,7 +44,7 @@ struct PELMORA_EXPORT VekExtremumTools {
                                        const VekMathPoint& point, VekFrFNurbsMultiForm* multiForm, Reals& distances,
                                        Reals& params, VekRawCollint& kinds);
 
-  // --- Between two curves. `kinds` is left alone.
+  // --- Between two curves. `kinds` is not used.
   static int GetMinDistance(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve1,
                             const VekCrvLimits& limits1, VekCurve* curve2, const VekCrvLimits& limits2,
                             Reals& distances, Reals& params1, Reals& params2);

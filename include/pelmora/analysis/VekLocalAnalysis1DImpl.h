@@ -7,8 +7,8 @@
 
 class VekCurve;
 
-// The work behind VekLocalAnalysis1D, as an operator: a run computes what was requested since the place changed and is
-// not there yet.
+// The operator behind VekLocalAnalysis1D. A run computes the quantities that were requested and are not known yet for
+// the current place.
 class PELMORA_EXPORT VekLocalAnalysis1DImpl : public VekOzmOperator {
  public:
   enum Quantity : unsigned { kCurvature = 1, kTorsion = 2, kRegular = 4, kMainNormal = 8, kBiNormal = 16 };
@@ -21,7 +21,7 @@ class PELMORA_EXPORT VekLocalAnalysis1DImpl : public VekOzmOperator {
   VekLocalAnalysis1DImpl(VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekCrvParam& param);
   ~VekLocalAnalysis1DImpl() override;
 
-  // The values, among them this quantity.
+  // Returns the values, after computing this quantity if necessary.
   const Values& Get(Quantity quantity) {
     if (!(computed_ & quantity)) {
       requested_ |= quantity;
@@ -44,7 +44,7 @@ class PELMORA_EXPORT VekLocalAnalysis1DImpl : public VekOzmOperator {
   void WriteOutput(VekOzmStream& stream) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
-  // The analysis that a record holds, unrun; null when its curve is missing.
+  // Reads an analysis from its record, without running it; null when its curve is missing.
   static VekLocalAnalysis1DImpl* Read(VekOzmStream& stream);
 
  protected:

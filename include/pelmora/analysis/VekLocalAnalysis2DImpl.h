@@ -8,8 +8,8 @@
 
 class VekSurface;
 
-// The work behind VekLocalAnalysis2D, as an operator: a run computes what was requested since the place changed and is
-// not there yet.
+// The operator behind VekLocalAnalysis2D. A run computes the quantities that were requested and are not known yet for
+// the current place.
 class PELMORA_EXPORT VekLocalAnalysis2DImpl : public VekOzmOperator {
  public:
   enum Quantity : unsigned {
@@ -35,7 +35,7 @@ class PELMORA_EXPORT VekLocalAnalysis2DImpl : public VekOzmOperator {
   VekLocalAnalysis2DImpl(VekSoftwareConfiguration* configuration, const VekSurface* surface, const VekSurParam& param);
   ~VekLocalAnalysis2DImpl() override;
 
-  // The values, among them this quantity.
+  // Returns the values, after computing this quantity if necessary.
   const Values& Get(Quantity quantity) {
     if (!(computed_ & quantity)) Request(quantity);
     return values_;
@@ -58,7 +58,7 @@ class PELMORA_EXPORT VekLocalAnalysis2DImpl : public VekOzmOperator {
   void WriteOutput(VekOzmStream& stream) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
-  // The analysis that a record holds, unrun; null when its surface is missing.
+  // Reads an analysis from its record, without running it; null when its surface is missing.
   static VekLocalAnalysis2DImpl* Read(VekOzmStream& stream);
 
  protected:

@@ -6,7 +6,7 @@
 
 class VekSurface;
 
-// How much a surface is stretched or shrunk at one place, compared with another surface at the same (u, v).
+// Computes how much a surface is stretched or shrunk at one place, compared with another surface at the same (u, v).
 class PELMORA_EXPORT VekLocalComparison2D : public VekOzmVirtual {
  public:
   VekLocalComparison2D(VekSoftwareConfiguration* configuration, const VekSurface* reference, const VekSurface* surface,
@@ -18,7 +18,7 @@ class PELMORA_EXPORT VekLocalComparison2D : public VekOzmVirtual {
 
   virtual void SetParam(const VekSurParam& param);
   void SetReferenceSurface(VekSurface* reference);  // null: none
-  // Returns the mean ratio of lengths; 1: no deformation. Directions in which the reference has no length don't count.
+  // Returns the mean ratio of lengths on both surfaces: 1 without deformation. Ignores degenerate directions.
   double GetDeformation() const;
 
  private:

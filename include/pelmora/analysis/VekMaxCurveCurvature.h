@@ -4,8 +4,8 @@
 
 class VekCrvParam;
 
-// The largest curvature of a curve between two limits, and where it is: the first place, when there are several. On a
-// surface the curvature may have a sign.
+// Finds the largest curvature of a curve between two limits, and the first place where it occurs. For a p-curve, the
+// factory can ask for a curvature with a sign.
 class PELMORA_EXPORT VekMaxCurveCurvature : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
@@ -14,5 +14,5 @@ class PELMORA_EXPORT VekMaxCurveCurvature : public VekGeoOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual double GetMaxCurvature() const = 0;                       // 0 before a run
-  virtual void GetMaxCurvatureParam(VekCrvParam& param) const = 0;  // untouched before a run
+  virtual void GetMaxCurvatureParam(VekCrvParam& param) const = 0;  // unchanged before a run
 };

@@ -9,19 +9,19 @@ class VekPointOnEdgeCurve;
 class VekSoftwareConfiguration;
 class VekSurface;
 
-// How two faces meet: 1 sharply, 2 smoothly, 0 not known; convexity 1 or -1, 0 when it is unknown or changes.
+// How two faces meet. Sharpness: 1 sharp, 2 smooth, 0 unknown. Convexity: 1 convex, -1 concave, 0 unknown or varying.
 struct VekTopSharpness {
   short sharpness = 0, convexity = 0;
 };
 
 enum VekOzmSharpnessEvaluation {
   VekSharpnessSampling = 1,
-  VekSharpnessQuickSampling = 2,  // without convexity unless it is asked for
-  VekSharpnessConnectChecker = 3  // checks the joint, without convexity; faces folded back count as smooth
+  VekSharpnessQuickSampling = 2,  // finds the convexity on request only
+  VekSharpnessConnectChecker = 3  // measures the joint, without convexity; faces folded back count as smooth
 };
 
-// Finds whether the edge between two faces is sharp along a stretch of its curve, and whether it is convex. Everything
-// is borrowed.
+// Finds out whether the edge between two faces is sharp along a stretch of its curve, and whether it is convex. All
+// arguments are borrowed.
 class PELMORA_EXPORT VekOzmSharpnessEvaluator {
  public:
   // Returns null for an unknown kind. `points`, `params`: the ends of the stretch; only the check of the joint needs
@@ -60,8 +60,8 @@ class PELMORA_EXPORT VekOzmSharpnessEvaluator {
   VekTopSharpness result_;
 };
 
-// A switch for the whole process: every evaluator that has the points of its stretch then checks the joint. On from the
-// start where the environment switch of that name is 1 or more.
+// A switch for the whole process. While it is on, every evaluator that was given points uses
+// VekSharpnessConnectChecker. The developers' switch of the same name sets its initial state.
 class PELMORA_EXPORT VekOzmSharpnessEvaluator_CONNECT_CHECKER {
  public:
   static bool IsForced();

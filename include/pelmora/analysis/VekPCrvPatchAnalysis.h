@@ -12,7 +12,7 @@ class PELMORA_EXPORT VekPCrvPatchAnalysis : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
   ~VekPCrvPatchAnalysis() override;
-  virtual void SkipCurveLimits() = 0;  // before the run: only patches and numbers are wanted
+  virtual void SkipCurveLimits() = 0;  // before the run: computes only patches and numbers
   virtual int GetNumberOfPatches() const = 0;
   virtual int GetPatch(int i, int& iu, int& iv) const = 0;  // returns the number of passages; -1: no such patch
   virtual int GetCurveLimits(int i, int passage, VekCrvLimits& limits) const = 0;  // 0; -1: none

@@ -11,12 +11,12 @@
 class VekPCurve;
 class VekSurface;
 
-// Finds whether a point lies in a closed volume, by the places where a ray from the point passes the faces of its
-// shell. A ray that meets a border of a face, or grazes one, is replaced by another.
+// Finds out whether a point lies in a closed volume. It counts how often a ray from the point passes through the faces
+// of the shell. A ray that meets the border of a face, or touches a face, is replaced by another one.
 class PELMORA_EXPORT VekPositionPtVol : public VekGeoOperator {
  public:
-  // `counts`: the number of p-curves of each face. `curves`, `starts`, `ends`: face after face, the p-curves and the
-  // parameters between which they bound it.
+  // `counts`: the number of p-curves of each face. `curves`, `starts`, `ends`: the p-curves of one face after the
+  // other, and the parameters between which they bound the face.
   VekPositionPtVol(VekGeoFactory* factory, int faceCount, const int* counts, VekPCurve* const* curves,
                    const VekCrvParam* starts, const VekCrvParam* ends, const VekMathBox* boxes,
                    const VekMathPoint& point, double tolerance)

@@ -11,20 +11,20 @@ class VekSurface;
 class VekSurLimits;
 class VekSurParam;
 
-// Finds which borders and seams of a surface places and curves lie on. Borders are numbered low u, high u, low v, high
-// v. Pointers may be null for what is not wanted, limits to use those of the surface.
+// Finds the borders and seams of a surface on which places and curves lie. Flags come in the order low u, high u, low
+// v, high v. Pass null for results that are not wanted, and null limits for those of the surface.
 struct PELMORA_EXPORT VekPositionVsSurfaceBorder {
-  // Whether a surface counts as closed along u (0) or v (1), and over which range: for callers that know better.
+  // Lets a caller decide whether a surface is closed along u (0) or v (1), and over which range.
   using Closure = short (*)(const VekSurface* surface, short direction, void* data, double& low, double& high);
 
-  // Returns on how many borders a place lies; `flags`, of four, reports which. Tolerance 0: the resolution.
+  // Returns the number of borders on which a place lies, and sets their flags. Tolerance 0 stands for the resolution.
   static short IsBorder(const VekSurParam& param, short* flags, const VekSurface* surface, const VekSurLimits* limits,
                         double tolerance = 0);
   static short IsBorder(const VekPointOnEdgeCurve* point, const VekPCurve* curve, short* flags,
                         const VekSurface* surface, const VekSurLimits* limits);
-  // Returns 1 for a curve that runs along a border: its flag is 1 when the other parameter grows along the curve, else
-  // -1. `sense`: 1 when the surface lies to its right, else -1. `tolerance`: how straight it must be; its ends lie on
-  // the border within the resolution. Older levels refuse NURBS, and trimmed lines that are not straight as a whole.
+  // Returns 1 when a curve runs along a border. The flag of that border is then 1 when the other parameter grows along
+  // the curve, else -1. `sense`: 1 when the surface lies on the right of the curve, else -1. `tolerance`: how far the
+  // curve may leave the border between its ends. Older levels refuse NURBS curves.
   static short IsBorder(const VekPCurve* curve, const VekSurface* surface, short* flags, short* sense,
                         const VekSurLimits* limits, VekSoftwareConfiguration* configuration, double tolerance = 0);
   // Finds the curve of an edge that runs along each border, or null; returns how many there are.
@@ -33,15 +33,15 @@ struct PELMORA_EXPORT VekPositionVsSurfaceBorder {
 
   // Returns 1 for a straight curve along which a parameter is constant. `sign`: 1 when the other one grows, else -1.
   static short IsIsoParametric(const VekPCurve* curve, VekIsoParameter& kind, double& value, short* sign);
-  // Returns how many such values the curves of an edge on the surface have: two on a seam.
+  // Returns the number of constant values that the curves of an edge have on the surface: two on a seam.
   static short IsIsoParametric(const VekEdgeCurve* edge, const VekSurface* surface, VekIsoParameter& kind,
                                double values[2], short* sign);
 
   // Returns 1 or 2 for a curve along the seam of a surface closed along u or v.
   static short GetClosureNumber(const VekPCurve* curve, short* orientation, short* side, Closure closure, void* data,
                                 VekSoftwareConfiguration* configuration, double tolerance = 0);
-  // Returns on which side of a seam the curves of an edge pass through a point of it: -1, 1, or 0 for none.
-  // `direction`: 1 for the seam of u, 2 for that of v.
+  // Returns the side of a seam on which the curves of an edge pass through one of its points: -1 or 1, or 0 when it is
+  // not on a seam. `direction`: 1 for the seam of u, 2 for that of v.
   static short GetPosVsClosure(const VekPointOnEdgeCurve* point, const VekSurface* surface, short direction,
                                Closure closure, void* data);
   // Returns the next curve through the point, after `previous`, that lies on a seam.

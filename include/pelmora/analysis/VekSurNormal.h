@@ -5,8 +5,8 @@
 
 class VekSurface;
 
-// The unit normal of a surface and its derivatives, also where the plain formula fails: at poles, on borders that have
-// shrunk to a point, and near them, where it gives the limit towards the inside of the surface.
+// Computes the unit normal of a surface and its derivatives, even where the usual formula fails: at poles, and on and
+// near borders that have shrunk to a point. There it gives the limit from inside the surface.
 //
 // Vectors are three doubles. The optional arguments are derivatives of the surface that the caller already knows; they
 // can only save time. An evaluation returns false, with null vectors, where the surface has no normal, and
@@ -17,7 +17,7 @@ class PELMORA_EXPORT VekSurNormal : public VekOzmOperator {
   VekSurNormal(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface);
 
   void SetSurface(const VekSurface* surface);
-  void SetTolerance(double) {}                // of former evaluations, which had to guess where the formula fails
+  void SetTolerance(double) {}                // no effect
   int Run() override { return lastResult_; }  // whether the last evaluation found a normal
 
   bool EvalNormal(double normal[3], double u, double v, const double* Su = nullptr, const double* Sv = nullptr);

@@ -12,30 +12,30 @@ class VekPCurve;
 class VekSurfaceImport;
 class VekTolerance;
 
-// Cuts an imported curve in the parameter plane of a surface into pieces that lie on one patch each and, on a closed
-// surface, inside its period.
+// Cuts an imported curve in the parameter plane of a surface into pieces, each on one patch. On a closed surface,
+// pieces are moved into its period.
 //
-// A piece's region is iu * (nV + 1) + iv, where iu counts the knots of the surface along u that lie below it, iv those
-// along v.
+// The region of a piece is iu * (nV + 1) + iv, where iu is the number of knots along u below the piece, and iv the
+// number along v.
 class PELMORA_EXPORT VekBreakPCurveImport : public VekPGMBreakPCurveImport {
  public:
   // Borrows the curve, which has one form, and the knots, in increasing order.
   VekBreakPCurveImport(VekSoftwareConfiguration* configuration, VekFrFNurbsMultiForm* curve, int nU,
                        const double* knotsU, int nV, const double* knotsV, const VekTolerance& tolerance);
-  VekBreakPCurveImport(VekSoftwareConfiguration* configuration, const VekPCurve* curve);  // is not cut: no pieces
+  VekBreakPCurveImport(VekSoftwareConfiguration* configuration, const VekPCurve* curve);  // makes no pieces
   ~VekBreakPCurveImport() override;
 
   void SetSurfaceClosureInU(double low, double high) override { periods_[0] = Period{low, high}; }
   void SetSurfaceClosureInV(double low, double high) override { periods_[1] = Period{low, high}; }
-  void SetCylinderSurface(int) override {}  // accepted: periods are treated alike
+  void SetCylinderSurface(int) override {}  // no effect
   int Run() override;                       // 0 when done; can be recorded
-  // How many of the places where the curve was cut lie on a repetition of a knot.
+  // Give how many cuts lie on knots of other periods of the surface.
   void GetNumberOfPeriodicBreaks(int& u, int& v) override { u = periodicBreaks_[0], v = periodicBreaks_[1]; }
-  // The whole curve with knots at the cuts; the caller's, null the next time.
+  // Returns the whole curve with knots at the cuts. The caller deletes it; later calls return null.
   VekFrFNurbsMultiForm* GetNewMF() override;
-  // Both return 0. The pieces are not the caller's.
+  // Both return 0. The pieces belong to this object.
   int GetResultingMultiForms(int& count, VekFrFNurbsMultiForm**& pieces, int*& regions) override;
-  int GetResultingPCurves(int& count, VekPCurve**& curves) override;  // none: pieces are forms only
+  int GetResultingPCurves(int& count, VekPCurve**& curves) override;  // gives none: the pieces exist as forms only
 
  private:
   friend class VekBreakPCurveImportOpe;

@@ -11,13 +11,13 @@ class VekSurface;
 // Approximates several functions over one interval by polynomial arcs, quickly and without any geometry.
 class PELMORA_EXPORT VekCheapApproxFunctionXByPiecewisePol : public VekOzmVirtual {
  public:
-  virtual int Run() = 0;                           // 0 when all functions hold the tolerance
-  virtual VekMathFunctionX* GetResult(int i) = 0;  // from 0; the caller's
-  virtual double GetMaxError(int i) = 0;           // the largest difference at 1000 places
+  virtual int Run() = 0;                           // 0 when all functions are approximated within the tolerance
+  virtual VekMathFunctionX* GetResult(int i) = 0;  // i from 0; the caller deletes it
+  virtual double GetMaxError(int i) = 0;           // the largest difference found at 1000 places
   virtual void SetSideContinuity(int order) = 0;
   virtual void SetInternalContinuity(int order) = 0;  // 2 by default
   virtual void SetCutMargin(double margin) = 0;
   virtual int IsOutOfTolerance(int i) = 0;
-  virtual VekSplineCurve* GetSplineCurve(VekGeoFactory* factory) = 0;               // not provided: a null fault
+  virtual VekSplineCurve* GetSplineCurve(VekGeoFactory* factory) = 0;               // unavailable: a null fault
   virtual VekPSpline* GetPSpline(VekGeoFactory* factory, VekSurface* support) = 0;  // likewise
 };

@@ -16,14 +16,14 @@ class PELMORA_EXPORT VekCheapApproximation : public VekOzmVirtual {
                         VekMathFunctionX** functions, double tolerance);
   ~VekCheapApproximation() override;
 
-  void SetMaxDepth(int depth) { maxDepth_ = depth; }         // at most 2 to that power arcs; 10 by default
+  void SetMaxDepth(int depth) { maxDepth_ = depth; }         // allows up to 2^depth arcs; 10 by default
   void SetInternalContinuity(int order) { inner_ = order; }  // between arcs; 1 by default
-  int Run();                                                 // 0 when all functions hold the tolerance
-  // `i`: from 0. The caller deletes the result, which may miss the tolerance when the depth did not suffice. Null
-  // without one.
+  int Run();  // 0 when all functions are approximated within the tolerance
+  // `i`: from 0. The caller deletes the result. It may exceed the tolerance when the depth did not suffice. Null when
+  // there is none.
   VekMathFunctionX* GetResult(int i) const;
 
-  // The values (first derivatives) of one function, or for a negative rank of all.
+  // Write the value (or first derivative) of function i, or of all functions when i is negative.
   void Eval(double t, double* out, int i) const;
   void EvalFirstDeriv(double t, double* out, int i) const;
 

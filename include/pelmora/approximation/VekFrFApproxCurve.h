@@ -6,35 +6,35 @@
 class VekCurve;
 class VekKnotVector;
 
-// Replaces a curve, given as geometry or by functions, by a NURBS curve within a tolerance; on a support, by a p-NURBS.
+// Approximates a curve by one NURBS curve within a tolerance. A curve on a surface gives a p-NURBS.
 //
-// The result runs over the parameters of the input and belongs to the factory. Run returns 0 when there is one. The
-// deviation reports how far it lies from the input: above the tolerance only when the limits on degree and arcs leave
-// no better curve.
+// The result has the parameters of the input and belongs to the factory. Run returns 0 when there is a result.
+// GetDeviation returns its largest distance from the input, which exceeds the tolerance only when the limits on degree
+// and arcs allow no better curve.
 class PELMORA_EXPORT VekFrFApproxCurve : public VekOzmOperator {
  public:
   explicit VekFrFApproxCurve(VekGeoFactory* factory);
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // 5 by default, also for -1. Without `minimizeArcs` a higher degree is only used where 5 does not do.
+  // 5 by default, and for -1. Without `minimizeArcs`, a higher degree is used only when 5 does not suffice.
   virtual void SetMaximumDegree(int degree, bool minimizeArcs) = 0;
   virtual void SetMaximumNumberOfSegments(int arcs) = 0;  // 0: as many as needed
-  virtual void SetInternalMinLength(double length) = 0;   // arcs shorter than it are not cut; the tolerance by default
+  virtual void SetInternalMinLength(double length) = 0;   // shorter arcs are not cut; the tolerance by default
   virtual VekCurve* GetCurve() = 0;                       // null without a successful run
   virtual double GetDeviation() = 0;                      // -1 before a run
-  // Cuts that are needed are preferably made at these parameters; those of first rank come before the others.
+  // Where a cut is needed, it is made at one of these parameters if possible. Those of first rank are tried first.
   virtual void SetPreferenceCuts(const VekRawColldouble& parameters) = 0;
   virtual void SetFirstRankPreferenceCuts(const VekRawColldouble& parameters) = 0;
-  // Orders of the derivatives that the result shares with the input at its ends: 0, 1 or 2.
+  // The order up to which the result has the same derivatives as the input at its ends: 0, 1 or 2.
   virtual void SetSideContinuities(int left, int right) = 0;
   virtual void SetSideContinuity(int both) = 0;
   virtual void SetInternalContinuity(int order) = 0;  // between arcs; 2 by default
-  // The result gets these knots, stretched over the input's parameters. `keepMultiplicities`: 1 keeps their degree,
-  // too.
+  // Gives the result these knots, stretched over the parameters of the input. `keepMultiplicities`: 1 also keeps their
+  // degree.
   virtual void SetKnotVector(const VekKnotVector* knots, int keepMultiplicities) = 0;
   virtual void SetMinDegree(int degree) = 0;
-  virtual void SetToleranceIn3D() = 0;    // of a curve on a support: the tolerance counts in space
-  virtual void SetDoubleInsertion() = 0;  // a short arc bridges a break of the input
+  virtual void SetToleranceIn3D() = 0;    // measures the tolerance in space for a curve on a surface
+  virtual void SetDoubleInsertion() = 0;  // bridges a break of the input by a short arc
   virtual void SetC0Knots() = 0;          // breaks of the input may stay
 };

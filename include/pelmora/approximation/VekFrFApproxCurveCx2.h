@@ -15,7 +15,7 @@ class VekSurface;
 // The curve approximation. Functions and geometry are borrowed and must live as long as the operator.
 class PELMORA_EXPORT VekFrFApproxCurveCx2 : public VekFrFApproxCurve {
  public:
-  // A p-curve gives a p-NURBS on its support, or with `inSpace` a curve in space.
+  // For a p-curve the result is a p-NURBS on its support, or with `inSpace` a curve in space.
   VekFrFApproxCurveCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekCurve* curve,
                        const VekCrvLimits& limits, double tolerance, int inSpace);
   VekFrFApproxCurveCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathFunctionX* x,

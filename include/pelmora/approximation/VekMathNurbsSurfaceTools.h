@@ -6,14 +6,14 @@
 class VekGeoFactory;
 class VekMathFunctionXY;
 
-// A NURBS surface given by plain data: see VekMathNurbsCurveTools.
+// Turns the data of a NURBS surface into geometry: see VekMathNurbsCurveTools.
 class PELMORA_EXPORT VekMathNurbsSurfaceTools : public VekOzmVirtual {
  public:
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual void GetGlobalEquation(VekMathFunctionXY*& x, VekMathFunctionXY*& y, VekMathFunctionXY*& z) = 0;
-  // Lists the pieces with u running fastest. `alongU`, `alongV`: how many there are; the latter is also returned.
+  // Lists the pieces with u running fastest. `alongU`, `alongV`: the number of pieces along u and v; returns `alongV`.
   virtual int ConvertToC2NurbsSurfaces(VekGeoFactory* factory, VekListPtrVekSurface& surfaces, int& alongU,
                                        int& alongV) = 0;
 };

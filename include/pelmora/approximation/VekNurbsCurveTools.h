@@ -6,11 +6,11 @@
 class VekCurve;
 class VekKnotVector;
 
-// Edits a copy of a NURBS curve or p-NURBS, and makes a new curve from it when run. The input never changes.
+// Edits a copy of a NURBS curve or p-NURBS; a run creates a new curve from it. The input never changes.
 //
-// Ranks count distinct knots from 1. `left` and `right` are the orders of the derivatives that an edit which moves the
-// curve keeps at its ends. Inner knots stay at least C2. Inserting knots, raising the degree, cutting and inverting
-// keep every point to rounding; ComputeDeformation reports how far the other edits moved the curve.
+// Ranks count distinct knots from 1. Some edits move the curve: `left` and `right` are the orders up to which they keep
+// its derivatives at both ends. The curve stays at least C2 at inner knots. Inserting knots, raising the degree,
+// cutting and inverting keep every point; ComputeDeformation measures the other edits.
 //
 // Each edit is a run of its own, so that it can be recorded.
 class PELMORA_EXPORT VekNurbsCurveTools : public VekGeoOperator {
@@ -19,7 +19,7 @@ class PELMORA_EXPORT VekNurbsCurveTools : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  virtual VekNurbsToolsInfo SetTolerance(double tolerance) = 0;  // knots closer along the curve count as one
+  virtual VekNurbsToolsInfo SetTolerance(double tolerance) = 0;  // knots closer than this along the curve count as one
   virtual VekNurbsToolsInfo SetMaxDegree(int degree) = 0;        // 11 by default
   virtual VekNurbsToolsInfo GetDegree(int& degree) = 0;
   virtual VekNurbsToolsInfo GetNumberOfKnots(int& count) = 0;
@@ -27,21 +27,21 @@ class PELMORA_EXPORT VekNurbsCurveTools : public VekGeoOperator {
   virtual VekNurbsToolsInfo GetKnot(int rank, double& value) = 0;
   virtual VekNurbsToolsInfo LocateKnot(double value, int& rank) = 0;  // rank 0 when there is none
 
-  virtual VekNurbsToolsInfo KnotInsertion(double value, int multiplicity = 0) = 0;  // 0: as smooth as C2 asks
+  virtual VekNurbsToolsInfo KnotInsertion(double value, int multiplicity = 0) = 0;  // 0: as many times as C2 allows
   virtual VekNurbsToolsInfo MultipleKnotInsertion(int count, const double* values, const int* multiplicities) = 0;
   virtual VekNurbsToolsInfo KnotRemoval(int rank) = 0;
   virtual VekNurbsToolsInfo KnotReplace(int rank, double value, int left, int right) = 0;
   virtual VekNurbsToolsInfo ImposeParametrization(const VekCurve* other, int left, int right) = 0;
   virtual VekNurbsToolsInfo ChangeKnotVector(const VekKnotVector* knots, int left, int right) = 0;
   virtual VekNurbsToolsInfo ImposeMultiplicity(int rank, int multiplicity) = 0;
-  virtual VekNurbsToolsInfo ActiveSplit(double low, double high) = 0;  // keeps the part between
+  virtual VekNurbsToolsInfo ActiveSplit(double low, double high) = 0;  // keeps the part between both values
   virtual VekNurbsToolsInfo Invert() = 0;
   virtual VekNurbsToolsInfo ImposeDegree(int degree, int left, int right) = 0;
 
-  virtual VekCurve* GetResultCurve() = 0;  // of the run
+  virtual VekCurve* GetResultCurve() = 0;  // created by the run
   virtual VekNurbsToolsInfo GetStatus() = 0;
   // The largest distance between the edited curve and the input, and the edited curve's parameter there.
   virtual VekNurbsToolsInfo ComputeDeformation(double& distance, double& param) = 0;
   virtual VekNurbsToolsInfo CheckKnots() = 0;
-  virtual VekCurve* CreateCurve() = 0;  // a new one at each call
+  virtual VekCurve* CreateCurve() = 0;  // creates another one at each call
 };

@@ -13,7 +13,7 @@ class VekFrFNurbsBipar;
 class VekFrFNurbsMultiForm;
 class VekMathFunctionXY;
 
-// Finds defects of imported NURBS data, and mends short arcs, null tangents and cusps in a copy.
+// Finds defects in imported NURBS data. Short arcs, null tangents and cusps can be mended in a copy.
 class PELMORA_EXPORT VekNurbsQuality : public VekOzmOperator {
  public:
   VekNurbsQuality(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekFrFNurbsMultiForm* curve);
@@ -28,8 +28,8 @@ class PELMORA_EXPORT VekNurbsQuality : public VekOzmOperator {
   VekNurbsQuality(VekGeoFactory* factory, VekFrFNurbsBipar* surface) : VekNurbsQuality(factory, nullptr, surface) {}
   ~VekNurbsQuality() override;
 
-  // A check looks only for the types added. `value`: the threshold, a length, a radius or a ratio; unused where the
-  // model decides.
+  // Adds a type of defect; a check looks only for types that were added. `value`: its threshold, a length, a radius or
+  // a ratio; ignored for types whose threshold follows from the model.
   void AddDiagnosticTypeToCheck(VekGeometricalNurbsDiagnosticType type, VekGeometricalNurbsDiagnosticSeverity severity,
                                 double value, VekGeometricalNurbsDiagnosticCheckMode mode = VekNurbsFirstOnly);
   int AddTypeToCorrect(VekGeometricalNurbsDiagnosticType type);  // 0; -1 for a defect that cannot be mended
@@ -38,21 +38,21 @@ class PELMORA_EXPORT VekNurbsQuality : public VekOzmOperator {
   int RunCheck();  // 0 when done
   int GetNbErrors() const { return errors_.Size(); }
   int GetNbWarnings() const { return warnings_.Size(); }
-  // From 0; return 1 when there is none.
+  // `i` counts from 0. Return 1 when there is no such error or warning.
   int GetError(int i, VekGeometricalNurbsDiagnosticType& type) const { return Get(errors_, i, type); }
   int GetWarning(int i, VekGeometricalNurbsDiagnosticType& type) const { return Get(warnings_, i, type); }
-  // Borders of a surface that are a point: bit 1 low v, 2 high v, 4 low u, 8 high u. Returns 0.
+  // The borders that have shrunk to a point, as bits: 1 low v, 2 high v, 4 low u, 8 high u. Returns 0.
   int GetPointingInfo(int& borders) const {
     borders = pointing_;
     return 0;
   }
   const VekRawCollint* GetINumOfDegeneratedArcsOrPatchs(int direction) const;  // arcs from 0; null before a check
 
-  int RunCorrection();  // after a check, once; 0 when done
-  // What became of a type: 2 mended, 1 partly, 0 nothing to mend or not possible, -1 not asked for. Unchanged before a
-  // correction. Returns 0.
+  int RunCorrection();  // call it once, after a check; 0 when done
+  // Gives what the correction did for a type: 2 mended, 1 partly mended, 0 nothing to mend or not possible, -1 not
+  // requested. Writes nothing before a correction. Returns 0.
   int GetCorrectionDiagnostic(VekGeometricalNurbsDiagnosticType type, int& diagnostic) const;
-  VekFrFNurbsMultiForm* GetNewMultiForm();  // the mended copy, the caller's; null when nothing was changed
+  VekFrFNurbsMultiForm* GetNewMultiForm();  // the mended copy, which the caller deletes; null when nothing was changed
   VekFrFNurbsBipar* GetNewBipare();
 
   const VekOzmVirtualMetaClass& GetMetaClass() const override;

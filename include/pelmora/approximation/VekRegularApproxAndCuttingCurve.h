@@ -5,8 +5,8 @@
 class VekCrvLimits;
 class VekCurve;
 
-// Approximates a curve by NURBS curves of a given continuity, cut where the curve itself is less smooth. Run returns
-// how many pieces there are, 0 for a failure. Arrays belong to the operator, curves to the factory.
+// Approximates a curve by NURBS curves of a given continuity. It is cut where it is less smooth than that. Run returns
+// the number of pieces, 0 after a failure. The operator owns the arrays, the factory the curves.
 class PELMORA_EXPORT VekRegularApproxAndCuttingCurve : public VekOzmOperator {
  public:
   explicit VekRegularApproxAndCuttingCurve(VekGeoFactory* factory);
@@ -14,8 +14,8 @@ class PELMORA_EXPORT VekRegularApproxAndCuttingCurve : public VekOzmOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual void SetLimits(
-      const VekCrvLimits& limits) = 0;  // pieces wholly outside are left out; must lie in the input's
-  virtual void ForbidCutting() = 0;     // then a curve that is less smooth fails
+      const VekCrvLimits& limits) = 0;  // leaves out pieces that lie outside; must lie inside the limits of the input
+  virtual void ForbidCutting() = 0;     // a curve that is less smooth then fails
   virtual void AllowCutting() = 0;
   virtual void GetCuts(int& count, double*& params) = 0;
   virtual VekCurve* GetCurve() = 0;                           // the only piece; null when there are several

@@ -11,10 +11,10 @@ class VekKnotVector;
 class VekMathTransformation2D;
 class VekNurbsSurface;
 
-// Joins a grid of NURBS surfaces into as few as a continuity allows, moving them no farther than a tolerance.
+// Joins a grid of NURBS surfaces into as few as a continuity allows, and moves them by no more than a tolerance.
 //
-// Cell (i, j) of nU by nV stands at j * nU + i in every array. Of each surface a rectangle of its parameters is taken,
-// which is reversed along u and along v, and then has u and v exchanged, as the flags say.
+// Cell (i, j) of nU by nV stands at j * nU + i in every array. A cell is a rectangle in the parameters of its surface.
+// The flags reverse it along u and along v, and then exchange u and v.
 class PELMORA_EXPORT VekSurfacesGridConcatenate : public VekGeoOperator {
  public:
   VekSurfacesGridConcatenate(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -25,22 +25,22 @@ class PELMORA_EXPORT VekSurfacesGridConcatenate : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  void SetObjectiveContinuity(int order) { order_ = order; }                        // 0 to 2, 2 by default
-  void SetKindOfContinuity(int kind) { isGeometric_ = kind == 1; }                  // 0 of derivatives, 1 of the shape
+  void SetObjectiveContinuity(int order) { order_ = order; }        // 0 to 2, 2 by default
+  void SetKindOfContinuity(int kind) { isGeometric_ = kind == 1; }  // 0: continuous derivatives, 1: a smooth shape
   void SetGlobalDeformationTolerance(double tolerance) { tolerance_ = tolerance; }  // the resolution by default
   void SetGTolerance(double angle) { angleTolerance_ = angle; }                     // half a degree by default
-  void SetNoReparametrization() { keepsLengths_ = true; }  // cells keep the lengths of their parameter ranges
-  void MakeNoShapeOptimization() { optimizes_ = false; }   // only a continuity of the shape can do without
+  void SetNoReparametrization() { keepsLengths_ = true; }  // keeps the length of the parameter range of each cell
+  void MakeNoShapeOptimization() { optimizes_ = false; }   // possible only with a smooth shape (kind 1)
 
-  int RunConcatenationCheck();  // 0 when the surfaces can be joined; reports how well they meet. Run does it, too
+  int RunConcatenationCheck();  // measures how well the surfaces meet; 0 when they can be joined. Part of every run
   double GetMinimumDeviationForC0Mode() const { return gap_; }              // the widest gap between neighbours
-  double GetMinimumDeviationForCnMode() const { return smoothDeviation_; }  // what the continuity needs
+  double GetMinimumDeviationForCnMode() const { return smoothDeviation_; }  // what the continuity requires
   double GetAngleThresholdForG1Concatenation() const { return angle_; }     // the sharpest crease; -1: one cell
 
   void GetResultingSurfaces(VekNurbsSurface**& surfaces, int& nU,
-                            int& nV);  // u running fastest; not the caller's array
+                            int& nV);  // u running fastest; the array belongs to the operator
   double GetGlobalDeformation() const { return deformation_; }
-  // Which piece a cell lies in, and how its parameters become those of the piece. 0 done.
+  // The piece in which a cell lies, and the map from the cell's parameters to those of the piece. Returns 0.
   int GetSurfaceMapping(int i, int j, int& pieceU, int& pieceV, VekMathTransformation2D& map) const;
 
   const VekString* GetOperatorId() override;

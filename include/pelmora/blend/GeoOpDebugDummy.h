@@ -16,8 +16,8 @@ class PELMORA_EXPORT GeoOpDebugDummy {
   explicit GeoOpDebugDummy(VekGeoFactory* factory) : factory_(factory) {}
   VekGeoFactory* GetFactory() const { return factory_; }
 
-  // Searches for starts of a fillet of constant radius with a contact on the p-curve, which lies on `curveSurface`.
-  // Each start becomes two points, with a line between them unless they coincide.
+  // Searches places where a fillet of constant radius can start with a contact on the p-curve, which lies on
+  // `curveSurface`. Shows each as two points, with a line between them unless they coincide.
   static void SolveConstantFilletInit(VekSurface* surface, const VekSurLimits& limits, int side,
                                       VekSurface* curveSurface, VekPCurve* curve, const VekCrvLimits& curveLimits,
                                       int curveSide, VekConnectTool* tool, VekSoftwareConfiguration* configuration);

@@ -5,8 +5,8 @@
 
 class VekCurve;
 
-// A chamfer by two values. Types 3 and 31: the distances from the edge, along the supports or along their normals. Type
-// 4: the distance on the first support and the angle there; type 7: the width and that angle. Angles are in radians.
+// A chamfer given by two values. Type 3: the distances from the edge along the supports; type 31: along their normals.
+// Type 4: the distance on the first support and the angle there, in radians. Type 7: the width and that angle.
 class PELMORA_EXPORT VekChamferTool : public VekConnectTool {
  public:
   VekChamferTool();  // type 123 and values -1 until they are set

@@ -2,7 +2,7 @@
 
 #include "pelmora/blend/VekSectionTool.h"
 
-// A fillet whose contacts are a constant distance apart; its radius follows the angle between the supports.
+// A fillet whose contacts are a constant distance apart; its radius depends on the angle between the supports.
 class PELMORA_EXPORT VekChordalFilletTool : public VekSectionTool {
  public:
   explicit VekChordalFilletTool(double chord) : VekChordalFilletTool(nullptr, chord) {}

@@ -9,15 +9,15 @@ class VekGeometry;
 class VekSoftwareConfiguration;
 class VekSurface;
 
-// The surfaces of a blend that continues the curvature of its supports. The piece first makes an initial one, which is
-// only tangent to them; the caller derives the final one from it and sets it here. From then on the piece returns that
-// one, with its borders.
+// Holds the surfaces of a blend that continues the curvature of its supports. The piece of the blend first creates an
+// initial surface, which is only tangent to them. The caller derives the final surface from it and sets it here; the
+// piece then returns this one and its borders.
 //
 // Owns nothing: all geometry belongs to the factory.
 class PELMORA_EXPORT VekConnectG2Piece {
  public:
   VekConnectG2Piece(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);
-  VekConnectG2Piece(const VekConnectG2Piece& other);  // without the initial face
+  VekConnectG2Piece(const VekConnectG2Piece& other);  // does not copy the initial face
   VekConnectG2Piece& operator=(const VekConnectG2Piece&) = delete;
 
   // Orientations are those of VekConnectPieceCx2::CreateSurface; the outputs may be null.
@@ -30,13 +30,13 @@ class PELMORA_EXPORT VekConnectG2Piece {
   void SetTwistDiagnostic(int diagnostic) { twistDiagnostic_ = diagnostic; }
   void GetTwistDiagnostic(int& diagnostic) const { diagnostic = twistDiagnostic_; }
 
-  // Keeps copies of both contacts. Parameters of borders refer to them.
+  // Stores copies of both contacts, to which the parameters of borders refer.
   void SetDuplicatedContacts(const VekGeometry* contact0, const VekGeometry* contact1);
   void GetContacts(VekGeometry*& contact0, VekGeometry*& contact1) const;
 
-  // Borders by flags: 1 and 2 along the contacts, from start01 to end01; 4 and 8 the sections at start23 and end23.
-  // Each is a curve on the surface, or a point where it has no length. When only one flag of a pair is set, the other
-  // border becomes null. The parameters are on the contact `side`; null: the surface's own end.
+  // Creates the borders that `flags` selects: 1 and 2 along the contacts, from `start01` to `end01`; 4 and 8 the
+  // sections at `start23` and `end23`. Each is a curve on the surface, or a point if it has no length. In a pair with
+  // one flag, the other one is null. Parameters refer to the contact `side`; null: the surface's end.
   void CreateG2BlendBorders(int flags, VekGeometry*& border0, VekGeometry*& border1, VekGeometry*& border2,
                             VekGeometry*& border3, const VekCrvParam* start01, const VekCrvParam* end01,
                             const VekCrvParam* start23, const VekCrvParam* end23, int side, VekSurface* surface) const;

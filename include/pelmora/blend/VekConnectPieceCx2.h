@@ -39,35 +39,35 @@ struct VekBlendKind;
 struct VekBlendLayout;
 struct VekBlendTwistZone;
 
-// One unbroken piece of a blend. It makes one surface, or one between each pair of supports that its kind names: then
-// `first` and `second` choose the pair, in any order. A pair without a surface raises an internal error.
+// One connected piece of a blend. Most kinds of blends have one surface for each piece. Others have one for each pair
+// of supports, which `first` and `second` choose, in any order; a pair without one is an error.
 //
-// Its driver owns it. Surfaces and borders that it makes belong to the factory and outlive it. A curve parameter refers
-// to the contact of the given support: the curve along which the blend touches it. Supports count from 0; the spine, if
-// there is one, counts as the last, and behind it a second one.
+// The operator that made it owns it. Surfaces and borders belong to the factory and outlive it. Curve parameters refer
+// to the contact of a support: the curve along which the blend touches that support. Supports count from 0. A spine
+// counts as one more support after the last one, and a second spine follows it.
 class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
  public:
   ~VekConnectPieceCx2() override;
 
-  void Prepare();  // finds the contacts; whoever makes a piece calls it first
+  void Prepare();  // finds the contacts; must be called first by whoever creates a piece
 
   // --- The surface
   enum Border { kOnSupport0 = 1, kOnSupport1 = 2, kStartSection = 4, kEndSection = 8 };
   static constexpr int kMakeOnly = 1303, kBordersOnGiven = 4;
-  // Makes the surface between two places, and the borders that `flags` selects, in the order of Border: each is a curve
-  // on the surface, or a point where it has no length; the others become null. Without flags, `borders` may be null.
-  // For other supports than 0 and 1, kOnSupport0 and kOnSupport1 mean the pair in the kind's order. A surface that
-  // touches a third support between its own two serves all pairs of them. `status` returns the surface's orientation:
-  // +1 when its normal at the first support has the sense of that support's, turned to the blend's side.
+  // Creates the surface between two places on the contact of `support`, and the borders that `flags` selects, in the
+  // order of Border. A border is a curve on the surface, or a point if it has no length; borders that are not selected
+  // become null. Without flags, `borders` may be null. For other pairs than 0 and 1, kOnSupport0 and kOnSupport1 stand
+  // for the two supports of the pair, in the order of the kind of blend. A surface that touches a third support between
+  // its own two is the same for all pairs of them. `status` returns the orientation of the surface: 1 when its normal
+  // at the first support points like the normal of that support, turned to the side of the blend.
   //
-  // The first surface is kept: later calls return it and only make borders; for the same range they also return the
-  // first borders on the supports. With kMakeOnly in `status` nothing is kept, and the contacts don't know the borders;
-  // with kBordersOnGiven the borders lie on the surface passed in. An error leaves no geometry behind. When `support`
-  // is a point, nothing is made or written.
+  // Later calls return the same surface and only create borders; for the same range, they also return the first borders
+  // on the supports. With kMakeOnly in `status`, each call creates everything again, and the contacts do not refer to
+  // the borders. With kBordersOnGiven, the borders lie on the surface passed in. After an error, no geometry remains.
   virtual void CreateSurface(VekSurface*& surface, int& status, const VekCrvParam& start, const VekCrvParam& end,
                              int support, int flags, VekGeometry** borders /*4*/, int first = 0, int second = 1);
-  // The same, with the limits of each border that is a curve. Where a section continues to a third support, they
-  // enclose the part between the given two, if the borders on both are asked for.
+  // Also gives the limits of each border that is a curve. When a section continues to a third support, they select the
+  // part between the two given supports, if the borders on both are requested.
   void CreateSurfaceWithLimits(VekSurface*& surface, int& status, const VekCrvParam& start, const VekCrvParam& end,
                                int support, int flags, VekGeometry** borders /*4*/, VekCrvLimits* limits /*4*/,
                                int first = 0, int second = 1);
@@ -76,123 +76,123 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // places. A surface that is already kept does not grow: its borders reach to its ends at most.
   void ExtendTrackRange(const VekCrvParam& start, const VekCrvParam& end, int support, int first = 0, int second = 1);
 
-  // For blends that continue the curvature of their supports; null for others.
+  // Null unless the blend continues the curvature of its supports.
   VekConnectG2Piece* GetG2Piece() const { return g2_.get(); }
 
-  // `direction`: the parameter of the surface that runs from support to support, 1 = u, 2 = v. `orientation`: the sense
-  // of the other one along the contacts. An internal error before a surface is made.
+  // `direction`: the parameter of the surface that runs from one support to the other, 1 = u, 2 = v. `orientation`: 1
+  // when the other parameter increases along the contacts, else -1. Raises an internal error before CreateSurface.
   virtual void GetConnectSurfaceDirection(int& direction, int& orientation, int first = 0, int second = 1) const;
 
   // --- The contacts
-  // The ends of the contact, the lower parameter first; `orientation` is -1 where the blend runs against a support that
-  // is a curve, or against its spine, else 1. On the spine of a blend that lies on a surface, `start` belongs to the
-  // start of the piece, even if it is higher. Nothing is written where the contact is a point of a surface, or the
-  // support itself.
+  // Gives the ends of the contact, the lower parameter first. `orientation`: -1 when the blend runs against a support
+  // that is a curve, or against its spine, else 1. Exception: on the spine of a blend that lies on a surface, `start`
+  // belongs to the start of the piece, even if it is higher. Writes nothing when the contact is a point of a surface,
+  // or the support itself.
   void GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& end, int& orientation, int support) const;
-  // A curve, or a point where the support is one or the blend rests on it. It belongs to the factory from then on. For
-  // the spine, the spine itself; null for an unknown support.
+  // Gives the contact: a curve, or a point if the support is a point or the blend touches it at a single point. It then
+  // belongs to the factory. For the spine, gives the spine itself. Null for an unknown support.
   void GetSupportContact(int support, VekGeometry*& contact, int& orientation);
-  // The contact on the surface itself, the piece's, or the support that is a curve; null where the contact is a point.
+  // Returns the contact as a curve on the support, or the support if that is a curve; null for a point. Borrowed.
   VekCurve* GetGuide(int support) const;
-  // +1 when the blend lies on the left of the contact, seen with the support's normal turned to the blend's side;
-  // 0 when it lies on both sides. Of the spine, 2 when the piece runs along it, -2 when against it, 0 for neither.
+  // Returns 1 when the blend lies on the left of the contact, -1 when on the right, 0 when on both sides; seen with the
+  // normal of the support turned to the side of the blend. For the spine: 2 along it, -2 against it.
   int GetContactOrientation(int support) const;
-  // The place on the contact of support `to` that lies across the blend. Nothing is written where one of the contacts
-  // is a point.
+  // Finds the place on the contact of support `to` that belongs to the same section as a place on the contact of
+  // `from`. Writes nothing when one of the contacts is a point.
   void Report(int from, const VekCrvParam& param, int to, VekCrvParam& result) const;
-  // Finds the place on the contact of `support` whose section passes through a place on the surface that was made. An
-  // internal error without a surface or such a section.
+  // Finds the place on the contact of `support` whose section passes through a place on the surface of the blend.
+  // Raises an internal error before CreateSurface, and when there is no such section.
   void ReportFromConnectSurface(const VekSurParam& place, int support, VekCrvParam& result, int first = 0,
                                 int second = 1) const;
-  // The caller's own numbers of the supports, as set in the driver; -1: none.
+  // The numbers that the caller has given to the supports (VekConnect::SetSupportIndexTable); -1: none.
   void SetSupportIndexTable(std::vector<int> indices) { supportIndices_ = std::move(indices); }
   int GetSupportIndex(int support) const;
 
-  // --- Twists: where the ball is too large for its supports, and the surface folds back over itself
-  // Appends the zones between two places, as pairs of parameters on the contact of `support`, and the cause of each: 1
-  // the first support, 2 the second, 4 both, 3 neither (the middle of the sections folds), 5 unknown. False when there
-  // is none. Sections that are no arcs cannot turn about a contact that is a point: all of such a piece is twisted.
+  // --- Twists: places where the ball is too large for its supports, so that the surface folds back over itself
+  // Appends the twisted zones between two places, as pairs of parameters on the contact of `support`, and the cause of
+  // each: 1 the first support, 2 the second, 4 both, 3 neither (the middle of the sections folds), 5 unknown. Returns
+  // false when there are none. When a contact is a point and the sections are no arcs, the whole piece is twisted.
   bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
                       VekMathSetOfPointsND& zones) const;
-  // The same without a record of it.
+  // Does the same without recording the run.
   virtual bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
                                  VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const;
-  // `kind`: that of the first zone, or 0. Returns whether there is a zone for blends from a point, between a curve and
-  // a surface, and for chamfers; but always true between curves, and always false between surfaces elsewhere.
+  // `kind`: the cause of the first zone, or 0. The result is always true between curves, and always false between
+  // surfaces, except for chamfers.
   bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, int& kind) const;
-  // False for kinds of sections that no ball belongs to: their twists are not due to a radius.
+  // Returns false for blends without a ball, whose twists do not depend on a radius.
   virtual bool IsTwistDetectionPertinent() const { return true; }
 
-  // --- Ends that were bent towards a given point
+  // --- Ends that were deformed to reach a given point (VekConnect::SetPointingPoint)
   bool IsPointingDeformed(int end) const;  // 0 the start, 1 the end
   VekPointingDeformationInfo GetPointingDeformationInfo() const;
-  // At the point itself: how far the contacts lie off their supports, and the angle between the supports. False, and 0,
-  // when no end was bent.
+  // Gives, at that point, the distance of the contacts from their supports, and the angle between the supports. Returns
+  // false, and zeros, when no end was deformed.
   bool GetPointingParameters(double& gap, double& angle) const;
-  // Appends the stretches of the contact of `support`, between two places, on which a bent end is worse than the
-  // caller allows. False when there is none.
+  // Appends the stretches on the contact of `support`, between two places, where a deformed end exceeds the largest gap
+  // or sharpness that is allowed. Returns false when there are none.
   bool GetPointingQualityRanges(const VekCrvParam& start, const VekCrvParam& end, int support, double maxGap,
                                 double maxSharpness, VekMathSetOfPointsND& ranges) const;
   void DumpPointingDeformation(VekOzmOutput& out) const;
   void WritePointingDeformation(VekOzmStream& stream) const;
   static VekPointingDeformationInfo ReadPointingDeformation(VekOzmStream& stream, const VekGeoQBRScaleManager* scale);
-  // Reports what is different.
+  // Writes the differences to `out`.
   bool ComparePointingDeformation(const VekPointingDeformationInfo& recorded, VekOzmOutput& out) const;
 
-  // Bends a parallel by up to 1000 resolutions to pass through places of its surface, at two places of its contact, in
-  // given directions (the derivatives of u and v by the track) where they are not null. The contact becomes another
-  // curve, to which `start` and `end` then refer. Returns 1, also when one of these is null: then nothing changes. 0,
-  // and nothing changes, when the parallel had to move too far or off its surface; and for other blends.
+  // Deforms a parallel by up to 1000 resolutions, so that it passes through two given places of its surface, in given
+  // directions (the derivatives of u and v along the track) unless these are null. The contact is replaced by another
+  // curve, to which `start` and `end` then refer. Returns 1; with a null `start` or `end`, nothing changes. Returns 0,
+  // without a change, when that is too far or off the surface, and for other blends.
   virtual int DeformTracks(VekCrvParam* /*start*/, const VekSurParam* /*startTarget*/, VekCrvParam* /*end*/,
                            const VekSurParam* /*endTarget*/, int, int, const double* /*startDirection*/,
                            const double* /*endDirection*/) {
     return 0;
   }
 
-  // --- The sections. An internal error where they are no arcs, except for kinds that override it.
+  // --- The sections. These raise an internal error when the sections are no arcs, except for kinds that override them.
   virtual void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const;
-  // Of balls: the way from the centre to the contact on `support`, of length 1. 0, or E_FAIL where there is none.
+  // For balls: gives the unit vector from the centre to the contact. Returns 0, or E_FAIL when there is none.
   int GetContactDirection(int support, const VekCrvParam& param, VekMathVector& direction) const;
-  // Whether a ball that rolls along an edge touches a face beside it there, the first one (0) or the second. 0, or
-  // E_FAIL and false without such a face, and for modes other than 0.
+  // For a ball that rolls along an edge: finds out whether it touches the first (0) or the second face of that edge.
+  // Returns 0, or E_FAIL and false when there is no such face, and for modes other than 0.
   int IsTangentToEdgeFace(int face, int support, const VekCrvParam& param, int mode, bool& answer) const;
   int IsCentreOnFaceNormal(int face, int support, const VekCrvParam& param, int mode, bool& answer) const {
     return IsTangentToEdgeFace(face, support, param, mode, answer);
   }
-  // The places on the spine along which sizes vary, at both ends of the piece. An internal error without a spine.
+  // Gives the places on the spine at both ends of the piece. Raises an internal error without a spine.
   void GetSpineLimits(VekCrvParam& start, VekCrvParam& end) const;
-  // The section at a place on the contact of `support`, from support `first` to `second`, with its limits. Null where
-  // it is closed.
+  // Creates the section at a place on the contact of `support`, from support `first` to `second`, with its limits. Null
+  // when it would be closed.
   virtual void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support,
                            int first = 0, int second = 1);
-  // Estimates the largest gap between an approximation of the blend and a support, at a place on its contact. It is off
-  // by `deviation` there, which changes by `change` while the contact runs along `tangent`. False, and 0, for blends of
-  // a point, held by a curve on a face, with two radii, without a surface, or with two surfaces.
+  // Estimates the largest gap between an approximation of the blend and a support, at a place on its contact. The
+  // approximation deviates by `deviation` there, which changes by `change` while the contact moves by `tangent`.
+  // Returns false, and 0, for blends of a point, on a curve of a face, with two radii, and with no or two surfaces.
   bool ComputeMaxGap(int support, const VekCrvParam& param, const double* deviation, const double* change,
                      const double* tangent, double& gap) const;
-  // A safe estimate for many places: at the one with the largest deviation, with the largest change and the shortest
-  // tangent of all. `gaps` receives it four times, once for each border. False, and nothing written, when there are no
-  // places, or not as many of each.
+  // Gives an upper estimate for many places: it uses the place with the largest deviation, the largest change and the
+  // shortest tangent. `gaps` receives the same value four times, once for each border. Returns false, and writes
+  // nothing, when the lists are empty or have different lengths.
   bool ComputeMaxGapAtWorstPoint(const VekMathSetOfLongs& supports, const VekListPtrVekCrvParam& params,
                                  const VekMathSetOfVectors& deviations, const VekMathSetOfVectors& changes,
                                  const VekMathSetOfVectors& tangents, VekRawColldouble& gaps) const;
   int GetNumberOfPoints() const;
   int GetDimension() const;
-  void GetEndPoints(double* first, double* last) const;  // the first and the last row
+  void GetEndPoints(double* first, double* last) const;  // the unknowns at both ends
   int GetConfiguration() const { return rest_; }         // VekBlendRest
-  // Whether a blend without a surface stays at one place of its curve.
+  // For blends without a surface: returns whether the piece stays at one place of its curve.
   virtual bool IsDegenerate() const { return false; }
-  // Of drafts from two edges: by how much the largest angle of each exceeds its least one. False for other blends.
+  // For drafts from two edges: gives by how much the largest angle of each exceeds its least; else false.
   virtual bool GetStartAndEndCompleteness(double* /*margins*/) const { return false; }
-  // Whether a blend without a surface runs against its curve, or rests while that runs on.
+  // For blends without a surface: whether the piece runs against its curve, or stays at one point of it.
   virtual bool IsTurnedBack() const { return false; }
-  // Whether a blend between surfaces closes: its last section is the first one again. False for other supports.
+  // For blends between surfaces: returns whether the piece is closed, so that its last section is the first one again.
   bool HasCoincidentPoints() const;
-  // Only some kinds of blend implement these two; for the others they raise an internal error. Between a curve and a
-  // surface the first gives an int: 0 for key 101, the tool's type for key 102.
+  // Only some kinds of blends support these two; the others raise an internal error. Between a curve and a surface, the
+  // first one gives an int: 0 for key 101, the type of the tool for key 102.
   virtual void GetCaracteristicInformation(int key, void* information) const;
   virtual bool IsExtrapolable() const;
-  // Numbers of the ends among all pieces of the blend: ends with the same number coincide.
+  // Numbers of both ends. Ends of different pieces that coincide have the same number.
   void SetExtremityNumbers(unsigned start, unsigned end) { extremities_[0] = start, extremities_[1] = end; }
   void GetExtremityNumbers(unsigned& start, unsigned& end) const { start = extremities_[0], end = extremities_[1]; }
   // Why a blend between curves ends early: 8 where a contact turns back on its curve, and the blend goes on in another
@@ -207,35 +207,35 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void GetStartAndEndDiagnostic(int& start, int& end) const { start = diagnostics_[0], end = diagnostics_[1]; }
 
   // --- Duplicates
-  // An equal piece, owned by this one, whose changes do not affect this one. Parameters mean the same on both. It has
-  // contacts of its own, and copies of the surface and the borders when these were made, which belong to the factory.
-  enum DuplicateMode { kOwnGuides = 0, kSharedGuides = 1 };  // whether the curves of GetGuide are copied, too
+  // Creates an independent copy of this piece, which this piece owns. Parameters have the same meaning on both. The
+  // copy has its own contacts, and copies of the surface and the borders if these exist; they belong to the factory.
+  enum DuplicateMode { kOwnGuides = 0, kSharedGuides = 1 };  // kOwnGuides also copies the curves of GetGuide
   VekConnectPieceCx2* Duplicate(int mode);
   void AddDuplicate(VekConnectPieceCx2* piece);  // takes it over
-  // A new piece of the same blend, of the track from t0 to t1.
+  // Creates a new piece of the same blend, for the part of the track from t0 to t1.
   std::unique_ptr<VekConnectPieceCx2> CreatePart(double t0, double t1) const;
 
-  // Places on curves, with a number, that a caller keeps with the piece: none and -1 at first.
+  // Lets a caller store places on curves, and a number, with the piece. At first there are none, and the number is -1.
   void SetCrvParams(const VekSetOfCrvParams& params, int value) { crvParams_ = params, crvParamsValue_ = value; }
   void GetCrvParams(VekSetOfCrvParams& params, int& value) const { params = crvParams_, value = crvParamsValue_; }
 
-  // --- The track, a parameter from 0 along the piece
+  // --- The track: a parameter that runs along the piece, starting with 0
   double GetLength() const;
   void ReportCI(int support, const VekCrvParam& param, double& track) const;
   void ReportOnTrack(double track, int support, VekCrvParam& param) const;
 
-  // For records of operators that work on a piece: all it was made of. Read also reads `input`, and returns null when
-  // there is no such piece. `hasBends`: false for old records, without the bends of contacts at boundaries.
-  // `hasSections`: false for those that don't say whether sections are conics.
+  // For records of operators that work on a piece: write and read its whole definition. Read also reads `input`, and
+  // returns null when there is no such piece. `hasBends`, `hasSections`: false for old records, which do not contain
+  // the bends of contacts at boundaries, or whether sections are conics.
   void Write(VekOzmStream& stream) const;
   static std::unique_ptr<VekConnectPieceCx2> Read(VekOzmStream& stream, VekConnectInput& input, bool hasBends = true,
                                                   bool hasSections = true);
   void DumpSupports(VekOzmOutput& out) const;
-  // For records of the whole blend. The surface is the caller's: remove it again. Null for sections other than arcs:
-  // records of tools don't contain them.
+  // For records of the whole blend. The caller must remove the surface. It is null for sections other than arcs,
+  // because the records of tools do not contain these.
   VekConnectPieceSummary Summarize() const;
   VekSurface* CreateSurfaceForRecord();
-  // A new point where the blend rests on a support, the caller's, too; null where it does not.
+  // Creates the point at which the blend touches a support; null for a contact along a curve.
   VekPoint* CreateRestingPoint(int support) const;
   VekGeoFactory* GetFactory() const { return factory_; }
   VekSoftwareConfiguration* GetSoftwareConfiguration() const { return softwareConfiguration_; }

@@ -13,8 +13,8 @@ class VekPCurve;
 class VekSurface;
 class VekTolerance;
 
-// Base of classes that smooth the end of a blend where it meets the boundaries of its two supports. It holds their
-// data; the smoothing itself comes from a separate library.
+// The base class for smoothing the end of a blend where it meets the boundaries of its two supports. It only holds the
+// data; a separate library does the smoothing.
 class PELMORA_EXPORT VekConnectSmooth : public VekOzmVirtual {
  public:
   VekConnectSmooth(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);  // null factory: scale 1
@@ -22,14 +22,14 @@ class PELMORA_EXPORT VekConnectSmooth : public VekOzmVirtual {
   VekConnectSmooth(const VekConnectSmooth&) = delete;
   VekConnectSmooth& operator=(const VekConnectSmooth&) = delete;
 
-  virtual int Run() = 0;  // 0 when smoothed: the plane's direction is there then
-  // The supports with the sides on which the blend lies, a boundary curve on each, two functions for the smoothing, and
-  // its points, which are copied; the rest is borrowed, the curves are locked. Only the first call counts.
+  virtual int Run() = 0;  // 0 when the end was smoothed; GetPlaneDirEquations then has a result
+  // Sets the supports, with the sides on which the blend lies, a boundary curve on each, two functions for the
+  // smoothing, and its points. The points are copied; all else is borrowed. Further calls have no effect.
   virtual void SetData(VekSurface* surface1, const int& side1, VekSurface* surface2, const int& side2,
                        const VekMathFunctionX* function1, VekPCurve* curve1, VekPCurve* curve2,
                        const VekMathFunctionX* function2, const VekMathSetOfPointsND* points);
   virtual void SetTolerance(double first, double second) { tolerances_[0] = first, tolerances_[1] = second; }
-  // The direction of the end's plane, as functions that this object owns; null before a run.
+  // Gives the direction of the plane at the end, as functions that this object owns; null before a run.
   virtual void GetPlaneDirEquations(const VekMathFunctionX*& x, const VekMathFunctionX*& y, const VekMathFunctionX*& z);
   virtual VekConnectSmooth* Clone() { return nullptr; }
 

@@ -10,17 +10,17 @@ class VekGeoQBRScaleManager;
 class VekOzmStream;
 class VekPCurve;
 
-// A boundary of a support across which the model goes on smoothly, and the blend may, too. Copyable; borrows the
-// curves.
+// A boundary of a support across which the model continues smoothly, so that the blend can continue, too. It can be
+// copied, and borrows the curves.
 class PELMORA_EXPORT VekConnectSmoothBoundaryData {
  public:
-  // Empty limits are those of the curve. The neighbour is the same boundary on the next surface, or null.
+  // Empty limits stand for those of the curve. `neighbour`: the same boundary on the next surface, or null.
   VekConnectSmoothBoundaryData(int support, VekPCurve* boundary, const VekCrvLimits& limits, short orientation,
                                VekPCurve* neighbour, const VekCrvLimits& neighbourLimits,
                                const VekSurLimits& surfaceLimits);
   VekCrvLimits GetLimits() const;
 
-  // The stream does not hold the curves: they are in the pack, in the order of the calls.
+  // The curves are not written to the stream, but added to the pack, in the order of the calls.
   void AddGeometry(VekGeometryPack& pack) const;
   void Stream(VekOzmStream& stream) const;
   // The caller owns it. Null when a curve is missing.
@@ -30,7 +30,7 @@ class PELMORA_EXPORT VekConnectSmoothBoundaryData {
   int support;  // from 0
   VekPCurve* boundary;
   VekCrvLimits limits;
-  // +1: the support's matter lies on the right of the boundary, seen along it in the parameter plane.
+  // 1: the material of the support lies on the right of the boundary, in the parameter plane.
   short orientation;
   VekPCurve* neighbour;
   VekCrvLimits neighbourLimits;

@@ -18,19 +18,19 @@ class VekSurface;
 class VekTolerance;
 class VekVariableFilletTool;
 
-// Finds where two fillets meet that have a support in common: the place of the middle support that the balls of both
-// touch. The first ball rolls between supports 1 and 2, the second between 2 and 3.
+// Finds where two fillets with a common support meet. The ball of the first fillet rolls between supports 1 and 2, that
+// of the second one between 2 and 3; the result is the place of support 2 that both balls touch.
 //
-// The search starts at one parameter on each support; when it leads nowhere, all solutions within the limits are looked
-// for and the nearest one is taken. The integer after a support is the side of the ball: +1 where the normal points to.
-// Borrows tools and surfaces.
+// The search starts at one parameter on each support. If it fails, all solutions within the limits are searched, and
+// the nearest one is taken. The integer after a support is the side of the ball: 1 where the normal points, else -1.
+// Tools and surfaces are borrowed.
 class PELMORA_EXPORT VekConnectSphereReconverge : public VekGeoOperator {
   using Sur = VekSurface*;
   using Lim = const VekSurLimits&;
   using Par = const VekSurParam&;
 
  public:
-  // One tool for both fillets, or one for each; then the middle support has a side for each, too.
+  // Takes one tool for both fillets, or one for each; in the latter case, support 2 also has a side for each.
   VekConnectSphereReconverge(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, Sur s1, int side1, Lim l1,
                              Par start1, Sur s2, int side2, Lim l2, Par start2, Sur s3, int side3, Lim l3, Par start3,
                              VekConstantFilletTool* tool, uchar isExhaustive);
@@ -38,7 +38,7 @@ class PELMORA_EXPORT VekConnectSphereReconverge : public VekGeoOperator {
                              Par start1, VekConstantFilletTool* tool1, Sur s2, int side2a, int side2b, Lim l2,
                              Par start2, Sur s3, int side3, Lim l3, Par start3, VekConstantFilletTool* tool2,
                              uchar isExhaustive);
-  // Nothing is found for tools in the G1 mode.
+  // Finds nothing for tools in the G1 mode.
   VekConnectSphereReconverge(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, Sur s1, int side1, Lim l1,
                              Par start1, VekVariableFilletTool* tool1, Sur s2, int side2a, int side2b, Lim l2,
                              Par start2, Sur s3, int side3, Lim l3, Par start3, VekVariableFilletTool* tool2,
@@ -46,16 +46,16 @@ class PELMORA_EXPORT VekConnectSphereReconverge : public VekGeoOperator {
   ~VekConnectSphereReconverge() override;
 
   void SetSolverMode(uchar isExhaustive) { isExhaustive_ = isExhaustive != 0; }
-  // For constant radii: supports may be extended to reach the solution, each up to twice a run, and stay so. A flag
-  // other than 0 forbids it for that support; null: allowed for all. There is no search for all solutions then.
+  // For constant radii: allows the operator to extend supports, each up to twice in a run; they stay extended. A flag
+  // other than 0 forbids it for that support; null allows it for all. The search for all solutions is then left out.
   void SetExtrapolationMode(const short* flags /*3*/);
 
-  // The results, and how far the last run came.
-  enum Diagnostic { kNone = 0, kFound = 1, kWithoutPlane = 2 };  // the last: a section has no plane of its own
+  // The results of the last run.
+  enum Diagnostic { kNone = 0, kFound = 1, kWithoutPlane = 2 };  // kWithoutPlane: found, but a section has no plane
   int GetDiagnostic() const { return status_; }
   int GetPoints(VekSurParam& on1, VekSurParam& on2, VekSurParam& on3) const;
-  // The planes of the two sections; the third one, through all three contacts of a ball that both fillets have in
-  // common, only for one radius and one side of the middle support.
+  // Gives the planes of both sections, and the plane through all three contacts of the common ball. The latter exists
+  // only if both fillets have the same radius and lie on the same side of support 2.
   int GetMathPlanes(VekMathPlane& section1, VekMathPlane& section2, VekMathPlane& common) const;
 
   const VekString* GetOperatorId() override;
@@ -69,7 +69,7 @@ class PELMORA_EXPORT VekConnectSphereReconverge : public VekGeoOperator {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 0 when all was found
+  int RunOperator() override;  // 0 when everything was found
 
  private:
   struct Support {

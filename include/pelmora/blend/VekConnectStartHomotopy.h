@@ -21,55 +21,55 @@ class VekPCurve;
 class VekPointOnSurface;
 class VekSurface;
 
-// Finds where a blend between two supports that meet along an edge begins, in the section through one place of that
-// edge: the blend grows out of the edge until it has the size of its tool. A chamfer that a curve holds begins on that
-// curve instead, beside the place.
+// Finds one section of a blend between two supports that meet along an edge: the section at a given place of that edge.
+// From there, the blend can be followed. The search begins with a tiny blend at the edge, and enlarges it to the size
+// of the tool. A chamfer held by a curve begins at the nearest place of that curve instead.
 //
-// No operator: nothing of it is recorded. It borrows the curves and the tool. A copy is independent of the original.
+// This is no operator, and is not recorded. It borrows the curves and the tool. A copy is independent of the original.
 class PELMORA_EXPORT VekConnectStartHomotopy : public VekOzmVirtual {
  public:
-  // The place on the edge as a parameter of the p-curve on each support, with the side on which the blend lies: +1
-  // where the support's normal points to. `directions`, four values or null, lead from the edge into the blend, in the
-  // parameter planes of both supports: blends that lie elsewhere are ignored. Both vector modes find the same start.
+  // `place1`, `place2`: the place on the edge, as a parameter of its p-curve on each support. `side1`, `side2`: 1 when
+  // the blend lies on the side to which the normal of the support points, else -1. `directions`: null, or the
+  // directions (du1, dv1, du2, dv2) from the edge into the wanted blend. `vectorMode`: no effect.
   VekConnectStartHomotopy(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPCurve* edge1,
                           const VekCrvParam& place1, int side1, const VekSurLimits& limits1, VekPCurve* edge2,
                           const VekCrvParam& place2, int side2, const VekSurLimits& limits2, const VekConnectTool* tool,
                           const double* directions = nullptr, int vectorMode = 0);
-  // Within the limits of the surfaces.
+  // Uses the current limits of the surfaces.
   VekConnectStartHomotopy(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPCurve* edge1,
                           const VekCrvParam& place1, int side1, VekPCurve* edge2, const VekCrvParam& place2, int side2,
                           const VekConnectTool* tool, const double* directions = nullptr, int vectorMode = 0);
-  // Keeps a use of the tool's interface.
+  // Takes the tool by its interface, and keeps a reference of that.
   VekConnectStartHomotopy(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPCurve* edge1,
                           const VekCrvParam& place1, int side1, VekPCurve* edge2, const VekCrvParam& place2, int side2,
                           VekIPGMConnectTool* tool, const double* directions = nullptr, int vectorMode = 0);
   void SetVecMode(int mode) { vectorMode_ = mode; }
-  // The part of the spine that counts, for sizes that vary along one. Both parameters are given, or all four; they are
-  // borrowed until the run. Circles across a spine have a second one for their radius.
+  // For sizes that vary along a spine: limits the spine. The parameters are borrowed until the run, and none may be
+  // null. Use the second function for VekVariableCircleFilletTool, which has two spines.
   void SetSpineLimits(const VekCrvParam* low, const VekCrvParam* high);
   void SetSpineLimits(const VekCrvParam* circleLow, const VekCrvParam* circleHigh, const VekCrvParam* radiusLow,
                       const VekCrvParam* radiusHigh);
-  // The curve that holds a chamfer. It lies on one of the supports, which becomes the first one. False when it lies on
-  // neither.
+  // Sets the curve that holds a chamfer. It must lie on one of the supports, which becomes the first one. Returns false
+  // when it lies on neither.
   bool SetHoldCurve(VekPCurve* curve, const VekCrvLimits& limits);
   void Run();
 
-  // What a run found: nothing, also where the supports are tangent or fold back on each other; a start; or only an
-  // estimate: the section that there would be between the planes that touch the supports at the edge, and as unknowns
-  // the places of the supports next to its ends.
+  // kNothing: no section, for example because the supports are tangent there. kFound: a section. kOnlyNear: only an
+  // estimate, namely the section between the tangent planes of the supports at the edge; the unknowns are then the
+  // places of the supports next to its ends.
   enum Diagnostic { kNothing = 0, kFound = 1, kOnlyNear = 2 };
   int GetDiagnostic() const { return diagnostic_; }
-  // (u1, v1, u2, v2); then the parameters of the spines, for sizes that vary along them; then the centre of the ball,
-  // for smooth fillets of varying radius.
+  // Gives (u1, v1, u2, v2), followed by the parameters on the spines for varying sizes, and by the centre of the ball
+  // for variable fillets in the G1 mode.
   void GetStartPoint(double* unknowns) const;
   VekCrvParam GetCrvParam(const VekCurve* spine) const;
   VekSurParam GetSurfaceParam(const VekSurface* support) const;
-  // A new point of the factory on a support; null unless a start was found.
+  // Creates a point on a support in the factory; null unless a section was found.
   VekPointOnSurface* GetPointOnSurface(const VekSurface* support) const;
-  // The place on the edge, both contacts, and how far the farther one is from it.
+  // Gives the place on the edge, both contacts, and the distance of the farther contact from the edge.
   void GetParamCircleSurface(VekMathPoint& edge, VekMathPoint& contact1, VekMathPoint& contact2,
                              double& distance) const;
-  // The section there, a new curve of the factory: an arc for fillets, a line for chamfers. Null for other blends.
+  // Creates the section in the factory: an arc for fillets, a line for chamfers. Null for other blends.
   VekCurve* GetCurve() const;
 
  private:

@@ -21,50 +21,50 @@ class VekMathPlane;
 class VekPCurve;
 class VekSurface;
 
-// Finds one section of a blend between surfaces: that which grows out of a place of the edge on which two of them meet,
-// or the one whose plane holds a given place. Of several the one with the nearest centre counts.
+// Finds one section of a blend between surfaces: the section at a place of the edge along which two of them meet, or
+// the one whose plane contains a given point. If there are several, it takes the one with the nearest centre.
 //
-// It is an operator: what it does is recorded. VekConnectStartHomotopy finds the same beside an edge, without a record,
-// and lets the caller choose the side. Borrows surfaces, curves and tool.
+// VekConnectStartHomotopy does the same at an edge without being recorded, and lets the caller choose the side.
+// Surfaces, curves and the tool are borrowed.
 class PELMORA_EXPORT VekConnectStartInPlaneBase : public VekGeoOperator {
  public:
   struct Support {
     VekSurface* surface;
-    int side;  // +1 where the blend lies on the side that the normal points to
+    int side;  // 1 when the blend lies on the side to which the normal points
     VekSurLimits limits;
-    VekPCurve* edge = nullptr;  // both supports have one, or none
-    VekCrvParam place = {};     // on it
+    VekPCurve* edge = nullptr;  // null, or the common edge on each support
+    VekCrvParam place = {};     // on the edge
   };
-  // `place` is used when there is no edge. `owned`: the tool's interface, of which one reference is taken, or null.
+  // `place`: in the plane of the section; used without an edge. `owned`: null, or a reference to take over.
   VekConnectStartInPlaneBase(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                              std::vector<Support> supports, const VekMathPoint& place, const VekConnectTool* tool,
                              VekIPGMConnectTool* owned = nullptr);
   ~VekConnectStartInPlaneBase() override;
-  // Null: unchanged.
+  // Null does not change the limits.
   void SetLimits(const VekSurLimits* limits1, const VekSurLimits* limits2, const VekSurLimits* limits3 = nullptr);
-  // What counts of the curve along which a size varies.
+  // Limits the curve along which a size varies.
   void SetSpineLimits(const VekCrvLimits& limits) { spineLimits_ = limits; }
 
-  // kOnlyNear: there is no section beside the edge. The results describe the one between the tangent planes of the
-  // supports there; parameters on the supports are those of the edge.
+  // kOnlyNear: there is no section at this place of the edge. The results describe the one between the tangent planes
+  // of the supports there; the parameters on the supports are those of the edge.
   enum Diagnostic { kNothing = 0, kFound = 1, kOnlyNear = 2 };
   int GetDiagnostic() const { return diagnostic_; }
   const VekConnectTool* GetTool() const { return tool_; }
   double GetRadius() const { return radius_; }  // -1 before there is a section
 
-  // Without a section, all below return false, 0 or null, and write nothing.
+  // Without a section, the following functions return false, 0 or null, and write nothing.
   bool GetPoints(VekSurParam& on1, VekSurParam& on2) const;
   bool GetPoints(VekSurParam& on1, VekSurParam& on2, VekSurParam& on3) const;  // only between three supports
   bool GetPoints(VekSurParam& on1, VekSurface*& surface1, VekSurParam& on2, VekSurface*& surface2) const;
   bool GetPoints(VekMathPoint& contact1, VekMathPoint& contact2) const;
   bool GetPoints(VekMathPoint& contact1, VekMathPoint& contact2, VekMathPoint& contact3) const;
-  // The given place, and the distance of the contact that is farthest from it.
+  // Also gives the given place, and the distance of the farthest contact from it.
   bool GetPoints(VekMathPoint& place, VekMathPoint& contact1, VekMathPoint& contact2, VekMathPoint& centre,
                  double& distance) const;
   void GetFixedPoint(VekMathPoint& place, double& distance) const;  // 0 without a section
-  int GetCurveCenter(VekMathPoint& centre) const;                   // 1, unless sections are straight
-  VekMathPlane* GetMathPlane() const;                               // a new one
-  VekCurve* GetCurve() const;                                       // the section, a new curve of the factory
+  int GetCurveCenter(VekMathPoint& centre) const;                   // 1; 0 when sections are straight
+  VekMathPlane* GetMathPlane() const;                               // the caller deletes it
+  VekCurve* GetCurve() const;                                       // creates the section in the factory
 
   const VekString* GetOperatorId() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }

@@ -43,7 +43,7 @@ class PELMORA_EXPORT VekConnectTool : public VekOzmOperator {
  public:
   enum CutterType { CutterCrvSur = 0, CutterSurSur = 1, CutterCrvCrv = 5 };
 
-  // Null: the configuration set for the next tool, which serves one tool.
+  // Null stands for the configuration that VekConnectToolSetCreationConfig has set for the next tool.
   explicit VekConnectTool(VekSoftwareConfiguration* configuration);
   ~VekConnectTool() override;
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
@@ -63,12 +63,12 @@ class PELMORA_EXPORT VekConnectTool : public VekOzmOperator {
 
   VekGeoQBRScaleManager* GetScaleManager() const;
   void SetScaleManager(VekGeoQBRScaleManager* owned);
-  // For a tool that was recorded at a scale, or with geometry of a container. Also true, with null, when nothing is
-  // scaled.
+  // Create the scale manager for a tool that was recorded at a given scale, or with geometry of a container. Also true,
+  // with a null manager, when nothing is scaled.
   static bool GetScaleManager(double recordedScale, VekGeoQBRScaleManager*& manager);
   static bool GetScaleManager(VekGeoFactory* factory, VekGeoQBRScaleManager*& manager);
   static void WriteScaleInfo(VekOzmStream& stream);
-  // While it exists, this thread records tools for a model of this scale, which their lengths don't show.
+  // While it exists, tools are recorded in this thread with the scale of their model, which no length reveals.
   class PELMORA_EXPORT ModelScale {
    public:
     explicit ModelScale(double scale);
@@ -86,5 +86,5 @@ class PELMORA_EXPORT VekConnectTool : public VekOzmOperator {
   VekConfigurationRef configuration_;
 };
 
-// The configuration of the next tool that is made without one, as replays make them.
+// Sets the configuration of the next tool that is created without one, as in replays.
 PELMORA_EXPORT void VekConnectToolSetCreationConfig(VekSoftwareConfiguration* configuration);

@@ -10,8 +10,8 @@
 
 class VekConnectPieceCx2;
 
-// Finds where a piece of a blend is twisted between two places on the contact of one support, counted from 0. What
-// VekConnectPieceCx2::TwistedSurface runs, so that it can be recorded.
+// Finds where a piece of a blend is twisted between two places on the contact of a support, counted from 0.
+// VekConnectPieceCx2::TwistedSurface runs this operator, so that the search can be recorded.
 class PELMORA_EXPORT VekConnectTwistedSurface : public VekGeoOperator {
  public:
   VekConnectTwistedSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -21,7 +21,7 @@ class PELMORA_EXPORT VekConnectTwistedSurface : public VekGeoOperator {
   VekConnectTwistedSurface(std::unique_ptr<VekConnectPieceCx2> piece, double start, double end, int support);
   ~VekConnectTwistedSurface() override;
 
-  // Replaces both by what was found: see VekConnectPieceCx2::TwistedSurface. False when there is no twist.
+  // As VekConnectPieceCx2::TwistedSurface, but replaces the content of both sets. False without a twist.
   bool GetTwists(VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const;
 
   const VekString* GetOperatorId() override;

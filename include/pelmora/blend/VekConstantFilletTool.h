@@ -2,8 +2,8 @@
 
 #include "pelmora/blend/VekSectionTool.h"
 
-// A fillet of constant radius: the track of a ball that rolls along its supports. Its sections are circles, unless
-// conics or curves that continue the curvature of the supports are asked for.
+// Describes a fillet of constant radius: the surface along which a ball rolls that touches both supports. Its sections
+// are circles by default; they can also be conics, or curves that continue the curvature of the supports.
 class PELMORA_EXPORT VekConstantFilletTool : public VekSectionTool {
  public:
   explicit VekConstantFilletTool(double radius) : VekConstantFilletTool(nullptr, radius) {}

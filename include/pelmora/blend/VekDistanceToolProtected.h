@@ -6,8 +6,8 @@
 
 class VekSoftwareConfiguration;
 
-// A distance tool that keeps a function of its own, such as where the parallel lies. Only the host that derives it
-// computes and reads one.
+// A distance tool that can store a function of the host, for example the position of the parallel. Only the derived
+// class of the host computes and reads it.
 class PELMORA_EXPORT VekDistanceToolProtected : public VekDistanceTool {
  public:
   const VekOzmVirtualMetaClass& GetMetaClass() const override;

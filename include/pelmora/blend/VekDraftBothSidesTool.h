@@ -8,13 +8,13 @@ class VekCurve;
 class VekGeometry;
 class VekMathFunctionRN;
 
-// Two drafts that meet: each leaves its side at an angle to a pulling direction, at least the given one. The mixing
-// determines both angles: one follows the other, or both stay as near to their least as they can.
+// Describes two drafts that meet. Each has a pulling direction and a least angle to it. The mixing determines both
+// angles: either one depends on the other, or both stay as close to their least values as possible.
 class PELMORA_EXPORT VekDraftBothSidesTool : public VekConnectTool {
  public:
   enum VekMixingFunctionType { MasterSlave0 = 0, MasterSlave1 = 1, Ideal = 2 };
 
-  // Angles in radians; `smooth` counts for the ideal mixing.
+  // Angles are in radians. `smooth` is used for the ideal mixing only.
   VekDraftBothSidesTool(VekSoftwareConfiguration* configuration, const VekMathVector& direction1,
                         const VekMathVector& direction2, double alpha, double beta, VekMixingFunctionType type,
                         double smooth);
@@ -24,13 +24,13 @@ class PELMORA_EXPORT VekDraftBothSidesTool : public VekConnectTool {
   void GetMinimumAngles(double& alpha, double& beta) const { alpha = alpha_, beta = beta_; }
   VekMixingFunctionType GetMixingFunctionType() const { return type_; }
   double GetSmoothParameter() const { return smooth_; }
-  // The ranges of the angles. At first they have the sign of the least one, up to nine tenths of a right angle.
+  // The ranges of the angles: by default from 0 to 0.9 right angles, with the sign of the least angle.
   VekMathInterval GetAlphaLimits() const { return alphaLimits_; }
   VekMathInterval GetBetaLimits() const { return betaLimits_; }
   void SetAlphaLimits(double low, double high) { alphaLimits_ = VekMathInterval(low, high); }
   void SetBetaLimits(double low, double high) { betaLimits_ = VekMathInterval(low, high); }
 
-  // What the angles must satisfy between these supports; the caller's. Two curves support only the ideal mixing.
+  // Creates the equation of both angles between these supports (two curves: ideal mixing only). The caller's.
   VekMathFunctionRN* CreateMixingFunction(VekGeometry* const* supports /*3*/) const;
   VekMathFunctionRN* CreateMixingFunction(VekCurve* curve1, VekCurve* curve2, VekSurface* surface) const;
 

@@ -4,13 +4,13 @@
 
 class VekCrvParam;
 
-// Where a draft has to be cut because its curve has a kink, as parameters of the edge. Models without kinks in their
-// curves have no cuts.
+// Finds the places where a draft must be cut because its curve has a kink, as parameters of the
+// edge.
 class PELMORA_EXPORT VekDraftCrvCutOnC1Discontinuities : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
   virtual int GetNbOfCuts() = 0;
-  virtual void Beginning() = 0;  // before the first
-  virtual bool Next() = 0;       // false after the last
+  virtual void Beginning() = 0;  // puts the cursor before the first cut
+  virtual bool Next() = 0;       // false after the last cut
   virtual void GetCut(VekCrvParam& param) = 0;
 };

@@ -12,16 +12,16 @@ class VekMathSetOfPointsND;
 class VekPCurve;
 class VekSoftwareConfiguration;
 
-// Makes the sections of a draft surface from its definition. Draft surfaces keep one, to be extended.
+// Computes the sections of a draft surface from its definition. Draft surfaces store it, to be extended later.
 class PELMORA_EXPORT VekDraftSurfaceTool : public VekOzmVirtual {
  public:
   explicit VekDraftSurfaceTool(const VekSimpleDraftSurfaceCreationData& draft) : draft_(draft) {}
-  // Between two parameters of the profile, under an angle in degrees. There are sections at the stops, too; null: none.
+  // `ends`: two parameters of the profile. `angle`: in degrees. `stops`: where there must be sections, or null.
   VekDraftSurfaceTool(VekSoftwareConfiguration* configuration, VekCurve* profile, const double ends[2],
                       const double direction[3], double angle, double length1, double length2,
                       const VekListPtrVekCrvParam* stops);
-  // The angle is that to a support, on which the profile runs as the p-curve does. It follows a law, or is constant
-  // where that is null or hardly varies.
+  // The angle is measured to a support, on which the profile is the curve `onSupport`. It follows a law, or is
+  // `constantAngle` if the law is null or nearly constant.
   VekDraftSurfaceTool(VekSoftwareConfiguration* configuration, VekCurve* profile, const double ends[2],
                       VekEdgeCurve* edge, VekPCurve* onSupport, const double direction[3], VekLaw* angle,
                       VekLaw* mapping, double length1, double length2, unsigned char orientation, double constantAngle,
@@ -29,18 +29,18 @@ class PELMORA_EXPORT VekDraftSurfaceTool : public VekOzmVirtual {
   VekSimpleDraftSurfaceCreationData& Data() { return draft_; }
   const VekSimpleDraftSurfaceCreationData& Data() const { return draft_; }
 
-  // Over the last part of the profile at an end (0 low, 1 high) the rulings are shifted and turned more and more, at
-  // the end by what is given.
+  // Deforms the draft towards an end (0 low, 1 high): over the last part of the profile, the rulings are shifted and
+  // turned increasingly, at the end by `shift` and `turn`.
   void SetEnd(int end, const VekMathVector& shift, const VekMathVector& turn, double over);
-  // Widens the limits to a parameter, for which the profile and its edge grow where they must. False, and the limits
-  // stay, when they cannot, or when the rulings there meet before they reach both heights.
+  // Widens the limits to a parameter, and lengthens the profile and its edge if necessary. Returns false, with
+  // unchanged limits, when that is impossible, or when the rulings there meet before they reach both heights.
   bool ExtendTo(double t, VekSoftwareConfiguration* configuration);
-  // One section for each point of the sets, over the limits of the definition: the profile's parameter, and the points
-  // at both heights with two derivatives, as ruled surfaces take them.
+  // Gives the sections within the limits of the definition, one in each row: the parameter of the profile, and the
+  // points at both heights with two derivatives, as ruled surfaces need them.
   void GetResultData(VekMathSetOfPointsND& params, VekMathSetOfPointsND& points, VekMathSetOfPointsND& first,
                      VekMathSetOfPointsND& second) const;
-  // The same. Null sets are made for the caller; the mapping, which may be null, gets the profile's parameter and that
-  // of the surface for each section.
+  // The same; null sets are created, and the caller deletes them. `mapping`, unless null, receives the parameters of
+  // the profile and of the surface for each section.
   void GetResultData(VekMathSetOfPointsND*& params, VekMathSetOfPointsND*& points, VekMathSetOfPointsND*& first,
                      VekMathSetOfPointsND*& second, VekMathSetOfPointsND* mapping = nullptr) const;
 

@@ -7,21 +7,21 @@ class VekEdgeCurve;
 class VekPCurve;
 class VekSurParam;
 
-// A distance tool that determines the side of its curve itself, as for a curve that lies on none of the faces that its
-// parallel runs over. Its type is odd and above 4.
+// A distance tool that decides itself on which side of the curve a place lies. It is needed when the curve lies on none
+// of the faces of its parallel. Its type is odd and above 4.
 class PELMORA_EXPORT VekEnhancedDistanceTool : public VekDistanceToolProtected {
  public:
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
   static const VekOzmVirtualMetaClass& VekEnhancedDistanceTool_MetaClass() { return StaticMetaClass(); }
 
-  // Whether a place of the surface, across the curve at the distance, lies on the wanted side: 1 or 0. Negative: the
-  // normal of the surface decides. Blends pass null for `shift` and `value`.
+  // Returns 1 when a place of the surface, which lies across the curve at the distance, is on the wanted side, else 0.
+  // With a negative result, the normal of the surface decides. Blends pass null for `shift` and `value`.
   virtual int ValidateInitSide(VekCurve* guide, VekCrvParam& onGuide, VekSurface* surface, VekSurParam& place,
                                double distance, double* shift, double* value) = 0;
 
   // --- For the host's own use: no blend calls them.
-  // Where the curve runs on the face that it came from; 0, or -1.
+  // Finds the curve on its original face. Returns 0, or -1.
   virtual int ProjectOnOriginalSurface(VekCurve* guide, VekCrvParam& onGuide, VekSurface*& face, VekPCurve*& curve,
                                        VekCrvParam& onCurve, VekSurParam& place) = 0;
   virtual VekEdgeCurve* GetMaps2DCurve(VekCurve* guide, VekCrvParam& onGuide) = 0;

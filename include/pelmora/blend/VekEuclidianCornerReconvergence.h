@@ -10,9 +10,9 @@
 class VekCurve;
 class VekSurface;
 
-// Finds the place of a surface that lies across two curves at a straight distance from each: where a parallel of the
-// first one meets one of the second. It looks near the given places and within the limits. The first distance may be 0:
-// then the place lies on the first curve, which must be drawn on the surface.
+// Finds the place of a surface at which a parallel of one curve meets a parallel of another, with distances that are
+// measured straight. It searches near the given places and within the limits. The first distance may be 0: the place
+// then lies on the first curve, which must be a curve on the surface.
 class PELMORA_EXPORT VekEuclidianCornerReconvergence : public VekOzmOperator {
  public:
   VekEuclidianCornerReconvergence(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
@@ -23,7 +23,7 @@ class PELMORA_EXPORT VekEuclidianCornerReconvergence : public VekOzmOperator {
   int GetNbOfSolutions() const { return solution_ ? 1 : 0; }
   void Beginning() { current_ = -1; }
   bool Next() { return ++current_ < GetNbOfSolutions(); }
-  // The place, and those across it on the curves. Nothing is written outside Beginning and Next.
+  // Gives the place, and the corresponding places on both curves. Writes nothing without a current solution.
   void GetSolution(VekSurParam& place, VekCrvParam& on1, VekCrvParam& on2) const;
 
   const VekString* GetOperatorId() override;
@@ -37,7 +37,7 @@ class PELMORA_EXPORT VekEuclidianCornerReconvergence : public VekOzmOperator {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 1 when the distances, or the first curve, cannot be
+  int RunOperator() override;  // 1 when the distances or the first curve are not valid
 
  private:
   struct Places {

@@ -2,12 +2,12 @@
 
 #include "pelmora/blend/VekConnectTool.h"
 
-// The places of a surface that lie at one straight distance from a point, the radius: the corner between two curves of
-// a parallel. The side is the sense in which they run round the point: 1 to the left, as seen from the tip of the
-// surface's normal, -1 to the right.
+// Describes the corner between two curves of a parallel: the places of a surface that have a given straight distance,
+// the radius, from a point. `side` says how they run around the point, seen against the normal of the surface: 1
+// counter-clockwise, -1 clockwise.
 class PELMORA_EXPORT VekEuclidianCornerTool : public VekConnectTool {
  public:
-  VekEuclidianCornerTool(VekSoftwareConfiguration* configuration, int side, double radius);  // another side counts as 1
+  VekEuclidianCornerTool(VekSoftwareConfiguration* configuration, int side, double radius);  // other sides count as 1
 
   int GetType() const override { return VekEuclidianCornerToolType; }
   int GetSide() const { return side_; }

@@ -5,11 +5,11 @@
 
 class VekSurface;
 
-// Lengthens a finished blend along its track, in place, by blending its supports anew from its last section on.
+// Lengthens a blend surface in place: continues the blend between the same supports from the last section on.
 //
-// `from` is a parameter at or near one of its ends, which moves to from + length: a negative length goes on beyond the
-// low end. The parameter is v on a cylinder, which runs along its axis, else u. Run returns 1 when the surface has
-// grown. A blend that cannot continue, or whose origin is unknown, stays unchanged.
+// `from`: a parameter at or near one end of the surface. The new end is from + length, so a negative length extends the
+// low end. The parameter is v on a cylinder, else u. Run returns 1 when the surface has grown. A blend that cannot
+// continue, or whose origin is unknown, does not change.
 class PELMORA_EXPORT VekExtrapolConnectDriver : public VekOzmOperator {
  public:
   VekExtrapolConnectDriver(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,

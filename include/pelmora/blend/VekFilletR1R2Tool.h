@@ -2,7 +2,7 @@
 
 #include "pelmora/blend/VekConnectTool.h"
 
-// A fillet with a radius of its own at each support.
+// Describes a fillet with a different radius at each support.
 class PELMORA_EXPORT VekFilletR1R2Tool : public VekConnectTool {
  public:
   VekFilletR1R2Tool(VekSoftwareConfiguration* configuration, double radius1, double radius2);

@@ -2,7 +2,7 @@
 
 #include "pelmora/blend/VekHoldCurveChamferEquation.h"
 
-// A held chamfer whose sections make an angle with the face of the curve, in radians.
+// A chamfer held by a curve, whose sections have a given angle to the face of that curve, in radians.
 class PELMORA_EXPORT VekHoldCurveChamferA1Equation : public VekHoldCurveChamferEquation {
  public:
   VekHoldCurveChamferA1Equation(VekSoftwareConfiguration* configuration, const VekPCurve* held, int heldSide,

@@ -2,9 +2,9 @@
 
 #include "pelmora/blend/VekHoldCurveChamferEquation.h"
 
-// A held chamfer whose sections end at a distance from the foot of the curve on the surface, measured in the tangent
-// plane there: the value times the sine of the angle between both surfaces. At right angles that is the distance from
-// the line where the tangent planes meet.
+// A chamfer held by a curve, whose sections end at a given distance from the projection of the curve on the surface,
+// measured in the tangent plane there. The distance is the value times the sine of the angle between both surfaces; at
+// a right angle, it is the distance from the line in which the tangent planes meet.
 class PELMORA_EXPORT VekHoldCurveChamferApproxD2Equation : public VekHoldCurveChamferEquation {
  public:
   VekHoldCurveChamferApproxD2Equation(VekSoftwareConfiguration* configuration, const VekPCurve* held, int heldSide,

@@ -2,7 +2,7 @@
 
 #include "pelmora/blend/VekHoldCurveChamferEquation.h"
 
-// A held chamfer whose sections end at a distance from the line where the tangent planes meet.
+// A chamfer held by a curve, whose sections end at a given distance from the line in which the tangent planes meet.
 class PELMORA_EXPORT VekHoldCurveChamferD2Equation : public VekHoldCurveChamferEquation {
  public:
   VekHoldCurveChamferD2Equation(VekSoftwareConfiguration* configuration, const VekPCurve* held, int heldSide,

@@ -8,11 +8,11 @@ class VekConnectEquation;
 class VekPCurve;
 class VekSurface;
 
-// The sections of a chamfer that a curve on a face holds, for hosts that march themselves. The unknowns are the
-// parameter of the curve, and u and v of the surface that the chamfer ends on; both equations are lengths. A march ends
-// where the surfaces become tangent to each other, or the curve gets behind the surface.
+// The equations of a chamfer that is held by a curve on a face, for hosts that march it themselves. The unknowns are
+// the parameter of the curve, and u and v of the surface on which the chamfer ends. Both equations are lengths. A march
+// ends where the surfaces become tangent to each other, or where the curve passes through the surface.
 //
-// Construct one of the derived classes. Borrows the geometry.
+// Use one of the derived classes. The geometry is borrowed.
 class PELMORA_EXPORT VekHoldCurveChamferEquation : public VekMathImplicitSystem {
  public:
   ~VekHoldCurveChamferEquation() override;

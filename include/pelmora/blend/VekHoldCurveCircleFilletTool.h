@@ -4,7 +4,7 @@
 
 class VekCurve;
 
-// A fillet of circular sections that ends on a given curve; the sections stand across a spine.
+// Describes a fillet with circular sections that ends on a given curve. The sections lie in planes across a spine.
 class PELMORA_EXPORT VekHoldCurveCircleFilletTool : public VekConnectTool {
  public:
   VekHoldCurveCircleFilletTool(VekSoftwareConfiguration* configuration, VekCurve* circleSpine);  // borrowed

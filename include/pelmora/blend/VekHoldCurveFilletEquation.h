@@ -7,12 +7,12 @@
 class VekPCurve;
 class VekSurface;
 
-// The balls that touch a surface, and a face at a given curve there, for hosts that march them themselves. The unknowns
-// are the parameter of the curve, u and v of the surface, and the radius; the equations are the way between the centres
-// above both contacts.
+// The equations of balls that touch a surface, and touch a face at a given curve, for hosts that march them themselves.
+// The unknowns are the parameter of the curve, u and v of the surface, and the radius. The equations are the distance
+// vector between the centres that follow from both contacts.
 //
-// A march ends at a constraint: 0, where the curve meets the surface; 1, half a degree before a section is closed or a
-// half turn; and 2, when it is asked for, where the contact turns back along the curve. Borrows the geometry.
+// A march ends at a constraint: 0, where the curve meets the surface; 1, half a degree before a section has the angle
+// zero or pi; and 2, which must be switched on, where the contact turns back along the curve. The geometry is borrowed.
 class PELMORA_EXPORT VekHoldCurveFilletEquation : public VekMathMarchingMultipleConstraints {
  public:
   // `side`: 1 where the ball lies on the side of the normal, -1 on the other. Without the curve or the surface there is

@@ -2,7 +2,7 @@
 
 #include "pelmora/blend/VekSectionTool.h"
 
-// A fillet that ends on a given curve, which its radius follows.
+// Describes a fillet that ends on a given curve. Its radius results from that curve.
 class PELMORA_EXPORT VekHoldCurveFilletTool : public VekSectionTool {
  public:
   explicit VekHoldCurveFilletTool(VekSoftwareConfiguration* configuration);

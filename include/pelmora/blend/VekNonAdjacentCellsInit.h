@@ -14,17 +14,17 @@ class VekPCurve;
 class VekSurface;
 class VekSurLimits;
 
-// Base of the searches for the start of a blend between cells that do not touch: a ball of a known smaller radius,
-// which lies against both, grows to the radius of the blend. Each of its contacts ends inside its face, or where its
-// way crosses the boundary.
+// The base class for finding a first section of a blend between cells that do not touch. A ball of a smaller radius
+// that touches both is known; it grows to the radius of the blend. Each of its contacts moves until the radius is
+// reached, or until it crosses the boundary of its face.
 class PELMORA_EXPORT VekNonAdjacentCellsInit : public VekOzmVirtual {
  public:
   virtual VekMathDiagnostic Run() = 0;
-  // Where the contact of a side (1, 2) has ended. `status`: 1 inside the face, 0 on an edge.
+  // Say where the contact on a side (1 or 2) has ended. `status`: 1 inside the face, 0 on an edge.
   void GetStatus(int side, uchar& status) const { status = isInside_[side == 1 ? 0 : 1]; }
   virtual void GetResultOnFace(int side, VekSurParam& param) const = 0;
   virtual void GetResultOnEdge(int side, VekPCurve*& curve, VekCrvParam& param) const = 0;
-  double GetLastRadius() const { return lastRadius_; }  // of the ball there, between two faces
+  double GetLastRadius() const { return lastRadius_; }  // the radius that was reached, between two faces
 
  protected:
   // A face, borrowed: a part of a surface whose boundary runs along p-curves from `starts` to `ends`; and the contact.

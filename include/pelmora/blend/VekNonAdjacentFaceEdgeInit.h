@@ -2,8 +2,8 @@
 
 #include "pelmora/blend/VekNonAdjacentCellsInit.h"
 
-// The start of a blend between a face and an edge that does not bound it: the ball touches the face (side 1), passes
-// through a place of the edge (side 2), and its centre lies across the edge there. Borrows all geometry.
+// Finds a first section of a blend between a face and an edge that does not bound it. The ball touches the face (side
+// 1) and a place of the edge (side 2), across which its centre lies. All geometry is borrowed.
 class PELMORA_EXPORT VekNonAdjacentFaceEdgeInit : public VekNonAdjacentCellsInit {
  public:
   // The ball of radius `startRadius` touches the face at `start`; with status 0 this lies on edge 1, a piece of the
@@ -14,7 +14,7 @@ class PELMORA_EXPORT VekNonAdjacentFaceEdgeInit : public VekNonAdjacentCellsInit
                              VekPCurve* edge1, VekCrvParam& onEdge1, uchar status, VekPCurve* edge2,
                              VekCrvParam& onEdge2);
 
-  // VekMathNullFunction when an input is missing. A ball that cannot grow returns VekMathOK, and nothing changes.
+  // Returns VekMathNullFunction without an input. If the ball cannot grow: VekMathOK, and nothing changes.
   VekMathDiagnostic Run() override;
   void GetResultOnFace(int side, VekSurParam& param) const override;  // side 1
   void GetResultOnEdge(int side, VekPCurve*& curve, VekCrvParam& param) const override;

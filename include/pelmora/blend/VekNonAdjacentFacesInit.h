@@ -5,8 +5,8 @@
 
 class VekMathSetOfPointsNDWithVectors;
 
-// The start of a blend between two faces that do not touch: a ball that touches both grows, with a given place in the
-// plane of its section. Borrows all geometry.
+// Finds a first section of a blend between two faces that do not touch. The ball touches both faces, and the plane of
+// its section contains a given point. All geometry is borrowed.
 class PELMORA_EXPORT VekNonAdjacentFacesInit : public VekNonAdjacentCellsInit {
  public:
   // The ball of radius `startRadius` touches each face at its start; with status 0 this lies on its edge, a piece of
@@ -20,7 +20,7 @@ class PELMORA_EXPORT VekNonAdjacentFacesInit : public VekNonAdjacentCellsInit {
                           VekCrvParam* ends2, int side2, VekSurface* surface2, VekSurParam& start2, VekPCurve* edge2,
                           VekCrvParam& onEdge2, uchar status2);
 
-  // VekMathOK, or VekMathNoConvergence without a result.
+  // Returns VekMathOK, or VekMathNoConvergence without a result.
   VekMathDiagnostic Run() override;
   void GetResultOnFace(int side, VekSurParam& param) const override;
   void GetResultOnEdge(int side, VekPCurve*& curve, VekCrvParam& param) const override;

@@ -12,17 +12,17 @@ class VekParallelConnectTool;
 class VekSurLimits;
 class VekSurface;
 
-// Computes where a parallel lies, for a distance tool. The blend does all the rest: it marches the places, finds where
-// they leave the surface, and makes the pieces.
+// Computes the position of a parallel for a distance tool. The blend does the rest: it marches along these positions,
+// finds where they leave the surface, and creates the pieces.
 class PELMORA_EXPORT VekParallelComputer : public VekOzmVirtual {
  public:
-  // The place on the surface for each parameter of the curve; blends call only its EvalExplicitPointAndTangent. This
-  // object owns it. Null: the places lie straight across the curve, and blends find them themselves.
+  // Returns the function from the curve's parameter to a place on the surface; blends call only its
+  // EvalExplicitPointAndTangent. Borrowed. Null: the blend computes places straight across the curve.
   virtual VekMathQuickDiscretizeFunctionX* GetExplicitSystem() const { return nullptr; }
 };
 
-// For distances that are measured along the surface. It takes the function over. The other arguments, those of
-// VekDistanceTool::GetParallelComputer, have no effect.
+// For distances that are measured along the surface. Takes the function over. The other arguments are those of
+// VekDistanceTool::GetParallelComputer, and have no effect.
 class PELMORA_EXPORT VekGeodesicParallelComputer : public VekParallelComputer {
  public:
   VekGeodesicParallelComputer(VekSoftwareConfiguration*, VekGeoFactory*, VekCurve*, VekCrvLimits&, int, unsigned char,

@@ -20,25 +20,25 @@ class VekSpineLaw;
 class VekSurLimits;
 class VekSurParam;
 
-// A parallel of a curve on a surface: the places of the surface that lie across the curve, at a distance that a law
-// gives. The mapping law converts the curve's parameter to that of the distance law; without it the distance is the
-// law's value at 0. A negative distance lies on the other side. The tool keeps the laws and borrows all else.
+// Describes a parallel of a curve on a surface: the places of the surface that lie across the curve, at a distance
+// given by a law. The mapping law converts the parameter of the curve into that of the distance law; without it, the
+// distance is constant. The tool holds a reference of the laws only.
 class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
  public:
-  // What becomes of a parallel that lies beyond the centres of curvature of its curve, and runs back there.
+  // What to do with parts of a parallel that lie beyond the centres of curvature of its curve, and therefore run back.
   enum TwistCheck { kKeepTwists = 0, kRefuseTwists = 1, kMarkTwists = 2, kMarkAllTwists = 3 };
 
-  // The side: 1 on the left of the curve as seen from the tip of the surface's normal, -1 on the right, 0 both. Without
-  // `allowEuclidian` only a distance tool can determine where the parallel lies.
+  // `side`: 1 on the left of the curve, seen against the normal of the surface, -1 on the right, 0 both.
+  // `allowEuclidian`: allows straight distances; otherwise only a distance tool counts.
   VekParallelConnectTool(VekSoftwareConfiguration* configuration, int side, VekLaw* distance, VekLaw* mapping,
                          unsigned char allowEuclidian, unsigned char planarBody);
   VekParallelConnectTool(int side, VekLaw* distance, VekLaw* mapping, unsigned char allowEuclidian,
                          unsigned char planarBody)
       : VekParallelConnectTool(nullptr, side, distance, mapping, allowEuclidian, planarBody) {}
-  // Side and distance are those of the distance tool.
+  // Takes the side and the distance from a distance tool.
   VekParallelConnectTool(VekSoftwareConfiguration* configuration, VekDistanceTool* distance, VekLaw* mapping,
                          unsigned char planarBody);
-  // The same; it keeps a reference of the interface.
+  // The same with the interface of the tool, of which it holds a reference.
   VekParallelConnectTool(VekSoftwareConfiguration* configuration, VekIOzmDistanceTool* distance, VekLaw* mapping,
                          unsigned char planarBody);
   ~VekParallelConnectTool() override;
@@ -55,24 +55,24 @@ class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
   const VekLaw* GetMapping() const;
   VekDistanceTool* GetDistanceTool() const;  // null for none
   VekIOzmDistanceTool* GetIDistanceTool();   // its interface, with a new reference
-  // Creates the computer of the distance tool, else one for straight distances; the caller owns it. The arguments are
-  // those of VekDistanceTool::GetParallelComputer. An input error when neither is possible.
+  // Creates the computer of the distance tool, or else one for straight distances. The caller deletes it. The arguments
+  // are those of VekDistanceTool::GetParallelComputer. Raises an input error when neither is possible.
   VekParallelComputer* GetComputer(VekCurve* guide, VekCrvLimits& onGuide, int guideOrientation,
                                    unsigned char isGuideMarked, VekSurface* surface, VekSurLimits& onSurface,
                                    int surfaceOrientation, unsigned char isSurfaceMarked, VekMathSetOfPointsND* inits,
                                    unsigned char creationFlag);
   unsigned char IsPlanarBodyInput() const { return planarBody_; }
-  // The distance by the parameter of the curve, from the law or from the exact one that it approximates. It stays the
-  // tool's; null without a law.
+  // Returns the distance as a function of the parameter of the curve: from the law, or with `approximated` 0 from the
+  // exact law that it approximates. It belongs to the tool; null without a law.
   const VekMathFunctionX* GetRadiusFunction(unsigned char approximated) const;
   std::vector<double> FindRadiusBreaks() const;  // parameters of the curve where the law changes its formula
   void SetNonApproxLaw(VekLaw* law);
   const VekLaw* GetNonApproxLaw() const;
 
-  // The face whose normal determines the sides, when the curve lies on another one than its parallel.
+  // Sets the face whose normal determines the sides. Needed when the curve lies on another face than its parallel.
   void SetOriginCurveSupport(VekSurface* face, int orientation) override;
   void GetOriginCurveSupport(VekSurface*& face, int& orientation) const override;
-  // The same with the curve on it, and its senses there and in space, which are the host's.
+  // The same, with the curve on that face and its orientation there.
   void SetOriginSurface(VekSurface* face, int orientation, VekEdgeCurve* edge, VekPCurve* curve, int curveOrientation);
   void GetOriginSurface(VekSurface*& face, int& orientation, VekEdgeCurve*& edge, VekPCurve*& curve) const;
   VekPCurve* GetOriginCurve() const { return originCurve_; }
@@ -80,22 +80,22 @@ class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
 
   // --- Sides by the face of the curve, once that face, the curve on it and both its senses are set
   bool KnowsSides() const { return originFace_ && originEdge_ && originCurve_ && curveOrientations_[1] != 0; }
-  // 1 when a place of the surface lies across the guide at the distance, and on the side that the senses determine: on
-  // the left of the curve on the face when they agree. Else 0, also where there is no side; -1 when something is
-  // missing. `value`, if wanted, gets how far it lies to that side, times the speed of the guide; minus the scale of
-  // the model for a place that is not at the distance.
+  // Returns 1 when a place of the surface lies across the guide at the distance, and on the right side: on the left of
+  // the curve on its face when both orientations agree, else on the right. Returns 0 otherwise, and -1 when something
+  // is missing. `value`, unless null, receives the distance to that side times the speed of the guide, or minus the
+  // scale of the model for a place that is not at the distance.
   int ValidateInitSide(VekCurve* guide, const VekCrvParam& onGuide, VekSurface* surface, const VekSurParam& place,
                        double distance, double* shift, double* value) const;
-  // The place of the face that is nearest to a place of the guide. 0; `face` and `curve` are null when they are not
-  // named. -1, and a null fault, without a guide.
+  // Finds the place of the face that is nearest to a place of the guide. Returns 0; `face` and `curve` are null if they
+  // were not set. Without a guide, reports a null pointer and returns -1.
   int ProjectOnOriginalSurface(VekCurve* guide, const VekCrvParam& onGuide, VekSurface*& face, VekPCurve*& curve,
                                VekCrvParam& onCurve, VekSurParam& place) const;
 
-  // Whether the distance law has an arc that the parallel passes through and that is shorter than this part of the law:
-  // 1 or 0; -1 when there is but one arc or no mapping, or one that is no polynomial.
+  // Returns 1 when the parallel uses an arc of the distance law that is shorter than `ratio` times the whole law, else
+  // 0. Returns -1 when the law has a single arc, and when the mapping is missing or no polynomial.
   int CheckSmallArcs(double ratio) const;
 
-  // --- What hosts keep with a tool. No blend reads it.
+  // --- Data that hosts can store with a tool. Blends do not use them.
   void SetAttributes(const VekListPtrVekGeometry& attributes) { attributes_ = attributes; }
   void GetAttributes(VekListPtrVekGeometry& attributes) const { attributes = attributes_; }
   void SetVariableAttribute(VekGeometry* attribute) { variableAttribute_ = attribute; }

@@ -6,10 +6,10 @@
 class VekConnect;
 class VekTolerance;
 
-// For parallels of guides that follow one another on one surface.
+// Helpers for parallels of several guides that follow each other on one surface.
 struct PELMORA_EXPORT VekParallelUtilities {
-  // Trims two parallels that meet where at least one runs back, because the guides bend too sharply. The pieces that
-  // run back are removed, and the next ones end where they cross. S_OK; E_FAIL, and nothing changes, when the parallels
-  // do not meet within the tolerance's resolution, or run back nowhere, or do not cross.
+  // Trims two parallels at their common end when at least one of them runs back there, because the guides bend too
+  // sharply. Removes the pieces that run back, and ends the next ones where they cross. Returns S_OK, or E_FAIL,
+  // without a change, when they do not meet, neither runs back, or they do not cross.
   static int SmoothenConnectPieces(VekConnect* first, VekConnect* second, const VekTolerance& tolerance);
 };

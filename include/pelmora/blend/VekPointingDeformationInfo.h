@@ -1,6 +1,6 @@
 #pragma once
 
-// Whether a piece of a blend reached the point where it was to end, and how good its bent end is.
+// Says whether a piece of a blend has reached the point at which it must end, and how good its deformed end is.
 struct VekPointingDeformationInfo {
   bool isRequested = false;
   short location = -1;  // of the bent end: 0 the start, 1 the end; -1: none

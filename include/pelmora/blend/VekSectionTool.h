@@ -2,8 +2,8 @@
 
 #include "pelmora/blend/VekConnectTool.h"
 
-// Base of the tools whose sections can be more than arcs: circles unless told otherwise, conics, or curves that meet
-// the supports with their curvature. The choice is not recorded: a blend that is replayed has circular sections.
+// The base class of tools that offer several kinds of sections: circles by default, conics, or curves that continue the
+// curvature of the supports. The choice is not recorded, so a replayed blend has circular sections.
 class PELMORA_EXPORT VekSectionTool : public VekConnectTool {
  public:
   int GetSectionType() const override { return sectionType_; }

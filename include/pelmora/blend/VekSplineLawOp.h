@@ -7,28 +7,28 @@
 
 class VekSplineLaw;
 
-// Makes a spline law through points.
+// Creates a spline law through points.
 //
-// In the plain mode the law takes the derivatives that are imposed. In the mode of radius laws it follows its points
-// without swinging: all derivatives are computed, flat at extrema and on runs of equal values. What overshoots all the
-// same is reported on the trace output; the law is made, and Run returns 0.
+// In the plain mode, the law has the derivatives that are imposed. In the mode for radius laws, all derivatives are
+// computed so that the law does not oscillate between its points: it is flat at extrema, and between points with equal
+// values. If it still exceeds its values somewhere, that is written to the trace output; Run returns 0 in any case.
 class PELMORA_EXPORT VekSplineLawOp : public VekGeoOperator {
  public:
-  // `isClosed`: the last point is the first one again.
+  // `isClosed`: the last point is equal to the first one.
   VekSplineLawOp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int count, int isClosed,
                  int radiusLawMode);
   VekSplineLawOp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int count, const double* params,
                  const double* values, int isClosed, int radiusLawMode);
   ~VekSplineLawOp() override;
 
-  // Points count from 0; one beyond the last is added, with zeros before it. A negative rank raises VekGeoOpInError.
+  // Indices count from 0. Beyond the last point, missing ones become 0. A negative index raises VekGeoOpInError.
   void SetPoint(int i, double param, double value);
   void SetTangent(int i, double derivative, int isImposed);
   void SetSecondDerivative(int i, double derivative, int isImposed);
   void InsertData(int i, double param, double value, double first, int isFirstImposed, double second,
                   int isSecondImposed);  // before point i
-  // 1: radius laws of fillets that are smooth where the law is not. One curve through all points gives their second
-  // derivatives, and stretches that lead away from flat ones get a point in the middle; unless such a law swings.
+  // With 1, radius laws are smoother: one curve through all points determines the second derivatives, and stretches
+  // next to flat ones get an additional point in the middle, unless the law would oscillate.
   void SetContinuityMode(int mode) { continuityMode_ = mode; }
 
   VekSplineLaw* GetSplineLaw() const { return law_; }  // removed with the operator, unless it is referenced

@@ -5,15 +5,15 @@
 class VekIPGMSurTo2DGlobalMapping;
 class VekMathFunctionXY;
 
-// Another mapping whose plane is deformed by two functions of its coordinates; two more lead back. All are borrowed; a
-// pair may be null if it is never used.
+// Combines another mapping with a deformation of its plane, given by two functions of its coordinates and two functions
+// for the way back. All are borrowed; a pair that is never used may be null.
 class PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping : public VekSurTo2DGlobalMapping {
  public:
   VekSurTo2DGlobalCompositionMapping(VekGeoFactory* factory, const VekSurTo2DGlobalMapping* first,
                                      const VekMathFunctionXY* forwardX, const VekMathFunctionXY* forwardY,
                                      const VekMathFunctionXY* backX, const VekMathFunctionXY* backY)
       : VekSurTo2DGlobalMapping(factory, nullptr), first_(first), forward_{forwardX, forwardY}, back_{backX, backY} {}
-  // The same; it keeps a reference of the interface.
+  // The same with the interface of the mapping, of which it holds a reference.
   VekSurTo2DGlobalCompositionMapping(VekGeoFactory* factory, VekIPGMSurTo2DGlobalMapping* first,
                                      const VekMathFunctionXY* forwardX, const VekMathFunctionXY* forwardY,
                                      const VekMathFunctionXY* backX, const VekMathFunctionXY* backY);

@@ -8,13 +8,13 @@ class VekSurLimits;
 class VekSurTo2DMapping;
 class VekSurface;
 
-// One plane on which any number of surfaces can be laid, each by a local mapping of its own.
+// Maps any number of surfaces onto one common plane, each by its own local mapping.
 class PELMORA_EXPORT VekSurTo2DGlobalMapping : public VekOzmOperator {
  public:
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // A new mapping, to be removed by RemoveLocalMapping. An error when the surface cannot be laid there.
+  // Creates the mapping of a surface, which RemoveLocalMapping deletes, or raises an error.
   virtual VekSurTo2DMapping* CreateLocalMapping(VekSurface* surface, const double& unused,
                                                 const VekSurLimits& limits) const = 0;
   virtual void RemoveLocalMapping(VekSurTo2DMapping* local) const;

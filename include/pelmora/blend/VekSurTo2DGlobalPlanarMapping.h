@@ -3,7 +3,7 @@
 #include "VekMathAxis.h"
 #include "pelmora/blend/VekSurTo2DGlobalMapping.h"
 
-// Projects planes along the third direction of an axis system: x and y are measured along the other two.
+// Projects planes along the third direction of an axis system. x and y are measured along the other two directions.
 class PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping : public VekSurTo2DGlobalMapping {
  public:
   static constexpr const char* kCreatorName = "VekReadSurTo2DGlobalPlannarMapping";

@@ -9,8 +9,8 @@ class VekMathInterval2D;
 class VekMathVector2D;
 class VekSurface;
 
-// Lays a surface, within limits, on a plane: its parameters u, v become coordinates x, y there, and back. A global
-// mapping makes it, and deletes it again. Evaluations return 0 when they succeed.
+// Maps a limited surface onto a plane: from parameters (u, v) to coordinates (x, y), and back. A global mapping creates
+// and deletes it. Evaluations return 0 when they succeed.
 class PELMORA_EXPORT VekSurTo2DMapping : public VekOzmOperator, public VekSurTo2DMappingTypes {
  public:
   ~VekSurTo2DMapping() override;
@@ -26,12 +26,12 @@ class PELMORA_EXPORT VekSurTo2DMapping : public VekOzmOperator, public VekSurTo2
   unsigned char Eval(const VekSurParam& param, double& x, double& y, double& dxdu, double& dxdv, double& dydu,
                      double& dydv) const;
   unsigned char Eval(const VekSurParam& param, double& x, double& y) const;
-  // `dx` and `dy`: how the two parameters move with x, and with y.
+  // `dx`, `dy`: the derivatives of (u, v) with respect to x and y.
   unsigned char InvEval(double x, double y, VekSurParam& param, VekMathVector2D& dx, VekMathVector2D& dy) const;
   unsigned char InvEval(double x, double y, VekSurParam& param) const;
-  // The box around the images of the limits' corners. 1 when the whole image lies in it.
+  // Gives the box around the images of the corners of the limits. Returns 1 when it contains the whole image.
   virtual unsigned char ComputeImage(VekMathInterval2D& image) const;
-  // Whether a box of the plane leads back to the surface: 1 by default; a mapping that overrides it may shrink the box.
+  // Returns whether a box in the plane, which may be reduced, can be mapped back; 1 by default.
   virtual unsigned char CheckInvImage(VekMathInterval2D&) const { return 1; }
 
   void GetReference(const VekSurface*& surface) const { surface = surface_; }
@@ -39,7 +39,7 @@ class PELMORA_EXPORT VekSurTo2DMapping : public VekOzmOperator, public VekSurTo2
   VekMappingValidity GetValidity() const { return validity_; }
 
  protected:
-  // Without limits those of the surface count, which stays locked.
+  // Null limits stand for those of the surface. The surface stays locked.
   VekSurTo2DMapping(VekGeoFactory* factory, const VekSurface* surface, const VekSurLimits* limits,
                     VekMappingValidity validity);
 

@@ -2,7 +2,7 @@
 
 #include "pelmora/blend/VekConnectTool.h"
 
-// A swept surface whose sections are circles of one radius.
+// Describes a swept surface whose sections are circles of constant radius.
 class PELMORA_EXPORT VekSweepCircleTool : public VekConnectTool {
  public:
   explicit VekSweepCircleTool(double radius);

@@ -2,7 +2,7 @@
 
 #include "pelmora/blend/VekConnectTool.h"
 
-// A swept surface whose sections are straight.
+// Describes a swept surface whose sections are straight.
 class PELMORA_EXPORT VekSweepSegmentTool : public VekConnectTool {
  public:
   VekSweepSegmentTool();

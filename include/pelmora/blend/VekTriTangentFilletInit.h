@@ -12,15 +12,15 @@ class VekPointOnSurface;
 class VekSurface;
 class VekTritangentFilletTool;
 
-// Finds where a fillet that touches three surfaces begins beside both edges of the second one: the first lies on
-// supports 1 and 2, the other on 2 and 3.
+// Finds a first section of a fillet that touches three surfaces, at given places of two edges: the edge between
+// supports 1 and 2, and the edge between 2 and 3.
 //
-// No operator: nothing of it is recorded. It borrows curves and tool.
+// This is no operator, and is not recorded. Curves and tool are borrowed.
 class PELMORA_EXPORT VekTriTangentFilletInit : public VekOzmVirtual {
  public:
-  // Four p-curves, of the first edge on supports 1 and 2, of the second on 2 and 3, with a place on each; limits and
-  // sides of the three supports: +1 where the fillet lies on the side that the normal points to. Without a tool each
-  // section is one arc.
+  // `edges`: four p-curves, those of the first edge on supports 1 and 2, and those of the second edge on 2 and 3.
+  // `places`: a parameter on each. `limits`, `sides`: of the three supports; a side is 1 when the fillet lies where the
+  // normal points, else -1. Without a tool, each section is one arc.
   VekTriTangentFilletInit(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                           const VekPCurve* const* edges, const VekCrvParam* places, const VekSurLimits* limits,
                           const int* sides, const VekTritangentFilletTool* tool = nullptr);
@@ -30,11 +30,11 @@ class PELMORA_EXPORT VekTriTangentFilletInit : public VekOzmVirtual {
   void SetPCurveAndParam(const VekPCurve* const* edges, const VekCrvParam* places);  // on the same supports
   void Run();
 
-  int GetDiagnostic() const { return isFound_; }  // 1: there is a start
+  int GetDiagnostic() const { return isFound_; }  // 1 when a section was found
   void GetStartPoint(double* unknowns) const;     // (u1, v1, u2, v2, u3, v3, radius)
   double GetRadius() const { return start_[6]; }
   VekSurParam GetSurfaceParam(const VekSurface* support) const;
-  // A new point of the factory on a support; null without a start.
+  // Creates a point on a support in the factory; null without a section.
   VekPointOnSurface* GetPointOnSurface(const VekSurface* support) const;
 
  private:

@@ -2,7 +2,7 @@
 
 #include "pelmora/blend/VekConnectTool.h"
 
-// A fillet that touches three supports, in one arc or in two.
+// Describes a fillet that touches three supports. Its sections are one arc, or two.
 class PELMORA_EXPORT VekTritangentFilletTool : public VekConnectTool {
  public:
   explicit VekTritangentFilletTool(VekSoftwareConfiguration* configuration);

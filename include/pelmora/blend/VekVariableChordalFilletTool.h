@@ -9,8 +9,8 @@ class VekLaw;
 class VekMathFunctionX;
 class VekSpineLaw;
 
-// A fillet whose contacts are a distance apart that varies along a spine; for the laws see VekVariableFilletTool. With
-// a law missing the tool is empty.
+// Describes a fillet whose contacts have a distance from each other that varies along a spine. See
+// VekVariableFilletTool for the laws. If a law is missing, the tool has no chord.
 class PELMORA_EXPORT VekVariableChordalFilletTool : public VekSectionTool {
  public:
   VekVariableChordalFilletTool(VekSoftwareConfiguration* configuration, VekCurve* spine, VekLaw* chord,
@@ -24,9 +24,9 @@ class PELMORA_EXPORT VekVariableChordalFilletTool : public VekSectionTool {
   VekCurve* GetSpine() const { return spine_; }
   VekLaw* GetChord() const;
   VekLaw* GetMapping() const;
-  const VekMathFunctionX* GetChordFunction() const;  // by the spine's parameter; the tool's
+  const VekMathFunctionX* GetChordFunction() const;  // a function of the spine's parameter; belongs to the tool
   void SetG2Section() { sectionType_ = 2; }
-  // As those of VekVariableFilletTool.
+  // See VekVariableFilletTool.
   bool IsToolConstantAtPoint(double t) const;
   bool IsToolConstantOnDomain(double& t0, double& t1) const;
 

@@ -9,8 +9,8 @@ class VekLaw;
 class VekMathFunctionX;
 class VekSpineLaw;
 
-// A fillet whose sections stand across one spine, while their radius varies along another. The mapping leads from the
-// radius spine to the radius law; for the laws see VekVariableFilletTool.
+// Describes a fillet whose sections lie in planes across one spine, and whose radius varies along another one. The
+// mapping converts the parameter of the radius spine into that of the radius law; see VekVariableFilletTool.
 class PELMORA_EXPORT VekVariableCircleFilletTool : public VekSectionTool {
  public:
   VekVariableCircleFilletTool(VekSoftwareConfiguration* configuration, VekCurve* circleSpine, VekCurve* radiusSpine,
@@ -22,7 +22,7 @@ class PELMORA_EXPORT VekVariableCircleFilletTool : public VekSectionTool {
   VekCurve* GetRadiusSpine() const { return radiusSpine_; }
   VekLaw* GetRadius() const;
   VekLaw* GetMapping() const;
-  const VekMathFunctionX* GetRadiusFunction() const;  // by the radius spine's parameter; the tool's
+  const VekMathFunctionX* GetRadiusFunction() const;  // a function of the radius spine's parameter; belongs to the tool
 
   int GetCutterDimension(CutterType) const override { return 16; }
   const VekString* GetOperatorId() override;

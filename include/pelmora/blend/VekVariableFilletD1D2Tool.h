@@ -10,8 +10,8 @@ class VekFilletVariousParameters;
 class VekMathFunctionX;
 class VekSpineLaw;
 
-// A fillet whose two distances from the edge vary along a spine, each by a law and a mapping of its own; for the laws
-// see VekVariableFilletTool. Curve and options are borrowed; without all four laws there is no distance function.
+// Describes a fillet whose two distances from the edge vary along a spine, each by its own law and mapping; see
+// VekVariableFilletTool. Curve and options are borrowed. All four laws are needed.
 class PELMORA_EXPORT VekVariableFilletD1D2Tool : public VekConnectTool {
  public:
   VekVariableFilletD1D2Tool(VekSoftwareConfiguration* configuration, VekCurve* spine, VekCompositeLaw* distance1,
@@ -25,7 +25,7 @@ class PELMORA_EXPORT VekVariableFilletD1D2Tool : public VekConnectTool {
   VekCompositeLaw* GetDistance2() const { return distances_[1]; }
   VekCompositeLaw* GetMapping1() const { return mappings_[0]; }
   VekCompositeLaw* GetMapping2() const { return mappings_[1]; }
-  const VekMathFunctionX* GetDistanceFunction1() const;  // by the spine's parameter; the tool's
+  const VekMathFunctionX* GetDistanceFunction1() const;  // a function of the spine's parameter; belongs to the tool
   const VekMathFunctionX* GetDistanceFunction2() const;
   VekFilletVariousParameters* GetFilletVariousParameters() const { return options_; }
 

@@ -16,35 +16,35 @@ class VekSplineLaw;
 class VekSplineLawOp;
 class VekSurface;
 
-// Makes the radius law of a variable fillet from radii that are given at places of a chain of edges. The law runs over
-// the chain by its length, from 0 to 1; before the first radius and behind the last one it is constant.
+// Creates the radius law of a variable fillet from radii at given places of a chain of edges. The parameter of the law
+// is the length along the chain, from 0 to 1. Before the first radius and after the last one, the law is constant.
 //
-// A second run, after SetCleanCurve, looks for edges along which the fillet's contact runs backwards on its spine. No
-// single law can serve them: each gets one of its own, and so do the stretches between them. All laws belong to the
-// factory.
+// After SetCleanCurve, a second run searches for edges along which the contact of the fillet runs backwards on its
+// spine. A single law cannot describe these: each gets its own law, and so do the stretches between them. All laws
+// belong to the factory.
 class PELMORA_EXPORT VekVariableFilletLawGeo : public VekOzmOperator {
  public:
-  // `edgeOrientations`: negative for an edge that runs against the chain. Each value has its edge (from 0), its place
-  // there (0 to 1 in the edge's own sense), the radius, and the slope of the law when it is imposed. The arrays are
-  // read by the first run.
+  // `edgeOrientations`: negative for an edge that runs against the chain. Each value consists of an edge (from 0), the
+  // place on it (from 0 to 1 along the edge), the radius, and the slope of the law if that is imposed. The arrays are
+  // borrowed until the first run.
   VekVariableFilletLawGeo(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int edgeCount,
                           VekListPtrVekEdge& edges, int* edgeOrientations, int valueCount, int* valueEdges,
                           double* valuePlaces, double* valueRadii, int* isSlopeImposed, double* valueSlopes,
                           int isClosed);
   ~VekVariableFilletLawGeo() override;
 
-  void SetRadiusLawMode(int mode) { radiusLawMode_ = mode; }  // see VekSplineLawOp; 1 at first
-  // The fillet's spine, the law from its parameter to the place on the chain, and the body. Open chains alone use them.
+  void SetRadiusLawMode(int mode) { radiusLawMode_ = mode; }  // see VekSplineLawOp; 1 by default
+  // For open chains: the spine of the fillet, the law from its parameter to the place on the chain, the body.
   void SetCleanCurve(VekCurve* spine, VekLaw* places, VekBody* body) { spine_ = spine, places_ = places, body_ = body; }
 
   VekSplineLaw* GetRadiusLaw() const { return radiusLaw_; }
-  // The laws of the second run; null and 0 when the single one serves all edges. The array is the operator's.
+  // Returns the laws of the second run; null and 0 when a single law serves all edges. Borrowed.
   VekLaw** GetMultiRadiusLaw(int& count);
-  // The rank, from 0, of the law for the edge between two surfaces; -1 before a second run, or without such an edge.
+  // Returns the index of the law for the edge between two surfaces; -1 without one, or before a second run.
   int GetLawIndex(VekSurface* surface1, VekSurface* surface2) const;
-  // The smallest radius that went into any law, and the first and last one of the latest law.
+  // Gives the smallest radius of all laws, and the first and the last radius of the latest law.
   void GetRadiiExtrema(double& minimum, double& first, double& last) const;
-  bool GetDeviation(double& deviation) const {  // laws pass through their values
+  bool GetDeviation(double& deviation) const {  // always 0: laws pass through their values
     deviation = 0;
     return false;
   }

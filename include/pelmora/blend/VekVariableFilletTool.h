@@ -11,14 +11,14 @@ class VekMathFunctionX;
 class VekMathSetOfPointsND;
 class VekSpineLaw;
 
-// A fillet whose radius varies along a spine by a law. The mapping law converts the spine's parameter to that of the
-// radius law. Both laws are needed. The tool keeps them and borrows the spine.
+// Describes a fillet whose radius varies along a spine. The radius law gives the radius; the mapping law converts the
+// parameter of the spine into that of the radius law. Both are needed. The tool holds a reference of the laws, and
+// borrows the spine.
 //
-// The constraints of the radius law, where its formula changes, have places on the spine. They are found when they are
-// first asked for, and counted from 1 along the spine.
+// Constraints are the places where the formula of the radius law changes, numbered from 1 along the spine.
 class PELMORA_EXPORT VekVariableFilletTool : public VekSectionTool {
  public:
-  enum ContinuityMode { Plain = 0, G1 = 1 };  // G1: on what the balls sweep; wants a smooth law
+  enum ContinuityMode { Plain = 0, G1 = 1 };  // G1: the surface swept by the balls; needs a smooth law
 
   VekVariableFilletTool(VekSoftwareConfiguration* configuration, VekCurve* spine, VekLaw* radius, VekLaw* mapping);
   ~VekVariableFilletTool() override;
@@ -30,28 +30,28 @@ class PELMORA_EXPORT VekVariableFilletTool : public VekSectionTool {
   VekCurve* GetSpine() const { return spine_; }
   VekLaw* GetRadius() const;
   VekLaw* GetMapping() const;
-  const VekMathFunctionX* GetRadiusFunction() const;  // by the spine's parameter; the tool's. Null without both laws
+  const VekMathFunctionX* GetRadiusFunction() const;  // by the spine's parameter; borrowed. Null without both laws
   ContinuityMode GetContinuityMode() const { return continuityMode_; }
   void SetContinuityMode(ContinuityMode mode) { continuityMode_ = mode; }
   void SetG2Section() { sectionType_ = 2; }
 
-  // --- Where the radius does not vary. At a constraint one constant neighbour is enough.
+  // --- Where the radius is constant. At a constraint, it is enough that one neighbouring arc is constant.
   bool IsRadiusConstantOnArc(int arc) const;  // of the radius law
   bool IsToolConstantAtPoint(double t) const;
-  bool IsToolConstantOnDomain(double& t0, double& t1) const;  // both ends; they then move out to the ends of their arcs
-  // False when the radius varies between the constraints behind the first and before the second place.
+  bool IsToolConstantOnDomain(double& t0, double& t1) const;  // tests both ends, and moves them to ends of arcs
+  // Returns false when the radius varies between the first constraint after t0 and the last one before t1.
   bool CheckIfNoRadiusVariationAreaHasBeenSkipped(double t0, double t1);
 
-  // --- Where the constraints lie on the spine, and their ranks in the law (from 0). False, and empty lists, when there
-  // are not two.
+  // --- The places of the constraints on the spine, and their indices in the law (from 0). False, and empty lists, when
+  // there are fewer than two.
   bool ComputeSpineParametersAtRadiusConstraints(VekRawColldouble& params, VekRawCollint& constraints) const;
   bool GetSpineParametersAtRadiusConstraints(VekRawColldouble& params);  // always true
   bool GetRadiusConstraintIndex(int k, int& constraint);
-  // The constraints around a place: (k, k) on one, (0, 1) before the first, (n, 0) behind the last.
+  // Gives the constraints around a place: (k, k) on a constraint, (0, 1) before the first, (n, 0) after the last.
   bool GetRadiusConstraintSpineParametersArc(double t, int& before, int& after);
-  // Adds samples so that each stretch between two of the given places has one. Along a track the spine's parameter is
-  // the quintic of length `length` from value a0 and derivatives a1, a2 to b0, b1, b2; samples are parts of it from 0
-  // to 1.
+  // Adds samples, so that there is one between any two neighbouring constraints in `params`. Samples are places on a
+  // track, from 0 to 1. On a track, the parameter of the spine is a polynomial of degree 5, given by its value a0 and
+  // derivatives a1, a2 at the start, b0, b1, b2 at the end, and its length.
   void UpdateSamplingForQualityCheck(const VekRawColldouble& params, double a0, double a1, double a2, double b0,
                                      double b1, double b2, double length, VekMathSetOfPointsND& samples) const;
 

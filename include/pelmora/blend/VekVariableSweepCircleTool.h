@@ -9,8 +9,8 @@ class VekLaw;
 class VekMathFunctionX;
 class VekSpineLaw;
 
-// A swept surface whose sections are circles of a radius that varies along a spine; for the laws see
-// VekVariableFilletTool.
+// Describes a swept surface whose sections are circles with a radius that varies along a spine. See
+// VekVariableFilletTool for the laws.
 class PELMORA_EXPORT VekVariableSweepCircleTool : public VekConnectTool {
  public:
   VekVariableSweepCircleTool(VekSoftwareConfiguration* configuration, VekCurve* radiusSpine, VekLaw* radius,
@@ -21,7 +21,7 @@ class PELMORA_EXPORT VekVariableSweepCircleTool : public VekConnectTool {
   VekCurve* GetRadiusSpine() const { return radiusSpine_; }
   VekLaw* GetRadius() const;
   VekLaw* GetMapping() const;
-  const VekMathFunctionX* GetRadiusFunction() const;  // by the spine's parameter; the tool's
+  const VekMathFunctionX* GetRadiusFunction() const;  // a function of the spine's parameter; belongs to the tool
 
   int GetCutterDimension(CutterType) const override { return 15; }
   const VekString* GetOperatorId() override;

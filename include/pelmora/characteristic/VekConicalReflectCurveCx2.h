@@ -2,7 +2,7 @@
 
 #include "pelmora/characteristic/VekReflectCurveBaseCx2.h"
 
-// Reflect lines seen from a point: the normal makes the angle with the line of sight from the surface to the eye.
+// Finds reflect lines seen from a point: the normal makes the given angle with the line from the surface to the eye.
 class PELMORA_EXPORT VekConicalReflectCurveCx2 : public VekReflectCurveBaseCx2 {
  public:
   VekConicalReflectCurveCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,

@@ -2,7 +2,7 @@
 
 #include "pelmora/characteristic/VekReflectCurveBaseCx2.h"
 
-// Reflect lines in parallel light: normal * direction = cos(angle).
+// Finds reflect lines in parallel light: normal * direction = cos(angle).
 class PELMORA_EXPORT VekCylindricalReflectCurveCx2 : public VekReflectCurveBaseCx2 {
  public:
   VekCylindricalReflectCurveCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,

@@ -6,8 +6,8 @@
 
 class VekMathNormal;
 
-// N(u, v) * D with the unit normal of a surface: it vanishes along the silhouette in the direction D. Without a normal,
-// (1, 0, 0) stands for it. Borrows the evaluator.
+// N(u, v) * D with the unit normal of a surface: it vanishes along the silhouette in the direction D. Where the surface
+// has no normal, (1, 0, 0) is used. Borrows the evaluator of normals.
 class PELMORA_EXPORT VekEquationNormalToSurface : public VekMathFunctionXY {
  public:
   VekEquationNormalToSurface(VekSoftwareConfiguration* configuration, const VekMathNormal* normal,

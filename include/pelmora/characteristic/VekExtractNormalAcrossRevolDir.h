@@ -5,19 +5,19 @@
 class VekCrvLimits;
 class VekPointOnCurve;
 
-// Finds where the normal of the surface below a curve is perpendicular to the point's motion in a turn about an axis,
-// the silhouette of a revolved surface: single points, and stretches. The last found comes first.
+// Finds where a curve on a surface passes the silhouette for a rotation: there, the surface normal is perpendicular to
+// the motion of the point about the axis. Results are points and stretches; the last found comes first.
 class PELMORA_EXPORT VekExtractNormalAcrossRevolDir : public VekOzmOperator {
  public:
   explicit VekExtractNormalAcrossRevolDir(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 
-  // Radians, for the next run. The cosine between normal and motion may reach the square of the angle's sine.
+  // In radians, for the next run. The cosine between normal and motion must be at most sin(angle) squared.
   virtual void SetTolerance(double angle) = 0;
   virtual int GetNumberOfPoints() = 0;
   virtual int GetNumberOfCurves() = 0;
   virtual void BeginningPoint() = 0;
   virtual uchar NextPoint() = 0;
-  virtual VekPointOnCurve* GetPointOnCurve() = 0;  // a new point of the factory
+  virtual VekPointOnCurve* GetPointOnCurve() = 0;  // creates a point in the factory
   virtual void BeginningCurve() = 0;
   virtual uchar NextCurve() = 0;
   virtual void GetPartOfCurves(VekCrvLimits& limits) = 0;

@@ -5,19 +5,19 @@
 class VekCrvLimits;
 class VekPointOnCurve;
 
-// Finds where the normal of the surface below a curve is perpendicular to a direction, the silhouette in parallel
-// light: single points, and stretches. The last found comes first.
+// Follows a curve on a surface and finds where it passes the silhouette in parallel light: there, the surface normal is
+// perpendicular to a direction. Results are single points, and stretches of the curve; the last found comes first.
 class PELMORA_EXPORT VekExtractNormalAlongDir : public VekOzmOperator {
  public:
   explicit VekExtractNormalAlongDir(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 
-  // Radians, for the next run. The cosine between normal and direction may reach the square of the angle's sine.
+  // In radians, for the next run. The cosine between normal and direction must be at most sin(angle) squared.
   virtual void SetTolerance(double angle) = 0;
   virtual int GetNumberOfPoints() = 0;
   virtual int GetNumberOfCurves() = 0;
   virtual void BeginningPoint() = 0;
   virtual uchar NextPoint() = 0;
-  virtual VekPointOnCurve* GetPointOnCurve() = 0;  // a new point of the factory
+  virtual VekPointOnCurve* GetPointOnCurve() = 0;  // creates a point in the factory
   virtual void BeginningCurve() = 0;
   virtual uchar NextCurve() = 0;
   virtual void GetPartOfCurves(VekCrvLimits& limits) = 0;

@@ -6,8 +6,8 @@ class VekCurve;
 class VekMathDirection;
 class VekPointOnCurve;
 
-// Finds the points where a curve runs along the circle that its point describes about an axis, the last found first. A
-// stretch that does so all along gives its start. Points on the axis don't count.
+// Finds the points where a curve runs in the direction in which it would turn about an axis. The last point found comes
+// first. A stretch that runs so all along gives its start only. Points on the axis do not count.
 class PELMORA_EXPORT VekExtractTangentAcrossRevolDir : public VekOzmOperator {
  public:
   explicit VekExtractTangentAcrossRevolDir(VekGeoFactory* factory) : VekOzmOperator(factory) {}
@@ -21,6 +21,6 @@ class PELMORA_EXPORT VekExtractTangentAcrossRevolDir : public VekOzmOperator {
   virtual int GetNumberOfPoints() = 0;
   virtual void BeginningPoint() = 0;
   virtual uchar NextPoint() = 0;
-  // The given limit when the point coincides with it, else a new point of the factory.
+  // Returns the given limit when it is at the same place, else a new point of the factory.
   virtual VekPointOnCurve* GetPointOnCurve() = 0;
 };

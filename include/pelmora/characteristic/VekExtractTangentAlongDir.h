@@ -25,7 +25,7 @@ class PELMORA_EXPORT VekExtractTangentAlongDir : public VekOzmOperator {
   virtual int GetNumberOfCurves() = 0;
   virtual void BeginningPoint() = 0;
   virtual uchar NextPoint() = 0;
-  // The given limit when the point coincides with it, else a new point of the factory.
+  // Returns the given limit when it is at the same place, else a new point of the factory.
   virtual VekPointOnCurve* GetPointOnCurve() = 0;
   virtual void BeginningCurve() = 0;
   virtual uchar NextCurve() = 0;

@@ -5,8 +5,8 @@
 
 class VekMathFunctionXY;
 
-// N * (E - S) = |E - S| cos(angle), to be marched: where the unit normal N of a surface S(u, v) makes an angle with the
-// line of sight to an eye E.
+// The equation N * (E - S) = |E - S| cos(angle) for a march: the unit normal N of a surface S(u, v) makes an angle with
+// the line of sight to an eye E.
 //
 // Borrows the coordinate functions.
 class PELMORA_EXPORT VekFunctionConicalReflectCurve : public VekMathImplicitSystem {

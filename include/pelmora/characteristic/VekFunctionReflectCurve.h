@@ -5,7 +5,7 @@
 
 class VekMathFunctionXY;
 
-// N(u, v) * D = cos(angle), to be marched: where the unit normal of a surface makes an angle with a unit direction.
+// The equation N(u, v) * D = cos(angle) for a march: the normal N of a surface makes an angle with a direction D.
 //
 // Borrows the coordinate functions.
 class PELMORA_EXPORT VekFunctionReflectCurve : public VekMathImplicitSystem {
@@ -19,7 +19,7 @@ class PELMORA_EXPORT VekFunctionReflectCurve : public VekMathImplicitSystem {
   void Eval(const double* x, double* f) override;
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override;
-  // 1 when the equation grows to the right of a vector of the parameter plane, -1 to the left, 0 where it has no slope.
+  // Returns on which side of the vector `along` the value N * D grows: 1 right, -1 left, 0 without a slope.
   int GetSideSign(const double* x, const double* along);
 
  private:

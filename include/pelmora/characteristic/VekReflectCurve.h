@@ -6,10 +6,10 @@
 class VekPCurve;
 class VekSurLimits;
 
-// The reflect lines of a surface: where its normal makes a given angle with the light. At a right angle these are the
-// silhouettes.
+// Finds the reflect lines of a surface: the curves along which its normal makes a given angle with the light. For a
+// right angle these are the silhouettes.
 //
-// A run replaces the former results and puts both cursors before the first one.
+// A run replaces the former results. Both cursors then stand before the first result.
 class PELMORA_EXPORT VekReflectCurve : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
@@ -18,25 +18,25 @@ class PELMORA_EXPORT VekReflectCurve : public VekGeoOperator {
 
   virtual void BeginningCurve() = 0;
   virtual uchar NextCurve() = 0;
-  // A new curve of the factory at each call, which belongs to the caller; null when none could be made.
+  // Creates a curve in the factory at each call, which the caller removes; null when none could be made.
   virtual VekPCurve* GetPCurve() = 0;
   virtual VekPCurve* GetCurve() = 0;  // the same
-  // On which side of the line the light falls: the sign of (tangent x normal) * light, one all along a line. None where
-  // the light lies in the plane of both, and without a current line.
+  // Returns on which side of the line the light falls: the sign of (tangent x normal) * light, which is the same all
+  // along a line. There is no sign when the light lies in the plane of tangent and normal, and without a current line.
   virtual VekReflectCurveSign GetSignatureOn() = 0;
   virtual int GetNumberOfPCurves() = 0;
   virtual void SetLimits(const VekSurLimits* limits) = 0;  // null changes nothing
-  // Surfaces that have the given angle everywhere.
+  // Surface solutions: parts of the surface that have the given angle everywhere.
   virtual void BeginningSurface() = 0;
   virtual uchar NextSurface() = 0;
-  // Numbers of the current line's ends, from 1. A line with a corner is several that follow each other, and the end of
-  // one has the number of the next one's start.
+  // Gives the numbers of both ends of the current line, from 1. A line with corners is reported as several lines that
+  // follow each other: the end of one has the same number as the start of the next.
   virtual void GetEndPointIndexes(int& start, int& end) = 0;
-  // On which side of the line, in the parameter plane, the angle to the light is smaller: 1 to the right of its
-  // tangent, -1 to the left, 0 when neither.
+  // Returns on which side of the line, in the parameter plane, the angle to the light is smaller: 1 right of the
+  // tangent, -1 left, 0 when neither is.
   virtual int GetIntrinsicSignatureOn() = 0;
-  // Pieces of lines that run along an iso line of the surface become lines of their own.
+  // Reports pieces that run along a line of constant u or v as separate lines.
   virtual void SetExtractIsoCurves(uchar on) = 0;  // only 1 has an effect
   virtual void EnableExtractIsoCurves() = 0;
-  virtual void EnableBorderSolutionFilter() = 0;  // no lines that run along a border of the limits
+  virtual void EnableBorderSolutionFilter() = 0;  // leaves out lines that run along a border of the limits
 };

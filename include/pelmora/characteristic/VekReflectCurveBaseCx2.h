@@ -22,8 +22,8 @@ class VekReflectLine;
 class VekReflectPlane;
 class VekSurface;
 
-// What reflect lines in parallel light and those seen from a point share. Lines are found by a complete search,
-// followed to rounding, cut where the light changes its side, and interpolated to a tenth of the resolution.
+// The common work for reflect lines in parallel light and seen from a point. A complete search finds the lines; each is
+// followed exactly, cut where the light changes its side, and interpolated to 0.1 resolutions.
 //
 // The operator keeps the surface locked.
 class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurveProtected {
@@ -68,7 +68,7 @@ class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurveProtected {
                          VekPoint* eye, double angle);
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
-  // For surfaces in motion: the velocities in place of the light, and the only places to start from, if given.
+  // For surfaces in motion: the velocities in place of the light, and the only places to follow lines from.
   virtual void SetMotion(VekReflectLight&) const {}
   virtual std::optional<std::vector<std::array<double, 2>>> GetGivenStarts(const VekReflectPlane& plane) const;
   virtual bool IsSweepCharacteristic() const { return false; }

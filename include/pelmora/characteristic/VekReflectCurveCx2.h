@@ -7,8 +7,8 @@
 class VekMathDirection;
 class VekSurface;
 
-// Reflect lines in parallel light for callers of the older interface: the same lines as VekCylindricalReflectCurveCx2
-// finds, without their orientations and without the filter of borders. Runs are not recorded.
+// Finds reflect lines in parallel light for callers of the older interface. The lines are those of
+// VekCylindricalReflectCurveCx2, but without orientations and without the filter for borders. Runs are not recorded.
 class PELMORA_EXPORT VekReflectCurveCx2 : public VekReflectCurve {
  public:
   VekReflectCurveCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,

@@ -13,8 +13,8 @@ class VekPCurve;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// Where the reflect lines of a surface, in parallel light, cross an edge of a face on it: single points between two
-// points of the edge, in the order from the first to the second. An edge that runs along a line has none there.
+// Finds the points where an edge of a face crosses the reflect lines of its surface, in parallel light. Points are
+// reported between two given points of the edge, in the order from the first to the second; none along a line.
 class PELMORA_EXPORT VekReflectCurveInit : public VekOzmOperator {
  public:
   // The angle between normal and light, in radians.
@@ -27,7 +27,7 @@ class PELMORA_EXPORT VekReflectCurveInit : public VekOzmOperator {
   int GetNumberOfPoints() const { return static_cast<int>(params_.size()); }
   void BeginningPoint() { current_ = -1; }
   uchar NextPoint();
-  // The same point of the factory at each call; null without a current one.
+  // Returns the same point of the factory at each call; null without a current one.
   VekPointOnEdgeCurve* GetPointOnEdgeCurve();
 
  private:

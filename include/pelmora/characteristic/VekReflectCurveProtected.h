@@ -3,24 +3,24 @@
 #include "VekLists.h"
 #include "pelmora/characteristic/VekReflectCurve.h"
 
-// Reflect lines for faces: what bounds the face on the surface, and parts of it that have the given angle everywhere.
+// Finds the reflect lines of a face, within its bounds, and the parts that have the given angle everywhere.
 class PELMORA_EXPORT VekReflectCurveProtected : public VekReflectCurve {
  public:
   using VekReflectCurve::VekReflectCurve;
 
-  // The curves that bound a face on the surface, borrowed, then a polyline for each: points whose third coordinate is
-  // the parameter on the curve. The polyline shows how much of the curve is boundary. Lists of different lengths bound
-  // nothing.
+  // Set the curves that bound a face on the surface, which are borrowed, and then a polyline for each curve. Its points
+  // hold (u, v) and the parameter on the curve; they say how much of the curve bounds the face. Lists of different
+  // lengths are ignored.
   virtual void SetBoundaryPCurves(const VekListPtrVekPCurve& curves) = 0;
   virtual void SetBoundaryPolylines(const VekListPtrVekMathSetOfPointsND& polylines) = 0;
   virtual void SetClosedUVBoundary(const VekMathSetOfPointsND*) {}  // accepted without effect
-  // Searches for parts of the surface that have the given angle everywhere. When there are some, no lines are made.
+  // Searches for parts that have the given angle everywhere. When there are any, a run makes no lines.
   virtual void EnableSurfaceSolutions() = 0;
   virtual uchar IsSurfaceSolution() const = 0;
-  // Whether the current line runs along the boundary, and all lines that go on from its ends do so, too. False unless
-  // the light is parallel and the filter of border solutions is enabled.
+  // Returns whether the current line, and all lines that continue it, run along the boundary. Always false unless the
+  // light is parallel and EnableBorderSolutionFilter was called.
   virtual uchar IsBorderSolution() const = 0;
-  // After a run that found such parts: makes the lines outside them, then the sides of their outlines, which have the
-  // part to their left in the parameter plane and the end points 1 and 2. Else, and a second time, nothing changes.
+  // Call this after a run that found such parts. It makes the lines outside them, and then the outlines of the parts.
+  // An outline has its part on the left in the parameter plane, and the end numbers 1 and 2.
   virtual void ComputeSurfaceSolutionBoundaries() = 0;
 };

@@ -3,16 +3,16 @@
 #include "VekMathSetOfPointsND.h"
 #include "pelmora/characteristic/VekCylindricalReflectCurveCx2.h"
 
-// Where a surface in motion touches the boundary of the volume that it sweeps: there its velocity V1 + V2 x P is
-// tangent to it. V1 is the velocity of the origin, V2 the angular velocity. Without V2 these are the silhouettes along
-// V1.
+// Finds where a moving surface touches the boundary of the volume that it sweeps: there, the velocity V1 + V2 x P of
+// its point P is tangent to the surface. V1 is the velocity of the origin, V2 the angular velocity. With a null V2 the
+// results are the silhouettes along V1.
 class PELMORA_EXPORT VekSweepCharacteristicCurve : public VekCylindricalReflectCurveCx2 {
  public:
-  // With starts, places (u, v) near lines, only the lines through these are followed. They are not recorded.
+  // `starts`: places (u, v) near the wanted lines; if any, only the lines through them are followed.
   VekSweepCharacteristicCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
                               const VekMathVector& V1, const VekMathVector& V2, const VekMathSetOfPointsND& starts);
 
-  // Positive where the velocity turns to the side of the normal to the left of the line, in the parameter plane.
+  // Positive when the velocity points to the side of the normal on the left of the line, in the parameter plane.
   VekReflectCurveSign GetSignatureOn() override;
   int GetIntrinsicSignatureOn() override { return GetSignatureOn(); }
 

@@ -13,9 +13,9 @@ class PELMORA_EXPORT VekApproxCivilCurve : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // Returns S_OK, also when the element is a point; 1 for missing or contradicting inputs; else E_FAIL.
+  // S_OK after success, also for an element that is a point; 1 for missing or contradicting inputs; else E_FAIL.
   virtual long GetRunStatus() const = 0;
-  virtual long IsAPoint(bool& isPoint) const = 0;          // whether the element is shorter than the resolution; or 1
+  virtual long IsAPoint(bool& isPoint) const = 0;          // true for an element shorter than the resolution
   virtual long GetPoint(VekMathPoint2D& point) const = 0;  // the start of the element
-  virtual long GetCurve(VekCurve*& curve) = 0;             // 1, and null, without one; else the caller's
+  virtual long GetCurve(VekCurve*& curve) = 0;             // the caller removes it; 1, and null, when there is none
 };

@@ -9,7 +9,7 @@ class VekMathVector2D;
 class VekSoftwareConfiguration;
 class VekTolerance;
 
-// Solves a clothoid and turns it into a curve on a plane, by its length. The queries are those of VekApproxCivilCurve.
+// Computes a clothoid and turns it into a curve on a plane, by length. The queries are those of VekApproxCivilCurve.
 class PELMORA_EXPORT VekApproxClothoide : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
@@ -23,15 +23,15 @@ class PELMORA_EXPORT VekApproxClothoide : public VekGeoOperator {
   virtual long IsAPoint(bool& isPoint) const = 0;
   virtual long GetPoint(VekMathPoint2D& point) const = 0;
   virtual long GetCurve(VekCurve*& curve) = 0;
-  // Null for what is not wanted; 1 when one of the values is not there.
+  // Pass null for values that are not wanted. Returns 1 when a wanted value does not exist.
   virtual long GetClothoideProperties(double* a2, double* length, double* radius, double* angle,
                                       double* shifting) const = 0;
   virtual void VisualizeSolution() = 0;  // for developers
 };
 
-// Finds where clothoids of two lengths and the arc of a radius between them join two lines, which the curves leave on
-// the given sides. Returns S_OK, or 1 for bad input and parallel lines, without output. `overlaps` reports that the
-// clothoids turn farther than the lines, `hasNoArc` that they just meet.
+// Joins two lines by a clothoid of `length1`, an arc of `radius` and a clothoid of `length2`, and gives the places
+// where they start and the centre of the arc. `side1` and `side2` point to the curves' side of each line. Returns 1,
+// without output, for bad input and parallel lines. `overlaps`: the clothoids turn too far. `hasNoArc`: they just meet.
 PELMORA_EXPORT long VekComputeParamClothoide(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                              const VekMathPoint2D& point1, const VekMathVector2D& direction1,
                                              const VekMathVector2D& side1, const VekMathPoint2D& point2,
@@ -39,9 +39,9 @@ PELMORA_EXPORT long VekComputeParamClothoide(VekSoftwareConfiguration* configura
                                              double length1, double length2, double radius, VekMathPoint2D& start1,
                                              VekMathPoint2D& centre, VekMathPoint2D& start2, uchar& overlaps,
                                              uchar& hasNoArc);
-// Finds where clothoids of two lengths, with a straight stretch between them, join two circles: they start on their
-// common tangent, each along its own direction, and end on the circles. `orientation1`, `orientation2`: 1 for a circle
-// on the right of the tangent from the first to the second. Returns S_OK, or 1 for circles too close, without output.
+// Joins two circles by a clothoid of `length1`, a straight stretch and a clothoid of `length2`. Gives both ends of the
+// straight stretch, where the clothoids start, and the direction of each clothoid there. Orientation 1: that circle
+// lies on the right of the stretch, seen from the first one. Returns 1 when they are too close.
 PELMORA_EXPORT long VekComputeParamClothoide(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                              const VekMathPoint2D& centre1, double radius1, uchar orientation1,
                                              const VekMathPoint2D& centre2, double radius2, uchar orientation2,

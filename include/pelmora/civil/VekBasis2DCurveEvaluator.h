@@ -22,13 +22,13 @@ class VekTolerance;
 // The curve of one element of an alignment, in its plane: points and derivatives over a domain of parameters, which are
 // arc lengths for most kinds.
 //
-// Derived classes supply the curve, this base what all of them share: the domain, curvature, circles that touch,
-// comparison, record and dump. Evaluation reports by status (S_OK, 1 refused, E_FAIL) and raises nothing. Evaluators
-// belong to whoever gets them and keep a plain pointer to their tolerance, which must outlive them. An evaluator is
-// used by one thread at a time: some keep what they computed.
+// Derived classes evaluate the curve; this base class holds the domain, and computes curvature and touching circles,
+// compares, records and dumps. Evaluations raise no errors: they return S_OK, 1 when the question is refused, or
+// E_FAIL. The caller deletes the evaluators that it gets. The tolerance is borrowed and must outlive them. Use an
+// evaluator in one thread at a time, since some keep what they computed.
 class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
  public:
-  // What the reader of a record passes to the class that the record names.
+  // The reader of a record passes these data to the class that the record names.
   struct VekBasis2DCurveEvaluatorData {
     VekSoftwareConfiguration* configuration = nullptr;
     const VekTolerance* tolerance = nullptr;
@@ -43,8 +43,8 @@ class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
   int IsOption(int options) const override { return (options & VekEvalUpToThird) == 15; }
 
   // ---- Domain
-  long GetDomain(double& start, double& end) const override;  // 1, outputs untouched, when none was set
-  // Returns 1, and changes nothing, for a domain that leaves the current one, unless `force` is set.
+  long GetDomain(double& start, double& end) const override;  // 1, without output, when none was set
+  // Without `force`, the new domain must lie inside the current one; otherwise returns 1 and changes nothing.
   virtual long SetDomain(double start, double end, bool force);
 
   // ---- Evaluation
@@ -56,35 +56,35 @@ class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
   long EvalCurvature(double t, double& curvature) const override;       // never negative; 1 after a failure
   long EvalCurvature(double t, VekMathVector2D& curvature) const override { return EvalCurvatureInt(t, curvature); }
   virtual long EvalThirdDeriv(double t, VekMathVector2D& derivative) const;
-  virtual long EvalFirstDerivInt(double t, double xy[2]) const;  // these three: differences by default
+  virtual long EvalFirstDerivInt(double t, double xy[2]) const;  // these three use finite differences unless overridden
   virtual long EvalSecondDerivInt(double t, double xy[2]) const;
   virtual long EvalThirdDerivInt(double t, double xy[2]) const;
-  // Points to the centre of curvature, its length is the curvature. Untouched where the curve is straight.
+  // Gives a vector towards the centre of curvature, as long as the curvature; unchanged on straight places.
   virtual long EvalCurvatureInt(double t, VekMathVector2D& curvature) const;
 
   // ---- Turning, and circles that touch
   virtual long ComputeAngle(double from, double to, double& angle) const = 0;  // by which the tangent turns
   long ComputeAngleDefault(double from, double to, double& angle) const;       // from two tangents, in [0, 2 pi)
-  // The distance between the start tangent of an element at the origin and the parallel tangent of its end circle.
+  // The distance from the start tangent to the parallel tangent of the end circle. Must start at the origin.
   virtual long ComputeShifting(double& shifting) const;
   virtual double ComputeShifting() const;
-  // The centre of the circle with that radius that touches at t, on the concave side; right of a straight stretch.
+  // The circle of a radius that touches the curve at t, on its concave side or on the right of a straight one.
   virtual long ComputeCenterOfCircle(double t, double radius, VekMathPoint2D& centre) const;
-  // The circle of curvature; E_FAIL, and no output, where the curve is straight. The orientation is that of
-  // VekCivilInput_ClockOrientation, or -1.
+  // Computes the circle of curvature at t; E_FAIL, without output, where the curve is straight. The orientation is that
+  // of VekCivilInput_ClockOrientation, or -1.
   virtual long ComputeCircleData(double t, VekMathPoint2D& point, VekMathPoint2D& centre, double& radius,
                                  int& orientation) const;
   long ComputeEndCircleData(VekMathPoint2D& point, VekMathPoint2D& centre, double& radius, int& orientation) const;
 
   // ---- Comparison, dump, record
-  // Returns whether both are the same curve within rounding; differences are reported on the output, when there is one.
-  // The transformations (null: none) place this curve and the other one before they are compared.
+  // Returns whether both are the same curve within rounding, after `place` was applied to this curve and `otherPlace`
+  // to the other (null: no transformation). Writes differences to `out` unless that is null.
   bool Compare(const VekBasis2DCurveEvaluator* other, const VekMathTransformation2D* place,
                const VekMathTransformation2D* otherPlace, VekOzmOutput* out) const;
   bool Compare(const VekBasis2DCurveEvaluator* other, VekOzmOutput* out) const {
     return Compare(other, nullptr, nullptr, out);
   }
-  static void Dump(const VekBasis2DCurveEvaluator* evaluator, VekOzmOutput& out);  // null is reported
+  static void Dump(const VekBasis2DCurveEvaluator* evaluator, VekOzmOutput& out);  // reports a null pointer
   static void Stream(const VekBasis2DCurveEvaluator* evaluator, VekOzmStream& stream);
   // Returns a new evaluator, or null when the record names an unknown class.
   static VekBasis2DCurveEvaluator* UnStream(VekOzmStream& stream, VekSoftwareConfiguration* configuration,
@@ -94,9 +94,9 @@ class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
   // default an approximation.
   virtual VekGeometry* CreateGeometry(const VekCivilCurveEvaluatorImp* civil, VekSoftwareConfiguration* configuration,
                                       VekSurface* plane) const;
-  // The coordinates as new functions where they are polynomials; null otherwise.
+  // Creates the coordinates as functions where they are polynomials; null otherwise.
   virtual void CreateMathFunctionUV(VekMathFunctionX*& u, VekMathFunctionX*& v) const { u = v = nullptr; }
-  // Draws how the third value of an element depends on two others; for developers. Most kinds do nothing.
+  // Draws how the third value of an element depends on the two others, for developers. Does nothing for most kinds.
   virtual void ParameterScan(VekGeoFactory*, VekCivilCurveDef::ParamType, VekCivilCurveDef::ParamType,
                              VekCivilCurveDef::ParamType) {}
 
@@ -106,7 +106,7 @@ class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
  protected:
   explicit VekBasis2DCurveEvaluator(const Data& data);
   VekBasis2DCurveEvaluator(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance);  // any domain
-  // With the domain of another evaluator.
+  // Takes over the domain of another evaluator.
   VekBasis2DCurveEvaluator(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                            const VekBasis2DCurveEvaluator* other);
   VekBasis2DCurveEvaluator(const VekBasis2DCurveEvaluator&) = default;
@@ -116,7 +116,7 @@ class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
                            const VekMathTransformation2D* otherPlace, VekOzmOutput* out) const = 0;
   virtual void DumpData(VekOzmOutput& out) const = 0;
   virtual void StreamData(VekOzmStream& stream) const = 0;
-  // The places of the start, the middle and the end of the domain on the plane; false without plane or domain.
+  // Computes where the start, the middle and the end of the domain lie on the plane; false without a plane or a domain.
   bool ComputeLimitParams(const VekSurface* plane, VekSurParam params[3], bool& isPoint) const;
 
  private:

@@ -4,7 +4,7 @@
 
 class VekBasis2DCurveEvaluator;
 
-// One coordinate of the curve of an alignment element, which it borrows: x (0) or y (1), by the parameter of the curve.
+// One coordinate of an alignment element as a function of its parameter: x (index 0) or y (1). Borrows the curve.
 class PELMORA_EXPORT VekCivilCoordinate : public VekMathBasisFunctionX {
  public:
   VekCivilCoordinate(const VekBasis2DCurveEvaluator& curve, int index);

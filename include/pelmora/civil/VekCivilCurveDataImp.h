@@ -12,11 +12,11 @@ class VekOzmOutput;
 class VekOzmStream;
 class VekTolerance;
 
-// How an element of an alignment was defined. It keeps a plain pointer to its tolerance.
+// The definition of an element of an alignment. Borrows its tolerance.
 class PELMORA_EXPORT VekCivilCurveDataImp : public VekCivilCurveData {
  public:
   using CheckParamValue = VekCivilCurveDef::CheckParamValue;
-  // What the reader of a record passes to the class that the record names.
+  // The reader of a record passes these data to the class that the record names.
   struct VekCivilCurveDataImpData {
     VekSoftwareConfiguration* configuration = nullptr;
     const VekTolerance* tolerance = nullptr;
@@ -32,10 +32,10 @@ class PELMORA_EXPORT VekCivilCurveDataImp : public VekCivilCurveData {
 
   virtual CheckParamValue Run() { return VekCivilCurveDef::IsOK; }
   virtual void Reset() {}
-  // Returns whether both are of one class and hold the same; differences are reported on the output, when there is one.
+  // Returns whether both have the same class and the same data. Writes differences to `out` unless that is null.
   bool Compare(const VekCivilCurveDataImp* other, VekOzmOutput* out) const;
-  static void Dump(const VekCivilCurveDataImp* data, VekOzmOutput& out);       // null is reported
-  static void Stream(const VekCivilCurveDataImp* data, VekOzmStream& stream);  // nothing for null
+  static void Dump(const VekCivilCurveDataImp* data, VekOzmOutput& out);       // reports a null pointer
+  static void Stream(const VekCivilCurveDataImp* data, VekOzmStream& stream);  // writes nothing for null
   // Returns new data, or null when the record names an unknown class.
   static VekCivilCurveDataImp* UnStream(VekOzmStream& stream, VekSoftwareConfiguration* configuration,
                                         const VekTolerance& tolerance, VekGeoQBRScaleManager* scaleManager);

@@ -14,11 +14,11 @@ class VekGeoFactory;
 class VekGeometry;
 class VekSurface;
 
-// An element of an alignment: its curve and how it was defined. Both may be missing.
+// An element of an alignment: its curve and its definition, each of which may be missing.
 class PELMORA_EXPORT VekCivilCurveEvaluatorImp : public VekCivilCurveEvaluator {
  public:
   VekCivilCurveEvaluatorImp() = default;
-  VekCivilCurveEvaluatorImp(VekBasis2DCurveEvaluator* evaluator, VekCivilCurveDataImp* data)  // both become its own
+  VekCivilCurveEvaluatorImp(VekBasis2DCurveEvaluator* evaluator, VekCivilCurveDataImp* data)  // takes both over
       : evaluator_(evaluator), data_(data) {}
   ~VekCivilCurveEvaluatorImp() override;
   VekCivilCurveEvaluatorImp(const VekCivilCurveEvaluatorImp&) = delete;
@@ -36,24 +36,24 @@ class PELMORA_EXPORT VekCivilCurveEvaluatorImp : public VekCivilCurveEvaluator {
   VekBasis2DCurveEvaluator* GetEvaluatorImp() const { return evaluator_; }
   VekCivilCurveDataImp* GetCivilDataImp() const { return data_.get(); }
 
-  // True only for complete elements with equal curves and data.
+  // Returns whether both elements are complete and have equal curves and definitions.
   bool CompareEvaluator(const VekCivilCurveEvaluatorImp* other, VekOzmOutput* out) const;
-  static void Dump(const VekCivilCurveEvaluatorImp* element, VekOzmOutput& out);  // null is reported
+  static void Dump(const VekCivilCurveEvaluatorImp* element, VekOzmOutput& out);  // reports a null pointer
   static void Stream(const VekCivilCurveEvaluatorImp* element, VekOzmStream& stream);
   // `version`: of the operator's record. Before 2 elements had no record of their own.
   static VekCivilCurveEvaluatorImp* UnStream(VekOzmStream& stream, VekSoftwareConfiguration* configuration,
                                              const VekTolerance& tolerance, VekGeoQBRScaleManager* scaleManager,
                                              int version = 2);
 
-  // Whether the curve has the values of its data, measured on it; whether it starts (ends) on the circle, on the line
-  // that the element was made for.
+  // Measure the curve and return whether it has the values of its definition; whether it starts (or ends) on the
+  // circle, or on the line, for which the element was made.
   static bool ValidateEvaluator(const VekTolerance& tolerance, const VekCivilCurveEvaluatorImp* element);
   static bool ValidateEvaluator_Circle(const VekTolerance& tolerance, const VekCivilCurveEvaluatorImp* element,
                                        bool atStart);
   static bool ValidateEvaluator_Line(const VekTolerance& tolerance, const VekCivilCurveEvaluatorImp* element,
                                      bool atStart);
 
-  // For developers: how one value depends on two others; the curve as coloured geometry on a plane.
+  // For developers: draw how one value depends on two others, and the curve as coloured geometry on a plane.
   static void ParameterScan(const VekCivilCurveEvaluatorImp* element, VekGeoFactory* factory,
                             VekCivilCurveDef::ParamType a, VekCivilCurveDef::ParamType b,
                             VekCivilCurveDef::ParamType c);
@@ -67,8 +67,8 @@ class PELMORA_EXPORT VekCivilCurveEvaluatorImp : public VekCivilCurveEvaluator {
   bool ownsEvaluator_ = true;
 };
 
-// Reads an element as records held it before elements had records of their own. Returns S_OK, also without an element
-// for a parabola between two grades; else the maker's status, or 1 when the element does not cover its recorded domain.
+// Reads an element as records held it before elements had records of their own. Returns S_OK (without an element for a
+// parabola between two grades), 1 when its domain is not covered, or another failure.
 PELMORA_EXPORT long VekReadCivilCurveEvaluator(VekOzmStream& stream, VekGeoQBRScaleManager* manager,
                                                VekCivilCurveEvaluatorImp*& element, const VekTolerance& tolerance,
                                                VekSoftwareConfiguration* configuration);

@@ -21,7 +21,7 @@ class PELMORA_EXPORT VekCivilHorizParam {
   VekCivilHorizParam(const VekCivilCurveParam& param)
       : type_(param.GetType()), isSet_(param.IsValueSet() != 0), value_(param.GetValue()) {}
   VekCivilHorizParam(const VekCivilHorizParam&) = default;
-  // Takes over a value that is set and of the same type; nothing else.
+  // Does nothing unless the other value is set and of the same type.
   VekCivilHorizParam& operator=(const VekCivilHorizParam& other);
   void Set(const VekCivilHorizParam& other) { *this = other; }
 
@@ -32,10 +32,10 @@ class PELMORA_EXPORT VekCivilHorizParam {
   double GetValue() const { return value_; }  // VekMathInfinite when infinite, 0 when not set
   bool IsValueSet() const { return isSet_; }
   bool IsInfinite() const { return isInfinite_; }
-  void Fill(VekCivilHorizParamSet& set) const;  // its value of this type
+  void Fill(VekCivilHorizParamSet& set) const;  // sets the value of this type there
 
   VekUnicodeString String(int precision) const;  // -1: the usual one
-  // Returns whether a computed value equals that of a reference. Reports differences on the output, when there is one.
+  // Returns whether this computed value equals a reference. Writes differences to `out` unless that is null.
   bool ValidateParam(const VekCivilHorizParam& reference, const VekTolerance& tolerance, bool loose,
                      VekOzmOutput* out) const;
 

@@ -6,7 +6,7 @@
 #include "VekPGMCivilTransitionInfo.h"
 #include "pelmora/civil/VekCivilHorizParam.h"
 
-// The values asked of a transition between two lines.
+// The values that a transition between two lines shall have.
 class PELMORA_EXPORT VekCivilTransitionData {
  public:
   virtual ~VekCivilTransitionData();
@@ -16,7 +16,7 @@ class PELMORA_EXPORT VekCivilTransitionData {
   virtual void Dump(VekOzmOutput& out) const = 0;
 };
 
-// Two transitions of these lengths with an arc of the radius between them. Without a radius they meet.
+// Two transition curves of given lengths with an arc of a given radius between them. Without a radius there is no arc.
 class PELMORA_EXPORT VekCivilTransitionDataLineCircleLine : public VekCivilTransitionData {
  public:
   VekCivilTransitionDataLineCircleLine(const VekCivilHorizParam& l1, const VekCivilHorizParam& l2,
@@ -36,7 +36,7 @@ class PELMORA_EXPORT VekCivilTransitionDataLineCircleLine : public VekCivilTrans
   VekCivilHorizParam l1_, l2_, r_;
 };
 
-// One parabola, by the value named.
+// One parabola, given by one value of the named type.
 class PELMORA_EXPORT VekCivilTransitionDataLineLine : public VekCivilTransitionData {
  public:
   VekCivilTransitionDataLineLine(VekCivilTransitionInfoType type, double value) : type_(type), value_(value) {}
@@ -53,7 +53,7 @@ class PELMORA_EXPORT VekCivilTransitionDataLineLine : public VekCivilTransitionD
   double value_;
 };
 
-// The type of a transition and its data; never changes. There are no data when the values given were of another type.
+// The type of a transition and its data, which never change. There is no data for values of the other type.
 class PELMORA_EXPORT VekCivilTransitionInfo : public VekPGMCivilTransitionInfo {
  public:
   VekCivilTransitionInfo(VekCivilTransitionType type, std::unique_ptr<VekCivilTransitionData> data)

@@ -2,10 +2,10 @@
 
 #include "PelmoraExport.h"
 
-// Reports for each rule of civil curves that has changed whether the newer one (1) or the older one (0) applies. That
-// is fixed when the library is loaded. While debugging is available, a developer switches a rule by setting the
-// variable CIVIL_R48_<name>, or CIVIL_R48_<name>_OFF for those that are on, to 1; the first query then lists all rules
-// on the trace output.
+// Some rules of civil curves have changed. Each function returns 1 when the newer rule applies, and 0 when the older
+// one does; this is decided when the library is loaded. While debugging is available, developers switch a rule on by
+// setting the environment variable CIVIL_R48_<name> to 1, and off by CIVIL_R48_<name>_OFF; the first query then lists
+// all rules on the trace output.
 class PELMORA_EXPORT VekCivilVersioning {
  public:
   static unsigned char IsActive_R48_CheckInputs() { return IsActive(kCheckInputs); }

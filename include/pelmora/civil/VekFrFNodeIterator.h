@@ -6,8 +6,8 @@
 #include "VekBasicTypes.h"
 #include "VekOzmVirtual.h"
 
-// A tree of pointers, which it never follows or deletes, with a current node to build it and walk it. Paths lead from
-// the root to the leaves, the leftmost first:
+// A tree whose nodes hold the caller's pointers; it never uses or deletes what they point to. One node is the current
+// one: the tree is built and walked from there. Paths lead from the root to each leaf, the leftmost leaf first:
 //
 //   tree.Beginning();
 //   while (tree.NextPath()) ... tree.GetPath(i) ...
@@ -23,23 +23,23 @@ class PELMORA_EXPORT VekFrFNodeIterator : public VekOzmVirtual {
 
   void* GetRoot() const;         // null without one
   void* GetCurrentNode() const;  // null without one
-  // Move the current node, or return 0.
+  // Each moves to that node, or returns 0 when there is none.
   uchar GoUp();
   uchar GoDown();  // to the first child
   uchar GoNext();
   uchar GoPrevious();
-  void AddChild(void* data);  // the last one of the current node, which it becomes
+  void AddChild(void* data);  // becomes the last child of the current node, and then the current node
   void ReplaceData(void* data);
 
   int GetNumberOfPaths();  // leaves the walk at its end
   void Beginning();
   uchar NextPath();
-  int GetMaxSize() const { return maxSize_; }  // above the nodes of any path met; 10 at first, or as given
+  int GetMaxSize() const { return maxSize_; }  // an upper bound for the nodes of a path; 10 at first, or as given
   int GetNumberOfNodesInPath() const { return static_cast<int>(path_.size()); }
   void* GetPath(int index) const;  // 0: the root
   void GetPath(void** data) const;
-  // The number of nodes in the path, without the root, that are not their parent's only child, and the index of the
-  // n-th of them, or 0 when there is none.
+  // A sub-path starts at each node of the path that has siblings. These return how many there are, and the index of the
+  // n-th such node in the path, or 0 when there is none.
   int GetNumberOfSubPaths() const;
   int GetFirstElementOfSubPath(int n) const;
 

@@ -8,18 +8,18 @@ class VekMathVector;
 class VekSurLimits;
 class VekSurParam;
 
-// A curve that runs straight on a surface: it has no curvature within the surface. Made by CreateGeodesicPointDir.
+// Computes a geodesic: a curve that runs straight on within a surface. Created by CreateGeodesicPointDir.
 class PELMORA_EXPORT VekGeodesic : public VekOzmVirtual {
  public:
-  virtual void Run() = 0;                                  // once; again after other limits were set
+  virtual void Run() = 0;                                  // call it once, and again after SetLimits
   virtual void SetLimits(const VekSurLimits* limits) = 0;  // copied; null: those of the surface
-  virtual void SetSafeLastStep() {}                        // makes the last steps similar in length
-  // Gives the end of the curve, its unit tangent there, and the length reached, which is shorter than asked for when
-  // the curve meets the limits. Untouched without a curve.
+  virtual void SetSafeLastStep() {}                        // makes the last steps equally long, as far as possible
+  // Gives the end of the curve, the unit tangent there, and the length of the curve. It is shorter than requested when
+  // the curve meets the limits. Without a curve, nothing changes.
   virtual void GetEndPoint(VekSurParam& end, VekMathVector& tangent, double& length) const = 0;
-  // Returns the curve as new geometry of the container: a p-line where it is straight in the parameter plane, else a
-  // curve by its length. An empty list without one.
+  // Returns the curve as new geometry of the container: a p-line when it is straight in the parameter plane, else a
+  // curve whose parameter is its length. The list is empty when there is no curve.
   virtual VekListPtrVekPCurve GetGeodesic() = 0;
-  // The same, with 0 for a curve, and 2 for one that is shorter than the resolution and so was not made.
+  // The same with a diagnostic: 0 for a curve, 2 when it would be shorter than the resolution and was not created.
   virtual VekListPtrVekPCurve GetGeodesicAndDiagnostic(VekMathSetOfLongs& diagnostics) = 0;
 };

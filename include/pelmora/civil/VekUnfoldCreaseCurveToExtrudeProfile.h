@@ -7,8 +7,8 @@ class VekCrvParam;
 class VekCurve;
 class VekPCurve;
 
-// Finds the profile that, extruded, folds along a crease: a curve on a plane across the extrusion, by its length, which
-// starts at the crease point.
+// Finds the profile of an extruded surface that can be folded along a given crease. The profile is a curve on a plane
+// across the extrusion; it starts at the crease point, and its parameter is its length.
 class PELMORA_EXPORT VekUnfoldCreaseCurveToExtrudeProfile : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
@@ -18,9 +18,9 @@ class PELMORA_EXPORT VekUnfoldCreaseCurveToExtrudeProfile : public VekGeoOperato
   virtual void SetLimits(const VekCrvLimits& limits) = 0;  // of the crease
   virtual void SetR(const double& R) = 0;                  // 0 by default
   virtual long GetRunDiagnostic() const = 0;               // S_OK; 1 for inputs that do not fit; E_FAIL
-  // Returns 1 when the crease becomes too steep to be folded somewhere, and gives the place.
+  // Returns 1 when the crease is too steep somewhere to be folded, and gives that place.
   virtual long GetInvalidHDerivative(VekCrvParam* place) const = 0;
-  virtual long GetResult(VekCurve*& result) = 0;  // 1, and null, without one; else the caller's
+  virtual long GetResult(VekCurve*& result) = 0;  // the caller removes it; 1, and null, when there is none
   virtual long GetPCurveResult(VekPCurve*& result) = 0;
-  virtual long TakeResult() = 0;  // the result stays in the container
+  virtual long TakeResult() = 0;  // keeps the result in the container when the operator is deleted
 };

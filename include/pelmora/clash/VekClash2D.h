@@ -14,12 +14,12 @@ class VekMathTransformation2D;
 
 // Finds where flat bodies overlap, abut or touch.
 //
-// A body is one closed wire of edges, each with one p-curve on a plane. All planes lie in z = 0; the first accepted
-// body fixes the reference, and results are points (x, y) of it. A body may be added several times under tags of its
-// own, each with a placement in the parameters of its plane. Points closer than the resolution are one.
+// A body is one closed wire of edges, each a p-curve on a plane or an edge curve that holds one. All planes must lie in
+// z = 0. Results are points (x, y) of the model; by the oldest rules they are parameters of the plane. A body may be
+// added several times, with different tags and placements (of the parameters of its plane).
 //
-// Bodies are added before the first run. Between runs they may be moved, switched off and on, and compared in chosen
-// pairs only; what did not move is not intersected again. Results last until the next run.
+// Add all bodies before the first run. Between runs you may move them, switch them off and on, and restrict the
+// comparison to chosen pairs; only what has moved is intersected again. Results are valid until the next run.
 class PELMORA_EXPORT VekClash2D : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
@@ -27,55 +27,55 @@ class PELMORA_EXPORT VekClash2D : public VekGeoOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   enum VekClash2DClassification {
-    Unknown = -2,       // not run; of a pair: the outlines do not meet
+    Unknown = -2,       // not run; for a pair: its outlines do not meet
     Error = -1,         // a region could not be closed
     NoClash = 0,        // no outlines meet
-    Clash = 1,          // an overlap, and for all bodies: more than one pair that meets
+    Clash = 1,          // bodies overlap; also when several pairs of bodies meet, in whatever way
     ClashAbutting = 2,  // outlines touch, nothing overlaps
     Contained = 3,
     ContainedAbutting = 4,  // one body inside the other, touching it
-    MaxDepthExceeded = 5    // the run ended there: results are partial
+    MaxDepthExceeded = 5    // the run ended at that depth: results are partial
   };
 
   virtual VekSoftwareConfiguration* GetConfig() const = 0;
   virtual double GetTolerance() const = 0;
-  virtual void GetOption(VekClashRegionOption*& option) const = 0;  // the active one, the operator's own; null: none
+  virtual void GetOption(VekClashRegionOption*& option) const = 0;  // the active one, owned by the operator; null: none
   virtual bool IsBodyActive(int tag) const = 0;
   virtual bool IsContainmentDataRequested() const = 0;
 
-  virtual void SetTolerance(double length) = 0;  // depths beyond ten times this are reported to developers
-  // Penetration and segmentation exclude each other: an option switches the other one off. Penetration is on at first.
+  virtual void SetTolerance(double length) = 0;  // depths above ten times this length are reported to developers
+  // Switches on penetration or segmentation, and the other one off. At first, penetration is on.
   virtual bool SetOption(const VekClashRegionOption* option) = 0;
-  // Compares only the pairs (tags1[i], tags2[i]); the first is the master of segmentations. Empty lists: all pairs.
-  // False, and no filter, for lists of different lengths or an unknown tag.
+  // Restricts the comparison to the pairs (tags1[i], tags2[i]); the first body of a pair is the master of its
+  // segmentation. Empty lists stand for all pairs. Lists of different lengths or an unknown tag set no filter.
   virtual bool SetBodyPairFilter(const VekRawCollint& tags1, const VekRawCollint& tags2) = 0;
   virtual void RemoveBodyPairFilter() = 0;
   virtual void RequestContainmentData(bool on) = 0;
 
-  // Orientation 1: the matter lies left of the loop, -1: right of it, so that a frame around all can be a body; any
-  // other value: inside the loop. No placement: where it is. False when the tag is taken, the body is no flat closed
-  // wire in the common plane, or the operator has run.
+  // `orientation`: the side of the wire on which the material lies, 1 left, -1 right; any other value: inside. With -1,
+  // a frame around all parts can be a body, too. A null placement leaves the body where it is. Returns false when the
+  // tag is in use, when the body is not a closed wire in the plane z = 0, and after a run.
   virtual bool AddBody(VekBody* body, int tag, const VekMathTransformation2D* placement, short orientation,
                        bool active) = 0;
-  // Null arrays: tag 0, no placement, orientation 1, active. Goes on after a refused body and then returns false.
+  // A null array stands for tag 0, no placement, orientation 1, or active. False when any body is refused.
   virtual bool AddBodies(int n, VekBody* const* bodies, const int* tags,
                          const VekMathTransformation2D* const* placements, const short* orientations,
                          const bool* active) = 0;
   virtual bool ActivateBody(int tag) = 0;
   virtual bool DesactivateBody(int tag) = 0;
-  // Mode 0 replaces the placement; mode 1 applies the given one first, then the former one.
+  // Mode 0 replaces the placement of the body. Mode 1 applies the given one first, then the former one.
   virtual bool SetBodyTransformation(int tag, const VekMathTransformation2D* placement, int mode) = 0;
 
-  // A VekClash2DClassification; -1 for twice the same tag.
+  // Returns a VekClash2DClassification, and Error when both tags are the same.
   virtual int GetPairClassification(int tag1, int tag2) const = 0;
   virtual VekClash2DClassification GetClassification() const = 0;
 
   virtual int GetNumberOfRegions() const = 0;
   virtual void BeginningRegion() = 0;
   virtual bool NextRegion() = 0;
-  virtual bool GetRegion(VekClash2DClashRegion*& region) = 0;  // the caller owns it from now on
+  virtual bool GetRegion(VekClash2DClashRegion*& region) = 0;  // the caller deletes it
 
-  // Places where outlines touch that belong to no region.
+  // Clash points are places where outlines touch without sharing an area or a stretch.
   virtual int GetNumberOfClashPoints() const = 0;
   virtual void BeginningClashPoint() = 0;
   virtual bool NextClashPoint() = 0;
@@ -85,11 +85,11 @@ class PELMORA_EXPORT VekClash2D : public VekGeoOperator {
                                  VekMathDirection2D& direction) const = 0;
   virtual bool GetClashPoints(VekListValVekMathPoint2D& points) const = 0;  // appends
 
-  // For each body in order of addition the tag of the innermost active one around it, -1 for none, -2 when inactive.
-  // False, and nothing written, unless it was requested and no outlines meet.
+  // Lists for each body, in the order added, the tag of the smallest active body around it: -1 for none, -2 when it is
+  // inactive itself. False, without values, unless requested before the run and no outlines meet.
   virtual bool GetContainmentData(VekRawCollint& values) const = 0;
 
   virtual double GetMaxPenetrationDepth() const = 0;      // 0: none
   virtual bool SetMaxPenetrationDepth(double depth) = 0;  // false: no limit, for depths up to the resolution
-  virtual void SetRecordName(const char* name) = 0;       // begins the names of record files
+  virtual void SetRecordName(const char* name) = 0;       // the names of record files begin with it
 };

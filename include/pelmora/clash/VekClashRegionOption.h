@@ -8,11 +8,11 @@ class VekGeoQBRScaleManager;
 class VekOzmOutput;
 class VekOzmStream;
 
-// Selects what is computed of clash regions besides their outlines. Active unless switched off.
+// Selects what is computed for each clash region besides its outline. An option is active until it is switched off.
 class PELMORA_EXPORT VekClashRegionOption : public VekPooled {
  public:
   virtual ~VekClashRegionOption();
-  virtual VekClashRegionOption& operator=(const VekClashRegionOption& other);  // of another kind: the switch alone
+  virtual VekClashRegionOption& operator=(const VekClashRegionOption& other);  // from another kind: only the switch
 
   void Activate() { isActive_ = true; }
   void Desactivate() { isActive_ = false; }

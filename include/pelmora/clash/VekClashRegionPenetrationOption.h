@@ -6,7 +6,7 @@
 // it.
 class PELMORA_EXPORT VekClashRegionPenetrationOption : public VekClashRegionOption {
  public:
-  explicit VekClashRegionPenetrationOption(double maxDepth = 0) : maxDepth_(maxDepth) {}  // 0: none
+  explicit VekClashRegionPenetrationOption(double maxDepth = 0) : maxDepth_(maxDepth) {}  // 0: no limit
   VekClashRegionPenetrationOption(const VekClashRegionPenetrationOption&) = default;
   VekClashRegionOption& operator=(const VekClashRegionOption& other) override;
   VekClashRegionPenetrationOption& operator=(const VekClashRegionPenetrationOption& other);

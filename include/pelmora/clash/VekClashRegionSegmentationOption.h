@@ -3,8 +3,8 @@
 #include "pelmora/clash/VekClashRegionOption.h"
 
 // Asks for the outline of one body of each region, the master, in short segments, with the distance of each to the
-// other body. A segment strays from the outline by no more than the sagitta, and is no longer than a part of it; 0 sets
-// no such limit.
+// other body. A segment lies no farther from the outline than the sagitta, and is no longer than a given part of the
+// outline. 0 removes either limit.
 class PELMORA_EXPORT VekClashRegionSegmentationOption : public VekClashRegionOption {
  public:
   explicit VekClashRegionSegmentationOption(double sagitta = 0.03, double maxRelativeLength = 0.3)

@@ -10,7 +10,7 @@ struct PCurveDataElement {
   VekPCurve* pCurve = nullptr;
   VekCrvLimits limits;     // the part that belongs to the loop
   bool isPositive = true;  // whether the loop runs from the low limit to the high one
-  int edgeIndex = 1;       // of the edge that the curve belongs to, from 1 on
+  int edgeIndex = 1;       // the number of the edge to which the curve belongs, from 1
 };
 
 using VekListValPCurveDataElement = VekListVal<PCurveDataElement>;

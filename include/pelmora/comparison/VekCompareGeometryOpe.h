@@ -7,8 +7,8 @@ class VekCompareContext;
 class VekGeometry;
 class VekSoftwareConfiguration;
 
-// Reports whether two points, curves or surfaces of one factory are the same, different, or the same but for an
-// extrapolation of one of them. The context holds the tolerance; pairs that were compared once are remembered.
+// Finds out whether two points, curves or surfaces of one factory are the same, different, or the same except that one
+// was extrapolated. The context contains the tolerance, and remembers pairs that were compared before.
 class PELMORA_EXPORT VekCompareGeometryOpe : public VekGeoOperator {
  public:
   explicit VekCompareGeometryOpe(VekGeoFactory* factory);
@@ -26,7 +26,7 @@ class PELMORA_EXPORT VekCompareGeometryOpe : public VekGeoOperator {
   virtual const VekCompareContext* GetContext() const = 0;
   virtual const VekCompareResult* GetResult() const = 0;
   virtual VekCompareGeometryOutcome GetOutcome() const = 0;
-  // Pairs found the same, counted from 1, when they are stored.
+  // The pairs that were found to be the same, counted from 1. They are kept only after SetStoreSameComparedGeometries.
   virtual bool GetStoreSameComparedGeometries() const = 0;
   virtual int GetNumSameComparedGeometries() const = 0;
   virtual void GetSameComparedGeometries(int index, const VekGeometry*& first, const VekGeometry*& second) const = 0;

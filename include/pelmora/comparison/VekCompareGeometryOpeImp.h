@@ -7,14 +7,14 @@
 #include "pelmora/comparison/VekCompareGeometryOpe.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
-// Passes every call on to the comparer of the kernel. Without one, each call is a null fault.
+// Passes every call on to the comparer of the kernel. Without a comparer, each call reports a null pointer.
 class PELMORA_EXPORT VekCompareGeometryOpeImp : public VekCompareGeometryOpe {
  public:
   VekCompareGeometryOpeImp(VekGeoFactory* factory, VekCompareContext* context);  // the context stays the caller's
   VekCompareGeometryOpeImp(VekGeoFactory* factory, std::unique_ptr<VekCompareContext> context);  // the operator's own
   ~VekCompareGeometryOpeImp() override;
 
-  // Whether two checksums agree; their last entries may differ.
+  // Returns whether two checksums agree, apart from their last entries.
   static bool CompareCheckSums(const VekRawCollint& a, const VekRawCollint& b);
 
   VekSoftwareConfiguration* GetConfiguration() const override { return configuration_.Get(); }
@@ -55,7 +55,7 @@ class PELMORA_EXPORT VekCompareGeometryOpeImp : public VekCompareGeometryOpe {
   int RunOperator() override;  // 1 when it compared
 
  private:
-  // Returns the comparer's result; without a comparer a null fault and the neutral value.
+  // Asks the comparer. Without one, reports a null pointer and returns the neutral value.
   template <class Question>
   auto Ask(Question question) const -> decltype(question(std::declval<VekCompareGeometry&>()));
   void DumpCache(VekOzmOutput& out) const;

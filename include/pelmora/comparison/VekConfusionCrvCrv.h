@@ -5,9 +5,9 @@
 class VekCrvParam;
 class VekMathSetOfPointsND;
 
-// Reports whether a stretch of one curve and a stretch of another are the same geometry within a tolerance, and which
-// parameters correspond. Start corresponds to start and end to end; the stretches may run in opposite directions of
-// their parameters.
+// Finds out whether a stretch of one curve coincides with a stretch of another within a tolerance, and which parameters
+// correspond. The start of one corresponds to the start of the other, and the end to the end; a stretch may run against
+// the parameter of its curve.
 class PELMORA_EXPORT VekConfusionCrvCrv : public VekGeoOperator {
  public:
   explicit VekConfusionCrvCrv(VekGeoFactory* factory);
@@ -15,33 +15,33 @@ class PELMORA_EXPORT VekConfusionCrvCrv : public VekGeoOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual bool GetConfusion() const = 0;
-  // Borrows a set of dimension 2 for the pairs (value on curve 1, value on curve 2), ordered along the stretches. A run
-  // that finds the confusion empties and refills it; otherwise it is untouched, empty or incomplete. Null: no pairs are
+  // Borrows a set of dimension 2, which runs fill with pairs of corresponding parameters (on curve 1, on curve 2), in
+  // the order of the stretches. Its content is valid only when the stretches coincide. Pass null if no pairs are
   // wanted.
   virtual void FillParamMapping(VekMathSetOfPointsND* pairs) = 0;
   void FillParamMapping(VekMathSetOfPointsND& pairs) { FillParamMapping(&pairs); }
   virtual double GetMaxGap() const = 0;  // the largest distance met between corresponding points
-  // Runs the quick test alone: whether points at equal ratios of the two stretches lie within the tolerance. When they
-  // do, sets the gap and the two end pairs. `tolerance`: 0 stands for that of the operator.
+  // Makes only the quick test, without a run: returns whether points at equal ratios of both stretches lie within the
+  // tolerance. If so, it sets the gap, and the pairs at both ends. `tolerance`: 0 stands for that of the operator.
   virtual bool CheckSampledConfusion(double tolerance) = 0;
-  // The result before stretches that have shrunk to a point were refused.
+  // The result without the final test, which refuses stretches that have shrunk to a point.
   virtual bool GetUnverifiedConfusion() const = 0;
   virtual int ResetResults() = 0;  // 0
   virtual void SetDefaultOptions() = 0;
   virtual void SetReducedStep() = 0;  // marches in smaller steps: more pairs
-  // Walks along both curves from the starts. Returns 0 not confused, 1 confused up to the end of one stretch while the
-  // other goes on and away, 2 confused. `t1`, `t2`: receive the last pair within the tolerance in each case. `fine`:
-  // compares the ends first, so that stretches that end apart are refused without a step. The caller locks the curves.
+  // Walks along both curves from their starts. Returns 2 when the stretches coincide, 1 when they coincide up to the
+  // end of one of them and the other goes on elsewhere, 0 when they do not. `t1`, `t2`: the last pair of parameters
+  // within the tolerance. `fine`: compares the ends first. The caller must lock the curves.
   virtual int Propagate(double& t1, double& t2, bool fine) = 0;
   virtual void SetDetectInvalidMergedCurve() = 0;  // refuses curves that turn back on each other
-  virtual void UnsetOnlyPropagation() = 0;         // marches always, in more steps
+  virtual void UnsetOnlyPropagation() = 0;         // always walks along the curves, and in smaller steps
   virtual void UnsetVerificationTest() = 0;        // accepts stretches that have shrunk to a point
-  virtual void SetNonExtremityTest() = 0;          // the starts need not lie within the tolerance
+  virtual void SetNonExtremityTest() = 0;          // allows starts that are farther apart than the tolerance
   virtual void SetParams(const VekCrvParam& start1, const VekCrvParam& end1, const VekCrvParam& start2,
                          const VekCrvParam& end2) = 0;
-  // For later runs. Forgets the set of pairs: give it again.
+  // Takes effect at the next run. Call FillParamMapping again afterwards.
   virtual void SetTolerance(double tolerance) = 0;
-  virtual void UnsetConfusionTest() = 0;  // leaves out the tests that refuse quickly
-  // Which stretch has shrunk to a point: 0 none, 1 the first, 2 the second, 3 both or undecided.
+  virtual void UnsetConfusionTest() = 0;  // skips the quick tests that can refuse the stretches
+  // Returns which stretch has shrunk to a point: 0 none, 1 the first, 2 the second, 3 both or unknown.
   virtual int GetDegenerateDiagnostic() const = 0;
 };

@@ -25,16 +25,16 @@ class PELMORA_EXPORT VekConfusionCrvCrvCx2 : public VekConfusionCrvCrv {
                         const VekCurve* curve2, double tolerance, const VekCrvParam& start1, const VekCrvParam& end1,
                         const VekCrvParam& start2, const VekCrvParam& end2, const VekEdgeCurve* edgeCurve1,
                         const VekEdgeCurve* edgeCurve2);
-  // Two points on one curve, then two on the other; an input error when a pair lies on two curves.
+  // Takes two points on one curve, then two on the other; any others raise an input error.
   VekConfusionCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPointOnCurve* start1,
                         const VekPointOnCurve* end1, const VekPointOnCurve* start2, const VekPointOnCurve* end2,
                         const double& tolerance);
   ~VekConfusionCrvCrvCx2() override;
 
-  // Whether two stretches lie within the tolerance of each other when their parameters correspond linearly: by their
-  // ends, by nine places between and, for curves that wind, by four more at no regular steps. Two straight curves are
-  // decided by their ends unless `alwaysSample`. `maxSquareGap` receives the largest squared distance met; it stays as
-  // it was when the starts are already apart.
+  // Returns whether two stretches lie within the tolerance of each other when their parameters correspond linearly.
+  // Compares their ends, nine places between them, and for winding curves four more at irregular steps. For two
+  // straight curves the ends suffice, unless `alwaysSample` is set. `maxSquareGap`: the largest squared distance found;
+  // unchanged when the starts are already too far apart.
   static bool SampleConfusion(const VekCurve* curve1, const VekCurve* curve2, const VekCrvParam& start1,
                               const VekCrvParam& end1, const VekCrvParam& start2, const VekCrvParam& end2,
                               double tolerance, double& maxSquareGap, bool alwaysSample);
@@ -71,7 +71,7 @@ class PELMORA_EXPORT VekConfusionCrvCrvCx2 : public VekConfusionCrvCrv {
   VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
   void WriteOutput(VekOzmStream& stream) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
-  void KeepSeparation() { keepsSeparation_ = true; }  // for the loader: CheckOutput then has a pair to look at
+  void KeepSeparation() { keepsSeparation_ = true; }  // for the loader: keeps places for CheckOutput
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;

@@ -12,10 +12,10 @@ class VekMathPoint;
 class VekMathSetOfPointsND;
 class VekPointOnEdgeCurve;
 
-// Finds how far two curves that begin together stay together, within a tolerance.
+// For two curves that start at one place: finds out whether and where one follows the other to its own end. Curves that
+// part earlier have no confusion.
 //
-// Each stretch runs from its start to its end, in either sense of its curve. The confusion ends somewhere on each
-// curve; the projection of that end is the place beside it on the other curve.
+// Each stretch runs from its start to its end. The common part ends at a confusion end on each curve.
 class PELMORA_EXPORT VekConfusionPropagationCrvCrv : public VekOzmVirtual {
  public:
   VekConfusionPropagationCrvCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -28,17 +28,17 @@ class PELMORA_EXPORT VekConfusionPropagationCrvCrv : public VekOzmVirtual {
                                 const VekCurve* curve1, const VekPointOnEdgeCurve* start2,
                                 const VekPointOnEdgeCurve* end2, const VekCurve* curve2, double tolerance);
 
-  // Borrows a set of dimension 2 for the corresponding parameters; the next run that finds a confusion refills it. With
-  // points they are parameters of the edge curves.
+  // Borrows a set of dimension 2, which runs fill with pairs of corresponding parameters. When the ends were given as
+  // points, these are parameters of the edge curves.
   void FillParamMapping(VekMathSetOfPointsND& pairs);
   void Run();
 
   bool GetConfusion() const { return confusion_; }
-  bool GetTotalConfusion() const;  // up to the ends of both stretches
-  // Any curve but the first counts as the second.
+  bool GetTotalConfusion() const;  // whether the curves stay together up to both ends
+  // Give the ends on `curve`: the first curve, or for any other argument the second one.
   void GetConfusionEndOnCurve(const VekCurve* curve, VekCrvParam& param) const;
   void GetConfusionProjectionOnCurve(const VekCurve* curve, VekCrvParam& param) const;
-  // The point that was given when the place is one of them, else a new one of the factory.
+  // Return a given point when it is at that place, else a new point of the factory.
   VekPointOnEdgeCurve* GetConfusionEndOnCurve(const VekEdgeCurve* edge);
   VekPointOnEdgeCurve* GetConfusionProjectionEndOnCurve(const VekEdgeCurve* edge);
 
@@ -70,6 +70,6 @@ class PELMORA_EXPORT VekConfusionPropagationCrvCrv : public VekOzmVirtual {
   VekMathSetOfPointsND* pairs_ = nullptr;  // the caller's
 };
 
-// The ratio, from 0 to 1, of the point of a segment nearest to another one. It is not a distance.
+// Returns where the segment from a to b is nearest to `point`: 0 at a, 1 at b. This is not a distance.
 PELMORA_EXPORT double DistanceMinToSegment(const VekMathPoint& point, const VekMathPoint& a, const VekMathPoint& b,
                                            VekMathPoint& closest);

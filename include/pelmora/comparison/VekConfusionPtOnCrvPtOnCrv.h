@@ -4,8 +4,8 @@
 
 class VekCrvParam;
 
-// Reports whether two parameters of one curve are the same place on it: the curve between them is not longer than a
-// tolerance. Close points alone are not enough, so the two ends of a closed curve are different places.
+// Finds out whether two parameters of a curve are the same place on it: the curve between them must not be longer than
+// a tolerance. It is not enough that the points are close: the two ends of a closed curve are different places.
 class PELMORA_EXPORT VekConfusionPtOnCrvPtOnCrv : public VekOzmOperator {
  public:
   explicit VekConfusionPtOnCrvPtOnCrv(VekGeoFactory* factory);
@@ -13,6 +13,6 @@ class PELMORA_EXPORT VekConfusionPtOnCrvPtOnCrv : public VekOzmOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual bool GetConfusion() const = 0;  // false before a run
-  // Clears the result; run again for the new one.
+  // Deletes the result; run again.
   virtual void SetParams(const VekCrvParam& first, const VekCrvParam& second) = 0;
 };

@@ -18,8 +18,8 @@ class PELMORA_EXPORT VekConfusionPtOnCrvPtOnCrvCx2 : public VekConfusionPtOnCrvP
   bool GetConfusion() const override { return confusion_; }
   void SetParams(const VekCrvParam& first, const VekCrvParam& second) override;
 
-  // The same test for two parameters whose points are known to lie within the tolerance. May lock the curve and then
-  // sets `curveLocked`: the caller ends with VekReleaseHeldGeometry.
+  // Makes the same test for two parameters whose points are known to lie within the tolerance. It may lock the curve
+  // and set `curveLocked`; the caller therefore calls VekReleaseHeldGeometry at the end.
   static bool ComputeConfusion(VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekCrvParam& low,
                                const VekCrvParam& high, const VekMathPoint& atLow, const VekMathPoint& atHigh,
                                const double& tolerance, int& curveLocked);
@@ -51,5 +51,5 @@ class PELMORA_EXPORT VekConfusionPtOnCrvPtOnCrvCx2 : public VekConfusionPtOnCrvP
   int curveLocked_ = 0;  // whether this operator holds a lock on the curve
 };
 
-// Ends the lock that ComputeConfusion took: when `locked` is set and `release` is not 0, clears it and unlocks.
+// Unlocks a curve that ComputeConfusion has locked, if `locked` is set and `release` is not 0.
 PELMORA_EXPORT void VekReleaseHeldGeometry(int& locked, const VekCurve* curve, int release);

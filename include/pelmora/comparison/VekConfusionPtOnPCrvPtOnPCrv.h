@@ -4,8 +4,8 @@
 
 class VekCrvParam;
 
-// Reports whether two parameters of a curve on a surface are the same place: the curve between them is not longer than
-// a tolerance, both measured in the parameter plane.
+// Finds out whether two parameters of a curve on a surface are the same place: the curve between them must not be
+// longer than a tolerance. Both lengths are measured in the parameter plane.
 class PELMORA_EXPORT VekConfusionPtOnPCrvPtOnPCrv : public VekOzmOperator {
  public:
   explicit VekConfusionPtOnPCrvPtOnPCrv(VekGeoFactory* factory);
@@ -13,6 +13,6 @@ class PELMORA_EXPORT VekConfusionPtOnPCrvPtOnPCrv : public VekOzmOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual uchar GetConfusion() = 0;  // 0 before a run
-  // Clears the result; run again for the new one.
+  // Deletes the result; run again.
   virtual void SetParams(const VekCrvParam& first, const VekCrvParam& second) = 0;
 };

@@ -4,8 +4,8 @@
 
 class VekSurParam;
 
-// Reports whether two parameters of one surface are the same place on it: neither the distance of the points nor the
-// way between them on the surface exceeds a tolerance. Parameters on both sides of a seam are different places.
+// Finds out whether two parameters of a surface are the same place on it: neither the distance of the points nor the
+// way between them on the surface may exceed a tolerance. Parameters on the two sides of a seam are different places.
 class PELMORA_EXPORT VekConfusionPtOnSurPtOnSur : public VekOzmOperator {
  public:
   explicit VekConfusionPtOnSurPtOnSur(VekGeoFactory* factory);
@@ -13,6 +13,6 @@ class PELMORA_EXPORT VekConfusionPtOnSurPtOnSur : public VekOzmOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual bool GetConfusion() const = 0;  // false before a run
-  // Clears the result; run again for the new one.
+  // Deletes the result; run again.
   virtual void SetParams(const VekSurParam& first, const VekSurParam& second) = 0;
 };

@@ -7,9 +7,9 @@
 
 class VekSurface;
 
-// Runs the cheap tests first: equal parameters, planes and cylinders, the chord, spheres, a bound of the derivatives;
-// the length along the straight way between the parameters comes last. The surface is locked as long as the operator
-// lives.
+// Runs the cheap tests first: equal parameters, planes and cylinders, the chord, spheres, a bound of the
+// derivatives; the length along the straight way between the parameters comes last. The operator keeps the surface
+// locked.
 class PELMORA_EXPORT VekConfusionPtOnSurPtOnSurCx2 : public VekConfusionPtOnSurPtOnSur {
  public:
   // The factory is the surface's.
@@ -20,7 +20,7 @@ class PELMORA_EXPORT VekConfusionPtOnSurPtOnSurCx2 : public VekConfusionPtOnSurP
   bool GetConfusion() const override { return confusion_; }
   void SetParams(const VekSurParam& first, const VekSurParam& second) override;
 
-  // The whole test without an operator. Without a factory, it uses the default tolerances.
+  // Makes the same test without an operator. With a null factory, it uses the default tolerances.
   static bool RunStatic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurParam& first,
                         const VekSurParam& second, const VekSurface* surface, const double& tolerance);
 

@@ -18,8 +18,8 @@ class VekPtSur;
 // one beyond the tolerance decides.
 class PELMORA_EXPORT VekConfusionSurSurImp : public VekConfusionSurSur {
  public:
-  // Edge by edge, one loop after the other: the p-curves on both surfaces, the edge curve, and the stretch of it that
-  // belongs to the loop. A tolerance that is not positive becomes the resolution.
+  // The lists contain, for each edge of one loop after the other, the p-curves on both surfaces, the edge curve, and
+  // the stretch of the edge curve that belongs to the loop. A tolerance that is not positive becomes the resolution.
   VekConfusionSurSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
                         const VekSurface* surface2, const VekRawCollint& loopSizes, const VekListPtrVekPCurve& pcurves1,
                         const VekListPtrVekPCurve& pcurves2, const VekListPtrVekEdgeCurve& edges,

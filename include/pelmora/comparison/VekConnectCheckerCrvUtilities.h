@@ -9,10 +9,10 @@ class VekGeoFactory;
 class VekSoftwareConfiguration;
 
 // Computes the derivatives of a curve at one place, and its tangent and normal even where the first derivative
-// vanishes. The first derivative that does not vanish, of order p, gives the tangent; the first one not parallel to it,
-// of order q, the normal.
+// vanishes. The lowest derivative that does not vanish, of order p, gives the tangent; the lowest one that is not
+// parallel to it, of order q, gives the normal.
 //
-// Results that the run did not give are null vectors, orders -1. Curve, limits and parameter are borrowed.
+// Results that the run could not compute are null vectors, with the order -1. All inputs are borrowed.
 class PELMORA_EXPORT VekConnectCheckerCrvUtilities : public VekOzmVirtual {
  public:
   static constexpr int kMaxOrder = 4;
@@ -21,17 +21,17 @@ class PELMORA_EXPORT VekConnectCheckerCrvUtilities : public VekOzmVirtual {
                                 const VekCrvLimits* limits, const VekCrvParam* param);
   void SetParam(const VekCrvParam* param);
   void SetComputationOption(int bits);  // 1, 2, 4: first, second, third derivative; 8 and more count as 7, the default
-  int Run();                            // 1 when all that was asked for is there; inputs missing: a null fault and 0
+  int Run();  // 1 when all requested derivatives were computed; null inputs are reported, and the result is 0
 
   VekMathVector GetFirstDerivative() const { return Get(1, derivs_[0]); }
   VekMathVector GetSecDerivative() const { return Get(2, derivs_[1]); }
   VekMathVector GetThirdDerivative() const { return Get(4, derivs_[2]); }
   VekMathVector GetPOrderDerivative(int* p) const;
-  VekMathVector GetQOrderDerivative(int* q) const;     // null for a line, with the highest order
-  int GetOrientation() const { return orientation_; }  // of the tangent against the p-th derivative
+  VekMathVector GetQOrderDerivative(int* q) const;     // for a line, a null vector and the highest order
+  int GetOrientation() const { return orientation_; }  // 1 when the tangent points along the p-th derivative, else -1
   bool IsSingular() const { return (valid_ & 1) && p_ > 1; }
   bool IsALine() const { return (valid_ & 2) && isLine_; }
-  // Tangent, turned round by a sign below 1, main normal and binormal. 0 without a second derivative, and on lines.
+  // Tangent, main normal and binormal. T is reversed for a sign below 1. Returns 0 without a second derivative.
   int FrenetBasis(int sign, VekMathVector& T, VekMathVector& N, VekMathVector& B) const;
 
  private:

@@ -12,7 +12,7 @@ class VekSurface;
 // Measures how well a curve joins a surface at one of its points: the gap to the nearest point of the surface, the
 // angle between tangent and tangent plane there, and the difference of the curvatures along the tangent.
 //
-// A measure that was not asked for, or that the run could not give, is a null fault and returns 0.
+// Getters return 0, and report a null pointer, for measures that were not requested or could not be computed.
 class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurveSurface : public VekOzmOperator {
  public:
   VekConnectCheckerInterfaceOfCurveSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -23,14 +23,14 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurveSurface : public VekOzmOpe
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  void SetTypeOfEvaluation(int bits);  // 1 gap, 2 angle, 4 curvature; 8 and more is a null fault
-  // Curvatures below `low` count as none, above `high` as undefined.
+  void SetTypeOfEvaluation(int bits);  // the sum of 1 gap, 2 angle, 4 curvature; 8 and more is refused
+  // Curvatures below `low` count as zero, those above `high` as undefined.
   void SetCurvatureTolerances(double low, double high);
 
   bool IsRunOK() const { return isRunOk_; }
   double GetDistance() const;
   double GetAngle() const;  // radians
-  // The difference in percent of the mean, and as a fraction of it. Both return whether the values were set.
+  // The difference of the curvatures relative to their mean, in percent and as a fraction; 0: values not set.
   int GetCurvatureDeviation(double& deviation, uchar& sameConvexity) const;
   int GetCurvatureAndConvexity(double& fraction, uchar& sameConvexity) const;
 

@@ -10,13 +10,13 @@ class VekEdgeCurve;
 class VekMathLocalConnectChecker;
 class VekPointOnEdgeCurve;
 
-// Measures how well two curves join at one place of each: the gap, the angle, the change of curvature and of its comb,
-// and whether the curves run along each other before they end.
+// Measures how well two curves join at a place of each: the gap, the angle, the changes of curvature and of the
+// curvature comb, and whether the curves overlap.
 //
-// An orientation of -1 takes a curve against its parameter; where the joint is smooth the oriented tangents agree.
-// Angles are radians. Curves given with limits and parameters need the new specifications; edge curves do without, but
-// then know neither the comb nor points where a curve stands still. A measure that was not asked for, or that the run
-// could not give, is a null fault and returns 0.
+// With orientation -1 a curve runs against its parameter; at a smooth joint, both oriented tangents are the same.
+// Angles are in radians. Curves that are given with limits and parameters need SetNewSpecs. Edge curves do not, but
+// without it there is no comb angle, and no result where the derivative of a curve vanishes. Getters return 0, and
+// report a null pointer, for measures that were not requested or could not be computed.
 class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurves : public VekOzmOperator {
  public:
   VekConnectCheckerInterfaceOfCurves(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -32,9 +32,9 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurves : public VekOzmOperator 
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // The measures to take: 1 gap, 2 angle, 4 curvature, 8 overlap, 32 comb angle. 48 and more is a null fault.
+  // Chooses the measures: the sum of 1 gap, 2 angle, 4 curvature, 8 overlap, 32 comb angle. 48 and more is refused.
   void SetTypeOfEvaluation(int bits);
-  // Curvatures below `low` count as none, above `high` as undefined.
+  // Curvatures below `low` count as zero, those above `high` as undefined.
   void SetCurvatureTolerances(double low, double high);
   void SetNewSpecs(short isOn);
 
@@ -43,13 +43,13 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurves : public VekOzmOperator 
   double GetAngle() const;
   double GetCurvature() const;  // the difference in percent of the mean
   int GetOverlap() const;
-  // With the new specifications only. They return whether the values were set.
-  int GetCurvatureAndAngle(double& curvature, double& alpha) const;  // alpha: between the curvature vectors
-  // Of the curvature vectors: their difference over the longer one, and the difference itself.
+  // These need SetNewSpecs. They return whether the values were set.
+  int GetCurvatureAndAngle(double& curvature, double& alpha) const;  // alpha: the angle between the curvature vectors
+  // `error`: the length of the difference between both curvature vectors. `delta`: its ratio to the longer one.
   int GetCurvatureErrorAndDelta(double& delta, double* error = nullptr) const;
   int GetCurvatureCombAngle(double& angle) const;
   void GetNormal(VekMathVector& normal) const { normal = sides_[0].normal; }  // of curve 1
-  bool IsSingular(int side) const;  // whether curve 0 or 1 stands still at the joint
+  bool IsSingular(int side) const;  // whether the derivative of curve 0 or 1 vanishes at the joint
 
   const VekString* GetOperatorId() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }

@@ -17,13 +17,13 @@ class VekPCurve;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// Measures how two faces join along their edge, at samples between two of its points: gaps, angles between the normals,
-// changes of the curvature across the edge and of its comb, and overlaps. Extreme gaps are refined between samples.
+// Measures how well two faces join along their common edge, at samples between two points of the edge: gaps, angles
+// between the normals, changes of the curvature across the edge and of the curvature comb, and overlaps. The largest
+// and the smallest gap are searched between the samples, too.
 //
-// An orientation of 1 says that a face lies to the left of its p-curve, seen against the surface's normal; -1 to the
-// right. Angles are radians, changes of curvature percent of the mean. The new specifications add the comb, the
-// convexity, exact extreme angles and the stop at an angle. A result that was not asked for, or that the run could not
-// give, is a null fault and returns zeros. The caller frees returned arrays by delete[].
+// Orientation 1: the face lies on the left of its p-curve, seen against the surface normal; -1: on the right. Angles
+// are in radians, changes of curvature in percent of the mean. SetNewSpecs adds the comb, the convexity, exact extreme
+// angles, and the stop at an angle. Missing measures are zero and reported. The caller frees arrays.
 class PELMORA_EXPORT VekConnectCheckerInterfaceOfSurfaces : public VekGeoOperator {
  public:
   VekConnectCheckerInterfaceOfSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -33,7 +33,7 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfSurfaces : public VekGeoOperato
                                        const VekPointOnEdgeCurve* end, const VekPCurve* pcurve1,
                                        const VekPCurve* pcurve2, int orientation1, int orientation2, int extra1,
                                        int extra2);
-  // For measuring the parts of the gaps along and across the faces.
+  // For measuring how much of the gaps lies along and across the faces.
   VekConnectCheckerInterfaceOfSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                        const VekEdgeCurve* edge, const VekSurface* surface1, const VekSurface* surface2,
                                        const VekSurLimits& limits1, const VekSurLimits& limits2,
@@ -49,24 +49,24 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfSurfaces : public VekGeoOperato
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // 1 gaps, 2 angles, 4 curvatures, 8 overlaps, 16 parts of the gaps, 32 comb angles. 64 and more is a null fault.
+  // The measures, as a sum: 1 gaps, 2 angles, 4 curvatures, 8 overlaps, 16 parts of the gaps, 32 comb angles.
   void SetTypeOfEvaluation(int bits);
   void SetTypeOfDiscretization(int type);  // 0 to 3: 5, 15, 30 or 45 samples
   void SetOptimalSamplingMode();           // 15 samples
   void SetOpenSamplingMode(int n);         // any number from 3 on
-  void SetEdgeType(int type);              // parts of the gaps 0: by each normal; 1: by their mean
-  // Curvatures below `low` count as none, above `high` as undefined.
+  void SetEdgeType(int type);  // splits the gaps 0: by the normal of each face, 1: by the mean of both normals
+  // Curvatures below `low` count as zero, those above `high` as undefined.
   void SetCurvatureTolerances(double low, double high);
-  void SetStopOnAngleTolerance(double radians);  // the angles end at the first sample beyond it
+  void SetStopOnAngleTolerance(double radians);  // stops measuring angles at the first sample with a larger one
   void SetExactG1MinMaxMode(uchar isOn, int side = 1);
   void SetNewSpecs(short isOn) { newSpecs_ = isOn; }
 
   bool IsRunOK() const { return isRunOk_; }
   int GetNumberOfPoints() const { return count_; }
-  bool GetStopOnAngleTolerance() const { return hasStopped_; }  // whether the last run did
-  // Points: two on surface 1 and 2 at each extreme. Null: not wanted.
+  bool GetStopOnAngleTolerance() const { return hasStopped_; }  // whether the last run has stopped there
+  // At each extreme, gives a point on surface 1 and one on surface 2. Pass null for points that are not wanted.
   VekMathInterval GetMinMaxGap(VekMathPoint* minPoints = nullptr, VekMathPoint* maxPoints = nullptr) const;
-  // With the points and normals of surface 1 at the smallest and the largest value.
+  // These give points and normals of surface 1 at the smallest and the largest value.
   VekMathInterval GetMinMaxAngle(VekMathPoint* points = nullptr, VekMathVector* normals = nullptr) const;
   VekMathInterval GetMinMaxCurvature(VekMathPoint* points = nullptr, VekMathVector* normals = nullptr) const;
   VekMathInterval GetMinMaxCurvatureCombAngles(VekMathPoint* points = nullptr, VekMathVector* normals = nullptr) const;
@@ -77,8 +77,8 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfSurfaces : public VekGeoOperato
                                      VekMathVector*& normals) const;
   void GetAllCurvatureCombAngles(double*& angles, VekMathPoint*& points, VekMathVector*& normals) const;
   uchar* GetOverlap() const;
-  // Largest and smallest part of the gap along the faces, negative where they overlap, and largest one across them: of
-  // the side of a p-curve for edge type 0, without one for edge type 1.
+  // Return the largest and the smallest part of the gap along the faces, which is negative where they overlap, and the
+  // largest part across them. With edge type 0, `side` is the face whose normal is used; with 1, null.
   double GetMaxTgtGap(const VekPCurve* side = nullptr) const { return GetPart(side, extremes_.maxAlong); }
   double GetMinTgtGap(const VekPCurve* side = nullptr) const { return GetPart(side, extremes_.minAlong); }
   double GetMaxNoGap(const VekPCurve* side = nullptr) const { return GetPart(side, extremes_.maxAcross); }

@@ -8,17 +8,17 @@ class VekMathVector;
 class VekSoftwareConfiguration;
 class VekSurface;
 
-// Computes first derivatives of a limited surface for measuring curvature: where a border has shrunk to a point, they
-// are taken a little inside.
+// Computes first derivatives of a limited surface for measuring curvature. Where a border has shrunk to a point, it
+// evaluates the surface a little inside.
 class PELMORA_EXPORT VekConnectCheckerSurUtilities : public VekOzmVirtual {
  public:
   VekConnectCheckerSurUtilities(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                 const VekSurface* surface, const VekSurLimits& limits);
-  // `used`: where they were taken. On a border of the limits, the patch inside them is evaluated. Without a surface a
-  // null fault and false.
+  // `used`: the place that was evaluated. On a border of the limits, this is done on the patch inside them. A null
+  // surface is reported (VekOzmnull), and the result is false.
   bool ComputeFirstDeriv(const VekSurParam& param, VekMathVector& Su, VekMathVector& Sv, VekSurParam& used) const;
 
-  // Attaches a place on a border of the limits to the patch inside them.
+  // Makes a place on a border of the limits belong to the patch inside them.
   void AttachInside(VekSurParam& param) const;
 
  private:

@@ -7,13 +7,13 @@
 class VekCurve;
 class VekPointOnCurve;
 
-// Measures a curve between two of its parameters, to a tolerance. The length is negative when the end lies before the
-// start.
+// Measures the length of a curve between two of its parameters, within a tolerance. It is negative when the end lies
+// before the start.
 class PELMORA_EXPORT VekCrvLength : public VekGeoOperator {
  public:
   VekCrvLength(VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekCrvParam& start,
                const VekCrvParam& end, double tolerance);
-  // Along the curve of the first point. The second one should lie on it, too: otherwise only its parameter counts.
+  // Measures along the curve of the first point, up to the parameter of the second one on the same curve.
   VekCrvLength(VekSoftwareConfiguration* configuration, const VekPointOnCurve* first, const VekPointOnCurve* second,
                double tolerance);
   double GetLength() const { return length_; }  // 0 before the run

@@ -6,16 +6,16 @@
 
 class VekCurve;
 
-// Reports whether a stretch of a curve closes on itself: in place (G0), with parallel first derivatives (G1), and with
-// parallel second derivatives, too (G2). Each result is computed at its first call.
+// Finds out whether a stretch of a curve is closed: its ends are the same point (G0), the first derivatives there are
+// parallel (G1), and the second ones, too (G2). Each result is computed at its first call.
 class PELMORA_EXPORT VekCurveClosure : public VekOzmOperator {
  public:
   VekCurveClosure(VekGeoFactory* factory, VekCurve* curve, const VekCrvLimits& limits);
   VekCurveClosure(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,
                   const VekCrvLimits& limits);
 
-  void SetLimits(const VekCrvLimits& limits);  // forgets the results
-  int Run() override;                          // 1 when closed in place
+  void SetLimits(const VekCrvLimits& limits);  // deletes the results
+  int Run() override;                          // 1 when the ends are the same point
   int IsClosedG0();
   int IsClosedG1();
   int IsClosedG2();

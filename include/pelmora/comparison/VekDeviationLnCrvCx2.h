@@ -14,7 +14,7 @@ class PELMORA_EXPORT VekDeviationLnCrvCx2 : public VekDeviationLnCrv {
   void SetLimits(const VekCrvLimits& limits) override { limits_ = limits; }
   double GetDistance() const override;
   void GetParam(VekCrvParam& param) const override { param = param_; }
-  // Whether the curve's point at the parameter found lies as far from the line as the result says.
+  // Returns whether the point of the curve at the resulting parameter has the resulting distance from the line.
   virtual bool CheckDeviation() const;
 
   const VekString* GetOperatorId() override;

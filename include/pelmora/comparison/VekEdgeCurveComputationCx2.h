@@ -11,8 +11,8 @@ class VekCurve;
 class VekGeoOpTimer;
 class VekSetOfPointsMapX;
 
-// Runs the confusion of two curves with growing gaps, in the order of ends that the tangents suggest and then in the
-// other. May be created on the stack.
+// Compares the curves with growing gaps (VekConfusionCrvCrv), first in the relative direction that the tangents
+// suggest, then in the other. May be created on the stack.
 class PELMORA_EXPORT VekEdgeCurveComputationCx2 : public VekEdgeCurveComputation {
  public:
   VekEdgeCurveComputationCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve1,

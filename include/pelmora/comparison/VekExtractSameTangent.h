@@ -7,8 +7,8 @@ class VekCrvLimits;
 class VekCrvParam;
 class VekPointOnCurve;
 
-// Finds where the tangent of a limited curve is parallel to a direction. The points are read by a cursor, which stands
-// before the first one after a run. Reading without a current point raises VekGeoOpeInputError (InvalidGetUse).
+// Finds the points where the tangent of a limited curve is parallel to a direction. After a run, the cursor stands
+// before the first point. Getters called without a current point raise VekGeoOpeInputError (InvalidGetUse).
 class PELMORA_EXPORT VekExtractSameTangent : public VekOzmOperator {
  public:
   explicit VekExtractSameTangent(VekGeoFactory* factory) : VekOzmOperator(factory) {}
@@ -21,5 +21,5 @@ class PELMORA_EXPORT VekExtractSameTangent : public VekOzmOperator {
   virtual void GetParam(VekCrvParam& param) const = 0;
   virtual VekPointOnCurve* GetPointOnCurve() = 0;          // a new point of the factory
   virtual VekCartesianPoint* GetCartesianPoint() = 0;      // a new point of the factory
-  virtual void SetLimits(const VekCrvLimits& limits) = 0;  // forgets the points
+  virtual void SetLimits(const VekCrvLimits& limits) = 0;  // deletes the points
 };

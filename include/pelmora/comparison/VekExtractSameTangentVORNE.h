@@ -9,15 +9,15 @@
 
 class VekCurve;
 
-// By default the curve must lie in a plane; a direction that leaves the plane counts by its projection onto it. A curve
-// without a single plane raises VekGeoOpeInputError (InvalidGetUse).
+// By default the curve must lie in a plane, and the direction is projected onto it. A curve that lies in no plane, or
+// in several ones, raises VekGeoOpeInputError (InvalidGetUse).
 class PELMORA_EXPORT VekExtractSameTangentVORNE : public VekExtractSameTangent {
  public:
   VekExtractSameTangentVORNE(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,
                              const VekMathDirection& direction);
   ~VekExtractSameTangentVORNE() override;
-  void SetOption(bool threeD) { isIn3D_ = threeD; }  // any curve, and the direction as it is
-  // In space: a tangent is parallel when a vector along it, as long as the model scale, leaves the direction by less.
+  void SetOption(bool threeD) { isIn3D_ = threeD; }  // accepts any curve, and does not project the direction
+  // For curves in space: by how much a tangent as long as the model scale may deviate from the direction.
   void SetTolerance(double tolerance) { tolerance_ = tolerance; }
 
   int GetNumberOfPoints() const override { return static_cast<int>(points_.size()); }

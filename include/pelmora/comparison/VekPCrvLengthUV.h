@@ -5,8 +5,8 @@
 
 class VekPCurve;
 
-// Measures the length of a stretch of a curve on a surface in the parameter plane: negative from a larger parameter to
-// a smaller one. The curve is borrowed.
+// Measures the length of a stretch of a curve on a surface, in the parameter plane. It is negative from a larger
+// parameter to a smaller one. The curve is borrowed.
 class PELMORA_EXPORT VekPCrvLengthUV {
  public:
   VekPCrvLengthUV(VekSoftwareConfiguration* configuration, const VekCrvParam& first, const VekCrvParam& second,

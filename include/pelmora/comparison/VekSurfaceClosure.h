@@ -8,9 +8,9 @@
 class VekSurParamTrivialReport;
 class VekSurface;
 
-// Reports whether a surface closes on itself between two opposite borders of its limits: in place (G0), and with
-// parallel normals, too (G1). Each result is computed at its first call, from eleven pairs of facing places; nothing is
-// tested between them.
+// Finds out whether a surface is closed, that is, whether two opposite borders of its limits are the same curve (G0),
+// and whether the normals there are parallel, too (G1). Each result is computed at its first call, from eleven pairs of
+// opposite points.
 class PELMORA_EXPORT VekSurfaceClosure : public VekOzmOperator {
  public:
   VekSurfaceClosure(VekGeoFactory* factory, const VekSurface* surface);
@@ -18,13 +18,13 @@ class PELMORA_EXPORT VekSurfaceClosure : public VekOzmOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // Both forget the results. The limits are the surface's own until others are set.
+  // Both delete the results. By default the limits are the surface's own.
   void SetLimits(const VekSurLimits& limits);
-  void SetIsoparType(VekIsoParameter type);  // VekIsoU, as at the start: the borders of constant u; else those of v
-  int Run() override;                        // 1 when closed in place
+  void SetIsoparType(VekIsoParameter type);  // VekIsoU, the default: borders of constant u; else of constant v
+  int Run() override;                        // 1 when the borders are the same curve
   bool IsClosedG0();
   bool IsClosedG1();
-  // Returns what maps parameters across the seam, whether the surface is closed or not. The caller owns it.
+  // Returns the map of parameters from one border to the other, closed or not. The caller deletes it.
   VekSurParamTrivialReport* GetParamReport();
 
  protected:

@@ -14,11 +14,11 @@ class VekGeometryPack;
 class VekMathSetOfPointsND;
 class VekPointOnEdgeCurve;
 
-// Finds the stretches along which two limited curves run together within a tolerance.
+// Finds the stretches that two limited curves share, within a tolerance.
 //
-// The run finds the places where an end of one curve lies on the other and tests from which of them to which the curves
-// run together. Every stretch comes with its parameters on both curves and, on demand, as an edge curve of the factory.
-// The stretches are read by a cursor.
+// A run finds the places where an end of one curve lies on the other, and tests between which of them the curves
+// coincide. Each stretch (confusion) is given by its parameters on both curves and, on demand, as an edge curve of the
+// factory.
 class PELMORA_EXPORT VekTryConfusionCrvCrv : public VekGeoOperator {
  public:
   explicit VekTryConfusionCrvCrv(VekGeoFactory* factory);  // without curves: for the interface objects
@@ -28,11 +28,11 @@ class PELMORA_EXPORT VekTryConfusionCrvCrv : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // Contact points that the caller already knows; the run then searches none. Each of the n parameters on curve 1 has
-  // one or two on curve 2. Everything is copied.
+  // Sets the contact points if the caller knows them already; the run then searches none. `on1`: n parameters on curve
+  // 1. `on2`: for each of them, one or two on curve 2, as `counts` says. Everything is copied.
   void SetParamIncl(const VekCrvParam* on1, const VekCrvParam (*on2)[2], const int* counts, int n);
   void SetDetectInvalidMergedCurve() { detectsInvalid_ = true; }  // refuses curves that turn back on each other
-  // Makes the result independent of the order of the curves. The run may exchange them: read the limits by curve then.
+  // Makes the result independent of the curves' order; the run may exchange them: ask for limits by curve.
   void SetStableRefCurve(unsigned char isOn) { stableReference_ = isOn != 0; }
   void Run2();  // the run without its timer and record
 
@@ -40,16 +40,16 @@ class PELMORA_EXPORT VekTryConfusionCrvCrv : public VekGeoOperator {
   void BeginningConfusion() { current_ = -1; }
   bool NextConfusion();
 
-  // Of the current confusion: before NextConfusion the first one, by the oldest rules none. Without a confusion the
-  // arguments stay as they are, but for the limits, which become empty.
+  // These read the current confusion. Before NextConfusion was called, this is the first one, or by the oldest rules
+  // none. Without a confusion, limits become empty, and other arguments do not change.
   void GetFirstConfusionParam(VekCrvParam& on1, VekCrvParam& on2);   // its start
   void GetSecondConfusionParam(VekCrvParam& on1, VekCrvParam& on2);  // its end
-  // On curve 1 when that one is given, else on curve 2.
+  // Give the limits on curve 1 if `curve` is that one, else on curve 2.
   void GetConfusionLimits(const VekCurve* curve, VekCrvLimits& limits);
   void GetConfusionLimits(const VekCurve* curve, VekCrvParam& start, VekCrvParam& end);
-  void GetParamMapping(VekMathSetOfPointsND*& copy);  // the caller owns it; null without pairs
+  void GetParamMapping(VekMathSetOfPointsND*& copy);  // the caller deletes it; null when there are no pairs
   void GetParamMapping(VekMathSetOfPointsND& copy);   // emptied first
-  // They belong to the factory and are made at the first call. All are null without a confusion.
+  // Create the edge curve and its ends at the first call. They belong to the factory. Null without a confusion.
   VekEdgeCurve* GetEdgeCurve();  // before NextConfusion the first one by all rules
   VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end);
 

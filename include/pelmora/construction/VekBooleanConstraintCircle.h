@@ -3,8 +3,8 @@
 #include "VekMathBooleanConstraint.h"
 #include "VekMathInterval.h"
 
-// Keeps the circles of a parameter plane whose centre lies on the required side of a tangent: 1 left, -1 right, 0
-// either. A centre on the tangent is on neither side.
+// Accepts the circles of a parameter plane whose centre lies on the required side of a tangent: 1 left, -1 right, 0
+// either. A centre on the tangent itself lies on neither side.
 class PELMORA_EXPORT VekBooleanConstraintCircle : public VekMathBooleanConstraint {
  public:
   const char* IsA() const override;

@@ -6,7 +6,7 @@
 
 class VekRelationCircleByPoint;
 
-// Keeps the circles whose centre lies on one side of a direction given at a point.
+// Accepts the circles whose centre lies on one side of the tangent that is given at a point.
 class PELMORA_EXPORT VekBooleanConstraintCircleByTangent : public VekBooleanConstraintCircle {
  public:
   VekBooleanConstraintCircleByTangent(VekSoftwareConfiguration* configuration, const VekRelationCircleByPoint* byPoint,

@@ -7,8 +7,8 @@
 
 class VekPCurve;
 
-// Keeps the circles whose centre lies on one side of a curve at the contact. The exterior unknown is the contact's
-// parameter.
+// Accepts the circles whose centre lies on one side of a curve, seen at the contact. The exterior unknown is the
+// parameter of the contact on the curve.
 class PELMORA_EXPORT VekBooleanConstraintCircleTanCrv : public VekBooleanConstraintCircle {
  public:
   VekBooleanConstraintCircleTanCrv(VekSoftwareConfiguration* configuration, const VekPCurve* curve,

@@ -22,51 +22,51 @@ class VekRelationCircle;
 class VekRelationCircleTangentCurve;
 class VekSurface;
 
-// Finds the circles of a surface's parameter plane that fulfil three relations: pass through a point, have a direction
-// at a point (which counts as two), have a given radius, touch a curve.
+// Finds the circles in the parameter plane of a surface that fulfil three relations. Each asks for a point (with a
+// direction there: two relations), a radius, or contact with a curve.
 //
-// A side is that of the centre, seen along the tangent with u to the right and v up: 1 left, -1 right, 0 either.
+// A side says where the centre lies, seen along the tangent, with u right and v up: 1 left, -1 right, 0 either.
 class PELMORA_EXPORT VekCircleTriRelations : public VekGeoOperator {
  public:
-  // Only contacts within the limits, or no farther from them than the largest radius, are found.
+  // Contacts are found within the limits, and beyond them up to a distance of the largest radius.
   VekCircleTriRelations(VekSoftwareConfiguration* configuration, VekGeoFactory* factory, const VekSurface* surface,
                         const VekSurLimits& limits, const VekMathInterval& radiusRange);
   ~VekCircleTriRelations() override;
 
-  // Each returns the index of the first relation that it added; -1 when there is no room for it, or the direction is
-  // null.
+  // Each returns the index of the first relation that it added, from 0; -1 when there would be more than three, or the
+  // direction is null.
   int AddRelationByPoint(const VekMathPoint2D& point);
   int AddRelationByTangent(const VekMathPoint2D& point, const VekMathVector2D& tangent, int side);
   int AddRelationByTangent(const VekPCurve* curve, const VekCrvParam* param, int side);
   int AddRelationRadius(const double& radius);
   int AddRelationTangentCurve(const VekPCurve* curve, const VekCrvLimits& limits, int side);
-  // Adds a relation that the caller keeps. `indexes`, unless null, receives its index and that of its first exterior
-  // unknown.
+  // Adds a relation that the caller owns. `indexes`, unless null, receives the index of the relation and that of its
+  // first exterior unknown.
   void AddRelation(VekRelationCircle* relation, int* indexes);
 
-  // These change the curve relation in a slot, or the one with the given curve. A side only changes where the relation
-  // was added with one.
+  // These change the relation to a curve, which is given by its index (`slot`) or by the curve. They change the side
+  // only if the relation was added with one.
   bool SetPCrv(int slot, const VekPCurve* curve, const VekCrvLimits& limits, int side);
   bool SetSide(int slot, int side);
   bool SetSide(const VekPCurve* curve, int side);
   bool ReplacePCrv(const VekPCurve* oldCurve, const VekPCurve* newCurve, const VekCrvLimits& limits, int side);
 
   bool IsSquare() const { return solver_.IsSquare(); }  // whether the relations determine circles
-  // The result of the last run. VekMathMaxIteration: the search was cut short, and circles may be missing.
+  // Returns the result of the last run. VekMathMaxIteration: the search ended early, and circles may be missing.
   VekMathDiagnostic GetDiagnostic() const { return diagnostic_; }
   int GetNumberOfSolutions() const { return static_cast<int>(solutions_.size()); }
   void Beginning() { current_ = -1; }
   bool Next();
 
-  // Returns the current circle, new at every call, which stays in the factory; null without a current solution.
-  // `oParams`, unless null, receives the parameters of the three contacts on it.
+  // Creates the current circle in the factory at every call; null without a current solution. `oParams`, unless null,
+  // receives the parameters of the three contacts on the circle.
   VekPCircle* CreatePCircleSolution(VekCrvParam* oParams) const;
-  // The contact on a curve. False when there is none.
+  // Gives the parameter of the contact on a curve; false when there is none.
   bool GetCrvParam(int slot, VekCrvParam* oParam) const;
   bool GetCrvParam(const VekPCurve* curve, VekCrvParam* oParam) const;
   int GetSide(int slot) const;  // 0 for relations without a tangent
   int GetSide(const VekPCurve* curve) const;
-  bool IsHalfCircle() const;  // known after CreatePCircleSolution returned the contacts
+  bool IsHalfCircle() const;  // valid after CreatePCircleSolution has returned the contacts
 
   const VekString* GetOperatorId() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }

@@ -7,10 +7,10 @@
 #include "VekSurParam.h"
 
 // A circle that fulfils three relations, given by its centre and radius or by the three places where it meets them.
-// Data on its contacts is in the order of the relations.
+// Contacts are listed in the order of the relations.
 class PELMORA_EXPORT VekCircleTriRelationsSolution {
  public:
-  // An array is null when its values are not known.
+  // Pass null for an array whose values are unknown.
   VekCircleTriRelationsSolution(const VekSurParam& p1, const VekSurParam& p2, const VekSurParam& p3,
                                 const double* crvParams, const int* sides);
   VekCircleTriRelationsSolution(const VekSurParam& centre, double radius, const double* crvParams, const int* sides,
@@ -20,7 +20,7 @@ class PELMORA_EXPORT VekCircleTriRelationsSolution {
   const VekSurParam* GetCenter() const { return isCenterRadius_ ? params_ : nullptr; }
   double GetRadius() const { return radius_; }  // 0 for three places
   void GetThreePoints(VekSurParam& p1, VekSurParam& p2, VekSurParam& p3) const;
-  // These write three values each. When the values are not known, they return false and write nothing.
+  // Each writes three values; when they are unknown, it returns false and writes nothing.
   bool GetCircleParams(double* angles) const;  // of the contacts, seen from the centre
   bool GetCrvParams(double* params) const;     // on the curves
   bool GetSides(int* sides) const;             // of the centre: 1 left of the tangent, -1 right, 0 without tangent

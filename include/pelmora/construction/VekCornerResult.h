@@ -3,12 +3,12 @@
 #include "VekCrvParam.h"
 #include "pelmora/framework/VekChainedItem.h"
 
-// A solution between two curves, by its parameter on each. Chains are sorted by the parameter on the first.
+// A solution between two curves: its parameter on each. Chains are sorted by the parameter on the first curve.
 class PELMORA_EXPORT VekCornerResult : public VekChainedItem {
  public:
   VekCornerResult(const VekCrvParam& first, const VekCrvParam& second) : params_{first, second} {}
 
-  // Adds a solution after those with the same first parameter and returns the new head. The head must not be null.
+  // Inserts a solution into a chain, after those with the same first parameter, and returns the new head.
   static VekCornerResult* InsertSorted(VekCornerResult* head, const VekCrvParam& first, const VekCrvParam& second);
 
   VekCornerResult* GetNext() const { return static_cast<VekCornerResult*>(VekChainedItem::GetNext()); }

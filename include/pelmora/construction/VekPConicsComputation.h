@@ -13,11 +13,11 @@ class VekGeoQBRScaleManager;
 class VekPCurve;
 class VekSurface;
 
-// Makes the conic of a parameter plane that fulfils five conditions: points that it passes through, in the order of the
-// arc, and tangents at them. On request it ends at the first and the last point.
+// Computes the conic in a parameter plane that fulfils five conditions. Conditions are points on the conic, given in
+// its order, and tangents at these points. On request the conic is limited to the arc from the first point to the last.
 //
-// Nothing is found when the conditions leave a choice, or when they ask for two lines, for both branches of a
-// hyperbola, or, with ends, for points on both sides of the chord.
+// There is no result when several conics fulfil the conditions, when only a pair of lines does, or when the points lie
+// on both branches of a hyperbola. With SetRelimitation, all points must also lie on one side of the chord.
 class PELMORA_EXPORT VekPConicsComputation : public VekGeoOperator {
  public:
   VekPConicsComputation(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface);
@@ -27,12 +27,12 @@ class PELMORA_EXPORT VekPConicsComputation : public VekGeoOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   // Each call replaces the former definition. `triangle`: the start, the point where the tangents at both ends meet,
-  // and the end. A point that the conic passes through must lie inside it. Otherwise, and when both ends have one
-  // tangent line, VekGeoOpeInputError is raised, and the former definition stays.
+  // and the end; `point` must lie inside it. A point outside, or ends with the same tangent line, raise
+  // VekGeoOpeInputError, and the former definition stays.
   virtual void SetPConicsDefinition(const VekMathPoint2D points[5]);
   virtual void SetPConicsDefinition(const VekMathPoint2D points[4], const VekMathVector2D& tangent, int index);
-  // `ratio`: how far the conic reaches from the chord's middle to the corner. 0.5: a parabola, less: an ellipse, more:
-  // a hyperbola.
+  // `ratio`: how far the conic reaches on the way from the middle of the chord (0) to the meeting point of the tangents
+  // (1). 0.5: a parabola, less: an ellipse, more: a hyperbola.
   virtual void SetPConicsDefinition(const VekMathPoint2D triangle[3], const double& ratio);
   virtual void SetPConicsDefinition(const VekMathPoint2D triangle[3], const VekMathPoint2D& point);
   virtual void SetPConicsDefinition(const VekMathPoint2D ends[2], const VekMathDirection2D tangents[2],
@@ -40,11 +40,11 @@ class PELMORA_EXPORT VekPConicsComputation : public VekGeoOperator {
   virtual void SetSurface(VekSurface* surface) { surface_ = surface; }
   virtual void SetTolerance(double tolerance) { tolerance_ = tolerance; }  // the model's resolution by default
   virtual void SetRelimitation(uchar isOn) { isLimited_ = isOn; }
-  virtual void SetCheckRelimitation(uchar isOn) { checksOrder_ = isOn; }  // whether points must come in arc order
+  virtual void SetCheckRelimitation(uchar isOn) { checksOrder_ = isOn; }  // refuses points out of arc order
   void SetParabolaFirst(uchar isOn) { isParabolaFirst_ = isOn; }  // prefers a parabola where one fits; on by default
 
-  virtual VekPCurve* GetPConic();  // made by the first call, in the factory; null when there is none
-  // 1 when the conic runs from the first point to the last, -1 when it runs back; 1 without ends.
+  virtual VekPCurve* GetPConic();  // created in the factory by the first call; null when there is none
+  // 1 when the conic runs from the first point to the last, or is unlimited; -1 when it runs the other way.
   virtual int GetOrientation() { return orientation_; }
 
   const VekString* GetOperatorId() override;

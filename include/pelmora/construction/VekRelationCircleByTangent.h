@@ -5,8 +5,8 @@
 
 class VekRelationCircleByPoint;
 
-// The circle has a direction where it passes through a point: its centre lies on the normal there. That it passes
-// through the point is a relation of its own.
+// The circle has a given tangent at a point: its centre lies on the normal there. A relation of its own makes it pass
+// through the point.
 class PELMORA_EXPORT VekRelationCircleByTangent : public VekRelationCircle {
  public:
   VekRelationCircleByTangent(const VekRelationCircleByPoint* byPoint, const VekMathVector2D& tangent);

@@ -6,7 +6,7 @@
 
 class VekPCurve;
 
-// The circle touches a curve between limits. The parameter of the contact is an unknown of this relation's own.
+// The circle touches a curve between limits. The parameter of the contact is an exterior unknown.
 class PELMORA_EXPORT VekRelationCircleTangentCurve : public VekRelationCircle {
  public:
   VekRelationCircleTangentCurve(const VekPCurve* curve, const VekCrvLimits& limits);

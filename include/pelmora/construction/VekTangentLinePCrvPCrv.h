@@ -11,9 +11,9 @@ class VekPointOnCurve;
 // Finds the straight lines of a surface's parameter plane that touch two curves of that surface, by increasing
 // parameter on the first one. Where the curves touch each other, their common tangent is one of the lines.
 //
-// When the curves coincide, when a p-line touches the other curve, or when the search had to end early, there are no
-// lines and the singular flag is set. Reading without a current line raises VekGeoOpeInputError (InvalidGetUse). What
-// is created belongs to the factory.
+// When the curves coincide, when a p-line touches the other curve, or when the search ended early, there are no lines,
+// and IsSingular returns 1. Getters called without a current line raise VekGeoOpeInputError (InvalidGetUse). The
+// geometry that they create belongs to the factory.
 class PELMORA_EXPORT VekTangentLinePCrvPCrv : public VekGeoOperator {
  public:
   explicit VekTangentLinePCrvPCrv(VekGeoFactory* factory);
@@ -24,10 +24,10 @@ class PELMORA_EXPORT VekTangentLinePCrvPCrv : public VekGeoOperator {
   virtual int GetNumberOfTangentLines() const = 0;
   virtual void BeginningTangentLine() = 0;
   virtual bool NextTangentLine() = 0;
-  // The contact on one of the curves. `singular`: the curve's derivative is zero there; `confused`: both contacts are
-  // one point.
+  // Returns the contact on one of the curves. `singular`: 1 when the derivative of the curve vanishes there.
+  // `confused`: 1 when both contacts are the same point.
   virtual VekPointOnCurve* GetPointOnPCurve(const VekPCurve* curve, short& singular, short& confused) = 0;
-  virtual VekPLine* GetPLine() = 0;  // from contact to contact; along the tangent when they are one
+  virtual VekPLine* GetPLine() = 0;  // from contact to contact, or along the common tangent when both are one point
   virtual VekLine* GetLine() = 0;    // in space, between the ends of a new p-line
   virtual void SetLimits(const VekPCurve* curve, const VekCrvLimits& limits) = 0;  // another curve is ignored
 };

@@ -11,8 +11,8 @@ class VekPointOnSurface;
 
 // Finds the straight lines of a surface's parameter plane that pass through a point and touch a curve of that surface.
 //
-// When the whole curve is such a line, there are no lines and the singular flag is set. Reading without a current line
-// raises VekGeoOpeInputError (InvalidGetUse). What is created belongs to the factory.
+// When the curve itself is such a line, there are no lines, and IsSingular returns 1. Getters called without a current
+// line raise VekGeoOpeInputError (InvalidGetUse). The geometry that they create belongs to the factory.
 class PELMORA_EXPORT VekTangentLinePtPCrv : public VekOzmOperator {
  public:
   explicit VekTangentLinePtPCrv(VekGeoFactory* factory);
@@ -24,9 +24,9 @@ class PELMORA_EXPORT VekTangentLinePtPCrv : public VekOzmOperator {
   virtual int GetNumberOfTangentLines() const = 0;
   virtual void BeginningTangentLine() = 0;
   virtual bool NextTangentLine() = 0;
-  // The contact. `singular`: the curve's derivative is zero there; `confused`: the contact is the point itself.
+  // The contact. `singular`: 1 when the curve has no derivative there. `confused`: 1 when it is the given point.
   virtual VekPointOnCurve* GetPointOnPCurve(short& singular, short& confused) = 0;
-  virtual VekPLine* GetPLine() = 0;  // from the point to the contact; along the tangent when they are one
+  virtual VekPLine* GetPLine() = 0;  // from the point to the contact, or along the tangent when both are one point
   virtual VekLine* GetLine() = 0;    // in space, between the ends of a new p-line
   // The new curve keeps the limits that were set.
   virtual void SetPCurve(const VekPCurve* curve) = 0;

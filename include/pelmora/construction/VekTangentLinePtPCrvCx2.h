@@ -9,7 +9,7 @@
 
 class PELMORA_EXPORT VekTangentLinePtPCrvCx2 : public VekTangentLinePtPCrv {
  public:
-  // `checksSupports`: whether another curve or point must lie on the surface of the present ones.
+  // `checksSupports`: whether curves and points that are set later must lie on the same surface.
   VekTangentLinePtPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                           const VekPointOnSurface* point, const VekPCurve* curve, short checksSupports);
   ~VekTangentLinePtPCrvCx2() override;

@@ -7,12 +7,12 @@ class VekCrvParam;
 class VekPCurve;
 class VekPointOnCurve;
 
-// Finds the circles of a parameter plane that touch three of its curves, with the centre on the required side of each:
-// 1 left of the curve's direction, -1 right.
+// Finds the circles in the parameter plane of a surface that touch three curves. The centre lies on the required side
+// of each curve: 1 left, -1 right.
 //
 // Circles come in the order of their contacts on the first curve. A circle that touches one curve where another one
-// passes is left out. Reading without a current circle raises VekGeoOpeInputError (InvalidGetUse). Geometry that the
-// getters return is new at every call and stays in the factory.
+// passes is left out. Getters called without a current circle raise VekGeoOpeInputError (InvalidGetUse). They create
+// new geometry at every call, which stays in the factory.
 class PELMORA_EXPORT VekTriTangentPCrv : public VekOzmOperator {
  public:
   explicit VekTriTangentPCrv(VekGeoFactory* factory) : VekOzmOperator(factory) {}
@@ -24,8 +24,8 @@ class PELMORA_EXPORT VekTriTangentPCrv : public VekOzmOperator {
   virtual void SetRadiusLimits(double least, double largest) = 0;                  // none by default
   virtual int GetNumberOfPCircles() = 0;
   virtual void BeginningPCircle() = 0;
-  virtual uchar NextPCircle() = 0;  // 0 after the last; the next call starts again
+  virtual uchar NextPCircle() = 0;  // returns 0 after the last circle; the next call then starts again
   virtual VekPointOnCurve* GetPointOnPCurve(const VekPCurve* curve) = 0;     // the contact; null for another curve
-  virtual void GetSurParam(const VekPCurve* curve, VekCrvParam& param) = 0;  // the contact, as a parameter of the curve
+  virtual void GetSurParam(const VekPCurve* curve, VekCrvParam& param) = 0;  // of the contact on the curve
   virtual VekPCurve* GetPCircle() = 0;                                       // through the three contacts
 };

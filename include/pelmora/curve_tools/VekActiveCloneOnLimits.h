@@ -4,7 +4,7 @@
 
 class VekSurface;
 
-// Copies a surface, a NURBS surface only as far as given limits. The copy belongs to the factory.
+// Copies a surface. Of a NURBS surface, only the part within given limits is copied. The copy belongs to the factory.
 class PELMORA_EXPORT VekActiveCloneOnLimits : public VekOzmOperator {
  public:
   int Run() override = 0;               // 0

@@ -5,8 +5,8 @@
 class VekCrvLimits;
 class VekCurve;
 
-// Joins a row of points with directions by arcs of one radius and segments, tangent everywhere. The pieces come in the
-// order of travel.
+// Joins points with given directions by arcs of one radius and straight segments, as a bent pipe does. Pieces meet with
+// a common tangent, and come in the order in which the points are passed.
 class PELMORA_EXPORT VekBendOperator : public VekGeoOperator {
  public:
   explicit VekBendOperator(VekGeoFactory* factory) : VekGeoOperator(factory) {}
@@ -14,13 +14,13 @@ class PELMORA_EXPORT VekBendOperator : public VekGeoOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
   static const VekOzmVirtualMetaClass& VekBendOperator_MetaClass() { return StaticMetaClass(); }
 
-  virtual int GetStatus() const = 0;  // 1: all joined; 0: a pair could not be; -1: not run, or no usable points
-  // The first point of the pair that could not be joined, or -1, and the VekBendDiagnostic that says why. The pieces
-  // before it stay.
+  virtual int GetStatus() const = 0;  // 1: all joined; 0: a pair could not be joined; -1: not run, or no usable points
+  // Returns the index of the first point of the pair that could not be joined, or -1, and a VekBendDiagnostic with the
+  // reason. The pieces before it are available.
   virtual int GetFailureIndex(int* diagnostic = nullptr) const = 0;
   virtual int GetNumberOfCurves() const = 0;
   virtual void BeginningCurve() = 0;
-  virtual bool NextCurve() = 0;  // first to be called before the first curve
+  virtual bool NextCurve() = 0;  // call it before reading the first curve, too
   virtual VekCurve* GetCurve() = 0;
-  virtual void GetCurveLimits(VekCrvLimits& limits) const = 0;  // after GetCurve; untouched when there is no piece
+  virtual void GetCurveLimits(VekCrvLimits& limits) const = 0;  // call it after GetCurve; no output without a piece
 };

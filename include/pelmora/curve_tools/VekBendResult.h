@@ -11,19 +11,19 @@
 class VekCurve;
 class VekGeoFactory;
 
-// One piece of a chain of bends: a straight segment or an arc. Its curve is made when it is first asked for, and
-// belongs to the factory: it outlives this record.
+// One piece of a chain of bends: a straight segment or an arc. GetCurve creates its curve at the first call. The curve
+// belongs to the factory and outlives this object.
 class PELMORA_EXPORT VekBendResult : public VekOzmVirtual {
  public:
   VekBendResult(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);
 
   void SetLineData(const VekMathPoint& start, const VekMathPoint& end);
-  // The plane's origin is the centre; angles count from its first direction towards its second.
+  // The origin of the plane is the centre. Angles are measured from its first direction towards its second.
   void SetCircleData(double radius, double startAngle, double endAngle, const VekMathPlane& plane);
 
   bool IsArc() const { return kind_ == Kind::Arc; }
-  VekCurve* GetCurve();  // the same one at every call; null while there is no piece
-  // The limits of the curve as it was made; empty before GetCurve.
+  VekCurve* GetCurve();  // the same curve at every call; null before the data are set
+  // The limits of the curve when it was created; empty before GetCurve.
   void GetCurveLimits(VekCrvLimits& limits) const { limits = limits_; }
 
  private:

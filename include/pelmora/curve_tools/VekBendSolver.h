@@ -17,16 +17,16 @@ enum VekBendDiagnostic {
   VekBendNoSolution3 = 16  // opposite directions less than two radii apart
 };
 
-// Joins two points with directions by an arc, a segment and an arc, tangent everywhere. Pieces of no length are left
-// out.
+// Joins two points with given directions by an arc, a straight segment and another arc, which meet with common
+// tangents. Pieces without a length are left out.
 class PELMORA_EXPORT VekBendSolver : public VekGeoOperator {
  public:
-  // Three coordinates each; a null pointer leaves zeros.
+  // Arrays have three coordinates; null stands for zeros.
   VekBendSolver(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const double* startPoint,
                 const double* startDirection, const double* endPoint, const double* endDirection, double radius);
   ~VekBendSolver() override;
 
-  // Each forgets the results; a null pointer leaves its value.
+  // Each deletes the results. Null pointers leave the former values.
   void SetData(const double* startPoint, const double* startDirection, const double* endPoint,
                const double* endDirection, double radius);
   void SetStartData(const double* point, const double* direction);
@@ -35,10 +35,10 @@ class PELMORA_EXPORT VekBendSolver : public VekGeoOperator {
 
   int GetDiagnostic() const { return diagnostic_; }  // 0: solved; -1: not run; else a VekBendDiagnostic
   int GetResultSize() const { return static_cast<int>(results_.size()); }
-  VekBendResult* GetBendResult(int index) const;  // from 0; a record of its own at every call, for the caller to delete
+  VekBendResult* GetBendResult(int index) const;  // from 0; a new object at every call, which the caller deletes
 
-  // Tell whether the found pieces lead from place to place and are tangent everywhere: the first for a bend in one
-  // plane, the second for any other. Without a result, or between parallel directions, there is nothing to check.
+  // Check whether the pieces meet and have common tangents, and write the outcome to `out`. The first is for a bend in
+  // one plane, the second for any other. Without a result, and for parallel directions, they check nothing.
   void CheckBendFunction(VekOzmOutput& out) const;
   void CheckBendSystem(VekOzmOutput& out) const;
 

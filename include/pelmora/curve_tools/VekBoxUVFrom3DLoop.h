@@ -11,12 +11,12 @@ class VekCurve;
 class VekFrFNurbsBipar;
 class VekSurface;
 
-// The smallest rectangle of whole patches of a NURBS surface that holds a loop of curves on it, as a box in its
-// parameter plane. P-curves of the surface give their patches exactly; for other curves, all patches count whose boxes
-// meet theirs.
+// Finds the smallest rectangle of whole patches of a NURBS surface that contains a loop of curves on it, as a box in
+// its parameter plane. For p-curves of the surface the result is exact. For other curves, every patch is included whose
+// box meets that of a curve.
 class PELMORA_EXPORT VekBoxUVFrom3DLoop : public VekGeoOperator {
  public:
-  // Works on a surface of its own, made from the description.
+  // Creates its own surface from these data.
   VekBoxUVFrom3DLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekFrFNurbsBipar* bipar);
   VekBoxUVFrom3DLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface);
   ~VekBoxUVFrom3DLoop() override;
@@ -24,8 +24,8 @@ class PELMORA_EXPORT VekBoxUVFrom3DLoop : public VekGeoOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   void AddCurve(VekCurve* curve, const VekCrvLimits& limits);      // the curve is borrowed
-  void SetTolerance(double tolerance) { tolerance_ = tolerance; }  // by which boxes may miss each other; 0 by default
-  void GetPatchesNumber(int, int, int, int) {}                     // kept for callers; does nothing
+  void SetTolerance(double tolerance) { tolerance_ = tolerance; }  // boxes so far apart still meet; 0 by default
+  void GetPatchesNumber(int, int, int, int) {}                     // no effect
   int Run() override;                                              // 0
   uchar GetRunned() const { return hasRun_; }
   uchar GetDiagnostic() const { return isFound_; }       // 1 when the loop meets the surface

@@ -16,11 +16,11 @@ class VekPointOnSurface;
 class VekSurface;
 class VekWorkGeometry;
 
-// Draws the third view of an object from two, as in descriptive geometry.
+// Constructs the third view of an object from two views, as in a technical drawing.
 //
-// Each view is a p-curve or a point in a plane, and stands for everything that lies before and behind it along the
-// normal of that plane. What the two have in common is projected onto the plane of the third view, where lines and
-// circles are recognised. The results belong to the factory.
+// A view is a p-curve or a point in a plane, extruded along the normal of that plane. The operator intersects both
+// extrusions and projects the result onto the plane of the third view, where it recognises lines and circles. The
+// results belong to the factory.
 class PELMORA_EXPORT VekCombiViewPCrv : public VekOzmOperator {
  public:
   VekCombiViewPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekGeometry* geometry1,
@@ -28,17 +28,17 @@ class PELMORA_EXPORT VekCombiViewPCrv : public VekOzmOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  void SetLimits(const VekPCurve* pcurve, const VekCrvLimits& limits);  // of a given curve; its own, when not set
+  void SetLimits(const VekPCurve* pcurve, const VekCrvLimits& limits);  // of a given curve; its own by default
 
-  // The results, by cursors that stand before the first one.
+  // Results. After a run, both cursors stand before the first one.
   int GetNumberOfCurves() const { return static_cast<int>(curves_.size()); }
   int GetNumberOfPoints() const { return static_cast<int>(points_.size()); }
   void BeginningCurve() { curve_ = -1; }
   bool NextCurve() { return ++curve_ < GetNumberOfCurves(); }
-  VekPCurve* GetPCurve(VekCrvLimits& limits) const;  // null, with the limits as they were, outside the curves
+  VekPCurve* GetPCurve(VekCrvLimits& limits) const;  // null, with unchanged limits, when there is no current curve
   void BeginningPoint() { point_ = -1; }
   bool NextPoint() { return ++point_ < GetNumberOfPoints(); }
-  VekPointOnSurface* GetPoint();  // before the first point, returns that one
+  VekPointOnSurface* GetPoint();  // also returns the first point before NextPoint was called
 
   const VekString* GetOperatorId() override;
   void Dump(VekOzmOutput& out) override;

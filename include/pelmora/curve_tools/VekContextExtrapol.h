@@ -25,14 +25,14 @@ enum VekContextExtrapolDiagnostic {
   ContextExtrapol_SecondCurve
 };
 
-// Lengthens one of two elements in place when a march on both has come to its end, so that the march can go on: as far
-// as the other element gives room, and 20 % more.
+// A march along two elements (curves or surfaces) has reached the end of one of them. This function lengthens that one
+// in place, so that the march can go on: as far as the other element reaches, and 20 % more.
 //
-// `working` limits are those within which the caller marches, `maximal` ones those that the geometry has at present. An
-// element grows when its place lies on a border of the latter while the other place is inside its working limits. The
-// place holds the parameters of the elements one after the other, a curve's before a surface's. The direction is the
-// tangent of the march there; it may run either way, and points out of the border when something has grown: all
-// components given here may be negated for that. A caller whose tangent has more asks VekIsDirectionReversed.
+// `working` limits are those within which the caller marches; `maximal` limits are the present ones of the geometry. An
+// element is lengthened when its place lies on a border of its maximal limits while the other place is inside its
+// working limits. `point` holds the parameters of both elements, those of a curve before those of a surface.
+// `direction` is the tangent of the march there, in either sense. After an extension it points outwards;
+// VekIsDirectionReversed finds out whether to reverse further components.
 PELMORA_EXPORT VekContextExtrapolDiagnostic VekContextExtrapol(VekGeoFactory*, VekCurve*, const VekCrvLimits& working1,
                                                                const VekCrvLimits& maximal1, VekCurve*,
                                                                const VekCrvLimits& working2,
@@ -50,14 +50,14 @@ PELMORA_EXPORT VekContextExtrapolDiagnostic VekContextExtrapol(VekGeoFactory*, V
                                                                const VekCrvLimits& workingC,
                                                                const VekCrvLimits& maximalC, const double wuv[3],
                                                                double direction[3], VekSoftwareConfiguration*);
-// Pair by pair; one or two surfaces grow. The seventh component of the direction only follows the others.
+// Compares the surfaces in pairs, and lengthens one or two. The seventh component is reversed with the others.
 PELMORA_EXPORT VekContextExtrapolDiagnostic VekContextExtrapol(
     VekGeoFactory*, VekSurface*, const VekSurLimits& working1, const VekSurLimits& maximal1, VekSurface*,
     const VekSurLimits& working2, const VekSurLimits& maximal2, VekSurface*, const VekSurLimits& working3,
     const VekSurLimits& maximal3, const double point[6], double direction[7], VekSoftwareConfiguration*);
 
-// Whether an extrapolation turned a direction of which it was given a copy of the first `known` components: the caller
-// then negates all of its own.
+// Returns whether VekContextExtrapol has reversed a direction: compares its first `known` components before and after
+// the call. The caller must then reverse all other components.
 inline bool VekIsDirectionReversed(const double* before, const double* after, int known) {
   for (int i = 0; i < known; ++i)
     if (before[i] != after[i]) return true;

@@ -6,8 +6,8 @@
 class VekEdgeCurve;
 class VekPointOnEdgeCurve;
 
-// Reports whether two edge curves run on into each other, at a point of each, along a curve that both hold. The points
-// may lie apart on it by as much as the edge curves gape there. Runs once.
+// Finds out whether two edge curves continue each other at given points, along a curve that both contain. On that
+// curve, the points may be as far apart as the gaps of the edge curves there. Further runs do nothing.
 class PELMORA_EXPORT VekContinuousBySamePCrv : public VekOzmOperator {
  public:
   VekContinuousBySamePCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edge1,

@@ -10,32 +10,32 @@
 
 class VekTolerance;
 
-// Chains loose curves of a parameter space and finds the closed chains.
+// Joins loose curves into chains, and finds the closed chains.
 //
-// A curve is a row of points with two pairs of parameters each, (u, v) on each of two surfaces. Curves may come in any
-// order and sense: one that runs on from the end of a chain joins it, one between two chains makes them one, and one
-// that leads from an end of a chain to the other closes it. Ends meet when both pairs agree. A curve that is there
-// already is dropped. Chains and curves count from 0.
+// A curve is a sequence of points, each with (u, v) on two surfaces. Curves may come in any order and direction. A
+// curve that starts or ends where a chain ends is added to it, a curve between two chains joins them, and a curve
+// between both ends of a chain closes it. Ends meet when their parameters agree on both surfaces. A curve that was
+// added before is ignored. Chains and curves count from 0.
 class PELMORA_EXPORT VekContourPCurves : public VekOzmVirtual {
  public:
-  VekContourPCurves(VekSoftwareConfiguration* configuration, double distance);  // within which ends meet
-  explicit VekContourPCurves(const VekTolerance& tolerance);                    // within a length that counts
-  VekContourPCurves(const VekContourPCurves& other);                            // with copies of its curves
+  VekContourPCurves(VekSoftwareConfiguration* configuration, double distance);  // up to which ends meet; in parameters
+  explicit VekContourPCurves(const VekTolerance& tolerance);  // ends meet within the least length that matters
+  VekContourPCurves(const VekContourPCurves& other);          // copies the curves, too
   VekContourPCurves& operator=(const VekContourPCurves& other);
   ~VekContourPCurves() override;
 
-  void Insert(const VekMathSetOfPointsNDTwoTangents* curve);  // a copy; null is a null fault
+  void Insert(const VekMathSetOfPointsNDTwoTangents* curve);  // copies the curve; reports a null pointer
   void Reset();
 
   int GetNumberOfConnexComponents() const { return static_cast<int>(chains_.size()); }
   int GetNumberOfPCurves() const;
   int GetComponentSize(int component) const { return static_cast<int>(Get(component).curves.size()); }
   int IsClosed(int component) const { return Get(component).isClosed; }
-  void SetOpened(int component) { chains_[static_cast<size_t>(component)].isClosed = 0; }  // may then be joined again
-  // The curves of a chain in its order, each with +1 where the chain runs along it and -1 where it runs backwards. Both
-  // arrays are the contour's and last until it changes.
+  void SetOpened(int component) { chains_[static_cast<size_t>(component)].isClosed = 0; }  // it can then be continued
+  // Returns the curves of a chain in its order, with orientation 1 where the chain runs along the curve and -1 where it
+  // runs against it. Both arrays belong to this object and are valid until it changes.
   VekMathSetOfPointsNDTwoTangents** GetList(int component, int& size, short** orientations = nullptr) const;
-  VekMathSetOfPointsNDTwoTangents* GetPCurve(int i) const;  // over all chains; null for any other number
+  VekMathSetOfPointsNDTwoTangents* GetPCurve(int i) const;  // over all chains; null for other numbers
 
  private:
   struct Chain {
@@ -56,8 +56,8 @@ class PELMORA_EXPORT VekContourPCurves : public VekOzmVirtual {
   std::vector<Chain> chains_;
 };
 
-// Whether such a curve runs along lines of constant parameter. Returns how many of its four parameters are constant,
-// two at most, and reports for each the kind of line, the place where its pair starts (0 or 2), and whether the other
-// parameter of the pair increases.
+// Returns how many of the four parameters are constant along such a curve, two at most. For each constant one it gives
+// the kind of line (`iso`), the index at which its pair (u, v) starts, 0 or 2, and whether the other parameter of that
+// pair increases.
 PELMORA_EXPORT int IsAnIsopar(const VekMathSetOfPointsNDTwoTangents* curve, VekIsoParameter iso[2], int pairStart[2],
                               int increasing[2], const VekTolerance& tolerance);

@@ -11,29 +11,29 @@ class VekDistanceTool;
 class VekParallelComputer;
 class VekParallelConnectTool;
 
-// Reports whether the edge between two faces, from p3 to p4, is the parallel of a stretch of a guide, which then need
-// not be computed. The stretch runs from p1 on the first guide edge to p2 on the second; they may be one edge.
+// Finds out whether an existing edge between two faces, from p3 to p4, is the parallel of a stretch of a guide; then
+// the parallel need not be computed. The stretch runs from p1 on the first guide edge to p2 on the second one.
 //
-// DecideGoodPOEC places p4, or both ends, before Run judges.
+// Call DecideGoodPOEC before Run: it finds p4, or both p3 and p4.
 class PELMORA_EXPORT VekCouplingParallel : public VekCouplingRibbon {
  public:
-  // `endByParameter`: p2 may be missing; the stretch ends where DecideGoodPOEC has found the end.
+  // `endByParameter`: p2 may be null; the stretch then ends where DecideGoodPOEC has found the end.
   VekCouplingParallel(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* e1,
                       const VekPointOnEdgeCurve* p1, VekEdgeCurve* e2, const VekPointOnEdgeCurve* p2, VekEdgeCurve* e3,
                       VekPointOnEdgeCurve* p3, VekPCurve* pc1, VekPointOnEdgeCurve* p4, VekPCurve* pc2, short tag,
                       uchar endByParameter);
   ~VekCouplingParallel() override;
 
-  // `tool`: gives the distances. `shellGap`: how far the two faces may gape and the parallel lie off the edge. The rest
-  // is for the host's distance tool, when distances are not straight; the faces and the last curve don't count.
+  // `tool`: the distances of the parallel. `shellGap`: the largest gap between the two faces, and between the parallel
+  // and the edge. All else is for a host's distance tool; both faces and `parallelEdge` are ignored.
   void SetParallelInfo(VekDistanceTool* tool, VekSurface* face1, VekSurface* face2, double shellGap, VekCurve* guide,
                        int guideOrientation, VekCrvLimits& guideLimits, VekSurface* support, int supportOrientation,
                        VekSurLimits& supportLimits, VekParallelConnectTool* parallelTool, VekEdgeCurve* parallelEdge);
-  // The ends of the guide's stretch on the first edge, then those on the second one. Of kind 1: they don't count.
+  // Sets the ends of the guide's stretch: call it for the first guide edge, then for the second. `kind` 1: none.
   void SetInputLimitsInfo(VekPointOnEdgeCurve*& first, VekPointOnEdgeCurve*& second, int orientation, int kind);
-  // Follows the parallel along the edge from p3, at most to one of the two points, and places p4 where it leaves it;
-  // with `bothEnds`, places both across the ends of the guide. True when the edge carries more than a resolution of it.
-  // `gap`: between the faces there.
+  // Follows the parallel along the edge from p3, no farther than to one of the two given points, and sets p4 where the
+  // parallel leaves the edge. With `bothEnds`, sets p3 and p4 opposite the ends of the guide. Returns whether the
+  // parallel follows the edge for more than a resolution. `gap`: the gap between the faces there.
   bool DecideGoodPOEC(VekPointOnEdgeCurve* first, VekPointOnEdgeCurve* second, double& gap, uchar bothEnds);
 
   VekPointOnEdgeCurve* GetStartPOEC() const { return p3_; }

@@ -12,29 +12,29 @@ class VekSimCurve;
 class VekSurface;
 class VekSurParam;
 
-// Reports whether the ribbon between two guide edges is carried by geometry that exists already, and returns that: a
-// third edge between two of its points, or a straight line on a single surface. What carries a ribbon is for derived
-// classes to test.
+// A ribbon that leads from one guide edge to another may run along existing geometry: a third edge, or a straight line
+// on a single surface. This class finds out whether it does, and returns that geometry. Derived classes implement the
+// test.
 //
-// Borrows all geometry. What GetEdgeCurve makes stays in the factory.
+// All geometry is borrowed. Geometry that GetEdgeCurve creates stays in the factory.
 class PELMORA_EXPORT VekCouplingRibbon : public VekOzmVirtual {
  public:
-  // `tag` is kept for the caller.
+  // `tag` is stored, but not used.
   VekCouplingRibbon(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* e1,
                     const VekPointOnEdgeCurve* p1, VekEdgeCurve* e2, const VekPointOnEdgeCurve* p2, VekEdgeCurve* e3,
                     VekPointOnEdgeCurve* p3, VekPCurve* pc1, VekPointOnEdgeCurve* p4, VekPCurve* pc2, short tag);
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // Limits of one of the three edges; those of any other are ignored. `side` (1 or 2) tells the guides apart when they
-  // are one edge.
+  // Limits one of the three edges; other edges are ignored. `side`: 1 or 2, says which guide is meant when both are the
+  // same edge.
   void SetLimits(VekEdgeCurve* curve, VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end, int side);
-  void SetPosageMode(uchar mode) { posageMode_ = mode; }  // for the test
+  void SetPosageMode(uchar mode) { posageMode_ = mode; }  // used by the test of derived classes
   void Run();
   uchar GetCoupling() const { return isCoupled_; }
-  // Null, and the points untouched, when nothing carries the ribbon. A line is made anew by each call.
+  // Returns the edge, and the points between which it carries the ribbon; null without one. A line's edge is new.
   VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end);
-  VekPCurve* GetPCurve(VekSurface*) const { return support_ ? pline_ : nullptr; }  // once GetEdgeCurve has made it
+  VekPCurve* GetPCurve(VekSurface*) const { return support_ ? pline_ : nullptr; }  // valid after GetEdgeCurve
 
  protected:
   struct Limits {

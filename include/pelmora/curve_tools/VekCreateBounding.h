@@ -10,16 +10,16 @@ class VekGeometry;
 class VekSurface;
 class VekSurLimits;
 
-// Geometry that marks the limits of a curve or surface for whoever looks at a model. It stays in the factory.
+// These functions create geometry that shows the limits of a curve or surface in a picture. It stays.
 
-// A slim cone with its apex on the curve. Sense 1: it opens against the curve's direction, -1: along it. Null where the
-// curve stands still.
+// Creates a slim cone with its apex on the curve. `sense`: with 1 it opens against the direction of the curve, with -1
+// along it. Null where the derivative of the curve vanishes.
 PELMORA_EXPORT void CreateBoundingCone(VekGeoFactory* factory, VekCurve* curve, const VekCrvParam& param, double length,
                                        int sense, VekGeometry*& cone);
-// A cone at each end, opening away from the limited curve.
+// Creates a cone at each end, which opens away from the limited curve.
 PELMORA_EXPORT void CreateBoundingOnCurve(VekGeoFactory* factory, VekCurve* curve, const VekCrvLimits& limits,
                                           VekGeometry*& start, VekGeometry*& end);
-// The four sides, as lines of the parameter plane towards higher parameters.
+// Creates the four sides as lines in the parameter plane, which run towards higher parameters.
 PELMORA_EXPORT void CreateBoundingOnSurf(VekGeoFactory* factory, VekSurface* surface, const VekSurLimits& limits,
                                          VekGeometry*& lowU, VekGeometry*& highU, VekGeometry*& lowV,
                                          VekGeometry*& highV);

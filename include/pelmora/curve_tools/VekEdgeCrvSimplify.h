@@ -18,32 +18,32 @@ class VekPoint;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// Gives an edge curve of just the wanted curves, the entries, where these stand in edge curves that hold more.
+// Finds or creates an edge curve of given curves only, the entries, where existing edge curves contain more.
 //
-// The run looks for an edge curve of exactly the entries among the given ones and those inside them; an intersection
-// curve comes before others. When there is none, the first query for the result builds one from the mappings that the
-// given edge curves know, and passes their sharpness on to it. Everything found or built belongs to the factory.
+// The run searches for an edge curve of exactly the entries, among the given edge curves and inside them; it prefers
+// intersection curves. When there is none, the first call of GetResult creates one from the mappings between the
+// curves, and copies the sharpness of the given edge curves to it. The result belongs to the factory.
 class PELMORA_EXPORT VekEdgeCrvSimplify : public VekOzmOperator {
  public:
   VekEdgeCrvSimplify(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);
   ~VekEdgeCrvSimplify() override;
 
-  // The stretch between the two points counts. A point may be missing when it follows from another edge curve.
+  // Adds an edge curve between two of its points. A point may be null when it follows from another edge curve.
   void AddMergedCurve(VekEdgeCurve* edgeCurve, VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end);
-  void AddEntry(VekCurve* curve, VekSurface* surface);  // the surface is not kept
+  void AddEntry(VekCurve* curve, VekSurface* surface);  // the surface is ignored
   void SetEntries(VekCurve* curve1, VekSurface* surface1, VekCurve* curve2, VekSurface* surface2);
-  void SetForceFirstCurveToRefCurve() { forcesReference_ = true; }  // the result must run as the first entry
-  // Mappings that turn back are refused, and having no result is no error.
+  void SetForceFirstCurveToRefCurve() { forcesReference_ = true; }  // the result must run like the first entry
+  // Refuses mappings that turn back, and reports no error when there is no result.
   void SetSimulationMode() { isSimulation_ = true; }
 
-  // After the run. The first call may build the result, later ones return the same. The orientation is that of the
-  // first entry in the result, from start to end; `isNew` reports whether this call had to build. Both may be null.
+  // Call it after a run. The first call may create the result; later ones return the same. `orientation`: how the first
+  // entry runs in the result, from start to end. `isNew`: whether this call has created the result. Both may be null.
   VekEdgeCurve* GetResult(short* orientation, short* isNew);
-  // Whether the given mappings lead to a result. Leaves nothing in the factory.
+  // Returns whether a result can be created from the mappings. Creates nothing.
   bool IsEdgeCurveSimplifiable();
-  // New points on the result where the stretch starts and ends. 1 when they were made.
+  // Creates the points on the result where the stretch starts and ends. Returns 1 when they were created.
   short GetPoecs(VekPointOnEdgeCurve** start, VekPointOnEdgeCurve** end);
-  // Whether an edge curve consists of the given curves and no others.
+  // Returns whether an edge curve consists of the given curves and no others.
   static bool IsEdgeCurveAlreadySimplified(VekEdgeCurve* edgeCurve, int count, VekPCurve** pcurves);
 
   const VekString* GetOperatorId() override;

@@ -12,12 +12,12 @@ class VekMathNonLinearTransformation;
 class VekPCurve;
 class VekSurface;
 
-// Turns the parameters of a surface so that the curves drawn on it run along the new ones, as well as steps of 9
-// degrees allow: a box of parameters around their ends is then smallest. The same surface, seen through the new
-// parameters, is made in the factory, unless it has no room for the turned box.
+// Turns the parameter plane of a surface so that the curves on it run along u and v as well as possible. Steps of 9
+// degrees are tried, and the one with the smallest box around the ends of the curves is taken. The result is the same
+// surface with the turned parameters, created in the factory, unless the turned box does not fit on the surface.
 class PELMORA_EXPORT VekGeoPreTransformation : public VekGeoOperator {
  public:
-  // Curves and limits are copied. The non-linear transformation has no effect. Without configuration: the oldest rules.
+  // The arrays are copied. The non-linear transformation has no effect. Without a configuration the oldest rules apply.
   VekGeoPreTransformation(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface, int n,
                           const VekPCurve* const* curves, const VekCrvLimits* limits,
                           VekMathNonLinearTransformation* unused);
@@ -25,7 +25,7 @@ class PELMORA_EXPORT VekGeoPreTransformation : public VekGeoOperator {
                           const VekCrvLimits* limits, VekMathNonLinearTransformation* unused)
       : VekGeoPreTransformation(factory, nullptr, surface, n, curves, limits, unused) {}
 
-  VekSurface* GetSurface() const { return result_; }  // null when there is nothing to turn, or no room
+  VekSurface* GetSurface() const { return result_; }  // null when nothing needs turning, or the turned box does not fit
   void GetMathTransformation2D(VekMathTransformation2D& map) const {
     map = map_;
   }  // from the old to the new parameters

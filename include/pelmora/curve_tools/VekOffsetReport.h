@@ -10,19 +10,19 @@ class VekGeoFactory;
 class VekSurface;
 class VekSurParam;
 
-// Reports how far an offset lies from a surface, and how the parameters of both correspond: one to one, or by a linear
-// map of the parameter plane, as between planes, cylinders, cones, spheres and tori that were made apart.
+// Finds out how the parameters of a surface and of its offset correspond. Mostly they are the same. Between planes,
+// cylinders, cones, spheres and tori that were created separately, there can be a linear map.
 //
-// Either surface may be the offset, or both, of a common one. Borrows them. The parameters of offsets of any other
-// shape count as one to one, and their distance is not sought.
+// Either surface may be the offset, or both may be offsets of a third one. The surfaces are borrowed. For any other
+// shape, the parameters are taken to be the same without a test.
 class PELMORA_EXPORT VekOffsetReport : public VekOzmVirtual {
  public:
   VekOffsetReport(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
                   VekSurface* offset);
 
-  bool Run();  // false when the surfaces are not offsets of each other: all queries then return false
+  bool Run();  // false when the surfaces are no offsets of each other; all queries then return false
   bool IsIsoParametricUV() const { return isFound_ && !map_; }
-  // Forward: from the surface to the offset. False, and nothing written, where parameters correspond one to one.
+  // `forward`: from the surface to the offset, else back. False, without a map, for the same parameters.
   bool GetLinearTransfoUV(VekMathTransformation2D& map, bool forward);
   bool GetEquivalentParam(const VekSurParam& in, VekSurParam& out, bool forward);
 

@@ -5,8 +5,8 @@
 
 class VekMathPoint;
 
-// A straight line in the common parameter plane of a grid of surfaces: a p-curve for each surface that it crosses, from
-// its start to its end. The p-curves belong to the factory.
+// Computes a straight line in the common parameter plane of a grid of surfaces: one p-curve for each surface that it
+// crosses, in the order from its start to its end. The p-curves belong to the factory.
 class PELMORA_EXPORT VekPLineOnMultiSurface : public VekGeoOperator {
  public:
   explicit VekPLineOnMultiSurface(VekGeoFactory* factory) : VekGeoOperator(factory) {}
@@ -15,7 +15,7 @@ class PELMORA_EXPORT VekPLineOnMultiSurface : public VekGeoOperator {
   static const VekOzmVirtualMetaClass& VekPLineOnMultiSurface_MetaClass() { return StaticMetaClass(); }
 
   virtual void GetPCurves(VekListPtrVekPCurve* pcurves) = 0;  // appends them
-  // Both are recorded with the operator and leave the line as it is.
+  // Both are recorded, but have no effect on the result.
   virtual void SetCreationFlag(unsigned char flag) = 0;
   virtual void SetEndPoints3D(const VekMathPoint& start, const VekMathPoint& end) = 0;
 };

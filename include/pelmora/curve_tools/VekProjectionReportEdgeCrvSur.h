@@ -15,11 +15,11 @@ class VekMathDirection;
 class VekPCurve;
 class VekPointOnEdgeCurve;
 
-// Carries points from an edge curve to its projection, another edge curve, and back. Where a known end point is met, it
-// returns that one instead of a new one beside it.
+// Carries points from an edge curve to its projection, which is another edge curve, and back. When a point arrives at a
+// known end point, that one is returned instead of a new point.
 //
-// The mapping leads from a curve of the first edge curve to a curve of the second; the first operation raises
-// VekGeoOpeInputError (IncompatibleArgument) when it doesn't. All geometry is borrowed; end points may be null.
+// The mapping must lead from a curve of the first edge curve to a curve of the second one. Otherwise the first call
+// raises VekGeoOpeInputError (IncompatibleArgument). All geometry is borrowed; end points may be null.
 class PELMORA_EXPORT VekProjectionReportEdgeCrvSur : public VekOzmVirtual {
  public:
   VekProjectionReportEdgeCrvSur(VekGeoFactory* factory, VekMapX* map, VekEdgeCurve* first,
@@ -35,20 +35,20 @@ class PELMORA_EXPORT VekProjectionReportEdgeCrvSur : public VekOzmVirtual {
   VekProjectionReportEdgeCrvSur& operator=(const VekProjectionReportEdgeCrvSur& other);
   ~VekProjectionReportEdgeCrvSur() override;
 
-  // The point of `to` that belongs to a point of `from`: a known end point or a new point of the factory. Null, after a
-  // null fault, when the point or the mapping is missing or the point can't be carried.
+  // Finds the point of `to` that corresponds to a point of `from`: a known end point, or a new point of the factory. A
+  // null point or mapping, and a point that cannot be carried, are reported (VekOzmnull), and the result is null.
   virtual void GetEquivalentPoint(const VekPointOnEdgeCurve* point, VekEdgeCurve* from, VekEdgeCurve* to,
                                   VekPointOnEdgeCurve*& equivalent, const VekPCurve* pcurve);
-  // Whether the point of the first edge curve projects onto the other point, along the direction when there is one.
-  // `distance` reports how near it comes; the model size when it projects nowhere.
+  // Returns whether a point of the first edge curve projects onto the other point, orthogonally or along the direction.
+  // `distance`: the distance between the projection and the other point; the model size when there is no projection.
   bool CheckEquivalentPoint(VekPointOnEdgeCurve* point, VekEdgeCurve* first, VekEdgeCurve* second,
                             VekPointOnEdgeCurve*& other, double& distance, VekMathDirection* direction,
                             VekPCurve* pcurve);
 
  protected:
   void CheckGeometry();
-  // Moves a parameter onto the end point of a side (0 first, 1 second edge curve) that it is confused with, and returns
-  // with how many it is. With both, it becomes the start and `second` the end.
+  // Moves a parameter to an end point when it is at the same place, and returns with how many end points it coincides.
+  // `side`: 0 first, 1 second edge curve. When it coincides with both, `w` becomes the start and `second` the end.
   int AdjustParamOnPCrv(VekCrvParam& w, int side, const VekCurve* curve, VekCrvParam* second);
   VekPointOnEdgeCurve* ComputePointOnEdgeCurve(const VekCrvParam& w, const VekCurve* curve, int side);
 
@@ -67,8 +67,8 @@ class PELMORA_EXPORT VekProjectionReportEdgeCrvSur : public VekOzmVirtual {
   const VekCurve* confusionCurve_ = nullptr;
 };
 
-// The first of some points that lies at a parameter of a curve, else a new point of the edge curve there. Null entries
-// are skipped; without factory no point is made.
+// Returns the first of the given points that lies at a parameter of a curve, else a new point of the edge curve there.
+// Null entries are skipped. Without a factory, no point is created.
 PELMORA_EXPORT VekPointOnEdgeCurve* ComputePointOnEdgeCurve(VekGeoFactory* factory, const VekCrvParam& w,
                                                             const VekCurve* curve, const VekEdgeCurve* edgeCurve,
                                                             int count, VekPointOnEdgeCurve** points);

@@ -10,14 +10,14 @@
 
 class VekTolerance;
 
-// Finds the straight lines along which a bent sheet would roll, from samples of its curvature form in a plane.
+// Finds the straight lines along which a bent sheet would roll. The input are samples of its curvature: at points of a
+// plane, quadratic forms that say how strongly the sheet bends in each direction.
 //
-// The lines belong to a family whose slope changes evenly from one to the next; they all pass through one point outside
-// the samples, or are parallel. Of all such families the one is taken that lies best along the directions in which the
-// form does not bend. Its lines are cut at the box of the samples. Each knows how much the form bends across it, and
-// its share of all that bending.
+// All lines pass through one point outside the samples, or are parallel. Of all such families of lines, the operator
+// chooses the one that best follows the directions in which the sheet is not bent. The lines are cut at the box of the
+// samples. For each line, the result contains the curvature across it, and its share of the total bending energy.
 //
-// Samples may be added between runs. Every run forgets the lines of the one before.
+// Samples may be added between runs. Every run replaces the former lines.
 class PELMORA_EXPORT VekRollLinesComputation : public VekGeoOperator {
  public:
   VekRollLinesComputation(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);
@@ -25,15 +25,15 @@ class PELMORA_EXPORT VekRollLinesComputation : public VekGeoOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   void SetNumberOfRollLines(int n) { numberOfLines_ = n; }  // none by default
-  // 1: the whole image of a line's direction under the form shall vanish; else only its part across the line.
+  // A line minimises the image of its direction under the form: the whole with 1, else the part across the line.
   void SetEnergyType(int type) { energyType_ = type; }
-  // The form has the coefficients a, b and c in the basis of two vectors. Parallel vectors are no basis: such a sample
-  // is recorded, but not used, and `accepted` becomes 0.
+  // Adds the form at a point, given by its coefficients a, b and c in the basis of two vectors. A sample with parallel
+  // vectors is recorded, but not used, and `accepted` becomes 0.
   void AddPointData(double a, double b, double c, const VekMathPoint2D& point, const VekMathVector2D& v1,
                     const VekMathVector2D& v2, uchar* accepted = nullptr);
 
   uchar GetDiagnostic(VekMathDiagnostic* diagnostic = nullptr) const;  // whether the run succeeded
-  // Lines count from 0. One that does not exist is a null fault: the points stay untouched, the numbers become 0.
+  // Lines count from 0. A missing one is reported (VekOzmnull): the points are unchanged, the numbers become 0.
   void GetRollLine(int k, VekMathPoint2D& start, VekMathPoint2D& end, double& curvature, double& relativeEnergy) const;
 
   const VekString* GetOperatorId() override;

@@ -13,15 +13,15 @@ class VekPCurve;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// Simplifies a wire on a surface: runs of edges that are one straight line of the surface's parameters, within the
-// tolerance, are replaced by one new edge; others are returned as they were given.
+// Simplifies a wire on a surface. Consecutive edges that together form one straight line in the parameter plane, within
+// the tolerance, are replaced by a single new edge. All other edges are returned unchanged.
 //
-// From the start of the wire on, the longest run counts. A line of constant u or v is preferred. The ends of the wire
-// move by no more than half the resolution. New curves and points belong to the factory.
+// Starting at the first edge, as many edges as possible are joined. Lines of constant u or v are preferred. The ends of
+// the wire move by no more than half the resolution. New curves and points belong to the factory.
 class PELMORA_EXPORT VekWireOnSurfaceSimplif : public VekGeoOperator {
  public:
-  // Edge i runs on edgeCurves[i], from starts[i] to ends[i]; pcurves[i] is its curve on the surface. The edges follow
-  // each other. The arrays are copied; the limits play no part.
+  // Edge i runs on edgeCurves[i] from starts[i] to ends[i], and pcurves[i] is its curve on the surface. The edges must
+  // follow each other. The arrays are copied; the limits are ignored.
   VekWireOnSurfaceSimplif(VekGeoFactory* factory, int n, VekEdgeCurve** edgeCurves, VekPCurve** pcurves,
                           VekPointOnEdgeCurve** starts, VekPointOnEdgeCurve** ends, VekSurface* surface,
                           const VekSurLimits& limits);
@@ -29,18 +29,18 @@ class PELMORA_EXPORT VekWireOnSurfaceSimplif : public VekGeoOperator {
                           VekEdgeCurve** edgeCurves, VekPCurve** pcurves, VekPointOnEdgeCurve** starts,
                           VekPointOnEdgeCurve** ends, VekSurface* surface, const VekSurLimits& limits);
 
-  void SetTolerance(double tolerance) { tolerance_ = tolerance; }  // the resolution, when not set
+  void SetTolerance(double tolerance) { tolerance_ = tolerance; }  // the resolution by default
 
-  // The new wire, by a cursor.
+  // The cursor walks along the new wire.
   int GetNumberOfCurves() const { return static_cast<int>(results_.size()); }
   void BeginningCurve() { current_ = -1; }
   bool NextCurve() { return ++current_ < GetNumberOfCurves(); }
-  // All null while the cursor is on no edge.
+  // Gives null for everything when there is no current edge.
   VekEdgeCurve* GetEdgeCurve(VekPCurve*& pcurve, VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) const;
-  int GetOrientationVsWire() const;  // whether the wire runs along the edge curve (1) or against it (-1); 0: no edge
+  int GetOrientationVsWire() const;  // 1 when the wire runs along the current edge curve, -1 against it, 0 without one
 
-  // The edge curve of a given edge in the new wire, and whether the edge runs the same way on the new curve as on its
-  // former one. Edges count from 0; null before the run and for others.
+  // Returns the edge curve that has replaced edge i, counted from 0. `orientation`: 1 when the edge runs in the same
+  // direction on it as on its former curve, else -1. Null before a run and for any other i.
   VekEdgeCurve* GetCorrespondingNewGeometries(int i, int& orientation) const;
 
   const VekString* GetOperatorId() override;

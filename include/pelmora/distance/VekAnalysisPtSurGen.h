@@ -7,14 +7,14 @@
 class VekPtSurSearch;
 struct VekPtSurPlace;
 
-// The solver for surfaces without a closed form: the nearest place of a point, or all places where the distance is
-// least in its neighbourhood, within the limits and on them.
+// The solver for surfaces without a closed form. It finds the place nearest to a point, or all local minima of the
+// distance, inside the limits and on them.
 //
-// Pieces of the surface are left out only when their boxes prove that nothing in them can be nearer. They are kept
-// between runs, so that a caller with many points pays for them once.
+// The surface is divided into pieces, and a piece is skipped only when its box proves that nothing in it can be nearer.
+// The pieces are kept between runs: a caller with many points should keep the solver.
 //
-// With a start parameter a run returns the place to which the distance falls from there, so that a caller who moves
-// along a surface stays on its sheet. The whole surface is searched only when this finds no place.
+// With a start parameter, a run returns the local minimum that is reached from there. A caller who moves along a
+// surface thus stays on the same sheet. The whole surface is searched only when this fails.
 class PELMORA_EXPORT VekAnalysisPtSurGen : public VekPtSur {
  public:
   using VekPtSur::GetSurParam;
@@ -25,7 +25,7 @@ class PELMORA_EXPORT VekAnalysisPtSurGen : public VekPtSur {
   const VekString* GetOperatorId() override;
   int GetSolverKind() override { return 0; }
   int GetDiagnostic() override { return diagnostic_; }
-  void GetSurParam(VekSurParam& out) override;  // reports on the trace output when there is no place
+  void GetSurParam(VekSurParam& out) override;  // writes to the trace output when there is no place
   VekGeoOpTimer* GetTimer() override;
 
  protected:

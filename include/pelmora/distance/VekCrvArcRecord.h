@@ -2,7 +2,7 @@
 
 #include "VekCrvLimits.h"
 
-// One arc of a curve, or a part of it that has a single formula, cut to the limits of a search.
+// One arc of a curve, or a part of an arc with a single formula, cut at the limits of a search.
 class PELMORA_EXPORT VekCrvArcRecord {
  public:
   VekCrvArcRecord() = default;

@@ -14,10 +14,10 @@ class VekPointOnCurve;
 class VekPointOnSurface;
 class VekSurLimits;
 
-// Where a limited curve and a limited surface are nearest to each other: the one nearest pair of places, or every pair
-// that is nearer than its neighbours.
+// Finds where a limited curve and a limited surface are nearest to each other: the nearest pair of places, or all local
+// minima of the distance.
 //
-// Reading without a current solution raises InvalidGetUse.
+// Getters called without a current solution raise InvalidGetUse.
 class PELMORA_EXPORT VekDistanceCrvSur : public VekGeoOperator {
  public:
   explicit VekDistanceCrvSur(VekGeoFactory* factory);
@@ -28,19 +28,19 @@ class PELMORA_EXPORT VekDistanceCrvSur : public VekGeoOperator {
   virtual bool NextPoint() = 0;
   virtual VekPointOnCurve* GetPointOnCurve() = 0;  // these three return new points of the factory
   virtual VekPointOnSurface* GetPointOnSurface() = 0;
-  // `side`: a curve for the place on the curve, anything else for the one on the surface.
+  // `side`: any curve returns the place on the curve, any other geometry the place on the surface.
   virtual VekCartesianPoint* GetCartesianPoint(const VekGeometry* side) = 0;
   virtual double GetDistance() = 0;
-  virtual VekMathDiagnostic GetDiagnostic() = 0;  // of the last descent
+  virtual VekMathDiagnostic GetDiagnostic() = 0;  // of the last minimisation
   virtual void SetDistanceType(VekDistanceType type) = 0;
   virtual void SetLimits(const VekCrvLimits& limits) = 0;
   virtual void SetLimits(const VekSurLimits& limits) = 0;
   virtual void SetCurve(const VekCurve* curve) = 0;  // with its current limits
-  // The next run descends from these `n` places instead of searching for starts. The arrays are copied.
+  // The next run minimises the distance from these `n` places on, without any search for starts. Copied.
   virtual void SetInits(const double* w, const double* u, const double* v, int n) = 0;
   virtual double GetMinDistance() = 0;               // the smallest found; larger than any model when there is none
-  virtual void SetMaxDistance(double distance) = 0;  // only nearer places count
-  virtual void SetAuxiliaryFlag(bool on) = 0;        // kept in records, without effect
+  virtual void SetMaxDistance(double distance) = 0;  // ignores places that are farther apart
+  virtual void SetAuxiliaryFlag(bool on) = 0;        // recorded, but has no effect
   virtual VekCrvParam GetCrvParam() = 0;
   virtual VekSurParam GetSurParam() = 0;
   void GetCrvParam(VekCrvParam& out) { out = GetCrvParam(); }

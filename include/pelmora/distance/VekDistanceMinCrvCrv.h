@@ -7,7 +7,7 @@
 class VekCurve;
 class VekPointOnCurve;
 
-// The least distance between two curves within limits, and one pair of places where it is reached.
+// Finds the least distance between two limited curves, and one pair of places where it is reached.
 class PELMORA_EXPORT VekDistanceMinCrvCrv : public VekGeoOperator {
  public:
   explicit VekDistanceMinCrvCrv(VekGeoFactory* factory);
@@ -17,8 +17,8 @@ class PELMORA_EXPORT VekDistanceMinCrvCrv : public VekGeoOperator {
   virtual void SetLimits(const VekCrvLimits& first, const VekCrvLimits& second) = 0;
   virtual double GetDistance() const = 0;                                     // not a number before a run
   virtual VekPointOnCurve* GetPointOnCurve(const VekCurve* curve) const = 0;  // a new one; null for another curve
-  // `curve`: any but the first counts as the second.
+  // Gives the parameter on `curve`; any curve except the first one stands for the second.
   virtual void GetCurveParam(const VekCurve* curve, VekCrvParam& param) const = 0;
-  virtual void SetMaxDistance(double distance) = 0;  // only nearer pairs count; negative: ignored
-  virtual VekBoolean MinDistanceFound() const = 0;   // whether the curves come nearer than the largest distance
+  virtual void SetMaxDistance(double distance) = 0;  // ignores farther pairs; negative: no effect
+  virtual VekBoolean MinDistanceFound() const = 0;   // whether the curves are nearer than the largest distance
 };

@@ -8,11 +8,11 @@ class VekMathSquareDistXYs;
 class VekTolerance;
 struct VekStretchPair;
 
-// Solves two lines in closed form, a line and a curve by a function of one variable. For other curves, samples and the
-// four ends give a first distance; only arcs whose boxes come nearer are searched, the nearest first.
+// Solves two lines in closed form, and a line and a curve by a function of one variable. For other curves, samples and
+// the four ends give a first distance. Then only arcs whose boxes are nearer than that are searched, the nearest first.
 class PELMORA_EXPORT VekDistanceMinCrvCrvCx2 : public VekDistanceMinCrvCrv {
  public:
-  // Within the current limits of the curves, or between points on them.
+  // The curves are searched within their current limits, or between points on them.
   VekDistanceMinCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve1,
                           VekCurve* curve2);
   VekDistanceMinCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve1,

@@ -6,8 +6,8 @@
 #include "VekRawColl.h"
 #include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
 
-// One kind of optimum of the distance between two curves within limits, ends included: the least, the greatest, or all
-// local ones.
+// Finds extreme distances between two limited curves, their ends included: the least one, the greatest one, or all
+// local ones, as the mode says.
 class VekDistanceMinMaxCrvCrv : public VekDistanceMinCrvCrvCx2 {
  public:
   enum Mode { GlobalMinimum = 0, GlobalMaximum = 1, LocalMinima = 2, LocalMaxima = 3, LocalExtrema = 4 };
@@ -18,9 +18,9 @@ class VekDistanceMinMaxCrvCrv : public VekDistanceMinCrvCrvCx2 {
                           unsigned int mode);
   ~VekDistanceMinMaxCrvCrv() override;
 
-  // Minima come before maxima, the least minimum first and the greatest maximum last.
+  // Minima come before maxima, and each kind in increasing order.
   void GetDistances(VekRawColldouble& distances) const;
-  // Deletes what the list holds and fills it with new parameters, which the caller owns.
+  // Deletes the parameters in the list, and fills it with new ones, which the caller deletes.
   void GetParamsOnFirst(VekListPtrVekCrvParam& params) { GetParams(0, params); }
   void GetParamsOnSecond(VekListPtrVekCrvParam& params) { GetParams(1, params); }
 

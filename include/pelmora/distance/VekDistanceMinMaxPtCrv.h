@@ -7,12 +7,12 @@
 #include "VekRawColl.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 
-// One kind of optimum of the distance from a point to a curve within limits: the least, the greatest, or all local
-// ones, corners of the curve included.
+// Finds extreme distances between a point and a limited curve, corners of the curve included: the least one, the
+// greatest one, or all local ones, as the mode says.
 //
-// An end of the limits counts as a local optimum where the curve is perpendicular to the line from the point, and
-// always when no other place is better; of two equally good ends both are returned. Nothing beyond the maximum distance
-// is returned.
+// An end of the limits is a local extremum when the curve is perpendicular there to the line from the point, and also
+// when no other place is better. If both ends are equally good, both are returned. Places beyond the maximum distance
+// are not returned.
 class PELMORA_EXPORT VekDistanceMinMaxPtCrv : public VekDistanceMinPtCrvCx2 {
  public:
   enum Mode { GlobalMinimum = 0, GlobalMaximum = 1, LocalMinima = 2, LocalMaxima = 3, LocalExtrema = 4 };
@@ -20,14 +20,14 @@ class PELMORA_EXPORT VekDistanceMinMaxPtCrv : public VekDistanceMinPtCrvCx2 {
 
   VekDistanceMinMaxPtCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                          const VekCurve* curve, const VekCrvLimits& limits, unsigned mode);
-  // On the first form of a NURBS given as plain data, which is borrowed.
+  // Uses the first form of a multi-form, which is borrowed.
   VekDistanceMinMaxPtCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                          const VekMathNurbsMultiForm* multiForm, unsigned mode);
 
-  // Each list is emptied first. Minima come before maxima, the least of them first.
+  // Each list is emptied first. Minima come before maxima, and each kind in increasing order.
   void GetDistances(VekRawColldouble& distances) const;
-  void GetExtremumTypes(VekRawCollint& types) const;        // of Nature
-  void GetParams(VekListPtrVekCrvParam& params) const;      // deletes the old ones; the new ones are the caller's
+  void GetExtremumTypes(VekRawCollint& types) const;    // of Nature
+  void GetParams(VekListPtrVekCrvParam& params) const;  // deletes the old parameters; the caller deletes the new ones
   void GetParamValues(VekRawColldouble& parameters) const;  // global values, of a multi-form too
   using VekDistanceMinPtCrvCx2::GetParam;  // as GetDistance: of the best place of the last kind that was searched
 
@@ -40,7 +40,7 @@ class PELMORA_EXPORT VekDistanceMinMaxPtCrv : public VekDistanceMinPtCrvCx2 {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  // 1 when nothing was found, except for local minima or maxima alone: 0 then.
+  // Returns 1 when nothing was found, but always 0 in the modes for local minima and for local maxima.
   int RunOperator() override;
   int RunCircle(const VekMathCircle* circle, const VekMathPoint& atLow, const VekMathPoint& atHigh) override;
   int RunLine(const VekMathLine* line, const VekMathPoint& atLow, const VekMathPoint& atHigh) override;

@@ -7,10 +7,10 @@ class VekCrvLimits;
 class VekMathPoint;
 class VekPointOnCurve;
 
-// The point of a curve nearest to a given point, between two limits of the curve.
+// Finds the point of a limited curve that is nearest to a given point.
 //
-// Run returns 0 when the nearest point lies within the maximum distance, 1 when it lies beyond it, and 1 after every
-// run from a start parameter.
+// Run returns 0 when the nearest point lies within the maximum distance, and 1 when it lies beyond. With a start
+// parameter it always returns 1.
 class PELMORA_EXPORT VekDistanceMinPtCrv : public VekOzmOperator {
  public:
   explicit VekDistanceMinPtCrv(VekGeoFactory* factory);
@@ -23,11 +23,11 @@ class PELMORA_EXPORT VekDistanceMinPtCrv : public VekOzmOperator {
   virtual double GetMultiFormParam() = 0;          // the global parameter, when a multi-form was given
   virtual void SetLimits(const VekCrvLimits& limits) = 0;
   virtual void SetPoint(const VekMathPoint& point) = 0;  // the next run searches the whole curve
-  virtual void SetMaxDistance(double distance) = 0;      // stays set for later runs
-  // The next runs return the foot that Newton's method reaches from the start parameter, or an end.
+  virtual void SetMaxDistance(double distance) = 0;      // applies to all later runs
+  // The next runs return the place that Newton's method reaches from the start parameter, or an end of the limits.
   virtual void SetPointWithInit(const VekMathPoint& point, const VekCrvParam& start) = 0;
-  // Whether the search accepted a point. After a run from a start parameter that ended at an end of the limits it may
-  // be false: use GetDistance then.
+  // Returns whether the search has accepted a point. With a start parameter, it may be false although the result is an
+  // end of the limits: use GetDistance in that case.
   virtual bool IsSolution() = 0;
   void GetParam(VekCrvParam& out) { out = GetParam(); }
 };

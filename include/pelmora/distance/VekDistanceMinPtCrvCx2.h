@@ -21,12 +21,12 @@ class VekMathNurbsMultiForm;
 class VekMathSetOfPointsND;
 class VekTolerance;
 
-// Solves lines and circles in closed form. On other curves, the ends and a few arc starts give a first distance; only
-// arcs whose box comes nearer are searched, the nearest first. Callers that already know a distance give it as maximum,
-// so that a run only searches for nearer places.
+// Solves lines and circles in closed form. On other curves, the ends and a few starts of arcs give a first distance.
+// Then only arcs whose boxes are nearer than that are searched, the nearest first. Callers who already know a distance
+// should set it as the maximum: a run then searches only for nearer places.
 //
-// The curve stays locked as long as the operator lives. May be a local variable. The steps of a run are virtual: the
-// search for farthest points and for all extrema replaces some of them.
+// The operator keeps the curve locked, and may be a local variable. The steps of a run are virtual, because the search
+// for maxima and for local extrema replaces some of them.
 class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
  public:
   using VekDistanceMinPtCrv::GetParam;
@@ -35,7 +35,7 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
                          const VekCurve* curve);
   VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                          const VekCurve* curve, const VekCrvLimits& limits);
-  // On the first form of a NURBS given as plain data, which is borrowed.
+  // Uses the first form of a multi-form, which is borrowed.
   VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                          const VekMathNurbsMultiForm* multiForm);
   ~VekDistanceMinPtCrvCx2() override;
@@ -70,17 +70,17 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   // they cannot work in.
   virtual int RunCircle(const VekMathCircle* circle, const VekMathPoint& atLow, const VekMathPoint& atHigh);
   virtual int RunLine(const VekMathLine* line, const VekMathPoint& atLow, const VekMathPoint& atHigh);
-  // The first distance of a multi-form and the limit that goes with it into the attributes.
+  // Computes a first distance for a multi-form, and adds it to the attributes as the limit of the search.
   virtual int InitMultiFormBound(VekMathAttrDoubleValue& limit, VekMathAttrList& attributes);
-  // Adds the attribute of the extrema wanted: the best one, or all inner ones.
+  // Adds the attribute that says which extrema are wanted: the best one, or all inner ones.
   virtual int ChooseExtremumKind(VekMathAttrString& absolute, VekMathAttrString& interior, VekMathAttrList& attributes);
   virtual int MinimizeOnMultiFormArc(int arc, const VekMathFunctionX* distance, const VekMathInterval& interval,
                                      VekMathSetOfPointsND& points, const VekMathAttrList* attributes);
-  virtual int IsArcCandidate(int arc, bool& isCandidate);  // whether the arc may hold something better
+  virtual int IsArcCandidate(int arc, bool& isCandidate);  // whether the arc may contain a better place
   // Searches one arc; `lowArc` and `highArc` are those of the limits.
   virtual int MinimizeOnArcs(int lowArc, int highArc, int arc, VekMathSetOfPointsND& points,
                              const VekMathAttrList* attributes);
-  // E_FAIL when no start parameter was given, or when it leads nowhere: the whole curve is then searched.
+  // Returns E_FAIL when there is no start parameter, or when it leads to no result: the whole curve is then searched.
   virtual int RunWithInit(const VekMathPoint& atLow, const VekMathPoint& atHigh);
   virtual int InitBestFromEnds(const VekMathPoint& atLow, const VekMathPoint& atHigh, VekMathAttrDoubleValue& limit,
                                VekMathAttrList& attributes);
@@ -88,7 +88,7 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
 
   // The interval of local values that the limits leave of an arc; false when nothing is left.
   bool GetArcInterval(int arc, int lowArc, int highArc, double& low, double& high) const;
-  // Where the pieces of an interval end that can be searched as one, increasing; the last is `high`.
+  // Divides an interval into pieces that can be searched as one, and returns their upper ends; the last is `high`.
   std::vector<double> GetPieceEnds(int arc, double low, double high) const;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
 

@@ -8,7 +8,7 @@ class VekPoint;
 class VekPointOnSurface;
 class VekSurLimits;
 
-// The place of a surface nearest to a point.
+// Finds the place on a surface that is nearest to a point.
 class PELMORA_EXPORT VekDistanceMinPtSur : public VekGeoOperator {
  public:
   explicit VekDistanceMinPtSur(VekGeoFactory* factory);
@@ -17,15 +17,15 @@ class PELMORA_EXPORT VekDistanceMinPtSur : public VekGeoOperator {
 
   virtual VekSurParam GetSurParam() = 0;
   virtual VekPointOnSurface* GetPointOnSurface() = 0;  // a new point of the factory
-  virtual double GetDistance() = 0;                    // -1 when nothing was found: call NextPoint first
+  virtual double GetDistance() = 0;                    // -1 when nothing was found
   virtual int GetDiagnostic() = 0;
   virtual void SetLimits(const VekSurLimits& limits) = 0;
   virtual void SetPoint(const VekMathPoint& point) = 0;
   virtual void SetPoint(const VekPoint* point) = 0;
   virtual void SetPoint(const VekMathPoint& point, const VekSurParam& start) = 0;
   virtual void SetPoint(const VekPoint* point, const VekSurParam& start) = 0;
-  virtual void SetBorderSolutionMode(bool counts) = 0;  // whether a nearest place on the border of the limits counts
-  virtual void SetSolutionMode(int mode) = 0;           // 0 the nearest only (default), 2 every local minimum
+  virtual void SetBorderSolutionMode(bool counts) = 0;  // whether the result may lie on the border of the limits
+  virtual void SetSolutionMode(int mode) = 0;           // 0 the nearest place only (default), 2 all local minima
   virtual void SetMaxDistanceBound(double distance) = 0;
   virtual double GetMinDistance() = 0;
   virtual void BeginningPoint() = 0;

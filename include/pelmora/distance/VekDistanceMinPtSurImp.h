@@ -3,7 +3,7 @@
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/distance/VekPtSurOperator.h"
 
-// Runs the solver that suits the surface. May be a local variable.
+// Chooses the solver for the kind of the surface. May be a local variable.
 class PELMORA_EXPORT VekDistanceMinPtSurImp : public VekPtSurOperator<VekDistanceMinPtSur> {
  public:
   VekDistanceMinPtSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,

@@ -9,13 +9,13 @@ class VekPointOnSurface;
 class VekSurLimits;
 class VekSurface;
 
-// Where two limited surfaces are nearest to each other, or farthest apart: one best pair of places, or all local ones.
+// Finds where two limited surfaces are nearest to each other, or farthest apart: the best pair of places, or all local
+// extrema.
 //
-// A plane has a distance only from surfaces that have a point straight above or below its limits. Where surfaces meet,
-// one place stands for all; where a plane cuts a surface, the intersection curves are returned, too. The greatest
-// distances from a plane are heights over it, whatever its limits.
+// The least distance from a plane considers only points above or below the inside of its limits; the greatest are
+// heights above it anywhere. When the surfaces meet, one common place is returned; for a plane also the intersection.
 //
-// Reading without a current solution raises InvalidGetUse.
+// Getters called without a current solution raise InvalidGetUse.
 class PELMORA_EXPORT VekDistanceSurSur : public VekGeoOperator {
  public:
   explicit VekDistanceSurSur(VekGeoFactory* factory);
@@ -29,16 +29,16 @@ class PELMORA_EXPORT VekDistanceSurSur : public VekGeoOperator {
   virtual VekCartesianPoint* GetCartesianPoint(const VekSurface* surface) = 0;
   virtual double GetDistance() = 0;
   virtual double GetCurveDistance() = 0;
-  virtual int GetSolutionDimension() = 0;  // 0 for the one place nearest to a plane that is not parallel, else 2
+  virtual int GetSolutionDimension() = 0;  // 0 when a single place is nearest to a plane, as it is not parallel, else 2
   virtual void SetDistanceType(VekDistanceType type) = 0;
   virtual void SetLimits(const VekSurface* surface, const VekSurLimits& limits) = 0;
   virtual void SetSurfaces(const VekSurface* first,
                            const VekSurface* second) = 0;  // with their current limits; null: unchanged
   virtual void BeginningCurve() = 0;
   virtual bool NextCurve() = 0;
-  virtual VekPCurve* GetPCurve(const VekSurface* surface) = 0;  // the caller's from then on
-  virtual double GetAbsoluteMinDistance() = 0;  // the smallest found; out of any model when there is none
-  // Against a plane, only nearer places count. Between a surface and its own offset, nothing beyond is searched.
+  virtual VekPCurve* GetPCurve(const VekSurface* surface) = 0;  // belongs to the caller from then on
+  virtual double GetAbsoluteMinDistance() = 0;  // the smallest distance found; larger than any model when there is none
+  // For a plane: ignores farther places. For a surface and its own offset: the search ends at this distance.
   virtual void SetMaxDistance(double distance) = 0;
-  virtual void SetReservedOption(bool on) = 0;  // kept in records, without effect
+  virtual void SetReservedOption(bool on) = 0;  // recorded, but has no effect
 };

@@ -8,14 +8,14 @@
 class VekMathPoint;
 class VekSurface;
 
-// N1 * (S - P) = N2 * (S - P) = 0 with two unit vectors across a direction: where the line through the point P along
-// the direction meets the surface S(x, y). One system serves many points. The coordinate functions are borrowed.
+// The system N1 * (S - P) = 0, N2 * (S - P) = 0 with two unit vectors N1 and N2 across a direction. It is solved where
+// the line through P along that direction meets the surface S(x, y). The functions are borrowed.
 class PELMORA_EXPORT VekEquaProjectionInDirectionPtSur : public VekMathSystemXY {
  public:
-  // The system of one patch in its local parameters, which the caller deletes. Null without a surface.
+  // Creates the system for one patch, in local parameters. The caller deletes it. Null without a surface.
   static VekEquaProjectionInDirectionPtSur* Create(VekSoftwareConfiguration* configuration, const VekSurface* surface,
                                                    const VekMathVector& direction, int patchU, int patchV);
-  // The point is the origin at first.
+  // The point is the origin until SetPoint is called.
   VekEquaProjectionInDirectionPtSur(VekSoftwareConfiguration* configuration, const VekMathVector& direction,
                                     const VekMathFunctionXY* x, const VekMathFunctionXY* y, const VekMathFunctionXY* z,
                                     const VekTolerance& tolerance);

@@ -4,9 +4,9 @@
 #include "VekMathParts.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
-// The squared height of the point C(t) of a curve over the plane through a point with a normal. The normal is taken as
-// it is: give a unit one. The coordinate functions are borrowed; when the normal lies along an axis, only that
-// coordinate is evaluated.
+// The squared height of a point C(t) of a curve above a plane, which is given by a point and its normal. The normal
+// must have length 1. The coordinate functions are borrowed; when the normal lies along an axis, only that coordinate
+// is evaluated.
 class PELMORA_EXPORT VekEquationDistanceCrvPln : public VekMathCombinedFunctionX {
  public:
   VekEquationDistanceCrvPln(VekSoftwareConfiguration* configuration, const double origin[3], const double normal[3],

@@ -4,7 +4,7 @@
 
 class VekMathPoint;
 
-// The squared distance from a point to the point C(t) of a curve. Reused for many points through SetPoint.
+// The squared distance from a point to the point C(t) of a curve. SetPoint changes the point.
 class PELMORA_EXPORT VekEquationDistancePtCrv : public VekEquationPtCrv {
  public:
   VekEquationDistancePtCrv(VekSoftwareConfiguration* configuration, const VekMathPoint& point,

@@ -3,8 +3,8 @@
 #include "VekMathDerivativeX.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
-// The derivative of a distance along a curve, zero at the feet of perpendiculars, or of any other function. Borrows the
-// function.
+// The derivative of a given function. For a distance along a curve, it vanishes at the feet of the perpendiculars.
+// Borrows the function.
 class PELMORA_EXPORT VekEquationDistancePtCrvDeriv : public VekMathDerivativeX {
  public:
   VekEquationDistancePtCrvDeriv(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,

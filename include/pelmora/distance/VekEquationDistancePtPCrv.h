@@ -2,8 +2,8 @@
 
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
 
-// The squared distance, in the parameter plane of a surface, from a fixed place (u, v) to the place of a curve on it.
-// The two coordinate functions are borrowed.
+// The squared distance from a place (u, v) to the points of a p-curve, measured in the parameter plane. The two
+// coordinate functions are borrowed.
 class PELMORA_EXPORT VekEquationDistancePtPCrv : public VekEquationDistancePtCrv {
  public:
   VekEquationDistancePtPCrv(VekSoftwareConfiguration* configuration, const double& u, const double& v,

@@ -4,8 +4,8 @@
 #include "VekMathParts.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
-// The squared height of the point S(x, y) of a surface over the plane through a point with a normal. The normal is
-// taken as it is: give a unit one. The coordinate functions are borrowed.
+// The squared height of a point S(x, y) of a surface above a plane, which is given by a point and its normal. The
+// normal must have length 1. The coordinate functions are borrowed.
 class PELMORA_EXPORT VekEquationDistanceSurPln : public VekMathBasisFunctionXY {
  public:
   VekEquationDistanceSurPln(VekSoftwareConfiguration* configuration, const double origin[3], const double normal[3],

@@ -6,8 +6,8 @@
 
 class VekCurve;
 
-// D * C'(t) on one arc of a curve: zero where the tangent is perpendicular to the direction D. The coordinate functions
-// are the curve's: lock the curve as long as this function is used.
+// The function D * C'(t) on one arc of a curve. It vanishes where the tangent is perpendicular to the direction D. It
+// uses the functions of the curve: lock the curve as long as this function is in use.
 class PELMORA_EXPORT VekEquationExtractSameTangent : public VekMathBasisFunctionX {
  public:
   static VekEquationExtractSameTangent* Create(VekSoftwareConfiguration* configuration, const VekMathVector& direction,

@@ -6,8 +6,8 @@
 
 class VekCurve;
 
-// |D x C'(t)|^2 on one arc of a curve: zero where the tangent is parallel to the direction D or vanishes. The
-// coordinate functions are the curve's: lock the curve as long as this function is used.
+// The function |D x C'(t)|^2 on one arc of a curve. It vanishes where the tangent is parallel to the direction D, or
+// vanishes itself. It uses the functions of the curve: lock the curve as long as this function is in use.
 class PELMORA_EXPORT VekEquationExtractSameTangent3D : public VekMathCombinedFunctionX {
  public:
   static VekEquationExtractSameTangent3D* Create(VekSoftwareConfiguration* configuration,

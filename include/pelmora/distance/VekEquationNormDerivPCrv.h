@@ -5,8 +5,8 @@
 
 class VekMathFunctionXY;
 
-// The speed |C'(t)| in space of a curve S(u(t), v(t)) on a surface; its integral is the curve's length. Values only.
-// The functions are borrowed.
+// The speed |C'(t)| in space of a curve S(u(t), v(t)) on a surface, whose integral is the length. Computes values only,
+// no derivatives. The functions are borrowed.
 class PELMORA_EXPORT VekEquationNormDerivPCrv : public VekMathBasisFunctionX {
  public:
   VekEquationNormDerivPCrv(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,

@@ -6,8 +6,8 @@
 
 class VekPCurve;
 
-// The speed of an arc of a curve on a surface in the parameter plane; its integral is the length there. The curve's
-// functions are borrowed.
+// The speed of an arc of a p-curve in the parameter plane, whose integral is the length there. The functions of the
+// curve are borrowed.
 class PELMORA_EXPORT VekEquationNormDerivPCrvUV : public VekMathBasisFunctionX {
  public:
   VekEquationNormDerivPCrvUV(VekSoftwareConfiguration* configuration, const VekPCurve* curve, int arc,
@@ -29,6 +29,6 @@ class PELMORA_EXPORT VekEquationNormDerivPCrvUV : public VekMathBasisFunctionX {
   VekConfigurationRef configuration_;
 };
 
-// The caller deletes the function, which has the curve's tolerance. Without a curve: a null fault, and null.
+// Creates the function with the curve's tolerance. The caller deletes it. Null, and a null fault, without a curve.
 PELMORA_EXPORT VekMathFunctionX* VekCreateEquationNormDerivPCrvUV(VekSoftwareConfiguration* configuration,
                                                                   const VekPCurve* curve, int arc);

@@ -6,8 +6,8 @@
 #include "VekMathParts.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
-// The base of equations of a point P and a curve C(t). The curve is given by its coordinate functions, which are
-// borrowed unless this is a deep copy.
+// The base class of equations for a point P and a curve C(t). The curve is given by its coordinate functions, which are
+// borrowed; a deep copy owns its own.
 class PELMORA_EXPORT VekEquationPtCrv : public VekMathCombinedFunctionX {
  public:
   VekEquationPtCrv& operator=(const VekEquationPtCrv&) = delete;

@@ -4,11 +4,11 @@
 
 class VekPoint;
 
-// Least and greatest distances between planes, cylinders, spheres, lines, circles and points.
+// Computes least and greatest distances between planes, cylinders, spheres, lines, circles and points, in closed form.
 //
-// Null limits stand for the element's own. Types say what is wanted, and become None where nothing was found. Lists are
-// replaced; the caller owns the parameters in them. Calls return 0 when the pair was handled, see
-// VekExtraDistanceImp::GetDiag, and 0x80004005 for a missing point. One object serves any number of calls.
+// Null limits stand for the element's own. The types say which distance is wanted on each element, and become None
+// where nothing was found. Lists are emptied first; the caller deletes the new parameters in them. Functions return
+// VekExtraDistanceImp::GetDiag, 0 when done, and 0x80004005 for a null point.
 class PELMORA_EXPORT VekExtraDistance : public VekGeoOperator {
  public:
   VekExtraDistance(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);
@@ -30,8 +30,8 @@ class PELMORA_EXPORT VekExtraDistance : public VekGeoOperator {
   int ComputeExtraDistance(VekSurface* surface, const VekSurLimits* limits, VekPoint* point, VekLocalDistanceType& type,
                            VekRawColldouble& distances, VekListPtrVekSurParam& params);
 
-  // Reports which kind of extremum the distance between two points is, one on each element; with a single element, the
-  // second point is the other one. `isConstant`: the distance does not change around them.
+  // Finds out which kind of extremum the distance between two given points is. Each point lies on one element; with a
+  // single element, the second point is free. `isConstant`: the distance does not change in their neighbourhood.
   int WhichExtraDistance(double distance, const VekMathPoint& point1, const VekMathPoint& point2, VekCurve* curve1,
                          const VekCrvLimits* limits1, VekCurve* curve2, const VekCrvLimits* limits2,
                          VekLocalDistanceType& type1, VekLocalDistanceType& type2, uchar& isConstant);

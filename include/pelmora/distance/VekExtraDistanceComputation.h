@@ -7,11 +7,11 @@
 #include "VekSurParam.h"
 #include "pelmora/distance/VekExtraDistanceImp.h"
 
-// Finds the places where the distance between two elements is least or greatest, as asked for on each of them, in
-// closed form.
+// Finds the places where the distance between two elements is least or greatest, in closed form. The kind is chosen for
+// each element.
 //
-// On a circle, cylinder or sphere "least" means the side turned to the other element and "greatest" the side turned
-// away from it, both as seen from centres and axes. Lines and planes offer no such choice: their type becomes None.
+// On a circle, cylinder or sphere, "least" means the side that faces the other element, and "greatest" the opposite
+// side, as seen from centres and axes. Lines and planes have no such choice, and their type becomes None.
 class PELMORA_EXPORT VekExtraDistanceComputation : public VekExtraDistanceImp {
  public:
   // The type of a point is not used.

@@ -17,8 +17,8 @@ class VekSurface;
 
 enum VekExtraDistanceConfiguration { SurfaceSurface = 1, SurfaceCurve, SurfacePoint, CurveCurve, CurvePoint };
 
-// One of the two elements: a surface or a curve within limits (null: its own), or a point. Surfaces come before curves,
-// points last.
+// One of the two elements: a limited surface or curve (null limits: its own), or a point. Pass surfaces before curves,
+// and points last.
 struct PELMORA_EXPORT VekExtraDistanceElement {
   VekExtraDistanceElement(VekSurface* surface, const VekSurLimits* limits);
   VekExtraDistanceElement(VekCurve* curve, const VekCrvLimits* limits);
@@ -36,19 +36,19 @@ struct PELMORA_EXPORT VekExtraDistanceElement {
   std::optional<VekCrvLimits> crvLimits;
 };
 
-// The base of two operators on a pair of elements: one finds where the distance between them is least or greatest, the
-// other which kind of extremum a known distance is. They share inputs, record and dumps. The elements are locked as
-// long as the operator lives.
+// The common base of two operators on a pair of elements. One finds where the distance between them is least or
+// greatest; the other finds out which kind of extremum a known distance is. The operator keeps the elements
+// locked.
 class PELMORA_EXPORT VekExtraDistanceImp : public VekGeoOperator {
  public:
   static constexpr int kInvalidArgument = static_cast<int>(0x80070057), kNotImplemented = static_cast<int>(0x80004001);
 
   ~VekExtraDistanceImp() override;
-  // 2 before a run; then 0 done, also when nothing was found, or one of the codes above.
+  // Returns 2 before a run, then 0 when done, even if nothing was found, or one of the codes above.
   int GetDiag() const { return diag_; }
 
-  // Each subclass implements those that suit it; the others do nothing. Parameters in the lists are deleted and
-  // replaced by new ones, which the caller owns.
+  // Each derived class implements the functions that make sense for it; the others do nothing. Parameters in the lists
+  // are deleted and replaced by new ones, which the caller deletes.
   virtual uchar Get(VekLocalDistanceType& type1, VekLocalDistanceType& type2, uchar& isConstant);
   virtual void Get(VekLocalDistanceType& type, VekRawColldouble& distances, VekListPtrVekCrvParam& params);
   virtual void Get(VekLocalDistanceType& type1, VekLocalDistanceType& type2, VekRawColldouble& distances,

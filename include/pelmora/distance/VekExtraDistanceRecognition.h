@@ -4,8 +4,8 @@
 
 #include "pelmora/distance/VekExtraDistanceImp.h"
 
-// Reports which kind of extremum the distance between two points is, one on each element, by comparing it with the
-// distances around them. Handles cylinders with points, lines, planes and cylinders.
+// Finds out which kind of extremum the distance between two points is, one on each element, by comparing it with the
+// distances around them. One element must be a cylinder, the other a point, line, plane or cylinder.
 class PELMORA_EXPORT VekExtraDistanceRecognition : public VekExtraDistanceImp {
  public:
   VekExtraDistanceRecognition(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

@@ -8,19 +8,19 @@ class VekCrvLimits;
 class VekCurve;
 class VekGeoFactory;
 
-// The least or greatest x, y or z that a set of limited curves reaches, and where. The arrays are the caller's and must
-// outlive the object.
+// Finds the least or greatest x, y or z that a set of limited curves reaches, and where. The arrays are borrowed and
+// must outlive the object.
 class PELMORA_EXPORT VekExtremumCoordCrv : public VekOzmVirtual {
  public:
   enum Direction { X = 0, Y = 1, Z = 2 };
   enum MinMax { Minimum = 0, Maximum = 1 };
-  // Null curves are left out.
+  // Null curves are ignored.
   VekExtremumCoordCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekCurve* const* curves,
                       int numberOfCurves, const VekCrvLimits* limits, Direction direction, MinMax kind);
   void SetSearch(Direction direction, MinMax kind);
   int Run();  // 0
-  // Returns the curve, counted from 0, and its parameter; of curves that reach as far, the first. Without a solution,
-  // they are those of the last one, or curve 0.
+  // Gives the curve, counted from 0, and its parameter. If several curves reach equally far, it is the first one.
+  // Without a solution, the former one is returned, or curve 0.
   void GetPointSolution(int& curve, VekCrvParam& param) const;
   double GetCoordinate() const { return coordinate_; }  // of the solution
 

@@ -12,12 +12,12 @@
 class VekCurve;
 class VekEquationDistancePtCrv;
 
-// F(t) = |C1(t) - C2(u(t))| - gap, where u(t) is the foot of the perpendicular from C1(t) to C2: a root is a place
-// where two curves are exactly `gap` apart.
+// The function F(t) = |C1(t) - C2(u(t))| - gap, where u(t) is the foot of the perpendicular from C1(t) to C2. At its
+// roots, the two curves are exactly `gap` apart.
 //
-// The foot is followed from one evaluation to the next, so the function keeps a state: one thread at a time. Start it
-// with SetInit. Where no foot is reached, F is minus infinity. The curves are borrowed and locked as long as the
-// function lives.
+// Each evaluation starts the search for the foot at the last one, so the function has a state: use it in one thread at
+// a time, and call SetInit first. Where no foot is found, F is minus infinity. The function borrows the curves and
+// keeps them locked.
 class PELMORA_EXPORT VekFunctionDistCrvCrv : public VekMathBasisFunctionX {
  public:
   using VekMathFunctionX::Eval;
@@ -25,7 +25,7 @@ class PELMORA_EXPORT VekFunctionDistCrvCrv : public VekMathBasisFunctionX {
   VekFunctionDistCrvCrv(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const VekCurve* curve1,
                         const VekMathInterval& interval1, const VekCurve* curve2, const VekMathInterval& interval2,
                         double gap);
-  VekFunctionDistCrvCrv(const VekFunctionDistCrvCrv&);  // with the state
+  VekFunctionDistCrvCrv(const VekFunctionDistCrvCrv&);  // copies the state, too
   VekFunctionDistCrvCrv& operator=(const VekFunctionDistCrvCrv&) = delete;
   ~VekFunctionDistCrvCrv() override;
 
@@ -37,7 +37,7 @@ class PELMORA_EXPORT VekFunctionDistCrvCrv : public VekMathBasisFunctionX {
   bool IsOption(int options) const override;
   double Eval(const double& t) const override;
   double EvalFirstDeriv(const double& t) const override;
-  VekMathFunctionX* Duplicate() const override;  // without the state
+  VekMathFunctionX* Duplicate() const override;  // does not copy the state
 
  protected:
   void EvalInt(double t) const;

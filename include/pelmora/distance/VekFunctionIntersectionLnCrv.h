@@ -2,7 +2,7 @@
 
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
 
-// The squared distance from a point of a curve to a line under the name by which older configurations know it.
+// The squared distance from a point of a curve to a line, under the name that older configurations use.
 class PELMORA_EXPORT VekFunctionIntersectionLnCrv : public VekFunctionSquareDistLnCrv {
  public:
   using VekFunctionSquareDistLnCrv::VekFunctionSquareDistLnCrv;

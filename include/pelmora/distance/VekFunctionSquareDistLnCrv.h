@@ -7,7 +7,7 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 
 // The squared distance |D x (C(t) - O)|^2 from the point C(t) of a curve to the line through O along D. The direction
-// is taken as it is: give a unit one. The coordinate functions are borrowed.
+// must have length 1. The coordinate functions are borrowed.
 class PELMORA_EXPORT VekFunctionSquareDistLnCrv : public VekMathCombinedFunctionX {
  public:
   VekFunctionSquareDistLnCrv(VekSoftwareConfiguration* configuration, const VekMathFunctionX* const* xyz,

@@ -12,8 +12,8 @@ class VekEdgeCurve;
 class VekTolerance;
 struct VekInclusionRecords;
 
-// Solves lines and circles in closed form. Other curves are searched piece by piece, unless their boxes, or the plane
-// or cylinder they lie on, rule the point out. The curve stays locked as long as the operator lives. May be a local
+// Solves lines and circles in closed form. Other curves are searched piece by piece, unless their boxes, or the
+// plane or cylinder on which they lie, exclude the point. The operator keeps the curve locked, and may be a local
 // variable.
 class PELMORA_EXPORT VekInclusionPtCrvImp : public VekInclusionPtCrv {
  public:

@@ -13,11 +13,11 @@ class VekPCurve;
 class VekTolerance;
 struct VekInclusionRecords;
 
-// Solves lines of the plane in closed form; of other curves, searches the arcs that come near. The curve stays locked
-// as long as the operator lives. May be a local variable.
+// Solves straight lines in closed form; on other curves, it searches the arcs that come near the place. The operator
+// keeps the curve locked, and may be a local variable.
 class PELMORA_EXPORT VekInclusionPtPCrvCx2 : public VekInclusionPtPCrv {
  public:
-  // A null tolerance stands for the model's resolution. Without limits, the curve's current ones hold.
+  // A null tolerance stands for the model's resolution. Without limits, the current ones of the curve apply.
   VekInclusionPtPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurParam& place,
                         const VekPCurve* curve, const double* tolerance);
   VekInclusionPtPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurParam& place,

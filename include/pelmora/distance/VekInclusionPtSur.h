@@ -9,7 +9,7 @@ class VekPoint;
 class VekPointOnSurface;
 class VekSurLimits;
 
-// Whether a point lies on a surface within a tolerance, and where: it does when at least one place is found.
+// Finds the places where a point lies on a surface, within a tolerance; none, if it does not.
 class PELMORA_EXPORT VekInclusionPtSur : public VekGeoOperator {
  public:
   explicit VekInclusionPtSur(VekGeoFactory* factory);
@@ -17,7 +17,7 @@ class PELMORA_EXPORT VekInclusionPtSur : public VekGeoOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual int GetNumberOfPoints() = 0;
-  virtual void BeginningPoint() = 0;  // also sorts, when keys were given
+  virtual void BeginningPoint() = 0;  // also sorts the places if keys were set
   virtual bool NextPoint() = 0;
   virtual VekPointOnSurface* GetPointOnSurface() = 0;  // a new point of the factory
   virtual VekSurParam GetSurParam() = 0;
@@ -27,7 +27,7 @@ class PELMORA_EXPORT VekInclusionPtSur : public VekGeoOperator {
   virtual void SetPoint(const VekPoint* point) = 0;
   virtual void SetLimits(const VekSurLimits& limits) = 0;
   virtual double GetReservedValue() = 0;                // always 0
-  virtual void SetBorderSolutionMode(bool counts) = 0;  // whether a nearest place on the border of the limits counts
+  virtual void SetBorderSolutionMode(bool counts) = 0;  // whether a place may lie on the border of the limits
   virtual void SetFastMode(bool isFast) = 0;
   virtual void SetSurfaceBox(const VekMathBox& box) = 0;
   virtual void SetPoint(const VekMathPoint& point, const VekSurParam& start) = 0;

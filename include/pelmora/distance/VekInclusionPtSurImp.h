@@ -5,7 +5,7 @@
 
 struct VekPtSurSolution;
 
-// Runs the solver that suits the surface, and keeps the places within the tolerance. May be a local variable.
+// Chooses the solver for the kind of the surface, and keeps the places within the tolerance. May be a local variable.
 class PELMORA_EXPORT VekInclusionPtSurImp : public VekPtSurOperator<VekInclusionPtSur> {
  public:
   VekInclusionPtSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
@@ -26,7 +26,7 @@ class PELMORA_EXPORT VekInclusionPtSurImp : public VekPtSurOperator<VekInclusion
   // Keys as in VekPtSur: (4, -1, -1) puts the nearest place first. Without keys the order is that of the search.
   void SetSortCriteria(int k1, int k2, int k3);
   void GetSolution(VekPtSurSolution& out);
-  void SetTolerance(double tolerance);  // for the next run; forgets the places found
+  void SetTolerance(double tolerance);  // for the next run; deletes the places found
   bool IsAnInteriorSolution();          // false when the place had to be moved onto the limits
 
   const VekString* GetOperatorId() override;

@@ -5,7 +5,7 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 
 // One coordinate of the offset of a plane curve (X, Y) at the distance d: X + d Y' / |(X', Y')|. The other coordinate
-// is the same function of (Y, X, -d). X and Y are borrowed, a deep duplicate owns copies.
+// is the same function of (Y, X, -d). X and Y are borrowed; a deep copy owns its own.
 class PELMORA_EXPORT VekPOffsetEquationUVX : public VekMathCombinedFunctionX {
  public:
   VekPOffsetEquationUVX(VekSoftwareConfiguration* configuration, const VekMathFunctionX* x, const VekMathFunctionX* y,

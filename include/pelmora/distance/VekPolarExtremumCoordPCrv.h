@@ -7,17 +7,17 @@
 
 class VekPCurve;
 
-// Where a curve on a surface is nearest to a place in the parameter plane, or farthest from it, or where it is seen
-// from there at the least or greatest angle. The angle is followed along the curve: it does not jump after half a turn,
-// and grows beyond a whole one.
+// Finds where a curve on a surface has the least or greatest polar coordinate, radius or angle, about a place
+// in the parameter plane. The angle is followed along the curve: it has no jumps, and can exceed a whole
+// turn.
 class PELMORA_EXPORT VekPolarExtremumCoordPCrv : public VekGeoOperator {
  public:
   enum Coordinate { Radius = 0, Angle = 1 };
   enum MinMax { Minimum = 0, Maximum = 1 };
   VekPolarExtremumCoordPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* curve,
                             const VekCrvLimits& limits, const VekSurParam& centre, int coordinate, int kind);
-  // Returns 0 without a solution. `param`: the curve's first place with the value; `value`: in parameter units or
-  // radians.
+  // Gives the extreme value, in parameter units or radians, and the first place of the curve that has it. Returns 0
+  // without a solution.
   int GetSolution(VekCrvParam& param, double& value) const;
 
   const VekString* GetOperatorId() override;

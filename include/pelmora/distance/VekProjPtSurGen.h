@@ -8,9 +8,9 @@
 class VekPtSurSearch;
 struct VekPtSurPlace;
 
-// The projection on surfaces without a closed form: every foot of a perpendicular from the point, the farthest ones and
-// saddles too. Unless only interior places are wanted, places on the limits count, too, when their normals pass the
-// point within the resolution.
+// The solver for projections on surfaces without a closed form. It finds all feet of perpendiculars from the point,
+// including the farthest ones and saddles. Places on the limits are results, too, when their normals pass the point
+// within the resolution, unless only interior places are wanted.
 class PELMORA_EXPORT VekProjPtSurGen : public VekPtSur {
  public:
   using VekPtSur::GetSurParam;

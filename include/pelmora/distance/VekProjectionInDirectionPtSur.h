@@ -6,7 +6,7 @@ class VekMathSetOfPoints;
 class VekMathVector;
 class VekSurLimits;
 
-// Projections of many points on one surface along one direction.
+// Projects many points on one surface along one direction.
 class PELMORA_EXPORT VekProjectionInDirectionPtSur : public VekOzmOperator {
  public:
   explicit VekProjectionInDirectionPtSur(VekGeoFactory* factory);

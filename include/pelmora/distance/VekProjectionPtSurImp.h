@@ -8,10 +8,10 @@ class VekError;
 class VekPoint;
 struct VekPtSurSolution;
 
-// Runs the solver that suits the surface, or the one for projections along a direction. May be a local variable.
+// Chooses the solver for the kind of surface, or for projections along a direction. May be a local variable.
 class PELMORA_EXPORT VekProjectionPtSurImp : public VekPtSurOperator<VekProjectionPtSur> {
  public:
-  // A null direction means an orthogonal projection. `errorOut`: receives an error met on the way; may be null.
+  // A null direction means an orthogonal projection. `errorOut`: receives an error of the constructor; may be null.
   VekProjectionPtSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                         const VekSurface* surface, const VekMathDirection* direction = nullptr,
                         VekError** errorOut = nullptr);

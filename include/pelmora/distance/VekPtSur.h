@@ -19,20 +19,20 @@ class VekPointOnSurface;
 class VekSurface;
 class VekTolerance;
 
-// What every solver for one point and one surface shares: the inputs, the options, the places found, and the record.
+// The base class of all solvers for a point and a surface. It holds the inputs, the options and the results, and writes
+// the record.
 //
-// Callers with thousands of points keep one solver and change only its point. VekCreatePtSur chooses the solver by the
-// kind of the surface. Every setter of an input forgets the places found; after SetPoint a solver gives exactly the
-// results of a new one. Distances are kept squared.
+// VekCreatePtSur chooses the solver for the kind of the surface. Callers with many points should keep the solver and
+// only change its point: the results are the same as those of a new solver. Setting an input deletes the results.
 //
 // A solver derives from this class and gives its results to AddSolution, AddCurve and AddSurface.
 class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
  public:
   // Options, set before Run.
-  bool BestSolution = false;  // the nearest place only
-  bool InteriorSol = false;   // only feet of perpendiculars, none cut off by a limit
-  bool FastMode = false;      // one global optimum is enough
-  bool ProjMode = false;      // every foot of a perpendicular, the farthest ones too
+  bool BestSolution = false;  // returns the nearest place only
+  bool InteriorSol = false;   // returns only feet of perpendiculars, and no other places on the limits
+  bool FastMode = false;      // a single global minimum is enough
+  bool ProjMode = false;      // returns all feet of perpendiculars, also the farthest ones
 
   ~VekPtSur() override;
   int Run() override;  // refuses inputs that are not numbers; returns the solver's result
@@ -43,24 +43,24 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   void DumpOutput(VekOzmOutput& out) override;
   VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
   void WriteOutput(VekOzmStream& stream) override;
-  // The forms of the operator base, with the manager of a scaled replay that is attached to this operator.
+  // These functions of the operator base use the scale manager that is attached to this operator.
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
   // --- Results -----------------------------------------------------------------------------------------------------
-  // With BestSolution the getters return the place kept, else the current one, else the first found. Without any place
-  // the parameter is the low corner of the limits and the distance -1.
+  // With BestSolution, the getters read the best place; otherwise the current one, or the first one before NextPoint
+  // was called. Without any place, the parameter is the low corner of the limits, and the distance is -1.
   virtual bool NextPoint();
-  virtual int GetNumberOfCurves();  // whole curves of feet (a point on the axis ...)
+  virtual int GetNumberOfCurves();  // curves of which every point is a result, as for a point on an axis
   virtual bool NextCurve();
   virtual VekCurve* GetCurve();       // a copy for the caller, in the factory; null without a current curve
-  virtual int GetNumberOfSurfaces();  // the whole surface (the centre of a sphere)
+  virtual int GetNumberOfSurfaces();  // surfaces of which every point is a result, as for the centre of a sphere
   virtual bool NextSurface();
   virtual void GetSurParam(VekSurParam& out);
   virtual VekPointOnSurface* GetPointOnSurface();  // a new point of the factory
   virtual double GetDistance();
   virtual double GetSquareDistance();
-  virtual double GetMinDistance();  // the smallest that a solver met since the last reset
+  virtual double GetMinDistance();  // the smallest distance found since the last reset
   virtual int GetSignature();
   virtual bool IsAnInteriorSolution();  // false when the place had to be moved onto the limits
   virtual int GetDiagnostic();          // 0; 7 = stopped by the iteration limit
@@ -70,9 +70,9 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
 
   // --- Inputs ------------------------------------------------------------------------------------------------------
   virtual void SetLimits(const VekSurLimits& limits);
-  virtual void SetSurfaceBox(const VekMathBox& box);  // saves computing it for every point
+  virtual void SetSurfaceBox(const VekMathBox& box);  // saves the time to compute it
   virtual void UnsupportedCall();                     // raises VekGeoOpInError
-  virtual void SetMaxDistanceBound(double distance);  // nothing farther is kept; speeds the search up
+  virtual void SetMaxDistanceBound(double distance);  // places farther away are ignored, which makes the search faster
   virtual void SetIsAnInteriorSolution(bool isInterior);
   virtual void SetPoint(const VekMathPoint& point, const VekSurParam& start);
   virtual void SetPoint(const VekMathPoint& point);
@@ -80,8 +80,8 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
 
   // --- For solvers -------------------------------------------------------------------------------------------------
   virtual void ResetSolutions();  // curves and surfaces stay until the next run
-  // Drops what lies beyond the distance bound. Keeps the last place given with BestSolution; otherwise, of places that
-  // coincide within the resolution, the nearer one stays.
+  // Adds a place, unless it lies beyond the distance bound. With BestSolution, it replaces the former place. Otherwise,
+  // when two places coincide within the resolution, the nearer one is kept.
   virtual void AddSolution(const VekSurParam& param, double squareDistance, int signature);
   virtual void AddCurve(VekCurve* curve, double squareDistance, int signature);  // takes the curve over
   virtual void AddSurface(const VekSurface* surface, double squareDistance, int signature);
@@ -115,8 +115,8 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   void TakeInputsFrom(const VekPtSur& other);
   void TakeSolutionsFrom(const VekPtSur& other);
 
-  // The head that all records of these operators begin with. The stream keeps the configuration. The mode is there from
-  // version 10 on.
+  // The first part of all records of these operators. The stream owns the configuration. The mode exists from version
+  // 10 on.
   struct CommonInput {
     VekGeoFactory* Factory = nullptr;
     VekSurface* Surface = nullptr;
@@ -136,7 +136,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
            const VekSurface* surface, bool lockSurface);
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
 
-  // The side of the tangent plane with this normal: 0 within the threshold.
+  // Returns the side of the tangent plane on which a height lies: 1 or -1, or 0 within the threshold.
   static int GetSide(double height, double threshold) { return height > threshold ? 1 : height < -threshold ? -1 : 0; }
   bool IsBeyondBound(double squareDistance) const {
     return distanceBoundMode_ && squareDistance > maxDistanceBound_ * maxDistanceBound_;
@@ -182,7 +182,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   bool isDrawn_ = false;
 };
 
-// Makes the solver of a record, unrun: the one that the recorded mode asks for, or the one with a code of
-// GetSolverKind, which records older than version 10 need. Null when the record is invalid.
+// Creates the solver of a record without running it. The recorded mode chooses the solver; for records older than
+// version 10, `explicitSolver` does, by a code of GetSolverKind. Null when the record is invalid.
 PELMORA_EXPORT VekPtSur* VekLoadVekPtSur_ProjInclDist_Explicit(VekOzmStream& stream, short level, short version,
                                                                int explicitSolver);

@@ -5,15 +5,15 @@
 
 class VekError;
 
-// The solver for planes, cylinders, cones, spheres and tori: closed forms, no iteration, and no allocation for a single
+// The solver for planes, cylinders, cones, spheres and tori. It
+// works in closed form, and allocates no memory for a single
 // result.
 //
-// The nearest place is exact inside the limits and on them: each border is a line or a circle. The feet of a projection
-// pass the same tests as in VekPtSur.
+// The nearest place is exact inside the limits and on them, since each border is a line or a circle.
 class PELMORA_EXPORT VekPtSurCanonic : public VekPtSur {
  public:
   using VekPtSur::GetSurParam;
-  // An error met while the surface is read goes to `errorOut` when given: the solver must then be deleted unrun.
+  // `errorOut`, unless null, receives an error of reading the surface: then delete the solver without a run.
   VekPtSurCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                   const VekSurface* surface, VekError** errorOut = nullptr);
   ~VekPtSurCanonic() override;
@@ -22,8 +22,8 @@ class PELMORA_EXPORT VekPtSurCanonic : public VekPtSur {
   VekGeoOpTimer* GetTimer() override;
   void SetLimits(const VekSurLimits& limits) override;
 
-  // The plane's case without an object. `scales`: lengths per unit of u and v. Returns whether there is a result within
-  // the limits and the options; `signature` is 0 for one moved onto the limits.
+  // Projects on a plane without creating a solver. `scales`: lengths per unit of u and v. Returns whether there is a
+  // result that fits the limits and the options. `signature`: 0 when the result was moved onto the limits.
   static bool ProjectOnPlane(const VekMathPoint& p, const VekMathPoint& origin, const VekMathVector& d1,
                              const VekMathVector& d2, const VekMathVector& normal, const VekSurLimits& limits,
                              const VekTolerance& tolerance, bool distanceBoundMode, bool projMode, bool interiorSol,

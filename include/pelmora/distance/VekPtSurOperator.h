@@ -12,8 +12,8 @@ class VekPointOnSurface;
 class VekPtSur;
 class VekSurface;
 
-// The base of the operators for a point and a surface, each of which runs one solver. Without a surface there is no
-// solver, and every call is a null fault.
+// The base class of the operators for a point and a surface. Each of them runs one solver. Without a surface there is
+// no solver, and every call reports a null pointer.
 //
 // `Interface` is VekDistanceMinPtSur, VekInclusionPtSur or VekProjectionPtSur.
 template <class Interface>
@@ -36,7 +36,7 @@ class PELMORA_EXPORT VekPtSurOperator : public Interface {
   VekOzmOperator::VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
   void WriteOutput(VekOzmStream& stream) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
-  // The inputs after those that the constructor gets; for loaders. The operator keeps the manager.
+  // For loaders: reads the inputs that follow those of the constructor. The operator stores the manager.
   virtual void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale);
 
  protected:

@@ -2,7 +2,7 @@
 
 #include "pelmora/distance/VekPtSurSwept.h"
 
-// The solver for surfaces of revolution: searches the profile only, in the half-plane of the axis that holds the point.
+// The solver for surfaces of revolution. It searches only the profile, in the half-plane of the point.
 class PELMORA_EXPORT VekPtSurRevol : public VekPtSurSwept {
  public:
   using VekPtSur::GetSurParam;
@@ -12,7 +12,7 @@ class PELMORA_EXPORT VekPtSurRevol : public VekPtSurSwept {
   int GetSolverKind() override { return 2; }
   VekGeoOpTimer* GetTimer() override;
 
-  // The record has a layout of its own around that of all solvers.
+  // Its record contains further data around those of all solvers.
   using VekPtSur::DumpOutput;
   using VekPtSur::ValidateOutput;
   void WriteInput(VekOzmStream& stream) override;

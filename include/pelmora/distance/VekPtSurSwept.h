@@ -8,11 +8,11 @@ class VekCurve;
 class VekMathAxis;
 class VekSweptSearch;
 
-// The base of the solvers for surfaces swept by a profile. They search only the profile, in one variable instead of
-// two, and are exact, also on the borders of the limits. What a run learns about the profile serves all later points.
+// The base class of the solvers for surfaces swept by a profile. They search only the profile, with one variable
+// instead of two, and are exact inside the limits and on them. Data about the profile are kept for later runs.
 //
-// Where a whole parallel is equally near (a point on the axis), its low end stands for it; with all places wanted, both
-// ends do. A place on a seam is reported on both of its sides, too.
+// When all points of a circle about the axis are equally near, its low end is returned; when all places are wanted,
+// both ends are. A place on a seam is returned for both sides of it.
 class PELMORA_EXPORT VekPtSurSwept : public VekPtSur {
  public:
   ~VekPtSurSwept() override;
@@ -20,10 +20,10 @@ class PELMORA_EXPORT VekPtSurSwept : public VekPtSur {
  protected:
   VekPtSurSwept(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                 const VekSurface* surface);
-  // Passes the profile to SetProfile. Called before the first run, and again when the surface has changed. Without a
-  // profile, runs report that and find nothing.
+  // Must call SetProfile. It is called before the first run, and again after the surface has changed. Without a
+  // profile, runs report a null pointer and find nothing.
   virtual void ReadProfile() = 0;
-  // `isTurned`: the profile turns about the third direction of the frame, else it is shifted along it.
+  // `isTurned`: the profile is rotated about the third direction of the frame; otherwise it is shifted along it.
   void SetProfile(const VekCurve* profile, const VekMathAxis& frame, bool isTurned);
   int RunOperator() override;
 

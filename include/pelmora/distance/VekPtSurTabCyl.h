@@ -3,7 +3,7 @@
 #include "VekLocked.h"
 #include "pelmora/distance/VekPtSurSwept.h"
 
-// The solver for tabulated cylinders: searches the directrix only, seen along the rulings.
+// The solver for tabulated cylinders. It searches only the profile, projected along the rulings.
 class PELMORA_EXPORT VekPtSurTabCyl : public VekPtSurSwept {
  public:
   using VekPtSur::GetSurParam;
@@ -13,7 +13,7 @@ class PELMORA_EXPORT VekPtSurTabCyl : public VekPtSurSwept {
   const VekString* GetOperatorId() override;
   int GetSolverKind() override { return 3; }
   VekGeoOpTimer* GetTimer() override;
-  // Limits beyond the surface's by no more than a small length are cut off there.
+  // Limits that exceed those of the surface by a small length are cut back to them.
   void SetLimits(const VekSurLimits& limits) override;
 
  protected:

@@ -4,11 +4,11 @@
 
 class VekSurParam;
 
-// Carries a place on one surface over to the matching place on another one, or on the same, across an iso-parameter
-// line that they share.
+// Maps a place on one surface to the corresponding place on another one, or on the same one, across a common line of
+// constant u or v.
 class PELMORA_EXPORT VekSurParamReport : public VekOzmVirtual {
  public:
   virtual void DirectReport(const VekSurParam& in, VekSurParam& out) = 0;   // from the first side to the second
   virtual void ReverseReport(const VekSurParam& in, VekSurParam& out) = 0;  // from the second side to the first
-  virtual void Report(const VekSurParam& in, VekSurParam& out) = 0;         // to the side on which `in` does not lie
+  virtual void Report(const VekSurParam& in, VekSurParam& out) = 0;         // to the side opposite that of `in`
 };

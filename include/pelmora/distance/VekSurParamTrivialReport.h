@@ -5,10 +5,10 @@
 
 class VekSurface;
 
-// Keeps the parameter that runs along the shared line and gives the other one a fixed value: `value1` on the first
-// surface, `value2` on the second. With VekIsoU the shared line has a constant u, else a constant v.
+// Keeps the parameter that runs along the common line, and sets the other one to a fixed value: `value1` on the first
+// surface, `value2` on the second. With VekIsoU the common line has a constant u, otherwise a constant v.
 //
-// The surfaces are borrowed. Where the one that a report needs is missing, `out` stays as it was.
+// The surfaces are borrowed. When the target surface is null, `out` does not change.
 class PELMORA_EXPORT VekSurParamTrivialReport : public VekSurParamReport {
  public:
   VekSurParamTrivialReport(const VekSurface* surface1, const VekSurface* surface2, VekIsoParameter iso, double value1,
@@ -16,7 +16,7 @@ class PELMORA_EXPORT VekSurParamTrivialReport : public VekSurParamReport {
 
   void DirectReport(const VekSurParam& in, VekSurParam& out) override;
   void ReverseReport(const VekSurParam& in, VekSurParam& out) override;
-  // On the first surface, at the one of the two values that lies farther from `in`; at `value1` when both are as far.
+  // Maps to the first surface, and takes the value that lies farther from `in`, or `value1` if both are equally far.
   void Report(const VekSurParam& in, VekSurParam& out) override;
 
  private:

@@ -9,20 +9,20 @@
 class VekMathPoint;
 class VekSurface;
 
-// Prepares two surfaces that meet along a direction, as a draft and its neutral surface do. The corners of the second
-// one are moved along the direction onto the first; where they arrive, the second one is lengthened in place, and both
-// get limits that cover the common region and a margin. The first surface stays as it is.
+// Prepares two surfaces so that they meet completely, as a draft and its neutral surface must. The corners of the
+// second surface are moved along a direction onto the first one. The second surface is then lengthened in place as far
+// as necessary, and both get limits that cover the common region and a margin.
 //
-// Where no corner arrives on the first surface, nothing changes and the limits are those given.
+// When no corner hits the first surface, nothing changes, and the limits are the given ones.
 class PELMORA_EXPORT VekContextualSurfaceExtrapol : public VekGeoOperator {
  public:
   VekContextualSurfaceExtrapol(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);
 
-  // Only what lies in the box counts. The margin on each side is `ratio` + 0.1, as a share of the limits.
+  // Geometry outside the box is ignored. The margin on each side is `ratio` + 0.1 times the size of the limits.
   void SetDraftNeutralContext(VekSurface* first, const VekSurLimits& firstLimits, VekSurface* second,
                               const VekSurLimits& secondLimits, const VekMathBox& box, const VekMathVector& direction,
                               double ratio);
-  void GetLimits(VekSurface* surface, VekSurLimits& limits) const;  // unchanged for any other surface
+  void GetLimits(VekSurface* surface, VekSurLimits& limits) const;  // unchanged when it is neither of the two surfaces
 
   const VekString* GetOperatorId() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }

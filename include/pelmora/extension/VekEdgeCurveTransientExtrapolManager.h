@@ -4,8 +4,8 @@
 
 class VekCurve;
 
-// Lets edge curves be lengthened although their members then lie farther apart than usual. Given by a caller that will
-// repair or forget them.
+// Lets a caller lengthen edge curves although their members then lie farther apart than usual. The caller implements
+// it, and must repair these edge curves later or discard them.
 class PELMORA_EXPORT VekEdgeCurveTransientExtrapolManager {
  public:
   virtual ~VekEdgeCurveTransientExtrapolManager() = default;

@@ -10,12 +10,12 @@
 class VekMathInterval2D;
 class VekSurface;
 
-// Finds the places where lines meet a surface, each near a place that is roughly known, as at the ends of a sharp edge.
-// Where a line passes beside the surface, the surface is lengthened in place as far as necessary.
+// Finds the places where lines meet a surface, each near a place that is roughly known, for example at the ends of a
+// sharp edge. Where a line passes beside the surface, the surface is lengthened in place until the line meets it.
 class PELMORA_EXPORT VekExtrapolAndReconvergeSharpCrvSur : public VekGeoOperator {
  public:
-  // Everything but the surface is copied. What is lengthened grows by the distance at least; so does the surface beside
-  // a place that lies nearer than that to its border.
+  // Everything but the surface is copied. `distance`: the least length by which a side grows. A side also grows when a
+  // place lies closer to it than that.
   VekExtrapolAndReconvergeSharpCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                       VekSurface* surface, const VekSurParam* params, int count,
                                       const VekMathLine* const* lines, double distance);
@@ -23,12 +23,12 @@ class PELMORA_EXPORT VekExtrapolAndReconvergeSharpCrvSur : public VekGeoOperator
                                       VekSurface* surface, const VekSurParam& param, const VekMathLine* line,
                                       double distance);
 
-  // Lines at a smaller angle to the surface are left out; 0.05 degrees unless set, in radians.
+  // Lines at a smaller angle to the surface are left out. In radians; 0.05 degrees by default.
   void SetSingularAngle(double angle) { hasDefaultAngle_ = false, singularAngle_ = angle; }
-  // Sides that would have to grow by the size of the model stay as they are.
+  // Never lengthens a side by as much as the size of the model.
   void AvoidExtrapolatationOnSingularity() { avoidsSingularity_ = true; }
 
-  // Both return whether there was a run. The caller deletes the array.
+  // Give the places that were found. Both return false before a run. The caller deletes the array.
   bool GetReconvergedSurParam(int& count, VekSurParam*& params) const;
   bool GetReconvergedSurParam(VekSurParam& param) const;  // of the first line
   // Returns whether line `i`, counted from 0, meets the surface at its parameter.

@@ -17,11 +17,11 @@ class VekSurface;
 
 // Lengthens a curve beyond an end by at least a length in space, counted from a start parameter.
 //
-// The curve grows in place: what existed keeps its points and parameters, the join is continuous up to the second
-// derivative, and it ends straight. A curve on a surface takes its support along; where that cannot follow, the curve
-// ends with it. Of an edge curve every member grows, and the edge curve as far as they still coincide. Nothing happens
-// when the curve reaches far enough already, or is of a kind that cannot grow (parabolas, hyperbolas, helices,
-// equations). A curve that fails to grow is left as it was.
+// The curve grows in place. The existing part keeps its points and parameters; the new part joins it continuously up to
+// the second derivative, and ends straight. For a curve on a surface, the surface is lengthened, too, and where it
+// cannot be, the curve ends at its border. For an edge curve, every member grows, and the edge curve as far as they
+// still coincide. Nothing happens when the curve is long enough already, or when its kind cannot grow (parabolas,
+// hyperbolas, helices, equations). A failed run leaves the curve unchanged.
 class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
  public:
   // `direction`: 1 beyond the high end, -1 beyond the low end, 0 beyond the end that is nearer to `from`.
@@ -33,8 +33,8 @@ class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
   void AllowLargeGapInEC(VekEdgeCurveTransientExtrapolManager* manager) { manager_ = manager; }  // borrowed
   void OwnManager(std::unique_ptr<VekEdgeCurveTransientExtrapolManager> manager);
 
-  // Returns whether the first two curves of an edge curve would stay within `maxGap` of each other if both went on by
-  // the length. `side`: the end, 1 high, -1 low. Nothing changes.
+  // Returns whether the first two members of an edge curve would stay within `maxGap` of each other if both were
+  // lengthened. `side`: 1 for the high end, -1 for the low one. Changes nothing.
   static bool CheckEdgeCurveExtrapol(const VekCurve* curve, short side, double length, double maxGap);
 
   const VekOzmVirtualMetaClass& GetMetaClass() const override;

@@ -11,8 +11,8 @@ class VekPCurve;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// Lengthens an edge curve beyond an end until it meets a point, or leaves a rectangle of the parameters of its first
-// surface. The edge curve and its curves grow in place.
+// Lengthens an edge curve beyond an end until it reaches a point, or leaves a rectangle in the parameters of its first
+// surface. The edge curve and its members grow in place.
 class PELMORA_EXPORT VekExtrapolEdgeCrv : public VekGeoOperator {
  public:
   enum VekSolutionDiagnostic { NoSolution, SolutionOK, CaseNotTreated, HasExtrapolatedButNotOverpassedBox };
@@ -25,14 +25,14 @@ class PELMORA_EXPORT VekExtrapolEdgeCrv : public VekGeoOperator {
   VekExtrapolEdgeCrv(VekGeoFactory* factory, VekEdgeCurve* edge, VekPCurve* curve, const VekPointOnEdgeCurve* start,
                      short direction, VekSurface* surface1, VekSurface* surface2, const VekSurParam& target1,
                      const VekSurParam& target2, const VekSurLimits& box, VekSoftwareConfiguration* configuration);
-  void ForcePCircle() { growsCircles_ = true; }                  // without it, edge curves with a circle stay
+  void ForcePCircle() { growsCircles_ = true; }                  // otherwise, edge curves with a circle do not grow
   void SetForceExtrapolation(uchar on) { isForced_ = on != 0; }  // recorded only
-  // Grows nothing but an intersection: two splines that a march has left on two surfaces.
+  // Lengthens only intersection curves: two splines that a march has made on two surfaces.
   void SetForceIntCurveMode(uchar on) { needsIntersection_ = on != 0; }
 
   VekSolutionDiagnostic GetDiagnostic() const { return diagnostic_; }
-  void GetCrvParam(VekCrvParam& param) const { param = result_; }  // where the target was met, or the new end
-  void ComputeEndParam(VekCrvParam& param) const;                  // the end that grows
+  void GetCrvParam(VekCrvParam& param) const { param = result_; }  // where the target was reached, or the new end
+  void ComputeEndParam(VekCrvParam& param) const;                  // the end that is lengthened
 
   const VekString* GetOperatorId() override;
   VekGeoOpTimer* GetTimer() override;

@@ -7,10 +7,10 @@
 
 class VekNurbsSurface;
 
-// Lengthens a NURBS surface in place by differences of parameters: VekExtrapolSurface without being an operator.
+// Lengthens a NURBS surface in place by differences of parameters; does the work for VekExtrapolSurface.
 class PELMORA_EXPORT VekExtrapolNurbsSurface : public VekOzmVirtual {
  public:
-  // `lengths`: signed differences, counted from `from`; the surface grows on the sides towards which they point.
+  // `lengths`: signed differences of u and v, counted from `from`. Their signs say on which sides the surface grows.
   VekExtrapolNurbsSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekNurbsSurface* surface,
                           const VekMathVector2D& lengths, const VekSurParam& from);
   VekExtrapolNurbsSurface(VekGeoFactory* factory, VekNurbsSurface* surface, const VekMathVector2D& lengths,
@@ -33,7 +33,7 @@ class PELMORA_EXPORT VekExtrapolNurbsSurface : public VekOzmVirtual {
   VekExtrapolSurface::VekSurfaceSide side_;
 };
 
-// The same on a given side, always away from the surface.
+// The same on a given side; the signs of the lengths are ignored.
 class PELMORA_EXPORT VekNewExtrapolNurbsSurface : public VekExtrapolNurbsSurface {
  public:
   VekNewExtrapolNurbsSurface(VekGeoFactory* factory, VekNurbsSurface* surface, VekExtrapolSurface::VekSurfaceSide side,
@@ -44,8 +44,8 @@ class PELMORA_EXPORT VekNewExtrapolNurbsSurface : public VekExtrapolNurbsSurface
   void SetSpecialSubdiv(unsigned char) {}
   void SetContinuity(int) {}
 
-  // Finds how far the surface can be lengthened on every side, in parameters, before its lines cross. Nothing changes.
-  // The length is 0 before this call, and for a surface with a smooth seam or a border that is a point.
+  // Finds how far the surface can be lengthened on every side, as a difference of parameters, before its lines cross.
+  // Without it, GetMaxLongOfExtrap returns 0, as for a smooth seam or a border that is a point.
   void QuickRun();
   void GetMaxLongOfExtrap(double& length) const { length = longest_; }
 

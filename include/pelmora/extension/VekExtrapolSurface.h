@@ -22,10 +22,10 @@ class VekTolerance;
 
 // Lengthens a surface beyond a side or a corner of its limits.
 //
-// The surface grows in place: its maximal limits become larger, what existed keeps its points and parameters, and the
-// join is continuous up to the second derivative. How far it goes is counted from the start parameter, along u and
-// along v, always away from the surface on the side asked for; beyond a bent end it may go a third farther. Nothing
-// happens when the surface reaches far enough already. Unbounded surfaces, such as planes, stay as they are.
+// The surface grows in place: its maximal limits become larger, the existing part keeps its points and parameters, and
+// the new part joins it continuously up to the second derivative. The extension is counted from the parameter `from`,
+// along u and v: two lengths in space by default, see VekExtrapolVectForm. Their signs count only in a direction that
+// the side leaves open. Beyond a bent end the surface may go a third farther. Planes do not change.
 class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator, public VekExtrapolSurfaceTypes {
  public:
   VekExtrapolSurface(VekGeoFactory* factory, VekSurface* surface, const VekSurParam* from, VekSurfaceSide side,
@@ -33,14 +33,14 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator, public VekExtra
                      VekExtrapolVectForm form);
   ~VekExtrapolSurface() override;
 
-  // Returns the surface and, when asked for, the start parameter on it, which the operator owns.
+  // Returns the given surface. `param`, unless null, receives the start parameter, which the operator owns.
   VekSurface* GetResult(VekSurParam** param = nullptr);
-  short NeedsExtrapolationOnSide(VekSurfaceSide side) const;  // whether the target lies beyond that side; sides 1 to 4
-  // For surfaces that depend on edge curves; borrowed.
+  short NeedsExtrapolationOnSide(VekSurfaceSide side) const;  // whether the surface must grow there; LowU to HighV
+  // For surfaces that depend on edge curves. The manager is borrowed.
   void AllowLargeGapInBisector(VekEdgeCurveTransientExtrapolManager* manager) { manager_ = manager; }
 
-  // Each does the work of a run for one kind of surface, for hosts that know the kind, and nothing for any other.
-  void RunOnPlane();  // cylinders too: both are as large as anybody wants
+  // For hosts that know the kind of the surface: each does the work of a run for this kind, and nothing for any other.
+  void RunOnPlane();  // and cylinders: does nothing, as both are unbounded
   void RunOnNurbsSurface();
   void RunOnSweepSurface();
   void RunOnConnect();  // blends
@@ -54,18 +54,18 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator, public VekExtra
   void RunOnSpecSurface();
   void RunOnSubdivSurface();
   void RunOnForeignSurface();
-  void GenerateLongerSurface();  // a blend, by rolling on
-  // On a closed surface, which goes on at its other end: the result is the start parameter moved there. Raises
-  // VekGeoOpeInternError when the target does not lie beyond any side.
+  void GenerateLongerSurface();  // lengthens a blend by rolling its ball farther
+  // A closed surface goes on at its other end: moves the start parameter there. Raises VekGeoOpeInternError when the
+  // surface need not grow on any side.
   void GetOtherSurfaceEnd();
 
-  // A longer surface that some operator made before, kept on the surface itself. A second one for the same side raises
-  // VekGeoOpeInternError.
+  // Look up and store a longer surface that an operator has made before. It is attached to the surface itself, one for
+  // each side; storing a second one raises VekGeoOpeInternError.
   VekSurface* CheckForExistingResult(VekSurface* surface, VekSurfaceSide side);
   void StoreAsExistingResult(VekSurface* surface, VekSurface* result, VekSurfaceSide side);
 
-  // Returns the difference of parameters that corresponds to a length in space at a place; where the surface does not
-  // move, and under the oldest rules, the length itself.
+  // Returns the difference of parameters that corresponds to a length in space at a place. Returns the length itself
+  // where the derivative of the surface vanishes, and under the oldest rules.
   static double GetExtrapolParamLength(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                        const VekSurface* surface, const VekSurParam& param, uchar inU, double length);
 
@@ -124,5 +124,5 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator, public VekExtra
   VekSurParam resultParam_;
 };
 
-// The key under which a surface carries a longer one for a side; 0 for corners.
+// Returns the attribute key under which a surface stores its longer one for a side; 0 for corners.
 PELMORA_EXPORT int VekGetExtrapolAttributeKey(VekExtrapolSurface::VekSurfaceSide side);

@@ -10,11 +10,11 @@ class VekCurve;
 class VekGeoOpTimer;
 class VekSurface;
 
-// Finds how far the limits of one of two surfaces must be widened for it to reach the other one, straight on from its
-// borders. The geometry stays as it is, and no result goes beyond the limits that a surface has.
+// Finds how far the limits of one of two surfaces must be widened so that it reaches the other one, going straight on
+// from its borders. The geometry does not change, and the resulting limits never exceed the maximal ones.
 //
-// If one surface is a plane, the other one is widened to reach it, and the plane's limits to cover that whole surface.
-// Of two planes, the first is the one to reach. Without any plane, the second surface is widened.
+// If one surface is a plane, the other one is widened to reach it, and the plane to cover that whole surface.
+// Otherwise, the second surface is widened.
 class PELMORA_EXPORT VekExtrapolSurfaces : public VekOzmOperator {
  public:
   VekExtrapolSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* s1,
@@ -55,9 +55,9 @@ class PELMORA_EXPORT VekExtrapolSurfaces : public VekOzmOperator {
   VekMathPlane plane_;
 };
 
-// Predicts how much a surface must grow to meet a curve, from the place where the curve meets its tangent plane at
-// `param`: `ratio` of its limits beyond them, at most 100, and 0 when the predicted place lies inside. False, and a
-// ratio of 0, when nothing can be predicted.
+// Predicts how much a surface must grow to meet a curve. It computes where the curve meets the tangent plane at `param`
+// (`predicted`). `ratio`: how far that place lies outside the limits, in units of their size, at most 100; 0 when it
+// lies inside. Returns false, and a ratio of 0, when nothing can be predicted.
 PELMORA_EXPORT bool GetExtrapolSurfaceHeuristicRatio(const VekSurface* surface, const VekSurLimits& limits,
                                                      VekCurve* curve, const VekCrvLimits* curveLimits,
                                                      const VekSurParam& param, VekSurParam& predicted, double& ratio,

@@ -11,15 +11,15 @@ class VekEdgeCurve;
 class VekPCurve;
 class VekSurface;
 
-// Prepares two surfaces that meet along an edge for their offsets: these meet somewhere else, maybe beyond the limits
-// of the surfaces, which then grow as far as is needed. Surfaces count from 0.
+// Prepares two surfaces that meet along an edge for being offset. The offsets meet along another edge, which may lie
+// beyond the limits of the surfaces; the surfaces are then lengthened as far as needed. Surfaces count from 0.
 class PELMORA_EXPORT VekExtrapolSurfacesForOffset : public VekGeoOperator {
  public:
   enum VekExtrapolDiag {
-    NoExtrapolation = 0,   // none is needed
-    BeyondLimits = 1,      // it was extended, beyond the limits that were set
-    WithinLimits = 2,      // it was extended and lies within them
-    CannotExtrapolate = 3  // it would have to grow on a side that is closed, a point, or not allowed
+    NoExtrapolation = 0,   // the surface is large enough
+    BeyondLimits = 1,      // the surface was lengthened beyond the limits that were set
+    WithinLimits = 2,      // the surface was lengthened within them
+    CannotExtrapolate = 3  // a side that must grow is closed, a point, or not allowed
   };
   enum VekPointDiag { PointOK = 0, PointNotReached = 1 };
   enum VekSides { SideLowU = 1, SideHighU = 2, SideLowV = 4, SideHighV = 8, SidesAll = 15 };
@@ -29,18 +29,18 @@ class PELMORA_EXPORT VekExtrapolSurfacesForOffset : public VekGeoOperator {
                                const VekSurface* surface2, double offset1, double offset2);
   ~VekExtrapolSurfacesForOffset() override;
 
-  // The limits that count for a surface, and the sides on which it may grow.
+  // Sets the limits of a surface, and the sides on which it may grow (VekSides).
   void SetLimits(int surface, const VekSurLimits& limits, int sides);
-  void AvoidExtremities(int avoid) { avoidsEnds_ = avoid != 0; }  // leaves the ends of the edge out
+  void AvoidExtremities(int avoid) { avoidsEnds_ = avoid != 0; }  // with 1, ignores both ends of the edge
 
-  // The places on the edge that were examined.
+  // The points on the edge that the run has examined.
   int GetNumberOfPoints() const { return static_cast<int>(points_.size()); }
   void BeginningPoint() { current_ = -1; }
   bool NextPoint() { return ++current_ < GetNumberOfPoints(); }
-  int GetPoint(VekCrvParam& onEdge, VekSurParam& on1, VekSurParam& on2) const;  // a VekPointDiag
+  int GetPoint(VekCrvParam& onEdge, VekSurParam& on1, VekSurParam& on2) const;  // returns a VekPointDiag
   int GetPoint(VekSurParam& on1, VekSurParam& on2) const;
-  int GetDiagnosticForSurface(int surface, int& sides) const;           // a VekExtrapolDiag, and where it grew
-  void GetBoxOnSurfaces(VekSurLimits& box1, VekSurLimits& box2) const;  // what the edge of the offsets covers
+  int GetDiagnosticForSurface(int surface, int& sides) const;           // a VekExtrapolDiag; `sides`: where it grew
+  void GetBoxOnSurfaces(VekSurLimits& box1, VekSurLimits& box2) const;  // covered by the edge of the offsets
 
   const VekString* GetOperatorId() override;
   VekGeoOpTimer* GetTimer() override;

@@ -2,8 +2,8 @@
 
 #include "VekMathBasisFunctionX.h"
 
-// a (x^2 + y^2) - b z^2 - c z - d along a curve (x(t), y(t), z(t)): its roots are where the curve meets a quadric of
-// revolution about the z axis. The coefficients are brought to length 1; the functions are borrowed.
+// The function a (x^2 + y^2) - b z^2 - c z - d along a curve (x(t), y(t), z(t)). It is 0 where the curve meets a
+// quadric of revolution about the z axis. Normalises the coefficients. Borrows the functions.
 class PELMORA_EXPORT VekLineRevolEquationX : public VekMathBasisFunctionX {
  public:
   VekLineRevolEquationX(VekSoftwareConfiguration* configuration, const VekMathFunctionX* x, const VekMathFunctionX* y,

@@ -13,8 +13,8 @@ class VekCrvLimits;
 class VekPCurve;
 class VekSurface;
 
-// Finds how far a surface can be offset along its normal, and against it, before the result folds. Offsets along the
-// normal are positive, and so is their threshold; the others are negative.
+// Finds how far a surface can be offset along its normal, and against it, before the result folds. Offsets and
+// thresholds along the normal are positive, those against it negative.
 class PELMORA_EXPORT VekMaxOffset : public VekOzmOperator {
  public:
   VekMaxOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
@@ -23,40 +23,40 @@ class PELMORA_EXPORT VekMaxOffset : public VekOzmOperator {
   void SetRunOption(VekMaxOffsetRunOption sides) { sides_ = sides; }
   void DisableSubdivide() {}  // no effect, like the next
   void DisableDirectMinimizerMode() {}
-  void HoldDomain(VekSurLimits* limits);  // inside the surface's; discards all results
+  void HoldDomain(VekSurLimits* limits);  // must lie inside the limits of the surface; deletes all results
 
-  // After the run.
+  // The results of the run.
   VekThresholdType GetPositiveFlag() const { return positive_.type; }
   VekThresholdType GetNegativeFlag() const { return negative_.type; }
   double GetPositiveThreshold() const { return positive_.value; }
   double GetNegativeThreshold() const { return negative_.value; }
   void GetPositiveUV(double& u, double& v) const { u = positive_.uv[0], v = positive_.uv[1]; }  // where it is reached
   void GetNegativeUV(double& u, double& v) const { u = negative_.uv[0], v = negative_.uv[1]; }
-  // Returns whether the whole domain can be offset so far. Raises InvalidGetUse for a side that was not computed.
+  // Returns whether the whole domain can be offset by this distance; InvalidGetUse for a side not computed.
   bool CheckOffset(double& offset) const;
-  // Finds the parts of the domain that can be offset so far and returns their number. A surface that bends along one
-  // parameter alone is cut along iso lines; any other is one part or none.
+  // Finds the regions of the domain that can be offset by this distance, and returns their number. A surface that bends
+  // along one parameter only is cut along lines of constant u or v; any other gives one region or none.
   int IsoparametricPatches(double offset);
   int GetNumberIsoparamRegions() const { return static_cast<int>(regions_.size()); }
   void Beginning() { region_ = -1; }
   bool GetNextRegion(VekSurLimits** region);
 
-  // These need no run.
+  // The following functions need no run.
 
-  // Finds the limit at one place, on the side that the sign of `side` gives; without a limit the threshold is `side`.
+  // Finds the largest offset at a place, along the normal for a positive `side`, else against it.
   VekThresholdType LocalMaxOffset(const VekSurParam& param, double side, double& threshold);
-  // Finds the place with the largest local limit. Returns 1 without a limit or with limits on both sides, else 0.
+  // Finds the place with the largest local threshold. Returns 1 without thresholds, or with some on both sides.
   long MaximizeMaxOffset(VekSurLimits& limits, double& value, VekSurParam& param, double tolForCst);
-  // The same as a run, but along a curve on the surface. Returns 0 when the curve isn't on it.
+  // Does the same as a run, but only along a curve on the surface. Returns 0 when the curve lies on another surface.
   int RunWithGuidePCurve(VekPCurve* guide, VekCrvLimits& limits, VekMaxOffsetRunOption sides,
                          VekThresholdType& positiveType, VekThresholdType& negativeType, double& positiveValue,
                          double& negativeValue, short* diagnostics = nullptr);
 
-  // Whether the surface folds in the domain, or bends more sharply than a threshold that was set.
+  // The twist analysis finds out whether the surface folds, or bends more sharply than a threshold.
   void SetCurvatureThreshold(double curvature) { sharpest_ = curvature; }
   void RunTwistAnalysis();
   bool IsTwisted() const { return twist_.has_value(); }
-  bool GetTwistUV(double& u, double& v) const;  // false, and nothing written, when it is not
+  bool GetTwistUV(double& u, double& v) const;  // false, without output, when it is not twisted
 
   VekSurLimits GetUVLimits() const { return limits_; }
   const VekSurface* GetSurfacePtr() const { return surface_; }

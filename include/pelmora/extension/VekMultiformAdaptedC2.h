@@ -11,20 +11,20 @@ class VekGeoFactory;
 class VekMathSetOfPoints;
 class VekSoftwareConfiguration;
 
-// Bends a NURBS curve so that it passes through points at given parameters, and has given derivatives at its ends. The
-// knots stay, and with them the continuity; the change is as even as the conditions allow: one point moves the whole
-// curve, two bend it like a straight line.
+// Deforms a NURBS curve so that it passes through points at given parameters, and has given derivatives at its ends.
+// Knots and continuity do not change. The deformation is as even as possible: one point moves the whole curve, two
+// points change it by a linear function.
 class PELMORA_EXPORT VekMultiformAdaptedC2 : public VekPooled {
  public:
   // Borrows the points and their parameters.
   VekMultiformAdaptedC2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                         const VekMathSetOfPoints* points, const double* params, const VekFrFNurbsMultiForm* curve);
   ~VekMultiformAdaptedC2();
-  // Three coordinates each; null: free. A second derivative counts only with a first one.
+  // Each has three coordinates; null leaves the derivative free. A second one counts only with a first one.
   void SetDerivativeConstraints(const double* startFirst, const double* startSecond, const double* endFirst,
                                 const double* endSecond);
-  void Run();                         // more conditions than control points raise VekGeoOpeInternError
-  VekFrFNurbsMultiForm* GetResult();  // the caller's
+  void Run();                         // raises VekGeoOpeInternError when there are more conditions than control points
+  VekFrFNurbsMultiForm* GetResult();  // the caller deletes it
 
  private:
   const VekMathSetOfPoints* points_;

@@ -9,22 +9,22 @@
 class VekPCurve;
 class VekSurface;
 
-// Takes a curve on a surface over to an offset of that surface. Without a result the curve and the surface do not
-// belong together.
+// Carries a curve on a surface over to an offset of that surface. There is no result when the target is not an offset
+// of the surface of the curve.
 class PELMORA_EXPORT VekOffsetPCurve : public VekGeoOperator {
  public:
   VekOffsetPCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* curve,
                   const VekCrvLimits& limits, const VekSurface* target);
 
   VekPCurve* GetResult() const { return result_; }
-  // How the parameters of the surfaces and of the curves correspond; false, and nothing written, where they are the
-  // same.
+  // Give the maps from the parameters of the surface and of the curve to those of the offset. They return false, and
+  // write nothing, when the parameters are the same.
   bool GetLinearTransfoUV(VekMathTransformation2D& map) const;
   bool GetLinearTransfoW(VekMathTransformation1D& map) const;
   bool IsIsoParametricUV() const { return isSameUV_; }
   bool IsIsoParametricW() const;
   void Report(const VekCrvParam& onInput, VekCrvParam& onResult) const;
-  short GetRelativeOrientation() const;  // of the result to the input: 1 or -1
+  short GetRelativeOrientation() const;  // 1 when the result runs like the input, else -1
 
   const VekString* GetOperatorId() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }

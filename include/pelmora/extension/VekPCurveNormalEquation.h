@@ -8,7 +8,7 @@ class VekMathFunctionXY;
 // Equations along a curve (u(t), v(t)) on a surface (x, y, z) that vanish where the surface's normal is at a right
 // angle to a direction. They borrow their functions.
 
-// The direction is the same everywhere.
+// Uses the same direction everywhere.
 class PELMORA_EXPORT VekPCurveNormalEquation : public VekMathBasisFunctionX {
  public:
   VekPCurveNormalEquation(VekSoftwareConfiguration* configuration, const VekMathFunctionX* u, const VekMathFunctionX* v,
@@ -27,7 +27,7 @@ class PELMORA_EXPORT VekPCurveNormalEquation : public VekMathBasisFunctionX {
   VekMathVector direction_;
 };
 
-// The direction is the one in which each point moves when it turns about an axis.
+// Uses the direction in which each point moves when it turns about an axis.
 class PELMORA_EXPORT VekPCurveNormalEquationAcrossRevol : public VekMathBasisFunctionX {
  public:
   VekPCurveNormalEquationAcrossRevol(VekSoftwareConfiguration* configuration, const VekMathFunctionX* u,

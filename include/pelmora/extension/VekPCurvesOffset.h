@@ -16,37 +16,37 @@ class VekPLine;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// Makes a surface that starts on an edge and leaves it along the normals of the faces: half way between them for two
-// faces, along the one normal for a single curve on a surface. Rules run across the edge from a start to an end length.
-// Where all rules lie on a plane, a cylinder or an extruded curve, that is the result.
+// Creates a ruled surface that leaves an edge along the normals of its faces. Its rules are straight lines across the
+// edge, from a start to an end length. They run along the normal for a single face, and half way between both normals
+// for two. When all rules lie on a plane, a cylinder or an extruded curve, the result is that surface.
 class PELMORA_EXPORT VekPCurvesOffset : public VekGeoOperator {
  public:
-  // Without an edge curve one is made for the two curves; the second curve may be null.
+  // A null edge curve is created from the two curves. The second curve may be null.
   VekPCurvesOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edge,
                    VekPCurve* first, VekPCurve* second, const VekCrvLimits& onFirst, const VekCrvLimits& onSecond,
                    double startLength, double endLength);
 
-  // `choice`: 1 or 2: along the normals at that curve; 3: half way between both; any other: as described above. An
-  // imposed surface is never replaced by a simpler one.
+  // Chooses the direction of the rules. `choice`: 1 or 2 along the normals at the first or second curve, 3 half way
+  // between both, any other value as described above. A surface chosen here is never replaced by a simpler one.
   void SetChoiceOfSurface(int choice);
-  int GetChoiceOfSurface() const { return chosen_; }  // the curve last chosen, 0 or 1; 0 once a run chose itself
+  int GetChoiceOfSurface() const { return chosen_; }  // the curve last chosen, 0 or 1; 0 if a run chose by itself
   // Sets the point and the normal that the surface must have at an end of the first curve, and their derivatives along
-  // the curve, both or none. `side`: 0 the low end, 1 the high end.
+  // the curve: pass both or neither. `side`: 0 for the low end, 1 for the high end.
   void SetConstraintsAtExtremities(const VekMathPoint& point, const VekMathVector& normal, short side,
                                    const VekMathVector* dPoint, const VekMathVector* dNormal);
-  // Angles from 0 to a right one. When the surface alone leaves an end along the wanted tangent planes, up to the
-  // second angle, it need not keep the derivatives there; nor anything when its normal agrees, too, up to the first.
+  // Relax these constraints, by angles from 0 to pi / 2. When the free surface already has the wanted tangent plane up
+  // to the G1 angle, no derivatives are imposed; up to the G0 angle, nothing is.
   void SetAlphaUserG0(double angle);
   void SetAlphaUserG1(double angle);
   void ForceThroughPoint(const VekMathPoint& point) { through_ = point; }
-  void ForceSurface(VekSurface* plane, const VekSurLimits& limits);               // the result, without question
-  void SetPreviousSurface(VekSurface* surface) { previous_.push_back(surface); }  // used when it holds the rules
-  void AppendPointsToForceEvalOn(const VekRawColldouble& params);                 // exact there
-  // 0: simpler surfaces only without constraints; 1: also with them; 2: never.
+  void ForceSurface(VekSurface* plane, const VekSurLimits& limits);  // takes this plane as the result without any test
+  void SetPreviousSurface(VekSurface* surface) { previous_.push_back(surface); }  // is the result if it has all rules
+  void AppendPointsToForceEvalOn(const VekRawColldouble& params);  // makes the result exact at these parameters
+  // When the result may be a plane, a cylinder or an extruded curve: 0 without constraints, 1 always, 2 never.
   void SetTryToMakeCanonicalIfPossible(short mode) { canonicalMode_ = mode; }
 
-  VekSurface* GetSurface() const { return surface_; }  // of the factory; null when nothing could be made
-  // Sets new lengths, and returns whether the surface does not fold between them.
+  VekSurface* GetSurface() const { return surface_; }  // belongs to the factory; null when none could be created
+  // Sets new lengths, and returns whether the surface is free of folds between them.
   uchar IsLengthValid(double start, double end);
   // Finds where a place on one of the curves lies on the surface.
   void GetSurParamFromCrvParam(const VekCrvParam& param, const VekPCurve* curve, VekSurParam& on) const;
@@ -54,13 +54,13 @@ class PELMORA_EXPORT VekPCurvesOffset : public VekGeoOperator {
   VekPLine* CreateRuleLine(const VekCrvParam& param, const VekPCurve* curve);
   // The same, with the parameters of its ends.
   VekPLine* CreateRuleLine(const VekCrvParam& param, const VekPCurve* curve, VekCrvParam& start, VekCrvParam& end);
-  // The side on which the surface's normal lies for a walk along the curve on its face: 1, -1, or 0.
+  // Returns on which side of the curve, seen on its face, the normal of the surface lies: 1, -1, or 0.
   int GetOrientation(const VekPCurve* curve) const;
 
-  // What SetConstraintsAtExtremities wants, taken from a curve on a surface.
+  // Computes the arguments of SetConstraintsAtExtremities from a curve on a surface.
   static void EvalConstraintsData(const VekPCurve* curve, const VekCrvParam& param, VekMathPoint& point,
                                   VekMathVector& normal, VekMathVector* dPoint, VekMathVector* dNormal);
-  // Shares of two edges in what they have in common: the shorter one gets the larger.
+  // Computes how much each of two edges determines a common constraint: the shorter one, more.
   static void ComputeConstraintWeights(VekEdgeCurve* const edges[2], VekPointOnEdgeCurve* const starts[2],
                                        VekPointOnEdgeCurve* const ends[2], double weights[2]);
 

@@ -2,8 +2,8 @@
 
 #include "VekPGMSurfaceCurvatureFunction.h"
 
-// A curvature of the surface (x, y, z), positive towards its normal. Borrows the functions. Infinite where the surface
-// has no normal.
+// Computes a curvature of the surface (x, y, z), positive when it bends towards its normal, and infinite where it has
+// no normal. Borrows the functions.
 class PELMORA_EXPORT VekSurfaceCurvatureFunction : public VekPGMSurfaceCurvatureFunction {
  public:
   VekSurfaceCurvatureFunction(const VekMathFunctionXY* x, const VekMathFunctionXY* y, const VekMathFunctionXY* z,
@@ -22,7 +22,7 @@ class PELMORA_EXPORT VekSurfaceCurvatureFunction : public VekPGMSurfaceCurvature
   VekCurvatureType type_;
 };
 
-// The same function, whose evaluation is fast already.
+// The same function under another name; there is no faster evaluation.
 class PELMORA_EXPORT VekSurfaceCurvatureFunctionFast : public VekSurfaceCurvatureFunction {
  public:
   using VekSurfaceCurvatureFunction::VekSurfaceCurvatureFunction;

@@ -7,8 +7,8 @@
 
 class VekSurface;
 
-// Finds where a surface is twisted: where its normal vanishes inside the limits because the surface folds, and, when a
-// threshold is given, where it bends more sharply. A side that shrinks to a point is no twist.
+// Finds the places where a surface is twisted: it folds there, so that its normal vanishes, or it bends more sharply
+// than a curvature threshold, if one was set. A side that shrinks to a point is no twist.
 class PELMORA_EXPORT VekTwistAnalysis : public VekGeoOperator {
  public:
   VekTwistAnalysis(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
@@ -16,7 +16,7 @@ class PELMORA_EXPORT VekTwistAnalysis : public VekGeoOperator {
   VekTwistAnalysis(VekGeoFactory* factory, const VekSurface* surface, const VekSurLimits& limits)
       : VekTwistAnalysis(factory, nullptr, surface, limits) {}
 
-  // Planes, spheres, cylinders and cones are never too sharp.
+  // Planes, spheres, cylinders and cones are not compared with the threshold.
   void SetCurvatureThreshold(double curvature) { threshold_ = curvature, hasThreshold_ = true; }
   void SetRecordMaxCurvature() { recordsCurvature_ = true; }
   void SetSearchAllTwist(bool all) { searchesAll_ = all; }
@@ -25,9 +25,9 @@ class PELMORA_EXPORT VekTwistAnalysis : public VekGeoOperator {
   void SetTipsProcess(int) {}
 
   bool IsTwisted() { return !twists_.empty(); }
-  void GetTwistUV(double& u, double& v);                 // the first one; unchanged when there is none
-  void GetTwistUVs(bool& filled, VekRawColldouble& uv);  // all that were found, u and v in turn
-  // The largest curvature. Returns false, and an infinite one, unless recorded on a surface that respects a threshold.
+  void GetTwistUV(double& u, double& v);                 // the first twist; unchanged when there is none
+  void GetTwistUVs(bool& filled, VekRawColldouble& uv);  // all twists that were found: u and v of each
+  // Gives the largest curvature; false, and infinity, without SetRecordMaxCurvature or above its threshold.
   bool GetMaxCurvature(double& curvature);
 
   const VekOzmVirtualMetaClass& GetMetaClass() const override;

@@ -9,8 +9,8 @@ class VekGeoFactory;
 class VekPCurve;
 class VekSurface;
 
-// The iso lines beyond which an offset of a surface is no longer valid. Only cones have one: the circle that reaches
-// the axis.
+// Finds the line of constant u or v beyond which the offset of a surface folds. Only cones have one: the circle that
+// the offset moves onto the axis.
 class PELMORA_EXPORT VekValidOffset : public VekOzmVirtual {
  public:
   VekValidOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,

@@ -34,8 +34,8 @@ class VekTolerance;
 
 // These functions create the operators that measure how curves and surfaces bend, and check whether they are sound.
 //
-// The caller owns what it gets; nothing has run, unless said otherwise. The local analyses are not operators: their
-// results are ready at once. A missing input is a null fault and gives null.
+// The caller deletes what it gets. Operators are unrun unless a comment says otherwise. The local analyses are not
+// operators: their results are ready at once. A null input is reported (VekOzmnull) and gives null.
 
 PELMORA_EXPORT VekLocalAnalysis1D* VekCreateLocalAnalysis(VekSoftwareConfiguration*, const VekCurve*,
                                                           const VekCrvParam&);
@@ -45,7 +45,7 @@ PELMORA_EXPORT VekLocalAnalysis2D* VekCreateLocalAnalysis(VekSoftwareConfigurati
 PELMORA_EXPORT VekLocalAnalysis2D* VekCreateLocalAnalysis(const VekLocalAnalysis2D*);
 PELMORA_EXPORT VekLocalComparison2D* VekCreateLocalComparison2D(VekSoftwareConfiguration*, const VekSurface* reference,
                                                                 const VekSurface*, const VekSurParam&);
-// The operator has run.
+// This operator has run when the function returns.
 PELMORA_EXPORT VekCleanedLocalAnalysis2D* CreateCleanedLocalAnalysis2D(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                        const VekSurface*, double maxDeformation);
 PELMORA_EXPORT VekCheckCurve* VekCreateCheckCurve(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*);

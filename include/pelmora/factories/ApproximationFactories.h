@@ -40,10 +40,10 @@ class VekSurface;
 class VekSurfaceImport;
 class VekTolerance;
 
-// These functions create the operators that approximate functions, curves and surfaces, and the tools that edit NURBS.
+// These functions create the operators that approximate geometry by NURBS, and the tools that edit NURBS.
 //
-// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run is
-// passed on, and the operator is deleted. A missing input is a null fault and gives null.
+// The caller deletes the operator. With VekSkillRunNow it has run when the function returns; an error of that run is
+// passed on, and the operator deleted. A null input is reported (VekOzmnull) and gives null.
 
 PELMORA_EXPORT VekFrFApproxCurve* VekCreateFrFApproxCurve(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
                                                           const VekCrvLimits&, double tolerance, int threeD,

@@ -42,19 +42,19 @@ class VekTriTangentFilletInit;
 class VekTritangentFilletTool;
 class VekVariableFilletTool;
 
-// These functions create blends, one for each combination of supports. The tool defines the kind of blend, and must
-// outlive the operator. It is given by its interface, which the caller releases afterwards:
+// These functions create blends. The tool defines the kind of blend, and must outlive the operator. The functions take
+// its interface, which the caller releases after the call:
 //
 //   VekConstantFilletTool fillet(radius);
 //   auto* const tool = static_cast<VekIPGMConnectTool*>(
 //       VekOzmItfProtectedServices::QueryInterface(&fillet, IID_VekIPGMConnectTool, VekOzmItfKeep));
 //
-// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run is
-// passed on, and the operator is deleted. The integer after a surface is the side on which the blend lies: +1 where the
-// normal points to, -1 behind. A missing input is a null fault and gives null.
+// The caller deletes the operator. With VekSkillRunNow it has run; an error of that run is passed on. The integer after
+// a surface is the side of the blend: 1 where the normal points, -1 behind. A null input gives null.
 
-// Between two planes, or a plane and an upright cylinder, a blend does not stop where a support ends: it is as long as
-// the longer plane, or goes round the whole cylinder, to be trimmed with them. `genericOnly`: it stops there, too.
+// Between two planes, or a plane and an upright cylinder, a blend is as long as the longer plane, or goes round the
+// whole cylinder, and is trimmed later with the supports. With `genericOnly` it ends where a support ends, like all
+// other blends.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
                                          const VekSurface*, int, VekIPGMConnectTool*, VekSkillValue,
                                          unsigned char genericOnly = 0);
@@ -143,9 +143,9 @@ PELMORA_EXPORT VekTriTangentFilletInit* CreateConnectTriTangent(VekGeoFactory*, 
                                                                 const VekSurLimits* limits /*3*/,
                                                                 const int* sides /*3*/, VekSkillValue);
 
-// Find one section of a blend; see the class. All operators are unrun. The first forms start beside an edge. They take
-// for each support a p-curve, a place on it, the side of the support, a sense that is ignored, and the limits of the
-// support. The spine of a variable fillet is that of its tool; `spine`, unless null, only limits how much of it counts.
+// These operators find a single section of a blend; see the class. They are returned unrun. The first functions take
+// for each support a p-curve, a place on it, the side of the support, a sense (ignored), and limits. A variable fillet
+// has the spine of its tool, which `spine`, unless null, limits.
 PELMORA_EXPORT VekConnectStartInPlaneBase* CreateConnectStartInPlane(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                      VekPCurve*, const VekCrvParam&, int, int,
                                                                      const VekSurLimits&, VekPCurve*,
@@ -165,7 +165,7 @@ PELMORA_EXPORT VekConnectStartInPlaneBase* CreateChordalConnectStartInPlane(
 PELMORA_EXPORT VekConnectStartInPlaneBase* CreateVariableConnectStartInPlane(
     VekGeoFactory*, VekSoftwareConfiguration*, VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&,
     VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&, const VekVariableFilletTool*, VekCurve* spine);
-// These forms take the section in the plane through a place.
+// These functions find the section in the plane through a place.
 PELMORA_EXPORT VekConnectStartInPlaneBase* CreateConstantConnectStartInPlane3D(VekGeoFactory*,
                                                                                VekSoftwareConfiguration*, VekSurface*,
                                                                                int, VekSurface*, int,
@@ -188,14 +188,14 @@ PELMORA_EXPORT VekConnectStartInPlaneBase* CreateTritangentConnectStartInPlane3D
     const VekSurLimits&, VekSurface*, int, const VekSurLimits&, const VekMathPoint&, const VekTritangentFilletTool*);
 
 // Finds where a draft can be built along a profile; see the class. The lengths are signed: the first is not positive,
-// the second not negative, else VekGeoOpInError is raised. Angles are in degrees. Without limits the profile's own
-// count. The list of parameters is ignored.
+// the second not negative, else VekGeoOpInError is raised. Angles are in degrees. Null limits stand for the profile's
+// own. The list of parameters is ignored.
 PELMORA_EXPORT VekDraftCrv* VekCreateDraftCrv(VekGeoFactory*, VekSoftwareConfiguration*, VekCurve* profile,
                                               const VekMathDirection& pulling, double angle, double length1,
                                               double length2, const VekCrvLimits*, const VekListPtrVekCrvParam*,
                                               VekSkillValue);
-// The angle is that to the normal of a support, on which the edge has a curve; `orientation` 0 reverses the normal. A
-// varying angle is the value of `angle` at the parameter to which `mapping` maps that of the profile.
+// The angle is measured to the normal of a support, on which the edge has a curve; `orientation` 0 reverses that
+// normal. For a varying angle, `mapping` turns the parameter of the profile into that of the law `angle`.
 PELMORA_EXPORT VekDraftCrv* VekCreateVarDraftCrv(VekGeoFactory*, VekSoftwareConfiguration*, VekCurve* profile,
                                                  const VekCrvLimits&, VekPCurve* onSupport, VekEdgeCurve*,
                                                  const VekMathDirection& pulling, double angle, double length1,
@@ -205,7 +205,7 @@ PELMORA_EXPORT VekDraftCrv* VekCreateVarDraftCrv(VekGeoFactory*, VekSoftwareConf
                                                  const VekMathDirection& pulling, const VekLaw* angle,
                                                  const VekLaw* mapping, double length1, double length2,
                                                  unsigned char orientation, VekSkillValue);
-// The operator is unrun. Only the edge, its limits and the second p-curve, which is searched for kinks, count.
+// Returned unrun. Searches the second p-curve for kinks within the limits of the edge; ignores other arguments.
 PELMORA_EXPORT VekDraftCrvCutOnC1Discontinuities* CreateDraftCrvCutOnC1Discontinuities(
     VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekCrvLimits&, const VekPCurve*,
     const VekLaw*, const VekLaw*, const VekMathDirection&, const VekPCurve*, double, double, short);
@@ -214,7 +214,7 @@ PELMORA_EXPORT VekDraftCrvCutOnC1Discontinuities* CreateDraftCrvCutOnC1Discontin
 PELMORA_EXPORT VekParallelConnectTool* VekCreateParallelConnectTool(VekSoftwareConfiguration*, VekDistanceTool*,
                                                                     VekLaw* mapping, unsigned char planarBody);
 
-// Mappings of surfaces onto a plane; see the classes. RemoveMapping deletes one and sets the pointer to null.
+// Mappings of surfaces onto a plane; see the classes. RemoveMapping deletes one and nulls the pointer.
 PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping* CreatePlanarMapping(VekGeoFactory*, const VekMathAxis&);
 PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping* VekCreatePlanarMapping(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                      const VekMathAxis&);
@@ -227,7 +227,7 @@ PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping* CreateCompositionMapping(
 PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping* VekCreateCompositionMapping(
     VekGeoFactory*, VekSoftwareConfiguration*, const VekSurTo2DGlobalMapping*, const VekMathFunctionXY*,
     const VekMathFunctionXY*, const VekMathFunctionXY*, const VekMathFunctionXY*);
-// Reads only the data of a planar mapping; null when their version is unknown.
+// Reads a planar mapping from its record; null when the version of the record is unknown.
 PELMORA_EXPORT void VekReadSurTo2DGlobalPlannarMapping(VekOzmStream&, VekGeoFactory*, VekSurTo2DGlobalMapping*&);
 PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalPlanarMapping*&);
 PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalCompositionMapping*&);
@@ -239,7 +239,7 @@ PELMORA_EXPORT VekDraftSurfaceComputer* CreateDraftSurfaceComputer(VekGeoFactory
                                                                    double height1, double height2, const VekCrvLimits*,
                                                                    const VekListPtrVekCrvParam* critical, VekSkillValue,
                                                                    VekSoftwareConfiguration*);
-// The angle varies as above; without `mapping`, `angle` depends on the profile's parameter.
+// With a varying angle: see VekCreateVarDraftCrv. Without `mapping`, the law takes the profile's parameter.
 PELMORA_EXPORT VekDraftSurfaceComputer* VekCreateVarDraftSurfaceComputer(
     VekGeoFactory*, VekCurve* profile, int side, const VekCrvLimits&, VekPCurve* onSupport, VekEdgeCurve*,
     const VekMathDirection& pulling, const VekLaw* angle, const VekLaw* mapping, double height1, double height2,

@@ -24,10 +24,10 @@ class VekSurface;
 // These functions create the operators that find where a normal or a tangent has a given relation to a direction:
 // reflect lines of surfaces, characteristic curves of sweeps, and single points of curves.
 //
-// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run is
-// passed on, and the operator is deleted. Angles are measured between the normal and the light, in radians. The
-// functions for reflect lines and characteristic curves check no input; the others raise VekGeoOpeInputError when one
-// is missing. The forms without configuration run the oldest rules.
+// The caller deletes the operator. With VekSkillRunNow it has run when the function returns; if that run raises an
+// error, the function deletes the operator and passes the error on. Angles are measured between the normal and the
+// light, in radians. The functions for reflect lines and characteristic curves do not check their input; the others
+// raise VekGeoOpeInputError for a null one. Functions without a configuration follow the oldest rules.
 
 PELMORA_EXPORT VekReflectCurve* VekCreateReflectCurve(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
                                                       const VekMathDirection&, double angle, VekSkillValue);

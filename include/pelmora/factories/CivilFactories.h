@@ -37,37 +37,37 @@ class VekUnfoldCreaseCurveToExtrudeProfile;
 
 // ---- Elements of an alignment
 
-// These functions return S_OK and an element that the caller owns; 1 when the values describe no element; E_FAIL when
-// it could not be computed; E_NOTIMPL for a type of curve that the form does not support. After a failure the element
-// is null. An element that shrinks to a point gives S_OK and null. The tolerance must outlive the element. `side`
-// points to where the element turns; only its sign across the tangent counts. The last flag of most forms has no
-// effect.
+// These functions make an element, which the caller deletes, and return a status: S_OK; 1 when no element has these
+// values; E_FAIL when it could not be computed; E_NOTIMPL when the function does not support this type of curve. The
+// element is null after a failure, and also, with S_OK, when it would be a point. The tolerance must outlive the
+// element. `side` is any vector on the side of the tangent to which the element turns. The last flag has no effect
+// unless it has a name.
 
-// A cable of a given length that hangs between two points of space: the vertical plane through both, and the curve in
-// it, which starts at the first point.
+// Computes how a cable of a given length hangs between two points in space. Gives the vertical plane through both, and
+// the curve in that plane, which starts at the first point.
 PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwareConfiguration*,
                                                  const VekMathPoint& first, const VekMathPoint& second, double length,
                                                  const VekMathVector& gravity, VekMathPlane& plane,
                                                  Vek2DCurveEvaluator*& cable);
-// From a straight start to a radius over a length.
+// Starts straight, and reaches a radius after a length.
 PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwareConfiguration*,
                                                  const VekMathPoint2D& start, const VekMathVector2D& tangent,
                                                  const VekMathVector2D& side, double length, double radius,
                                                  VekCivilCurveType, VekCivilCurveEvaluator*&, uchar = 0);
-// From a straight start through a point. `accurate`: cubic parabolas record that they were built from accurate data.
+// Starts straight, and ends in a point. `accurate`: cubic parabolas record that they were built from accurate data.
 PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwareConfiguration*,
                                                  const VekMathPoint2D& start, const VekMathVector2D& tangent,
                                                  const VekMathPoint2D& end, VekCivilCurveType, VekMathPoint2D& origin,
                                                  double& length, double& a, VekCivilCurveEvaluator*&,
                                                  uchar accurate = 0);
-// Between two circles, over a given length: the centre of the second one follows; `start` lies on the first.
+// Leads in a given length from a point on a circle to a second radius; that gives the second centre.
 PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwareConfiguration*,
                                                  const VekMathPoint2D& centre, double radius1,
                                                  VekCivilInput_ClockOrientation, const VekMathPoint2D& start,
                                                  double radius2, VekCivilCurve_CircleCircleTransition, double length,
                                                  VekCivilCurveType, VekMathPoint2D& origin, VekMathInterval& domain,
                                                  double& a, VekCivilCurveEvaluator*&, uchar = 0);
-// Between two circles in place. `previous` is not needed and may be null.
+// Leads from one circle to another, both in place. `previous` is ignored and may be null.
 PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwareConfiguration*,
                                                  const VekMathPoint2D& centre1, double radius1,
                                                  VekCivilInput_ClockOrientation, const VekMathPoint2D& centre2,
@@ -81,7 +81,7 @@ PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwar
                                                  const VekCivilCurveEvaluator* previous, VekMathPoint2D& origin,
                                                  VekMathInterval& domain, double& a, VekCivilCurveEvaluator*&,
                                                  uchar = 0);
-// From the end of another element: to a straight end with one value, to a circle with two.
+// Start at the end of another element, and lead to a straight line (one value is given) or to a circle (two values).
 PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwareConfiguration*,
                                                  const VekCivilCurveEvaluator* previous, VekCivilCurveType,
                                                  const VekCivilCurveParam&, VekCivilCurveEvaluator*&);
@@ -89,7 +89,7 @@ PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwar
                                                  const VekCivilCurveEvaluator* previous, VekCivilCurveType,
                                                  const VekCivilCurveParam&, const VekCivilCurveParam&,
                                                  VekCivilCurve_CircleCircleTransition, VekCivilCurveEvaluator*&);
-// The same from a point on a circle.
+// The same, starting at a point on a circle.
 PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwareConfiguration*,
                                                  const VekMathPoint2D& centre, double radius,
                                                  VekCivilInput_ClockOrientation, const VekMathPoint2D& start,
@@ -101,21 +101,21 @@ PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwar
                                                  VekCivilCurveType, const VekCivilCurveParam&,
                                                  const VekCivilCurveParam&, VekCivilCurve_CircleCircleTransition,
                                                  VekCivilCurveEvaluator*&);
-// From a line to a circle, both in place: the start lies on the line, the end is tangent to the circle.
+// Leads from a line to a circle, both in place: it starts somewhere on the line, and touches the circle at its end.
 PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwareConfiguration*,
                                                  const VekMathPoint2D& onLine, const VekMathVector2D& direction,
                                                  const VekMathPoint2D& centre, double radius, VekCivilCurveType,
                                                  VekMathPoint2D& start, double& length, double& a,
                                                  VekCivilCurveEvaluator*&, uchar = 0);
-// From a straight start, by any two of five values: R L, L, R, the turn of the tangent, and the distance between the
-// start tangent and the parallel tangent of the end circle. The other three are null.
+// Starts straight, and is given by two of five values; the other three are null. `a2`: end radius times length.
+// `angle`: by which the tangent turns. `shifting`: from the start tangent to the parallel one of the end circle.
 PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwareConfiguration*,
                                                  const VekMathPoint2D& start, const VekMathVector2D& tangent,
                                                  const VekMathVector2D& side, VekCivilCurveType,
                                                  VekCivilCurveEvaluator*&, const double* a2, const double* length,
                                                  const double* radius, const double* angle, const double* shifting,
                                                  uchar = 0);
-// By its end on the circle: end point, tangent there, and the side of the circle's centre.
+// Starts straight, and is given by its end on the circle: the point, the tangent, and the side of the centre.
 PELMORA_EXPORT long VekCreateCivilCurveEvaluatorFromEnd(const VekTolerance&, VekSoftwareConfiguration*,
                                                         const VekMathPoint2D& end, const VekMathVector2D& tangent,
                                                         const VekMathVector2D& side, double length, double radius,
@@ -123,7 +123,7 @@ PELMORA_EXPORT long VekCreateCivilCurveEvaluatorFromEnd(const VekTolerance&, Vek
 
 // ---- Curves in a plane of the container
 
-// The operators are unrun. Without an evaluator the result is null.
+// The operators are returned unrun. Without an evaluator the functions return null.
 PELMORA_EXPORT VekApproxCivilCurve* VekCreateApproxCivilCurve(VekGeoFactory*, VekSoftwareConfiguration*,
                                                               const VekBasis2DCurveEvaluator* cable,
                                                               const VekSurface* plane);
@@ -166,7 +166,7 @@ PELMORA_EXPORT VekCivilTransitionInfo* VekCreateVekCivilTransitionInfo(VekCivilT
                                                                        double r);
 PELMORA_EXPORT VekCivilTransitionInfo* VekCreateVekCivilTransitionInfo(VekCivilTransitionType,
                                                                        VekCivilTransitionInfoType, double value);
-// The operator is unrun and keeps a copy of the info. Without an info the result is null.
+// The operator is unrun and keeps a copy of the info. Without an info the function returns null.
 PELMORA_EXPORT VekComputeCivilTransitionCurves* CreateComputeCivilTransitionCurves(
     VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint2D& point1, const VekMathVector2D& direction1,
     const VekMathVector2D& side1, const VekMathPoint2D& point2, const VekMathVector2D& direction2,
@@ -178,8 +178,8 @@ PELMORA_EXPORT VekUnfoldCreaseCurveToExtrudeProfile* VekCreateVekUnfoldCreaseCur
 
 // ---- Geodesics
 
-// The curve that leaves a place of a surface in a direction and runs straight for a length, within the limits. A
-// missing input raises a VekFrFOpeInputError. The default tolerance is a hundred-thousandth of the resolution.
+// Computes the curve that leaves a place of a surface in a direction and runs straight on for a length, or up to the
+// limits of the surface. Null inputs raise VekFrFOpeInputError. The default tolerance is 1e-5 resolutions.
 PELMORA_EXPORT VekGeodesic* CreateGeodesicPointDir(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
                                                    const VekSurParam* start, const VekMathVector* direction,
                                                    double length, VekSkillValue);
@@ -191,9 +191,9 @@ PELMORA_EXPORT VekGeodesic* CreateGeodesicPointDir(VekGeoFactory*, const VekSurf
 PELMORA_EXPORT VekGeodesic* CreateGeodesicPointDir(VekGeoFactory*, const VekSurface*, const VekSurParam* start,
                                                    const VekMathVector* direction, double length, double tolerance,
                                                    VekSkillValue);
-// The first function finds the places at one geodesic distance from a centre, for directions from `angle0` to `angle1`,
-// counted from `direction` or, when that is null, from u. The second one finds those at one distance from a curve: on
-// its left when the distance is positive.
+// The first function finds the places at a given geodesic distance from a centre, in the directions from `angle0` to
+// `angle1`. Angles are counted from `direction` or, when that is null, from the u direction. The second function finds
+// the places at a given geodesic distance from a curve: on its left when the distance is positive.
 PELMORA_EXPORT VekGeodesicOperator* CreateGeodesicCircle(VekGeoFactory*, const VekSurface*, const VekSurParam* centre,
                                                          double radius, const VekMathVector* direction, double angle0,
                                                          double angle1, VekSkillValue);

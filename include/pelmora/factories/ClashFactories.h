@@ -6,5 +6,5 @@ class VekClash2D;
 class VekGeoFactory;
 class VekSoftwareConfiguration;
 
-// The caller owns the operator. The factory may be null; the default resolution then applies.
+// Creates an operator without bodies. The caller deletes it. Without a factory, the default resolution applies.
 PELMORA_EXPORT VekClash2D* CreateVekClash2D(VekGeoFactory*, VekSoftwareConfiguration*, double tolerance);

@@ -38,9 +38,9 @@ class VekTryConfusionCrvCrv;
 
 // These functions create the operators that find out whether two geometries are the same, or how they meet.
 //
-// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run is
-// passed on, and the operator is deleted. A missing input is a null fault and gives null; parameters and points that do
-// not belong together raise VekGeoOpeInputError. The forms without configuration run the oldest rules.
+// The caller deletes the operator. With VekSkillRunNow it has run when the function returns; an error of that run is
+// passed on, and the operator deleted. A missing input is a null fault and gives null; parameters and points of other
+// geometry raise VekGeoOpeInputError. Functions without a configuration follow the oldest rules.
 
 PELMORA_EXPORT VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
                                                       const VekCurve*, double tolerance, const VekCrvParam& start1,
@@ -129,8 +129,8 @@ PELMORA_EXPORT VekTryConfusionCrvCrv* VekCreateTryConfusionCrvCrv(VekGeoFactory*
                                                                   const VekCurve*, const VekCrvLimits&, const VekCurve*,
                                                                   const VekCrvLimits&, double tolerance);
 
-// The operator is unrun. Without a factory, or with an invalid loop, it is created all the same, and its run reports
-// the fault.
+// The operator is unrun. It is created even without a factory or with an invalid loop; its run then reports the
+// fault.
 PELMORA_EXPORT VekThinLoopDetector* VekCreateThinLoopDetector(VekGeoFactory*, VekSoftwareConfiguration*,
                                                               double tolerance, const VekListValPCurveDataElement&);
 
@@ -138,7 +138,7 @@ PELMORA_EXPORT VekIdenticalSurSur* VekCreateIdentical(VekGeoFactory*, VekSoftwar
                                                       const VekSurface*, VekSkillValue);
 PELMORA_EXPORT VekIdenticalSurSur* CreateIdentical(VekGeoFactory*, const VekSurface*, const VekSurface*, VekSkillValue);
 
-// The operator is unrun. A missing input is a null fault; the operator then reports that nothing is closed.
+// The operator is unrun. A null input is reported (VekOzmnull); the operator then finds nothing closed.
 PELMORA_EXPORT VekSurfaceClosure* VekCreateSurfaceClosure(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*);
 
 PELMORA_EXPORT VekConnectCheckerInterfaceOfCurveSurface* VekCreateConnectChecker(

@@ -20,15 +20,15 @@ class VekTriTangentPCrv;
 
 // These functions create the operators that construct curves in the parameter plane of a surface.
 //
-// The caller owns what it gets. A missing factory or surface is a null fault and gives null.
+// The caller deletes the operator. A null factory or surface is reported (VekOzmnull), and the function returns null.
 
-// The operator is unrun: add its relations first.
+// The operator is unrun: add its relations, then run it.
 PELMORA_EXPORT VekCircleTriRelations* VekCreateCircleTriRelations(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                   const VekSurface*, const VekSurLimits&,
                                                                   const VekMathInterval& radiusRange);
 
-// Find corners on the sides of the curves where `indication` lies, or on the given sides: 1 left, -1 right. Missing
-// inputs, inputs on different surfaces and a radius that is not positive raise VekGeoOpeInputError.
+// These operators round a corner by arcs of a given radius. The arcs lie on the side where `indication` lies, or the
+// given one: 1 left, -1 right. Null or mismatched inputs raise VekGeoOpeInputError.
 PELMORA_EXPORT VekCornerPCrvPCrv* VekCreateCornerPCrvPCrv(VekGeoFactory*, VekSoftwareConfiguration*, const VekPCurve*,
                                                           const VekPCurve*, const VekPointOnSurface* indication,
                                                           double radius, VekSkillValue);
@@ -42,7 +42,7 @@ PELMORA_EXPORT VekCornerPtPCrv* VekCreateCornerPtPCrv(VekGeoFactory*, VekSoftwar
 PELMORA_EXPORT VekCornerPtPCrv* VekCreateCornerPtPCrv(VekGeoFactory*, VekSoftwareConfiguration*,
                                                       const VekPointOnSurface*, const VekPCurve*, int side,
                                                       double radius, VekSkillValue);
-// The same for any radius: there are no corners when it is not positive.
+// The same, but a radius that is not positive raises no error: the operator then finds no corners.
 PELMORA_EXPORT VekCornerPCrvPCrv* VekCreateCorner(VekGeoFactory*, VekSoftwareConfiguration*, const VekPCurve*,
                                                   const VekPCurve*, const VekPointOnSurface* indication, double radius,
                                                   VekSkillValue);
@@ -52,8 +52,8 @@ PELMORA_EXPORT VekCornerPtPCrv* VekCreateCorner(VekGeoFactory*, VekSoftwareConfi
 PELMORA_EXPORT VekCornerPCrvPCrv* CreateCorner(VekGeoFactory*, const VekPCurve*, const VekPCurve*,
                                                const VekPointOnSurface* indication, double radius, VekSkillValue);
 
-// Find lines that touch curves. Missing inputs, and with `checkSupports` those on different surfaces, raise
-// VekGeoOpeInputError.
+// These operators find straight lines that touch two curves, or one curve through a point. Null inputs raise
+// VekGeoOpeInputError, and with `checkSupports` inputs on different surfaces do, too.
 PELMORA_EXPORT VekTangentLinePCrvPCrv* VekCreateTangentLinePCrvPCrv(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                     const VekPCurve*, const VekPCurve*, VekSkillValue,
                                                                     short checkSupports);
@@ -63,11 +63,11 @@ PELMORA_EXPORT VekTangentLinePtPCrv* VekCreateTangentLinePtPCrv(VekGeoFactory*, 
 PELMORA_EXPORT VekTangentLinePtPCrv* CreateTangentLinePtPCrv(VekGeoFactory*, const VekPointOnSurface*, const VekPCurve*,
                                                              VekSkillValue, short checkSupports);
 
-// Constructs a conic by five conditions, which are set before the run. Inputs are not checked.
+// Constructs a conic from five conditions, which the caller sets before the run. The inputs are not checked.
 PELMORA_EXPORT VekPConicsComputation* CreatePConicsComputation(VekGeoFactory*, const VekSurface*);
 
-// Finds circles that touch three curves, on the given sides: 1 left, -1 right. Missing curves, and those on different
-// surfaces, raise VekGeoOpeInputError.
+// Finds the circles that touch three curves. A side says where the centre lies: 1 left of the curve, -1 right of it.
+// Null curves, and curves on different surfaces, raise VekGeoOpeInputError.
 PELMORA_EXPORT VekTriTangentPCrv* VekCreateTriTangentPCrv(VekGeoFactory*, VekSoftwareConfiguration*, const VekPCurve*,
                                                           int side1, const VekPCurve*, int side2, const VekPCurve*,
                                                           int side3, VekSkillValue);

@@ -38,22 +38,22 @@ class VekSurLimits;
 class VekSurface;
 class VekWireOnSurfaceSimplif;
 
-// These functions create the operators that work along curves. The caller owns what it gets; a missing input is a null
-// fault and gives null.
+// These functions create the operators that work along curves. The caller deletes the operator. A null input is
+// reported (VekOzmnull), and the function returns null.
 
 PELMORA_EXPORT VekCrvLength* VekCreateCrvLength(VekSoftwareConfiguration*, const VekCurve*, const VekCrvParam& start,
                                                 const VekCrvParam& end, double tolerance);
 PELMORA_EXPORT VekCrvLength* VekCreateCrvLength(VekSoftwareConfiguration*, const VekPointOnCurve*,
                                                 const VekPointOnCurve*, double tolerance);
 
-// Measures how far a curve strays from a line. The form without configuration runs the oldest rules.
+// Measures how far a curve strays from a line. The function without a configuration follows the oldest rules.
 PELMORA_EXPORT VekDeviationLnCrv* VekCreateDeviationLnCrv(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathLine&,
                                                           const VekCurve*, VekSkillValue);
 PELMORA_EXPORT VekDeviationLnCrv* CreateDeviationLnCrv(VekGeoFactory*, const VekMathLine&, const VekCurve*,
                                                        VekSkillValue);
 
-// Finds the smallest point, line or plane that contains curves, within their own limits unless others are given. The
-// forms without configuration run the oldest rules.
+// Finds the smallest support that contains all curves: a point, a line or a plane. The curves count within their own
+// limits unless others are given. Functions without a configuration follow the oldest rules.
 PELMORA_EXPORT VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                   const VekCurve* const* curves, int count,
                                                                   VekSkillValue);
@@ -70,7 +70,7 @@ PELMORA_EXPORT VekCurveAffineSupport* CreateCurveAffineSupport(VekGeoFactory*, c
 
 PELMORA_EXPORT VekEdgeCurveComputation* VekCreateEdgeCurveComputation(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                       const VekCurve*, const VekCurve*);
-// The form without configuration runs the oldest rules. With VekSkillRunNow the operator has run.
+// The same by the oldest rules. With VekSkillRunNow the operator has run when the function returns.
 PELMORA_EXPORT VekEdgeCurveComputation* CreateEdgeCurveComputation(VekGeoFactory*, const VekCurve*, const VekCurve*,
                                                                    VekSkillValue);
 
@@ -79,7 +79,7 @@ PELMORA_EXPORT VekOrientationLoop* VekCreateOrientationLoop(VekGeoFactory*, VekS
                                                             const VekPCurve* const* curves, const VekCrvParam* starts,
                                                             const VekCrvParam* ends);
 
-// Computes bends of one radius through points with directions. The points are borrowed, and not checked before the run.
+// Computes bends of one radius through points with directions. The points are borrowed, and are checked by the run.
 PELMORA_EXPORT VekBendOperator* VekCreateBendOperator(VekGeoFactory*, VekSoftwareConfiguration*,
                                                       const VekMathSetOfPointsNDWithVectors* points, double radius);
 
@@ -96,7 +96,7 @@ PELMORA_EXPORT VekBoxUVFrom3DLoop* VekCreateBoxUVFrom3DLoop(VekGeoFactory*, VekS
                                                             const VekSurface*);
 
 // Computes the straight line between two points of the common parameter plane of a grid of surfaces. The grid is
-// borrowed; a missing one is a null fault, and the operator finds nothing.
+// borrowed; a null one is reported (VekOzmnull), and the operator then finds nothing.
 PELMORA_EXPORT VekPLineOnMultiSurface* VekCreatePLineOnMultiSurface(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                     VekMultiSurface*, const VekMathPoint2D& start,
                                                                     const VekMathPoint2D& end);
@@ -105,8 +105,8 @@ PELMORA_EXPORT VekPLineOnMultiSurface* VekCreatePLineOnMultiSurface(VekGeoFactor
 // checked.
 PELMORA_EXPORT VekRollLinesComputation* VekCreateRollLinesComputation(VekGeoFactory*, VekSoftwareConfiguration*);
 
-// Computes the third view of an object from two, each a p-curve or a point in its plane. The form without configuration
-// runs the oldest rules.
+// Computes the third view of an object from two, each a p-curve or a point in its plane. The function without a
+// configuration follows the oldest rules.
 PELMORA_EXPORT VekCombiViewPCrv* VekCreateCombiViewPCrv(VekGeoFactory*, VekSoftwareConfiguration*, const VekGeometry*,
                                                         const VekGeometry*, const VekPlane*, const VekPlane*,
                                                         const VekPlane* resultSupport, VekSkillValue);
@@ -123,8 +123,8 @@ PELMORA_EXPORT VekWireOnSurfaceSimplif* VekCreateWireOnSurfaceSimplif(VekGeoFact
                                                                       const VekPointOnEdgeCurve* const* ends,
                                                                       const VekSurface*, const VekSurLimits&);
 
-// Copies a curve to another surface, with the same or mapped parameters. Hosts reach the first form as
-// VekCreateCloneAndMovePCurve; the second makes the result in the factory of the target.
+// Copies a curve to another surface, with the same or mapped parameters. Hosts know the first function as
+// VekCreateCloneAndMovePCurve. The second one makes the result in the factory of the target.
 PELMORA_EXPORT VekCloneAndMovePCurve* CreateCloneAndMovePCurve(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                const VekPCurve*, const VekCrvLimits&,
                                                                const VekSurface* target, double tolerance);

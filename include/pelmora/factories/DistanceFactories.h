@@ -33,9 +33,9 @@ class VekSurface;
 // These functions create the operators that measure distances to a point, a curve or a surface, and find out whether a
 // point lies on one.
 //
-// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run is
-// passed on, and the operator is deleted. A missing input is a null fault and gives null. The forms without
-// configuration run the oldest rules.
+// The caller deletes the operator. With VekSkillRunNow it has run when the function returns; if that run raises an
+// error, the function deletes the operator and passes the error on. A null input is reported (VekOzmnull), and the
+// function returns null. Functions without a configuration follow the oldest rules.
 
 PELMORA_EXPORT VekDistanceCrvSur* VekCreateDistance(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
                                                     const VekSurface*, VekDistanceType, VekSkillValue);
@@ -64,8 +64,8 @@ PELMORA_EXPORT VekDistanceMinPtCrv* VekCreateDistanceMin(VekGeoFactory*, VekSoft
                                                          VekMathNurbsMultiForm*, VekSkillValue);
 PELMORA_EXPORT VekDistanceMinPtCrv* CreateDistanceMin(VekGeoFactory*, const VekMathPoint&, VekMathNurbsMultiForm*,
                                                       VekSkillValue);
-// `flag`: whether a nearest place on the border of the surface counts. If not, a point beside the surface may have
-// none.
+// `flag`: 1 when the nearest place may lie on the border of the surface. With 0, a point beside the surface may have no
+// nearest place.
 PELMORA_EXPORT VekDistanceMinPtSur* VekCreateDistanceMin(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
                                                          const VekSurface*, unsigned char flag, VekSkillValue);
 PELMORA_EXPORT VekDistanceMinPtSur* CreateDistanceMin(VekGeoFactory*, const VekMathPoint&, const VekSurface*,

@@ -42,8 +42,8 @@ class VekValidOffset;
 
 // These functions create the operators that lengthen curves and surfaces, cut them back, and offset them.
 //
-// The caller owns what it gets. Geometry grows in place. With the skill value VekSkillRunNow the operator has run; an
-// error of that run is passed on, and the operator is deleted. The forms without configuration run the oldest rules.
+// The caller owns what it gets. Extensions change geometry in place. With VekSkillRunNow the operator has run; an error
+// of that run is passed on. Functions without a configuration follow the oldest rules.
 
 PELMORA_EXPORT VekExtrapolCurve* CreateExtrapolation(VekGeoFactory*, const VekCurve*, const VekCrvParam&, double length,
                                                      VekSkillValue, short direction, VekSoftwareConfiguration*);

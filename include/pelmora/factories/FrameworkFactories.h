@@ -31,9 +31,9 @@ class VekSurface;
 
 // These functions create operators for callers who do not know which modeler their geometry belongs to.
 //
-// The container of the geometry decides. For one of this library, the function for the same operator below is called.
-// For one of an older modeler, it is "Create...Quindel" of the library "VekTopDynamicOpe", which is loaded when first
-// needed. An unknown container is reported on the error output and gives null; no error is raised.
+// The container of the geometry decides which operator is made. For one of this library, that is the function of the
+// same name below; for one of an older modeler, "Create...Quindel" of the library "VekTopDynamicOpe", which is loaded
+// when needed. An unknown container is reported on the error output and gives null.
 
 PELMORA_EXPORT VekCornerPCrvPCrv* VekDynCreateCornerPCrvPCrv(VekGeoFactory*, const VekPCurve*, const VekPCurve*,
                                                              const VekPointOnSurface*, const double& radius,
@@ -64,7 +64,7 @@ PELMORA_EXPORT VekProjectionPtCrv* VekDynCreateProjection(VekGeoFactory*, const 
                                                           const VekMathDirection*, VekSkillValue);
 PELMORA_EXPORT VekProjectionPtSur* VekDynCreateProjection(VekGeoFactory*, const VekPoint*, const VekSurface*,
                                                           const VekMathDirection*, VekSkillValue);
-// A missing curve is a null fault and gives null.
+// A null curve is reported (VekOzmnull), and the function returns null.
 PELMORA_EXPORT VekDynMassProperties1D* VekDynCreateMassProperties1D(const VekCurve*,
                                                                     VekSoftwareConfiguration* = nullptr);
 

@@ -47,13 +47,13 @@ class VekTangentSurSurSingular;
 
 // These functions create the operators that intersect curves and surfaces.
 //
-// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run is
-// passed on, and the operator is deleted. The forms without configuration run the oldest rules.
+// The caller deletes the operator. With VekSkillRunNow it has run when the function returns; an error of that run is
+// passed on, and the operator deleted. Functions without a configuration follow the oldest rules.
 //
 // The static types of the arguments choose the operator: two edge curves, or two p-curves, have one of their own. To
 // intersect them in space, pass one of them as VekCurve*.
 
-// --- Curve and curve. Missing curves raise VekGeoOpeInputError.
+// --- Curve and curve. Null curves raise VekGeoOpeInputError.
 PELMORA_EXPORT VekIntersectionCrvCrv* VekCreateIntersection(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
                                                             const VekCurve*, VekSkillValue);
 PELMORA_EXPORT VekIntersectionCrvCrv* CreateIntersection(VekGeoFactory*, const VekCurve*, const VekCurve*,

@@ -16,7 +16,7 @@ class VekSoftwareConfiguration;
 // These functions create the operators that measure curves. Faces and bodies are measured by VekMassProperties3D, which
 // needs no factory.
 //
-// The caller owns what it gets. A missing curve is a null fault and gives null.
+// The caller deletes what these functions return. A null curve is reported (VekOzmnull), and the function returns null.
 
 PELMORA_EXPORT VekCrvLengths* VekCreateVekCrvLengths(VekSoftwareConfiguration*, const VekCurve*, VekSkillValue);
 PELMORA_EXPORT VekCrvLengths* CreateVekCrvLengths(const VekCurve*, VekSkillValue);

@@ -35,10 +35,10 @@ class VekTolerance;
 
 // These functions create the operators that project points and curves, and the equations behind them.
 //
-// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run is
-// passed on, and the operator is deleted. Without direction a projection is orthogonal. A missing input raises
-// VekGeoOpeInputError in VekCreateProjection; elsewhere it is a null fault and gives null. The forms without
-// configuration run the oldest rules.
+// The caller deletes the operator. With VekSkillRunNow it has run when the function returns; if that run raises an
+// error, the function deletes the operator and passes the error on. A null direction stands for an orthogonal
+// projection. A null input raises VekGeoOpeInputError in VekCreateProjection; the other functions report it
+// (VekOzmnull) and return null. Functions without a configuration follow the oldest rules.
 
 PELMORA_EXPORT VekProjectionPtCrv* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*,
                                                        const VekCurve*, const VekMathDirection*, VekSkillValue);

@@ -26,9 +26,9 @@ class VekSurfaceToCanonic;
 
 // These functions create the operators that find out what a curve, a surface or a set of points really is.
 //
-// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run is
-// passed on, and the operator is deleted. A missing geometry is a null fault and gives null. The forms without
-// configuration run the oldest rules.
+// The caller deletes the operator. With VekSkillRunNow it has run when the function returns; if that run raises an
+// error, the function deletes the operator and passes the error on. A null geometry is reported (VekOzmnull), and the
+// function returns null. Functions without a configuration follow the oldest rules.
 
 PELMORA_EXPORT VekCurveToCanonic* VekCreateCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*, int count,
                                                           const VekCurve* const* curves, const VekCrvParam* starts,

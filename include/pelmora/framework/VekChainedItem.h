@@ -3,7 +3,7 @@
 #include "VekMathDebug.h"
 #include "VekOzmVirtual.h"
 
-// Base of the result records that an operator returns one after the other. Whoever builds a chain deletes its items.
+// Base of the results that an operator returns as a chain. Whoever builds a chain deletes its items.
 class PELMORA_EXPORT VekChainedItem : public VekOzmVirtual {
  public:
   explicit VekChainedItem(VekChainedItem* next = nullptr) : next_(next) {

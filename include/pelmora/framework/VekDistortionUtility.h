@@ -9,8 +9,8 @@ class VekSurLimits;
 class VekSurParam;
 class VekTolerance;
 
-// Measures how a parametrisation stretches: the length in space of one unit of u, and of one unit of v, near a point. A
-// step of length d is d / factor in the parameter.
+// Measures how a surface stretches its parameters. The factors are the lengths in space of one unit of u and of v, near
+// a point: to go a distance d, change the parameter by d / factor.
 class PELMORA_EXPORT VekDistortionUtility {
  public:
   enum ParamDistortionType { ParamDistortionNone = 0, ParamDistortionStrong = 2 };  // strong: outside [0.01, 100]

@@ -11,9 +11,9 @@ class VekSurface;
 
 // One of the independent tasks that a VekGeoMT_MultiThreadWrapper runs, perhaps in another thread.
 //
-// First the caller's thread lets all tasks allocate their memory and name the geometry that they read, so that whatever
-// is made at first use exists before several threads need it. Then the tasks work. At last the caller's thread takes
-// over their results and frees their memory, in the order in which the tasks were added.
+// First, in the caller's thread, all tasks allocate memory and list the geometry that they read: what is created at
+// first use then exists before several threads need it. Then the tasks work. Finally, in the caller's thread, their
+// results are taken over and their memory is freed, in the order in which the tasks were added.
 class PELMORA_EXPORT VekGeoMT_TaskWrapper : public VekPooled {
  public:
   VekGeoMT_TaskWrapper();

@@ -57,7 +57,7 @@ class VekSplineCurve;
 class VekSurParamReference;
 class VekTolerance;
 
-// The debug facility: what developers see of the operators.
+// Shows developers what operators do.
 //
 // Static operations turn values into text for dumps and draw geometry into a container; they need no switch, and
 // callers decide when to use them. One object a process holds the switches: levels of 85 trace channels, flags of debug

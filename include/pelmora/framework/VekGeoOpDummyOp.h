@@ -10,8 +10,8 @@ class PELMORA_EXPORT VekGeoOpDummyOp : public VekGeoOperator {
   explicit VekGeoOpDummyOp(VekSoftwareConfiguration* configuration);
   ~VekGeoOpDummyOp() override;
 
-  // One function at a time: setting either forgets the other, and the output. Run returns the function's result, or 139
-  // without a function.
+  // Set the function; each call replaces the former function, and clears the output. Run returns the result of the
+  // function, or 139 without one.
   void SetPtr(int (*function)());
   void SetPtr(int (*function)(void*& output));  // may leave a pointer there for GetOutputData
   void* GetOutputData() const { return output_; }

@@ -5,7 +5,7 @@
 // Wrong data given to an operator, or an operation called out of order. Raise it with VekRaiseInput.
 class PELMORA_EXPORT VekGeoOpeInputError : public VekErrorClass<VekGeoOpeInputError, VekOzmInputError> {
  public:
-  // In brackets: what the parameters of the text are.
+  // In brackets: the parameters of the text.
   enum Code : unsigned {
     FailingCreation = 0x20001,  // (operator)
     IncompatibleArgument,       // (arguments, support)

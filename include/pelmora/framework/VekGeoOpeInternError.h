@@ -6,7 +6,7 @@
 // codes from 0x20009 on: such an error has no key, and its text is made of its code and its parameters.
 class PELMORA_EXPORT VekGeoOpeInternError : public VekErrorClass<VekGeoOpeInternError, VekOzmInternalError> {
  public:
-  // In brackets: what the parameters of the text are.
+  // In brackets: the parameters of the text.
   enum Code : unsigned {
     ImpossibleParameter = 0x20001,  // (object)
     ImpossiblePCurve,               // (surface)

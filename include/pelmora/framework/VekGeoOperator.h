@@ -12,8 +12,8 @@ class VekGeoOpTimer;
 class PELMORA_EXPORT VekGeoOperator : public VekOzmOperator {
  public:
   explicit VekGeoOperator(VekGeoFactory* factory);  // null is allowed
-  // Deletes the manager of a scaled replay, which may close the container of the operator's inputs: a derived class
-  // unlocks its geometry in its own destructor.
+  // Deletes the manager of a scaled replay, which may close the container of the inputs. Derived classes must therefore
+  // unlock their geometry in their own destructors.
   ~VekGeoOperator() override;
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();

@@ -62,8 +62,8 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   // the manager is returned; without one the manager is deleted, the factory stays open, and null is returned.
   static Sca KeepForReplay(Sca applied, VekGeoFactory*& factory);
 
-  // The manager of an operator, which owns it; the last one, when several do. GetScaleManager returns null outside a
-  // scaled replay.
+  // Set and get the manager of an operator. Several operators may share one; the last of them deletes it. Null outside
+  // a scaled replay.
   static void SetScaleManager(VekOzmOperator* op, Sca manager);
   static Sca GetScaleManager(const VekOzmOperator* op);
   static void DeleteScaleManager(VekOzmOperator* op);
@@ -96,13 +96,13 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   static VekGeometry* GetScaledLaw(Sca manager, VekGeometry* law, int parameterExponent, int valueExponent,
                                    const VekUnicodeString& name);
 
-  // From an input onto its scaled copy. Undefined limits stay so.
+  // Convert places on an input to places on its scaled copy. Undefined limits stay undefined.
   bool ComputeScaledCrvParam(const VekCrvParam& param, const VekCurve* scaled, VekCrvParam& result) const;
   bool ComputeScaledCrvLimits(const VekCrvLimits& limits, const VekCurve* scaled, VekCrvLimits& result) const;
   bool ComputeScaledSurParam(const VekSurParam& param, const VekSurface* scaled, VekSurParam& result) const;
   bool ComputeScaledSurLimits(const VekSurLimits& limits, const VekSurface* scaled, VekSurLimits& result) const;
 
-  // In place. False, and no change, unless the scale was applied. Exponent 1: a length; 2: its square; -1: a curvature.
+  // Scale a value in place; false before ApplyScale. Exponent: 1 for lengths, 2 for their squares, -1 for curvatures.
   bool ScaleDouble(double& value) const { return ScaleDouble(value, 1); }
   bool ScaleDouble(double& value, double exponent) const;
   bool ScaleSqDouble(double& value) const { return ScaleDouble(value, 2); }
@@ -114,8 +114,8 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   bool ScaleBox(VekMathBox& box) const;
   bool ScaleSetOfPointsND(VekMathSetOfPointsND* points) const;  // false without points
 
-  // Read a value of a record and scale it; without a manager as stored. `unscaled`: the input that the value was
-  // recorded on, when it is not the one that the scaled geometry was copied from. A null label counts as "".
+  // Read a value from a record and scale it; without a manager, the value is not scaled. `unscaled`: the input that it
+  // refers to, unless `scaled` is its copy. A null label counts as "".
   static bool ReadDouble(Sca manager, VekOzmStream& stream, double exponent, double& value, const char* label = "");
   static bool ReadPoint(Sca manager, VekOzmStream& stream, VekMathPoint& point, const char* label = "");
   static bool ReadPoint2D(Sca manager, VekOzmStream& stream, VekMathPoint2D& point, const char* label = "");

@@ -12,8 +12,8 @@ class VekSurface;
 class VekSurLimits;
 class VekSurParam;
 
-// Reports whether two parameters are the same place, and how large numerical errors on a geometry are. A missing
-// geometry is reported as a null fault and gives 0.
+// Compares places on geometry within a tolerance, and estimates numerical errors. A missing geometry is reported
+// (VekOzmnull), and the result is 0.
 class PELMORA_EXPORT VekGeoTools {
  public:
   // Whether two parameters are the same place of the curve: neither their distance nor the stretch between them exceeds
@@ -29,20 +29,20 @@ class PELMORA_EXPORT VekGeoTools {
                                     const VekPointOnEdgeCurve* point1, const VekPointOnEdgeCurve* point2,
                                     const VekCurve* curve, double length);
 
-  // The magnitude of the numbers that a computation handles on the curve between two global parameters, or on the
-  // surface. The error to expect is this times a relative epsilon. Never below the model scale.
+  // Return the largest number that occurs in computations on the curve between two global parameters, or on the
+  // surface; at least the model scale. Multiply it by a relative epsilon to estimate the error.
   static double ComputeNumericalErrorScale(VekSoftwareConfiguration* configuration, const VekCurve* curve, double w1,
                                            double w2);
   static double ComputeNumericalErrorScale(VekSoftwareConfiguration* configuration, const VekSurface* surface,
                                            const VekSurLimits& limits);
 
-  // Whether two stretches coincide within the length when their parameters correspond linearly, start to start and end
-  // to end. `level` is that of the caller's configuration.
+  // Returns whether two stretches coincide within the length when their parameters correspond linearly, from the starts
+  // to the ends. `level` is that of the caller's configuration.
   static VekBoolean TryLinearConfusion(VekGeoFactory* factory, const VekCurve* c1, const VekCurve* c2,
                                        const VekCrvParam& start1, const VekCrvParam& end1, const VekCrvParam& start2,
                                        const VekCrvParam& end2, double length, short level);
 
-  // Whether the curve, or the one that an edge curve stands for, winds (a helix): samples at regular steps may then all
-  // agree with a curve of another shape.
+  // Returns whether the curve, or the reference curve of an edge curve, is wound like a helix. Samples at regular steps
+  // can then miss its shape.
   static VekBoolean IsComplexCurve(const VekCurve* curve);
 };

@@ -28,8 +28,8 @@ class VekSurLimits;
 class VekSurParam;
 class VekTolerance;
 
-// Small services on geometry that many families share. Without the geometry that a service needs, it reports a null
-// fault where something is wrong, and returns null or 0.
+// Small functions on geometry that many families share. Without the geometry that they need, they return null or 0, and
+// most report a null fault (VekOzmnull).
 class PELMORA_EXPORT VekGeoUtility {
  public:
   // Keeps the functions that a geometry returns valid, on behalf of the owner. Every Lock needs its UnLock.
@@ -45,30 +45,30 @@ class PELMORA_EXPORT VekGeoUtility {
   static void UnLock(const VekSurface* surface, const VekConnectInit* owner);
 
   static VekGeoFactory* GetFactory(const VekGeometry* geometry);  // null for a null geometry
-  // The curve or surface of this modeler behind the given one, which may be foreign; the given one when there is none
-  // behind it. Null when the object was removed.
+  // Return the curve or surface of this modeler that a foreign one represents; otherwise the given one. Null when the
+  // object was removed.
   static VekCurve* VekOzmNativeInterfaceImpl(const VekCurve* curve);
   static VekSurface* VekOzmNativeInterfaceImpl(const VekSurface* surface);
 
   // The places, counted from 0, at which `values` holds the value. Replaces `indices`.
   static void FindIndices(const VekMathSetOfLongs& values, VekMathSetOfLongs& indices, int value);
-  // Whether one of the two lies on a fillet that names the other among its own curves.
+  // Returns whether one of the two lies on a fillet, and the other is one of the curves that define this fillet.
   static VekBoolean IsFilletTrackAndContact(const VekPCurve* a, const VekPCurve* b);
 
-  // Where two surfaces meet most smoothly along the curve that both p-curves trace in space. Returns 1 with the place
-  // on each when there is exactly one; limits 1 is the range that is searched. Raises ImpossibleParameter when a point
-  // of the first curve is not on the second.
+  // Finds the place where two surfaces meet most smoothly along a common curve, given as a p-curve on each. Returns 1
+  // if there is exactly one such place. Searches `limits1`. Raises ImpossibleParameter when a point of the first curve
+  // is not on the second.
   static VekBoolean FindMinimalAngle(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                      const VekPCurve* pcurve1, const VekCrvLimits& limits1, const VekPCurve* pcurve2,
                                      const VekCrvLimits& limits2, VekCrvParam& param1, VekCrvParam& param2);
 
-  // All places where a p-curve passes through a surface parameter. Returns 0 when there is none, or when the parameter
-  // belongs to another surface.
+  // Finds all places where a p-curve passes through a place of its surface. Returns 0 when there is none, or for a
+  // place on another surface.
   static VekBoolean PCurveContainsSurParam(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekPCurve* pcurve, const VekSurParam& param,
                                            VekSetOfCrvParams& curveParams, const VekTolerance& tolerance);
-  // Where a p-curve crosses the line u = value (VekIsoU) or v = value (VekIsoV) of its surface: the running parameters
-  // on that line, increasing, and if wanted those on the p-curve, increasing too (so the two need not correspond).
+  // Finds where a p-curve crosses the line u = value (VekIsoU) or v = value (VekIsoV) of its surface: the parameters on
+  // that line and, if wanted, those on the p-curve. Both are sorted, so they need not correspond.
   static VekBoolean IntersectIsoCurveWithPCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                 VekPCurve* pcurve, const VekCrvLimits& limits, double value,
                                                 VekIsoParameter kind, VekRawColldouble& crossings,
@@ -89,12 +89,12 @@ class PELMORA_EXPORT VekGeoUtility {
                                     const VekMathFunctionXY* f, const double domain[4],
                                     const VekMathFunctionXY* const xyz[3], VekListPtrVekGeometry& curves);
 
-  // Whether the surface can be unrolled onto a plane without stretching.
+  // Returns whether the surface can be unrolled onto a plane without stretching.
   static VekBoolean IsDevelopableSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          VekSurface* surface);
 
-  // Prints the start points of a blend and draws, in the factory, what their coordinates stand for on the supports and
-  // on the curves of the tool. `dimension` is that of the start points.
+  // Prints the start points of a blend, and draws in the factory their places on the supports and on the curves of the
+  // tool. `dimension`: the number of coordinates of a start point.
   static void DumpInit(VekOzmOutput& out, const VekConnectTool* tool, VekGeoFactory* factory,
                        VekMathSetOfPointsND* inits, VekConnectSupport* support1, VekConnectSupport* support2,
                        VekConnectSupport* support3, VekConnectSupport* support4, int dimension);

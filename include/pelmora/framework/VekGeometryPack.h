@@ -21,8 +21,8 @@ class VekSurface;
 // Points, curves with their limits and surfaces with theirs, as one unit to record, to read back (at another scale when
 // the replay asks for one) and to compare with a recorded one.
 //
-// The pack refers to the geometry and never deletes it. It takes constant pointers because operators hold their inputs
-// so, and returns those of the container.
+// The pack refers to the geometry and never deletes it. It takes constant pointers, as operators hold them, and returns
+// those of the container.
 class PELMORA_EXPORT VekGeometryPack : public VekOzmVirtual {
  public:
   // How UnStream brings geometry into a scaled replay.
@@ -38,8 +38,8 @@ class PELMORA_EXPORT VekGeometryPack : public VekOzmVirtual {
   VekGeometryPack(const VekGeometryPack&) = delete;
   VekGeometryPack& operator=(const VekGeometryPack&) = delete;
 
-  // Empty limits, or none, mean those of the geometry. Null points and curves are passed over; a null surface is a null
-  // fault. After Stream nothing more is taken.
+  // Empty limits, or none, stand for those of the geometry. Null points and curves are ignored; a null surface is a
+  // null fault. After Stream, these functions have no effect.
   void AddPoint(const VekPoint* point);
   void AddCurve(const VekCurve* curve);
   void AddCurve(const VekCurve* curve, const VekCrvLimits& limits);
@@ -48,15 +48,15 @@ class PELMORA_EXPORT VekGeometryPack : public VekOzmVirtual {
 
   // Points, then curves, then surfaces, whatever the order in which they were added.
   void Stream(VekOzmStream& stream);
-  // Other inputs from the same container are scaled already: UnStream takes this manager's copies, and makes none.
+  // For a container whose inputs were scaled before: UnStream uses the copies of this manager, and creates none.
   void UseScaleManager(VekGeoQBRScaleManager* borrowed) { lent_ = borrowed; }
   // Replaces the contents. Data that can not be a pack raises the stream's error and leaves the pack empty.
   void UnStream(VekOzmStream& stream, XScaleLevel level);
   void UnStream(VekOzmStream& stream, VekBoolean scaled);  // true: XScaleReference
   bool IsUnStreamed() const { return unstreamed_; }
 
-  // Each kind has its own cursor, which returns to the first element after the last: loop over the count. Null, after a
-  // null fault, only when there is none of the kind.
+  // Each kind has its own cursor. After the last element the first one follows again, so loop over the count. Without
+  // any element, they return null and report it.
   void Beginning();
   VekPoint* GetPoint();
   VekCurve* GetCurve();
@@ -72,17 +72,17 @@ class PELMORA_EXPORT VekGeometryPack : public VekOzmVirtual {
   // The manager of the scale that UnStream applied, or null. With `take` the caller deletes it.
   VekGeoQBRScaleManager* GetScaleManager(VekBoolean take);
 
-  // A new pack with copies in that factory; the caller deletes the pack.
+  // Returns a new pack with copies in that factory. The caller deletes the pack.
   VekGeometryPack* TransfertIntoOtherFactory(VekGeoFactory* factory);
 
-  // VekCheckError when a surface or a curve is not sound over its current limits, with the reasons on the output.
+  // Returns VekCheckError when a surface or curve is not sound within its current limits, and writes the reasons.
   VekOzmOperator::VekCheckDiagnostic CheckValidity(VekOzmOutput& out, VekBoolean advanced);
 
-  // Whether this pack, a present result, agrees with the recorded one: VekCheckError from a distance of `error` on,
-  // VekCheckWarning from `warning` on; 0 stands for five resolutions and for one. Points and curves may come in another
-  // order than recorded. `factors`, when given, are three lists (points, curves, surfaces) that multiply both distances
-  // for the element of the same rank. `canonical`: edge curves must also consist of as many lines and circles. Without
-  // an output the diagnosis goes to the standard trace output.
+  // Compares this pack with the recorded one. Returns VekCheckError for distances of at least `error`, VekCheckWarning
+  // for at least `warning`; 0 stands for five resolutions and for one. The order of points and curves may differ.
+  // `factors`, when given, are three lists (points, curves, surfaces) that multiply both distances for the element of
+  // the same rank. `canonical`: edge curves must also consist of as many lines and circles. Without an output the
+  // diagnosis goes to the standard trace output.
   VekOzmOperator::VekCheckDiagnostic Compare(VekGeometryPack* recorded, VekOzmOutput* out, double error = 0,
                                              double warning = 0, VekRawColldouble* factors = nullptr,
                                              VekBoolean canonical = 0);

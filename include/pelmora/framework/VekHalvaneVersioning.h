@@ -10,17 +10,17 @@
 struct Halvane_FlagData {
   VekUnicodeString Name;
   int ActivationWeek;
-  mutable std::atomic<int> State{0};  // what was found out: 0 nothing yet, 1 active, 2 inactive
+  mutable std::atomic<int> State{0};  // 0 not known yet, 1 active, 2 inactive
 };
 
 // A set of features that are switched on by the week in which they were finished, instead of by the level of the
 // configuration. A flag is active when its week is not after the current week of the set, which is the newest one
 // unless a developer goes back: the variables <set>_CurrentWeek, <set>_PreviousWeek and HV_PreviousWeek choose the
-// week, <set>_<flag> and <set>_<flag>_OFF force a single flag. They count while debugging is available; a process
-// keeps what it read first.
+// week, <set>_<flag> and <set>_<flag>_OFF force a single flag. They have an effect while debugging is available; a
+// process reads them once.
 //
-// A process has one object of each set; several threads may query it. The derived class supplies the table of flags and
-// the labels of the weeks: 0 stands for "not activated", the weeks count from 1.
+// There is one object of each set in a process. Several threads may query it. The derived class supplies the table of
+// flags and the labels of the weeks: 0 stands for "not activated", the weeks count from 1.
 class PELMORA_EXPORT VekHalvaneVersioning : public VekOzmVirtual {
  public:
   VekHalvaneVersioning(const VekHalvaneVersioning& other);

@@ -4,6 +4,6 @@
 
 class VekExtOzmReplay;
 
-// The result of IsRecordable for an operator that can be replayed: a new replay object, level of runtime 1, and
-// `version`: that of the data that the operator writes.
+// Does the work of IsRecordable for an operator that can be replayed: returns a new replay object, and sets the runtime
+// level to 1 and the version of the operator's data to `version`.
 PELMORA_EXPORT VekExtOzmReplay* VekMakeRecordable(short& levelOfRuntime, short& versionOfStream, short version);

@@ -13,7 +13,7 @@ class VekSurParam;
 
 // Returns whether a border of the limits shrinks to a point of the surface (a pole, an apex).
 //
-// The limits are pulled away from such borders, by about the resolution in space: pass a copy to keep them. The arrays
+// The call moves the limits away from these borders, by about the resolution: pass a copy to keep yours. The arrays
 // describe each pointed border, at most two, in the order found. `poles`: the parameter at its middle; `hasNormal`,
 // `normals`: the normal, if there is one; `kinds`: 1 u low, 2 v low, 3 u high, 4 v high. `length`: without effect.
 PELMORA_EXPORT VekBoolean VekIsPointedSurface(VekSoftwareConfiguration* configuration, VekSurface* surface,
@@ -24,8 +24,8 @@ PELMORA_EXPORT VekBoolean VekIsPointedSurface(VekSoftwareConfiguration* configur
                                               VekSurLimits& limits, double length, VekSurParam& pole,
                                               VekBoolean& hasNormal, double normal[3]);
 
-// Whether the box of an arc that the limits touch meets the given box within the tolerance. Whole arcs are tested, so
-// only 0 is certain.
+// Return whether the box of an arc within the limits meets the given box within the tolerance. Whole arcs are tested,
+// so only 0 is certain.
 PELMORA_EXPORT VekBoolean VekIsBoxIntersecting(VekSoftwareConfiguration* configuration, const VekCurve* curve,
                                                const VekCrvLimits& limits, const VekMathBox& box, double tolerance);
 PELMORA_EXPORT VekBoolean VekIsBoxIntersecting(const VekCurve* curve, const VekCrvLimits& limits, const VekMathBox& box,

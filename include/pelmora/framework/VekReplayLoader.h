@@ -2,8 +2,8 @@
 
 #include "VekExtOzmReplay.h"
 
-// Reads the inputs of a recorded operator in the order in which they were written and returns the operator, unrun; null
-// when the record does not hold what it should.
+// Reads the inputs of a recorded operator, in the order in which they were written, and returns the operator, unrun.
+// Returns null for an invalid record.
 using VekReplayLoad = VekReplayLoadFunction;
 
 // Makes the records of an operator readable. A static object beside the loader:

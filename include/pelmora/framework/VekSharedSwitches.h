@@ -1,6 +1,6 @@
 #pragma once
 
-// Switches of developers that several families read. Every other one is a constant of the code that it changes. All are
+// Switches for developers that several families read. All others are constants in the code that they change. All are
 // read when the library is loaded, and are 0 without debugging.
 extern const int kVekApproxDebug;      // "_VekApproxDebug": approximations trace their steps
 extern const bool kVekEdgeCurveDebug;  // "VekEdgeCurveDebug", whatever its value

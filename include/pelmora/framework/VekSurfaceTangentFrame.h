@@ -7,9 +7,9 @@
 class VekSurface;
 class VekSurParam;
 
-// The tangent plane of a surface at one point, with an orthonormal frame (e1, e2) whose first direction is that of u.
+// The tangent plane of a surface at one point, with an orthonormal frame (e1, e2); e1 points along u.
 //
-// It turns vectors of space into directions (u', v') of the parameter plane and back. Where the surface is degenerate
+// It converts vectors in space to directions (u', v') in the parameter plane and back. Where the surface is degenerate
 // (a derivative vanishes, or both are parallel) the frame is not defined and the results are not finite.
 class PELMORA_EXPORT VekSurfaceTangentFrame {
  public:

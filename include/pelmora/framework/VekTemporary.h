@@ -9,7 +9,7 @@ struct VekRemoveFromFactory {
   void operator()(VekGeometry* object) const { object->GetFactory()->Remove(object); }
 };
 
-// Geometry that is needed for a moment only: it leaves its factory at the end of the scope, also when an error or an
-// interruption ends it. `release()` keeps it.
+// Geometry that is needed only for a moment: at the end of the scope it is removed from its factory, also after an
+// error or an interruption. `release()` keeps it.
 template <class T>
 using VekTemporary = std::unique_ptr<T, VekRemoveFromFactory>;

@@ -8,13 +8,13 @@ class VekPCurve;
 class VekSoftwareConfiguration;
 class VekTolerance;
 
-// Makes the edge curve of two p-curves, on two surfaces, that coincide in space. Returns true at once when `curve` is
-// set already; false, without a curve, when they do not coincide.
+// Creates the edge curve of two p-curves on two surfaces that coincide in space. Returns true at once when `curve` is
+// already set. Returns false, without a curve, when they do not coincide.
 //
-// By default they must run evenly together and are joined as they are, with `usesMap` by a mapping within
-// `mapTolerance`. With `verifiesMapping`, if one is straight, their parameters are compared first, and `deviation`
-// receives their distance: they may run in opposite senses. A straight one that runs against a circle is reversed
-// itself, unless `noReversal`; `reversed`, which may be null, receives its rank, 1 or 2, else 0.
+// By default, their parameters must correspond linearly. With `usesMap`, they are related by a mapping that is exact
+// within `mapTolerance`. With `verifiesMapping`, if one of them is straight, the correspondence is tested first;
+// `deviation` receives the distance found, and the curves may run in opposite directions. A straight curve that runs
+// against a circle is reversed, unless `noReversal` is set; `reversed`: which one, 1 or 2, else 0.
 PELMORA_EXPORT bool CreateIntCurveFromMap(bool verifiesMapping, bool usesMap, bool isFirstReference,
                                           bool choosesReference, const VekTolerance& tolerance, double mapTolerance,
                                           VekPCurve* first, VekPCurve* second, VekSoftwareConfiguration* configuration,

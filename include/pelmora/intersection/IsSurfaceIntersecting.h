@@ -7,19 +7,19 @@ class VekSoftwareConfiguration;
 class VekSurface;
 class VekSurLimits;
 
-// Whether parts of two surfaces may meet, inside a box when it is not empty. 0: they surely do not; 1: they do, or a
-// short search left it open. Surfaces of all kinds are enclosed by ever smaller parts, as far as it costs little.
+// Tests quickly whether parts of two surfaces can meet, inside a box unless that is empty. Returns 0 when they
+// certainly do not meet, 1 when they do or when the test could not decide.
 PELMORA_EXPORT int IsSurfaceIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* first,
                                          const VekSurLimits* onFirst, const VekSurface* second,
                                          const VekSurLimits* onSecond, const VekMathBox& box, double tolerance);
-// The same with a box around each surface part; an empty one is not used.
+// The same for callers who know the boxes of both parts; empty boxes are ignored.
 PELMORA_EXPORT int IsCanonicalIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* first,
                                            const VekSurLimits* onFirst, const VekMathBox& aroundFirst,
                                            const VekSurface* second, const VekSurLimits* onSecond,
                                            const VekMathBox& aroundSecond, const VekMathBox& box, double tolerance);
 
-// The same for callers that know more of the surfaces. 0 is sure for all kinds: an offset that folds may meet its basic
-// surface. Basic surfaces are those that VekSurface::GetBasicSurface returns.
+// The same for callers who know the kinds of the surfaces. 0: they certainly do not meet; an offset that folds can meet
+// its basic surface. Basic surfaces are those of VekSurface::GetBasicSurface.
 PELMORA_EXPORT int IsFilletSurfaceIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* first,
                                                const VekSurface* firstBasic, const VekSurLimits* onFirst,
                                                const VekSurface* second, const VekSurface* secondBasic,
@@ -39,8 +39,8 @@ PELMORA_EXPORT int IsTabCylinderIntersecting(VekSoftwareConfiguration* configura
                                              const VekSurLimits* onFirst, const VekMathBox& aroundFirst,
                                              const VekSurface* second, const VekSurLimits* onSecond,
                                              const VekMathBox& aroundSecond, const VekMathBox& box);
-// Whether the equation of a surface in space may vanish on a part of another one: a quick test of the boxes of its
-// patches, inside `box` or else `aroundOther`, whichever is not empty. 1 also for a surface without such an equation.
+// Tests quickly whether the implicit equation of a surface can vanish on a part of another one. Evaluates the patches'
+// boxes inside `box`, or `aroundOther` if that is empty. Also returns 1 without an equation.
 PELMORA_EXPORT int IsImplicitIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* surface,
                                           const VekSurface* other, const VekSurLimits* onOther,
                                           const VekMathBox& aroundOther, const VekMathBox& box, double tolerance);

@@ -8,11 +8,11 @@ class VekSphere;
 class VekSurLimits;
 class VekTolerance;
 
-// Adds whole turns to an angle to bring it into the range, or as little above it as possible when a range of less than
-// a turn misses it. An angle within the tolerance of a bound becomes that bound. Returns whether it changed.
+// Adds whole turns to an angle to bring it into a range. When that is impossible, it comes as little above the range as
+// possible. An angle within the tolerance of a bound becomes that bound. Returns whether the angle has changed.
 PELMORA_EXPORT bool TransformAngleToWithinRange(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                                 double low, double high, double& angle);
-// The range of longitudes of limits, or of the surface's own.
+// The same for the range of longitudes of a surface, within given limits or its own.
 PELMORA_EXPORT bool TransformAngleToWithinConeRange(VekSoftwareConfiguration* configuration,
                                                     const VekTolerance& tolerance, VekCone* cone,
                                                     const VekSurLimits& limits, double& angle);

@@ -9,8 +9,8 @@
 
 class VekPCurve;
 
-// Where a curve on a surface crosses or touches itself in the parameter plane, within limits; by the rules of
-// VekAutoIntersection2D.
+// Finds where a limited curve on a surface crosses or touches itself in the parameter plane. See VekAutoIntersection2D
+// for the rules.
 class PELMORA_EXPORT VekAutoIntersectionPCrv : public VekGeoOperator {
  public:
   VekAutoIntersectionPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* curve,
@@ -19,13 +19,13 @@ class PELMORA_EXPORT VekAutoIntersectionPCrv : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  void SetMaximumNumSolutions(int most) { most_ = most; }  // the search ends there; 0: all
+  void SetMaximumNumSolutions(int most) { most_ = most; }  // stops after so many results; 0: finds all
 
   int GetNumberOfSelfIntersection() const { return static_cast<int>(pairs_.size()); }
   void BeginningSelfIntersection() { current_ = -1; }
   int NextSelfIntersection();                        // 0 at the end
   void GetSelfIntersection(double params[2]) const;  // global values, the smaller one first
-  // What is left of the limits when every loop is cut out.
+  // The parts of the limits that remain when all loops are cut out.
   int GetNumberOfCuttingLimits() const { return static_cast<int>(rest_.size()); }
   void BeginningCutout() { currentRest_ = -1; }
   int NextCuttingLimits();

@@ -6,14 +6,14 @@
 class VekPCurve;
 class VekSetOfPointsMapX;
 
-// How sharply two surfaces meet along two curves, one on each: the sine of the angle between their normals, less a
-// threshold. Negative where the surfaces are tangent, positive where they cross; the zeros are the frontiers between.
+// Measures how sharply two surfaces meet along two curves, one on each: the sine of the angle between their normals,
+// minus a threshold. It is negative where the surfaces are tangent and positive where they cross.
 //
-// The variable runs from 0 to 1 over both curves at once, either evenly over their bounds or, on the second one, as a
-// mapping says. Only the turn about the direction of the curves counts.
+// The variable runs from 0 to 1 along both curves at once: linearly between their bounds, or on the second curve as a
+// mapping says. Only rotations about the direction of the curves are measured.
 class PELMORA_EXPORT VekBiPCrvSmoothSharpFuncX : public VekMathBasisFunctionX {
  public:
-  // `bounds`: from and to on the first curve, then on the second. A range may run downwards.
+  // `bounds`: the start and end on the first curve, then on the second. An end may be smaller than its start.
   VekBiPCrvSmoothSharpFuncX(VekSoftwareConfiguration* configuration, const VekPCurve* const curves[2],
                             const double bounds[4], double threshold, const VekTolerance& tolerance);
   void SetBounds(const double bounds[4]);

@@ -7,7 +7,7 @@
 
 class VekSurface;
 
-// The bounding box of a surface over limits, as an operator: it can be recorded and compared.
+// Computes the bounding box of a limited surface. It is an operator, so that runs can be recorded and compared.
 class PELMORA_EXPORT VekBoundingBoxOp : public VekGeoOperator {
  public:
   VekBoundingBoxOp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface);

@@ -6,7 +6,7 @@ class VekGeoFactory;
 class VekMultiSurface;
 class VekSoftwareConfiguration;
 
-// Whether a grid of surfaces is sound: each cell is as wide as its column and its row, and its surface passes the
-// advanced check on the cell. The standard trace output names the first surface that does not.
+// Returns whether a grid of surfaces is sound: each cell is as wide as its column and its row, and its surface passes
+// the advanced check there (VekCheckSurface). The first surface that fails is named on the standard trace output.
 PELMORA_EXPORT bool VekCheckMultiSurface(VekMultiSurface* multiSurface, VekGeoFactory* factory,
                                          VekSoftwareConfiguration* configuration);

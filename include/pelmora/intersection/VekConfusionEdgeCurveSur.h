@@ -11,10 +11,10 @@ class VekGeoFactory;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// For a stretch of an edge curve known to lie on a surface, makes the edge curve that has a curve on the surface, too.
+// Takes a stretch of an edge curve that lies on a surface, and creates an edge curve with a curve on it, too.
 class PELMORA_EXPORT VekConfusionEdgeCurveSur : public VekOzmVirtual {
  public:
-  // `startOnSurface`, `endOnSurface`: the first place of each that is not null counts.
+  // `startOnSurface`, `endOnSurface`: two places each, of which the first that is not null is used.
   VekConfusionEdgeCurveSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,
                            VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end, VekSurface* surface,
                            const VekSurLimits& limits, const VekSurParam* const startOnSurface[2],
@@ -23,7 +23,7 @@ class PELMORA_EXPORT VekConfusionEdgeCurveSur : public VekOzmVirtual {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   void Run();
-  // Null, with nothing left in the factory, unless the whole stretch lies on the surface within the gap.
+  // Returns null, and leaves nothing in the factory, unless the whole stretch lies on the surface within the gap.
   VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) const;
 
  private:

@@ -14,11 +14,11 @@ class VekPCurve;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// Whether a surface follows an edge curve, within its gap, between two points that lie on both.
+// Finds out whether a surface follows an edge curve, within its gap, between two points that lie on both.
 //
-// The edge curve stands for two curves; each point lies on one of them. Two points on different curves are also coupled
-// when they are one crossing of the surface, seen on either side of the gap. One point alone always counts as coupled,
-// and the operator reports which point of the edge curve stands for it.
+// The edge curve has two members, and each point lies on one of them. Two points on different members are also coupled
+// when they are the same crossing with the surface, seen from both sides of the gap. A single point is always coupled;
+// GetOutputPOEC then returns the corresponding point of the edge curve.
 class PELMORA_EXPORT VekCouplingEdgeCrvSur : public VekGeoOperator {
  public:
   VekCouplingEdgeCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,
@@ -27,19 +27,19 @@ class PELMORA_EXPORT VekCouplingEdgeCrvSur : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // The points, the curves that carry them and their places on the surface. The second point may be null. A second
-  // curve that is neither of the two counts as the one that does not carry the first point.
+  // Sets the points, the members on which they lie, and their places on the surface. The second point may be null. If
+  // `curve1` is no member, the member without the first point is used.
   void SetInputData(const VekPointOnEdgeCurve* point0, const VekCurve* curve0, const VekSurParam& onSurface0,
                     const VekPointOnEdgeCurve* point1, const VekCurve* curve1, const VekSurParam& onSurface1);
-  void SetConfusionPoint(const VekPointOnEdgeCurve* point);  // where the surface is known to touch the edge curve
-  void SetGapVertex(double gap) { gapAtPoints_ = gap; }      // the points may also be this far from the surface
+  void SetConfusionPoint(const VekPointOnEdgeCurve* point);  // at which the surface touches the edge curve
+  void SetGapVertex(double gap) { gapAtPoints_ = gap; }      // allows the points this distance from the surface
   void SetTangentCase(uchar on) { isTangent_ = on != 0; }    // the surface is known to run along the edge curve
 
   uchar GetCoupling() const { return isCoupled_; }
-  // For one point: the end of the edge curve when the surface leaves it beyond that end, else the point itself.
+  // For a single point: the end of the edge curve if the surface leaves it beyond that, else the point itself.
   const VekPointOnEdgeCurve* GetOutputPOEC() const { return output_; }
-  // The edge curve with a curve on the surface added, along the stretch; both belong to the factory. Null when the
-  // points are one, or when no such curve exists.
+  // Returns an edge curve along the stretch that also has a curve on the surface. Both belong to the factory. Null when
+  // both points are the same, or when there is no such curve.
   VekEdgeCurve* GetMergedCurve(VekPCurve*& onSurface);
   VekPointOnEdgeCurve* GetCorrespondingPOEC(const VekPointOnEdgeCurve* point);  // on the merged curve
 

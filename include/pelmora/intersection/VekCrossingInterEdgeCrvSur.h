@@ -16,11 +16,11 @@ class VekPCurve;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// Where the stretch of an edge curve between two of its points crosses a limited surface, and where it lies on it.
+// Intersects an edge curve, between two points, with a limited surface: finds crossings, and stretches on the surface.
 //
-// A crossing is found once for the edge curve, and then on each of its curves: every one has its place on the surface
-// and its parameter there. The cursors stand before the first solution; reading without a current one raises
-// VekGeoOpeInputError. All geometry belongs to the factory.
+// Each crossing is found for the edge curve, and then for each of its members, which has its own place on the surface.
+// The cursors stand before the first solution. Getters called without a current solution raise VekGeoOpeInputError. All
+// geometry belongs to the factory.
 class PELMORA_EXPORT VekCrossingInterEdgeCrvSur : public VekGeoOperator {
  public:
   VekCrossingInterEdgeCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,
@@ -32,16 +32,16 @@ class PELMORA_EXPORT VekCrossingInterEdgeCrvSur : public VekGeoOperator {
   // --- Options
   void SetAllConfusions(bool on) { findsAllConfusions_ = on; }
   void SetBorderSolutions(bool on) { findsBorders_ = on; }
-  void SetComputeMaxGap() { usesGap_ = false; }  // the tolerance is then not widened by the gap of the edge curve
-  void SetExtremityAdjust(bool on) { adjustsEnds_ = on; }  // a crossing at an end of the stretch is that very point
+  void SetComputeMaxGap() { usesGap_ = false; }            // does not add the gap of the edge curve to the tolerance
+  void SetExtremityAdjust(bool on) { adjustsEnds_ = on; }  // returns the given end point for a crossing that lies there
   void SetMixedSolutionTreatment() { treatsMixed_ = true; }
   void SetTolerance(double tolerance);  // at most the largest one of the factory
 
   // --- Crossings
   bool NextPoint();
   VekPointOnEdgeCurve* GetPointOnEdgeCurve() const;
-  VekIntersectionSign GetSignature() const;  // to which side of the surface the edge curve passes; 5 along it
-  // `curve`: one of those of the edge curve; for others nothing is written.
+  VekIntersectionSign GetSignature() const;  // the side of the surface to which the edge curve passes; 5 along it
+  // `curve`: a member of the edge curve; for any other curve nothing is written.
   void GetSurParam(const VekCurve* curve, VekSurParam& onSurface, VekCrvParam* onCurve) const;
 
   // --- Stretches on the surface
@@ -51,9 +51,9 @@ class PELMORA_EXPORT VekCrossingInterEdgeCrvSur : public VekGeoOperator {
   VekPCurve* GetPCurve() const;
   VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) const;
   void GetExtremitiesOnSurface(VekSurParam& start, VekSurParam& end) const;
-  // Its ends on the given edge curve. An end that it shares with the whole stretch is the point given there.
+  // Gives the ends of the current stretch on the given edge curve; the given points, where it ends there.
   void GetRelatedInit(const VekPointOnEdgeCurve*& start, const VekPointOnEdgeCurve*& end) const;
-  bool GetTotalConfusion() const { return isTotal_; }  // the last one reaches from end to end
+  bool GetTotalConfusion() const { return isTotal_; }  // whether the last stretch reaches from one end to the other
   void CheckIndexConfusion(const char* methodName) const;
 
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }

@@ -7,14 +7,14 @@
 
 class VekError;
 
-// Finds the curve through the points whose third derivative is least: four continuous derivatives where nothing is
-// imposed, and no bending at free ends beyond what the points ask for.
+// Interpolates points by the quintic spline with the least third derivative. It has four continuous derivatives at all
+// points where nothing is imposed.
 class PELMORA_EXPORT VekCrvQuinticInterpolationCx2 : public VekQuinticInterpolation {
  public:
-  // `parameters`: if null, chord lengths from 0. `flags`: for each point the sum of 1 (its first derivative is imposed)
-  // and 2 (its second); null: nothing is. The free rows of the given sets are overwritten with what was found, the
-  // imposed ones stay. Factory and configuration may be null. A failure leaves the sets alone and is returned in
-  // `error`, else null.
+  // `parameters`: null stands for chord lengths, starting with 0. `flags`: for each point the sum of 1 (its first
+  // derivative is imposed) and 2 (its second derivative is); null: nothing is imposed. Rows of the given sets that are
+  // not imposed receive the derivatives found. Factory and configuration may be null. A failure is returned in `error`,
+  // else null; the sets are then unchanged.
   VekCrvQuinticInterpolationCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                 const VekMathSetOfPointsND* points, const double* parameters,
                                 VekMathSetOfPointsND* first, VekMathSetOfPointsND* second, const int* flags, int option,
@@ -32,7 +32,7 @@ class PELMORA_EXPORT VekCrvQuinticInterpolationCx2 : public VekQuinticInterpolat
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override { return 0; }  // all is done
+  int RunOperator() override { return 0; }  // the constructor has done the work
 
  private:
   void SetParameters(const double* parameters);
@@ -45,7 +45,7 @@ class PELMORA_EXPORT VekCrvQuinticInterpolationCx2 : public VekQuinticInterpolat
   std::unique_ptr<VekMathSetOfPointsND> own_[2];
 };
 
-// Raises VekGeoOpInError without points, and for derivatives in another number than the points.
+// Raises VekGeoOpInError when there are no points, or when the number of derivatives differs from that of the points.
 PELMORA_EXPORT void VekCheckQuinticInterpolationInputs(const VekMathSetOfPointsND* points, const double* parameters,
                                                        const VekMathSetOfPointsND* first,
                                                        const VekMathSetOfPointsND* second);

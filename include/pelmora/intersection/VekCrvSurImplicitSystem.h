@@ -5,8 +5,8 @@
 class VekMathFunctionX;
 class VekMathFunctionXY;
 
-// The feet of a curve on a surface as a system to be marched: (C(w) - S(u, v)) . Su = (C(w) - S(u, v)) . Sv = 0 in the
-// unknowns (w, u, v). Borrows the coordinate functions.
+// The equations of a curve projected on a surface, for a march in (w, u, v): (C(w) - S(u, v)) . Su = 0 and (C(w) - S(u,
+// v)) . Sv = 0. Borrows the coordinate functions.
 class VekCrvSurImplicitSystem : public VekMathImplicitSystem {
  public:
   VekCrvSurImplicitSystem(VekSoftwareConfiguration*, const VekMathFunctionX* x, const VekMathFunctionX* y,

@@ -2,7 +2,7 @@
 
 #include "pelmora/intersection/VekCrvSurImplicitSystem.h"
 
-// The feet of a curve on a surface within a distance: a march ends where both are farther apart. Steps follow the
+// The same equations, but a march ends where curve and surface are farther apart than a distance. Steps depend on the
 // curvature of the curve.
 class VekCrvSurMarchingSystem : public VekCrvSurImplicitSystem {
  public:

@@ -6,10 +6,10 @@
 
 class VekPCurve;
 
-// A stretch of a curve that lies on a surface, as the curve-surface intersection keeps it: rows (w, u, v) with global
-// values, or the p-curve that the curve itself is there.
+// A stretch of a curve that lies on a surface, as the curve-surface intersection stores it: rows of global values (w,
+// u, v), or the curve itself if it is a p-curve of the surface (transferred).
 //
-// Owns its p-curve until that is handed out, and removes it from its factory otherwise.
+// It owns its p-curve, and removes it from the factory, until HandOutPCurve is called.
 class VekCrvSurResultCurve {
  public:
   VekCrvSurResultCurve(std::unique_ptr<VekMathSetOfPointsNDTwoTangents> points, bool isLinear);

@@ -5,8 +5,8 @@
 
 class VekMathPiecewiseXDel;
 
-// A curve of cubic pieces through known points of the intersection of two grids of surfaces, smooth at each, where it
-// runs as the intersection does. Between the points it only comes near the intersection.
+// Creates a curve of cubic pieces through known points of the intersection of two grids of surfaces. At the points it
+// has the direction of the intersection; between them it only approximates it.
 //
 // Run always returns 1. There is no curve when a point lies off a grid.
 class PELMORA_EXPORT VekCubicMultiSurfaceIntersectionCurve : public VekGeoOperator {
@@ -15,11 +15,11 @@ class PELMORA_EXPORT VekCubicMultiSurfaceIntersectionCurve : public VekGeoOperat
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // The points of the curve, then two more: the ends of the intersection, which are only recorded.
+  // Pass the points of the curve, then two more: the ends of the intersection, which are only recorded.
   virtual void SetPoints(const VekListPtrVekMathPoint* points) = 0;
-  virtual void SetParameters(const VekRawColldouble* parameters) = 0;  // one for each, increasing along the curve
-  // Functions of the parameters; the operator's. Null without a curve.
+  virtual void SetParameters(const VekRawColldouble* parameters) = 0;  // one for each point, increasing along the curve
+  // Give the coordinates as functions of the parameter, which belong to the operator. Null without a curve.
   virtual void GetCoordinateFunctions(const VekMathPiecewiseXDel*& x, const VekMathPiecewiseXDel*& y,
                                       const VekMathPiecewiseXDel*& z) = 0;
-  virtual void GetCurves(VekListPtrVekCurve* curves) = 0;  // appends one for each piece; the factory's
+  virtual void GetCurves(VekListPtrVekCurve* curves) = 0;  // appends one for each piece; borrowed
 };

@@ -12,14 +12,14 @@ class VekSurface;
 class PELMORA_EXPORT VekCurveSmoother {
  public:
   virtual ~VekCurveSmoother();
-  // 0: the sets hold a smoother track that stays within the tolerance of the old one, in space. 1: there is none; the
-  // sets stay unchanged.
+  // Returns 0 when the sets now contain a smoother track, which stays within the tolerance of the old one, in space.
+  // Returns 1 when there is none; the sets are then unchanged.
   virtual int Run() = 0;
 };
 
-// `uColumn`, `vColumn`: the columns of the surface parameters; the others stay. At both ends the place and its
-// derivatives up to `endOrder` stay. The result lies in the domain, whose intervals are those of the row. All is
-// borrowed; the caller owns the smoother.
+// `uColumn`, `vColumn`: the columns with the surface parameters; other columns do not change. At both ends, the place
+// and its derivatives up to `endOrder` do not change. The result stays inside the domain, which has one interval for
+// each column. All arguments are borrowed; the caller deletes the smoother.
 PELMORA_EXPORT VekCurveSmoother* VekCreateCurveSmoother(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                         const VekSurface* surface, VekMathSetOfPointsND& parameters,
                                                         VekMathSetOfPointsND& points, VekMathSetOfPointsND& first,

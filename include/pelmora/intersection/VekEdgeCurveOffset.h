@@ -14,11 +14,11 @@ class VekOffsetSurface;
 class VekPCurve;
 class VekSurface;
 
-// Carries an edge curve that lies on one or two surfaces over to the offsets of these surfaces.
+// Creates the edge curve on the offsets of surfaces that corresponds to an edge curve on one or two surfaces.
 //
-// Every curve of the edge curve on one of the surfaces keeps its parametrisation on the offset; those on other surfaces
-// and in space are left out. The new edge curve relates its curves as the given one does. Where the surfaces meet
-// smoothly it keeps the gap; at a sharp edge the offsets part, and its gap reports how far. It stays in the factory.
+// Members on these surfaces keep their parametrisation on the offsets; members on other surfaces and in space are left
+// out. The new edge curve relates its members as the given one does. Where the surfaces meet smoothly, it has the same
+// gap; at a sharp edge the offsets separate, and its gap says how far. It stays in the factory.
 class PELMORA_EXPORT VekEdgeCurveOffset : public VekGeoOperator {
  public:
   enum VekEdgeCurveOffsetDiag { Unknown = -1, Valid = 0, EqualExtremReportParams = 1 };
@@ -32,16 +32,16 @@ class PELMORA_EXPORT VekEdgeCurveOffset : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // Before the run: the part that is wanted; a single place stands for the stretch around it. `limits` are cut to the
-  // edge curve; those outside it raise VekGeometricObjectsInternalError. The oldest levels ignore them.
+  // Call it before the run to select a part; a single place selects the stretch around it. `limits` is cut to the edge
+  // curve; limits outside it raise VekGeometricObjectsInternalError. The oldest levels ignore this call.
   void SetUsefulLimits(VekCrvLimits& limits);
 
   VekEdgeCurve* GetEdgeCurveOffset() const { return result_; }  // null without result
-  VekEdgeCurve* CreateEdgeCurve();                              // runs first when that was not done
+  VekEdgeCurve* CreateEdgeCurve();                              // runs the operator first if necessary
   void Report(const VekCrvParam& onGiven, VekCrvParam& onResult) const;
-  void ReportPCurve(VekPCurve* given, VekPCurve*& moved) const;  // null for a curve that was left out
-  short GetRelativeOrientation() const;          // 1 or -1: whether the result runs as the given edge curve; 0 without
-  VekEdgeCurveOffsetDiag CheckECOffset() const;  // whether the result keeps its length on every curve
+  void ReportPCurve(VekPCurve* given, VekPCurve*& moved) const;  // null for a member that was left out
+  short GetRelativeOrientation() const;  // 1: the result runs along the given edge curve, -1: against it; 0: none
+  VekEdgeCurveOffsetDiag CheckECOffset() const;  // whether the result keeps its length on every member
 
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   const VekString* GetOperatorId() override;

@@ -13,11 +13,11 @@ class VekPCurve;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// Rebuilds the stretch of an edge curve between two of its points as a simpler one, where it runs straight in the
-// parameters of one of its two surfaces: as a line there, and its projection on the other surface.
+// Simplifies an edge curve between two of its points, if it is straight in the parameter plane of one of its two
+// surfaces. The result is a line there, and its projection on the other surface.
 //
-// There is no result, and nothing is left in the factory, where it runs straight on neither surface, or where the new
-// curve would leave the given stretch by more than its gap and the resolution.
+// There is no result, and nothing stays in the factory, when it is straight on neither surface, or when the new curve
+// would differ from the given one by more than its gap and the resolution.
 class PELMORA_EXPORT VekEdgeCurveReconv : public VekOzmOperator {
  public:
   VekEdgeCurveReconv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,
@@ -27,10 +27,10 @@ class PELMORA_EXPORT VekEdgeCurveReconv : public VekOzmOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // Where the new curve starts and ends, and in which directions. Null: as the given one does.
+  // Imposes the end points and the end tangents of the new curve. Null stands for those of the given one.
   void SetConstraints(const VekMathPoint* startPoint, const VekMathPoint* endPoint, const VekMathVector* startTangent,
                       const VekMathVector* endTangent);
-  // All null without result; `one` becomes 1.
+  // Gives null for everything when there is no result. `one` is always 1.
   void GetResult(VekEdgeCurve*& edgeCurve, VekPCurve*& curve1, VekPCurve*& curve2, VekPointOnEdgeCurve*& start,
                  VekPointOnEdgeCurve*& end, short& one) const;
 

@@ -64,8 +64,8 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   void BuildSingularSystem(VekIntSurSurSingularSystemType type, const double* value, const double* axis);
   void GetEquations(const VekMathFunctionXY* equations[6]) const;
 
-  // How the surfaces meet around a place where they have a common normal, by their gap there. What lies within the
-  // distance that makes two places one can't be told from it.
+  // How the surfaces meet around a place where they have a common normal, judged by the gap between them. Gaps up to
+  // the resolution count as contact.
   enum VekSurSurMeeting {
     Apart,
     Touching,      // they come that near, in a point or along a curve, and don't cross

@@ -20,8 +20,8 @@ class VekPositionPtLoop;
 class VekSurface;
 class VekSurfaceCells;
 
-// A face of a body, prepared for many lines and boxes: its surface with its loops, and the parts of the surface, made
-// on demand. The geometry is borrowed.
+// A face of a body, prepared for queries with many lines and boxes. The geometry is
+// borrowed.
 class PELMORA_EXPORT VekGeoFace : public VekPGMGeoFace {
  public:
   // `orientation`: of the face in its shell.
@@ -29,7 +29,7 @@ class PELMORA_EXPORT VekGeoFace : public VekPGMGeoFace {
   ~VekGeoFace() override;
 
   const VekMathBox& GetBox() const { return box_; }
-  bool IsInside(const VekSurParam& place);                                // or on the outer loop; not inside a hole
+  bool IsInside(const VekSurParam& place);  // also true on the outer loop; false inside a hole
   void GetNormal(const VekSurParam& place, VekMathVector& normal) const;  // of length 1, into the matter
   bool IntersectsBox(const VekMathBox& box);                              // never false where the surface meets it
   // Calls visit(i, j, t, place, point) where a line of the lattice meets the face.

@@ -16,9 +16,9 @@ class VekPGMGeoFace;
 
 // Intersects the faces of bodies with straight lines through the cells of a grid.
 //
-// A cube around the bodies is cut into 2^depth cells a side. Through the middle of each cell run 13 lines: along the
-// axes, the diagonals of the cell and those of its sides. A result is where such a line meets a face in its cell, with
-// seven numbers: x, y, z; the place on the line, from -1 to 1 between the borders of the cell; the normal of the face.
+// A cube around the bodies is divided into 2^depth cells along each side. 13 lines run through the middle of each cell:
+// along the axes, along the diagonals of the cell, and along those of its sides. A line that meets a face inside its
+// cell gives a result: x, y, z; the place on the line, from -1 to 1; the normal of the face.
 class PELMORA_EXPORT VekGeoOctreeSolver : public VekGeoOperator {
  public:
   VekGeoOctreeSolver(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekListPtrVekBody& bodies,
@@ -28,10 +28,10 @@ class PELMORA_EXPORT VekGeoOctreeSolver : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // Cell by cell with growing x, then y, then z; in a cell by line. Null before a run; the operator's.
+  // The results, sorted by cell (growing x, then y, then z), and in a cell by line. Borrowed; null before a run.
   VekMathSetOfPointsND* GetIntPoints() { return points_.get(); }
-  // The faces, those turned against their shell last; null for faces without surface. The solver owns them, with the
-  // array, until the next call or its end.
+  // Creates the faces, and returns their number. Faces that are reversed in their shell come last; faces without a
+  // surface are null. The solver owns the array and the faces until the next call.
   int CreateGeoFaces(VekPGMGeoFace**& faces);
 
   static constexpr int kDirections = 13;

@@ -10,16 +10,16 @@ class VekMathIntervalND;
 class VekMathSystem;
 class VekSurface;
 
-// Base of the operators that follow a common point of surfaces and curves while these are offset. They return the last
-// point that was reached.
+// The base class of operators that follow a common point of surfaces and curves while these are offset. They return the
+// last point that was reached.
 //
-// The path ends at the limits of the supports. With the developers' switch "VekHomotopy_Extrapol" supports are extended
-// there, each at most twice, and never over a pole or a seam. They stay extended.
+// The path ends at the limits of the supports. With the developers' switch "VekHomotopy_Extrapol", supports are
+// extended there, each at most twice, and never over a pole or a seam; they stay extended after the run.
 class PELMORA_EXPORT VekHomotopy : public VekGeoOperator {
  public:
-  int GetDiagnostic() const { return ratio_ >= 1; }                   // 1: followed to the end
-  double GetReachedRatio() const { return ratio_ < 0 ? 0 : ratio_; }  // of the way
-  uchar HasExtended() const { return extended_; }                     // went beyond the limits of a support
+  int GetDiagnostic() const { return ratio_ >= 1; }                   // 1 when the point was followed to the end
+  double GetReachedRatio() const { return ratio_ < 0 ? 0 : ratio_; }  // part of the way, 0 to 1
+  uchar HasExtended() const { return extended_; }                     // whether a support was extended
 
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   // With the developers' switch "_CheckHomotopy": how far apart the offset supports are at the point reached.

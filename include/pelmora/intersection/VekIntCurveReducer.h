@@ -6,8 +6,8 @@
 class VekIntCurve;
 class VekMathInterval;
 
-// Cuts an intersection curve down to the stretches that are needed: whole arcs between marched points. Each row of
-// neighbouring arcs that intervals meet becomes a curve of its own, on new p-curves. Nothing is made when every arc is
+// Reduces an intersection curve to the parts that are needed, given as intervals. Whole arcs between marched points are
+// kept, and each group of neighbouring arcs becomes a new curve with new p-curves. Nothing is created when all arcs are
 // needed, or none.
 class PELMORA_EXPORT VekIntCurveReducer : public VekGeoOperator {
  public:
@@ -18,7 +18,7 @@ class PELMORA_EXPORT VekIntCurveReducer : public VekGeoOperator {
   virtual void SetIntCurve(const VekIntCurve* curve) = 0;
   virtual void SetIntervals(int n, const VekMathInterval* intervals) = 0;  // parameters of the curve; copied
   virtual int GetNumberOfIntCurves() = 0;
-  virtual void GetIntCurves(VekListPtr<VekIntCurve>& curves) = 0;  // appends them, in order; they are the factory's
+  virtual void GetIntCurves(VekListPtr<VekIntCurve>& curves) = 0;  // appends them in order; they belong to the factory
   virtual VekIntCurve* GetIntCurve(
-      int interval) = 0;  // the new curve that holds an interval, from 0; null when none does
+      int interval) = 0;  // the new curve that contains an interval, counted from 0; null when there is none
 };

@@ -11,8 +11,8 @@ class VekGeoQBRScaleManager;
 class VekGeometryPack;
 class VekSelfIntersection;
 
-// Complete: finds every part of a surface that another one meets, however small, down to some dozen resolutions between
-// both parameters. Canonical surfaces never meet themselves and need no search.
+// The search is complete: it finds all self-intersections whose two parameters are at least some dozen resolutions
+// apart. Canonical surfaces never intersect themselves and are not searched.
 class PELMORA_EXPORT VekIntersectionAutoSurImp : public VekIntersectionAutoSur {
  public:
   VekIntersectionAutoSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface);
@@ -57,7 +57,7 @@ class PELMORA_EXPORT VekIntersectionAutoSurImp : public VekIntersectionAutoSur {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 0; 1 without surface
+  int RunOperator() override;  // 0; 1 without a surface
 
  private:
   void CheckPointIndex() const;

@@ -20,9 +20,9 @@ struct VekConfusionStretch;
 struct VekEndOnCurve;
 struct VekStretchPair;
 
-// Boxes decide first; then the curves' ends and stretches that the curves share; then one of three solvers, for a line,
-// a circle or any two curves, which look only at arcs that come near each other. Two p-curves of one surface are
-// intersected in its parameter plane.
+// A run compares the boxes of the curves, then tests their ends, and searches common stretches. Then one of three
+// solvers finds the points: for a line, for a circle, or for any two curves. They examine only arcs that are close to
+// each other. Two p-curves of one surface are intersected in its parameter plane.
 class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
  public:
   // A null curve or factory is reported; the run then has no results.
@@ -57,7 +57,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   void Force3DCompute(VekBoolean on) override { options_.force3D = on; }
   void SetReconvergence(int on) override { options_.reconvergence = on; }
   void SetPlaneMethod(VekBoolean on) override { options_.planeMethod = on; }
-  // Whether confusions that are in truth one point become one. By default the newer levels do so; the older ones never.
+  // Turns confusions that are in truth one point into that point. On at newer levels; never at older ones.
   void SetStabilizeConfusions(VekBoolean on);
 
   const VekString* GetOperatorId() override;
@@ -70,9 +70,9 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
   void WriteOutput(VekOzmStream& stream) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
-  // What WriteInput wrote after the geometry. The operator owns the scale manager, which may be null.
+  // Reads what WriteInput has written after the geometry. The operator takes the scale manager over, which may be null.
   virtual void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale);
-  // The geometry of a record. Returns the manager of a scaled replay, else null.
+  // Reads the geometry of a record. Returns the scale manager of a scaled replay, else null.
   static VekGeoQBRScaleManager* ReadStreamHeaderInfo(VekOzmStream& stream, short version, VekGeoFactory*& factory,
                                                      VekCurve*& curve1, VekCurve*& curve2, VekCrvLimits& limits1,
                                                      VekCrvLimits& limits2);

@@ -16,8 +16,8 @@ class VekTolerance;
 struct VekCrvSurNode;
 struct VekCrvSurStretch;
 
-// Boxes decide first. A p-curve of this very surface is its own result. Everything else is one search: pieces of the
-// curve and the surface that come near each other hold one crossing, or run along each other and are followed.
+// A run compares the boxes first. A p-curve of the same surface is its own result. Others are divided until close
+// pieces have a single crossing, or run along each other.
 class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
  public:
   using VekIntersectionCrvSur::GetCurveParam;
@@ -87,9 +87,9 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
   VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
   void WriteOutput(VekOzmStream& stream) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
-  // What WriteInput wrote after the geometry. The operator owns the scale manager, which may be null.
+  // Reads what WriteInput has written after the geometry. The operator takes the scale manager over, which may be null.
   virtual void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale);
-  // The configuration and geometry of a record. Returns the manager of a scaled replay, else null.
+  // Reads the configuration and the geometry of a record. Returns the scale manager of a scaled replay, else null.
   static VekGeoQBRScaleManager* ReadStreamHeaderInfo(VekOzmStream& stream, short version, VekGeoFactory*& factory,
                                                      VekSoftwareConfiguration*& configuration, VekCurve*& curve,
                                                      VekSurface*& surface, VekSurLimits& limits);

@@ -12,10 +12,10 @@ class VekGeometryPack;
 class VekIntersectionCrvCrv;
 class VekPointOnEdgeCurve;
 
-// Where two edge curves meet: isolated points, and stretches that they share.
+// Intersects two edge curves. Finds isolated points, and stretches that they share.
 //
-// Solutions are points on the edge curves. With limit points given, a solution that falls on one of them, within the
-// gaps of the edge curves there, is that very point. Geometry is made on demand and belongs to the factory.
+// Solutions are points on the edge curves. A solution that lies at a given limit point, within the gaps of the edge
+// curves, is returned as that point. Geometry is created on demand and belongs to the factory.
 class PELMORA_EXPORT VekIntersectionEdgeCrvEdgeCrv : public VekOzmOperator {
  public:
   VekIntersectionEdgeCrvEdgeCrv(VekGeoFactory* factory, VekEdgeCurve* first, VekEdgeCurve* second);
@@ -28,14 +28,14 @@ class PELMORA_EXPORT VekIntersectionEdgeCrvEdgeCrv : public VekOzmOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  void SetTangentialWarningAttribute() { marksCurves_ = true; }  // on the edge curves that are returned
-  void SetReconvergence(int on);                                 // look for the best place of every shared stretch
+  void SetTangentialWarningAttribute() { marksCurves_ = true; }  // marks the edge curves that are returned
+  void SetReconvergence(int on);                                 // searches the best place of every shared stretch
 
   // --- Points
   int GetNumberOfPoints() const;
   void BeginningPoint();
   uchar NextPoint();
-  // `which` 0 finds the edge curve by its pointer, 1 and 2 name it, when both are one.
+  // If both operands are the same edge curve, use `which` 1 or 2 to choose one.
   VekPointOnEdgeCurve* GetPointOnEdgeCurve(const VekEdgeCurve* edgeCurve, int which = 0);
 
   // --- Shared stretches
@@ -43,7 +43,7 @@ class PELMORA_EXPORT VekIntersectionEdgeCrvEdgeCrv : public VekOzmOperator {
   void BeginningCurve();
   uchar NextCurve();
   VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end);
-  uchar GetTangentialWarningDiagnostic() const;  // whether it surely is no mere tangency
+  uchar GetTangentialWarningDiagnostic() const;  // whether the stretch is certainly not a mere tangency
   void GetFirstConfusionPoint(VekPointOnEdgeCurve*& onFirst, VekPointOnEdgeCurve*& onSecond);
   void GetSecondConfusionPoint(VekPointOnEdgeCurve*& onFirst, VekPointOnEdgeCurve*& onSecond);
   void GetBestConfusionPoint(VekPointOnEdgeCurve*& onFirst, VekPointOnEdgeCurve*& onSecond);

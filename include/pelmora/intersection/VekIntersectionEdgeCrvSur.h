@@ -21,12 +21,12 @@ class VekMapX;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// Where the stretch of an edge curve between two of its points meets a limited surface.
+// Intersects an edge curve, between two of its points, with a limited surface.
 //
-// One or two curves of the edge curve count. Where both are the same within the resolution, a crossing is a point.
-// Where a gap lies between them, it is a curve: the way that the surface takes through the gap, from one of the curves
-// to the other. A stretch that runs on the surface within the gap is a curve, too. Curves whose ends are one place are
-// reported without geometry. Geometry is made on demand and belongs to the factory.
+// It uses one or two members of the edge curve. Where both coincide within the resolution, a crossing is a point. Where
+// there is a gap between them, a crossing is a curve: the path on the surface through the gap, from one member to the
+// other. A stretch that lies on the surface within the gap is a curve, too. Curves whose ends are the same place have
+// no geometry. Geometry is created on demand and belongs to the factory.
 class PELMORA_EXPORT VekIntersectionEdgeCrvSur : public VekOzmVirtual {
  public:
   VekIntersectionEdgeCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,
@@ -47,28 +47,28 @@ class PELMORA_EXPORT VekIntersectionEdgeCrvSur : public VekOzmVirtual {
   void SetLimits(const VekCrvLimits& onEdgeCurve);
   void SetLimits(const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end);
   void SetLimits(const VekSurLimits& limits) { surfaceLimits_ = limits; }
-  // A place that the caller knows, on one of the curves or, with another curve given, between them. GetRelatedInit
-  // returns it for its solution.
+  // Adds a place that the caller knows. It lies on a member, or between both when `curve` is no member. GetRelatedInit
+  // returns it for the solution that belongs to it.
   void SetAdditionnalInit(const VekPointOnEdgeCurve* point, const VekSurParam& onSurface, const VekTolerance& tolerance,
                           const VekCurve* curve);
-  void SetDontFindOtherInit() { findsOthers_ = false; }  // nothing but what the places above lead to
+  void SetDontFindOtherInit() { findsOthers_ = false; }  // searches only from these places
 
-  // --- Results. The cursors stand before the first one; without a current one arguments stay as they are.
+  // --- Results. The cursors stand before the first result; without a current one, arguments do not change.
   int GetNumberOfPoints() const { return static_cast<int>(points_.size()); }
   void BeginningPoint() { currentPoint_ = -1; }
   uchar NextPoint();
   void GetSurfaceParam(const VekCurve* curve, VekSurParam& out) const;
   VekPointOnEdgeCurve* GetPointOnEdgeCurve();
-  const VekPointOnEdgeCurve* GetRelatedInit() const;  // the place given for the current point, or null
+  const VekPointOnEdgeCurve* GetRelatedInit() const;  // the known place that belongs to the current point, or null
 
   int GetNumberOfCurves() const { return static_cast<int>(curvesFound_.size()); }
   void BeginningCurve() { currentCurve_ = -1; }
   uchar NextCurve();
-  // The places given for the ends of the current curve, or null. One that lies inside the curve counts for the start.
+  // Gives the known places at the ends of the current curve, or null. One inside the curve stands for the start.
   void GetRelatedInit(const VekPointOnEdgeCurve*& start, const VekPointOnEdgeCurve*& end) const;
   void GetSignature(VekIntersectionSign& first, VekIntersectionSign& last);
-  // The edge curve with a curve on the surface added, and its points at the ends of the current solution. Null, with
-  // the points on the edge curve itself, when the solution has no length.
+  // Returns an edge curve that also has a curve on the surface, and its points at the ends of the current solution. For
+  // a solution without a length, returns null, and points of the given edge curve.
   VekEdgeCurve* GetMergedCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end);
 
  protected:

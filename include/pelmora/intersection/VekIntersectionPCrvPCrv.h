@@ -16,28 +16,28 @@ class VekPCurve;
 class VekPointOnCurve;
 class VekPointOnEdgeCurve;
 
-// Where two p-curves of one surface meet, searched in the parameter plane.
+// Intersects two p-curves of the same surface in the parameter plane.
 //
-// Points come in increasing parameter on the first operand, then on the second. A place at the closing point of a
-// closed operand is given at both of its ends. A confusion is a stretch along which the curves run together; its start
-// and end are in the order of the first operand, and places in it do not count as points. The curves are compared as
-// they lie in the plane: on a closed surface nothing is carried over a seam.
+// Points are sorted by the parameter on the first curve, then on the second. A place at the closing point of a closed
+// curve is reported at both of its ends. A confusion is a stretch along which the curves coincide. Its start and end
+// follow the first curve, and places inside it are not reported as points. The period of a closed surface is ignored.
 //
-// All tolerances are lengths in space, the factory's resolution by default. The operator may be run again; each run
-// replaces the results and leaves the cursors before the first one. Reading without a current solution raises
-// InvalidGetUse, a curve that is no operand InvalidArgument, curves on different surfaces IncompatibleArgument.
+// All tolerances are lengths in space, by default the factory's resolution. The operator can be run again; each run
+// replaces the results, and the cursors stand before the first one. Getters called without a current solution raise
+// InvalidGetUse, those called with another curve than the two operands InvalidArgument. Curves on different surfaces
+// raise IncompatibleArgument.
 class PELMORA_EXPORT VekIntersectionPCrvPCrv : public VekGeoOperator {
  public:
-  // Over the current limits of the curves.
+  // Uses the current limits of the curves.
   VekIntersectionPCrvPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* curve1,
                           const VekPCurve* curve2);
-  // Limits are taken as given, also beyond the current ones; with `useLimits` 0 the current ones count.
+  // The limits may exceed the current ones. With `useLimits` 0, the current ones are used instead.
   VekIntersectionPCrvPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* curve1,
                           const VekCrvLimits& limits1, const VekPCurve* curve2, const VekCrvLimits& limits2,
                           unsigned char useLimits = 1);
-  // For p-curves of two edge curves: solutions are returned on these, too. An edge curve's own curves agree only within
-  // a gap, so an end point that is given may lie beside the end of its p-curve: the straight piece between the two
-  // takes part in the search, and a solution on it is one at that end. Null points have no such piece.
+  // For p-curves of two edge curves: solutions are also returned as points of these. Because of the gaps of an edge
+  // curve, a given end point may lie beside the end of its p-curve. The straight line between both is then searched,
+  // too, and a solution on it is reported at that end. End points may be null.
   VekIntersectionPCrvPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge1,
                           const VekPCurve* curve1, const VekCrvLimits& limits1, const VekEdgeCurve* edge2,
                           const VekPCurve* curve2, const VekCrvLimits& limits2, const VekPointOnEdgeCurve* start1,
@@ -47,37 +47,37 @@ class PELMORA_EXPORT VekIntersectionPCrvPCrv : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // --- Options, in force from the next run ---
-  void SetExtremityTol(double length);  // a solution this close to an end of an operand is that end
-  void SetConfusionTol(double length);  // largest distance along a confusion
+  // --- Options. They take effect at the next run. ---
+  void SetExtremityTol(double length);  // a solution this close to an end of a curve is moved to that end
+  void SetConfusionTol(double length);  // the largest distance between the curves along a confusion
   void SetTolerance(double length) { SetConfusionTol(length); }
-  void SetTangentialTolerance(double length);                   // a closest approach up to this distance is a point
-  void SetNoTangentialExtremitySolution(unsigned char on = 1);  // drop ends that are met tangentially
-  void SetStabilizeConfusions(unsigned char on);                // a confusion that is in truth one point becomes one
+  void SetTangentialTolerance(double length);  // reports places where the curves only come this close to each other
+  void SetNoTangentialExtremitySolution(unsigned char on = 1);  // leaves out ends at which the curves touch
+  void SetStabilizeConfusions(unsigned char on);  // turns a confusion that is in truth a single point into that point
   void SetPCurve(const VekPCurve* first, const VekCrvLimits& limits);
   void SetPCurve(const VekPCurve* first, const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end);
   void SetPCurves(const VekPCurve* curve1, const VekCrvLimits& limits1, const VekPCurve* curve2,
                   const VekCrvLimits& limits2, unsigned char useLimits = 1);
 
-  // --- Points. `side` -1 or 0 finds the operand by its pointer, 1 and 2 name it.
+  // --- Points. If both operands are the same curve, use `side` 1 or 2 to choose one.
   int GetNumberOfPoints() const;
   void BeginningPoint();
   unsigned char NextPoint();
   void GetCurveParam(const VekPCurve* curve, VekCrvParam& param, int side = -1) const;
-  VekPointOnCurve* GetPointOnCurve(const VekPCurve* curve) const;            // a new one of the factory
-  VekPointOnEdgeCurve* GetPointOnEdgeCurve(const VekEdgeCurve* edge) const;  // a new one of the factory
+  VekPointOnCurve* GetPointOnCurve(const VekPCurve* curve) const;            // creates a point in the factory
+  VekPointOnEdgeCurve* GetPointOnEdgeCurve(const VekEdgeCurve* edge) const;  // creates a point in the factory
   VekPointPositionOnCurve GetPointPositionOnCurve(const VekPCurve* curve) const;
   VekPointPositionOnCurve GetPointPositionOnCurve(const VekEdgeCurve* edge) const;
   VekIntersectionPCrvPCrvSign GetPointSignature(const VekPCurve* curve) const;
   VekIntersectionPCrvPCrvSign GetPointSignature(const VekEdgeCurve* edge) const;
   VekIntersectionPCrvPCrvCrossing GetPointCrossing(const VekPCurve* curve) const;
   VekIntersectionPCrvPCrvCrossing GetPointCrossing(const VekEdgeCurve* edge) const;
-  // The same seen along the edge curve, which may run against its p-curve.
+  // The same in the direction of the edge curve, which may run against its p-curve.
   VekIntersectionPCrvPCrvSign GetPointSignatureOnEdgeCurve(const VekEdgeCurve* edge) const;
   VekIntersectionPCrvPCrvCrossing GetPointCrossingOnEdgeCurve(const VekEdgeCurve* edge) const;
   int GetPointSolutionType() const { return 0; }
 
-  // --- Mixed points: one place in space, where a side of the surface collapses, but a stretch of the plane ---
+  // --- Mixed points: a single point in space, at a collapsed side of the surface, but a stretch in the plane ---
   int GetNumberOfMixedPoints() const;
   void BeginningMixedPoint();
   unsigned char NextMixedPoint();
@@ -93,7 +93,7 @@ class PELMORA_EXPORT VekIntersectionPCrvPCrv : public VekGeoOperator {
   void GetEndConfusionParam(const VekPCurve* curve, VekCrvParam& param, int side = -1) const;
   void GetCurrentConfusionExtremityParam(const VekPCurve* curve, int extremity, VekCrvParam& param) const;  // 0, 1
   void GetConfusionLimits(const VekPCurve* curve, VekCrvLimits& limits) const;
-  // The edge curve on both operands along the confusion, made when first asked for. It belongs to the factory.
+  // Returns the edge curve of both curves along the confusion, created by the first call. It belongs to the factory.
   VekEdgeCurve* GetEdgeCurve();
   VekPointOnEdgeCurve* GetConfusionStartPoint(const VekEdgeCurve* edge, const VekPCurve* curve, int side);
   VekPointOnEdgeCurve* GetConfusionEndPoint(const VekEdgeCurve* edge, const VekPCurve* curve, int side);
@@ -104,8 +104,8 @@ class PELMORA_EXPORT VekIntersectionPCrvPCrv : public VekGeoOperator {
   VekPointPositionOnCurve GetConfusionEndPositionOnCurve(const VekPCurve* curve) const;
   VekPointPositionOnCurve GetConfusionEndPositionOnCurve(const VekEdgeCurve* edge) const;
   int IsConfusionDegenerated(int) const { return 0; }
-  // Pairs (parameter on the first, on the second operand) along the current confusion, in a new set that the caller
-  // deletes; null without a confusion.
+  // Gives pairs of parameters on both curves along the current confusion, in a new set, which the caller deletes. Null
+  // without a confusion.
   void GetParamMapping(VekMathSetOfPointsND*& pairs) const;
 
   const VekString* GetOperatorId() override;

@@ -23,14 +23,14 @@ class VekSurface;
 class VekSurLimits;
 class VekSurParam;
 
-// Where two surfaces meet, inside limits of both: in isolated points, along curves, and over regions where they lie on
-// each other. Where a curve crosses the seam of a closed surface, it ends, and another one goes on.
+// Intersects two limited surfaces. Finds isolated points, curves, and regions in which the surfaces coincide. At the
+// seam of a closed surface, a curve ends and another one continues it.
 //
-// After Run every cursor stands before the first solution: `while (op->NextCurve()) op->GetEdgeCurve();`. Reading
-// without a current solution raises InvalidGetUse, a surface that is no operand InvalidArgument. Returned geometry
-// belongs to the factory. A place of the intersection is given by the parameters on both surfaces, (u1, v1, u2, v2).
+// After a run, every cursor stands before the first solution: `while (op->NextCurve()) op->GetEdgeCurve();`. Getters
+// called without a current solution raise InvalidGetUse, those called with another surface than the two operands
+// InvalidArgument. Returned geometry belongs to the factory. A place is given as (u1, v1, u2, v2).
 //
-// Some operations serve only intersections with starting points; all others ignore them.
+// Some functions have an effect only for intersections with starting points (VekCreateIntersectionWithInits).
 class PELMORA_EXPORT VekIntersectionSurSur : public VekGeoOperator {
  public:
   explicit VekIntersectionSurSur(VekGeoFactory* factory);
@@ -43,15 +43,15 @@ class PELMORA_EXPORT VekIntersectionSurSur : public VekGeoOperator {
   virtual int GetNumberOfCurveSolutions() = 0;
   virtual int GetNumberOfSurfaces() = 0;
   virtual void GetDefinitionPoints(VekMathSetOfPointsNDTwoTangents& track) = 0;  // of the current curve
-  // Of the current curve, when starting points were given: where it is singular, where it ends without one, and the
-  // numbers of these ends.
+  // For a curve with starting points, these give the places where it is singular, the ends without a starting point,
+  // and the numbers of these ends.
   virtual void GetSingularPoints(VekSetOfCrvParams*& params) = 0;
   virtual void GetExitPoints(VekSetOfCrvParams*& params) = 0;
   virtual void GetExitPoint(int number, VekCrvParam& param) = 0;
   virtual VekMathSetOfLongs* GetExitNumero() = 0;
   virtual VekMathSetOfPointsND* GetInitPoints() = 0;
-  // Quality of the regions' borders. 1: the surfaces are neither tangent nor clearly at an angle along one of them.
-  // `gap` receives 1 when a border is wider than the resolution, 2 when wider than a tenth of it.
+  // Judges the borders of the regions. Returns 1 when the surfaces are neither tangent nor clearly at an angle along
+  // one of them. `gap`: 1 when a border has a gap above the resolution, 2 above a tenth of it.
   virtual int GetTangentDiagnostic(int* gap) = 0;
 
   // --- Points
@@ -61,25 +61,25 @@ class PELMORA_EXPORT VekIntersectionSurSur : public VekGeoOperator {
   virtual VekPointOnSurface* GetPointOnSurface(VekSurface* surface) = 0;
   virtual VekCartesianPoint* GetCartesianPoint() = 0;
 
-  // --- Curves. Their geometry is computed when first asked for. `side` 0 is the first surface, 1 the second.
+  // --- Curves. Their geometry is created by the first getter. `side` 0 is the first surface, 1 the second.
   virtual void BeginningCurve() = 0;
   virtual uchar NextCurve() = 0;
   virtual VekPCurve* GetPCurve(int side) = 0;
   virtual VekPCurve* GetPCurve(VekSurface* surface) = 0;
   virtual VekCurve* GetCurve() = 0;                                                                // one curve in space
-  virtual VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) = 0;  // leaves both points
+  virtual VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) = 0;  // and its end points
   virtual VekEdgeCurve* GetEdgeCurve() = 0;  // both p-curves as one curve
-  // Positive on the first surface, and negative on the second, where the curve runs along the product of their normals,
-  // first x second; the other way round where it runs against it. SameDirection and OppositeDirection for surfaces that
-  // touch, by the sense of their normals.
+  // Returns Positive on the first surface, and Negative on the second, when the curve runs along the product of the
+  // normals, first x second; the opposite signs when it runs against it. For surfaces that touch, returns SameDirection
+  // or OppositeDirection, as their normals point.
   virtual VekIntersectionSign GetSignatureOn(VekSurface* surface) = 0;
   virtual VekIntersectionCrossing GetCrossingOn(VekSurface* surface) = 0;
-  // Numbers of the curve's ends: curves that share one meet there.
+  // Gives the numbers of both ends of the curve. Curves with the same number meet there.
   virtual void GetStartingPointsIndex(int& start, int& end) = 0;
 
-  // --- Regions. Borders are appended in the order of their chain. `sides` receives for each whether the chain follows
-  // it, n1 and n2 the sense of the chain in the parameter plane of each surface, first and last the numbers of its
-  // ends; all arrays stay the operator's.
+  // --- Regions. These functions return the borders of the current region as a chain. `sides`: for each border, whether
+  // the chain runs along it. `n1`, `n2`: the orientation of the chain in the parameter plane of each surface. `first`,
+  // `last`: the numbers of the ends of each border. All arrays belong to the operator.
   virtual void BeginningSurface() = 0;
   virtual uchar NextSurface() = 0;
   virtual VekListPtrVekEdgeCurve GetSurfaceBoundaries(short** sides, short* n1, short* n2, int*& first, int*& last) = 0;
@@ -89,14 +89,14 @@ class PELMORA_EXPORT VekIntersectionSurSur : public VekGeoOperator {
   // --- Before a run
   virtual void SetSurface(VekSurface* second) = 0;
   virtual void SearchInBox(VekMathBox box) = 0;
-  // By default the current limits of the surfaces. Null keeps those set. Both operations do the same.
+  // Both set the limits, which are the current ones of the surfaces by default. Null keeps the former ones.
   virtual void SetLimits(VekSurLimits* first, VekSurLimits* second) = 0;
   virtual void HoldDomain(VekSurLimits* first, VekSurLimits* second) = 0;
-  // Curves go on over the border of the other surface until they reach the one of this surface.
+  // Continues curves beyond the border of the other surface until they reach the border of this one.
   virtual void ReachBoundaryOf(int side) = 0;
   virtual void ReachBoundaryOf(VekSurface* surface) = 0;
   virtual void SetExtrapol(uchar on) = 0;
-  // One starting point for each pair of parameters. Signs may be null; tangents too, else four values for every point.
+  // Each pair of parameters is a starting point. `signs` and `tangents` (four values a point) may be null.
   virtual void SetStartingPoints(const VekSetOfSurParams& onFirst, const VekSetOfSurParams& onSecond,
                                  const VekIntersectionSign* signs, const double* tangents, uchar searchLoops) = 0;
   virtual void SetCanonicalPCurveOnPlane() = 0;

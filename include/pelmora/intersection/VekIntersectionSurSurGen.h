@@ -23,14 +23,14 @@ struct VekSurSurState;
 // The intersection of any two surfaces.
 //
 // A run finds a start point on every branch: where a border or a crease of one surface meets the other surface, and
-// where the curve turns back, which an inner loop does at least twice. Both searches enclose what they discard, so that
-// no crossing is missed. From the starts the branches are marched; what remains of the starts are isolated points.
+// where the curve turns back, which happens at least twice on a closed loop. A part of a surface is discarded only when
+// bounds prove that it contains no such point, so no crossing is missed. The branches are marched from the start
+// points; start points on no branch are isolated solutions.
 //
 // Every point of a curve lies on both surfaces within the resolution. Closed curves on a closed surface are cut at its
 // seam, and curves at singular points, where branches cross.
 //
-// A subclass replaces whole steps of the run: each reads the question (pair_) and the answer so far (state_), and
-// writes one list of the answer.
+// Derived classes override steps of the run. Each reads the question (pair_) and the answer so far (state_).
 class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
  public:
   // How a point was found, and what follows from it.
@@ -76,7 +76,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   int GetNumberOfCurveSolutions() override;
   int GetNumberOfSurfaces() override;
   void GetDefinitionPoints(VekMathSetOfPointsNDTwoTangents& track) override;
-  void GetSingularPoints(VekSetOfCrvParams*& params) override;  // no effect, like the next two
+  void GetSingularPoints(VekSetOfCrvParams*& params) override;  // no effect, like the next two functions
   void GetExitPoints(VekSetOfCrvParams*& params) override;
   void GetExitPoint(int number, VekCrvParam& param) override;
   VekMathSetOfLongs* GetExitNumero() override;     // null
@@ -112,7 +112,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void HoldDomain(VekSurLimits* first, VekSurLimits* second) override;
   void ReachBoundaryOf(int side) override;
   void ReachBoundaryOf(VekSurface* surface) override;
-  // These two have no effect on the result: all searches are complete without them.
+  // These two have no effect: all searches are complete without them.
   void SetExtrapol(uchar on) override;
   void SetOptimizedAttribute() override;
   void SetStartingPoints(const VekSetOfSurParams& onFirst, const VekSetOfSurParams& onSecond,
@@ -125,27 +125,27 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void SetTangentSol(uchar) override {}
 
   // --- More about the current solutions. Places and tangents have four values, in the order (u1, v1, u2, v2).
-  virtual void GetImplicitSystemStartPoint(double* uvrs, double* tangent);  // of the current point; tangent may be null
+  virtual void GetImplicitSystemStartPoint(double* uvrs, double* tangent);  // of the current point; null: no tangent
   virtual int GetCurveType();                                               // VekSurSurResultCurveType
   virtual int GetUnstableWarning();
   virtual void GetFirstPointAndTangent(double* uvrs, double* tangent);
   virtual void GetLastPointAndTangent(double* uvrs, double* tangent);
-  virtual void GetCurveData(VekSurSurResultCurve*& curve);  // stays the operator's
+  virtual void GetCurveData(VekSurSurResultCurve*& curve);  // belongs to the operator
   virtual uchar IsSingularPoint(const double* uvrs);        // the surfaces touch there, or have no normal
 
  protected:
-  // The unit tangents of the branches through a place; room for MaxNumTangents() of them. At poles and apexes the step
-  // may store start points instead and says so.
+  // Computes the unit tangents of the branches through a place; `tangents` must have room for MaxNumTangents() of them.
+  // At poles and apexes it may store start points instead, and says so in `status`.
   virtual void ComputeMarchingTangent(const double* uvrs, int& n, double* tangents,
                                       VekSurSurResultPointPoleTgtStatus* status);
 
  public:
   virtual void ComputeMarchingTangent(const double* uvrs, int& n, double* tangents);
   virtual int GetSurfaceBoundaryCurveData(short* sides[2], short& n1, short& n2, VekSurSurResultCurve**& curves);
-  virtual void SetConfusionSearch(uchar on);     // regions; on by default, like the next two
-  virtual void SetLoopSearch(uchar on);          // curves that meet no border
-  virtual void SetIndexSearch(uchar on);         // numbers of the curves' ends
-  virtual void SetTangentSolutionComputation();  // curves along which the surfaces touch are always looked for
+  virtual void SetConfusionSearch(uchar on);     // whether to find regions; on by default, like the next two
+  virtual void SetLoopSearch(uchar on);          // whether to find curves that meet no border
+  virtual void SetIndexSearch(uchar on);         // whether to number the ends of curves
+  virtual void SetTangentSolutionComputation();  // no effect: curves along which the surfaces touch are always found
   virtual void SetIntersectionSpec(VekIntersectionSpec, int) {}
   virtual void SetTemporaryG2FilletMode(uchar) {}
   virtual uchar GetTemporaryG2FilletMode() { return 0; }
@@ -153,19 +153,19 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
  protected:
   // --- The steps of a run, in their order
   virtual void Run2();
-  virtual uchar CheckInputs();   // false: the run has no solution
-  virtual void Reset();          // forgets the answer and what was computed for it
-  virtual int IsIntersecting();  // 0: the surfaces are surely apart
-  // The whole answer when both are parts of one canonical surface around one axis; false when they are not.
+  virtual uchar CheckInputs();   // false when there can be no solution
+  virtual void Reset();          // deletes the answer and everything computed for it
+  virtual int IsIntersecting();  // 0 when the surfaces certainly do not meet
+  // Four steps that each answer one special case, and return false for others. Here: both are parts of one sheet.
   virtual bool ComputeSharedSheet();
-  // The same for two parts of one ball, wherever their poles are.
+  // Both surfaces are parts of one sphere, wherever their poles are.
   virtual bool ComputeSharedBall();
-  // The same for two surfaces in one plane, whatever their kinds are.
+  // Both surfaces lie in one plane, whatever their kinds are.
   virtual bool ComputeSharedFlat();
-  // The same for two canonical surfaces around one axis.
+  // Both surfaces are canonical and have the same axis.
   virtual bool ComputeCoaxialSections();
   virtual void ComputeBorderPoints();
-  virtual void ComputeInnerBorders();  // of areas that both surfaces share and that end inside them
+  virtual void ComputeInnerBorders();  // borders of common regions that lie inside both surfaces
   virtual void ComputeReturningPoints();
   virtual void ComputePolePolePoints();
   virtual void MultiMarching();
@@ -175,33 +175,33 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   virtual void ComputeConfusedFaces();
   virtual void ComputeSignatures() {}
 
-  // Marches one start and stores the curves found; its status reports what became of it.
+  // Marches from one start point and stores the curves found; the status of the point says what was found.
   virtual void SingleComponentMarching(VekSurSurResultPoint* start, uchar oneWay, uchar singular);
-  // Adds 1 to the flag of a surface whose u line through the place has shrunk to a point, 2 for the v line.
+  // Adds 1 to a surface's flag if its line of constant u there has shrunk to a point, 2 for constant v.
   virtual uchar IsAPole(const double* uvrs, int flags[2]) const;
-  // Turns the tangent into the domain and gives it to the start.
+  // Reverses the tangent if it leaves the domain, and stores it in the start point.
   virtual void ReverseTangent(VekSurSurResultPoint* start, const double* uvrs, double* tangent);
   virtual uchar AreInitListsTheSame(const VekMathSetOfLongs*, const VekMathSetOfLongs*) { return 1; }
   virtual uchar AreInitListsJoined(int, uchar, int, uchar) { return 1; }
 
-  virtual void CheckIndexPoint(const char* getter);  // InvalidGetUse unless there is a current one
+  virtual void CheckIndexPoint(const char* getter);  // raises InvalidGetUse without a current one
   virtual void CheckIndexCurve(const char* getter);
   virtual void CheckIndexSurface(const char* getter);
-  virtual void CheckOperand(VekSurface* surface, const char* method);  // InvalidArgument for any other surface
+  virtual void CheckOperand(VekSurface* surface, const char* method);  // raises InvalidArgument for any other surface
 
   virtual void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale);
   virtual uchar IsSurSurGenOperator() { return 1; }
 
  public:
   int MaxNumTangents() const;
-  // Which borders a place is near, measured in space: -1 the low one of an unknown, 1 the high one, 0 none, with the
-  // distance to the nearer border of each, negative for a low one. `distance` counts in the scale of the model. True
-  // when it is near any.
+  // Returns whether a place lies near a border, measured in space. `sides`: for each unknown -1 near the low border, 1
+  // near the high one, 0 near none. `distances`: the distance to the nearer border of each unknown, negative for a low
+  // one. `distance`, up to which a border is near, is multiplied by the scale of the model.
   static uchar IsPointOnBorder3D(VekSoftwareConfiguration* configuration, VekGeoFactory* factory,
                                  VekSurface* const surfaces[2], const VekMathIntervalND& domain, const double* uvrs,
                                  int sides[4], double distances[4], double distance);
-  void SetNameForReplay(const VekUnicodeString& name);  // begins the names of the files of its records
-  static uchar VisualizeGeometry();  // whether dumps may leave geometry to be looked at: not in a batch of replays
+  void SetNameForReplay(const VekUnicodeString& name);  // the names of its record files begin with it
+  static uchar VisualizeGeometry();  // whether dumps may create geometry for viewing; false in a batch of replays
   uchar ValidateOutputCommon(VekOzmStream& stream, VekOzmOutput& out, int version, uchar detailed);
 
   const VekString* GetOperatorId() override;
@@ -216,13 +216,13 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
-  void SetSoftwareConfiguration(VekSoftwareConfiguration* configuration);  // forgets the answer when it is another one
+  void SetSoftwareConfiguration(VekSoftwareConfiguration* configuration);  // deletes the answer if it is another one
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
-  // --- Storing. The answer owns what it is given.
+  // --- Storing. The answer takes its arguments over.
   void StorePointSolution(VekSurSurResultPoint* point);
-  // Null, and nothing stored, where a point lies already.
+  // Returns null, and stores nothing, if there is a point already at this place.
   VekSurSurResultPoint* StorePointSolution(const double* uvrs, VekSurSurResultPointType type,
                                            VekSurSurInitType initType);
   VekSurSurResultPoint* DuplicatePointSolution(const VekSurSurResultPoint* point);
@@ -230,47 +230,47 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void StoreSurfaceSolution(VekSurSurResultLoop* region);
   void RemoveRedundantCurves();  // applies their removal marks
 
-  // Intersects the line on which an unknown has the value, a border of its surface, with the other surface: crossings
-  // become starts, stretches in common become curves.
+  // Intersects a border of one surface, on which an unknown has a given value, with the other surface. Crossings become
+  // start points, common stretches become curves.
   void IntersectFrontierSurface(int unknown, double value);
-  // Stores the curve between two places that is straight on one surface; false when it does not lie on the other one.
+  // Stores the curve between two places that is straight on one surface; false when it leaves the other one.
   bool ComputePlineSurface(int side, const double* from, const double* to);
   void StoreConfusion(VekIntersectionCrvSur& op, const VekPCurve& line, int side);
   bool CrossesFlatly(const double* uvrs);
   void GoOnBeyondCrease(const double* end);  // of a curve
-  // The curve along which the surfaces touch at a start; false when they touch there alone.
+  // Follows the curve along which the surfaces touch; false when they touch only at the start point.
   bool MarchContact(VekSurSurResultPoint* start);
-  bool MarchContact(VekSurSurResultPoint* start, bool isCrossing);  // crossing: they change sides there
-  // Whether a curve of the answer, or the border of a region, passes through a start; this marks it.
+  bool MarchContact(VekSurSurResultPoint* start, bool isCrossing);  // whether the surfaces also cross there
+  // Returns whether a curve or a region's border found so far passes through a start point, and marks the point.
   bool IsCovered(VekSurSurResultPoint* start, bool checkTangent);
-  // Excludes the known regions from the search for starts. False when they cover a surface: nothing is left.
+  // Excludes the known regions from the search for start points. Returns false when they cover a whole surface.
   bool LeaveRegionsOut();
-  bool FindConfusedFace();  // stores one region, whose border leaves the list of curves
-  // The same for a border that is known: a closed chain of curves, the sense in which it follows each, and whether the
-  // region lies on its left in either parameter plane.
+  bool FindConfusedFace();  // stores one region, and removes its border from the list of curves
+  // Stores a region with a known border: a closed chain of curves, whether it runs along each of them, and whether the
+  // region lies on its left in each parameter plane.
   void StoreRegion(const std::vector<VekSurSurResultCurve*>& edges, const std::vector<short>& senses,
                    const std::array<bool, 2>& isLeftInside);
-  // A curve that is straight in both parameter planes.
+  // Stores a curve that is straight in both parameter planes.
   VekSurSurResultCurve* StoreLine(const double* from, const double* to, VekSurSurResultCurveType type);
-  bool StoreRing(const VekRing& ring);  // as far as both surfaces hold it; false when one doesn't know it
-  // The place of the second surface at a place of the first one that lies inside a closed border; false when there is
-  // none.
+  bool StoreRing(const VekRing& ring);  // the part on both surfaces; false when one does not hold it
+  // Finds a place of the first surface inside a closed border, and the corresponding place of the second surface.
+  // Returns false when there is none.
   virtual bool FindPartner(const VekSurSurResultCurve& border, double* uvrs) const;
   bool IsPointInLoop(const double* uvrs, const VekSurSurResultLoop& region) const;  // or on its border
   void CleanCurveInSurface();
-  // Across seams, too, one of two curves goes; regions need both.
+  // Removes duplicate curves; with `acrossSeams`, also those on both sides of a seam, which regions need.
   void CleanCurveSolutions(bool acrossSeams);
-  // Cuts one curve along a border where another curve ends on it, so that both have that end; false when there is none.
+  // Cuts a curve along a border at the place where another curve ends on it. Returns false when there is no such place.
   uchar SplitAdmissibleCurve();
-  void CutAtCrossings();  // where branches cross all of them end
+  void CutAtCrossings();  // ends all branches where they cross
   void TurnCurvesToCircles();
   void CleanPointSolutions();
 
-  // The question, made when first asked for and constant until Reset.
+  // The question, created at the first call and constant until Reset.
   VekSurSurPair& RequirePair() const;
-  // Starts are looked for where the search box lies: in parts of both surfaces, on whose borders curves come in.
+  // For the search of start points: the parts of both surfaces inside the search box; curves may start there.
   VekSurSurPair& RequireSearchPair();
-  // Starts lie within the limits. Curves leave those of a surface when they shall reach the border of the other one.
+  // For marching: with ReachBoundaryOf, curves may leave the limits of one surface.
   const std::shared_ptr<VekSurSurPair>& RequireWidePair() const;
   VekSurSurSearch& RequireSearch();
 

@@ -17,16 +17,16 @@ class VekSurParam;
 class VekSurSurTgResultCurve;
 struct VekSurSurTgState;
 
-// The intersection of two surfaces that touch, or nearly so, along a contact that is known roughly: by a guide on each
-// surface, and by starting points on it, which are called inits here.
+// Intersects two surfaces that touch, or nearly touch, along a contact that is roughly known. The caller gives a guide
+// curve on each surface, and starting points on the contact, which are called inits here.
 //
-// Along the guides the surfaces may be tangent or cross, in turn; one curve follows them all along, as exactly as the
-// surfaces determine it. It runs from init to init. An end without one is the end of the guides where the surfaces are
-// tangent, which takes an init there, and the border of a surface where they cross. Inits beyond the guides' ends give
-// a curve each there, or lengthen the main one. At singular inits on the guides the curve is cut.
+// Along the guides, the surfaces may alternately touch and cross. One main curve follows the guides from init to init,
+// as exactly as the surfaces determine it. When there is no init at an end, the curve ends at the end of the guides if
+// the surfaces touch there, and at the border of a surface if they cross. Each init beyond an end of the guides gives
+// another curve there, or lengthens the main one. At singular inits, the main curve is cut.
 //
-// Set tolerances first, then options, then inits; run once; then read the edges. HasPossibleSolution is false after a
-// run without valid inits, or without a contact beside the guides.
+// Set the tolerances first, then the options, then the inits; run once; then read the edges. HasPossibleSolution
+// returns false when there were no valid inits, or no contact near the guides.
 class PELMORA_EXPORT VekIntersectionSurSurTg : public VekGeoOperator {
  public:
   enum VekSurSurTgResultCurveType {
@@ -47,33 +47,33 @@ class PELMORA_EXPORT VekIntersectionSurSurTg : public VekGeoOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   // --- Options
-  void SetInputTol(double tolerance);    // of guides and inits; also sets the next one
-  void SetQualityTol(double tolerance);  // the widest gap of a result
-  void SetThreshold(double sine);        // between the normals, from which on the surfaces cross; 0.005
-  void SetExtrapolation(bool on);        // the curve may leave the limits of the surfaces, inside their definition
+  void SetInputTol(double tolerance);    // the tolerance of guides and inits; also sets the quality tolerance
+  void SetQualityTol(double tolerance);  // the largest gap of a result
+  void SetThreshold(double sine);  // the sine between the normals above which the surfaces cross; 0.005 by default
+  void SetExtrapolation(bool on);  // allows curves beyond the limits of the surfaces, inside their maximal limits
   void SetExtrapolationValue(double length);
-  void SetReconverge(bool on);  // inner inits may be moved by the input tolerance
-  // 1: only between two inits; 2: one will do at either end.
+  void SetReconverge(bool on);  // allows moving inner inits by up to the input tolerance
+  // 1: returns only curves between two inits; 2: one init at either end suffices.
   void SetRelimitMode(short mode);
-  void SetRespectShapeOut(bool on);    // tangent stretches beyond the guides never lengthen the main curve
+  void SetRespectShapeOut(bool on);    // never lengthens the main curve by tangent stretches beyond the guides
   void SetCheckSurfsOverlap(bool on);  // on by default: inits must lie on both surfaces
-  void SetArtificialIndices(const short indices[2]);  // inits that the caller has added; -1: none
-  void MayTryAgain(bool on);                          // a curve that leaves a surface and comes back gives two
+  void SetArtificialIndices(const short indices[2]);  // the numbers of inits that the caller has added; -1: none
+  void MayTryAgain(bool on);  // returns two curves when the intersection leaves a surface and comes back
 
   // --- Inits, in one of two forms that must not be mixed: one at each end of the guides (0 start, 1 end) ...
   void SetInit(short end, const VekSurParam& onFirst, const VekSurParam& onSecond);
   void SetInitType(short end, short type);  // 0: there is one
   // ... or any number of them. `guidePosition`: 0 at the start of the guides, 1 at their end, -1 elsewhere. `kind`: -1
-  // and 1 at the start and end, -2 and 2 beyond them, 0 a singular point on the guides, 3 any other. Those from -1 to 1
-  // know their parameters on the guides. Returns the number of the init.
+  // and 1 at the start and end, -2 and 2 beyond them, 0 a singular point on the guides, 3 any other. Kinds from -1 to 1
+  // need their parameters on the guides. Returns the number of the init.
   short SetInit(const VekSurParam& onFirst, const VekSurParam& onSecond, short guidePosition, short kind,
                 const VekCrvParam& onGuide1, const VekCrvParam& onGuide2);
-  // Before SetInit: moves an init onto the intersection. Returns a sum of 1 valid, 2 moved, 4 off it, 8 tangent where
-  // the guides end on a crossing.
+  // Call it before SetInit to move an init onto the intersection. Returns a sum: 1 valid, 2 moved, 4 not on the
+  // intersection, 8 the surfaces touch there although the guides end at a crossing.
   int CheckAndReconvergeInit(VekSurParam& onFirst, VekSurParam& onSecond, short guidePosition, short force);
   int CheckAndReconvergeInit(short end, short isMissing, VekSurParam& onFirst, VekSurParam& onSecond);
 
-  // 1 where the surfaces cross at an end of the guides, 0 where they are tangent. `value`: the sine above the
+  // Returns 1 when the surfaces cross at an end of the guides, 0 when they touch there. `value`: the sine minus the
   // threshold.
   short SmoothSharpStatus(short end) const;
   short SmoothSharpStatus(short end, double& value) const;
@@ -82,7 +82,7 @@ class PELMORA_EXPORT VekIntersectionSurSurTg : public VekGeoOperator {
   bool HasPossibleSolution() const;
   void BeginningEdge();
   bool NextEdge();
-  VekSurSurTgResultCurve* GetResultCurve(bool keep);  // the current one; with `keep` it becomes the caller's
+  VekSurSurTgResultCurve* GetResultCurve(bool keep);  // the current edge; with `keep` it belongs to the caller
   VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end);  // of the main curve, or null
   void GetAllInitsCrossed(VekMathSetOfLongs& inits, VekMathSetOfLongs& alongTheCurve);
 

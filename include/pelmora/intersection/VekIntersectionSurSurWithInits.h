@@ -10,19 +10,19 @@ class VekMathVector;
 struct VekSurSurGuides;
 struct VekSurSurInits;
 
-// The intersection of two surfaces through starting points, on the side asked for, and nothing else of it.
+// Finds only those curves of the intersection of two surfaces that pass through given starting points.
 //
-// A starting point is a pair of parameters. It may have a tangent (du1, dv1, du2, dv2), which chooses the branch, and a
-// sign, which chooses the way: Positive leaves it along the tangent, or without one along the product of the normals of
-// the first and the second surface; Negative leaves it the other way, Exit not at all. Without a sign the branch is
-// followed both ways. Curves end at the next starting point, at a border, where the surfaces touch, and at creases,
-// beyond which they go on as another curve.
+// A starting point is a pair of parameters. It can have a tangent (du1, dv1, du2, dv2), which chooses the branch, and a
+// sign, which chooses the direction: Positive follows the branch along the tangent, or without a tangent along the
+// product of the normals, first x second; Negative follows it the other way; Exit does not follow it. Without a sign,
+// the branch is followed both ways. A curve ends at the next starting point, at a border, and where the surfaces touch.
+// At a crease, it ends and continues as another curve.
 //
-// Without starting points it works like its base. Limits are given first, then the starting points, then the options
-// that concern them.
+// Without starting points, it works like its base class. Set the limits first, then the starting points, then the
+// options for them.
 class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurSurGen {
  public:
-  // What became of a start that was moved onto the intersection.
+  // The result of moving a starting point onto the intersection.
   struct ReconvStatus {
     int status = 0;  // 1 failed, 2 converged
     int moveKind = 0;
@@ -40,10 +40,10 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   // One starting point for each pair of parameters; signs and tangents may be null. Empty sets keep the former ones.
   void SetStartingPoints(const VekSetOfSurParams& onFirst, const VekSetOfSurParams& onSecond,
                          const VekIntersectionSign* signs, const double* tangents, uchar searchLoops) override;
-  void SetLimits(VekSurLimits* first, VekSurLimits* second) override;  // not after starting points
-  void SetNonCutting(uchar on) override;                               // curves go on through starting points
-  void SetOnlyBetweenInits(uchar on) override;                         // no curves that end elsewhere
-  // Moves starts that lie beside the intersection onto it. When a fillet has two, with signs, these always are.
+  void SetLimits(VekSurLimits* first, VekSurLimits* second) override;  // call it before SetStartingPoints
+  void SetNonCutting(uchar on) override;                               // does not end curves at starting points
+  void SetOnlyBetweenInits(uchar on) override;  // returns only curves that end at starting points
+  // Moves starting points beside the intersection onto it; always on for two signed ones on a fillet.
   void SetConvergeInit(uchar on) override;
   void SetTangentSol(uchar on) override;
   void SetIntersectionSpec(VekIntersectionSpec spec, int version) override;
@@ -61,24 +61,24 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   void Compute3DTangentFrom4DTangent(const double* uvrs, const double* tangent, VekMathVector& inSpace);
   bool Compute4DTangentFrom3DTangent(const double* uvrs, const VekMathVector& inSpace, double* tangent);
   void ComputePoint3D(const double* uvrs, VekMathPoint& point);
-  // Whether a curve leaves the domain there in the direction of the tangent, or runs along a border and across none.
-  // `along`: for each unknown.
+  // Return whether a curve in the direction of the tangent leaves the domain there, and whether it runs along a border
+  // without crossing one. `along`: the same for each unknown.
   bool IsPointCrossingABorder(const double* uvrs, const double* tangent);
   bool IsPointTangentToBorder(const double* uvrs, const double* tangent, uchar along[4] = nullptr);
-  // All tangents of a place, room for MaxNumTangents(). `isClassed`: the surfaces agree to high order there;
-  // `isMarchable`: each tangent can be followed; `isRecorded`: always false here.
+  // Computes all tangents at a place; `tangents` must have room for MaxNumTangents() of them. `isClassed`: the surfaces
+  // agree to a high order there. `isMarchable`: each tangent can be followed. `isRecorded`: always false.
   void ComputeInitTangents(const double* uvrs, int& n, double* tangents, bool& isClassed, bool& isRecorded,
                            bool& isMarchable, int secondOrder);
   double ComputeScalarProductBetweenTangent2DAndGuide(const VekMathVector& guide, short side, const double* uv,
                                                       const double* tangent);
   bool AreInitPointTangentsSimilarToGuide(const VekMathVector& guide);  // within five degrees at a starting point
-  // The tangent nearest to a direction, whatever its sense; -1: none.
+  // Returns the index of the tangent that is nearest to a direction or its opposite; -1 when there is none.
   short FindBestTangentIndex(const double* reference, const double* tangents, int n, bool& hasSameDirection);
-  int ComputeMyUniqueTangentVector(VekMathVector* vectors);  // returns up to two, of the only starting point
-  bool CheckDistinctHelpPoint(const VekSurParam place[2], const VekSurParam help[2]);  // whether they are two places
+  int ComputeMyUniqueTangentVector(VekMathVector* vectors);  // of a single starting point; returns up to two
+  bool CheckDistinctHelpPoint(const VekSurParam place[2], const VekSurParam help[2]);  // whether they differ
 
   // --- Options
-  virtual void SetPerfoMode(int mode);  // only recorded; it has no effect
+  virtual void SetPerfoMode(int mode);  // only recorded
   virtual void SetExtrapolation(bool on);
   virtual void SetExtrapolationValue(double length);
   virtual void SetOnlyTangentComputation(bool on);
@@ -86,7 +86,7 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   virtual void SetRespectSignature(bool on);
   virtual void ResetOptionsInterOp();
   virtual void SetForceWithInits();
-  // InterOp: two starting points are joined by a straight line, where the surfaces allow it, before any march.
+  // For InterOp: joins two starting points by a straight line if that lies on both surfaces, before marching.
   virtual void SetForceTryConfusion();
   virtual void SetReverseResults(bool on);
   virtual void SetExitSingular(bool on);
@@ -98,26 +98,26 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   VekIntersectionSpec GetIntersectionSpec() const;
   bool GetReverseResults() const;
   void AddStartingPointCluster(int index, const VekMathSetOfLongs& members);
-  // Along guides the surfaces touch, and marches can't be trusted: VekIntersectionSurSurTg finds the curves there, from
-  // the starting points that it takes for its inits. What it leaves is marched. `start` and `end` are the ranks of the
-  // starting points at the guides' ends, or -1.
+  // Gives guides along which the surfaces touch, so that marching is unreliable. VekIntersectionSurSurTg finds the
+  // curves there, with the starting points as its inits; all other curves are marched. `start`, `end`: the indices of
+  // the starting points at the ends of the guides, or -1.
   void UseGuidePCurves(VekPCurve* onFirst, VekPCurve* onSecond, const VekCrvLimits* limits1,
                        const VekCrvLimits* limits2, short orientation, double tolerance, short start, short end,
                        const double* qualityTolerance, short retry);
-  // The same with a list: ranks of starting points, their kinds, and the parameters on the guides.
+  // Also lists starting points: indices, kinds (see VekIntersectionSurSurTg::SetInit), places on the guides.
   void UseGuidePCurves(VekPCurve* onFirst, VekPCurve* onSecond, const VekCrvLimits* limits1,
                        const VekCrvLimits* limits2, short orientation, double tolerance, const double* qualityTolerance,
                        const VekMathSetOfLongs* starts, const VekMathSetOfLongs* kinds,
                        const VekSetOfCrvParams* onGuide1, const VekSetOfCrvParams* onGuide2, short retry);
 
   // --- Results of the march through the starting points. Every curve has a list of the starting points that it meets,
-  // in its order, by their rank; an end elsewhere has a number of its own, beyond these ranks.
+  // in its order, by their index. An end elsewhere has a number of its own, above these indices.
   VekMathSetOfLongs* GetExitNumero() override;
   void GetExitPoint(int number, VekCrvParam& param) override;
-  void GetExitPoints(VekSetOfCrvParams*& params) override;      // by growing number; the caller's
+  void GetExitPoints(VekSetOfCrvParams*& params) override;      // sorted by their number; the caller deletes them
   void GetSingularPoints(VekSetOfCrvParams*& params) override;  // ends where the surfaces touch; the caller's
-  VekMathSetOfPointsND* GetInitPoints() override;               // where the starting points were taken to lie
-  bool SwitchToCurve(const VekEdgeCurve* edge);                 // makes the curve of this edge curve the current one
+  VekMathSetOfPointsND* GetInitPoints() override;               // the starting points after they were moved
+  bool SwitchToCurve(const VekEdgeCurve* edge);  // makes the curve that belongs to this edge curve the current one
   VekMathSetOfPointsNDWithVectors* GetResult();
   bool AreThereSingularities();
   bool CheckStartOnNonInitSingularity();
@@ -147,26 +147,26 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
  private:
   VekSurSurGuides& AddGuides(VekPCurve* const curves[2], const VekCrvLimits* const limits[2], short orientation,
                              double tolerance, const double* qualityTolerance, short retry);
-  bool RunSurSurTg();  // false: nothing is left to march
+  bool RunSurSurTg();  // false when nothing remains to be marched
   void SurSurTgHook(size_t guides);
   void SurSurTgHookBetweenTwo();
   void InitializeStartingPoints();
-  // The directions in which a starting point is left; with `bothWays` their opposites, too.
+  // Computes the directions in which a starting point is followed; with `bothWays` their opposites, too.
   int ComputeTangents(size_t init, double* tangents, bool& bothWays);
-  bool MarchContactFrom(size_t init, const double* tangent, bool bothWays);  // false: there is no curve of contact
-  bool MarchFromPole(size_t init);                                           // false: no curve leaves it
+  bool MarchContactFrom(size_t init, const double* tangent, bool bothWays);  // false: they do not touch along one
+  bool MarchFromPole(size_t init);                                           // false when no curve starts there
   void MarchFrom(size_t init, const double* tangent, bool bothWays);
-  // Where a border lies on the other surface within the resolution, the curve that a march misses runs along it.
+  // Finds a curve along a border that lies on the other surface within the resolution, which a march would miss.
   void ComputeBorderSolution(size_t init, const double* tangent);
-  // Where the surfaces lie on each other between two starting points, a straight line joins these.
+  // Joins two starting points by a straight line when the surfaces coincide between them.
   bool ComputeConfusion();
-  // Joins the first starting point with those that no march has reached, where a straight line does so.
+  // Joins the first starting point with those that no march reached by a line, if it lies on both surfaces.
   void ConnectInits();
   bool ConnectOneInitExit(const double* from, const double* to);
-  void TreatDeformations();  // bends curves to the starting points that lie beside the intersection
+  void TreatDeformations();  // deforms curves so that they pass through starting points beside the intersection
   void KeepBetweenInits();
   enum class BorderWay { None, In, Along, Out };
   void ClassifyBorderPointTangent(const double* uvrs, const double* tangent, BorderWay ways[4]);
-  void InterOpCheckAndCorrectSolution();  // keeps what belongs to the first starting point, and turns it to run from it
-  void CheckGuided(const char* getter);   // InvalidGetUse without starting points or a current curve
+  void InterOpCheckAndCorrectSolution();  // keeps the curve of the first starting point, and makes it start there
+  void CheckGuided(const char* getter);   // raises InvalidGetUse without starting points or a current curve
 };

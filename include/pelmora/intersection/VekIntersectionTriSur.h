@@ -9,10 +9,10 @@ class VekSurface;
 class VekSurLimits;
 class VekSurParam;
 
-// The isolated points that three limited surfaces have in common, each once.
+// Finds the isolated points that three limited surfaces have in common.
 //
-// After Run the cursor stands before the first point. Reading without a current point raises InvalidGetUse. Each call
-// returns new geometry, which belongs to the factory; without factory there is none.
+// After a run, the cursor stands before the first point. Getters called without a current point raise InvalidGetUse.
+// Geometry is created by each call and belongs to the factory; null without a factory.
 class PELMORA_EXPORT VekIntersectionTriSur : public VekGeoOperator {
  public:
   explicit VekIntersectionTriSur(VekGeoFactory* factory);
@@ -23,8 +23,8 @@ class PELMORA_EXPORT VekIntersectionTriSur : public VekGeoOperator {
   virtual void BeginningPoint() = 0;
   virtual uchar NextPoint() = 0;
   virtual void GetParams(VekSurParam& onFirst, VekSurParam& onSecond, VekSurParam& onThird) = 0;
-  virtual VekPointOnSurface* GetPointOnSurface(VekSurface* surface) = 0;  // any other surface counts as the first
+  virtual VekPointOnSurface* GetPointOnSurface(VekSurface* surface) = 0;  // any other surface stands for the first one
   virtual VekCartesianPoint* GetCartesianPoint() = 0;                     // on the first surface
-  // By default the current limits of the surfaces. Null leaves a surface as it is.
+  // Sets the limits; by default, the current ones of the surfaces are used. Null keeps the former ones.
   virtual void SetLimits(const VekSurLimits* first, const VekSurLimits* second, const VekSurLimits* third) = 0;
 };

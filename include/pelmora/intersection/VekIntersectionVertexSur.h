@@ -12,24 +12,24 @@
 class VekGeoFactory;
 class VekSurface;
 
-// Where a surface, the target, meets a vertex of a body that is given as a ring of places on the n faces around it:
-// places 2i and 2i + 1 lie on face i, and edge i to the next face separates places 2i + 1 and 2i + 2.
+// Finds out how a surface, the target, passes through a vertex of a body. The vertex is a ring of places on the n faces
+// around it: places 2i and 2i + 1 lie on face i, and edge i, to the next face, lies between places 2i + 1 and 2i + 2.
 //
-// When all places are one point, the only question is whether that point lies on the target. Otherwise the ring is
-// followed, and it crosses the target on a face, on an edge, or at one of its places. A positive sign reports that the
-// ring comes from the side that the normal of the target leaves. All indices count from 0.
+// If all places are one point, it only tests whether that lies on the target. Otherwise it follows the ring, which can
+// cross the target on a face (VBF), on an edge (VBE), or at one of its places (mixed). The sign is positive along the
+// target's normal.
 class PELMORA_EXPORT VekIntersectionVertexSur : public VekOzmVirtual {
  public:
   // Copies the parameters, two for each face.
   VekIntersectionVertexSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int n,
                            const VekSurface* const* faces, const VekSurParam* params, const VekSurface* target);
 
-  void SetLimits(const VekSurLimits& limits) { limits_ = limits; }  // of the target; its own ones otherwise
+  void SetLimits(const VekSurLimits& limits) { limits_ = limits; }  // limits of the target; its own by default
   void Run();
 
-  bool IsVertexSolution(VekSurParam& param) const;  // the single point lies on the target
+  bool IsVertexSolution(VekSurParam& param) const;  // whether the single point lies on the target
 
-  // Without a current solution getters return VekIntersectionSignUnknown and leave their outputs.
+  // Without a current solution, getters return VekIntersectionSignUnknown and do not change their arguments.
   int GetNumberOfVBFPoints() const { return onFaces_.GetSize(); }
   void BeginningVBFPoint() { onFaces_.current = -1; }
   bool NextVBFPoint() { return onFaces_.Next(); }

@@ -3,8 +3,8 @@
 #include "VekMathSystem.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
-// Base of systems whose roots are places where offset surfaces and curves meet: the equations are the gaps between
-// them.
+// The base class of systems whose roots are places where offset surfaces and curves meet. The equations are the gaps
+// between them.
 class PELMORA_EXPORT VekOffsetMeetingSystem : public VekMathSystem {
  public:
   bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
@@ -12,7 +12,7 @@ class PELMORA_EXPORT VekOffsetMeetingSystem : public VekMathSystem {
 
  protected:
   VekOffsetMeetingSystem(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, int n);
-  virtual double Measure(const double* f) const;  // the square of the gap that is left
+  virtual double Measure(const double* f) const;  // the squared gap
 
  private:
   const VekConfigurationRef kept_;

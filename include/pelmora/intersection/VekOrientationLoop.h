@@ -8,8 +8,8 @@
 
 class VekPCurve;
 
-// The sense of a loop of curves on a surface. Each piece runs from its start to its end, which may lie before it;
-// pieces that do not meet are joined by straight lines. The arrays are borrowed.
+// Finds the orientation of a loop of curves on a surface. Each curve runs from its start to its end, which may be the
+// smaller parameter; gaps between curves are closed by straight lines. The arrays are borrowed.
 class PELMORA_EXPORT VekOrientationLoop : public VekGeoOperator {
  public:
   VekOrientationLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int n,
@@ -34,7 +34,7 @@ class PELMORA_EXPORT VekOrientationLoop : public VekGeoOperator {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 0, 1 after a null fault
+  int RunOperator() override;  // 0; 1 when an input is null
 
  private:
   VekConfigurationRef configuration_;

@@ -11,19 +11,19 @@
 class VekLoopParts;
 class VekPCurve;
 
-// Whether a place of a surface lies inside a loop of curves on it, outside, or on it within a tolerance.
+// Finds out whether a place of a surface lies inside a loop of curves on that surface, outside, or on the loop within a
+// tolerance.
 //
-// Inside is the bounded region, whatever the sense of the loop; of a loop that runs round a closed surface, its left
-// side. Each piece runs from its start to its end, which may lie before it; pieces that do not meet are joined by
-// straight lines. The arrays are borrowed and must outlive the operator. The loop is prepared by the first run: further
-// places cost little.
+// The inside is the bounded region, whatever the orientation of the loop. For a loop that runs around a closed surface,
+// it is the region on its left. Each curve runs from its start to its end, which may be the smaller parameter; gaps
+// between curves are closed by straight lines. The arrays must outlive the operator.
 class PELMORA_EXPORT VekPositionPtLoop : public VekGeoOperator {
  public:
-  // Within the resolution, in space.
+  // The tolerance is the resolution, in space.
   VekPositionPtLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurParam& place, int n,
                     const VekPCurve* const* curves, const VekCrvParam* starts, const VekCrvParam* ends);
-  // `parametric`: the tolerance is a distance in the parameter plane. With 0 nothing lies on the loop: of two loops
-  // that share a piece, one holds each place beside it.
+  // `parametric`: the tolerance is a distance in the parameter plane. With tolerance 0, no place lies on the loop; a
+  // place at a curve that two loops share then lies inside exactly one of them.
   VekPositionPtLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurParam& place, int n,
                     const VekPCurve* const* curves, const VekCrvParam* starts, const VekCrvParam* ends,
                     double tolerance, unsigned char parametric = 1);
@@ -35,16 +35,16 @@ class PELMORA_EXPORT VekPositionPtLoop : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  void SetBoxUV(const VekSurLimits& box) { box_ = box; }  // what lies beyond it is outside
+  void SetBoxUV(const VekSurLimits& box) { box_ = box; }  // places beyond the box are outside
   void SetSurParam(const VekSurParam& place) { place_ = place, position_ = found_ = isInGap_ = 0; }
   void SetTolerance(const double& tolerance) { tolerance_ = tolerance; }
-  void SetMultiRunOptimization(unsigned char = 1) {}  // loops are always prepared for many places
+  void SetMultiRunOptimization(unsigned char = 1) {}  // no effect
 
   int GetPosition() const { return position_; }  // 1 inside, -1 outside, 0 on the loop or not run
-  // The nearest piece, from 0, and the place on it; 0 when the place is not on the loop.
+  // Gives the nearest curve, counted from 0, and the parameter on it. Returns 0 when the place is not on the loop.
   int GetPositionOnFrontier(int& index, VekCrvParam& param) const;
-  int GetPositionOnFrontiers(int indexes[2], VekCrvParam params[2]) const;  // how many: 2 where pieces meet
-  unsigned char IsInGap() const { return isInGap_; }                        // between pieces that do not meet
+  int GetPositionOnFrontiers(int indexes[2], VekCrvParam params[2]) const;  // how many curves: 2 where they meet
+  unsigned char IsInGap() const { return isInGap_; }                        // whether it lies in a gap between curves
   unsigned char IsInVertex() const { return found_ == 2; }
   int GetOrientation() const;  // of the loop: 1 counter-clockwise, -1 clockwise, 0 no area
 
@@ -59,7 +59,7 @@ class PELMORA_EXPORT VekPositionPtLoop : public VekGeoOperator {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 0, 1 after a null fault
+  int RunOperator() override;  // 0; 1 when an input is null
 
  private:
   struct Metric {

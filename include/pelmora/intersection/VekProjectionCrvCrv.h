@@ -12,13 +12,13 @@ class VekCurve;
 class VekGeoOpTimer;
 class VekProjectionCrvCrvEquation;
 
-// Follows the projection of a curve on another one from a place where it is known, both ways, as far as it goes.
+// Projects a curve on another one: starts at a known pair of places and follows the projection both ways, as far as it
+// goes.
 //
-// The result is a set of pairs (parameter on the curve to project, parameter on the target), without gap and from its
-// low to its high end: the target's point is the foot of a perpendicular from the curve's point or, when a direction is
-// given, lies behind it along that direction within the resolution. All pairs but the start solve this to rounding.
-// The track ends at the limits and, unless the constraint is disabled, where the curve passes a centre of curvature of
-// the target: feet turn back there.
+// The result is a set of pairs (parameter on the projected curve, parameter on the target), in increasing order and
+// without gaps. The point on the target is the foot of a perpendicular from the point on the curve. With a direction,
+// both lie on a line along it, within the resolution. The result ends at the limits, and (unless DisableConstraint was
+// called) where the curve meets a centre of curvature of the target.
 class PELMORA_EXPORT VekProjectionCrvCrv : public VekOzmOperator {
  public:
   enum Diagnostic { StoppedInside = 0, LimitOfProjected = 1, LimitOfTarget = 2, NoPoint = 3 };
@@ -30,24 +30,24 @@ class PELMORA_EXPORT VekProjectionCrvCrv : public VekOzmOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // New limits make the operator forget its result.
+  // Setting limits deletes the result.
   void SetLimitsToProjects(const VekCrvLimits& limits);
   void SetLimitsOnTarget(const VekCrvLimits& limits);
-  // The known place; both 0 by default. A wrong pair is moved to one beside it, if possible along the curve to project.
+  // Sets the known pair, by default (0, 0). It need not be exact: the operator moves it to a correct one.
   void SetInitParams(const VekCrvParam& onProjected, const VekCrvParam& onTarget);
-  // Whether the ends of the target are free ends of a wire, as by default. A projection that starts at one goes on as
-  // long as the end itself serves as foot: within the resolution, or half a degree.
+  // Says whether the ends of the target are free ends of a wire; both are by default. At a free end, the projection
+  // goes on as long as the end itself is the foot of a perpendicular within the resolution, or within half a degree.
   void SetAreWireLimits(bool start, bool end);
   void DisableConstraint() { isConstrained_ = false; }
 
-  // A copy that the caller deletes; null without result. Fewer than two points mean that there is no projection.
+  // Gives a copy, which the caller deletes; null without a result. With fewer than two pairs there is no projection.
   void GetResult(VekMathSetOfPointsND*& result) const;
   void GetDiagnostics(Diagnostic& start, Diagnostic& end) const { start = diagnostics_[0], end = diagnostics_[1]; }
-  // After a run: the places on the target for parameters of the curve to project, given in increasing or decreasing
-  // order. 1 when all have one, else -1 and no images; -2 for missing or unusable input.
+  // After a run: computes the parameters on the target for parameters of the projected curve, which must be sorted.
+  // Returns 1; -1, without images, when some have none; -2 for missing or unusable input.
   int ComputeImages(const VekMathSetOfPointsND& params, VekMathSetOfPointsND& images) const;
-  // Whether the curve's point at t coincides with the one at some of the given parameters (1). Else, when an index is
-  // asked for, that of the nearest point within the distance (2), or 0 for none. -1 for missing input.
+  // Compares the point of a curve at t with those at other parameters. Returns 1 when it coincides with one of them.
+  // Otherwise, with an `index`, returns 2 for the nearest one within the distance; 0 for none, -1 without input.
   int GetConfusion(const VekCurve* curve, const VekCrvParam& t, const VekCrvParam* params, int count, double distance,
                    int* index) const;
 

@@ -8,21 +8,21 @@
 class VekCurve;
 class VekFrFNurbsMultiForm;
 
-// A smooth curve through points of any dimension, quintic between two of them. The constructor computes it.
+// A smooth curve through points of any dimension, with one arc of degree 5 between two points.
 class PELMORA_EXPORT VekQuinticInterpolation : public VekGeoOperator {
  public:
   ~VekQuinticInterpolation() override;
 
   int GetNumberOfPoints() const { return points_.GetNumberOfPoints(); }
   const double* GetParameters() const { return params_.data(); }  // increasing
-  // Row for row; null after a failure.
+  // One row for each point; null after a failure.
   const VekMathSetOfPointsND* GetFirstDerivatives() const { return first_; }
   const VekMathSetOfPointsND* GetSecondDerivatives() const { return second_; }
 
-  // As NURBS, one knot for each point; the caller's. Null for points of more than three coordinates, and for other
-  // arguments than 1 and 1.
+  // Returns the curve as NURBS data with one knot for each point, which the caller deletes. Both arguments must be 1.
+  // Null otherwise, and for points with more than three coordinates.
   VekFrFNurbsMultiForm* GetMultiForm(int form, int kind) const;
-  // In space, a new curve of the factory; null for points of other dimensions.
+  // Creates the curve in the factory. Null for points with other than three coordinates.
   VekCurve* GetCurve(VekGeoFactory* factory, int option = 0) const;
 
  protected:

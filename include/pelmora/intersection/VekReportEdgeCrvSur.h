@@ -4,13 +4,13 @@
 
 class VekPCurve;
 
-// Carries a point of an edge curve over to a surface: from a place of the first curve to where the second curve meets
-// the surface near by.
+// Carries a point of an edge curve to a surface: from its place on the first member to the nearest place where the
+// second member meets the surface.
 //
-// The result is an isolated place or, where the surface runs along the edge curve or through its gap, a curve.
+// The result is a point, or a curve if the surface runs along the edge curve or through its gap.
 class PELMORA_EXPORT VekReportEdgeCrvSur : public VekIntersectionEdgeCrvSur {
  public:
-  // The tolerance is added to the gap within which the solution counts as the initial point itself.
+  // `tolerance`: added to the gap within which the solution is regarded as the initial point itself.
   VekReportEdgeCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,
                       const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end, VekPCurve* curve1,
                       VekPCurve* curve2, VekSurface* surface, VekPointOnEdgeCurve* initial, const VekSurParam& guess,
@@ -24,10 +24,10 @@ class PELMORA_EXPORT VekReportEdgeCrvSur : public VekIntersectionEdgeCrvSur {
   bool IsSolution() const { return found_ != kNothing; }
   bool IsIsolatedSolution() const { return found_ == kPlace; }
   void GetSurParam(VekSurParam& onSurface);
-  // A new point, when the solution is a place away from the initial point and no curves are made; else null.
+  // Returns a new point when the solution is a place away from the initial point and no curves are created; else null.
   VekPointOnEdgeCurve* GetOuputPointOnEdgeCurve() const;
   void SetNoMergedCurveCreation() { makesCurves_ = false; }
-  // By default the initial point gets its place on the second curve.
+  // Does not add the place on the second member to the initial point, which is done by default.
   void SetNoAddSpecOnPOEC() { completesPoint_ = false; }
 
  private:

@@ -11,8 +11,8 @@ class VekPCurve;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// Replaces a chain of curves on a surface by one line or circle of the parameter plane, when all of them lie on it
-// within the resolution. The chain runs from piece to piece, each from its start to its end.
+// Replaces a chain of curves on a surface by a single line or circle of the parameter plane, if all of them lie on it
+// within the resolution. Each curve runs from its start to its end.
 class PELMORA_EXPORT VekSimplifEdgeCrvOnSupport {
  public:
   VekSimplifEdgeCrvOnSupport(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int n,
@@ -27,10 +27,10 @@ class PELMORA_EXPORT VekSimplifEdgeCrvOnSupport {
                              VekSurface* surface)
       : VekSimplifEdgeCrvOnSupport(factory, nullptr, n, curves, starts, ends, surface) {}
 
-  int Run();  // 0: simplified; 1: not
+  int Run();  // 0 when the chain was simplified, else 1
   // Both belong to the factory; null unless the run returned 0.
   VekPCurve* GetPCurve() const { return result_; }
-  VekEdgeCurve* GetEdgeCurve();  // made when first asked for
+  VekEdgeCurve* GetEdgeCurve();  // created by the first call
 
  private:
   struct Piece {

@@ -7,11 +7,11 @@
 
 class VekPCurve;
 
-// Moves a place on each of two curves of one surface, which should be the same, to the place that the curves have in
-// common near by, also where they run side by side or just miss each other.
+// Two curves of one surface have a common place, but the known parameters are not exact. This operator moves them to
+// the common place nearby, even where the curves run side by side or just miss each other.
 //
-// A clear crossing is solved for exactly. Otherwise both places move towards each other along their curves, as far as
-// the distance of each from the other curve asks for; the places then come closer, but need not coincide.
+// A clear crossing is computed exactly. Otherwise, both places are moved towards each other along their curves; they
+// then come closer, but need not coincide.
 class PELMORA_EXPORT VekSpecialPCrvPCrvInitReconvOp : public VekGeoOperator {
  public:
   VekSpecialPCrvPCrvInitReconvOp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPCurve* curve0,
@@ -22,8 +22,8 @@ class PELMORA_EXPORT VekSpecialPCrvPCrvInitReconvOp : public VekGeoOperator {
 
   // 0: the parameters are set; 1: nothing was found; -1: not run.
   int GetResult(VekCrvParam& on0, VekCrvParam& on1) const;
-  void ForceSingular() { isSingular_ = true; }  // no crossing is solved for
-  // Solves for crossings only between each place and the nearest point to the other place.
+  void ForceSingular() { isSingular_ = true; }  // never computes a crossing
+  // Searches crossings only between each place and the point that is nearest to the other place.
   virtual void SetUseRestrictedProjectionDomain(uchar on) { isRestricted_ = on != 0; }
   virtual uchar GetUseRestrictedProjectionDomain() const { return isRestricted_; }
 
@@ -62,7 +62,7 @@ class PELMORA_EXPORT VekSpecialPCrvPCrvInitReconvOp : public VekGeoOperator {
   VekCrvParam found_[2];
 };
 
-// The same in one call: 0 when the two parameters were replaced, 1 when nothing was found.
+// Does the same in one call. Returns 0 when both parameters were replaced, 1 when nothing was found.
 PELMORA_EXPORT int VekSpecialPCrvPCrvInitReconv(VekSoftwareConfiguration* configuration, VekPCurve* curve0,
                                                 VekPCurve* curve1, const VekCrvLimits& limits0,
                                                 const VekCrvLimits& limits1, VekCrvParam& on0, VekCrvParam& on1);

@@ -9,8 +9,8 @@ class VekCurve;
 class VekGeoFactory;
 class VekSurface;
 
-// The four border curves of a part of a surface, kept with the surface for repeated intersections. They belong to the
-// attribute: the last one that holds a curve, copies included, removes it from the factory.
+// Stores the four border curves of a part of a surface with that surface, for repeated intersections. The attribute and
+// its copies own the curves; the last one removes them from the factory.
 class PELMORA_EXPORT VekSurSurAttribute : public VekOzmAttribute {
  public:
   VekSurSurAttribute() = default;

@@ -6,29 +6,29 @@ class VekFunctionIntersectionSurSur;
 class VekMathFunctionXY;
 class VekSurface;
 
-// Turns a marched track of an intersection into arcs. An arc is good when its images on both surfaces lie on each other
-// and on the true curve.
+// Interpolates the marched points of an intersection by arcs. An arc is accepted when its images on both surfaces
+// coincide, and lie on the true curve.
 class PELMORA_EXPORT VekSurSurInterpol : public VekMathCleverInterpol {
  public:
   VekSurSurInterpol(int dimension, VekSoftwareConfiguration* configuration, VekFunctionIntersectionSurSur* system,
                     const VekMathIntervalND& domain, double squareTol, double squareMaxDeviation,
                     const VekTolerance& tolerance);
-  // For a curve that satisfies another system on the same surfaces.
+  // For a curve that is the solution of another system on the same surfaces.
   VekSurSurInterpol(VekSoftwareConfiguration* configuration, VekMathImplicitSystem* system,
                     const VekMathFunctionXY* const equations[6], const VekMathIntervalND& domain, double squareTol,
                     double squareMaxDeviation, const VekTolerance& tolerance);
 
-  // Fewer arcs: they may leave the surfaces by half the resolution instead of a hundredth.
+  // Makes fewer arcs: they may deviate from the surfaces by half the resolution instead of a hundredth.
   void SetQualityMode(unsigned char on);
-  // Along a contact the surfaces may be this far from each other, whatever the arcs are.
+  // Sets how far apart the surfaces themselves may be along a contact.
   void SetOwnGap(double gap) { ownGap_ = gap; }
   void SetSupports(VekSurface*, VekSurface*) {}  // their equations are known already
 
   int Run(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params, VekMathSetOfPointsND& values,
           VekMathSetOfPointsND& firstDerivs, VekMathSetOfPointsND& secondDerivs) override;
   bool GetInterpolationStatus() const { return isGood_; }  // of the last run
-  // Whether the images of arcs on both surfaces lie on each other within the larger threshold. Errors along the curve,
-  // which contacts make look large, do no harm.
+  // Returns whether the images of the arcs on both surfaces coincide within the larger threshold. Deviations along the
+  // curve are ignored, since they look large at contacts.
   bool IsInterpolationOK(const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values,
                          const VekMathSetOfPointsND& firstDerivs, const VekMathSetOfPointsND& secondDerivs);
 

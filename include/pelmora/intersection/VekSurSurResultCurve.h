@@ -23,34 +23,34 @@ class VekSurParam;
 class VekSurSurPair;
 class VekSurSurResultPoint;
 
-// One curve along which two surfaces meet: first the track of a march, then whatever a caller asks of it.
+// One curve of an intersection of two surfaces. It starts as a track of marched points, and creates geometry on demand:
 //
 //   track -> arcs -> a p-curve on each surface -> the edge curve of both -> one curve in space
 //
-// Each is made when first asked for and kept. Between the marched points, too, the arcs lie on both surfaces within the
-// resolution. What was returned with `keep` stays in the factory; the rest goes with this object.
+// Each step is done at the first request, and its result kept. The arcs lie on both surfaces within the
+// resolution, also between the marched points. Geometry returned with `keep` stays; all other is removed with this
+// object.
 //
-// Places and tangents have four values, in the order (u1, v1, u2, v2). Holders count themselves; see
-// IncrementUseCount.
+// Places and tangents have four values, in the order (u1, v1, u2, v2). Holders count themselves; see IncrementUseCount.
 class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
  public:
-  // Takes the track. `creatorFlag` is a VekIntersectionSurSurGen::VekSurSurResultCurveType.
+  // Takes the track over. `creatorFlag` is a VekIntersectionSurSurGen::VekSurSurResultCurveType.
   VekSurSurResultCurve(std::shared_ptr<VekSurSurPair> pair, std::unique_ptr<VekMathSetOfPointsND> track,
                        int creatorFlag);
-  // The same without a pair; the limits of the surfaces count, or a domain that is given.
+  // The same without a pair. The domain is the given one, or the limits of the surfaces.
   VekSurSurResultCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* first,
                        VekSurface* second, int creatorFlag);
   VekSurSurResultCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* first,
                        VekSurface* second, VekMathSetOfPointsND* ownedTrack, int creatorFlag,
                        VekFunctionIntersectionSurSur* system, const VekMathIntervalND* domain);
   ~VekSurSurResultCurve() override;
-  // The part of the domain that a smooth track lies in, so that nothing is looked up beyond a crease.
+  // Sets the part of the domain in which a smooth track lies, so that the surfaces are not evaluated beyond a crease.
   void SetSmoothPart(const VekMathIntervalND& part);
-  // For a track along which the surfaces touch: it satisfies another system, which the curve keeps.
+  // For a track along which the surfaces touch: sets the system of which it is the solution.
   void SetContactSystem(std::shared_ptr<VekMathImplicitSystem> system) { contactSystem_ = std::move(system); }
   bool IsContact() const { return contactSystem_ != nullptr; }
 
-  // --- Geometry; null where it cannot be made.
+  // --- Geometry; null when it cannot be created.
   virtual VekPCurve* GetPCurve(int side, int keep);
   virtual VekPCurve* GetPCurve(VekSurface* surface, int keep);
   virtual VekEdgeCurve* GetEdgeCurve(int keep);
@@ -60,10 +60,10 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   virtual VekMathSetOfPointsND* GetDefinitionPoints();
   virtual void GetDefinitionPointsWithTangents(VekMathSetOfPointsNDTwoTangents& track);
   virtual VekMathSetOfLongs* GetAuxiliaryObject() { return nullptr; }
-  virtual void SetDefinitionPoints(VekMathSetOfPointsND* owned);  // forgets all that was made of the former
+  virtual void SetDefinitionPoints(VekMathSetOfPointsND* owned);  // deletes all geometry of the former track
   virtual void SetConstructionData(VekMathSetOfPointsND* params, VekMathSetOfPointsND* points,
-                                   VekMathSetOfPointsND* first, VekMathSetOfPointsND* second);  // takes them
-  // The same, and the p-curves of data that run straight on both surfaces become lines when `test` asks for it.
+                                   VekMathSetOfPointsND* first, VekMathSetOfPointsND* second);  // takes the sets over
+  // The same; with `test`, the p-curves become lines if the data are straight on both surfaces.
   virtual void SetConstructionDataAndTest(VekMathSetOfPointsND* params, VekMathSetOfPointsND* points,
                                           VekMathSetOfPointsND* first, VekMathSetOfPointsND* second, bool test);
   virtual bool ComputeConstructionData();
@@ -71,19 +71,19 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   virtual VekMathSetOfPointsND* GetConstructionPoints();
   virtual VekMathSetOfPointsND* GetConstructionFirstDerivatives();
   virtual VekMathSetOfPointsND* GetConstructionSecondDerivatives();
-  void SetFree() { shape_ = Free; }  // lines and circles get arcs, too; before anything is made
-  // The curve is the straight line between the ends of its track in both parameter planes. For borders that lie on the
-  // other surface within the resolution: there may be no crossing beside them that shows it.
+  void SetFree() { shape_ = Free; }  // uses arcs for lines and circles, too; call it before any geometry is created
+  // Declares that the curve is the straight line between its ends in both parameter planes. Needed for borders that lie
+  // on the other surface within the resolution, where no exact crossing shows it.
   void SetPLineFromDefinitionPoints() { isLine_ = true; }
   virtual bool IsPLinePLine();    // straight in both parameter planes
   virtual bool IsPLinePCircle();  // a circle in a plane, straight on the other surface
-  // The circle in the parameter plane of a side, with the angles at the curve's ends; false when there is none.
+  // Gives the circle in the parameter plane of one side, and the angles at its ends; false when there is none.
   bool GetCircle(int& side, double centre[2], double& radius, double& start, double& end);
-  // Whether the marched points, and the directions at both ends, lie along one line of the four unknowns.
+  // Returns whether the marched points lie on one line in (u1, v1, u2, v2), and the tangents at both ends run along it.
   virtual bool IsLinearInParameterSpace();
-  virtual void Reverse();  // all geometry is made anew
-  // Circles in parameter planes run with growing angle: turns the track round when it is one that does not. Nothing
-  // must have been made of it.
+  virtual void Reverse();  // all geometry is created again on demand
+  // Reverses the track if it is a circle in a parameter plane that runs with decreasing angle. Call it before any
+  // geometry is created.
   void TurnToCircle();
   virtual int GetCreatorFlag() { return creatorFlag_; }
 
@@ -96,7 +96,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   virtual bool GetQuarterPoints(double* first, double* third);  // false with fewer than four marched points
   virtual void GetTangentAtExtremity(bool isStart, double* tangent, bool allowMarchedTangent);
   virtual void GetTangentsAtExtremities(double* start, double* end);
-  // The nearest marched point; exact once both p-curves are kept.
+  // Gives the nearest marched point; exact once both p-curves exist.
   virtual void GetParamsAtRatio(double ratio, VekSurParam params[2]);
   virtual double GetApproximateLength();  // in space
   bool IsClosed();                        // in space
@@ -104,49 +104,49 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   // --- Sides
   virtual VekIntersectionSign GetSignatureOn(int side);
   virtual VekIntersectionSign GetSignatureOn(VekSurface* surface);
-  // Where the surfaces touch: FalsePositive when the other one lies on the side of this one's normal.
+  // For surfaces that touch: FalsePositive when the other surface lies where the normal of this one points.
   virtual VekIntersectionCrossing GetTangencyType(int side);
   virtual VekIntersectionCrossing GetTangencyType(VekSurface* surface);
-  // The sine of the angle between the surfaces at a place, positive where the tangent runs along the product of the
-  // normals; 0 where they touch.
+  // Returns the sine of the angle between the surfaces at a place, positive when the tangent runs along the product of
+  // the normals; 0 when they touch.
   double EvalSide(const double* uvrs, const double* tangent) const;
-  virtual void ResetSignatures();  // to unknown, for good
+  virtual void ResetSignatures();  // sets them to unknown permanently
   virtual void ComputeSignatures() { ResetSignatures(); }
 
   // --- Relations
   virtual void GetIndexes(int& start, int& end);
   void SetIndexes(int start, int end);
   virtual int GetSupportIndex(VekSurface* surface);  // 0 for the first surface, else 1
-  // Whether the curve passes through a place: 0 no, 1 at an end, 2 between its ends.
+  // Returns whether the curve passes through a place: 0 no, 1 at an end, 2 between its ends.
   virtual int IsContaining(const double* uvrs, double tolerance);
   int IsContaining(const double* uvrs);
-  // 2, and the start is marked as covered, when the curve passes through it. With `checkTangent` it must also have its
-  // direction. 1 for a start to be marched both ways that lies on an end of the curve: only the way on is left to it.
+  // Returns 2, and marks the start point as covered, when the curve passes through it; with `checkTangent`, also in its
+  // direction. Returns 1 for a start point at an end of the curve: it is then marched away from it only.
   virtual int EliminateInit(VekSurSurResultPoint* start, bool checkTangent, bool checkInteriorTangent);
-  // How this curve meets an end of another one: 1 with a continuing sense, -1 against it, 0 not at all.
+  // Return how the curve meets an end of another one: 1 in the same direction, -1 in the opposite one, 0 not at all.
   virtual int GetConnectionWithStartOf(VekSurSurResultCurve* other, bool withTangents);
   virtual int GetConnectionWithEndOf(VekSurSurResultCurve* other, bool withTangents);
-  // Keeps the part before (0) or after (1) a parameter of the p-curves. All geometry is made anew.
+  // Keeps the part before (0) or after (1) a parameter of the p-curves. All geometry is created again on demand.
   virtual bool CutAtParameter(const VekCrvParam& param, int side, int expectedSide);
-  // Ends the curve at a place on its track, and returns the rest; null where all geometry follows from other data.
-  // Nothing must have been made of it.
+  // Ends the curve at a place on its track, and returns the rest. Null when the geometry does not depend on the track.
+  // Call it before any geometry is created.
   std::unique_ptr<VekSurSurResultCurve> CutAt(const double* uvrs, double position);
-  // False for a curve that turns back and then runs over one of its ends, or bends within next to nothing.
+  // Returns false for a curve that turns back and passes one of its ends again, or that has an extremely sharp bend.
   virtual bool IsValidAdvanced();
-  // Whether the p-curve of a side is a spline that crosses itself. Appends the two parameters of the first crossing;
-  // none for a straight one that runs there and back again.
+  // Returns whether the p-curve of a side is a spline that crosses itself. Appends the two parameters of the first
+  // crossing; none for a straight curve that runs forth and back.
   bool HasSelfIntersection_PSpline(short side, VekMathSetOfPointsND& pairs);
   virtual bool IsTangentResultCurve() { return false; }
   virtual bool IsDeformationCurve() { return false; }
   bool IsOnEdgeCurve(const VekEdgeCurve* edge) const { return edgeCurve_ && edgeCurve_ == edge; }
 
-  // To release a curve, delete it when its count is 1, else count down.
+  // To release a curve: delete it if its count is 1, otherwise call DecrementUseCount.
   void IncrementUseCount() { ++useCount_; }
   void DecrementUseCount() { useCount_ = useCount_ > 1 ? useCount_ - 1 : 1; }
   bool IsUsedOnce() const { return useCount_ < 2; }
 
   void SetNoInterpolationCheck() { checksInterpolation_ = false; }
-  // Arcs that lie on the surfaces within half the resolution, instead of a hundredth: fewer of them.
+  // Makes fewer arcs: they lie on the surfaces within half the resolution instead of a hundredth.
   void SetInterpolationQualityMode(int on) { takesFewArcs_ = on != 0; }
   const VekSurSurPair& GetPair() const { return *pair_; }
 
@@ -155,8 +155,8 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
 
  protected:
   virtual VekEdgeCurve* CreateIntCurve();
-  // Whether the p-curves of an edge curve are working geometry, which goes with it unless somebody asks for them.
-  // Older configurations leave them in the model.
+  // Returns whether the p-curves of an edge curve are working geometry, which is removed with it unless somebody has
+  // read them. Older configurations leave them in the model.
   virtual bool MakeImplicitGeometry();
   virtual void OnPCurveCreated(int) {}
   virtual VekPCurve* CreatePCurve(int side, VekGeoFactory* factory) const;

@@ -12,11 +12,11 @@ class VekMathPoint;
 class VekPointOnEdgeCurve;
 struct VekContactNode;
 
-// An edge along which two surfaces touch or cross, as a tangent intersection finds it. It is exact as it is made: there
-// is no system to march it by.
+// An edge along which two surfaces touch or cross, as VekIntersectionSurSurTg finds it. Its nodes define it: it is not
+// refined by a march.
 //
-// It knows the inits that it passes, by their numbers and in its own order. An end without an init has the number -1
-// until it is renumbered.
+// It has a list of the inits that it passes, in its order. An end without an init has the number -1 until RenumberInits
+// is called.
 class PELMORA_EXPORT VekSurSurTgResultCurve : public VekSurSurResultCurve {
  public:
   using Kind = VekIntersectionSurSurTg::VekSurSurTgResultCurveType;
@@ -36,18 +36,18 @@ class PELMORA_EXPORT VekSurSurTgResultCurve : public VekSurSurResultCurve {
 
   void GetInitNumbers(VekMathSetOfLongs& numbers) const;
   const std::vector<Init>& GetInits() const { return inits_; }
-  void GetExitPoint(int number, VekCrvParam& param);  // InvalidGetUse for a number that is not on the curve
-  // Numbers become those of `map`, ends without an init count on from `next`. False, and nothing changed, when the map
-  // does not know a number.
+  void GetExitPoint(int number, VekCrvParam& param);  // raises InvalidGetUse for a number that is not on the curve
+  // Replaces the numbers of inits as `map` says, and numbers ends without an init from `next` on. Returns false, and
+  // changes nothing, when the map does not contain a number.
   bool RenumberInits(const VekMathSetOfLongs& map, int& next);
 
-  void ForgetInit(int number);  // an end there has no init any more
+  void ForgetInit(int number);  // an end there then has no init
 
-  // The ends on the edge curve, made when first asked for; with `keep` they are the caller's from then on.
+  // Gives the ends on the edge curve, created by the first call; with `keep` they belong to the caller.
   void GetEdgePoints(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end, bool keep = true);
   Kind GetResultKind() const { return kind_; }
   void SetResultKind(Kind kind) { kind_ = kind; }
-  int GetCutCount() const { return cutCount_; }  // 0: made along the whole guides
+  int GetCutCount() const { return cutCount_; }  // 0 when it follows the whole guides
   void IncrementCutCount() { ++cutCount_; }
   int GetHookIndex() const { return hookIndex_; }  // of the guides, for an intersection that has several
   void SetHookIndex(int index) { hookIndex_ = index; }

@@ -6,8 +6,8 @@
 class VekMathFunctionX;
 class VekPCurve;
 
-// Where a surface, moved along its unit normal, meets a curve on another surface that is moved along the normal there.
-// Unknowns: t on the curve, u, v on the surface. The curve's functions are borrowed: it stays locked meanwhile.
+// The equations for the place where the offset of a surface meets the offset of a curve, which is moved along the
+// normal of its own surface. Unknowns: t on the curve, u and v on the surface. Keep the curve locked.
 class PELMORA_EXPORT VekSystem3x3s : public VekOffsetMeetingSystem {
  public:
   VekSystem3x3s(VekSoftwareConfiguration* configuration, VekSurface* surface, const VekPCurve* curve,

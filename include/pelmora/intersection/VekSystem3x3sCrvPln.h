@@ -7,8 +7,8 @@ class VekCurve;
 class VekMathFunctionX;
 class VekSurface;
 
-// Where a curve meets a plane that is moved along its normal. Unknowns: t on the curve, u, v on the plane. The curve's
-// functions are borrowed: it stays locked meanwhile.
+// The equations for the place where a curve meets the offset of a plane. Unknowns: t on the curve, u and v on the
+// plane. It uses the functions of the curve: keep the curve locked.
 class PELMORA_EXPORT VekSystem3x3sCrvPln : public VekOffsetMeetingSystem {
  public:
   VekSystem3x3sCrvPln(VekSoftwareConfiguration* configuration, const VekSurface* plane, const VekCurve* curve,

@@ -3,7 +3,7 @@
 #include "pelmora/extension/VekOffsetNormalSystem.h"
 #include "pelmora/intersection/VekOffsetMeetingSystem.h"
 
-// The places common to three surfaces, each moved along its unit normal by a radius. Unknowns: u1, v1, u2, v2, u3, v3.
+// The equations for the common point of three offset surfaces. Unknowns: u1, v1, u2, v2, u3, v3.
 class PELMORA_EXPORT VekSystem6x6s : public VekOffsetMeetingSystem {
  public:
   VekSystem6x6s(VekSoftwareConfiguration* configuration, VekSurface* surface1, VekSurface* surface2,

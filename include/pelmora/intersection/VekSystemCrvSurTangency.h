@@ -5,9 +5,9 @@
 class VekMathFunctionX;
 class VekMathFunctionXY;
 
-// Where the distance between a surface S(u, v) and a curve C(t) is stationary: C(t) lies on the normal at S(u, v), and
-// the curve runs along the surface. Unknowns (u, v, t). Places where the curve touches the surface are among the roots.
-// Borrows the functions.
+// The equations for places where the distance between a surface S(u, v) and a curve C(t) is stationary: C(t) lies on
+// the normal at S(u, v), and the curve is parallel to the tangent plane. Unknowns: u, v, t. Places where the curve
+// touches the surface are roots, too. Borrows the functions.
 class PELMORA_EXPORT VekSystemCrvSurTangency : public VekMathSystem {
  public:
   VekSystemCrvSurTangency(VekSoftwareConfiguration* configuration, const VekMathFunctionXY* surfaceX,

@@ -4,8 +4,8 @@
 
 class VekMathFunctionXY;
 
-// Where the curve F(u, v) = 0 runs along one slanted direction of its plane, (1, 5 / pi^2). Every closed curve does so
-// at least twice, so that the roots hold a start on each loop. Borrows F, which needs derivatives up to order 3.
+// The equations for places where the curve F(u, v) = 0 is parallel to the direction (1, 5 / pi^2). Each closed curve
+// has two or more, so the roots contain a start point on each loop. Borrows F, which needs three derivatives.
 class PELMORA_EXPORT VekSystemInitLoopSurImpSur : public VekMathSystemXY {
  public:
   VekSystemInitLoopSurImpSur(VekSoftwareConfiguration* configuration, const VekMathFunctionXY* implicitAlongSurface,

@@ -3,11 +3,11 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSystemXYs.h"
 
-// Where two plane curves meet: X1(x) = X2(y), Y1(x) = Y2(y). Borrows its functions.
+// The equations for the intersection of two plane curves: X1(x) = X2(y), Y1(x) = Y2(y). Borrows its functions.
 //
-// Solve gives every crossing once, as exact as rounding allows. Places where the curves only come within the resolution
-// of each other, and the ends of stretches that they share, are no roots: they are gathered apart, one for each place.
-// Resolution and functions are in the same unit.
+// Solve finds every crossing once, with the accuracy of rounding. Places where the curves only come within the
+// resolution of each other, and the ends of common stretches, are no roots: GetUndecidedPoints returns them. The
+// resolution has the same unit as the functions.
 class PELMORA_EXPORT VekSystemPCrvPCrv : public VekMathSystemXYs {
  public:
   VekSystemPCrvPCrv(VekSoftwareConfiguration* configuration, const VekMathFunctionX* x1, const VekMathFunctionX* y1,
@@ -18,7 +18,7 @@ class PELMORA_EXPORT VekSystemPCrvPCrv : public VekMathSystemXYs {
 
   VekMathDiagnostic Solve(const VekMathInterval2D& box, VekMathSetOfPointsND& roots,
                           const VekMathAttrList* attributes = nullptr) override;
-  // Of the last Solve; dimension 2.
+  // The result of the last Solve, a set of dimension 2.
   const VekMathSetOfPointsND& GetUndecidedPoints() const { return undecided_; }
 
  private:

@@ -4,9 +4,9 @@
 #include "VekMathVector.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
-// Zero where a curve runs along the circle that its point describes about an axis, across the meridian; never negative.
-// It also vanishes where the curve meets the axis: CheckSolution tells these places apart. Borrows the coordinate
-// functions of the curve.
+// A function that vanishes where a curve is tangent to the circle on which its point turns about an axis; it is never
+// negative. It also vanishes where the curve meets the axis: CheckSolution excludes these places. Borrows the
+// coordinate functions of the curve.
 class PELMORA_EXPORT VekTangentAcrossRevolDirEquation : public VekMathBasisFunctionX {
  public:
   VekTangentAcrossRevolDirEquation(VekSoftwareConfiguration* configuration, const VekMathFunctionX* x,
@@ -20,8 +20,8 @@ class PELMORA_EXPORT VekTangentAcrossRevolDirEquation : public VekMathBasisFunct
   double EvalFirstDeriv(const double& t) const override;
   VekMathFunctionX* Duplicate() const override { return nullptr; }
 
-  // False on the axis, within the square of a distance, and where the curve stands still; else whether its tangent
-  // deviates from the circle by `angle` at most.
+  // Returns whether the tangent of the curve deviates from the circle by at most `angle`. Returns false on the axis, up
+  // to a squared distance, and where the derivative of the curve vanishes.
   bool CheckSolution(double t, double squareDistance, double angle, const VekTolerance& tolerance) const;
 
  private:

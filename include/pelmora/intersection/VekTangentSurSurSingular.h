@@ -7,16 +7,16 @@
 class VekGeoFactory;
 class VekSurface;
 
-// The directions in which the intersection of two surfaces leaves a place where they touch: none to three. Run it, then
-// read GetTangent while NextTangent returns true. Where the surfaces cross there are none.
+// Computes the tangents of the intersection of two surfaces at a place where they touch: up to three. Run it, then call
+// GetTangent while NextTangent returns true. Where the surfaces cross, there are none.
 class PELMORA_EXPORT VekTangentSurSurSingular : public VekOzmVirtual {
  public:
   VekTangentSurSurSingular(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* first,
                            const VekSurParam& onFirst, VekSurface* second, const VekSurParam& onSecond);
 
-  void SetAngularTolForIsSingular(double angle);  // between the normals; only positive ones are taken
+  void SetAngularTolForIsSingular(double angle);  // the largest angle between the normals; positive
   bool GetRemoveDuplicateTangents() const { return true; }
-  int Run();  // how many
+  int Run();  // returns the number of tangents
   bool IsSingular() const { return isSingular_; }
   bool NextTangent() { return ++current_ < count_; }
   void GetTangent(double tangent[4]) const;  // of unit length in the parameters of both surfaces

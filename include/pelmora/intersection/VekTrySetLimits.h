@@ -4,6 +4,6 @@ class VekCrvLimits;
 class VekCurve;
 class VekError;
 
-// Sets the limits of a curve. An input error that the curve raises is returned instead, for the caller to flush; null
-// when the limits were taken. Other errors pass on.
+// Sets the limits of a curve. If the curve refuses them with an input error, that error is returned, and the caller
+// must flush it; else null. Other errors are passed on.
 void VekTrySetLimits(VekCurve* curve, const VekCrvLimits& limits, VekError*& inputError);

@@ -17,20 +17,20 @@ class VekMathPoint;
 class VekMathVector;
 class VekTolerance;
 
-// A place of a curve: an arc, and the value counted from its start. Without a curve the arc is 1 and the value global.
+// A place of a curve: an arc, and the parameter from its start; without a curve, arc 1 and the global parameter.
 struct VekVirtualCurveParam {
   int Arc;
   double Local;
 };
 
-// A curve between limits, seen by its arcs, with the line or circle that it is, its box, and ranges that a search
-// leaves out. Borrows the curve and the factory, which may be null.
+// A limited curve for searches that go from arc to arc. It also has its kind (line, circle) and box, and a list of
+// ranges that are excluded from the search. Borrows both arguments.
 class VekVirtualCurve : public VekOzmVirtual {
  public:
   VekVirtualCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve);
   ~VekVirtualCurve() override;
 
-  void SetCurve(VekCurve* curve);  // takes its limits; the excluded ranges go
+  void SetCurve(VekCurve* curve);  // takes the limits of the curve; removes the excluded ranges
   VekCurve* GetCurve() const { return curve_; }
   void SetLimits(const VekCrvLimits& limits);
   void GetLimits(VekCrvLimits& limits) const;
@@ -48,18 +48,18 @@ class VekVirtualCurve : public VekOzmVirtual {
   bool IsLine() const;
   bool IsCircle() const;
 
-  // The part of an arc that lies within the limits; shrunk to a value where there is none.
+  // Gives the part of an arc that lies within the limits; an empty part has equal ends.
   void GetArcLocalRange(int arc, double& from, double& to) const;
   void GetArcCoordinateFunctions(int arc, const VekMathFunctionX*& x, const VekMathFunctionX*& y,
                                  const VekMathFunctionX*& z) const;
   void GetArcBox(int arc, VekMathBox& box) const;
-  bool GetBoundingBox(VekMathBox& box);  // false when the limits go beyond the curve's own
-  // 0 not found, 1 found, 2 found in two places. A circle may be asked over all of its definition.
+  bool GetBoundingBox(VekMathBox& box);  // false when the limits exceed those of the curve
+  // Returns 0 not found, 1 found, 2 found at two places. `useMaxLimits`: searches a circle within its maximal limits.
   int ProjectPoint(const VekMathPoint& point, VekVirtualCurveParam& param, bool useMaxLimits) const;
 
   void AddExcludedRange(const VekVirtualCurveParam& a, const VekVirtualCurveParam& b);
   void RemoveExcludedRanges() { excluded_.clear(); }
-  // What the excluded ranges leave of a stretch of an arc. -1: all of it, and no intervals; 0: nothing.
+  // Gives the parts of an arc's stretch that are not excluded. Returns -1, without any, for all of it, 0 for none.
   int SplitByExcludedRanges(int arc, double from, double to, std::vector<VekMathInterval>& free) const;
 
  private:

@@ -2,7 +2,7 @@
 
 #include "pelmora/mass/VekCurveMeasure.h"
 
-// The length of a curve as a function of its parameter, and back.
+// Computes the length of a curve as a function of its parameter, and the parameter as a function of the length.
 class PELMORA_EXPORT VekCrvLengths : public VekCurveMeasure {
  public:
   explicit VekCrvLengths(const VekCurve* curve) : VekCrvLengths(nullptr, curve) {}
@@ -15,13 +15,13 @@ class PELMORA_EXPORT VekCrvLengths : public VekCurveMeasure {
   void SetOtherCurve(const VekCurve* curve) { SetMeasuredCurve(curve); }
 
   double GetCurveLength() const { return GetTotal(); }
-  // `order`: 0 for the length or the parameter, up to 3 for its derivative by the other one.
+  // `order`: 0 returns the length (or parameter); 1 to 3 return its derivative with respect to the other.
   double GetLengthFromCurveParam(double param, int order) const { return GetMeasure(param, order); }
   double GetCurveParamFromLength(double length, int order) const { return GetParam(length, order); }
   void GetCurveParamFromLength(double length, int maxOrder, double* values) const {
     GetParams(length, maxOrder, values);
   }
-  void Compress() {}  // nothing is kept in reserve
+  void Compress() {}  // no effect
 
   const VekString* GetOperatorId() override;
   VekGeoOpTimer* GetTimer() override;

@@ -4,10 +4,10 @@
 
 enum VekBodyFromLengthOnWireMeasureType { VekMeasureArcLength = 0, VekMeasureTangentTurning = 1 };
 
-// The length of a curve, or the angle that its tangent runs through, as a function of its parameter, and back.
+// Converts between the parameter of a curve and its length, or the angle by which its tangent turns.
 class PELMORA_EXPORT VekCrvMeasures : public VekCurveMeasure {
  public:
-  // Returns an operator that has not run; without a curve, reports a null fault and returns null.
+  // Returns an operator that has not run. A null curve is reported (VekOzmnull), and the result is null.
   static VekCrvMeasures* Create(VekSoftwareConfiguration* configuration, const VekCurve* curve,
                                 VekBodyFromLengthOnWireMeasureType type);
   ~VekCrvMeasures() override;

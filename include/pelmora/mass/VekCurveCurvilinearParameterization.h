@@ -5,10 +5,10 @@
 class VekCrvLimits;
 class VekCurve;
 
-// Makes a curve anew, within a tolerance, that runs over the same points with the length from its start as parameter.
+// Creates a copy of a curve, within a tolerance, whose parameter is the length from its start.
 class PELMORA_EXPORT VekCurveCurvilinearParameterization : public VekGeoOperator {
  public:
-  // The caller's; null without a successful run. What is not fetched is removed with the operator.
+  // The result belongs to the caller. Null without a successful run. If it was not read, the operator removes it.
   virtual VekCurve* GetResult(VekCrvLimits& limits) = 0;
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();

@@ -11,15 +11,15 @@ class VekGeoQBRScaleManager;
 class VekLaw;
 class VekMeasureTable;
 
-// The base of operators that measure an interval of a curve once and then answer any number of queries: the measure up
-// to a parameter, and the parameter at which a measure is reached. Measures count from the start of the interval;
-// beyond the interval they grow linearly. Queries need a run before. One thread at a time.
+// The base class of operators that measure an interval of a curve in one run, and then answer any number of queries:
+// the measure up to a parameter, and the parameter at which a measure is reached. Measures start with 0 at the start of
+// the interval, and grow linearly beyond it. Use an object in one thread at a time.
 class PELMORA_EXPORT VekCurveMeasure : public VekGeoOperator {
  public:
   ~VekCurveMeasure() override;
-  void SetCurveInterval(double start, double end);  // the limits of the curve when start > end, as at first
-  // A law that maps curve parameters to [bounds[0], bounds[1]], in proportion to the measure. It belongs to the
-  // container of the curve; null without one.
+  void SetCurveInterval(double start, double end);  // start > end, the default, stands for the limits of the curve
+  // Creates a law that maps curve parameters to [bounds[0], bounds[1]], in proportion to the measure. It belongs to the
+  // container of the curve; null when there is no container.
   VekLaw* GetLawMapping(const double bounds[2]) const;
 
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }

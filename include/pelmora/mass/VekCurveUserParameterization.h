@@ -5,11 +5,11 @@
 class VekCrvLimits;
 class VekCurve;
 
-// Makes a curve anew, within a tolerance, that runs over the same points with a parameter that is a function of the old
-// one. The function must rise, or fall, over the whole curve.
+// Creates a copy of a curve, within a tolerance, whose parameter is a given function of the old one. The function must
+// increase, or decrease, along the whole curve.
 class PELMORA_EXPORT VekCurveUserParameterization : public VekGeoOperator {
  public:
-  virtual VekCurve* GetResult(VekCrvLimits& limits) = 0;  // the caller's; null without a successful run
+  virtual VekCurve* GetResult(VekCrvLimits& limits) = 0;  // belongs to the caller; null without a successful run
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 

@@ -13,10 +13,10 @@ class VekMassPropertiesIntegratorOnCurve;
 
 // Measures a curve: lengths, parameters at a length, centre of gravity and second moments of a stretch.
 //
-// Every query is a run of its own, so that it can be recorded; Run itself is not for callers. Lines and circles are
-// measured in closed form, other curves by integrals to half the precision, which is the model's resolution by default.
-// The last interval measured is remembered. Queries store results although they are const: use one object per thread.
-// The curve is locked as long as the operator lives.
+// Call the queries, not Run: every query is a run of its own, so that it can be recorded. Lines and circles are
+// measured in closed form, other curves by integrals with half the precision as tolerance; the precision is the model's
+// resolution by default. Queries store results although they are const: use one object per thread. The operator keeps
+// the curve locked.
 class PELMORA_EXPORT VekMassProperties1D : public VekDynMassProperties1D {
  public:
   enum Queries {
@@ -29,27 +29,27 @@ class PELMORA_EXPORT VekMassProperties1D : public VekDynMassProperties1D {
 
   explicit VekMassProperties1D(const VekCurve* curve) : VekMassProperties1D(nullptr, curve) {}
   VekMassProperties1D(VekSoftwareConfiguration* configuration, const VekCurve* curve);
-  VekMassProperties1D(const VekMassProperties1D& other);  // the settings, not the results
+  VekMassProperties1D(const VekMassProperties1D& other);  // copies the settings, but no results
   VekMassProperties1D& operator=(const VekMassProperties1D& other);
   ~VekMassProperties1D() override;
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   void SetEstimateInit(const unsigned char& flag) override;
-  // A start outside the limits raises VekGeoObInError, a length that leaves them VekGeoOpInError; lines go on beyond
-  // theirs, and by the newer rules circles, too.
+  // A start outside the limits raises VekGeoObInError, and a length that leads out of them VekGeoOpInError. Lines are
+  // continued beyond their limits, and by newer rules circles, too.
   VekCrvParam GetParamFromLength(const VekCrvParam& start, const double& length) override;
   double GetLengthFromParams(const VekCrvParam& first, const VekCrvParam& second) const override;
   double GetLength() const override;
 
   virtual void SetPrecision(double precision);
   virtual void SetRelativePrecision(double precision);
-  // Returns a signed length from at most 33 points of the stretch, within a few per cent where they show its shape.
+  // Estimates the signed length from up to 33 points, to a few per cent if these show the shape.
   virtual double GetRoughLengthFromParams(const VekCrvParam& first, const VekCrvParam& second) const;
-  // Centre and moments are taken about the origin. A stretch without length, or a reversed one, has the centre 0.
+  // Moments refer to the origin. For a stretch without a length, and for a reversed one, the centre is 0.
   virtual VekMathPoint GetCenterOfGravity(const VekCrvParam& first, const VekCrvParam& second);
   virtual VekMath3x3Matrix GetInertiaMatrix(const VekCrvParam& first, const VekCrvParam& second);
-  // Null: not wanted. A stretch without length leaves the centre untouched.
+  // Pass null for results that are not wanted. For a stretch without a length, the centre is unchanged.
   virtual unsigned char GetMassProperties(const VekCrvParam& first, const VekCrvParam& second, double* length,
                                           VekMathPoint* centre, VekMath3x3Matrix* inertia) const;
   // Gives the integrals themselves. `firstMoments`: of x, y, z and 1. `secondMoments`: of xx, yy, zz, yz, xz and xy.
@@ -63,7 +63,7 @@ class PELMORA_EXPORT VekMassProperties1D : public VekDynMassProperties1D {
   virtual void GetParamFromLength2(const VekCrvParam& start, double length, VekCrvParam& result);
 
  public:
-  // Returns 1 when the stretch between the parameters is not longer than `length`, else 0; integrates only in doubt.
+  // Returns whether the curve between both parameters is not longer than `length`, by cheap tests if possible.
   int IdenticalParams(const VekCrvParam& first, const VekCrvParam& second, double length) const;
   void SetOrigin(const VekMathPoint& origin);
   // Prepares a query as a replay does; null leaves a value as it is. `mask`, for QueryMassProperties: 1 length, 2 first

@@ -22,34 +22,34 @@ enum IntegrationType {
   IntegrationTypeExact = 3       // as well as numbers allow
 };
 
-// Computes what one face adds to the mass properties of a body, without a mesh. The caller passes the p-curves of the
-// face's border, loop by loop and in loop order, and then reads the result. Gaps between p-curves are closed by
-// straight lines in the parameter plane.
+// Computes the contribution of one face to the mass properties of a body, without a mesh. The caller passes the
+// p-curves that bound the face, one loop after the other and in the order of the loop, and then reads the result. Gaps
+// between p-curves are closed by straight lines in the parameter plane.
 //
-// The volume is the flux of a field along one axis of the model, relative to the mean point, through the face with the
-// normal Su x Sv: the faces of a closed body add up to its volume, its moments and its inertia. The order reports which
-// axis: coordinate i of the model is order[i] during the integration, and the field runs along the last one. The six
-// second moments xx, yy, zz, yz, xz, xy are reordered alike by order[0..5].
+// The sum over all faces of a closed body is its volume, its moments and its inertia; a single face contributes the
+// flux of a field through it, in the direction of Su x Sv. The field runs along one axis of the model, and is measured
+// from the mean point. `order` says which axis: coordinate i of the model is coordinate order[i] during the
+// integration, and the field runs along the last one. order[0..5] does the same for xx, yy, zz, yz, xz, xy.
 class PELMORA_EXPORT VekMassProperties3D {
  public:
-  // For callers that add up faces themselves: results are plain moments about `mean`, in integration order. The eleven
-  // accuracies are those of the weight, x, y, z, xx, yy, zz, yz, xz, xy and the area, absolute and relative.
+  // For callers that add up the faces themselves. Results are moments about `mean`, in the order of integration. Both
+  // kinds of errors have eleven values: for the weight, x, y, z, xx, yy, zz, yz, xz, xy, area.
   VekMassProperties3D(VekSoftwareConfiguration* configuration, short surfacicMode, const VekMathPoint& mean,
                       const int* order, const double* errorMax, const double* relativeErrorMax, VekSurface* surface,
                       const VekSurLimits* limits);
-  // The surface properties of one face out of `shareCount` in a box: area, centre of gravity and the inertia there.
+  // For the surface properties of one of `shareCount` faces in a box: area, centre of gravity, and inertia there.
   VekMassProperties3D(VekSoftwareConfiguration* configuration, int shareCount, const double& relativeTolerance,
                       const double& volumeDivisor, const VekMathBox& box, VekSurface* surface,
                       const VekSurLimits* limits);
 
-  // `isNewLoop`: the first p-curve of a loop. `side`: non-zero when the p-curve runs in the direction of the loop.
+  // Adds a p-curve of the border. `isNewLoop`: 1 for the first of a loop. `side`: 1 when it runs with the loop.
   void CalculateOnCurrentPCurve(short isNewLoop, short side, VekPCurve* curve, const VekCrvParam& start,
                                 const VekCrvParam& end);
-  bool NextIteration() { return false; }  // whether the same p-curves are needed again: never
+  bool NextIteration() { return false; }  // whether the p-curves must be passed again: always false
   // Sets whether the inner integrals run along v. Returns false, and changes nothing, after the first p-curve.
   bool SetIntegrationV(bool isAlongV);
   void SetIntegrationType(IntegrationType type);
-  // With a context, p-curves whose errors are too large for the whole are integrated again, more closely.
+  // Sets the totals of the whole body. P-curves with too large errors for these are integrated again.
   void SetGlobalContext(const double& volume, const double& volumeError, const double& area, const double& areaError,
                         const double& targetTolerance);
   void SetGlobalContext(const VekMassProperties3DInfo& info, const double& targetTolerance);
@@ -58,12 +58,12 @@ class PELMORA_EXPORT VekMassProperties3D {
   void GetResult(VekMassProperties3DInfo& info);
   void GetResult(double* volume, double* area, VekMathPoint* cog, double* inertia, double* volumeError,
                  double* areaError, VekMathVector* cogError);  // null: not wanted
-  VekMassProperties3DInfo GetSums() const;                     // of the p-curves so far, as they are
-  bool CheckTolerance() const;  // whether the weight is as exact as wanted, relative to itself
+  VekMassProperties3DInfo GetSums() const;                     // the sums over the p-curves so far
+  bool CheckTolerance() const;                                 // whether the weight has the required relative accuracy
   void GetComputationInformation(VekMassProperties3DGeoComputationInfo& info) const;
 
-  // Accuracies and order for a body in a box. `mode`: 2 for surfaces, 3 for volumes. Then the field runs along the axis
-  // in which the box is thinnest, with 13 along the next one. With 0 and 1, for volumes too, the order is the caller's.
+  // Computes accuracies and order for a body in a box. `mode`: 2 for surfaces, 3 for volumes; the field runs along the
+  // thinnest side of the box, with 13 along the next one. With 0 and 1, for volumes, the caller sets the order.
   static void CalculateErrorMax(short mode, int shareCount, const double& relativeTolerance,
                                 const double& volumeDivisor, const VekMathBox& box, double& boxVolume,
                                 VekMathPoint& mean, int* order, double* errorMax, double* relativeErrorMax);

@@ -7,7 +7,7 @@ class VekOzmStream;
 class VekString;
 class VekTolerance;
 
-// From which line of the surface the integrals over a face were taken.
+// The line of constant u or v at which the integrals over a face start.
 class PELMORA_EXPORT VekMassProperties3DGeoComputationInfo {
  public:
   VekMassProperties3DGeoComputationInfo() = default;

@@ -12,9 +12,9 @@ class VekTolerance;
 
 // The mass properties of a face, or of a sum of faces, with estimates of their errors.
 //
-// A record starts with plain moments about the local origin of its computation; records are added in that state. Moved
-// to the global origin and normalised, it holds the centre of gravity and the inertia there. Six moments stand in the
-// order xx, yy, zz, yz, xz, xy. Without a volume the area is the mass.
+// At first, an object contains moments about the local origin of the computation; objects can be added in that state
+// only. UpdateToOriginAndNormalize turns these moments into the centre of gravity and the inertia there. Six moments
+// come in the order xx, yy, zz, yz, xz, xy. Without a volume, the area is taken as the mass.
 class PELMORA_EXPORT VekMassProperties3DInfo {
  public:
   VekMassProperties3DInfo() = default;
@@ -22,7 +22,7 @@ class PELMORA_EXPORT VekMassProperties3DInfo {
   VekMassProperties3DInfo& operator=(const VekMassProperties3DInfo&) = default;
   virtual ~VekMassProperties3DInfo();
 
-  // Leaves open whether there is a volume: see SetVolumeComputationInfo.
+  // Does not say whether there is a volume: call SetVolumeComputationInfo, too.
   void SetMassPropertiesInfo(const double& volume, const double& area, const VekMathPoint& cog, const double inertia[6],
                              const double& volumeError, const double& areaError, const VekMathVector& cogError,
                              bool transferredToOrigin, bool normalized);
@@ -35,20 +35,20 @@ class PELMORA_EXPORT VekMassProperties3DInfo {
                              double* areaError, VekMathVector* cogError) const;  // null: not wanted
   void GetInertialMatrix(VekMath3x3Matrix& matrix) const;
 
-  // Both records must be in the same state and not normalised, else a null fault is reported. Errors add up.
+  // Adds values and errors. Both must have the same origin and not be normalised; else reports VekOzmnull.
   VekMassProperties3DInfo& operator+=(const VekMassProperties3DInfo& other);
   VekMassProperties3DInfo& operator-=(const VekMassProperties3DInfo& other) { return *this += other.GetReverse(); }
-  void ApplyFaceOrientation(const short& orientation);     // volumes count against it
-  void ApplySurfaceOrientation(const short& orientation);  // the area alone
+  void ApplyFaceOrientation(const short& orientation);     // multiplies by it; volumes by its negative
+  void ApplySurfaceOrientation(const short& orientation);  // multiplies the area only
 
-  void UpdateToOrigin(const VekMathPoint& origin);  // the local origin of the moments
-  // `floors`: terms of the inertia that are smaller are noise; may be null.
+  void UpdateToOrigin(const VekMathPoint& origin);  // `origin`: the local origin of the moments
+  // `floors`: smaller terms of the inertia are regarded as noise and become 0; may be null.
   void Normalize(double relativeTolerance, const double* floors);
   void UpdateToOriginAndNormalize(const VekMathPoint& origin, double relativeTolerance, const double* floors);
   void SwapCoordinates(const int* permutation);
 
-  void UpdateMassPropertiesError(const VekMassProperties3DInfo& reference);  // the errors become the differences
-  bool IsSimilar(const VekMassProperties3DInfo& other, double ratio) const;  // volume and area; 0 stands for 0.9
+  void UpdateMassPropertiesError(const VekMassProperties3DInfo& reference);  // errors become the differences from it
+  bool IsSimilar(const VekMassProperties3DInfo& other, double ratio) const;  // by volume and area; 0: the ratio 0.9
   bool IsGlobalContextRespected(const VekMassPropertiesGlobalContext& context, const double* relativeTolerance) const;
   void Reset() { *this = VekMassProperties3DInfo(); }
   void ResetArea() { area_ = areaError_ = 0; }

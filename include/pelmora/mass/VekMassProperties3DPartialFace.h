@@ -7,17 +7,17 @@
 #include "pelmora/mass/VekMassProperties3D.h"
 #include "pelmora/mass/VekMassProperties3DInfo.h"
 
-// Adds one p-curve to the computation of its face's mass properties, as an operator that can be recorded. Records hold
-// the computation as it was before.
+// Adds one p-curve to the computation of the mass properties of its face. It is an operator, so that this step can be
+// recorded, together with the state of the computation before it.
 class PELMORA_EXPORT VekMassProperties3DPartialFace : public VekGeoOperator {
  public:
-  // `edgeTag`, `faceTag`: the caller's names. An owned computation is deleted with the operator.
+  // `edgeTag`, `faceTag`: for the caller's use. `ownsComputation`: the operator deletes the computation.
   VekMassProperties3DPartialFace(VekGeoFactory* factory, VekMassProperties3D* computation, short isNewLoop, short side,
                                  VekPCurve* curve, const VekCrvParam& start, const VekCrvParam& end, int edgeTag,
                                  int faceTag, bool ownsComputation);
   ~VekMassProperties3DPartialFace() override;
 
-  void SetGlobalContext(const VekMassPropertiesGlobalContext& context) { context_ = context; }  // for the check alone
+  void SetGlobalContext(const VekMassPropertiesGlobalContext& context) { context_ = context; }  // for CheckOutput alone
   void GetResult(VekMassProperties3DInfo& result) const { result = result_; }
 
   const VekString* GetOperatorId() override;

@@ -16,7 +16,7 @@ enum IntegrationFocus {
   IntegrationFocusVolume = 3
 };
 
-// The totals of a whole computation and the accuracy wanted of them: a face that weighs little may be less exact.
+// The totals of a body and their required accuracy: a face that contributes little may be less accurate.
 class PELMORA_EXPORT VekMassPropertiesGlobalContext {
  public:
   VekMassPropertiesGlobalContext() = default;
@@ -35,7 +35,7 @@ class PELMORA_EXPORT VekMassPropertiesGlobalContext {
   void GetTargetRelTolerance(double& tolerance) const { tolerance = targetTolerance_; }
   void GetFocus(IntegrationFocus& focus) const { focus = focus_; }
 
-  // Finds the absolute errors that a part with the given present ones may have; untouched when the context sets none.
+  // The absolute errors allowed for a part with these values and errors; unchanged when there is no limit.
   void ComputeNewTargetAbsError(double volume, double volumeError, double area, double areaError, double& volumeTarget,
                                 double& areaTarget) const;
   bool IsFirstBetter(double volumeError1, double areaError1, double volumeError2, double areaError2) const;

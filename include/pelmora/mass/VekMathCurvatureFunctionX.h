@@ -7,8 +7,8 @@ class VekCrvParam;
 class VekCurve;
 class VekPCurve;
 
-// The curvature of a curve as a function of its parameter. VekMathInfinite where the curve stands still. Values only.
-// The curve is borrowed.
+// The curvature of a curve as a function of its parameter; VekMathInfinite where the derivative of the curve vanishes.
+// Computes values only, no derivatives. The curve is borrowed.
 class PELMORA_EXPORT VekMathCurvatureFunctionX : public VekMathBasisFunctionX {
  public:
   VekMathCurvatureFunctionX(VekSoftwareConfiguration* configuration, const VekCurve* curve,

@@ -14,13 +14,13 @@ class VekEdgeCurve;
 class VekPCurve;
 class VekSurface;
 
-// The orthogonal image of a conic in a plane, in closed form: one arc of a circle or an ellipse, or up to three
-// segments when the conic is seen edge-on.
+// Projects a conic orthogonally on a plane, in closed form. The result is one arc of a circle or an ellipse, or up to
+// three segments when the conic is seen edge-on.
 //
-// A curve counts as a conic when it is one, when it is the section of a plane with a canonical surface named as its
-// supports, or when it is an edge curve and one of its curves counts as a conic. Run returns 1 for such a curve, even
-// when its image is too small or too large for a result; 0 for any other curve, which needs the general projection. The
-// curves returned are new ones of the factory.
+// A curve counts as a conic when it is one, when it is an edge curve that contains one, or when SetSupports names a
+// plane and a canonical surface whose section it is. Run returns 1 for such a curve, even when its image is too small
+// or too large for a result. It returns 0 for any other curve, which needs the general projection. The resulting curves
+// are created in the factory.
 class PELMORA_EXPORT VekCanonicalProjectionCrvSur : public VekGeoOperator {
  public:
   VekCanonicalProjectionCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,
@@ -31,14 +31,14 @@ class PELMORA_EXPORT VekCanonicalProjectionCrvSur : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  void SetLimits(const VekCrvLimits& limits) { _BaseLimits = limits; }  // the curve's own, when not set
+  void SetLimits(const VekCrvLimits& limits) { _BaseLimits = limits; }  // the curve's own by default
   void SetSupports(VekSurface* first, VekSurface* second) { supports_[0] = first, supports_[1] = second; }
 
-  // Moves to the next result: once before the first.
+  // Moves to the next result; call it once before reading the first.
   bool NextCurve() { return ++_CurrentIndex < static_cast<int>(results_.size()); }
   VekCurve* GetCurve();
   VekPCurve* GetPCurve();  // on the target surface
-  // Arcs run counter-clockwise about the normal of the plane: -1 when the curve went the other way.
+  // Arcs run counter-clockwise about the normal of the plane. Returns -1 when the input runs the other way.
   int GetOrientation();
 
   const VekString* GetOperatorId() override;

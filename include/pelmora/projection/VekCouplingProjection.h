@@ -12,27 +12,27 @@ class VekMathDirection;
 class VekPCurve;
 class VekPointOnEdgeCurve;
 
-// Whether an edge runs along a border when it is projected on it: orthogonally, or along a direction.
+// Finds out whether an edge runs along a border when it is projected on it, orthogonally or along a direction.
 //
-// The edge is given with one or two points, between which it is to run along the border; with one point, it is tried
-// from there to its high end, then from its low end to there. What is missing on the border is found. Points that the
-// operator makes belong to the factory.
+// With two points on the edge, the stretch between them is tested. With one point, the stretch from there to the high
+// end of the edge is tested, then the one from the low end to there. Missing points on the border are found by the
+// operator. The points that it creates belong to the factory.
 class PELMORA_EXPORT VekCouplingProjection : public VekGeoOperator {
  public:
-  // The border with its curves on both its surfaces. Points may be null: of the first two, one is needed.
+  // `border1`, `border2`: the border's curves on its two surfaces. One of the points on the edge is needed.
   VekCouplingProjection(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* toProject,
                         VekPointOnEdgeCurve* toProject1, VekPointOnEdgeCurve* toProject2, VekEdgeCurve* border,
                         VekPointOnEdgeCurve* onBorder1, VekPointOnEdgeCurve* onBorder2, VekPCurve* border1,
                         VekPCurve* border2, VekMathDirection* direction);
   ~VekCouplingProjection() override;
-  // On one of the two edge curves; any other curve is ignored.
+  // Limits one of the two edge curves; any other curve is ignored.
   void SetLimits(VekEdgeCurve* curve, VekPointOnEdgeCurve* low, VekPointOnEdgeCurve* high);
 
   uchar GetCoupling() const { return isCoupled_; }
-  // The border and the points between which the edge runs along it. Without coupling, or when it is only a point,
-  // returns null and leaves the points unchanged.
+  // Returns the border, and the points between which the edge runs along it. Without a coupling, or when it is a single
+  // point, returns null and leaves the points unchanged.
   VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& first, VekPointOnEdgeCurve*& second) const;
-  // How far the edge runs along the border, where only one of its points was given; may be null.
+  // With a single point on the edge: the point up to which the edge runs along the border, or null.
   VekPointOnEdgeCurve* GetPOECToProject() const { return reached_; }
 
   const VekString* GetOperatorId() override;

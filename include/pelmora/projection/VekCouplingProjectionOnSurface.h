@@ -20,13 +20,13 @@ class VekPointOnEdgeCurve;
 class VekSimCurve;
 class VekSurface;
 
-// Whether two points on edges belong together when they are projected on the support of another one, orthogonally or
-// along a direction, and by which edge they are joined there.
+// Finds out whether two points on edges correspond when they are projected on a common support, orthogonally or along a
+// direction, and which edge joins them there.
 //
-// - On a surface, with the place of each point: both places must be reached from either.
-// - On a third edge, whose two faces are given by its curves there, for points on one edge: both points must be
-//   projected onto the same place of the edge on either face.
-// - The same for points on two edges: their middle line takes the place of the edge.
+// - The support is a surface, with a place for each point: the projection must lead from each point to both places.
+// - The support is a third edge, given with its curves on two faces, and both points lie on one edge: they must be
+//   projected onto the same place of the third edge on either face.
+// - The same for points on two edges: the line in the middle between both edges takes the place of the one edge.
 //
 // A value that can be copied; it owns none of the geometry.
 class PELMORA_EXPORT VekCouplingProjectionOnSurface : public VekOzmVirtual {
@@ -42,19 +42,19 @@ class PELMORA_EXPORT VekCouplingProjectionOnSurface : public VekOzmVirtual {
                                  const VekSurParam* onSurface2, const VekMathDirection* direction);
   ~VekCouplingProjectionOnSurface() override;
 
-  // How far the points may be from their middle line: the resolution, and the distance of a place on the first edge
-  // from one on the second.
+  // Allow the points a larger distance from that middle line: the resolution plus the distance between a place on the
+  // first edge and one on the second.
   void SetGap1(VekPointOnEdgeCurve* onFirst, VekPointOnEdgeCurve* onSecond) { gaps_[0] = GetGap(onFirst, onSecond); }
   void SetGap2(VekPointOnEdgeCurve* onFirst, VekPointOnEdgeCurve* onSecond) { gaps_[1] = GetGap(onFirst, onSecond); }
-  // On one of the three edges. `which`: 1 or 2, for the first or the second edge when these are the same.
+  // Limits one of the three edges. `which`: 1 or 2, for the first or second edge when both are the same.
   void SetLimits(VekEdgeCurve* curve, VekPointOnEdgeCurve* low, VekPointOnEdgeCurve* high, int which);
-  // Checks only whether the points are coupled; the third edge need not be smooth then.
+  // Only asks whether the points correspond; the third edge then need not be smooth.
   void SetPosageMode(bool on) { asksOnly_ = on; }
 
   int Run();  // 0
   uchar GetCoupling() const { return isCoupled_; }
-  // The edge that joins the points, with its ends; null, and the points unchanged, when there is none. On a surface it
-  // is a new one for each call.
+  // Returns the edge that joins the points, and its ends; null, with the points unchanged, when there is none. On a
+  // surface, each call creates a new one.
   VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& first, VekPointOnEdgeCurve*& second);
   VekPCurve* GetPCurve(VekSurface* surface);  // of that new edge
 

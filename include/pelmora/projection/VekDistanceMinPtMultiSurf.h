@@ -13,16 +13,16 @@ class VekDistanceMinPtSur;
 class VekMultiSurface;
 class VekSurface;
 
-// The place of a grid of surfaces nearest to a point, borders included. Cells whose boxes lie farther off are left out.
-// The operator can be given one point after the other; it is not recorded.
+// Finds the place on a grid of surfaces that is nearest to a point, borders included. Cells whose boxes are too far
+// away are skipped. To search for further points, set them and run again. Runs are not recorded.
 class PELMORA_EXPORT VekDistanceMinPtMultiSurf : public VekGeoOperator {
  public:
   VekDistanceMinPtMultiSurf(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                             VekMultiSurface* surfaces);  // borrowed
   ~VekDistanceMinPtMultiSurf() override;
   void SetPoint(const VekMathPoint& point) { point_ = point; }
-  // A place near the solution, in parameters of the whole grid. Its cell is searched first, and is the result where
-  // others are equally near. `localOnly`: no other cell is searched.
+  // Sets a place near the solution, in parameters of the whole grid. Its cell is searched first, and wins when others
+  // are equally near. `localOnly`: searches no other cell.
   void SetGlobalInit(double u, double v, bool localOnly);
 
   int Run() override;  // 0

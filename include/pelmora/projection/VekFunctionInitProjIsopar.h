@@ -8,12 +8,12 @@
 class VekMathFunctionXY;
 class VekMathNormal;
 
-// |(P - S) x N|^2 along an iso line of a surface S: zero where the line through the point P along the surface normal,
-// or along a fixed direction, meets the iso line. Its roots are starts for projections.
+// The function |(P - S) x N|^2 along a line of constant u or v of a surface S. It vanishes where the line through the
+// point P, along the surface normal or along a fixed direction, meets that line. Projections start from its roots.
 class PELMORA_EXPORT VekFunctionInitProjIsopar : public VekMathBasisFunctionX {
  public:
-  // The arrays are borrowed. No direction: the normal. Running parameter 1: t goes along u at v = fixed; any other: t
-  // goes along v at u = fixed.
+  // The arrays are borrowed. A null direction stands for the normal. `runningParameter`: with 1, t is u and v =
+  // `fixed`; otherwise t is v and u = `fixed`.
   VekFunctionInitProjIsopar(VekSoftwareConfiguration* configuration, VekMathFunctionXY* const surface[3],
                             const double point[3], const double* direction, double fixed, int runningParameter,
                             const VekTolerance& tolerance);

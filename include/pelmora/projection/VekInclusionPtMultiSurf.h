@@ -8,20 +8,20 @@
 
 class VekMultiSurface;
 
-// Where a point lies on a grid of surfaces, within a tolerance. A place on a border that cells share is found on each.
+// Finds where a point lies on a grid of surfaces, within a tolerance; on a border between cells, in each of them.
 class PELMORA_EXPORT VekInclusionPtMultiSurf : public VekGeoOperator {
  public:
   VekInclusionPtMultiSurf(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                           VekMultiSurface* surfaces);  // borrowed
   ~VekInclusionPtMultiSurf() override;
   void SetTolerance(double tolerance) { tolerance_ = tolerance > 0 ? tolerance : 0; }
-  // On a grid of one cell, places come by increasing distance: the nearest alone, or all of them.
+  // Settings for grids of one cell: sort the places by increasing distance, and keep all of them or only the nearest.
   void SetPatchSearch(bool patchSearch, bool keepAllSolutions);
 
   int GetNumberOfSolutions() const { return static_cast<int>(solutions_.size()); }
   void BeginningPoint() { current_ = -1; }
   bool NextPoint() { return ++current_ < GetNumberOfSolutions(); }
-  void GetSolution(int& iu, int& iv, double& u, double& v) const;  // the cell from 0, and parameters of its surface
+  void GetSolution(int& iu, int& iv, double& u, double& v) const;  // the cell, from 0, and parameters of its surface
   bool IsImprovedBorderSolution() const { return false; }
 
   const VekString* GetOperatorId() override;
@@ -32,7 +32,7 @@ class PELMORA_EXPORT VekInclusionPtMultiSurf : public VekGeoOperator {
   void WriteOutput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmOutput& out) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
-  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;  // whether every place lies within the tolerance
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;  // checks that every place lies within the tolerance
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   static VekInclusionPtMultiSurf* Read(VekOzmStream& stream, int version);
 

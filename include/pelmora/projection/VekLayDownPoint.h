@@ -2,13 +2,13 @@
 
 #include <optional>
 
-// A place of a cell's own surface.
+// A place in the parameters of a single cell.
 struct VekLocalSurParam {
   double u = 0, v = 0;
   int iu = 0, iv = 0;
 };
 
-// Where a point of a curve is laid down on a grid of surfaces: the global (u, v) there and the curve's parameter w.
+// A point of a curve laid down on a grid of surfaces: the global (u, v) on the grid, and w on the curve.
 class VekLayDownPoint {
  public:
   VekLayDownPoint() = default;
@@ -19,7 +19,7 @@ class VekLayDownPoint {
 
   void SetParams(double u, double v, double w) { params_[0] = u, params_[1] = v, params_[2] = w; }
   void GetParams(double& u, double& v, double& w) const { u = params_[0], v = params_[1], w = params_[2]; }
-  // Squares of the distance from the curve, and of its part along the surface.
+  // The value is the squared distance from the curve, the transversal value the square of its part along the surface.
   void SetValue(double square) { value_ = square; }
   double GetValue() const { return value_; }
   void SetTransversalValue(double square) { transversalValue_ = square; }

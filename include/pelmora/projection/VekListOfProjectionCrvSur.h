@@ -3,24 +3,24 @@
 #include "VekLists.h"
 #include "VekOzmOperator.h"
 
-// The projection of a chain of curves on a grid of surfaces, along the normals or along a direction.
+// Projects a chain of curves on a grid of surfaces, along the normals or along a direction.
 //
-// Every curve gives a list of curves, each on one surface of the grid, in the order in which the curve passes over them
-// and in its sense. What lies close beside the grid is projected on its border. A curve that leaves the grid for good
-// ends the chain: those after it give nothing. The first one must be projected without a gap, else there is no result.
+// Each input curve gives a list of p-curves, each on one surface of the grid, in the order in which the curve passes
+// over the surfaces. Pieces close beside the grid are projected on its border. After a curve that leaves the grid for
+// good, there are no more results. The first curve must be projected without a gap.
 class PELMORA_EXPORT VekListOfProjectionCrvSur : public VekOzmOperator {
  public:
   explicit VekListOfProjectionCrvSur(VekGeoFactory* factory);
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // Returns the number of curves in all lists. There is one list for each input curve, null where it gave nothing. The
+  // Returns the number of p-curves in all lists. There is one list for each input curve, null when it gave nothing. The
   // caller deletes the array and the lists. Without a result the array is null.
   virtual int GetResult(VekListPtrVekPCurve**& lists) = 0;
-  // How far a curve may be from its projection: 200 resolutions until it is set.
+  // Sets how far a curve may be from its projection; 200 resolutions by default.
   virtual void SetMaxDistance(double distance) = 0;
-  // The largest distance that was met, also of what was therefore not projected, with the curve and the surface, from
-  // 1. Before a run, and where nothing was measured, -1.
+  // Return the largest distance that was found, also when it was too large for a projection, and the curve and surface
+  // where it occurs, counted from 1. They return -1 before a run and when nothing was measured.
   virtual double GetMaxDistance(int& curve, int& surface) = 0;
   virtual double GetMaxDistance(int& curve) = 0;
   virtual double GetMaxDistance() = 0;

@@ -8,8 +8,8 @@
 
 class VekMathPoint;
 
-// Limited curves seen as one, with a global parameter that starts at 0 and runs through the limits of each in turn. The
-// curves are borrowed, and their limits are those that they had when this object was made. Curves count from 0.
+// Several limited curves treated as one. A global parameter starts at 0 and runs through the limits of one curve after
+// the other. Curves are borrowed, with their present limits, and count from 0.
 class PELMORA_EXPORT VekMultiCurve : public VekOzmVirtual {
  public:
   // Raises VekGeometricObjectsInputError when the list does not hold that many curves, or one of them is null.
@@ -17,7 +17,7 @@ class PELMORA_EXPORT VekMultiCurve : public VekOzmVirtual {
 
   VekCurve* GetCurve(int index, VekCrvLimits& limits) const;  // raises InvalidIndex
   void GetGlobalLimits(double& low, double& high) const;
-  // A parameter between two curves belongs to the first one, what lies outside to the nearest end.
+  // Finds the curve for a global parameter, and the parameter on it: between two curves, the end of the first.
   void Locate(double global, double& local, int& index) const;
   VekMathPoint& EvalPoint(double global, VekMathPoint& point) const;
 

@@ -4,7 +4,7 @@
 #include "VekOzmnull.h"
 #include "pelmora/projection/VekProjCrvSurSystem.h"
 
-// Looks for a place (u, v, t) where a curve projects on a surface: the fitness is the squared residual of the system,
+// Searches a place (u, v, t) at which a curve projects on a surface. The fitness is the squared residual of the system,
 // which is borrowed.
 class VekProjCrvSurFitness : public VekMathGAOptimizer {
  public:

@@ -6,8 +6,8 @@ class VekMathFunctionX;
 class VekMathFunctionXY;
 class VekMathInterval;
 
-// The projection of a curve C(t) on a surface S(u, v) as a system to be marched, in the unknowns (u, v, t): S(u, v) is
-// a foot of the perpendicular from C(t), (C - S) * Su = 0 and (C - S) * Sv = 0.
+// The equations of a curve C(t) projected on a surface S(u, v), for a march in (u, v, t). S(u, v) is the foot of a
+// perpendicular from C(t): (C - S) * Su = 0 and (C - S) * Sv = 0.
 //
 // Borrows the coordinate functions.
 class PELMORA_EXPORT VekProjCrvSurSystem : public VekMathImplicitSystem {
@@ -22,18 +22,18 @@ class PELMORA_EXPORT VekProjCrvSurSystem : public VekMathImplicitSystem {
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override;
   bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
-  // Where the curve runs ahead of its image, both tangents must lead from x1 to x2 by one bend. Such steps are taken
-  // again with half the length; no bend is stepped over there.
+  // Refuses a step where the curve runs ahead of its image, unless the tangents at x1 and x2 fit a single bend between
+  // them. The march then tries half the length, and so steps over no bend.
   bool ValidateNextPoint(const double* x1, const double* x2, const double* T1, const double* T2) override;
 
-  // The two directions orthogonal to the one of the projection; null along the normal.
+  // The two directions across the direction of projection; null for a projection along the normal.
   virtual const double* GetFirstOrthogonal() const { return nullptr; }
   virtual const double* GetSecondOrthogonal() const { return nullptr; }
   // Bounds of both equations over a box: low and high of the first, low and high of the second.
   virtual void EvalIntervals(const VekMathIntervalND& box, double out[4]) const;
   void SetNullTolerance(double epsilon) { squareNull_ = epsilon * epsilon; }
-  // The unknowns count in these parts of the parameters from now on; powers of two cost no digit. Where a step of one
-  // is about as long in space for each, marches turn as the curves do.
+  // Scales the unknowns: an unknown of 1 is this much of the parameter. Choose units that are about equally long in
+  // space; marches then turn as the curves do. Powers of two keep all digits.
   void SetUnits(const double units[3]);
 
  protected:
@@ -56,7 +56,7 @@ class PELMORA_EXPORT VekProjCrvSurSystem : public VekMathImplicitSystem {
   const bool reducesSteps_;
 };
 
-// The same along a direction D: (C - S) * A = 0 and (C - S) * B = 0 with A and B orthogonal to D.
+// The same for a projection along a direction D: (C - S) * A = 0 and (C - S) * B = 0, with A and B orthogonal to D.
 class PELMORA_EXPORT VekDirProjCrvSurSystem : public VekProjCrvSurSystem {
  public:
   VekDirProjCrvSurSystem(VekSoftwareConfiguration* configuration, const double direction[3], const VekMathFunctionXY* x,

@@ -4,12 +4,12 @@
 
 class VekMathIntervalND;
 
-// The projection as callers without a configuration know it: the same results, read in another way.
+// The projection for callers without a configuration: the same results in another order.
 //
-// They come in the reverse order of a search that starts in the middle of the curve and goes on with what is left,
-// first before it and then behind it. Both cursors share one current result, the one reached last. A start given by the
-// caller restricts the results to the branch through it, unless there is a tolerance. Whatever the option, a conic that
-// stands upright on a plane gives straight results between the places where its projection turns back.
+// A search starts in the middle of the curve, then continues with the part before that result and the part behind it;
+// results are reported in the reverse order. Both cursors share one current result: the one reached last. With a start
+// point, only the branch through it is reported, unless SetTolerance was called. A conic that stands upright on a plane
+// always gives straight results, cut where its projection turns back.
 class PELMORA_EXPORT VekProjectionCrvSurCx2 : public VekProjectionCrvSurGen {
  public:
   VekProjectionCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
@@ -20,7 +20,7 @@ class PELMORA_EXPORT VekProjectionCrvSurCx2 : public VekProjectionCrvSurGen {
   bool NextPoint() override;
   void BeginningCurve() override { nextCurve_ = 0; }
   bool NextCurve() override;
-  VekPointOnSurface* GetPointOnSurface() override;  // of a curve: where it starts
+  VekPointOnSurface* GetPointOnSurface() override;  // for a curve, the point where it starts
   VekCartesianPoint* GetCartesianPoint() override;
   VekPCurve* GetPCurve() override;  // null for a point
   void GetLimitsOnSurface(VekSurParam& start, VekSurParam& end) override;
@@ -36,15 +36,15 @@ class PELMORA_EXPORT VekProjectionCrvSurCx2 : public VekProjectionCrvSurGen {
   void SetStartPoint(const VekSurParam& onSurface, const VekCrvParam& onCurve) override;  // forgets the results
   void RemoveStartPoint() override { start_.reset(); }
 
-  // Feet closer than this count as one place. Exact images on planes are no longer used, and after the branch through a
-  // given start the parts of the curve before and behind it are searched, too.
+  // Projected points closer than this count as one. Setting it also stops the use of exact images on planes, and with a
+  // start point the parts of the curve before and behind its branch are searched, too.
   void SetTolerance(double tolerance);
-  // The border of the surface across which the projection leaves it for good: its two ends, and the side as
-  // FindIsoParameter returns it. Both sides are 0 when it does not leave it.
+  // Gives the border of the surface across which the projection leaves it for good: both ends of the border, and the
+  // side as in FindIsoParameter. Both sides are 0 when it does not leave the surface.
   void GetExitBorder(VekSurParam& start, VekSurParam& end, int& sideU, int& sideV);
-  // The border of a domain on which a place (u, v, w) lies within the resolution: kind 1 where u is constant, 2 where v
-  // is, 0 inside. A side is 1 at the low end, 2 at the high one. Of two at a corner it is the one along which the curve
-  // runs.
+  // Finds the border of a domain on which a place (u, v, w) lies, within the resolution. `isoKind`: 1 on a border of
+  // constant u, 2 of constant v, 0 inside. `sideU`, `sideV`: 1 at the low end, 2 at the high end. In a corner, the
+  // border along which the curve runs is taken.
   void FindIsoParameter(const double point[3], VekCurve* curve, VekSurface* surface, const VekMathIntervalND& domain,
                         int& isoKind, int& sideU, int& sideV) const;
 

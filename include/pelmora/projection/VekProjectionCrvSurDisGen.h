@@ -17,7 +17,7 @@ class VekMathDirection;
 class VekMathPoint;
 class VekPointOnSurface;
 
-// Which border of the surface limits the samples are compared with; none: they are projected on the surface.
+// The border of the surface limits with which the samples are compared. With None they are projected on the surface.
 enum VekProjCrvSurDisAdm {
   VekProjCrvSurDisAdmNone = 0,
   VekProjCrvSurDisAdmLowU = 1,
@@ -26,17 +26,17 @@ enum VekProjCrvSurDisAdm {
   VekProjCrvSurDisAdmHighV = 4
 };
 
-// Projects evenly spaced places of a curve one by one, where no curve is needed: all feet on the surface, along its
-// normal or along a direction, or all feet on one border, each with the side of the border on which the place lies.
+// Projects evenly spaced points of a curve one by one, for callers that need no projected curve. They are projected on
+// the surface, along its normal or a direction, or on one border of it, with their side of it. All results count.
 //
-// Curve and surface stay locked. A run replaces the former results. May be a local variable.
+// The operator keeps the curve and the surface locked. A run replaces the former results. It may be a local variable.
 class PELMORA_EXPORT VekProjectionCrvSurDisGen : public VekGeoOperator {
  public:
-  // `sampling`: how many steps from the start to the end of the curve, at least one. Null limits: those of the object.
+  // `sampling`: the number of steps along the curve, at least one. Null limits: those of the geometry.
   VekProjectionCrvSurDisGen(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,
                             const VekCrvLimits* onCurve, VekSurface* surface, const VekSurLimits* onSurface,
                             int sampling);
-  // No direction, or (0, 0, 0): along the normal.
+  // A null direction, or (0, 0, 0), stands for the normal.
   VekProjectionCrvSurDisGen(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
                             const VekSurLimits* onSurface, VekCurve* curve, const VekCrvLimits* onCurve,
                             const VekMathDirection* direction, int sampling);
@@ -57,12 +57,12 @@ class PELMORA_EXPORT VekProjectionCrvSurDisGen : public VekGeoOperator {
   void BeginningPoint() { current_ = -1; }
   unsigned char NextPoint();
   int GetCurrentIndex() const { return current_; }
-  // A new point of the factory, with the number of its sample, from 0. Without a current result null and 0.
+  // Creates a point in the factory, and gives the number of its sample, from 0. Without a current result: null and 0.
   VekPointOnSurface* GetPointOnSurface(int& rank) const;
-  // Of a comparison with a border. `position`: 1 within the resolution of the border's normal, else 2; negative on the
-  // other side.
+  // The same after a comparison with a border. `position`: 1 when the point lies within the resolution of the normal of
+  // the border, else 2; negative on the other side.
   VekPointOnSurface* GetPointOnSurfaceAdm(int& rank, int& position) const;
-  VekListPtrVekCrvParam GetSampling();  // the samples, which stay the operator's
+  VekListPtrVekCrvParam GetSampling();  // the samples, which belong to the operator
 
   const VekString* GetOperatorId() override;
   VekGeoOpTimer* GetTimer() override;

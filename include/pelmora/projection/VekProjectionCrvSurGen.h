@@ -21,12 +21,12 @@ class VekMathSetOfPointsNDWithVectors;
 class VekProjectionCrvSurResultCurve;
 class VekProjectionPair;
 
-// Finds a place on every branch, follows the branch as far as it goes, and interpolates it to a tenth of the
-// resolution. On planes the exact image is taken where there is one.
+// Finds a place on every branch, follows the branch in both directions, and interpolates it to a tenth of the
+// resolution. On planes it takes the exact image where there is one.
 //
-// A place of the curve may have feet that fill a line or a region: on an axis, in a centre, or where the direction runs
-// along the surface. These are left out, also when the closest image is asked for. Only what lies on the surface is its
-// own image along such a direction.
+// The projections of a point can fill a line or a region: when it lies on an axis or in a centre, or when the direction
+// runs along the surface. These are left out, also with SetClosestProjection. Where the direction runs along the
+// surface, only pieces of the curve that lie on it are reported, as their own image.
 //
 // The operator keeps the curve and the surface locked. A run replaces the former results.
 class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
@@ -62,7 +62,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   bool IsPartial() override;
   bool IsCompletelyOnSurface() override;
   bool IsPartiallyOnSurface() override;
-  // Of the current curve: its ends in space, its ends as (u, v, w), and a place between them.
+  // Give the ends of the current curve in space, its ends as (u, v, w), and a point between them.
   void GetExtremities(VekMathPoint& start, VekMathPoint& end);
   void GetUVWExtremities(double start[3], double end[3]);
   void GetMiddlePoint(VekMathPoint& middle);
@@ -74,15 +74,15 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   void SetCuspCut(bool on) override { options_.cuspCut = on; }
   void SetNoClosedProjection() override { options_.noClosed = true; }
   void SetPointIndexing(bool on) override { options_.pointIndexing = on; }
-  void SetCanonicalMode(int mode);  // 0: never the exact image on planes; forgets the results
-  void SetAdmissibleMode(bool) {}   // the method of former levels gives the same results
+  void SetCanonicalMode(int mode);  // with 0, never takes the exact image on planes; deletes the results
+  void SetAdmissibleMode(bool) {}   // no effect
   void SetSurface(VekSurface* surface) override;
   void SetLimits(const VekCrvLimits& limits) override;
   void SetLimits(const VekSurLimits& limits) override;
   void SetCurve(VekCurve* curve) override;
-  void SetStartPoint(const VekSurParam&, const VekCrvParam&) override {}  // all starts are found anyway
+  void SetStartPoint(const VekSurParam&, const VekCrvParam&) override {}  // no effect: all branches are found
   void RemoveStartPoint() override {}
-  // The boxes show beforehand when nothing can be projected. Another curve, surface or other limits remove them.
+  // With boxes the operator sees early that nothing projects. Setting a curve, surface or limits removes them.
   void SetBoxes(const VekMathBox& surface, const VekMathBox& curve) override;
 
   const VekString* GetOperatorId() override;
@@ -101,7 +101,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;     // 0
   virtual void OrderResults() {}  // they stand in the order of the curve
-  // A getter was called before what leads to a result.
+  // Reports that a getter was called too early: `first` is what must be called before it.
   [[noreturn]] virtual void RaiseNoResult(const char* first, const char* getter) const;
   void CleanResults();
   bool IsEnd(double w, double end) const;  // of the curve, within the resolution

@@ -8,13 +8,13 @@ class VekCrvLimits;
 class VekMathPoint;
 class VekPointOnCurve;
 
-// Where a point projects onto a limited curve: every extremum of the distance, the farthest ones too, or, with a
-// direction, the places where the line through the point meets the curve. Corners and ends of the curve do not count,
-// even if nothing is nearer: VekDistanceMinPtCrv finds these.
+// Projects a point on a limited curve. Without a direction, the results are all extrema of the distance, the farthest
+// ones, too; with a direction, the places where the line through the point meets the curve. Corners and ends of the
+// curve are never results, even when they are nearest: use VekDistanceMinPtCrv for these.
 //
-// Points come in no useful order: compare distances to find the nearest. Stretches of the curve that are solutions as a
-// whole (an arc seen from its axis) are curves. Reading without a current solution raises VekGeoOpeInputError
-// (InvalidGetUse).
+// Points are not sorted: compare distances to find the nearest. A stretch of the curve on which every point is a
+// solution, such as an arc seen from its axis, is reported as a curve. Getters called without a current solution raise
+// VekGeoOpeInputError (InvalidGetUse).
 class PELMORA_EXPORT VekProjectionPtCrv : public VekGeoOperator {
  public:
   explicit VekProjectionPtCrv(VekGeoFactory* factory);
@@ -39,6 +39,6 @@ class PELMORA_EXPORT VekProjectionPtCrv : public VekGeoOperator {
   virtual VekCrvLimits& GetCurveBoundary(VekCrvLimits& limits) const = 0;
 
   virtual void SetLimits(const VekCrvLimits& limits) = 0;
-  virtual void SetPoint(const VekMathPoint& point) = 0;  // forgets the solutions; run again
+  virtual void SetPoint(const VekMathPoint& point) = 0;  // deletes the solutions; run again
   virtual void SetTolerance(double tolerance) = 0;       // the factory's resolution by default
 };

@@ -13,14 +13,14 @@
 class VekCurve;
 class VekTolerance;
 
-// Solves lines and circles in closed form. On other curves all roots of (P - C) * C' are isolated, one smooth stretch
-// after the other. An end of the limits counts as a foot when it lies within the tolerance of one.
+// Solves lines and circles in closed form. On other curves it isolates all roots of (P - C) * C', one smooth stretch
+// after the other. An end of the limits is a result when it lies within the tolerance of one.
 //
-// The curve stays locked as long as the operator lives. May be a local variable.
+// The curve stays locked as long as the operator exists. The operator may be a local variable.
 class PELMORA_EXPORT VekProjectionPtCrvCx2 : public VekProjectionPtCrv {
  public:
   using VekProjectionPtCrv::GetParam;
-  // Between the current limits of the curve. A null direction: orthogonal.
+  // Projects between the current limits of the curve. A null direction stands for an orthogonal projection.
   VekProjectionPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                         const VekCurve* curve, const VekMathDirection* direction);
   ~VekProjectionPtCrvCx2() override;

@@ -6,8 +6,8 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/projection/VekLayDownPoint.h"
 
-// The places where one curve is laid down on a grid of surfaces, in the order of the curve, and where the way is to be
-// cut. Places count from 0, curves from 1. An index must be that of an existing place.
+// The points at which a curve was laid down on a grid of surfaces, in the order of the curve, and the places where the
+// resulting curve must be cut. Points count from 0, curves from 1. Indices are not checked.
 class PELMORA_EXPORT VekSetOfLayDownPoint {
  public:
   VekSetOfLayDownPoint(VekSoftwareConfiguration* configuration, int curveIndex)
@@ -28,8 +28,8 @@ class PELMORA_EXPORT VekSetOfLayDownPoint {
   }
   double GetMaxValue() const;  // of all squares of distances; 0 for an empty set
 
-  // Cuts where the way runs over a seam: the number of places before, and the side (0 to 3: low u, low v, high u, high
-  // v). GetCuts returns 1 and two new arrays for the caller, or 0 when there are none.
+  // A cut is needed where the curve crosses a seam. It consists of the number of points before it and the side that is
+  // crossed (0 to 3: low u, low v, high u, high v). GetCuts returns 1 and two arrays, which the caller deletes, or 0.
   void AddCut(int side) { cutPositions_.AddElement(GetNumberOfPoints()), cutSides_.AddElement(side); }
   int GetCuts(int& count, int*& positions, int*& sides) const;
   int IsFlagged() const { return cutPositions_.GetNumberOfElements() > 0; }
@@ -41,12 +41,12 @@ class PELMORA_EXPORT VekSetOfLayDownPoint {
 
   void SetStatus(int status) { status_ = status; }
   int GetStatus() const { return status_; }
-  void SetIsoParameter(bool on) { isIsoParameter_ = on; }  // the way runs along a line of the parameters
+  void SetIsoParameter(bool on) { isIsoParameter_ = on; }  // the curve runs along a line of constant u or v
   bool IsIsoParameter() const { return isIsoParameter_; }
   void SetClosedForm(bool on) { isClosedForm_ = on; }
   bool IsClosedForm() const { return isClosedForm_; }
 
-  void Reset();  // for another attempt: cuts at seams and the status stay
+  void Reset();  // prepares another attempt; cuts at seams and the status stay
 
  private:
   VekConfigurationRef configuration_;

@@ -5,8 +5,8 @@
 class VekMathFunctionX;
 class VekMathFunctionXY;
 
-// Where the projection of a curve on a surface, along its normals, meets a line of constant u or v. The unknowns are
-// the other parameter of the surface, and that of the curve. The functions are borrowed.
+// The equations for the places where a curve, projected on a surface along its normals, meets a line of constant u or
+// v. The unknowns are the other parameter of the surface and the parameter of the curve. The functions are borrowed.
 class PELMORA_EXPORT VekSystemProjCrvIsopar : public VekMathSystemXY {
  public:
   bool IsOption(int option) const override { return (option & 0x33) == option; }

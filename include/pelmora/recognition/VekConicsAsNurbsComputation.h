@@ -9,19 +9,19 @@
 
 class VekFrFNurbsMultiForm;
 
-// Computes an arc of a conic in a plane, given by points, tangents, its control triangle or the ratio in it, as one
-// rational arc of degree 4 or 5. When the definition comes with derivatives, so do the control points and weights.
+// Computes an arc of a conic in a plane as one rational Bezier arc of degree 4 or 5. The conic is given by points and
+// tangents, or by its control triangle and a point or a ratio. Derivatives of the definition give those of the result.
 //
 // Run returns a Result; the trace output describes a failure in more detail.
 class PELMORA_EXPORT VekConicsAsNurbsComputation : public VekOzmOperator {
  public:
-  // What Run returns. Everything but Done is a failure.
+  // The results of Run. All but Done are failures.
   enum Result {
     Done = 0,
     CommonPoints = 1,  // two of the points are one
-    CommonApex = 2,    // the end tangents meet at an end
+    CommonApex = 2,    // the end tangents meet in an end point
     NullTangent = 3,
-    NoConic = 4,    // no single conic, or no definition at all
+    NoConic = 4,    // no conic or several ones fit, or nothing was defined
     NotConvex = 5,  // points on both sides of the chord or of a tangent, or an arc that passes through infinity
     SmallRatio = 6
   };
@@ -30,26 +30,26 @@ class PELMORA_EXPORT VekConicsAsNurbsComputation : public VekOzmOperator {
                               const VekMathPlane& plane);
   ~VekConicsAsNurbsComputation() override;
 
-  // Each call replaces the former definition. Points are in the order of the arc. Derivatives may be null.
+  // Each call replaces the former definition. Points come in the order of the arc. Derivatives may be null.
   void SetPConicsDefinition(const VekMathPoint2D ends[2], const VekMathVector2D tangents[2],
                             const VekMathPoint2D& passing, const VekMathPoint2D* dEnds,
                             const VekMathVector2D* dTangents, const VekMathPoint2D* dPassing);
-  // The triangle: start, meeting point of the end tangents, end.
+  // `triangle`: the start, the point where the end tangents meet, and the end.
   void SetPConicsDefinition(const VekMathPoint2D triangle[3], const VekMathPoint2D& passing,
                             const VekMathPoint2D* dTriangle, const VekMathPoint2D* dPassing);
-  // `rho`: how far the arc reaches from the chord to the apex, as a ratio. Below 1/2 an ellipse, 1/2 a parabola.
+  // `rho`: how far the arc reaches from the chord (0) to the meeting of the tangents (1); 1/2: a parabola.
   void SetPConicsDefinition(const VekMathPoint2D triangle[3], double rho, const VekMathPoint2D* dTriangle,
                             const double* dRho);
-  // `index`: the point to which the tangent belongs.
+  // `index`: the point that has the tangent.
   void SetPConicsDefinition(const VekMathPoint2D points[4], const VekMathVector2D& tangent, int index,
                             const VekMathPoint2D* dPoints, const VekMathVector2D* dTangent);
   void SetPConicsDefinition(const VekMathPoint2D points[5], const VekMathPoint2D* dPoints);
 
   void SetDegree(short degree);                   // 4 or 5; 5, when not set
-  void SetDerivativePlane(const double nine[9]);  // of the plane's origin and its two directions
+  void SetDerivativePlane(const double nine[9]);  // the derivatives of the plane's origin and of its two directions
   int Run() override;                             // a Result
   VekFrFNurbsMultiForm* GetMultiForm() const;     // new at every call; null after a failure
-  // Four numbers for each control point: x y z w, or, homogeneous, wx wy wz w. Untouched after a failure.
+  // Write four numbers for each control point: x y z w, or homogeneous wx wy wz w; none after a failure.
   void GetCoord(double* out) const { GetControl(out, false, false); }
   void GetHCoord(double* out) const { GetControl(out, true, false); }
   void GetFirstDeriv(double* out) const { GetControl(out, false, true); }

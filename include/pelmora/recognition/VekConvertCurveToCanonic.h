@@ -9,7 +9,7 @@ class VekCurve;
 class VekCurveToCanonic;
 class VekPCurve;
 
-// Converts curves for callers who need the result alone. VekCurveToCanonic does the work and describes it.
+// Recognises curves for callers who need only the result. VekCurveToCanonic does the work; see there.
 class PELMORA_EXPORT VekConvertCurveToCanonic : public VekGeoOperator {
  public:
   VekConvertCurveToCanonic(VekGeoFactory* factory, std::unique_ptr<VekCurveToCanonic> conversion);

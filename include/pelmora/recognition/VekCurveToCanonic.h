@@ -9,11 +9,11 @@
 class VekGeometry;
 class VekPointOnEdgeCurve;
 
-// Finds out whether curves that follow one another, one curve, or a stretch of an edge curve are in truth a line, a
-// circle or an ellipse, and makes that curve.
+// Finds out whether one curve, a chain of curves, or a stretch of an edge curve is in truth a line, a circle or an
+// ellipse, and creates that curve.
 //
-// A result lies within the tolerance of the input, between the same ends. It belongs to the caller who gets it;
-// otherwise it is removed from the factory. With a planar support the same curve is available on that support.
+// The result lies within the tolerance of the input and has the same ends. Once GetResult has returned it, it belongs
+// to the caller. With a planar support it is available there, too.
 class PELMORA_EXPORT VekCurveToCanonic : public VekCanonicalProjectionCrvSur {
  public:
   // A curve whose start is above its end is traversed backwards. The support may be null.
@@ -27,18 +27,18 @@ class PELMORA_EXPORT VekCurveToCanonic : public VekCanonicalProjectionCrvSur {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  void SetTolerance(double tolerance);  // the factory's resolution, when not set
-  // Only curves of that type are returned. 1: any.
+  void SetTolerance(double tolerance);  // the factory's resolution by default
+  // Accepts only results of this type; 1, the default, accepts any.
   void SetRequestedType(unsigned int typeId) { requestedType_ = typeId; }
-  // Negative: lines and circles are fitted to the whole input. Otherwise they keep its ends.
+  // Negative: lines and circles are fitted to the whole input; otherwise they pass exactly through its ends.
   void SetSideContinuity(short continuity) { sideContinuity_ = continuity; }
-  void SetLogicalMode(unsigned char mode) { logicalMode_ = mode; }  // shown in dumps and records
-  // Looks for a straight line in the parameters of the support, whatever its shape.
+  void SetLogicalMode(unsigned char mode) { logicalMode_ = mode; }  // appears in dumps and records only
+  // Also looks for curves that are straight in the parameter plane of the support, whatever the support is.
   void Set2DDetection(unsigned char isOn) { looksInParameters_ = isOn != 0; }
 
   int RunOperator() override;                 // 1, whatever was found
-  VekCurve* GetResult(VekCrvLimits& limits);  // null: none
-  // Orientation 1: the result runs as the input does; -1: the other way.
+  VekCurve* GetResult(VekCrvLimits& limits);  // null when nothing was recognised
+  // `orientation`: 1 when the result runs in the direction of the input, -1 when it runs the other way.
   VekPCurve* GetPResult(int& orientation, VekCrvLimits& limits);
 
   const VekString* GetOperatorId() override;

@@ -3,11 +3,11 @@
 #include "VekLists.h"
 #include "pelmora/framework/VekGeoOperator.h"
 
-// Rebuilds the closed chain of curves that runs through points in their order, the last one followed by the first.
+// Rebuilds a closed profile from points that lie on it, given in their order along it.
 //
-// Points that follow each other on a reference curve are joined by the stretch of it between them, others by straight
-// lines. Where two stretches nearly meet they are trimmed at their intersection. Points on a single curve that is open
-// give one stretch, which stays open.
+// Neighbouring points on the same reference curve are joined by the stretch of that curve between them, all others by
+// straight lines. Stretches that nearly meet are trimmed at their intersection. When all points lie on one open curve,
+// the profile is one stretch of it and stays open.
 class PELMORA_EXPORT VekProfileRecognizer : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
@@ -15,10 +15,10 @@ class PELMORA_EXPORT VekProfileRecognizer : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  virtual void SetTolerance(double tolerance) = 0;  // how far a point may be from its curve
+  virtual void SetTolerance(double tolerance) = 0;  // the largest distance of a point from its curve
   virtual void SetReferenceCurves(const VekListPtrVekCurve& curves, const VekListPtrVekCrvLimits& limits) = 0;
-  // Appends the curves with their limits, which are the caller's, and whether the chain runs along (1) or against them
-  // (-1). Lines stay in the container.
+  // Appends the curves, their limits, and whether the profile runs along the curve (1) or against it (-1). The caller
+  // deletes the limits. Straight lines are new geometry of the container.
   virtual void GetProfile(VekListPtrVekCurve& curves, VekListPtrVekCrvLimits& limits,
                           VekRawCollint& orientations) const = 0;
   virtual void GetPointCurves(int point, VekRawCollint& curves) const = 0;  // ranks in the profile, from 1

@@ -14,10 +14,10 @@ class VekSurLimits;
 class VekGeoOpTimer;
 struct VekCanonicShape;
 
-// Finds out whether points lie on a plane, a cylinder or a sphere within a tolerance, and makes that surface over the
-// extent of the points. A plane is found whatever was asked for.
+// Finds out whether points lie on a plane, a cylinder or a sphere within a tolerance, and creates that surface, as
+// large as the points need. A plane is found whatever form was requested.
 //
-// With an initial cylinder or cone, only the nearest one of that kind is looked for.
+// With an initial cylinder or cone, only surfaces of that kind are searched, starting from the given one.
 class PELMORA_EXPORT VekSetOfPointsToCanonic : public VekOzmOperator {
  public:
   // `tolerance`: 0 means the factory's resolution. `form`: the type id of the surface looked for; 1: any.
@@ -33,8 +33,8 @@ class PELMORA_EXPORT VekSetOfPointsToCanonic : public VekOzmOperator {
   void SetInitialCylinder(const VekMathPoint& onAxis, const VekMathVector& direction, double radius);
   void SetInitialCone(const VekMathPoint& apex, const VekMathVector& direction, double halfAngle);
 
-  unsigned IsCanonic() const;  // the type id of the surface found; 1: none
-  // A new surface of the factory at every call; null when none was found.
+  unsigned IsCanonic() const;  // the type id of the surface found; 1 when none was
+  // Creates a surface in the factory at every call; null when none was found.
   VekSurface* GetSurface(VekSurLimits& limits) const;
 
   const VekString* GetOperatorId() override;

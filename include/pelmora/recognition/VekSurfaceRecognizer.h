@@ -17,16 +17,16 @@ struct VekRecognizerParams;
 // Reports what a face really is, however its surface was made: a plane, sphere, cylinder, cone or torus; a fillet, a
 // chamfer, a draft or a surface swept by a circle.
 //
-// Choose a mode first, then its settings: another mode resets all settings except the marching sampling, the context,
-// the radii and the acceptance of G2 fillets. Results are kept until the next run; getters leave their outputs
-// unchanged when the face is something else. A direction is 1 along u, 2 along v, 3 both: along it the sections of a
-// fillet or chamfer follow each other, and each section is a line on which that parameter is constant.
+// Choose first what to look for, then set how: each choice resets all settings except the marching sampling, the
+// context, the radii and the acceptance of G2 fillets. Results are kept until the next run; getters leave their outputs
+// unchanged when the face is something else. A fillet or chamfer consists of sections; the direction is 1 when each is
+// a line of constant u, 2 for constant v, 3 when both are possible.
 class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSurfaceRecognizerTypes {
  public:
   using Tools = VekListPtrVekChamferTool;
 
-  // `face`: its borders, its traces on the neighbouring faces, and the edge curves that join both. All but the geometry
-  // is copied.
+  // `face`: the borders of the face, its traces on the neighbouring faces, and the edge curves that join both. Geometry
+  // is borrowed; everything else is copied.
   VekSurfaceRecognizer(VekSoftwareConfiguration* configuration, const VekRecognizedFace& face);
   ~VekSurfaceRecognizer() override;
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
@@ -40,19 +40,19 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSur
   void SetCircularSweepDetection();
   void SetDraftDetection();
   void SetDraftDetection(const VekMathDirection& pulling);
-  // Looks for one kind alone; tabulated cylinders are found in no other way. A surface that is canonical already is
-  // reported as it is.
+  // Looks for one kind only; this is the only way to find extruded surfaces (tabulated cylinders). A surface that is
+  // canonical already is reported as what it is.
   void SetCanonicType(SurfaceType type);
 
   // --- How
-  void SetMarchingSampling(int count);           // sections less one
-  void SetTransverseSampling(int count);         // points of a section less one
+  void SetMarchingSampling(int count);           // the number of sections less one
+  void SetTransverseSampling(int count);         // the number of points in a section less one
   void SetStatisticalApproach(double ratio);     // the share of sections that must be valid
-  void SetMarginTransverseError(double margin);  // the part of a section at each end that doesn't count
+  void SetMarginTransverseError(double margin);  // the part of a section that is ignored at each end
   void SetRecognizerContext(const VekRecognizerContext& context);
   void SetRecognizerParams(const VekRecognizerParams& params);
   void UpdateTol(double length, double angle);
-  void UsePointCloudMethod(bool isOn);  // off: a cylinder is only found when its rulings are lines of the surface
+  void UsePointCloudMethod(bool isOn);  // off: finds a cylinder only if its rulings are lines of constant u or v
   void ActivateTraces();
   void SetFilletRadiusParam(double min, double max);
   void SetCircularSweepRadiusParam(double min, double max);
@@ -60,13 +60,13 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSur
   void SetNonSymmetricG2FilletDetection(double maxAsymmetry);
   void SetChamferTool(const VekChamferTool& tool);
   void SetChamferToolType(int type);
-  void SetAllChamferDetectionMode();  // every kind that the face could be, not only the first
+  void SetAllChamferDetectionMode();  // reports every kind of chamfer that fits, not only the first
   void SetToleranceForHealedChamfer(double length, double angle);
 
   // --- Results
   SurfaceType GetSurfaceType() const;
   void GetPlaneData(VekMathPlane& plane) const;
-  void GetPlaneData(VekMathPlane& plane, double& deviation) const;  // the largest angle of a normal
+  void GetPlaneData(VekMathPlane& plane, double& deviation) const;  // deviation: the largest angle of a normal
   void GetSphereData(VekMathAxis& axis, double& radius) const;
   void GetCylinderData(VekMathAxis& axis, double& radius) const;
   void GetConeData(VekMathAxis& axis, double& angle) const;  // from the apex; between a ruling and the plane across
@@ -76,18 +76,18 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSur
   void GetFilletIsoparDir(Dir& direction) const;
   SurfaceType GetFilletCanonicity() const;
   void GetFilletMinMaxRadii(Dir direction, double& min, double& max) const;
-  // Radii at the start and at the end; one border type for each border.
+  // Gives the radii at the start and at the end, and one border type for each border.
   void GetFilletData(Dir direction, FilletType& type, double& r1, double& r2, FilletBorderType* borders) const;
   void GetFilletData(Dir direction, SurfaceType& kind, FilletType& type, double& r1, double& r2, double& opening,
                      FilletBorderType* borders) const;
   bool IsChordal(Dir direction, double& chord) const;
   void GetG2FilletRadii(double& r1, double& r2) const;
-  // Deletes what the list holds; the new elements are the caller's.
+  // Gives the share of valid sections, and a place on each other one. Deletes the old elements, not the new ones.
   void GetInvalidData(Dir direction, double& ratio, VekListPtrVekSurParam& places) const;
 
-  // Lists are emptied first, and the tools that they hold deleted; new tools are the caller's. Optional lists may be
-  // null. Orientations: for each chamfer and support, 1 when the chamfer lies where the support's normal points.
-  // Borders: 1 and 2 at the ends of the chamfer, 3 and 4 on its supports.
+  // Lists are emptied first, and tools that they hold are deleted; the caller deletes the new ones. Lists given by
+  // pointer may be null. `orientations`: for each chamfer and support, 1 when the chamfer lies on the side to which the
+  // normal of the support points. `borders`: 1 and 2 at the ends of the chamfer, 3 and 4 on its supports.
   void GetChamferIsoparDir(Dir& direction) const;
   void GetChamferData(Ints& directions, Ints& bevels, Tools& tools, Ints* orientations, Ints* borders) const;
   void GetChamferData(Ints& directions, Tools& tools, Ints* orientations, Ints* borders) const;
@@ -96,21 +96,21 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSur
   void GetChamferData(Dir direction, int& bevel, VekChamferTool& tool, Ints* borders) const;
   void GetChamferData(Dir direction, VekChamferTool& tool, Ints* borders) const;
 
-  // The axis runs along the pulling direction. Borders: 1 and 2 along the low and high u, 3 and 4 along v.
+  // The axis runs along the pulling direction. `borders`: 1 and 2 at low and high u, 3 and 4 at low and high v.
   void GetDraftIsoparDir(Dir& direction) const;
   void GetDraftData(Dir direction, VekMathAxis& axis, double& angle, Ints* borders) const;
 
   void GetCircularSweepIsoparDir(Dir& direction) const;
   void GetCircularSweepData(Dir direction, double& radius, double& opening) const;
-  VekCurve* GetCircularSweepCentreCurve(Dir direction);  // made on the first call, in the container
+  VekCurve* GetCircularSweepCentreCurve(Dir direction);  // created in the container by the first call
 
   // --- Services on a variable fillet that was recognized: S_OK, 1 when there is no solution, or E_FAIL
-  // Returns the parameters at which a border that crosses the sections meets those of a radius.
+  // Finds where a border that crosses the sections meets the sections of a given radius, as parameters of the border.
   int ExtractIsoparFromRadius(Dir direction, VekPCurve* border, double radius, Reals& values, double tolerance);
-  // Returns the parameters at which it meets the sections beyond which an offset would fold.
+  // Finds where it meets the sections beyond which an offset of the fillet would fold.
   int ExtractIsoparForSafeOffset(Dir direction, VekPCurve* border, double offset, Reals& values, double tolerance);
   int ExtractIsoparm(Dir direction, double radius, double& parameter /* in: near which */, double tolerance);
-  // Predicts where the tip of the offset fillet will be.
+  // Predicts where the tip of the fillet will be after an offset.
   int PredictAPointForOffset(Dir direction, double offset, VekSurParam& place, double tolerance);
   int PredictPointsForOffset(Dir direction, double offset, VekListPtrVekSurParam& places, double tolerance);
   // Describes the radius along the fillet by its extrema, flat stretches and inflexions. `kinds`: 0 and 1 global
@@ -140,7 +140,7 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSur
   void WriteInput(VekOzmStream& stream) override;
   void WriteOutput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmOutput& out) override;
-  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;  // whether the centre curves of a sweep are sound
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;  // checks the centre curve of a sweep
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   static VekSurfaceRecognizer* Read(VekOzmStream& stream);

@@ -14,12 +14,12 @@ class VekSurface;
 struct VekCanonicShape;
 
 // Finds out whether a surface is in truth a plane, a cylinder, a cone, a sphere or a torus, within a tolerance, and
-// makes that surface over the same part of space.
+// creates that surface, as large as the input.
 //
-// Only the requested kinds are looked for. The "iso" requests accept only a surface whose parameter lines are those of
-// the result, at constant speed; the others accept any parametrisation. A surface that is canonical already is its own
-// result when its kind was requested, and never becomes another kind. Without a request flat NURBS surfaces and their
-// offsets become planes. Surfaces in a list must all lie in one plane.
+// Request the kinds to look for before the run: SearchPlane, SearchCylinder and SearchTorus find them in any
+// parametrisation. The "Iso" requests accept only surfaces whose lines of constant u and v are rulings, meridians or
+// circles of the result. The "NoIso" requests pass over surfaces that are cylinders or tori already; others return the
+// surface itself. Without any request, flat NURBS surfaces become planes.
 class PELMORA_EXPORT VekSurfaceToCanonic : public VekGeoOperator {
  public:
   // `tolerance`: 0 means the factory's resolution.
@@ -32,7 +32,7 @@ class PELMORA_EXPORT VekSurfaceToCanonic : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  void SetLimits(const VekSurLimits& limits) {  // the surface's own, when not set
+  void SetLimits(const VekSurLimits& limits) {  // the surface's own by default
     if (!inputs_.empty()) inputs_[0].limits = limits;
   }
   void SetListOfLimits(const VekListPtrVekSurLimits& limits);  // one for each surface; copied
@@ -45,24 +45,24 @@ class PELMORA_EXPORT VekSurfaceToCanonic : public VekGeoOperator {
   void SearchCylinder() { requests_ |= kCylinder; }
   void SearchNoIsoTore() { requests_ |= kNoIsoTorus; }
   void SearchTorus() { requests_ |= kTorus; }
-  int SearchRuleDirection(int request) {  // 0 no, 1 also, 2 nothing else; returns 0
+  int SearchRuleDirection(int request) {  // 0: no, 1: also, 2: nothing else; always returns 0
     ruleRequest_ = request;
     return 0;
   }
-  void SetGeometricRecognition();                                 // iso cylinders alone
+  void SetGeometricRecognition();                                 // looks for iso cylinders only
   void SetCylinderRecognition() { recognisesCylinders_ = true; }  // in surfaces of revolution, without any request
   void SetBilinearMapping() { wantsMapping_ = true; }
-  // Above 0, a torus must have its meridians among the parameter lines, and circles about its axis at both ends of
-  // them.
+  // Above 0, a torus is accepted only if its meridians are lines of constant u or v, and the borders at their ends are
+  // circles about the axis.
   void SetTorusControl(int control) { torusControl_ = control; }
 
-  VekSurface* GetSurface(VekSurLimits& limits);  // null: none. The caller's from now on; perhaps the input itself
-  VekIsoParameter GetRuleDirection() const { return ruleDirection_; }  // the lines that are straight
-  // Maps the parameters of the input to those of the result; false when no such map relates them.
+  VekSurface* GetSurface(VekSurLimits& limits);  // null: none. Belongs to the caller; perhaps the input itself
+  VekIsoParameter GetRuleDirection() const { return ruleDirection_; }  // which lines of constant u or v are straight
+  // Gives the map from the parameters of the input to those of the result; false when no affine map does it.
   bool GetBilinearMappingToCanonic(VekMathTransformation2D& map) const;
   int CheckResult();  // 1 when the result lies within the tolerance of the input; writes to the trace output
   int CheckResult(double& maxGap);
-  // Returns which parameter lines are straight and have constant speed, within the tolerance.
+  // Returns which lines of constant u or v are straight and run at constant speed, within the tolerance.
   static VekIsoParameter IsRuledSurface(const VekSurface* surface, const VekSurLimits& limits, double tolerance);
 
   const VekString* GetOperatorId() override;

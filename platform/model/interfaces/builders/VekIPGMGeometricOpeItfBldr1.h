@@ -86,14 +86,17 @@ class VekSurLimits;
 class VekSurParam;
 class VekSurface;
 
-// Makes operators for hosts that know interfaces only: operators of points, curves and surfaces that compare, measure,
-// project and intersect.
+// Creates operators for hosts that use interfaces only. This builder has the operators that compare, measure, project
+// and intersect points, curves and surfaces.
 //
-//   VekBaseUnknown* builder = VekCreateInstance("VekOzmObjectBuilder", "VekIPGMGeometricOpeItfBldr1");
+//   auto* builder = static_cast<VekIPGMGeometricOpeItfBldr1*>(
+//       VekCreateInstance("VekOzmObjectBuilder", "VekIPGMGeometricOpeItfBldr1"));
+//   ...
+//   builder->Release();
 //
-// An operation is named after the function that it calls, where more is said; with Public or Protected when that one is
-// made behind either interface. What it returns is the caller's: interface objects are released, all others deleted.
-// Null when the function makes nothing.
+// Each function calls the library function after which it is named; see there. "Public" in the name stands for a result
+// of type VekIOzm..., "Protected" for the VekIPGM... of the same operator. The caller owns the results: release
+// interfaces, delete everything else. A result is null when the function called returns null.
 class PELMORA_EXPORT VekIPGMGeometricOpeItfBldr1 : public VekBaseUnknown {
  public:
   static VekMetaClass* MetaObject();

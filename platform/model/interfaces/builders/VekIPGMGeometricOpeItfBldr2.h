@@ -65,14 +65,17 @@ class VekSurface;
 class VekSurfaceImport;
 class VekTolerance;
 
-// Makes operators for hosts that know interfaces only: blends and their tools, operators on p-curves and loops, and
-// recognises points and curves.
+// Creates operators for hosts that use interfaces only. This builder has blends and their tools, the operators on
+// p-curves and loops, and those that recognise points and curves.
 //
-//   VekBaseUnknown* builder = VekCreateInstance("VekOzmObjectBuilder", "VekIPGMGeometricOpeItfBldr2");
+//   auto* builder = static_cast<VekIPGMGeometricOpeItfBldr2*>(
+//       VekCreateInstance("VekOzmObjectBuilder", "VekIPGMGeometricOpeItfBldr2"));
+//   ...
+//   builder->Release();
 //
-// An operation is named after the function that it calls, where more is said; with Public or Protected when that one is
-// made behind either interface. What it returns is the caller's: interface objects are released, all others deleted.
-// Null when the function makes nothing.
+// Each function calls the library function after which it is named; see there. "Public" in the name stands for a result
+// of type VekIOzm..., "Protected" for the VekIPGM... of the same operator. The caller owns the results: release
+// interfaces, delete everything else. A result is null when the function called returns null.
 class PELMORA_EXPORT VekIPGMGeometricOpeItfBldr2 : public VekBaseUnknown {
  public:
   static VekMetaClass* MetaObject();

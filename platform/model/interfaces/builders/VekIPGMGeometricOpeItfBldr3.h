@@ -113,14 +113,17 @@ class VekSurface;
 class VekSurfaceImport;
 class VekTolerance;
 
-// Makes operators for hosts that know interfaces only: the newer operators: checks of joins, approximation, civil
-// curves, grids of surfaces.
+// Creates operators for hosts that use interfaces only. This builder has the newer operators: checks of joins,
+// approximation, civil curves, grids of surfaces.
 //
-//   VekBaseUnknown* builder = VekCreateInstance("VekOzmObjectBuilder", "VekIPGMGeometricOpeItfBldr3");
+//   auto* builder = static_cast<VekIPGMGeometricOpeItfBldr3*>(
+//       VekCreateInstance("VekOzmObjectBuilder", "VekIPGMGeometricOpeItfBldr3"));
+//   ...
+//   builder->Release();
 //
-// An operation is named after the function that it calls, where more is said; with Public or Protected when that one is
-// made behind either interface. What it returns is the caller's: interface objects are released, all others deleted.
-// Null when the function makes nothing.
+// Each function calls the library function after which it is named; see there. "Public" in the name stands for a result
+// of type VekIOzm..., "Protected" for the VekIPGM... of the same operator. The caller owns the results: release
+// interfaces, delete everything else. A result is null when the function called returns null.
 class PELMORA_EXPORT VekIPGMGeometricOpeItfBldr3 : public VekBaseUnknown {
  public:
   static VekMetaClass* MetaObject();
