@@ -212,22 +212,32 @@ void VekCanonicalSurface::EvalJet(int, int, double u, double v, int order, doubl
 
 namespace {
 
+// The ranges over the angle w of p cos w + q sin w for p = r2 r, q = r2 c and both ends r of a range, and of its
+// derivative. Further ones are these with other signs.
+struct Waves {
+  template <class M>
+  Waves(const M& m, const VekMathInterval& ring, double c, int order, const Turn& w) {
+    for (int end = 0; end < 2 && m.r2 != 0; ++end)
+      for (int j = 0; j <= std::min(order, 1); ++j) {
+        double p = m.r2 * (end == 0 ? ring.GetMin() : ring.GetMax()), q = m.r2 * c;
+        Derive(j, p, q);
+        ranges[end][j] = SineRange(p, q, w);
+      }
+  }
+  VekMathInterval Get(int end, int j) const { return j & 2 ? -ranges[end][j & 1] : ranges[end][j & 1]; }
+  VekMathInterval ranges[2][2];
+};
+
 // The range of d^j/dw^j of rho(w) r + c z(w) for all r of a range: linear in r, so the extremes lie at its ends, where
 // the meridian's range is exact.
 template <class M>
-VekMathInterval ExactImage(const M& m, const VekMathInterval& ring, double c, int j, const Turn& w) {
+VekMathInterval ExactImage(const M& m, const VekMathInterval& ring, double c, int j, const Turn& w,
+                           const Waves& waves) {
   VekMathInterval images[2];
   for (int end = 0; end < 2; ++end) {
-    const double r = end == 0 ? ring.GetMin() : ring.GetMax();
-    // r2 (r cos w + c sin w), derived j times, and the part linear in w.
+    const double r = end == 0 ? ring.GetMin() : ring.GetMax(), slope = m.r1 * r + m.z1 * c;
     VekMathInterval& sum = images[end];
-    sum = {0, 0};
-    if (m.r2 != 0) {
-      double p = m.r2 * r, q = m.r2 * c;
-      Derive(j, p, q);
-      sum = SineRange(p, q, w);
-    }
-    const double slope = m.r1 * r + m.z1 * c;
+    sum = waves.Get(end, j);
     if (j == 0)
       sum = sum + VekMathInterval(std::min(slope * w.t[0], slope * w.t[1]), std::max(slope * w.t[0], slope * w.t[1])) +
             m.r0 * r;
@@ -249,22 +259,27 @@ void VekCanonicalSurface::EvalJet(int, int, const VekMathInterval& u, const VekM
   double scales[2][6] = {{1}, {1}};
   for (int k = 1; k <= order; ++k)
     scales[0][k] = scales[0][k - 1] / (k * mapU_.unit), scales[1][k] = scales[1][k - 1] / (k * mapV_.unit);
-  VekMathInterval rings[4][3];  // of d^i/dtheta^i x cos theta + y sin theta, which come again after a turn
-  for (int i = 0; i <= std::min(order, 3); ++i)
-    for (int c = 0; c < 3; ++c) {
+  VekMathInterval radii[6];  // of rho(w) and its derivatives
+  const Waves radius(meridian_, VekMathInterval(1, 1), 0, order, w);
+  for (int j = 0; j <= order; ++j) radii[j] = ExactImage(meridian_, VekMathInterval(1, 1), 0, j, w, radius);
+  for (int c = 0; c < 3; ++c) {
+    VekMathInterval rings[2];  // of x cos theta + y sin theta and its derivative; further ones have other signs
+    for (int i = 0; i <= std::min(order, 1); ++i) {
       double p = x[c], q = y[c];
       Derive(i, p, q);
-      rings[i][c] = SineRange(p, q, theta);
+      rings[i] = SineRange(p, q, theta);
     }
-  for (int n = 0; n <= order; ++n)
-    for (int j = 0; j <= n; ++j) {
-      const int i = n - j;
-      const double factor = scales[0][i] * scales[1][j];
-      for (int c = 0; c < 3; ++c) {
-        const VekMathInterval image = ExactImage(meridian_, rings[i & 3][c], i == 0 ? z[c] : 0, j, w);
+    const Waves waves(meridian_, rings[0], z[c], order, w);
+    for (int n = 0; n <= order; ++n)
+      for (int j = 0; j <= n; ++j) {
+        const int i = n - j;
+        // Both parameters are independent, so that the product of two exact ranges is one.
+        const double factor = (i & 2 ? -1 : 1) * scales[0][i] * scales[1][j];
+        const VekMathInterval image =
+            i == 0 ? ExactImage(meridian_, rings[0], z[c], j, w, waves) : rings[i & 1] * radii[j];
         jet[3 * VekJetIndex(i, j) + c] = n == 0 ? image + o[c] : factor * image;
       }
-    }
+  }
 }
 
 void VekCanonicalSurface::ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
@@ -278,7 +293,9 @@ void VekCanonicalSurface::ComputeExtents(const VekSurPatchArea& area, int n, con
     const VekMathVector& d = directions[k];
     const double origin = d[0] * o[0] + d[1] * o[1] + d[2] * o[2];
     const double noise = 1e-15 * (std::fabs(o[0]) + std::fabs(o[1]) + std::fabs(o[2]));
-    const VekMathInterval image = ExactImage(meridian_, SineRange(d * x, d * y, theta), d * z, 0, w) + origin;
+    const VekMathInterval ring = SineRange(d * x, d * y, theta);
+    const VekMathInterval image =
+        ExactImage(meridian_, ring, d * z, 0, w, Waves(meridian_, ring, d * z, 0, w)) + origin;
     extents[k] = {image.GetMin() - noise, image.GetMax() + noise};
   }
 }
