@@ -47,7 +47,10 @@ double VekMathInterpol::FindWorstRatio(bool turns, double& square) {
   const int n = static_cast<int>(measured_.size());
   if (n < 3) return 0.5;
   std::sort(measured_.begin(), measured_.end(), [](const Error& a, const Error& b) { return a.ratio < b.ratio; });
-  const auto shape = [](double s) { return std::pow(s * (1 - s), 3); };
+  const auto shape = [](double s) {
+    const double product = s * (1 - s);
+    return product * product * product;
+  };
   std::vector<double> factors(static_cast<size_t>(n));
   size_t least = 0;
   for (size_t i = 0; i < factors.size(); ++i) {
