@@ -162,7 +162,7 @@ bool VekSurfaceCells::Clip(Patch& patch, bool* isOutside) const {
   return !isEmpty;
 }
 
-VekSurfaceCell& VekSurfaceCells::Get(int i) {
+VekSurfaceCell& VekSurfaceCells::Find(int i) {
   const size_t k = static_cast<size_t>(i);
   if (k >= known_.size()) return cells_[k - known_.size()];
   if (known_[k] < 0) {
@@ -178,7 +178,6 @@ VekSurfaceCell& VekSurfaceCells::Add(int i, int j, const double* c, const double
   VekSurfaceCell& cell = cells_.Add();
   cell.i = i, cell.j = j;
   std::copy_n(c, 2, cell.c), std::copy_n(h, 2, cell.h);
-  Fill(cell);
   return cell;
 }
 
@@ -221,7 +220,15 @@ const VekSurfaceBend& VekSurfaceCells::GetBend(int i) {
   return bends_[static_cast<size_t>(cell.exact)];
 }
 
+bool VekSurfaceCells::Reaches(int i, const double low[2], const double high[2]) {
+  const VekSurfaceCell& cell = Find(i);
+  for (int d = 0; d < 2; ++d)
+    if (cell.c[d] + cell.h[d] < low[d] || cell.c[d] - cell.h[d] > high[d]) return false;
+  return true;
+}
+
 void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
+  cell.isFilled = true;
   double jet[9];
   VekMathInterval images[18];
   surface_->EvalJet(cell.i, cell.j, cell.c[0], cell.c[1], 1, jet);

@@ -44,8 +44,10 @@ VekSurSurSearch::VekSurSurSearch(const VekSurSurPair& pair)
 VekSurSurSearch::~VekSurSurSearch() = default;
 
 VekSurSurSearch::Sheet& VekSurSurSearch::GetLine(int k, double value) {
-  if (!line_ || lineUnknown_ != k || lineValue_ != value)
+  if (!line_ || lineUnknown_ != k || lineValue_ != value) {
     line_ = std::make_unique<Sheet>(pair_.surface[k / 2], pair_.limits[k / 2], k % 2, value);
+    nearLine_ = Sheet::FindNear(*line_, *sheets_[1 - k / 2], pair_.resolution);
+  }
   lineUnknown_ = k, lineValue_ = value;
   return *line_;
 }
@@ -54,7 +56,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindOnLine(int k, double val
   const int side = k / 2;
   Sheet& line = GetLine(k, value);
   std::vector<Pair> pairs;
-  for (const VekBoxTree::Pair& near : Sheet::FindNear(line, *sheets_[1 - side], margin_))
+  for (const VekBoxTree::Pair& near : nearLine_)
     pairs.push_back(side == 0 ? Pair{near.first, near.second} : Pair{near.second, near.first});
   return side == 0 ? Search(line, *sheets_[1], pairs, {k, value}) : Search(*sheets_[0], line, pairs, {k, value});
 }
@@ -63,7 +65,7 @@ bool VekSurSurSearch::RunsAlong(int k, double value) {
   if (foldTest_) return false;
   const int side = k / 2;
   Sheet &line = GetLine(k, value), &other = *sheets_[1 - side];
-  std::vector<VekBoxTree::Pair> pairs = Sheet::FindNear(line, other, pair_.resolution), next;
+  std::vector<VekBoxTree::Pair> pairs = nearLine_, next;
   if (pairs.empty()) return false;
   double whole = 0;
   for (int i = 0; i < line.GetSize(); ++i) whole += 2 * std::max(line[i].size[0], line[i].size[1]);
@@ -155,7 +157,8 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
         if ((inA > 0 && inB > 0) || (inA >= 0 && inB >= 0 && std::max(sizeA, sizeB) < smallSize)) continue;
       }
       double x[4];
-      Verdict verdict = Judge(a, b, condition, x);
+      Room room;
+      Verdict verdict = Judge(a, b, condition, x, room);
       if (verdict == kOpen && VekCellGap::MayTell(a, b)) verdict = JudgeGap(first, second, pair, condition, x);
       if (verdict == kOne) Add(finds, x, false);
       if (verdict == kNone && seesApproaches && MayHaveOneNormal(a, b)) close.push_back(pair);
@@ -165,13 +168,13 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
         continue;
       }
       small += kinship == kStrangers && std::max(sizeA, sizeB) < smallSize;
-      if (std::max(a.need[0], a.need[1]) >= std::max(b.need[0], b.need[1])) {
-        const int child = first.GetChildren(pair.a);
-        next.push_back({child, pair.b}), next.push_back({child + 1, pair.b});
-      } else {
-        const int child = second.GetChildren(pair.b);
-        next.push_back({pair.a, child}), next.push_back({pair.a, child + 1});
-      }
+      // Halves without a solution may still hold a place where the surfaces come near each other.
+      if (seesApproaches && MayHaveOneNormal(a, b)) room = {};
+      const bool halvesFirst = std::max(a.need[0], a.need[1]) >= std::max(b.need[0], b.need[1]);
+      const int child = halvesFirst ? first.GetChildren(pair.a) : second.GetChildren(pair.b);
+      for (const int half : {child, child + 1})
+        if (halvesFirst ? first.Reaches(half, room.low, room.high) : second.Reaches(half, room.low + 2, room.high + 2))
+          next.push_back(halvesFirst ? Pair{half, pair.b} : Pair{pair.a, half});
     }
     constexpr size_t kMostPairs = 3000;
     if (condition.fixed < 0 && !foldTest_ && !isThorough_ && small == 0 && next.size() > kMostPairs &&
@@ -257,6 +260,7 @@ void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pa
     if (pairs.size() <= kMostPairs || pairs.size() < next.size()) continue;
     for (const Pair& pair : pairs) {
       const Cell &a = first[pair.a], &b = second[pair.b];
+      if (AreApart(a, b, pair_.resolution) || !MayHaveOneNormal(a, b)) continue;
       double x[4] = {a.c[0], a.c[1], b.c[0], b.c[1]}, away[4];
       VekMoveToCommonNormal(pair_, x);
       for (int k = 0; k < 4; ++k) away[k] = x[k] - (k < 2 ? a.c[k] : b.c[k - 2]);
@@ -370,8 +374,8 @@ bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair
 }
 
 // Whether the pair holds no solution, exactly one, or perhaps more: by a step of Newton's method whose error is known.
-VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, const Condition& condition,
-                                                double* x) const {
+VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, const Condition& condition, double* x,
+                                                Room& room) const {
   VekRange J[4][4], f[4];
   for (int i = 0; i < 3; ++i) {
     J[i][0] = a.first[0].c[i], J[i][1] = a.first[1].c[i];
@@ -416,7 +420,9 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
     step[i] = 0;
     for (int k = 0; k < 4; ++k)
       step[i] -= inverse[4 * i + k] * f[k].m, error += std::fabs(inverse[4 * i + k]) * radii[k];
-    if (std::fabs(step[i]) > h[i] + error + 1e-9 * (std::fabs(c[i]) + h[i]) + margin_ / pair_.speed[i]) return kNone;
+    const double reach = error + 1e-9 * (std::fabs(c[i]) + h[i]) + margin_ / pair_.speed[i];
+    if (std::fabs(step[i]) > h[i] + reach) return kNone;
+    room.low[i] = c[i] + step[i] - reach, room.high[i] = c[i] + step[i] + reach;
     isOneAtMost &= error <= 0.5 * h[i] || i == condition.fixed;
   }
   if (!isOneAtMost) return kOpen;
