@@ -53,12 +53,16 @@ struct VekSurfaceCell {
 
 // What only close looks need: a part's second derivatives at the centre, and its third ones up to a radius.
 struct VekSurfaceBend {
+  bool isFlat = true;  // all of them are 0
   double second[3][3];
   VekRange3 third[4];
 };
 
-// Whether enclosures show that two parts stay farther from each other than a margin.
-bool AreApart(const VekSurfaceCell& a, const VekSurfaceCell& b, double margin);
+// How far two parts stay from each other at least, as enclosures show. Ends with the first proof of `enough`.
+double GetLeastDistance(const VekSurfaceCell& a, const VekSurfaceCell& b, double enough);
+inline bool AreApart(const VekSurfaceCell& a, const VekSurfaceCell& b, double margin) {
+  return GetLeastDistance(a, b, margin) > margin;
+}
 bool AreApart(const VekSurfaceCell& a, const VekMathBox& box, double margin);
 
 // A list that grows without moving what it holds, a block at a time.

@@ -144,8 +144,9 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       VekMathInterruption::Check();
       const Pair pair = pairs[n];
       const Cell &a = first[pair.a], &b = second[pair.b];
-      if (AreApart(a, b, seesApproaches ? pair_.resolution : margin_)) continue;
-      if (seesApproaches && AreApart(a, b, margin_)) {
+      const double most = seesApproaches ? pair_.resolution : margin_, distance = GetLeastDistance(a, b, most);
+      if (distance > most) continue;
+      if (distance > margin_) {
         if (MayHaveOneNormal(a, b)) close.push_back(pair);
         continue;
       }
@@ -168,7 +169,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
         continue;
       }
       small += kinship == kStrangers && std::max(sizeA, sizeB) < smallSize;
-      // Halves without a solution may still hold a place where the surfaces come near each other.
+      // Where they may touch, the number of parts tells whether they do so along a curve.
       if (seesApproaches && MayHaveOneNormal(a, b)) room = {};
       const bool halvesFirst = std::max(a.need[0], a.need[1]) >= std::max(b.need[0], b.need[1]);
       const int child = halvesFirst ? first.GetChildren(pair.a) : second.GetChildren(pair.b);
@@ -388,6 +389,8 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
   } else {
     const VekRange3 along = Mix(slant_[0], a.first[0], slant_[1], a.first[1]), normal = Cross(b.first[0], b.first[1]);
     const VekRange turn = Dot(normal, along);
+    constexpr double kRounding = 1 + 1e-9;
+    if (std::fabs(turn.m) > turn.r * kRounding) return kNothing;
     J[3][0] = Dot(normal, Mix(slant_[0], a.second[0], slant_[1], a.second[1]));
     J[3][1] = Dot(normal, Mix(slant_[0], a.second[1], slant_[1], a.second[2]));
     J[3][2] = Dot(Cross(b.second[0], b.first[1]) + Cross(b.first[0], b.second[1]), along);
@@ -395,7 +398,7 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
     f[3].m = turn.m;
     double reach = 0;
     for (int k = 0; k < 4; ++k) reach += (std::fabs(J[3][k].m) + J[3][k].r) * h[k];
-    if (std::fabs(turn.m) > std::min(turn.r, reach) * (1 + 1e-9)) return kNothing;
+    if (std::fabs(turn.m) > reach * kRounding) return kNothing;
   }
   double matrix[16], inverse[16], step[4];
   for (int i = 0; i < 4; ++i)
@@ -414,17 +417,21 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
     radii[i] = 0;
     for (int k = 0; k < 4; ++k) radii[i] += J[i][k].r * h[k];
   }
-  bool isOneAtMost = true;
+  bool isOneAtMost = true, hasNone = false;
   for (int i = 0; i < 4; ++i) {
-    double error = 0;
+    double error = 0, apart = 0;
     step[i] = 0;
     for (int k = 0; k < 4; ++k)
       step[i] -= inverse[4 * i + k] * f[k].m, error += std::fabs(inverse[4 * i + k]) * radii[k];
+    // Where the surfaces only come near each other they have one normal, too, and a gap of up to a resolution.
+    for (int k = 0; k < 3; ++k) apart += std::fabs(inverse[4 * i + k]) * pair_.resolution;
     const double reach = error + 1e-9 * (std::fabs(c[i]) + h[i]) + margin_ / pair_.speed[i];
-    if (std::fabs(step[i]) > h[i] + reach) return kNone;
-    room.low[i] = c[i] + step[i] - reach, room.high[i] = c[i] + step[i] + reach;
+    if (std::fabs(step[i]) > h[i] + reach + apart) return kNothing;
+    hasNone |= std::fabs(step[i]) > h[i] + reach;
+    room.low[i] = c[i] + step[i] - reach - apart, room.high[i] = c[i] + step[i] + reach + apart;
     isOneAtMost &= error <= 0.5 * h[i] || i == condition.fixed;
   }
+  if (hasNone) return kNone;
   if (!isOneAtMost) return kOpen;
   for (int i = 0; i < 4; ++i) x[i] = c[i] + std::clamp(step[i], -h[i], h[i]);
   return Settle(a, b, condition, x);
