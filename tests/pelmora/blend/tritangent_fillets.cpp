@@ -474,6 +474,23 @@ TEST(TriTangentFillets, ReachThePlaceWhereAllSupportsTouch) {
   }
 }
 
+// Between two walls a ball that is as thick as a ring fits into it, and touches it all around. It stands still.
+TEST(TriTangentFillets, AreNotMadeByBallsThatStandStill) {
+  const AlignedModels model;
+  for (const AlignedPart* const part : {&model.drawn, &model.turned}) {
+    VekSurface* on[3] = {};
+    const char* const names[] = {"other side of the rib", "side of the rib", "ring"};
+    for (const auto& [name, surface] : part->surfaces)
+      for (int i = 0; i < 3; ++i)
+        if (name == names[i]) on[i] = surface;
+    for (const int first : {0, 2}) {
+      const std::unique_ptr<VekConnect> fillet(CreateConnect(model.factory, model.newest, on[first], first ? -1 : 1,
+                                                             on[1], 1, on[2 - first], first ? 1 : -1, VekSkillRunNow));
+      EXPECT_EQ(fillet->GetNumberOfResults(), 0) << first;
+    }
+  }
+}
+
 // Also where their sections are half turns, where a single step would lead round all of them, and where they end far
 // from the borders of their supports.
 TEST(TriTangentFillets, AreWholeOnPipes) {
