@@ -138,6 +138,8 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   void SearchConfusionsBetween(const std::vector<Point>& points);
   bool TryLongerConfusion(const Point& from, const Point& to);
   void GrowConfusions(const Range& range);
+  bool FindLongConfusion(const Range& range, const Point& point, Range& stretch);
+  bool IsFlat(const Point& point) const;
   bool MayPartLater(const Point& point) const;
   bool MayRunTogether(const Point& from, const Point& to) const;
   void RunReconvergence();

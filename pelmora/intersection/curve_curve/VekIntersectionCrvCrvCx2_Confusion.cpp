@@ -245,16 +245,23 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>&
   for (size_t i = 0; i + 1 < n; ++i) {
     const bool mayPartLater = MayPartLater(points[i]);
     int misses = 0;
-    for (size_t j = i + 1; j < n && misses < kMostMisses; ++j) {
-      if (std::any_of(confusions_.begin(), confusions_.end(), [&](const auto& confusion) {
-            return Covers(*confusion, points[i]) && Covers(*confusion, points[j]);
-          }))
-        continue;
+    // A long stretch has solutions all along: each success doubles the step, and a miss leads back to single steps.
+    for (size_t j = i + 1, last = i, step = 1; j < n && misses < kMostMisses;) {
+      const bool isKnown = std::any_of(confusions_.begin(), confusions_.end(), [&](const auto& confusion) {
+        return Covers(*confusion, points[i]) && Covers(*confusion, points[j]);
+      });
       const bool isNear = points[i].at.DistanceTo(points[j].at) <= kNear * tolerance_;
-      if ((mayPartLater || isNear) && MayRunTogether(points[i], points[j]) && TryLongerConfusion(points[i], points[j]))
-        misses = 0;
-      else
-        ++misses;
+      const bool isFound = !isKnown && (mayPartLater || isNear) && MayRunTogether(points[i], points[j]) &&
+                           TryLongerConfusion(points[i], points[j]);
+      if (isFound) {
+        last = j, misses = 0, step *= 2;
+        j = j + 1 < n ? std::min(j + step, n - 1) : n;
+      } else if (step > 1 && !isKnown) {
+        j = last + 1, step = 1;
+      } else {
+        misses += !isKnown;
+        ++j;
+      }
     }
   }
 }
@@ -285,12 +292,8 @@ bool VekIntersectionCrvCrvCx2::TryLongerConfusion(const Point& from, const Point
 void VekIntersectionCrvCrvCx2::GrowConfusions(const Range& range) {
   std::vector<std::array<Point, 2>> seeds;
   for (const auto& confusion : confusions_) seeds.push_back(GetEnds(*confusion));
-  constexpr double kFlat = 0.01;  // radians
-  for (const Point& point : points_) {
-    const VekMathVector along[2] = {curve_[0]->EvalFirstDeriv(curve_[0]->CreateParam(point.w[0])),
-                                    curve_[1]->EvalFirstDeriv(curve_[1]->CreateParam(point.w[1]))};
-    if ((along[0] ^ along[1]).Norm() <= kFlat * along[0].Norm() * along[1].Norm()) seeds.push_back({point, point});
-  }
+  for (const Point& point : points_)
+    if (IsFlat(point)) seeds.push_back({point, point});
   for (const std::array<Point, 2>& seed : seeds) {
     CheckInterrupt();
     std::array<Point, 2> grown = seed;
@@ -302,6 +305,39 @@ void VekIntersectionCrvCrvCx2::GrowConfusions(const Range& range) {
     TryLongerConfusion(grown[0], grown[1]);
   }
   DropCoveredPoints();
+}
+
+// Whether a point lies on a stretch of many arcs that the curves share. Takes that stretch, less a few arcs at its
+// ends: the solutions there tell more exactly where it ends.
+bool VekIntersectionCrvCrvCx2::FindLongConfusion(const Range& range, const Point& point, Range& stretch) {
+  constexpr int kMargin = 3, kMany = 16;  // arcs
+  if (!IsFlat(point)) return false;
+  double reach[2][2] = {{point.w[0], point.w[1]}, {point.w[0], point.w[1]}};
+  VekContactProfile::FindReach(curve_, range.on, tolerance_, reach[0], reach[1]);
+  const int first = curve_[0]->CreateParam(reach[0][0]).GetArc() + kMargin,
+            last = curve_[0]->CreateParam(reach[1][0]).GetArc() - kMargin;
+  if (last - first < kMany) return false;
+  const VekCrvLimits onSecond(curve_[1]->CreateParam(reach[0][1]), curve_[1]->CreateParam(reach[1][1]), 1);
+  Point ends[2];
+  for (const int k : {0, 1}) {
+    const VekCrvParam place = curve_[0]->CreateParam(0., k ? last : first);
+    ends[k].at = curve_[0]->EvalPoint(place);
+    VekDistanceMinPtCrvCx2 nearest(GetFactory(), configuration_.Get(), ends[k].at, curve_[1], onSecond);
+    nearest.Run();
+    ends[k].w[0] = place.GetParam(), ends[k].w[1] = nearest.GetParam().GetParam();
+  }
+  if (!TryLongerConfusion(ends[0], ends[1])) return false;
+  for (int i = 0; i < 2; ++i)
+    stretch.on[i] = VekCrvLimits(curve_[i]->CreateParam(ends[0].w[i]), curve_[i]->CreateParam(ends[1].w[i]), 1);
+  return true;
+}
+
+// Whether the curves leave a point side by side.
+bool VekIntersectionCrvCrvCx2::IsFlat(const Point& point) const {
+  constexpr double kFlat = 0.01;  // radians
+  const VekMathVector along[2] = {curve_[0]->EvalFirstDeriv(curve_[0]->CreateParam(point.w[0])),
+                                  curve_[1]->EvalFirstDeriv(curve_[1]->CreateParam(point.w[1]))};
+  return (along[0] ^ along[1]).Norm() <= kFlat * along[0].Norm() * along[1].Norm();
 }
 
 // Whether both curves leave a point in about the same direction, forwards or backwards; there may be corners.

@@ -153,9 +153,32 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
 
 // --- Any two curves
 
+// Each pair of arcs on a long shared stretch has solutions all along, and takes long. As soon as one of them shows such
+// a stretch, what lies inside it is left out.
 void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
-  for (const VekStretchPair& pair : VekFindNearStretches(curve_, range.on, tolerance_))
-    if (!options_.planeMethod || !RunPlaneMethod(pair, range)) SolveArcs(pair, range);
+  const std::vector<VekStretchPair> pairs = VekFindNearStretches(curve_, range.on, tolerance_);
+  std::vector<Range> shared;
+  const auto isInside = [&](const VekStretchPair& pair) {
+    return std::any_of(shared.begin(), shared.end(), [&](const Range& stretch) {
+      for (int i = 0; i < 2; ++i) {
+        const VekCrvParamReference& reference = *curve_[i]->GetParamReference();
+        if (reference.GetGlobalParam(pair.on[i].low, pair.on[i].arc) < stretch.on[i].GetLowParam() ||
+            reference.GetGlobalParam(pair.on[i].high, pair.on[i].arc) > stretch.on[i].GetHighParam())
+          return false;
+      }
+      return true;
+    });
+  };
+  constexpr size_t kMany = 32;
+  for (size_t i = 0; i < pairs.size(); ++i) {
+    if (isInside(pairs[i])) continue;
+    const size_t known = points_.size();
+    if (!options_.planeMethod || !RunPlaneMethod(pairs[i], range)) SolveArcs(pairs[i], range);
+    Range stretch;
+    if (options_.confusionSearch && points_.size() > known && pairs.size() - i > kMany &&
+        FindLongConfusion(range, points_.back(), stretch))
+      shared.push_back(stretch);
+  }
 }
 
 void VekIntersectionCrvCrvCx2::SolveArcs(const VekStretchPair& pair, const Range& range) {
