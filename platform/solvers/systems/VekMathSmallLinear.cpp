@@ -4,67 +4,87 @@
 #include <cfloat>
 #include <cmath>
 
-bool VekMathSmallLu::Factor(int n, const double* a) {
-  n_ = n;
+namespace {
+
+// The loops below take their count as a type where it is known: a curve that is marched on a surface has three
+// unknowns, and the compiler then writes out all steps.
+template <int N>
+struct Count {
+  constexpr operator int() const { return N; }
+};
+
+template <class Steps>
+bool WithCount(int n, const Steps& steps) {
+  return n == 3 ? steps(Count<3>()) : n == 4 ? steps(Count<4>()) : steps(n);
+}
+
+}  // namespace
+
+bool VekMathSmallLu::Factor(int count, const double* a) {
+  n_ = count;
   sign_ = 0;
   ratio_ = 0;
-  for (int i = 0; i < n; ++i) {
-    double largest = 0;
-    for (int k = 0; k < n; ++k) largest = std::max(largest, std::fabs(a[i * n + k]));
-    if (!(largest > 0 && largest <= DBL_MAX)) return false;
-    rows_[i] = 1 / largest;
-  }
-  for (int k = 0; k < n; ++k) {
-    double largest = 0;
-    for (int i = 0; i < n; ++i) largest = std::max(largest, std::fabs(a[i * n + k]) * rows_[i]);
-    if (!(largest > 0)) return false;
-    columns_[k] = 1 / largest;
-  }
-  for (int i = 0; i < n; ++i) {
-    order_[i] = i;
-    for (int k = 0; k < n; ++k) lu_[i * n + k] = a[i * n + k] * rows_[i] * columns_[k];
-  }
-  int sign = 1;
-  double smallest = DBL_MAX, largest = 0;
-  for (int k = 0; k < n; ++k) {
-    int pivot = k;
-    for (int i = k + 1; i < n; ++i)
-      if (std::fabs(lu_[i * n + k]) > std::fabs(lu_[pivot * n + k])) pivot = i;
-    const double value = lu_[pivot * n + k], size = std::fabs(value);
-    if (!(size > 64 * n * DBL_EPSILON)) return false;
-    smallest = std::min(smallest, size);
-    largest = std::max(largest, size);
-    if (pivot != k) {
-      std::swap(order_[pivot], order_[k]);
-      std::swap_ranges(lu_ + k * n, lu_ + k * n + n, lu_ + pivot * n);
-      sign = -sign;
+  return WithCount(count, [&](const auto n) {
+    for (int i = 0; i < n; ++i) {
+      double largest = 0;
+      for (int k = 0; k < n; ++k) largest = std::max(largest, std::fabs(a[i * n + k]));
+      if (!(largest > 0 && largest <= DBL_MAX)) return false;
+      rows_[i] = 1 / largest;
     }
-    if (value < 0) sign = -sign;
-    for (int i = k + 1; i < n; ++i) {
-      const double factor = lu_[i * n + k] /= value;
-      if (factor == 0) continue;
-      for (int j = k + 1; j < n; ++j) lu_[i * n + j] -= factor * lu_[k * n + j];
+    for (int k = 0; k < n; ++k) {
+      double largest = 0;
+      for (int i = 0; i < n; ++i) largest = std::max(largest, std::fabs(a[i * n + k]) * rows_[i]);
+      if (!(largest > 0)) return false;
+      columns_[k] = 1 / largest;
     }
-  }
-  sign_ = sign;
-  ratio_ = smallest / largest;
-  return true;
+    for (int i = 0; i < n; ++i) {
+      order_[i] = i;
+      for (int k = 0; k < n; ++k) lu_[i * n + k] = a[i * n + k] * rows_[i] * columns_[k];
+    }
+    int sign = 1;
+    double smallest = DBL_MAX, largest = 0;
+    for (int k = 0; k < n; ++k) {
+      int pivot = k;
+      for (int i = k + 1; i < n; ++i)
+        if (std::fabs(lu_[i * n + k]) > std::fabs(lu_[pivot * n + k])) pivot = i;
+      const double value = lu_[pivot * n + k], size = std::fabs(value);
+      if (!(size > 64 * n * DBL_EPSILON)) return false;
+      smallest = std::min(smallest, size);
+      largest = std::max(largest, size);
+      if (pivot != k) {
+        std::swap(order_[pivot], order_[k]);
+        std::swap_ranges(lu_ + k * n, lu_ + k * n + n, lu_ + pivot * n);
+        sign = -sign;
+      }
+      if (value < 0) sign = -sign;
+      for (int i = k + 1; i < n; ++i) {
+        const double factor = lu_[i * n + k] /= value;
+        if (factor == 0) continue;
+        for (int j = k + 1; j < n; ++j) lu_[i * n + j] -= factor * lu_[k * n + j];
+      }
+    }
+    sign_ = sign;
+    ratio_ = smallest / largest;
+    return true;
+  });
 }
 
 void VekMathSmallLu::Solve(const double* b, double* x) const {
-  const int n = n_;
-  double y[kRoom];
-  for (int i = 0; i < n; ++i) {
-    double sum = b[order_[i]] * rows_[order_[i]];
-    for (int k = 0; k < i; ++k) sum -= lu_[i * n + k] * y[k];
-    y[i] = sum;
-  }
-  for (int i = n - 1; i >= 0; --i) {
-    double sum = y[i];
-    for (int k = i + 1; k < n; ++k) sum -= lu_[i * n + k] * y[k];
-    y[i] = sum / lu_[i * n + i];
-  }
-  for (int i = 0; i < n; ++i) x[i] = y[i] * columns_[i];
+  WithCount(n_, [&](const auto n) {
+    double y[kRoom];
+    for (int i = 0; i < n; ++i) {
+      double sum = b[order_[i]] * rows_[order_[i]];
+      for (int k = 0; k < i; ++k) sum -= lu_[i * n + k] * y[k];
+      y[i] = sum;
+    }
+    for (int i = n - 1; i >= 0; --i) {
+      double sum = y[i];
+      for (int k = i + 1; k < n; ++k) sum -= lu_[i * n + k] * y[k];
+      y[i] = sum / lu_[i * n + i];
+    }
+    for (int i = 0; i < n; ++i) x[i] = y[i] * columns_[i];
+    return true;
+  });
 }
 
 // One-sided rotations make the columns of a v orthogonal; their lengths are the singular values.
