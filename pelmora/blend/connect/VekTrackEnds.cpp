@@ -58,7 +58,9 @@ bool VekTrackEnds::DoSupportsCross(const double* x) const {
 
 bool VekTrackEnds::HasNoWidth(const double* x) const {
   const VekConnectComputer::Contacts contacts = blend_.GetContacts(x);
-  return contacts[0].SquareDistanceTo(contacts[1]) < tolerance_.SquareResolution();
+  return std::all_of(
+      contacts.begin() + 1, contacts.begin() + blend_.GetLayout().GetNumberOfContacts(),
+      [&](const VekMathPoint& other) { return contacts[0].SquareDistanceTo(other) < tolerance_.SquareResolution(); });
 }
 
 void VekTrackEnds::RemoveWithoutWidth(VekBlendTrack& track) const {
