@@ -255,7 +255,8 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>&
                            TryLongerConfusion(points[i], points[j]);
       if (isFound) {
         last = j, misses = 0, step *= 2;
-        j = j + 1 < n ? std::min(j + step, n - 1) : n;
+        const size_t over = FindOtherEnd(points, j);
+        j = over > j ? over : j + 1 < n ? std::min(j + step, n - 1) : n;
       } else if (step > 1 && !isKnown) {
         j = last + 1, step = 1;
       } else {
@@ -264,6 +265,17 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>&
       }
     }
   }
+}
+
+// Where a long stretch ends that begins at a point; else the point itself.
+size_t VekIntersectionCrvCrvCx2::FindOtherEnd(const std::vector<Point>& points, size_t point) const {
+  const auto isSame = [](const Point& a, const Point& b) { return a.w[0] == b.w[0] && a.w[1] == b.w[1]; };
+  for (const std::array<Point, 2>& ends : longStretches_)
+    for (const int k : {0, 1})
+      if (isSame(ends[k], points[point]))
+        for (size_t i = 0; i < points.size(); ++i)
+          if (isSame(ends[1 - k], points[i])) return i;
+  return point;
 }
 
 bool VekIntersectionCrvCrvCx2::TryLongerConfusion(const Point& from, const Point& to) {
@@ -307,10 +319,11 @@ void VekIntersectionCrvCrvCx2::GrowConfusions(const Range& range) {
   DropCoveredPoints();
 }
 
-// Whether a point lies on a stretch of many arcs that the curves share. Takes that stretch, less a few arcs at its
-// ends: the solutions there tell more exactly where it ends.
-bool VekIntersectionCrvCrvCx2::FindLongConfusion(const Range& range, const Point& point, Range& stretch) {
+// Whether a point lies on a stretch of many arcs that the curves share. Gives two places of it, a few arcs from its
+// ends: the solutions there tell where it ends.
+bool VekIntersectionCrvCrvCx2::FindLongStretch(const Range& range, const Point& point, std::array<Point, 2>& ends) {
   constexpr int kMargin = 3, kMany = 16;  // arcs
+  constexpr double kOne = 1e-3;           // tolerances: curves that keep a distance have few solutions, and need each
   if (!IsFlat(point)) return false;
   double reach[2][2] = {{point.w[0], point.w[1]}, {point.w[0], point.w[1]}};
   VekContactProfile::FindReach(curve_, range.on, tolerance_, reach[0], reach[1]);
@@ -318,18 +331,23 @@ bool VekIntersectionCrvCrvCx2::FindLongConfusion(const Range& range, const Point
             last = curve_[0]->CreateParam(reach[1][0]).GetArc() - kMargin;
   if (last - first < kMany) return false;
   const VekCrvLimits onSecond(curve_[1]->CreateParam(reach[0][1]), curve_[1]->CreateParam(reach[1][1]), 1);
-  Point ends[2];
-  for (const int k : {0, 1}) {
-    const VekCrvParam place = curve_[0]->CreateParam(0., k ? last : first);
-    ends[k].at = curve_[0]->EvalPoint(place);
-    VekDistanceMinPtCrvCx2 nearest(GetFactory(), configuration_.Get(), ends[k].at, curve_[1], onSecond);
+  std::vector<VekEndOnCurve> places;
+  for (const int arc : {first, last}) {
+    const VekCrvParam place = curve_[0]->CreateParam(0., arc);
+    Point& end = ends[places.size()];
+    end.at = curve_[0]->EvalPoint(place);
+    VekDistanceMinPtCrvCx2 nearest(GetFactory(), configuration_.Get(), end.at, curve_[1], onSecond);
     nearest.Run();
-    ends[k].w[0] = place.GetParam(), ends[k].w[1] = nearest.GetParam().GetParam();
+    if (nearest.GetDistance() > kOne * tolerance_) return false;
+    end.w[0] = place.GetParam(), end.w[1] = nearest.GetParam().GetParam();
+    places.push_back({{place, nearest.GetParam()}});
   }
-  if (!TryLongerConfusion(ends[0], ends[1])) return false;
-  for (int i = 0; i < 2; ++i)
-    stretch.on[i] = VekCrvLimits(curve_[i]->CreateParam(ends[0].w[i]), curve_[i]->CreateParam(ends[1].w[i]), 1);
-  return true;
+  // The stretch itself is found later, among the others and in their order.
+  const size_t known = confusions_.size();
+  const bool isShared = TryConfusion(
+      {{VekCrvLimits(places[0].on[0], places[1].on[0], 1), VekCrvLimits(places[0].on[1], places[1].on[1], 1)}}, places);
+  confusions_.resize(known);
+  return isShared;
 }
 
 // Whether the curves leave a point side by side.

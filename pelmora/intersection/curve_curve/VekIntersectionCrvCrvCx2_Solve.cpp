@@ -157,13 +157,13 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
 // a stretch, what lies inside it is left out.
 void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
   const std::vector<VekStretchPair> pairs = VekFindNearStretches(curve_, range.on, tolerance_);
-  std::vector<Range> shared;
   const auto isInside = [&](const VekStretchPair& pair) {
-    return std::any_of(shared.begin(), shared.end(), [&](const Range& stretch) {
+    return std::any_of(longStretches_.begin(), longStretches_.end(), [&](const std::array<Point, 2>& ends) {
       for (int i = 0; i < 2; ++i) {
         const VekCrvParamReference& reference = *curve_[i]->GetParamReference();
-        if (reference.GetGlobalParam(pair.on[i].low, pair.on[i].arc) < stretch.on[i].GetLowParam() ||
-            reference.GetGlobalParam(pair.on[i].high, pair.on[i].arc) > stretch.on[i].GetHighParam())
+        const auto [low, high] = std::minmax({ends[0].w[i], ends[1].w[i]});
+        if (reference.GetGlobalParam(pair.on[i].low, pair.on[i].arc) < low ||
+            reference.GetGlobalParam(pair.on[i].high, pair.on[i].arc) > high)
           return false;
       }
       return true;
@@ -174,11 +174,14 @@ void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
     if (isInside(pairs[i])) continue;
     const size_t known = points_.size();
     if (!options_.planeMethod || !RunPlaneMethod(pairs[i], range)) SolveArcs(pairs[i], range);
-    Range stretch;
+    std::array<Point, 2> ends;
     if (options_.confusionSearch && points_.size() > known && pairs.size() - i > kMany &&
-        FindLongConfusion(range, points_.back(), stretch))
-      shared.push_back(stretch);
+        FindLongStretch(range, points_.back(), ends))
+      longStretches_.push_back(ends);
   }
+  for (const std::array<Point, 2>& ends : longStretches_)
+    for (const Point& end : ends)
+      if (!IsKnown(end)) points_.push_back(end);
 }
 
 void VekIntersectionCrvCrvCx2::SolveArcs(const VekStretchPair& pair, const Range& range) {
