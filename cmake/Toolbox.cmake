@@ -41,9 +41,6 @@ if(PELMORA_HAS_TLS_DESCRIPTORS)
   set_source_files_properties(${PROJECT_SOURCE_DIR}/platform/group/VekPooled.cpp PROPERTIES
                               COMPILE_OPTIONS -mtls-dialect=gnu2 SKIP_PRECOMPILE_HEADERS ON)
 endif()
-# Marches solve a small system at every step: the compiler writes out its loops.
-set_source_files_properties(${PROJECT_SOURCE_DIR}/platform/solvers/systems/VekMathSmallLinear.cpp PROPERTIES
-                            COMPILE_OPTIONS $<$<CONFIG:Release>:-O3> SKIP_PRECOMPILE_HEADERS ON)
 add_compile_definitions($<$<CONFIG:Debug>:_GLIBCXX_ASSERTIONS>)
 if(PELMORA_SANITIZE)
   # -fno-inline: two functions of one name meet only where they are called. Twice as fast as without any optimisation.
