@@ -80,6 +80,8 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   // Searches one arc; `lowArc` and `highArc` are those of the limits.
   virtual int MinimizeOnArcs(int lowArc, int highArc, int arc, VekMathSetOfPointsND& points,
                              const VekMathAttrList* attributes);
+  // Takes the results on a stretch of arcs along which the distance only grows (sense 1) or only shrinks (-1).
+  virtual void PassArcs(const VekCrvParam& /*low*/, const VekCrvParam& /*high*/, int /*sense*/) {}
   // Returns E_FAIL when there is no start parameter, or when it leads to no result: the whole curve is then searched.
   virtual int RunWithInit(const VekMathPoint& atLow, const VekMathPoint& atHigh);
   virtual int InitBestFromEnds(const VekMathPoint& atLow, const VekMathPoint& atHigh, VekMathAttrDoubleValue& limit,
