@@ -280,6 +280,30 @@ TEST(VariableFillet, GoesRoundInOnePieceWhereverItsSpineBegins) {
   }
 }
 
+// Where the law has a corner at the start of a ring, so has the fillet. It is seen at any scale, also between surfaces
+// whose parameters run from 0 to 1.
+TEST(VariableFillet, IsCutAtACornerOfItsLawWhereItsSpineCloses) {
+  for (const double s : {1., 100.}) {
+    BlendModel model(s);
+    const auto make = [&](const std::function<VekMathVector(double, double)>& place) {
+      return MakeSplineSurface(
+          model.factory, [=](double u, double v) { return VekMathPoint() + place(u, v) * s; }, 1, 1);
+    };
+    const BlendSupport ground{make([](double u, double v) { return VekMathVector(100 * u - 50, 100 * v - 50, 0); }), 1},
+        boss{make([](double u, double v) {
+               return VekMathVector(20 * std::cos(Vek2PI * u), 20 * std::sin(Vek2PI * u), 40 * v);
+             }),
+             1};
+    VekCurve* const ring = model.factory->CreateCircle(
+        20 * s, VekMathPlane(VekMathPoint(), VekMathVector(0.6, 0.8, 0), VekMathVector(-0.8, 0.6, 0)), 0, Vek2PI);
+    const double places[] = {0, 0.5, 1}, sizes[] = {6 * s, 8 * s, 6 * s};
+    const VekCrvLimits on = ring->GetLimits();
+    VekVariableFilletTool tool(model.newest, ring, model.factory->CreateSplineLaw(3, places, sizes),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    EXPECT_EQ(model.Blend(ground, boss, tool).size(), 2u) << s;  // the seam of the boss cuts it, too
+  }
+}
+
 // Half a ring is asked for, from a quarter before its start to a quarter behind.
 TEST(VariableFillet, GoesOnOverTheStartOfItsSpine) {
   VariableModel model;
