@@ -10,6 +10,7 @@
 #include "VekMathIntervalND.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathSmallLinear.h"
 #include "VekTolerance.h"
 
 constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
@@ -59,9 +60,45 @@ void VekBlendTurnSystem::FindTurns(const VekMathIntervalND& domain, const std::v
     }
     return true;
   };
+  // Where the functions are nearly linear in the cell, corners and middle tell where Newton's method would go: out of
+  // it.
+  const auto leadsAway = [&](int node) {
+    constexpr double kSlack = 0.25, kUnseen = 2;  // of the cell; times what the functions stray from planes
+    constexpr double kLeastPivot = 1e-3;
+    double middle[kRoom], slopes[kRoom * kRoom] = {}, strays[kRoom], steps[kRoom], reaches[kRoom] = {};
+    const int corners = 1 << n;
+    const auto getValues = [&](int corner) {
+      int at = node;
+      for (int k = 0; k < n; ++k) at += corner >> k & 1 ? strides[size_t(k)] : 0;
+      return &values[size_t(at * n)];
+    };
+    locate(node, 0.5, x), Eval(x, middle);
+    for (int corner = 0; corner < corners; ++corner)
+      for (int f = 0; f < n; ++f)
+        for (int k = 0; k < n; ++k) slopes[f * n + k] += (corner >> k & 1 ? 2. : -2.) / corners * getValues(corner)[f];
+    for (int f = 0; f < n; ++f) {
+      strays[f] = 0;
+      for (int corner = 0; corner < corners; ++corner) {
+        double plane = middle[f];
+        for (int k = 0; k < n; ++k) plane += (corner >> k & 1 ? 0.5 : -0.5) * slopes[f * n + k];
+        strays[f] = std::max(strays[f], std::fabs(getValues(corner)[f] - plane));
+      }
+    }
+    VekMathSmallLu lu;
+    if (!lu.Factor(n, slopes) || !(lu.PivotRatio() > kLeastPivot)) return false;
+    for (int f = 0; f < n; ++f) {
+      double column[kRoom] = {};
+      column[f] = 1, lu.Solve(column, column);
+      for (int k = 0; k < n; ++k) reaches[k] += std::fabs(column[k]) * kUnseen * strays[f];
+    }
+    lu.Solve(middle, steps);
+    for (int k = 0; k < n; ++k)
+      if (std::fabs(steps[k]) > 0.5 + kSlack + reaches[k]) return true;
+    return false;
+  };
   const double same = GetTolerance().Epsg();
   for (int node = 0; node < strides.back(); ++node) {
-    if (!mayHoldRoot(node)) continue;
+    if (!mayHoldRoot(node) || leadsAway(node)) continue;
     locate(node, 0.5, x);
     if (!SolveSafeNewton(domain, x)) continue;
     bool isKnown = false;

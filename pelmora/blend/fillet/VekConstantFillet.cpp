@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "VekArcInterpol.h"
-#include "VekBallSearch.h"
 #include "VekConnectInit.h"
 #include "VekConnectSingularity.h"
 #include "VekConnectSupport.h"
@@ -18,11 +17,10 @@
 #include "pelmora/blend/VekConstantFilletTool.h"
 
 VekConstantFillet::VekConstantFillet(const VekBlendInput& input)
-    : VekFilletComputer(VekArcInterpol::kSurSur, input),
-      radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()),
-      areMeetingPlanes_(VekConstantFilletInitPlnPln::IsPossible(*surfaces_[0], *surfaces_[1])) {
-  CheckBall(radius_);
-}
+    : VekFilletComputer(VekArcInterpol::kSurSur, input,
+                        static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius(),
+                        static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()),
+      radius_(radii_[0]) {}
 
 void VekConstantFillet::PrepareStreamInput(VekListPtrVekGeometry& objects, VekOzmStream& stream) const {
   const auto& tool = static_cast<const VekConstantFilletTool&>(*tool_);
@@ -53,19 +51,14 @@ bool VekConstantFillet::ComputeDirectInit(const VekSurLimits* limits, VekMathSet
   return areMeetingPlanes_;
 }
 
-bool VekConstantFillet::ComputeInitInTasks(const VekSurLimits* limits, VekMathSetOfPointsND& places) const {
+bool VekConstantFillet::ComputeInitInTasks(const VekSurLimits* limits, const BorderTest& mayHoldStart,
+                                           VekMathSetOfPointsND& places) const {
   VekMProcRelationOzmConstantFilletInit tasks("VekMProcRelationOzmConstantFilletInit", "VekPelmora", factory_,
                                               surfaces_[0], limits[0], supports_[0].orientation, surfaces_[1],
                                               limits[1], supports_[1].orientation, radius_);
   tasks.SetSoftwareConfiguration(configuration_);
+  tasks.SetBorderTest(mayHoldStart);
   return tasks.Run() == 0 && tasks.GetResults(places);
-}
-
-void VekConstantFillet::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
-  if (areMeetingPlanes_) return;
-  VekBallSearch search(sides_[0], sides_[1], radius_, radius_, domain);
-  for (const VekBlendTrack& track : tracks_) search.AddKnown(*track.points);
-  search.Run(places);
 }
 
 bool VekConstantFillet::MayBlockBall() const {

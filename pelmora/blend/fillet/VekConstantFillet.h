@@ -13,8 +13,8 @@ class VekConstantFillet : public VekFilletComputer {
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   std::unique_ptr<VekConnectInit> CreateBorderInit(int free, const VekSurLimits& limits) const override;
   bool ComputeDirectInit(const VekSurLimits* limits, VekMathSetOfPointsND& starts) const override;
-  bool ComputeInitInTasks(const VekSurLimits* limits, VekMathSetOfPointsND& places) const override;
-  void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
+  bool ComputeInitInTasks(const VekSurLimits* limits, const BorderTest& mayHoldStart,
+                          VekMathSetOfPointsND& places) const override;
   bool MayBlockBall() const override;
   std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
                                                             bool mayMove) const override;
@@ -25,5 +25,4 @@ class VekConstantFillet : public VekFilletComputer {
  private:
   bool IsArcOnSupport(const double* x, int support) const;
   const double radius_;
-  const bool areMeetingPlanes_;
 };

@@ -54,8 +54,9 @@ bool VekConstantFilletInit::MayStartOnLine() const {
     VekMathVector contact, centre;
     system_->EvalMotion(line_.low + (line_.high - line_.low) * i / kSteps, contact, centre);
     fastest[2] = std::max(fastest[2], centre.Norm() / contact.Norm());
+    if (*std::min_element(fastest, fastest + 3) > kStill) return true;
   }
-  return *std::min_element(fastest, fastest + 3) > kStill;
+  return false;
 }
 
 void VekConstantFilletInit::Run() {

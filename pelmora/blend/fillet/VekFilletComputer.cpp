@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBallSearch.h"
 #include "VekBorderInitTask.h"
 #include "VekConnectEquation.h"
 #include "VekConnectInit.h"
 #include "VekConnectSupport.h"
+#include "VekConstantFilletInitPlnPln.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekOzmVersionLevels.h"
@@ -18,8 +20,14 @@
 #include "pelmora/framework/VekGeoMT_MultiThreadWrapper.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
-VekFilletComputer::VekFilletComputer(const VekBlendLayout& layout, const VekBlendInput& input)
-    : VekConnectComputer(layout, input), surfaces_{supports_[0].surface, supports_[1].surface} {}
+VekFilletComputer::VekFilletComputer(const VekBlendLayout& layout, const VekBlendInput& input, double radius1,
+                                     double radius2)
+    : VekConnectComputer(layout, input),
+      surfaces_{supports_[0].surface, supports_[1].surface},
+      radii_{radius1, radius2},
+      areMeetingPlanes_(VekConstantFilletInitPlnPln::IsPossible(*surfaces_[0], *surfaces_[1])) {
+  for (const double radius : radii_) CheckBall(radius);
+}
 
 VekFilletComputer::~VekFilletComputer() = default;
 
@@ -45,8 +53,25 @@ bool VekFilletComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limit
 
 // --- Starts
 
+VekBallSearch& VekFilletComputer::GetBalls(const VekMathIntervalND& domain) const {
+  if (!balls_ || !balls_->IsFor(domain))
+    balls_ = std::make_unique<VekBallSearch>(sides_[0], sides_[1], radii_[0], radii_[1], domain);
+  return *balls_;
+}
+
+void VekFilletComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
+  if (areMeetingPlanes_) return;
+  VekBallSearch search = GetBalls(domain);  // which knows no tracks
+  for (const VekBlendTrack& track : tracks_) search.AddKnown(*track.points);
+  search.Run(places);
+}
+
 void VekFilletComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  constexpr double kBorders[4][4] = {{0, 0, 0, 1}, {0, 1, 1, 1}, {0, 0, 1, 0}, {1, 0, 1, 1}};
+  struct Border {
+    int k;
+    bool isHigh;
+  };
+  constexpr Border kBorders[4] = {{0, false}, {1, true}, {1, false}, {0, true}};
   const VekSurLimits limits[2] = {
       {domain.GetMin(0), domain.GetMin(1), domain.GetMax(0), domain.GetMax(1), surfaces_[0]->GetParamReference()},
       {domain.GetMin(2), domain.GetMin(3), domain.GetMax(2), domain.GetMax(3), surfaces_[1]->GetParamReference()}};
@@ -57,22 +82,28 @@ void VekFilletComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOf
       if (IsGoodStart(known[k])) keep(known[k]);
     return;
   }
+  const auto mayHoldStart = [&](int support, int k, bool isHigh) {
+    return GetBalls(domain).MayStandOnBorder(support, k, isHigh);
+  };
   // Threads pay only where a search takes long: until a level asks for them, they are for developers.
   constexpr int kLevelOfThreads = 32000;
   static const bool areWanted = VekSwitchInteger("FilletInit_MT") == 1;
   static const bool isOneThread = VekSwitchInteger("FilletInit_OneThread") == 1;
   const int level = GetOzmLevel(configuration_, "VekConstantFillet::ComputeInitSystem");
   const bool inThreads = areWanted || level >= kLevelOfThreads;
-  if (!inThreads && level >= VekOzmVersionLevel_ConstantFillet_MProcInitFinder && ComputeInitInTasks(limits, known)) {
+  if (!inThreads && level >= VekOzmVersionLevel_ConstantFillet_MProcInitFinder &&
+      ComputeInitInTasks(limits, mayHoldStart, known)) {
     for (int k = 0; k < known.GetNumberOfPoints(); ++k)
       if (IsGoodStart(known[k]) && !IsOnCommonEdge(known[k])) keep(known[k]);
     return;
   }
   VekGeoMT_MultiThreadWrapper runner(VekGeoMT_MultiThreadUsage::ConstantFilletInit, isOneThread ? 1 : 8, 8);
   for (int free = 0; free < 2; ++free)
-    for (const double* border : kBorders) {
+    for (const auto& [k, isHigh] : kBorders) {
+      if (!mayHoldStart(1 - free, k, isHigh)) continue;
       VekSurParam from, to;
-      from.SetParam(border[0], border[1], limits[1 - free]), to.SetParam(border[2], border[3], limits[1 - free]);
+      from.SetParam(k == 0 && isHigh, k == 1 && isHigh, limits[1 - free]);
+      to.SetParam(k == 1 || isHigh, k == 0 || isHigh, limits[1 - free]);
       runner.AddTask(new VekBorderInitTask(CreateBorderInit(free, limits[free]), surfaces_, free, from, to));
     }
   if (inThreads) runner.Run();

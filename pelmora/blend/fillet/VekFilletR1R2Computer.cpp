@@ -1,20 +1,16 @@
 #include "VekFilletR1R2Computer.h"
 
-#include "VekBallSearch.h"
 #include "VekConnectSupport.h"
 #include "VekConstantFilletEquationR1R2.h"
 #include "VekConstantFilletInit.h"
 #include "VekConstantFilletInitPlnPln.h"
 #include "VekFilletR1R2Interpol.h"
-#include "VekTolerance.h"
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 
 VekFilletR1R2Computer::VekFilletR1R2Computer(const VekBlendInput& input)
-    : VekFilletComputer(VekFilletR1R2Interpol::kLayout, input),
-      radii_{static_cast<const VekFilletR1R2Tool*>(input.tool)->GetRadius1(),
-             static_cast<const VekFilletR1R2Tool*>(input.tool)->GetRadius2()} {
-  for (const double radius : radii_) CheckBall(radius);
-}
+    : VekFilletComputer(VekFilletR1R2Interpol::kLayout, input,
+                        static_cast<const VekFilletR1R2Tool*>(input.tool)->GetRadius1(),
+                        static_cast<const VekFilletR1R2Tool*>(input.tool)->GetRadius2()) {}
 
 std::unique_ptr<VekConnectEquation> VekFilletR1R2Computer::CreateEquation(double part) const {
   return std::make_unique<VekConstantFilletEquationR1R2>(configuration_, surfaces_[0], supports_[0].orientation,
@@ -28,14 +24,7 @@ std::unique_ptr<VekConnectInit> VekFilletR1R2Computer::CreateBorderInit(int free
 }
 
 bool VekFilletR1R2Computer::ComputeDirectInit(const VekSurLimits* limits, VekMathSetOfPointsND& starts) const {
-  if (!VekConstantFilletInitPlnPln::IsPossible(*surfaces_[0], *surfaces_[1])) return false;
-  VekConstantFilletInitPlnPln(sides_[0], sides_[1], radii_[0], radii_[1]).ComputeInit(limits, starts);
-  return true;
-}
-
-void VekFilletR1R2Computer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
-  if (VekConstantFilletInitPlnPln::IsPossible(*surfaces_[0], *surfaces_[1])) return;
-  VekBallSearch search(sides_[0], sides_[1], radii_[0], radii_[1], domain);
-  for (const VekBlendTrack& track : tracks_) search.AddKnown(*track.points);
-  search.Run(places);
+  if (areMeetingPlanes_)
+    VekConstantFilletInitPlnPln(sides_[0], sides_[1], radii_[0], radii_[1]).ComputeInit(limits, starts);
+  return areMeetingPlanes_;
 }

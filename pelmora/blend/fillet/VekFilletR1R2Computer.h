@@ -16,8 +16,4 @@ class VekFilletR1R2Computer : public VekFilletComputer {
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   std::unique_ptr<VekConnectInit> CreateBorderInit(int free, const VekSurLimits& limits) const override;
   bool ComputeDirectInit(const VekSurLimits* limits, VekMathSetOfPointsND& starts) const override;
-  void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
-
- private:
-  const double radii_[2];
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "VekBlendSide.h"
 #include "VekMathBox.h"
@@ -26,11 +27,12 @@ constexpr int kMostPatches = 8;  // along one parameter, of a cell that is sampl
 
 }  // namespace
 
-// Three places along each patch see how it bends.
+// Three places along each patch see how it bends; across a line there is one.
 struct VekBallCell::Samples {
-  static constexpr int kRoom = 2 * kMostPatches + 1;
+  struct Place {
+    VekMathVector centre, normal, speeds[2], tangents[2];
+  };
   int steps[2];
-  VekMathVector centres[kRoom][kRoom], normals[kRoom][kRoom], speeds[2][kRoom][kRoom], tangents[2][kRoom][kRoom];
   VekMathVector sum;                   // of the normals
   double leastArea = 1, mostArea = 1;  // of centres over that of contacts
   // The longest ways between two neighbours, along u and v: of the normal, the direction of the line between them, the
@@ -39,19 +41,22 @@ struct VekBallCell::Samples {
   double bulge = 0;  // how far centres may stray from the chords between neighbours
 
   Samples(const VekBlendSide& side, double distance, const double* low, const double* high, const int* patches)
-      : steps{2 * patches[0], 2 * patches[1]} {
+      : steps{low[0] < high[0] ? 2 * patches[0] : 0, low[1] < high[1] ? 2 * patches[1] : 0},
+        places_(static_cast<size_t>(Count())) {
     for (int i = 0; i <= steps[0]; ++i)
       for (int j = 0; j <= steps[1]; ++j) {
-        const double uv[2] = {low[0] + (high[0] - low[0]) * i / steps[0], low[1] + (high[1] - low[1]) * j / steps[1]};
+        const double uv[2] = {low[0] + (high[0] - low[0]) * i / std::max(1, steps[0]),
+                              low[1] + (high[1] - low[1]) * j / std::max(1, steps[1])};
         VekBlendContact contact;
         side.Eval(uv, true, contact);
-        normals[i][j] = contact.N, sum += contact.N;
-        centres[i][j] = contact.P + contact.N * distance;
-        speeds[0][i][j] = contact.Pu + contact.Nu * distance, speeds[1][i][j] = contact.Pv + contact.Nv * distance;
-        tangents[0][i][j] = contact.Pu, tangents[1][i][j] = contact.Pv;
-        for (auto& tangent : tangents)
-          if (const double speed = tangent[i][j].Norm(); speed > 0) tangent[i][j] /= speed;
-        const double area = ((speeds[0][i][j] ^ speeds[1][i][j]) * contact.N) / (contact.Pu ^ contact.Pv).Norm();
+        Place& place = places_[GetIndex(i, j)];
+        place.normal = contact.N, sum += contact.N;
+        place.centre = contact.P + contact.N * distance;
+        place.speeds[0] = contact.Pu + contact.Nu * distance, place.speeds[1] = contact.Pv + contact.Nv * distance;
+        place.tangents[0] = contact.Pu, place.tangents[1] = contact.Pv;
+        for (VekMathVector& tangent : place.tangents)
+          if (const double speed = tangent.Norm(); speed > 0) tangent /= speed;
+        const double area = ((place.speeds[0] ^ place.speeds[1]) * contact.N) / (contact.Pu ^ contact.Pv).Norm();
         leastArea = i + j == 0 ? area : std::min(leastArea, area),
         mostArea = i + j == 0 ? area : std::max(mostArea, area);
       }
@@ -60,10 +65,10 @@ struct VekBallCell::Samples {
       for (int j = 0; j <= steps[1]; ++j)
         for (int k = 0; k < 2; ++k) {
           if ((k == 0 ? i : j) == 0) continue;
-          const VekMathVector turn = normals[i][j] - normals[i - (k == 0)][j - (k == 1)],
-                              way = centres[i][j] - centres[i - (k == 0)][j - (k == 1)];
+          const Place &own = At(i, j), &before = At(i - (k == 0), j - (k == 1));
+          const VekMathVector turn = own.normal - before.normal, way = own.centre - before.centre;
           const double angle = turn.Norm(), width = (way - turn * distance).Norm(),
-                       bend = (tangents[k][i][j] - tangents[k][i - (k == 0)][j - (k == 1)]).Norm();
+                       bend = (own.tangents[k] - before.tangents[k]).Norm();
           turns[k] = std::max(turns[k], angle), lengths[k] = std::max(lengths[k], way.Norm());
           widths[k] = std::max(widths[k], width), bends[k] = std::max(bends[k], bend);
           strays[k] = std::max(strays[k], (width + angle * std::fabs(distance)) * std::max(angle, bend) / 4);
@@ -71,11 +76,12 @@ struct VekBallCell::Samples {
     bulge = strays[0] + strays[1];
   }
   int Count() const { return (steps[0] + 1) * (steps[1] + 1); }
-  template <typename F>
-  void ForEach(F f) const {
-    for (int i = 0; i <= steps[0]; ++i)
-      for (int j = 0; j <= steps[1]; ++j) f(i, j);
-  }
+  const Place& At(int i, int j) const { return places_[GetIndex(i, j)]; }
+  const std::vector<Place>& GetPlaces() const { return places_; }
+
+ private:
+  size_t GetIndex(int i, int j) const { return static_cast<size_t>(i * (steps[1] + 1) + j); }
+  std::vector<Place> places_;
 };
 
 void VekBallCell::Measure(const VekBlendSide& side, double distance, bool isSmooth, double sharp) {
@@ -117,25 +123,25 @@ void VekBallCell::MeasureFolds(const Samples& samples) {
   folds = samples.leastArea < beside && samples.mostArea > -beside;
   for (int k = 0; k < 2; ++k) {
     along[k] = VekMathVector(), strays[k] = 0;
-    samples.ForEach([&](int i, int j) { along[k] += samples.speeds[k][i][j] / samples.Count(); });
-    samples.ForEach(
-        [&](int i, int j) { strays[k] = std::max(strays[k], (samples.speeds[k][i][j] - along[k]).Norm()); });
+    for (const Samples::Place& place : samples.GetPlaces()) along[k] += place.speeds[k] / samples.Count();
+    for (const Samples::Place& place : samples.GetPlaces())
+      strays[k] = std::max(strays[k], (place.speeds[k] - along[k]).Norm());
   }
 }
 
 // A sphere, and a box along the longer way unless the normals turn too far.
 void VekBallCell::MeasureSize(const Samples& samples) {
-  const auto& centres = samples.centres;
   const int u = samples.steps[0], v = samples.steps[1];
   const double size = samples.sum.Norm();
-  middle = centres[u / 2][v / 2];
-  axes[0] = size > 0.1 * samples.Count() ? samples.sum / size : samples.normals[u / 2][v / 2];
+  middle = samples.At(u / 2, v / 2).centre;
+  axes[0] = size > 0.1 * samples.Count() ? samples.sum / size : samples.At(u / 2, v / 2).normal;
   turn = reach = 0;
-  samples.ForEach([&](int i, int j) {
-    reach = std::max(reach, (centres[i][j] - middle).Norm());
-    turn = std::max(turn, (samples.normals[i][j] - axes[0]).Norm());
-  });
-  const VekMathVector ways[2] = {centres[u][v / 2] - centres[0][v / 2], centres[u / 2][v] - centres[u / 2][0]};
+  for (const Samples::Place& place : samples.GetPlaces()) {
+    reach = std::max(reach, (place.centre - middle).Norm());
+    turn = std::max(turn, (place.normal - axes[0]).Norm());
+  }
+  const VekMathVector ways[2] = {samples.At(u, v / 2).centre - samples.At(0, v / 2).centre,
+                                 samples.At(u / 2, v).centre - samples.At(u / 2, 0).centre};
   const VekMathVector& longer = ways[ways[1].SquareNorm() > ways[0].SquareNorm()];
   axes[1] = longer - axes[0] * (longer * axes[0]);
   const double length = axes[1].Norm();
@@ -144,10 +150,10 @@ void VekBallCell::MeasureSize(const Samples& samples) {
     axes[1] = axes[1] / length, axes[2] = axes[0] ^ axes[1], box = middle;
     for (int k = 0; k < 3; ++k) {
       double least = 0, most = 0;
-      samples.ForEach([&](int i, int j) {
-        const double at = (centres[i][j] - middle) * axes[k];
+      for (const Samples::Place& place : samples.GetPlaces()) {
+        const double at = (place.centre - middle) * axes[k];
         least = std::min(least, at), most = std::max(most, at);
-      });
+      }
       half[k] = kUnseen * 0.5 * (most - least) + samples.bulge;
       box += axes[k] * (0.5 * (least + most));
     }
@@ -170,20 +176,21 @@ void VekBallCell::ChooseCut(const VekBlendSide& side, const int* lastPatch, cons
 }
 
 // Whether a plane across one of this box's axes stands between both.
-bool VekBallCell::IsBeyond(const VekBallCell& other) const {
+bool VekBallCell::IsBeyond(const VekBallCell& other, double slack) const {
   if (!hasBox) return false;
   const VekMathVector between = (other.hasBox ? other.box : other.middle) - box;
   for (int k = 0; k < 3; ++k) {
-    double extent = other.hasBox ? 0 : other.reach;
+    double extent = slack + (other.hasBox ? 0 : other.reach);
     for (int c = 0; c < 3 && other.hasBox; ++c) extent += std::fabs(axes[k] * other.axes[c]) * other.half[c];
     if (std::fabs(between * axes[k]) > half[k] + extent) return true;
   }
   return false;
 }
 
-bool VekBallCell::IsApartFrom(const VekBallCell& other) const {
-  const double together = reach + other.reach;
-  return (other.middle - middle).SquareNorm() > together * together || IsBeyond(other) || other.IsBeyond(*this);
+bool VekBallCell::IsApartFrom(const VekBallCell& other, double slack) const {
+  const double together = reach + other.reach + slack;
+  return (other.middle - middle).SquareNorm() > together * together || IsBeyond(other, slack) ||
+         other.IsBeyond(*this, slack);
 }
 
 bool VekBallCell::IsCrossedBy(const VekBallCell& other) const {

@@ -29,7 +29,8 @@ struct VekBallCell {
   // Fills in all but the rectangle and the halves. `distance`: of centres along the surface's normal; `isSmooth`:
   // across patches; `sharp`: what bends within this width is a crease.
   void Measure(const VekBlendSide& side, double distance, bool isSmooth, double sharp);
-  bool IsApartFrom(const VekBallCell& other) const;
+  // By more than the slack.
+  bool IsApartFrom(const VekBallCell& other, double slack = 0) const;
   // Whether the other support cuts through folded centres, so that just one curve of places passes there.
   bool IsCrossedBy(const VekBallCell& other) const;
 
@@ -38,5 +39,5 @@ struct VekBallCell {
   void MeasureFolds(const Samples& samples);
   void MeasureSize(const Samples& samples);
   void ChooseCut(const VekBlendSide& side, const int* lastPatch, const double* ways);
-  bool IsBeyond(const VekBallCell& other) const;
+  bool IsBeyond(const VekBallCell& other, double slack) const;
 };

@@ -1,8 +1,10 @@
 #include "VekBallSearch.h"
 
 #include <algorithm>
+#include <array>
 #include <cfloat>
 #include <cmath>
+#include <vector>
 
 #include "VekMathBox.h"
 #include "VekMathInterruption.h"
@@ -24,6 +26,12 @@ constexpr int kMostPairs = 100000;
 VekBallSearch::VekBallSearch(const VekBlendSide& first, const VekBlendSide& second, double radius1, double radius2,
                              const VekMathIntervalND& domain)
     : domain_(domain), trees_{MakeTree(first, radius1, 0), MakeTree(second, radius2, 2)} {}
+
+bool VekBallSearch::IsFor(const VekMathIntervalND& domain) const {
+  for (int k = 0; k < 4; ++k)
+    if (domain.GetMin(k) != domain_.GetMin(k) || domain.GetMax(k) != domain_.GetMax(k)) return false;
+  return true;
+}
 
 VekBallSearch::Tree VekBallSearch::MakeTree(const VekBlendSide& side, double radius, int column) const {
   constexpr double kSharp = 1e-3;  // of the ball, or of the support if that is smaller
@@ -62,6 +70,32 @@ int VekBallSearch::Cut(Tree& tree, int cell) const {
     tree.cells.push_back(half);
   }
   return tree.cells[size_t(cell)].halves = index;
+}
+
+// Pairs of a stretch of the border and a cell of the other support, until none is left, or one that both are flat in.
+bool VekBallSearch::MayStandOnBorder(int support, int k, bool isHigh) {
+  constexpr int kMostPairs = 12;
+  const double slack = trees_[support].side.GetSurface()->GetToleranceObject().Resolution();
+  Tree &own = trees_[support], &other = trees_[1 - support];
+  Tree border{own.side, own.distance, own.isSmooth, own.sharp, {}};
+  Cell whole;
+  std::copy_n(own.cells[0].low, 2, whole.low), std::copy_n(own.cells[0].high, 2, whole.high);
+  whole.low[k] = whole.high[k] = isHigh ? whole.high[k] : whole.low[k];
+  whole.Measure(border.side, border.distance, border.isSmooth, border.sharp);
+  border.cells.push_back(whole);
+  std::vector<std::array<int, 2>> pairs = {{0, 0}};
+  for (int count = 0; !pairs.empty(); ++count) {
+    const auto [onBorder, opposite] = pairs.back();
+    pairs.pop_back();
+    const Cell &a = border.cells[size_t(onBorder)], &b = other.cells[size_t(opposite)];
+    if (a.IsApartFrom(b, slack)) continue;
+    if (count >= kMostPairs || (a.isFlat && b.isFlat)) return true;
+    const bool cutsBorder = !a.isFlat && (b.isFlat || a.reach > b.reach);
+    const int halves = Cut(cutsBorder ? border : other, cutsBorder ? onBorder : opposite);
+    for (const int half : {halves, halves + 1})
+      pairs.push_back(cutsBorder ? std::array{half, opposite} : std::array{onBorder, half});
+  }
+  return false;
 }
 
 void VekBallSearch::Run(VekMathSetOfPointsND& places) {

@@ -24,9 +24,13 @@ class VekBallSearch {
   // `domain`: the limits of both surfaces.
   VekBallSearch(const VekBlendSide& first, const VekBlendSide& second, double radius1, double radius2,
                 const VekMathIntervalND& domain);
+  bool IsFor(const VekMathIntervalND& domain) const;
   // A curve that needs no place any more.
   void AddKnown(const VekMathSetOfPointsND& track) { known_.Add(track); }
   void Run(VekMathSetOfPointsND& places);  // appends
+  // Whether there may be a place with one contact on a border of its support: that at the low or the high end of u (0)
+  // or v (1). A quick look, to spare a search.
+  bool MayStandOnBorder(int support, int k, bool isHigh);
 
  private:
   using Cell = VekBallCell;

@@ -23,6 +23,11 @@ void VekMProcRelationOzmConstantFilletInit::SetLoopLines(int lines, int plane) {
 
 VekMProcTaskContainerOzm* VekMProcRelationOzmConstantFilletInit::GetNextTask() {
   using Task = VekMProcRelationOzmConstantFilletInitTask;
+  const auto isInVain = [this](int i) {
+    return lines_ == 0 && mayHoldStart_ && !mayHoldStart_(i > 3 ? 0 : 1, i % 4 == 0 || i % 4 == 3 ? 0 : 1, i % 2 == 1);
+  };
+  for (; next_ < static_cast<int>(found_.size()) && isInVain(next_); ++next_)
+    found_[static_cast<size_t>(next_)] = std::make_unique<VekMathSetOfPointsND>(4);
   const int i = next_;
   if (i >= static_cast<int>(found_.size())) return nullptr;
   Task::Input input = input_;

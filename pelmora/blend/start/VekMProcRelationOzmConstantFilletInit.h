@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -17,6 +18,8 @@ class VekMProcRelationOzmConstantFilletInit : public VekMProcTaskManagerOzm {
   // Instead of borders, `lines` inner lines in each direction. `plane`: 0, or the number of the support that is a plane
   // and needs none.
   void SetLoopLines(int lines, int plane);
+  // Of borders, where the answer is false, nothing is searched: at the low or the high end of u (0) or v (1).
+  void SetBorderTest(std::function<bool(int support, int k, bool isHigh)> test) { mayHoldStart_ = std::move(test); }
   void UseOwnLimits() { useOwnLimits_ = true; }  // the contact beside the line may lie anywhere on its surface
 
   VekMProcTaskContainerOzm* GetNextTask() override;
@@ -29,5 +32,6 @@ class VekMProcRelationOzmConstantFilletInit : public VekMProcTaskManagerOzm {
   VekMProcRelationOzmConstantFilletInitTask::Input input_;
   bool useOwnLimits_ = false;
   int lines_ = 0, plane_ = 0, next_ = 0;
+  std::function<bool(int, int, bool)> mayHoldStart_;
   std::vector<std::unique_ptr<VekMathSetOfPointsND>> found_;  // one a task
 };

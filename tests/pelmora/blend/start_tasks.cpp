@@ -5,7 +5,9 @@
 #include <cmath>
 
 #include "BlendModel.h"
+#include "RandomSurfaces.h"
 #include "SplineSurface.h"
+#include "VekBallSearch.h"
 #include "VekBasicTypes.h"
 #include "VekCartesianPoint.h"
 #include "VekConnectComputer.h"
@@ -91,6 +93,40 @@ TEST(BlendStartTasks, FindTheSameHereAndInAWorker) {
     for (int i = 0; i < here.GetNumberOfPoints(); ++i)
       for (int k = 0; k < 4; ++k) EXPECT_NEAR(apart[i][k], here[i][k], 1e-9);
   }
+}
+
+// A quick look at boxes and normals spares the search on most borders. What it leaves out must hold no start.
+TEST(BlendStartTasks, PassOverBordersWithoutStarts) {
+  constexpr int kPairs = 100;
+  const std::vector<std::string> kinds = {"plane", "cylinder", "cone", "torus", "sphere", "NURBS", "closed NURBS"};
+  int starts = 0, passedOver = 0;
+  for (unsigned seed = 0; seed < kPairs; ++seed) {
+    StartModel model;
+    RandomSurfaces random(model.factory, seed);
+    VekSurface* pair[2];
+    for (VekSurface*& surface : pair) surface = random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]);
+    const VekSurLimits limits[2] = {pair[0]->GetLimits(), pair[1]->GetLimits()};
+    VekMathIntervalND domain(4);
+    for (int k = 0; k < 4; ++k) {
+      double low[2], high[2];
+      limits[k / 2].GetExtremities(low[0], low[1], high[0], high[1]);
+      domain.SetInterval(k, {low[k % 2], high[k % 2]});
+    }
+    VekBallSearch balls(VekBlendSide(pair[0], 1), VekBlendSide(pair[1], 1), kRadius, kRadius, domain);
+    VekMathSetOfPointsND all(4), some(4);
+    auto everywhere = model.MakeTasks(pair), selected = model.MakeTasks(pair);
+    selected.SetBorderTest([&](int support, int k, bool isHigh) {
+      const bool mayHoldStart = balls.MayStandOnBorder(support, k, isHigh);
+      passedOver += !mayHoldStart;
+      return mayHoldStart;
+    });
+    EXPECT_EQ(everywhere.Run() + selected.Run(), S_OK);
+    EXPECT_TRUE(everywhere.GetResults(all) && selected.GetResults(some));
+    EXPECT_EQ(all.GetNumberOfPoints(), some.GetNumberOfPoints()) << seed;
+    starts += all.GetNumberOfPoints();
+  }
+  EXPECT_GT(starts, kPairs / 2);
+  EXPECT_GT(passedOver, 4 * kPairs);  // of eight each
 }
 
 TEST(BlendStartTasks, LeaveTheSearchToTheCallerWhenAWorkerDies) {

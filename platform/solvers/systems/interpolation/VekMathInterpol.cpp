@@ -303,12 +303,14 @@ double VekMathInterpol::BestInterpol(double start, double end, const double* X0,
     return DBL_MAX;
   }
   for (int round = 0; round < 6; ++round) {
+    for (int k = 0; k < lengthComponents_; ++k)
+      VekMathHermiteQuintic(X0[k], dX0[k], d2X0[k], X1[k], dX1[k], d2X1[k], length,
+                            &quintic_[static_cast<size_t>(6 * k)]);
     double arc = 0;
     for (const auto& [place, weight] : kGauss) {
       double square = 0;
       for (int k = 0; k < lengthComponents_; ++k) {
-        double c[6];
-        VekMathHermiteQuintic(X0[k], dX0[k], d2X0[k], X1[k], dX1[k], d2X1[k], length, c);
+        const double* const c = &quintic_[static_cast<size_t>(6 * k)];
         const double s = place * length, d = c[1] + s * (2 * c[2] + s * (3 * c[3] + s * (4 * c[4] + s * 5 * c[5])));
         square += d * d;
       }

@@ -47,7 +47,10 @@ double VekMathInterpol::FindWorstRatio(bool turns, double& square) {
   const int n = static_cast<int>(measured_.size());
   if (n < 3) return 0.5;
   std::sort(measured_.begin(), measured_.end(), [](const Error& a, const Error& b) { return a.ratio < b.ratio; });
-  const auto shape = [](double s) { return std::pow(s * (1 - s), 3); };
+  const auto shape = [](double s) {
+    const double product = s * (1 - s);
+    return product * product * product;
+  };
   std::vector<double> factors(static_cast<size_t>(n));
   size_t least = 0;
   for (size_t i = 0; i < factors.size(); ++i) {
@@ -56,15 +59,18 @@ double VekMathInterpol::FindWorstRatio(bool turns, double& square) {
   }
   for (size_t i = least; turns && i < factors.size(); ++i)
     if (i > least || 2 * i > factors.size()) factors[i] = -factors[i];
-  double worst = 0, at = 0.5;
-  for (int k = 1; k < kPlaces; ++k) {
+  double worst = 0, at = 0.5, parts[3] = {};
+  for (size_t k = 1, i = 0; k < kPlaces; ++k) {
     const double s = static_cast<double>(k) / kPlaces;
-    size_t i = 1;
-    while (i + 2 < factors.size() && measured_[i + 1].ratio < s) ++i;
-    const double a = measured_[i - 1].ratio, b = measured_[i].ratio, c = measured_[i + 1].ratio;
-    const double factor = factors[i - 1] * (s - b) * (s - c) / ((a - b) * (a - c)) +
-                          factors[i] * (s - a) * (s - c) / ((b - a) * (b - c)) +
-                          factors[i + 1] * (s - a) * (s - b) / ((c - a) * (c - b));
+    size_t next = std::max<size_t>(i, 1);
+    while (next + 2 < factors.size() && measured_[next + 1].ratio < s) ++next;
+    const double a = measured_[next - 1].ratio, b = measured_[next].ratio, c = measured_[next + 1].ratio;
+    if (next != i) {
+      i = next;
+      parts[0] = factors[i - 1] / ((a - b) * (a - c)), parts[1] = factors[i] / ((b - a) * (b - c)),
+      parts[2] = factors[i + 1] / ((c - a) * (c - b));
+    }
+    const double factor = parts[0] * (s - b) * (s - c) + parts[1] * (s - a) * (s - c) + parts[2] * (s - a) * (s - b);
     const double error = std::fabs(factor) * shape(s);
     if (error > worst) worst = error, at = s;
   }
