@@ -137,7 +137,9 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
   void AddAdmissiblePoints();
   void AddBorderPoints();
   void TakeResults();
+  bool SolveInClosedForm();  // false: search
   void AddPoint(const VekCrvSurNode& node);
+  void AddPoint(Point point, double distance, double speed);
   void AddStretch(const VekCrvSurStretch& stretch);
   void TwinSeamSolutions();
   void SortSolutions();

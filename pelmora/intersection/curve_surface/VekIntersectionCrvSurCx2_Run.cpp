@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 #include <utility>
 
+#include "VekCrvSurClosedForm.h"
 #include "VekCrvSurSearch.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
@@ -53,11 +55,24 @@ void VekIntersectionCrvSurCx2::Intersect() {
   if (std::fabs(crvLimits_.GetHighParam() - crvLimits_.GetLowParam()) < kNoLength * GetModelTolerance().MinLength())
     return;
   if (level_ >= VekOzmVersionLevel_IntersectionCrvSur_TransferCurve && TransferCurve()) return;
-  if (!BoxesMeet()) return;
-  GetSearch().Run(*curve_, crvLimits_, surLimits_, tolerance_, searchBox_);
-  TakeResults();
-  TwinSeamSolutions();
+  if (!SolveInClosedForm()) {
+    if (!BoxesMeet()) return;
+    GetSearch().Run(*curve_, crvLimits_, surLimits_, tolerance_, searchBox_);
+    TakeResults();
+    TwinSeamSolutions();
+  }
   SortSolutions();
+}
+
+bool VekIntersectionCrvSurCx2::SolveInClosedForm() {
+  VekCrvSurClosedForm form;
+  if (!searchBox_.IsEmpty() || admissible_ || !form.Solve(*curve_, crvLimits_, *baseSurface_, surLimits_, tolerance_))
+    return false;
+  points_.reserve(static_cast<size_t>(form.end() - form.begin()));
+  for (const VekCrvSurClosedForm::Place& place : form)
+    AddPoint({curve_->CreateParam(place.w), baseSurface_->CreateParam(place.uv[0], place.uv[1])}, place.distance,
+             place.speed);
+  return true;
 }
 
 VekCrvSurSearch& VekIntersectionCrvSurCx2::GetSearch() {
@@ -142,12 +157,17 @@ void VekIntersectionCrvSurCx2::AddPoint(const VekCrvSurNode& node) {
               4 * tolerance_)
         return;
   }
-  Point point{curve_->CreateParam(node.local, node.arc), baseSurface_->CreateParam(node.uv[0], node.uv[1])};
+  AddPoint({curve_->CreateParam(node.local, node.arc), baseSurface_->CreateParam(node.uv[0], node.uv[1])},
+           node.distance, node.speed);
+}
+
+void VekIntersectionCrvSurCx2::AddPoint(Point point, double distance, double speed) {
   for (const VekCrvParam& end : {crvLimits_.GetLow(), crvLimits_.GetHigh()}) {
-    const double away = std::fabs(point.w - end) * node.speed;
+    const double away = std::fabs(point.w - end) * speed;
     // An end that is only near the surface counts when ends are looked for.
-    const double exactly = GetModelTolerance().RelativeEpsilon() * (GetModelTolerance().Scale() + std::fabs(node.w));
-    if (!options_.extremities && away <= exactly && node.distance > GetModelTolerance().Epsg()) return;
+    const double exactly =
+        GetModelTolerance().RelativeEpsilon() * (GetModelTolerance().Scale() + std::fabs(point.w.GetParam()));
+    if (!options_.extremities && away <= exactly && distance > GetModelTolerance().Epsg()) return;
     if (options_.extremityAdjust && away <= tolerance_) point.w = end;
   }
   points_.push_back(point);
@@ -240,7 +260,11 @@ void VekIntersectionCrvSurCx2::TwinSeamSolutions() {
 }
 
 void VekIntersectionCrvSurCx2::SortSolutions() {
-  std::stable_sort(points_.begin(), points_.end(), [](const Point& a, const Point& b) { return a.w < b.w; });
+  // Both sides of a seam have one place on the curve: the low one comes first.
+  std::stable_sort(points_.begin(), points_.end(), [](const Point& a, const Point& b) {
+    return std::make_tuple(a.w.GetParam(), a.uv.GetParamU(), a.uv.GetParamV()) <
+           std::make_tuple(b.w.GetParam(), b.uv.GetParamU(), b.uv.GetParamV());
+  });
   std::stable_sort(curves_.begin(), curves_.end(), [](const VekCrvSurResultCurve& a, const VekCrvSurResultCurve& b) {
     return a.GetFirstParam() < b.GetFirstParam();
   });

@@ -19,6 +19,7 @@
 #include "VekExtOzmReplay.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
+#include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
@@ -146,6 +147,48 @@ TEST(CurveSurface, CirclesOnPlanesAndCylinders) {
       EXPECT_EQ(op->GetPointSign(), 5);
     }
   }
+}
+
+// Lines and circles on whole numbers: through axes, centres, seams and borders, tangent, apart. A search in a box that
+// holds everything takes no short cut.
+TEST(CurveSurface, ClosedFormsAnswerAsTheSearchDoes) {
+  Model model;
+  std::mt19937 random(7);
+  const auto number = [&](int least, int most) { return std::uniform_int_distribution(least, most)(random); };
+  const auto place = [&] { return model.P(number(-6, 6), number(-6, 6), number(-6, 6)); };
+  const VekMathAxis axis(model.P(0, 0, 0), kX, kY, kZ);
+  VekSurface* const surfaces[] = {model.Plane(5),
+                                  model.factory->CreateCylinder(axis, 3, -4, 4, 0, Vek2PI),
+                                  model.factory->CreateCylinder(axis, 3, -4, 4, 1, 4),
+                                  model.factory->CreateCone(axis, 3, VekPI / 4, 0, Vek2PI, -4, 4),
+                                  model.factory->CreateSphere(axis, 5),
+                                  model.factory->CreateSphere(axis, 5, VekPIBY2, VekPI, 0, 1),
+                                  model.factory->CreateTorus(axis, 4, 0, Vek2PI, 2, 0, Vek2PI),
+                                  model.factory->CreateTorus(axis, 4, 1, 4, 2, VekPIBY2, 5)};
+  const VekMathBox everything({-1e9, -1e9, -1e9}, {1e9, 1e9, 1e9});
+  constexpr int kRuns = 150;
+  for (VekSurface* const& surface : surfaces)
+    for (int run = 0; run < kRuns; ++run) {
+      const VekMathPoint from = place(), to = place();
+      if (from.DistanceTo(to) == 0) continue;
+      VekMathVector first, second;
+      VekMathFrameOf(to - from, first, second);
+      VekCurve* const curve =
+          run % 2 ? static_cast<VekCurve*>(model.Line(from, to))
+                  : model.factory->CreateCircle(number(1, 6), VekMathPlane(from, first, second), 0, number(1, 6));
+      SCOPED_TRACE(testing::Message() << "surface " << &surface - surfaces << ", run " << run);
+      const Operator fast = model.Run(curve, surface),
+                     searching(VekCreateIntersection(model.factory, model.newest, curve, surface, VekSkillUnrun));
+      searching->SetSearchBox(everything);
+      searching->Run();
+      ASSERT_EQ(fast->GetNumberOfPoints(), searching->GetNumberOfPoints());
+      ASSERT_EQ(fast->GetNumberOfCurves(), searching->GetNumberOfCurves());
+      while (fast->NextPoint() && searching->NextPoint()) {
+        EXPECT_NEAR(fast->GetCurveParam().GetParam(), searching->GetCurveParam().GetParam(), 1e-7);
+        EXPECT_LT(surface->EvalPoint(fast->GetSurfaceParam()).DistanceTo(curve->EvalPoint(fast->GetCurveParam())),
+                  model.factory->GetResolution());
+      }
+    }
 }
 
 TEST(CurveSurface, TellsPlacesOnSeamsTwice) {

@@ -1,0 +1,46 @@
+#pragma once
+
+class VekCrvLimits;
+class VekCurve;
+class VekSurLimits;
+class VekSurface;
+
+// Where a line or a circle meets a plane, cylinder, cone, sphere or torus, without a search.
+//
+// Along the curve the equation of the surface is a polynomial of degree 4 at most. Its roots are the crossings, its
+// turning points tell whether the curve comes near without one. Only what is certain is told: curves that run along the
+// surface, or pass a pole or a border within the tolerance, are left to the search.
+class VekCrvSurClosedForm {
+ public:
+  struct Place {
+    double w;         // of the curve
+    double uv[2];     // of the surface
+    double distance;  // between both
+    double speed;     // of the curve
+  };
+  // False when the search has to answer.
+  bool Solve(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface, const VekSurLimits& area,
+             double tolerance);
+
+  const Place* begin() const { return places_; }
+  const Place* end() const { return places_ + count_; }  // places on seams come once for each side
+
+ private:
+  struct Shape;
+  struct Track;
+  struct Level;
+  struct Polynomial;
+  enum class Turn { kUnclear, kApart, kTouch };
+  bool TakeEnd(const Shape& shape, const Track& track, bool isHigh);
+  bool TakePiece(const Shape& shape, const Track& track, double from, double to);
+  Turn TakeTurn(const Shape& shape, const Track& track, double at);
+  bool TakeCrossing(const Shape& shape, const Track& track, double at);
+  bool AddPlace(const Shape& shape, const Track& track, double at, const Level& level, double reach, bool isTouch);
+
+  static constexpr int kMost = 20;
+  Place places_[kMost];
+  int count_ = 0;
+  double tolerance_ = 0;
+  bool isNearEnd_[2] = {false, false};
+  double crossingAtEnd_[2] = {0, 0};  // which the curve has at its end, or would have just beyond it
+};
