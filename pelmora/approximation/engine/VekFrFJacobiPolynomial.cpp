@@ -15,19 +15,30 @@ std::vector<double> FindGaussAbscissae(int n) {
   std::vector<double> out(n);
   for (int k = 0; k < n; ++k) {
     double t = -std::cos(std::numbers::pi * (k + 0.75) / (n + 0.5));
-    for (int step = 0; step < 20; ++step) {
+    double move = 1;
+    for (bool isLast = false; !isLast;) {
+      isLast = std::fabs(move) < 1e-8;  // the next step is about its square
       double before = 1, current = t;
       for (int i = 2; i <= n; ++i) {
         const double next = ((2 * i - 1) * t * current - (i - 1) * before) / i;
         before = current, current = next;
       }
-      const double move = current * (t * t - 1) / (n * (t * current - before));
+      move = current * (t * t - 1) / (n * (t * current - before));
       t -= move;
-      if (std::fabs(move) < 1e-16) break;
     }
     out[k] = t;
   }
   return out;
+}
+
+// Of the smallest rule for a fit: the products under the integral have twice the degree, and a few points more show
+// what the fit misses.
+const std::vector<double>& GetGaussAbscissae(int maxDegree) {
+  static const std::vector<double> rules[] = {FindGaussAbscissae(10), FindGaussAbscissae(20), FindGaussAbscissae(30)};
+  static_assert(VekFrFJacobiPolynomial::kMaxDegree + 5 <= 30);
+  int k = 0;
+  while (static_cast<int>(rules[k].size()) < maxDegree + 5) ++k;
+  return rules[k];
 }
 
 // Powers of t from the end data: the inverse of the matrix of the powers' derivatives at both ends.
@@ -62,15 +73,13 @@ const HermiteBasis& GetHermiteBasis(int order) {
 
 }  // namespace
 
-VekFrFJacobiPolynomial::VekFrFJacobiPolynomial(int order, int maxDegree) : order_(order), maxDegree_(maxDegree) {
-  // The products under the integral have twice the degree; a few points more show what the fit misses.
-  int n = kRules[1];
-  for (const int rule : {10, 20, 30, 40})
-    if (n < maxDegree + 5) n = rule;
-  abscissae_ = FindGaussAbscissae(n);
-  weights_ = VekMathJacobiPolynomialXWeights::GetWeightsDB(order);
+VekFrFJacobiPolynomial::VekFrFJacobiPolynomial(int order, int maxDegree)
+    : order_(order),
+      maxDegree_(maxDegree),
+      abscissae_(GetGaussAbscissae(maxDegree)),
+      weights_(VekMathJacobiPolynomialXWeights::GetWeightsDB(order)) {
   for (const int rule : kRules) {
-    if (rule == n) break;
+    if (rule == static_cast<int>(abscissae_.size())) break;
     weights_ += (rule - 2 - 2 * order) * (rule / 2);
   }
 }

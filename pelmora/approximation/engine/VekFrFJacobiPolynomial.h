@@ -24,7 +24,7 @@ class VekFrFJacobiPolynomial {
 
  private:
   int order_, maxDegree_;
-  std::vector<double> abscissae_;
+  const std::vector<double>& abscissae_;
   const double* weights_;  // a row for each polynomial, over the positive abscissae
 };
 

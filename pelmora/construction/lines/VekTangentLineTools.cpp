@@ -81,7 +81,7 @@ VekPLine* VekCreateTangentPLine(VekGeoFactory* factory, const VekPCurve* curve, 
   VekSurParam at;
   curve->GetSurParam(contact, at);
   if (VekIsAtContact(factory, curve, contact, place)) {
-    const VekMathVector2D t = VekGetTangentUV(curve, contact);
+    const VekMathVector2D t = VekToleranceOf(factory).Scale() * VekGetTangentUV(curve, contact);
     const double u = at.GetParamU(), v = at.GetParamV();
     return factory->CreatePLine(surface->CreateParam(u - t[0], v - t[1]), surface->CreateParam(u + t[0], v + t[1]),
                                 surface);

@@ -91,7 +91,19 @@ void State::Search() {
   DropSharedClosingPoints();
   if (stabilizes) Stabilize();
   std::sort(points.begin(), points.end(), byCurves);
+  OrderAlongSecondCurve();
   Trace();
+}
+
+// Rounding may not decide in which order the places come that one place of the first curve has on the second one.
+void State::OrderAlongSecondCurve() {
+  const double nothing = GetTolerance().Epsg();
+  for (auto first = points.begin(); first != points.end();) {
+    const auto isBeyond = [&](const Place& place) { return place.w[0] - first->w[0] > nothing; };
+    const auto last = std::find_if(first, points.end(), isBeyond);
+    std::sort(first, last, [](const Place& a, const Place& b) { return a.w[1] < b.w[1]; });
+    first = last;
+  }
 }
 
 void State::Trace() const {

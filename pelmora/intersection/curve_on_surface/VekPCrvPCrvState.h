@@ -52,6 +52,7 @@ struct VekIntersectionPCrvPCrv::State {
 
   // --- The run ---
   void Search();
+  void OrderAlongSecondCurve();
   const VekTolerance& GetTolerance() const;
   VekMathPoint At(int side, double w) const;
   double GetLength(int side, double from, double to) const;  // of a short way along a curve, in space

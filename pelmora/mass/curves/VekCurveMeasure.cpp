@@ -201,13 +201,15 @@ uchar VekCurveMeasure::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, i
   out << " ********************** \n ** Validate output  ** \n ********************** \n";
   const Answers recorded = ReadAnswers(stream), present = GetAnswers();
   const char* const name = GetMeasureName();
-  if (std::fabs(recorded.total - present.total) >= tolerance_) {
+  // A caller may ask for more digits than the numbers have.
+  const double most = std::max(tolerance_, curve_->GetToleranceObject().RelativeEpsilon() * std::fabs(recorded.total));
+  if (std::fabs(recorded.total - present.total) >= most) {
     out << "Total " << name << " doesn't match :\n";
     return 0;
   }
   const double resolution = curve_->GetToleranceObject().Resolution();
   for (int k = 0; k < Answers::kSamples; ++k) {
-    if (std::fabs(recorded.measures[k] - present.measures[k]) >= tolerance_) {
+    if (std::fabs(recorded.measures[k] - present.measures[k]) >= most) {
       out << " " << name << " upto interval no: " << k + 1 << "doesn't match \n";
       return 0;
     }

@@ -40,6 +40,8 @@ VekMassProperties3D::VekMassProperties3D(VekSoftwareConfiguration* configuration
 }
 
 void VekMassProperties3D::Init(const VekSurLimits* limits) {
+  // The weight of a surface is its area, whose accuracy is not that of a volume.
+  if (surfacicMode_) errorMax_[0] = errorMax_[kSize - 1];
   if (!surface_) return;
   limits_ = limits && !limits->IsEmpty() ? *limits : surface_->GetLimits();
   if (surface_->GetBasicSurface()) surface_ = surface_->GetBasicSurface();

@@ -114,6 +114,7 @@ class VekMassPropertiesIntegrator::Across : public PatchIntegration {
     }
     std::sort(cuts_.begin(), cuts_.end());
     cuts_.push_back(high);
+    if (face_.mayFold_) AddFolds(low);
     std::fill_n(results, kSize, 0.0);
     double sums[kSize] = {}, part[kSize], errors[kSize], shares[kSize], from = low;
     const double sign = end < face_.reference_ ? -1 : 1;
@@ -131,10 +132,52 @@ class VekMassPropertiesIntegrator::Across : public PatchIntegration {
   const double* GetWorstErrors() const { return worst_; }
 
  private:
+  // Where a surface folds over itself its normal passes through zero, and the area has a corner: cuts there, too.
+  void AddFolds(double low) {
+    constexpr int kSteps = 12;       // between two cuts
+    constexpr double kAside = 1e-9;  // of a step: each side of a cut has its own normal
+    folds_.clear();
+    for (const double high : cuts_) {
+      const double step = (high - low) / kSteps;
+      double from = low + kAside * step;
+      VekMathVector before = GetNormal(from);
+      for (int k = 1; k <= kSteps; ++k) {
+        const double to = k < kSteps ? low + k * step : high - kAside * step;
+        const VekMathVector after = GetNormal(to);
+        if (before * after < 0) folds_.push_back(FindFold(from, to, before, after));
+        from = to, before = after;
+      }
+      folds_.push_back(high);
+      low = high;
+    }
+    cuts_.swap(folds_);
+  }
+  // By false position, where an end that stays counts half.
+  double FindFold(double from, double to, const VekMathVector& before, const VekMathVector& after) const {
+    constexpr int kMostTrials = 20;
+    const double accuracy = 1e-6 * (to - from);  // the area errs by its square
+    double atFrom = before * before, atTo = before * after;
+    for (int trial = 0, last = 0; trial < kMostTrials && to - from > accuracy; ++trial) {
+      const double place = from + (to - from) * atFrom / (atFrom - atTo), value = before * GetNormal(place);
+      if (value == 0) return place;
+      const int side = value > 0 ? 1 : -1;
+      (side > 0 ? from : to) = place, (side > 0 ? atFrom : atTo) = value;
+      if (side == last) (side > 0 ? atTo : atFrom) *= 0.5;
+      last = side;
+    }
+    return 0.5 * (from + to);
+  }
+  VekMathVector GetNormal(double s) const {
+    const double u = face_.isAlongV_ ? outer_ : s, v = face_.isAlongV_ ? s : outer_;
+    VekMathVector along[2];
+    face_.surface_.EvalFirstDeriv(face_.surface_.CreateParam(u, v), along[0], along[1]);
+    return along[0] ^ along[1];
+  }
+
   const VekMassPropertiesIntegrator& face_;
   double outer_ = 0, worst_[kSize] = {};
   int misses_ = 0;
-  std::vector<double> cuts_;
+  std::vector<double> cuts_, folds_;
 };
 
 // Over the parameter of the line.
@@ -171,7 +214,8 @@ VekMassPropertiesIntegrator::VekMassPropertiesIntegrator(VekSoftwareConfiguratio
       isSurfacic_(isSurfacic),
       isAlongV_(isAlongV),
       reference_(reference),
-      isStraight_(HasLinearNormals(surface, isAlongV)) {
+      isStraight_(HasLinearNormals(surface, isAlongV)),
+      mayFold_(surface.IsATypeOf(VekOffsetSurfaceType) || surface.IsATypeOf(VekProcOffsetSurfaceType)) {
   if (!isStraight_) surface.FindLines(lines_);
 }
 

@@ -47,5 +47,6 @@ class VekMassPropertiesIntegrator {
   const bool isSurfacic_, isAlongV_;
   const double reference_;
   bool isStraight_ = false;  // the inner integrals run along straight lines at constant speed
+  bool mayFold_ = false;     // over itself, as offsets do
   std::vector<VekSurLine> lines_;
 };

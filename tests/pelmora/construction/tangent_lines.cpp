@@ -197,7 +197,8 @@ TEST(TangentLines, RefuseWhatDoesNotFit) {
 TEST(TangentLines, AreRecordedAndTold) {
   CheckReplay("VekTangentLinePCrvPCrv", [](bool first) {
     Model m;
-    EXPECT_EQ(m.Find(m.Circle(0, 0, 3), m.Circle(first ? 9 : 10, 0, 2))->GetNumberOfTangentLines(), 4);
+    // The line at the place where they touch has no second contact to end at.
+    EXPECT_EQ(m.Find(m.Circle(0, 0, 3), m.Circle(first ? 5 : -5, 0, 2))->GetNumberOfTangentLines(), 3);
   });
   Model m;
   const auto op = m.Find(m.Circle(0, 0, 3), m.Circle(5, 0, 2));

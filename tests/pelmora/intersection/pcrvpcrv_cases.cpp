@@ -125,6 +125,25 @@ TEST(PCurveCases, AClosingPointStandsAtBothEnds) {
   for (int i = 0; i < 3; ++i) EXPECT_NEAR(found[static_cast<size_t>(i)], i * VekPI, 1e-9);
 }
 
+// Both ends of a closed curve meet the other one at one place of it, give or take a rounding.
+TEST(PCurveCases, PointsOfOnePlaceFollowTheSecondCurve) {
+  const TestModel m;
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
+  for (int i = 1; i <= 20; ++i) {
+    const double radius = 3 + 0.37 * i, angle = 0.3 * i;
+    VekPCurve* const inner = m.factory->CreatePCircle(radius / 2, plane->CreateParam(0, 0), 0, Vek2PI, plane);
+    const VekSurParam centre = plane->CreateParam(-radius / 2 * std::cos(angle), -radius / 2 * std::sin(angle));
+    VekPCurve* const outer = m.factory->CreatePCircle(radius, centre, angle, angle + Vek2PI, plane);
+    VekIntersectionPCrvPCrv op(m.factory, m.newest, inner, outer);
+    op.Run();
+    ASSERT_EQ(op.GetNumberOfPoints(), 2) << i;
+    VekCrvParam first, second;
+    op.NextPoint(), op.GetCurveParam(outer, first);
+    op.NextPoint(), op.GetCurveParam(outer, second);
+    EXPECT_LT(first.GetParam(), second.GetParam()) << i;
+  }
+}
+
 TEST(PCurveCases, ASharedStretchFollowsTheFirstCurve) {
   const Model m;
   const VekPCurve* const first = m.Graph({0, 0, 0.05});

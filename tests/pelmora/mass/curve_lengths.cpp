@@ -115,8 +115,11 @@ TEST(CurveLengths, Replay) {
   TestModel model;
   RandomCurves random(model.factory, 3);
   const VekCurve* const curves[] = {random.Make("NURBS"), random.Make("NURBS")};
-  CheckReplay("VekCrvLengths",
-              [&](bool isFirst) { delete VekCreateVekCrvLengths(model.newest, curves[isFirst], VekSkillRunNow); });
+  CheckReplay("VekCrvLengths", [&](bool isFirst) {
+    VekCrvLengths lengths(model.newest, curves[isFirst]);
+    lengths.SetTolerance(1e-15);  // finer than the results can be at any scale
+    lengths.Run();
+  });
   CheckReplay("VekCrvMeasures", [&](bool isFirst) {
     const std::unique_ptr<VekCrvMeasures> op(
         VekCrvMeasures::Create(model.newest, curves[isFirst], VekMeasureTangentTurning));

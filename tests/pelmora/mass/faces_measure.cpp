@@ -4,15 +4,19 @@
 #include <cmath>
 
 #include "Bodies.h"
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCylinder.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekMath3x3Matrix.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -76,6 +80,15 @@ void ExpectInertia(const Mass& mass, double across, double along, double accurac
     EXPECT_NEAR(mass.inertia[3 + i], (along - across) * axis[j] * axis[k], accuracy * along) << name << i;
   }
 }
+
+long evaluations = 0;
+struct Counted : VekNurbsSurface {
+  using VekNurbsSurface::VekNurbsSurface;
+  void EvalJet(int i, int j, double u, double v, int order, double* jet) const override {
+    ++evaluations;
+    VekNurbsSurface::EvalJet(i, j, u, v, order, jet);
+  }
+};
 
 }  // namespace
 
@@ -144,14 +157,7 @@ TEST(FaceMeasure, FreeFormBody) {
 
 // Flat waves, whose patches need a third of the places of others.
 TEST(FaceMeasure, PatchesThatHardlyBendAreQuicklyMeasured) {
-  static long evaluations = 0;
-  struct Counted : VekNurbsSurface {
-    using VekNurbsSurface::VekNurbsSurface;
-    void EvalJet(int i, int j, double u, double v, int order, double* jet) const override {
-      ++evaluations;
-      VekNurbsSurface::EvalJet(i, j, u, v, order, jet);
-    }
-  };
+  evaluations = 0;
   Bodies model;
   constexpr double kSide = 200, kTurn = 2 * kPi / kSide;
   const auto wave = [](double u, double v) {
@@ -167,6 +173,38 @@ TEST(FaceMeasure, PatchesThatHardlyBendAreQuicklyMeasured) {
 }
 
 // One face on its own, by the simple constructor, with a side of its border missing: a straight line closes it.
+// Beyond its radii of curvature an offset folds over itself. All of it counts.
+TEST(FaceMeasure, FoldedOffsetsHaveTheAreaOfAllTheirParts) {
+  Bodies model;
+  constexpr double kRadius = 10, kHeight = 7, kReach = 2, kDistance = 3;  // the last two in radii
+  VekMathGridOfPoints poles(3, 2);                                        // x * x / 2, extruded
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 2; ++j)
+      poles(i, j) =
+          VekMathPoint((i - 1) * kReach * kRadius, (i == 1 ? -1 : 1) * kReach * kReach / 2 * kRadius, j * kHeight);
+  VekNurbsBiparData data =
+      model.factory->CreateNurbsSurface(MakeKnots(2, {0, 1}), MakeKnots(1, {0, 1}), 0, poles, nullptr)->GetDefinition();
+  VekSurface* const valley = VekMakeGeometry<Counted>(model.factory, std::move(data));
+  const auto getLength = [](double x) { return x * std::sqrt(1 + x * x) + std::asinh(x); };  // from -x to x
+  const double fold = std::sqrt(std::cbrt(kDistance * kDistance) - 1);
+  const double whole = getLength(kReach) - 2 * kDistance * std::atan(kReach),
+               inside = getLength(fold) - 2 * kDistance * std::atan(fold);
+  const double lengths[] = {getLength(kReach) + 2 * kDistance * std::atan(kReach), whole - 2 * inside};
+  for (const int isFolded : {0, 1}) {
+    VekSurface* const offset =
+        VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+            ->CreateOffsetSurface((isFolded ? -1 : 1) * kDistance * kRadius, valley, valley->GetLimits());
+    for (const int direction : {0, 1}) {
+      evaluations = 0;
+      const Mass mass = Measure(model.newest, {model.Whole(offset)}, 2, direction);
+      if (direction == 0) {
+        EXPECT_LT(evaluations, 5000) << "places of folds are computed, not encircled";
+      }
+      EXPECT_NEAR(mass.area / (kHeight * kRadius * lengths[isFolded]), 1, 1e-7) << isFolded << direction;
+    }
+  }
+}
+
 TEST(FaceMeasure, SurfacePropertiesOfOneFaceWithAGap) {
   Bodies model;
   VekSurface* const plane = model.factory->CreatePlane(

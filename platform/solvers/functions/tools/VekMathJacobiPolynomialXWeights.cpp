@@ -31,6 +31,29 @@ class Family {
       before = current, current = next;
     }
   }
+  // The largest |J_i|, for all i. That of a J_i that vanishes at both ends is its outermost summit, which lies farther
+  // out than that of J_(i - 1), and inside the place where J_i stops bending towards 0.
+  std::vector<double> FindLargest() const {
+    constexpr int kHalvings = 20;  // a summit is flat: the error is the square of this one
+    const int m = 2 * power_;
+    std::vector<double> largest(kMembers);
+    long double values[kMembers], summit = m > 0 ? 0.0L : 1.0L;
+    for (int i = 0; i < kMembers; ++i) {
+      const int l = i + m;
+      if (m > 0 && i > 0) {
+        long double high = std::sqrt(1.0L - static_cast<long double>(m) * m / (l * (l + 1.0L)));
+        for (int step = 0; step < kHalvings; ++step) {
+          const long double t = 0.5L * (summit + high);
+          Eval(t, i + 1, values);
+          const bool rises = (2 * l + 1) * b_[i] * values[i - 1] > l * t * values[i];
+          (rises ? summit : high) = t;
+        }
+      }
+      Eval(summit, i + 1, values);
+      largest[i] = static_cast<double>(values[i]);
+    }
+    return largest;
+  }
   // The coefficients of J_i in powers of t, for all i < count and powers up to 60.
   std::vector<std::vector<long double>> Powers(int count) const {
     std::vector<std::vector<long double>> p(count, std::vector<long double>(kMembers + 2, 0.0L));
@@ -56,17 +79,17 @@ class Family {
 void GaussPoint(int n, int k, long double& t, long double& weight) {
   t = std::sin(3.14159265358979323846264L * (n % 2 ? k : k + 0.5L) / (n + 0.5L));
   if (n % 2 && k == 0) t = 0.0L;
-  long double slope = 1.0L;
-  for (int step = 0; step < 100; ++step) {
+  long double slope = 1.0L, move = 1.0L;
+  for (bool isLast = false; !isLast;) {
+    isLast = std::fabs(move) < 1e-10L;  // the next step is about its square
     long double before = 1.0L, current = t;
     for (int i = 2; i <= n; ++i) {
       const long double next = ((2.0L * i - 1.0L) * t * current - (i - 1.0L) * before) / i;
       before = current, current = next;
     }
     slope = n * (t * current - before) / (t * t - 1.0L);
-    const long double move = current / slope;
+    move = current / slope;
     t -= move;
-    if (std::fabs(move) < 1e-19L) break;
   }
   if (n % 2 && k == 0) t = 0.0L;
   weight = 2.0L / ((1.0L - t * t) * slope * slope);
@@ -79,12 +102,7 @@ struct Tables {
   void Make(int q) {
     const Family family(q);
     long double values[kMembers + 1];
-    largest.assign(kMembers, 0.0);
-    constexpr int kSamples = 20000;  // fine enough for the fastest oscillation: the error is below 1e-5 of the value
-    for (int k = 0; k <= kSamples; ++k) {
-      family.Eval(std::cos(1.57079632679489661923L * k / kSamples), kMembers, values);
-      for (int i = 0; i < kMembers; ++i) largest[i] = std::max(largest[i], static_cast<double>(std::fabs(values[i])));
-    }
+    largest = family.FindLargest();
     for (const int n : kRules) {
       const int rows = std::max(n - 2 - 2 * q, 0), half = n / 2;
       std::vector<double> block(rows * half);
