@@ -1,4 +1,6 @@
 // The edge between a floor and a wall gets a fillet whose radius grows from 4 to 8, or a chamfer.
+// Prints: 8 and 4 wide at the ends
+// Prints: 4 and 4 wide at the ends
 #include <VekGeoFactory.h>
 #include <VekIPGMConnectTool.h>
 #include <VekLaw.h>
@@ -43,8 +45,7 @@ int main() {
       VekGeometry* borders[4];
       piece->CreateSurface(surface, orientation, start, end, 0, VekConnectPieceCx2::kOnSupport0, borders);
       const auto* onFloor = static_cast<VekCurve*>(borders[0]);
-      std::printf("%g and %g wide at the ends\n",  // 8 and 4 wide at the ends; 4 and 4 wide at the ends
-                  onFloor->EvalPoint(onFloor->GetLimits().GetLow()).GetX(),
+      std::printf("%g and %g wide at the ends\n", onFloor->EvalPoint(onFloor->GetLimits().GetLow()).GetX(),
                   onFloor->EvalPoint(onFloor->GetLimits().GetHigh()).GetX());
     }
   }

@@ -1,5 +1,6 @@
 // A bracket: a plate, a wall and a boss that leans. Balls roll along the two inner edges and round them off.
 // Writes fillets_on_a_bracket.svg (a picture) and fillets_on_a_bracket.obj (for any 3-D viewer).
+// Prints: a fillet of radius 10 is a VekCylinder
 
 #include <VekCylinder.h>
 #include <VekGeoFactory.h>

@@ -1,5 +1,6 @@
 // A hilly country is flooded: which shores does it get, and how long are they?
 // Writes flooded_hills.svg (a picture) and flooded_hills.obj (for any 3-D viewer).
+// Prints: a closed shore of 59.395
 
 #include <VekEdgeCurve.h>
 #include <VekGeoFactory.h>

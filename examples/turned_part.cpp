@@ -1,4 +1,7 @@
 // How large is a turned part, and what is its inertia?
+// Prints: volume 4105.01, surface 1452.48
+// Prints: centre at a height of 8.3673
+// Prints: inertia 200558.2 across, 144865.1 about the axis
 #include <VekGeoFactory.h>
 #include <VekLine.h>
 #include <VekMathAxis.h>
@@ -56,10 +59,9 @@ int main() {
   double volume, area, inertia[6];
   VekMathPoint centre;
   sum.GetMassPropertiesInfo(&volume, &area, &centre, inertia, nullptr, nullptr, nullptr);
-  std::printf("volume %.2f, surface %.2f\n", volume, area);              // volume 4105.01, surface 1452.48
-  std::printf("centre at a height of %.4f\n", centre.GetZ());            // centre at a height of 8.3673
-  std::printf("inertia %.1f across, %.1f about the axis\n", inertia[0],  // inertia 200558.2 across, 144865.1 about
-              inertia[2]);                                               // the axis
+  std::printf("volume %.2f, surface %.2f\n", volume, area);
+  std::printf("centre at a height of %.4f\n", centre.GetZ());
+  std::printf("inertia %.1f across, %.1f about the axis\n", inertia[0], inertia[2]);
   VekSoftwareConfigurationRelease(rules, nullptr);
   VekCloseOzmContainer(model);
 }

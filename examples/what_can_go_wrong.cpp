@@ -1,4 +1,7 @@
-// How does the library tell that something went wrong?
+// How does the library report that something went wrong?
+// Prints: such a circle is a point
+// Prints: A value given is not a finite number.
+// Prints: This is no file: "missing.model".
 #include <VekCircle.h>
 #include <VekError.h>
 #include <VekGeoFactory.h>
@@ -20,12 +23,12 @@ int main() {
   try {
     model->CreateLine(VekMathPoint(0, NAN, 0), VekMathPoint(0, 9, 0));
   } catch (const VekError::ThrowSmartPtr& error) {
-    std::puts(error->GetMessageText().ConvertToChar());  // A value given is not a finite number.
+    std::puts(error->GetMessageText().ConvertToChar());
   }
   try {
     VekLoadContainer("missing.model");
   } catch (const VekError::ThrowSmartPtr& error) {
-    std::puts(error->GetMessageText().ConvertToChar());  // This is no file: "missing.model".
+    std::puts(error->GetMessageText().ConvertToChar());
   }
   VekCloseOzmContainer(model);
 }

@@ -8,7 +8,7 @@
 // V1.
 class PELMORA_EXPORT VekSweepCharacteristicCurve : public VekCylindricalReflectCurveCx2 {
  public:
-  // With starts, places (u, v) near lines, only the lines through these are followed. They are not recorded.
+  // With starts, places (u, v) near lines, only the lines through these are followed.
   VekSweepCharacteristicCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
                               const VekMathVector& V1, const VekMathVector& V2, const VekMathSetOfPointsND& starts);
 

@@ -141,6 +141,7 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
   void AddPoint(const VekCrvSurNode& node);
   void AddPoint(Point point, double distance, double speed);
   void AddStretch(const VekCrvSurStretch& stretch);
+  bool KeepTrack(std::unique_ptr<VekMathSetOfPointsNDTwoTangents> track, bool isLinear);
   void TwinSeamSolutions();
   void SortSolutions();
   VekPCurve* CreatePCurve(const VekCrvSurResultCurve& solution);

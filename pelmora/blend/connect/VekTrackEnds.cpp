@@ -58,7 +58,10 @@ bool VekTrackEnds::DoSupportsCross(const double* x) const {
 
 double VekTrackEnds::MeasureWidth(const double* x) const {
   const VekConnectComputer::Contacts contacts = blend_.GetContacts(x);
-  return contacts[0].DistanceTo(contacts[1]);
+  double farthest = 0;
+  for (int i = 1; i < blend_.GetLayout().GetNumberOfContacts(); ++i)
+    farthest = std::max(farthest, contacts[0].DistanceTo(contacts[size_t(i)]));
+  return farthest;
 }
 
 // Whether the width grows from an end as the way does, up to a place where it is a resolution. Where the supports only

@@ -63,8 +63,10 @@ VekGeoOpTimer* VekSweepCharacteristicCurve::GetTimer() {
   return &timer;
 }
 
+constexpr short kWithStarts = 2;  // versions of the inputs
+
 VekExtOzmReplay* VekSweepCharacteristicCurve::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kWithStarts);
 }
 
 void VekSweepCharacteristicCurve::WriteInput(VekOzmStream& stream) {
@@ -74,6 +76,8 @@ void VekSweepCharacteristicCurve::WriteInput(VekOzmStream& stream) {
   stream.WriteSurLimits(GetLimits(), GetSurface());
   for (const VekMathVector& velocity : {V1_, V2_})
     for (int c = 0; c < 3; ++c) stream.WriteDouble(velocity[c]);
+  stream.WriteLong(starts_.GetNumberOfPoints());
+  for (int i = 0; i < starts_.GetNumberOfPoints(); ++i) stream.WriteDouble(starts_[i], 2);
 }
 
 // The results are written as those of reflect lines since their third version.
@@ -87,7 +91,8 @@ void VekSweepCharacteristicCurve::DumpOutput(VekOzmStream& stream, VekOzmOutput&
   VekReflectCurveBaseCx2::DumpOutput(stream, out, kVersionOfResults);
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSweepCharacteristicCurve(VekOzmStream& stream, short, short) {
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSweepCharacteristicCurve(VekOzmStream& stream, short,
+                                                                             short version) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   VekGeometry* geometry = nullptr;
@@ -106,8 +111,14 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSweepCharacteristicCurve(Vek
   VekMathVector velocities[2];
   for (int i = 0; i < 2; ++i)  // a length, then an angle
     for (int c = 0; c < 3; ++c) ScaleManager::ReadDouble(manager, stream, 1 - i, velocities[i][c]);
-  VekReflectCurve* const op =
-      VekCreateSweepCharacteristicCurve(factory, configuration, surface, velocities[0], velocities[1], VekSkillUnrun);
+  VekMathSetOfPointsND starts(2);
+  for (int left = version >= kWithStarts ? stream.ReadCount(2 * sizeof(double)) : 0; left > 0; --left) {
+    double place[2];
+    for (double& coordinate : place) ScaleManager::ReadDouble(manager, stream, 1, coordinate);
+    starts.AddPoint(place);
+  }
+  VekReflectCurve* const op = VekCreateSweepCharacteristicCurve(factory, configuration, surface, velocities[0],
+                                                                velocities[1], starts, VekSkillUnrun);
   ScaleManager::SetScaleManager(op, manager);
   op->SetLimits(&limits);
   return op;

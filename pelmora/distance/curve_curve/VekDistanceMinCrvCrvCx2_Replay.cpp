@@ -233,6 +233,9 @@ uchar VekDistanceMinCrvCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput
     out << " Wrong Distance \n";
     return 0;
   }
+  // Rounding may choose between places that are equally near.
+  const double apart = curve_[0]->EvalPoint(param_[0]).DistanceTo(curve_[1]->EvalPoint(param_[1]));
+  if (std::fabs(apart - distance) <= resolution) return 1;
   for (int i = 0; i < 2; ++i)
     if (!(curve_[i]->EvalPoint(param_[i]).DistanceTo(curve_[i]->EvalPoint(params[i])) <= resolution)) {
       out << (i ? " Param found on Crv2 is too far from expected param\n"

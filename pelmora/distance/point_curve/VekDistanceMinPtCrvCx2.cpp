@@ -161,7 +161,9 @@ int VekDistanceMinPtCrvCx2::RunOperator() {
 
 void VekDistanceMinPtCrvCx2::TakeEnd(const VekMathPoint& atLow, const VekMathPoint& atHigh) {
   const double toLow = point_.SquareDistanceTo(atLow), toHigh = point_.SquareDistanceTo(atHigh);
-  param_ = toHigh >= toLow ? low_ : high_;
+  // Both ends of a closed curve are one place: rounding may not choose.
+  const bool isClosed = atLow.DistanceTo(atHigh) <= GetModelTolerance().Epsg();
+  param_ = toHigh >= toLow || isClosed ? low_ : high_;
   squareDistance_ = std::min(toLow, toHigh);
 }
 
@@ -189,7 +191,8 @@ int VekDistanceMinPtCrvCx2::RunCircle(const VekMathCircle* circle, const VekMath
   }
   const double low = low_.GetParam(), period = circle->GetPeriod();
   t += period * std::ceil((low - t) / period);
-  if (t > low && t < high_.GetParam()) {
+  const double rounding = 1e-3 * GetModelTolerance().Epsg();
+  if (t > low + rounding && t < high_.GetParam() - rounding) {
     param_ = curve_->CreateParam(t);
     squareDistance_ = point_.SquareDistanceTo(circle->EvalPoint(t));
   } else {  // along an arc that misses the foot the distance has no other minimum

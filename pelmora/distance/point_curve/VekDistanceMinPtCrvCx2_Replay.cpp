@@ -111,7 +111,10 @@ uchar VekDistanceMinPtCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
   const Record recorded = ReadRecord(this, stream, curve_);
   const double resolution = GetFactory()->GetResolution();
   uchar agrees = 1;
-  if (std::fabs(recorded.param - param_) > GetModelTolerance().Epsg()) {
+  const VekMathPoint place = GetPlace();
+  // Rounding may choose between places that are equally near.
+  const bool isAsNear = std::fabs(place.DistanceTo(point_) - recorded.distance) <= resolution;
+  if (!isAsNear && std::fabs(recorded.param - param_) > GetModelTolerance().Epsg()) {
     out << "Curve Parameters not matching KO !!! \n";
     agrees = 0;
   }
@@ -127,8 +130,7 @@ uchar VekDistanceMinPtCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
   } else {
     out << "Quick tests completed successfully.\n";
   }
-  const VekMathPoint place = GetPlace();
-  for (int i = 0; i < 3; ++i)
+  for (int i = 0; i < 3 && !isAsNear; ++i)
     if (!(std::fabs(recorded.point[i] - place[i]) <= resolution)) {
       out << "XYZ"[i] << " - Point Mapping KO !!\n";
       return 0;

@@ -215,12 +215,19 @@ bool VekPtSur::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int versi
     VekOzmnull();
     return false;
   }
+  const double resolution = GetFactory()->GetResolution();
+  // Rounding may choose between places that are equally near.
+  const auto isAsNear = [&](const VekPtSurSolution& recorded, const VekPtSurSolution& present) {
+    const double distance = surface_->EvalPoint(present.Param).DistanceTo(point_);
+    return BestSolution && std::fabs(distance - std::sqrt(recorded.SquareDistance)) <= resolution;
+  };
   const auto isSame = [&](const VekPtSurSolution& recorded, const VekPtSurSolution& present) {
     const double same = (recorded.SquareDistance + tolerance_->SquareScale()) * tolerance_->RelativeEpsilon() * 100;
     return std::fabs(present.SquareDistance - recorded.SquareDistance) < same &&
            present.Signature == recorded.Signature &&
-           VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), recorded.Param, present.Param, surface_,
-                                        GetFactory()->GetResolution());
+           (isAsNear(recorded, present) ||
+            VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), recorded.Param, present.Param, surface_,
+                                         resolution));
   };
   for (int i = 0; i < counts.points; ++i) {  // in any order
     const VekPtSurSolution recorded = ReadSolution(stream, surface_, scale);

@@ -126,12 +126,15 @@ uchar VekDistanceSurSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
         << " and warning tolerance = " << check.GetWarningTolerance() << "\n";
   for (const Solution& solution : solutions_) {
     const RecordedPlaces recorded = ReadPlaces(scale, stream, surfaces_);
+    if (solution.dimension != recorded.dimension) check.Fail("Dimension of sol is different from the reference.");
+    // Rounding may choose between places that are equally near.
+    const double apart = surfaces_[0]->EvalPoint(solution.on[0]).DistanceTo(surfaces_[1]->EvalPoint(solution.on[1]));
+    if (std::fabs(apart - recorded.distance) <= check.GetWarningTolerance()) continue;
     for (int s = 0; s < 2; ++s)
       check.Compare(std::max(std::fabs(solution.on[s].GetParamU() - recorded.on[s].GetParamU()),
                              std::fabs(solution.on[s].GetParamV() - recorded.on[s].GetParamV())),
                     "SurfaceParam");
     check.Compare(std::fabs(std::sqrt(solution.squareDistance) - recorded.distance), "Computed Distance");
-    if (solution.dimension != recorded.dimension) check.Fail("Dimension of sol is different from the reference.");
   }
   BeginningPoint();
   return check.IsSame();

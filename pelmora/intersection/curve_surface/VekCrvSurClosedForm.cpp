@@ -46,6 +46,13 @@ struct VekCrvSurClosedForm::Shape {
 
   bool Set(const VekSurface& surface, const VekSurLimits& area, double tolerance);
   VekMathVector ToLocal(const VekMathVector& v) const { return {v * axes[0], v * axes[1], v * axes[2]}; }
+  void Locate(const VekMathVector& p, double rho, double natural[2], double sizes[2]) const;
+  // Parameters for a length, about.
+  double GetUnit(int k) const {
+    return periods[k] > 0 && k == 0 ? periods[0] / (Vek2PI * size)
+           : kind >= kSphere        ? maps[k].unit / radius
+                                    : maps[k].unit;
+  }
   bool IsClosed(int k) const { return periods[k] > 0 && high[k] - low[k] >= periods[k] * (1 - 1e-12); }
 };
 
@@ -108,6 +115,23 @@ bool VekCrvSurClosedForm::Shape::Set(const VekSurface& surface, const VekSurLimi
   return size > 100 * tolerance;
 }
 
+// The natural values of a place, and the lengths of their units there.
+void VekCrvSurClosedForm::Shape::Locate(const VekMathVector& p, double rho, double natural[2], double sizes[2]) const {
+  sizes[0] = sizes[1] = 1;
+  if (kind == kPlane) {
+    natural[0] = p[0], natural[1] = p[1];
+    return;
+  }
+  const double side = kind == kCone && p[2] < apex ? -1 : 1;
+  natural[0] = std::atan2(side * p[1], side * p[0]), sizes[0] = rho;
+  if (kind == kCylinder)
+    natural[1] = p[2];
+  else if (kind == kCone)
+    natural[1] = (side * rho - foot) * cosine + p[2] * sine;
+  else
+    natural[1] = std::atan2(p[2], rho - ring), sizes[1] = radius;
+}
+
 // The curve in the axes of the surface, over its length.
 struct VekCrvSurClosedForm::Track {
   bool isCircle = false;
@@ -118,6 +142,11 @@ struct VekCrvSurClosedForm::Track {
   double noise = 0;
 
   bool Set(const VekCurve& curve, const VekCrvLimits& limits, const Shape& shape);
+  bool LiesOn(const Shape& shape) const;
+  bool MeetsAxisAt(double height) const {  // a line
+    const VekMathVector to = VekMathVector(0, 0, height) - centre;
+    return (to - first * (to * first)).Norm() <= 10 * noise;
+  }
   void Eval(double at, VekMathVector& p, VekMathVector& slope, VekMathVector& bend) const {
     if (!isCircle) {
       p = centre + first * at, slope = first, bend = {};
@@ -197,6 +226,15 @@ struct VekCrvSurClosedForm::Level {
   }
 };
 
+bool VekCrvSurClosedForm::Track::LiesOn(const Shape& shape) const {
+  for (const double share : {0.0, 1.0, 0.37, 0.71}) {
+    const double at = std::lerp(from, to, share);
+    if (!(std::fabs(Level(shape, *this, at).height) <= 10 * (noise + (isCircle ? 0 : kRounding * std::fabs(at)))))
+      return false;
+  }
+  return true;
+}
+
 struct VekCrvSurClosedForm::Polynomial {
   double c[5] = {0, 0, 0, 0, 0};
 
@@ -234,6 +272,8 @@ bool VekCrvSurClosedForm::Solve(const VekCurve& curve, const VekCrvLimits& limit
   if (!(tolerance > 0) || !shape.Set(surface, area, tolerance) || !track.Set(curve, limits, shape)) return false;
   if (!(track.to - track.from > 100 * tolerance) || track.noise > 1e-3 * tolerance) return false;
   tolerance_ = tolerance;
+  if (track.LiesOn(shape)) return TakeWhole(shape, track);
+  if (shape.kind == Shape::kCone && !track.isCircle && track.MeetsAxisAt(shape.apex)) return TakeApex(shape, track);
   if (!TakeEnd(shape, track, false) || !TakeEnd(shape, track, true)) return false;
   if (!track.isCircle) {
     double from = track.from, to = track.to;
@@ -324,13 +364,18 @@ bool VekCrvSurClosedForm::TakePiece(const Shape& shape, const Track& track, doub
   for (int i = 0; i < n; ++i)
     if (turns[i] > low && turns[i] < high) knots[++last] = turns[i];
   knots[++last] = high;
+  const auto isTouchingEnd = [&](double length) {
+    return (touchesAtEnd_[0] && length - track.from <= tolerance_) ||
+           (touchesAtEnd_[1] && track.to - length <= tolerance_);
+  };
   double former = equation.Eval(low);
-  bool touchesBefore = false;
+  bool touchesBefore = isTouchingEnd(from);
   for (int i = 1; i <= last; ++i) {
-    const double value = equation.Eval(knots[i]);
-    bool touches = false;
+    const double value = equation.Eval(knots[i]), length = i < last ? getLength(knots[i]) : to;
+    bool touches = isTouchingEnd(length);
+    if (i < last && touches) continue;
     if (i < last && std::fabs(value) <= near) {
-      const Turn turn = TakeTurn(shape, track, getLength(knots[i]));
+      const Turn turn = TakeTurn(shape, track, length);
       if (turn == Turn::kUnclear) return false;
       touches = turn == Turn::kTouch;
     }
@@ -343,12 +388,168 @@ bool VekCrvSurClosedForm::TakePiece(const Shape& shape, const Track& track, doub
   return true;
 }
 
+// A line goes through the apex of a cone, and so meets nothing else of it.
+bool VekCrvSurClosedForm::TakeApex(const Shape& shape, const Track& track) {
+  const VekMathVector& way = track.first;
+  const double steepness = std::fabs(shape.sine * shape.sine * (way[0] * way[0] + way[1] * way[1]) -
+                                     shape.cosine * shape.cosine * way[2] * way[2]),
+               reach = 4 * tolerance_ / steepness;
+  if (steepness < 2 * kSteep) return false;
+  const double at = (VekMathVector(0, 0, shape.apex) - track.centre) * way;
+  const double v = shape.maps[1].ToParameter(-shape.foot / shape.cosine), unit = shape.maps[1].unit;
+  const double outside =
+      std::max(std::max(shape.low[1] - v, v - shape.high[1]) / unit, std::max(track.from - at, at - track.to));
+  if (outside > reach) return true;
+  if (outside > kOnBorder * tolerance_) return false;
+  places_[count_++] = {(std::clamp(at, track.from, track.to) + track.shift) / track.scale,
+                       {shape.low[0], std::clamp(v, shape.low[1], shape.high[1])},
+                       0,
+                       track.scale};
+  return true;
+}
+
+// The curve lies on the surface. Where it is straight in the parameter plane, its limits there are known.
+bool VekCrvSurClosedForm::TakeWhole(const Shape& shape, const Track& track) {
+  const Level ends[2] = {{shape, track, track.from}, {shape, track, track.to}};
+  Part part{{track.from, track.to}, {}};
+  double sizes[2];
+  for (const int end : {0, 1}) shape.Locate(ends[end].place, ends[end].rho, part.natural[end], sizes);
+  // Beside a surface that is cut along meridians the curve may still meet its tip.
+  const bool meetsTip = !shape.IsClosed(0) && std::min(ends[0].rho, ends[1].rho) <= 2 * tolerance_;
+  if (!track.isCircle) {
+    if (shape.kind == Shape::kPlane) return AddPart(shape, track, part);
+    if (shape.kind == Shape::kCone && meetsTip) return false;
+    const double heights[2] = {ends[0].place[2] - shape.apex, ends[1].place[2] - shape.apex};
+    if (shape.kind == Shape::kCone && heights[0] * heights[1] < 0 &&
+        std::min(ends[0].rho, ends[1].rho) > 10 * track.noise)
+      return false;
+    const int farther = ends[1].rho > ends[0].rho;  // the other one may be the apex
+    part.natural[1 - farther][0] = part.natural[farther][0];
+    return AddPart(shape, track, part);
+  }
+  const VekMathVector normal = track.first ^ track.second;
+  const double angle = (track.to - track.from) / track.radius;
+  const auto isNull = [&](double sine) { return std::fabs(sine) <= kRounding * 10; };
+  if (shape.kind == Shape::kPlane) return false;
+  if (isNull(normal[0]) && isNull(normal[1]) && std::hypot(track.centre[0], track.centre[1]) <= 10 * track.noise) {
+    part.natural[1][0] = part.natural[0][0] + std::copysign(angle, normal[2]);
+    part.natural[1][1] = part.natural[0][1];
+    return AddPart(shape, track, part);
+  }
+  if (!isNull(normal[2]) || (shape.kind != Shape::kTorus && shape.kind != Shape::kSphere)) return false;
+  if (shape.kind == Shape::kSphere && !shape.IsClosed(0) && (meetsTip || angle > VekPI)) return false;
+  // Round the tube, or over the poles.
+  double longitude = part.natural[0][0], latitude = part.natural[0][1], sense;
+  if (shape.kind == Shape::kSphere && ends[0].rho <= tolerance_) {
+    if (ends[0].rho > kOnBorder * tolerance_) return false;
+    VekMathVector place, way, turn;
+    track.Eval(track.from, place, way, turn);
+    longitude = std::atan2(way[1], way[0]), latitude = std::copysign(VekPIBY2, place[2]), sense = place[2] < 0 ? 1 : -1;
+  } else {
+    sense = std::cos(longitude) * normal[1] - std::sin(longitude) * normal[0] < 0 ? 1 : -1;
+  }
+  if (shape.kind == Shape::kTorus) {
+    part.natural[1][0] = longitude, part.natural[1][1] = latitude + sense * angle;
+    return AddPart(shape, track, part);
+  }
+  double at = track.from;
+  for (double way = sense; at < track.to; way = -way, longitude += VekPI) {
+    const double pole = way * VekPIBY2, left = (track.to - at) / track.radius,
+                 arc = std::min(left, std::fabs(pole - latitude));
+    if (arc * track.radius > kOnBorder * tolerance_) {
+      const double next = arc == left ? track.to : at + arc * track.radius;
+      if (!AddPart(shape, track,
+                   {{at, next}, {{longitude, latitude}, {longitude, arc == left ? latitude + way * arc : pole}}}))
+        return false;
+      at = next;
+    } else if (arc == left) {
+      break;
+    }
+    latitude = pole;
+  }
+  return true;
+}
+
+// Cuts a straight way in the parameter plane to the limits, once for each turn that it may be counted on.
+bool VekCrvSurClosedForm::AddPart(const Shape& shape, const Track& track, const Part& part) {
+  const double length = part.at[1] - part.at[0];
+  double ends[2][2];
+  int turns[2][2] = {{0, 0}, {0, 0}};
+  for (int k = 0; k < 2; ++k) {
+    for (const int end : {0, 1}) ends[end][k] = shape.maps[k].ToParameter(part.natural[end][k]);
+    if (shape.periods[k] == 0) continue;
+    turns[k][0] = static_cast<int>(std::floor((shape.low[k] - std::max(ends[0][k], ends[1][k])) / shape.periods[k]));
+    turns[k][1] = static_cast<int>(std::ceil((shape.high[k] - std::min(ends[0][k], ends[1][k])) / shape.periods[k]));
+  }
+  for (int i = turns[0][0]; i <= turns[0][1]; ++i)
+    for (int j = turns[1][0]; j <= turns[1][1]; ++j) {
+      double from = 0, to = 1, widest[2] = {0, 1}, uv[2][2];
+      bool isOutside = false;
+      for (int k = 0; k < 2; ++k) {
+        const double shift = (k ? j : i) * shape.periods[k], way = ends[1][k] - ends[0][k];
+        // A length in the parameter plane, as good as one in space: only ratios to the tolerance matter.
+        const double unit = shape.GetUnit(k), low = shape.low[k], high = shape.high[k];
+        for (const int end : {0, 1}) uv[end][k] = ends[end][k] + shift;
+        const double hair = kOnBorder * tolerance_ * unit, margin = 4 * tolerance_ * unit;
+        if (std::fabs(way) <= hair) {
+          const double outside = std::max(low - uv[0][k], uv[0][k] - high);
+          if (outside > margin)
+            isOutside = true;
+          else if (outside > hair || (shape.IsClosed(k) && outside < -hair && outside > -margin))
+            return false;
+          uv[0][k] = uv[1][k] = std::clamp(uv[0][k], low, high);
+          continue;
+        }
+        if (std::fabs(way) * 50 < length * unit && std::max(uv[0][k], uv[1][k]) > low - margin &&
+            std::min(uv[0][k], uv[1][k]) < high + margin &&
+            (std::min(uv[0][k], uv[1][k]) < low + margin || std::max(uv[0][k], uv[1][k]) > high - margin))
+          return false;
+        double cuts[2] = {(low - uv[0][k]) / way, (high - uv[0][k]) / way};
+        if (way < 0) std::swap(cuts[0], cuts[1]);
+        from = std::max(from, cuts[0]), to = std::min(to, cuts[1]);
+        const double more = shape.IsClosed(k) ? 0 : margin / std::fabs(way);
+        widest[0] = std::max(widest[0], cuts[0] - more), widest[1] = std::min(widest[1], cuts[1] + more);
+      }
+      if (isOutside || widest[0] > widest[1]) continue;
+      if ((to - from) * length <= 10 * tolerance_) {
+        if (std::fabs(to - from) * length > kOnBorder * tolerance_) return false;
+        if (widest[0] == from && widest[1] == to) continue;  // ends on a seam
+        const double share = std::clamp(from, 0.0, 1.0);
+        if (count_ == kMost) return false;
+        Place& place = places_[count_++];
+        place = {(std::lerp(part.at[0], part.at[1], share) + track.shift) / track.scale, {0, 0}, 0, track.scale};
+        for (int k = 0; k < 2; ++k)
+          place.uv[k] = std::clamp(std::lerp(uv[0][k], uv[1][k], share), shape.low[k], shape.high[k]);
+        continue;
+      }
+      if (from * length <= kOnBorder * tolerance_) from = 0;
+      if ((1 - to) * length <= kOnBorder * tolerance_) to = 1;
+      if (stretchCount_ == kMostStretches) return false;
+      Stretch& stretch = stretches_[stretchCount_++];
+      for (const int end : {0, 1}) {
+        const double share = end ? to : from;
+        stretch.ends[end][0] = (std::lerp(part.at[0], part.at[1], share) + track.shift) / track.scale;
+        for (int k = 0; k < 2; ++k)
+          stretch.ends[end][k + 1] = std::clamp(std::lerp(uv[0][k], uv[1][k], share), shape.low[k], shape.high[k]);
+      }
+    }
+  return true;
+}
+
 bool VekCrvSurClosedForm::TakeEnd(const Shape& shape, const Track& track, bool isHigh) {
   const double end = isHigh ? track.to : track.from;
   Level level(shape, track, end);
   const double height = std::fabs(level.height);
   if (!(height <= 1.001 * tolerance_)) return height > 0;  // false: not a number
-  if (height > 0.999 * tolerance_ || std::fabs(level.slope) < kSteep) return false;
+  if (height > 0.999 * tolerance_) return false;
+  if (std::fabs(level.slope) < kSteep) {  // it may start or end where it touches
+    const double size = std::min({shape.size, level.rho, track.isCircle ? track.radius : HUGE_VAL}),
+                 reach = std::sqrt(4 * tolerance_ / std::fabs(level.bend));
+    touchesAtEnd_[isHigh] = reach < 0.1 * size &&
+                            std::fabs(level.slope) <= kOnBorder * tolerance_ * std::fabs(level.bend) &&
+                            height <= 10 * track.noise;
+    return touchesAtEnd_[isHigh] && AddPlace(shape, track, end, level, reach, true);
+  }
   double at = end;
   for (int pass = 0; pass < 4; ++pass) {
     at -= level.height / level.slope;
@@ -403,18 +604,8 @@ bool VekCrvSurClosedForm::TakeCrossing(const Shape& shape, const Track& track, d
 // `reach`: for how far the curve is within the tolerance to both sides.
 bool VekCrvSurClosedForm::AddPlace(const Shape& shape, const Track& track, double at, const Level& level, double reach,
                                    bool isTouch) {
-  const VekMathVector& p = level.place;
-  double natural[2] = {p[0], p[1]}, sizes[2] = {1, 1};
-  if (shape.kind != Shape::kPlane) {
-    const double side = shape.kind == Shape::kCone && p[2] < shape.apex ? -1 : 1;
-    natural[0] = std::atan2(side * p[1], side * p[0]), sizes[0] = level.rho;
-    if (shape.kind == Shape::kCylinder)
-      natural[1] = p[2];
-    else if (shape.kind == Shape::kCone)
-      natural[1] = (side * level.rho - shape.foot) * shape.cosine + p[2] * shape.sine;
-    else
-      natural[1] = std::atan2(p[2], level.rho - shape.ring), sizes[1] = shape.radius;
-  }
+  double natural[2], sizes[2];
+  shape.Locate(level.place, level.rho, natural, sizes);
   const double margin = 2 * (reach + tolerance_);
   Place place{(at + track.shift) / track.scale, {0, 0}, std::fabs(level.height), track.scale};
   if (std::fabs(level.height) <= 10 * track.noise) place.distance = 0;
@@ -434,7 +625,13 @@ bool VekCrvSurClosedForm::AddPlace(const Shape& shape, const Track& track, doubl
     place.uv[k] = std::clamp(value, low, high);
     isOnSeam[k] = shape.IsClosed(k) && outside > -shape.same;
   }
-  if (!isInside || level.rho <= margin || count_ + 4 > kMost) return false;
+  if (!isInside || count_ + 4 > kMost) return false;
+  if (level.rho <= margin) {  // beside a pole longitudes say little, and on it nothing
+    if (isTouch || shape.kind != Shape::kSphere) return false;
+    const bool isPole = level.rho <= kOnBorder * tolerance_;
+    if (!isPole && !shape.IsClosed(0)) return false;
+    if (isPole) place.uv[0] = shape.low[0], isOnSeam[0] = false;
+  }
   const int first = count_;
   places_[count_++] = place;
   for (int k = 0; k < 2; ++k) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 class VekCrvLimits;
 class VekCurve;
 class VekSurLimits;
@@ -18,10 +20,15 @@ class VekCrvSurClosedForm {
     double distance;  // between both
     double speed;     // of the curve
   };
+  // Of the curve that lies on the surface, straight in (w, u, v).
+  struct Stretch {
+    double ends[2][3];
+  };
   // False when the search has to answer.
   bool Solve(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface, const VekSurLimits& area,
              double tolerance);
 
+  std::span<const Stretch> GetStretches() const { return {stretches_, static_cast<size_t>(stretchCount_)}; }
   const Place* begin() const { return places_; }
   const Place* end() const { return places_ + count_; }  // places on seams come once for each side
 
@@ -31,6 +38,12 @@ class VekCrvSurClosedForm {
   struct Level;
   struct Polynomial;
   enum class Turn { kUnclear, kApart, kTouch };
+  struct Part {  // of the curve, straight in the parameter plane: two lengths and the natural values there
+    double at[2], natural[2][2];
+  };
+  bool TakeWhole(const Shape& shape, const Track& track);
+  bool AddPart(const Shape& shape, const Track& track, const Part& part);
+  bool TakeApex(const Shape& shape, const Track& track);
   bool TakeEnd(const Shape& shape, const Track& track, bool isHigh);
   bool TakePiece(const Shape& shape, const Track& track, double from, double to);
   Turn TakeTurn(const Shape& shape, const Track& track, double at);
@@ -40,7 +53,11 @@ class VekCrvSurClosedForm {
   static constexpr int kMost = 20;
   Place places_[kMost];
   int count_ = 0;
+  static constexpr int kMostStretches = 12;
+  Stretch stretches_[kMostStretches];
+  int stretchCount_ = 0;
   double tolerance_ = 0;
   bool isNearEnd_[2] = {false, false};
+  bool touchesAtEnd_[2] = {false, false};
   double crossingAtEnd_[2] = {0, 0};  // which the curve has at its end, or would have just beyond it
 };

@@ -561,7 +561,20 @@ double VekCrvSurSearch::MeasureWay(const std::vector<Mark>& marks, size_t from, 
   return length;
 }
 
+// Whether the curve runs beside a seam all the way, from one border to another: it is nearer on the other side, which
+// tells what happens there.
+bool VekCrvSurSearch::IsBesideSeam(const std::vector<Mark>& marks, const Passage& passage) {
+  if (passage.exits[0] != VekCrvSurExit::kBorder || passage.exits[1] != VekCrvSurExit::kBorder) return false;
+  bool isBeside = false;
+  for (size_t i = passage.first; i <= passage.last; ++i) {
+    if (marks[i].kind == Mark::kFlat || !IsOnSeam(marks[i].node)) return false;
+    isBeside = isBeside || marks[i].node.beside > kOnBorder * tolerance_;
+  }
+  return isBeside;
+}
+
 void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passage) {
+  if (IsBesideSeam(marks, passage)) return;
   std::vector<size_t> places;
   for (size_t i = passage.first; i <= passage.last; ++i) {
     const bool isEnd = (i == passage.first && (passage.exits[0] == VekCrvSurExit::kEnd || passage.GoesThrough())) ||
@@ -647,11 +660,8 @@ VekCrvSurStretch VekCrvSurSearch::MakeStretch(const std::vector<Mark>& marks, co
 // Two walks may have come by here, each from a place that the other did not know: where sheets of the surface meet, one
 // walk joins the other.
 void VekCrvSurSearch::AddStretch(VekCrvSurStretch stretch) {
-  const bool isKnown = std::any_of(stretches.begin(), stretches.end(), [&](VekCrvSurStretch& known) {
-    return (IsSamePlace(known.nodes.front(), stretch.nodes.front(), false) &&
-            IsSamePlace(known.nodes.back(), stretch.nodes.back(), false)) ||
-           IsPartOf(stretch, known);
-  });
+  const bool isKnown = std::any_of(stretches.begin(), stretches.end(),
+                                   [&](VekCrvSurStretch& known) { return IsPartOf(stretch, known); });
   if (isKnown) return;
   std::erase_if(stretches, [&](const VekCrvSurStretch& known) { return IsPartOf(known, stretch); });
   stretches.push_back(std::move(stretch));

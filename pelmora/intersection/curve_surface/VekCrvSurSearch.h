@@ -71,6 +71,7 @@ class VekCrvSurSearch {
   double GetFlatHeight() const;
   double GetDrift(const VekCrvSurNode& node) const;
   std::vector<Mark> MarkPlaces(const VekCrvSurFollower::Walk& walk);
+  bool IsBesideSeam(const std::vector<Mark>& marks, const Passage& passage);
   void TakePassage(std::vector<Mark>& marks, const Passage& passage);
   static double MeasureWay(const std::vector<Mark>& marks, size_t from, size_t to);
   VekCrvSurStretch MakeStretch(const std::vector<Mark>& marks, const Passage& passage, size_t from, size_t to) const;

@@ -251,9 +251,9 @@ uchar VekIntersectionCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
       size_t k = 0;
       for (; k < points_.size(); ++k) {
         const Point& point = points_[k];
+        // A pole has many parameters.
         if (!isMatched[k] && std::fabs(point.w - w) <= warning &&
-            std::fabs(point.uv.GetParamU() - uv.GetParamU()) <= warning &&
-            std::fabs(point.uv.GetParamV() - uv.GetParamV()) <= warning)
+            surface_->EvalPoint(point.uv).DistanceTo(surface_->EvalPoint(uv)) <= warning)
           break;
       }
       if (k < points_.size()) {

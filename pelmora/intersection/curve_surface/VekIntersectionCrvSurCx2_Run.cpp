@@ -68,6 +68,16 @@ bool VekIntersectionCrvSurCx2::SolveInClosedForm() {
   VekCrvSurClosedForm form;
   if (!searchBox_.IsEmpty() || admissible_ || !form.Solve(*curve_, crvLimits_, *baseSurface_, surLimits_, tolerance_))
     return false;
+  if (options_.borderSolutions && !form.GetStretches().empty()) return false;
+  for (const VekCrvSurClosedForm::Stretch& stretch : form.GetStretches()) {
+    auto track = std::make_unique<VekMathSetOfPointsNDTwoTangents>(3, 2);
+    double way[3], square = 0;
+    for (int k = 0; k < 3; ++k) way[k] = stretch.ends[1][k] - stretch.ends[0][k], square += way[k] * way[k];
+    for (double& x : way) x /= std::sqrt(square);
+    for (const double* const end : stretch.ends) track->AddPoint(end);
+    track->SetFirstTangent(way), track->SetLastTangent(way);
+    KeepTrack(std::move(track), true);
+  }
   points_.reserve(static_cast<size_t>(form.end() - form.begin()));
   for (const VekCrvSurClosedForm::Place& place : form)
     AddPoint({curve_->CreateParam(place.w), baseSurface_->CreateParam(place.uv[0], place.uv[1])}, place.distance,
@@ -211,24 +221,31 @@ void VekIntersectionCrvSurCx2::AddStretch(const VekCrvSurStretch& stretch) {
     for (double& t : tangent) t /= norm;
     end ? track->SetLastTangent(tangent) : track->SetFirstTangent(tangent);
   }
-  // The curve has left a place of the surface and come back to it, or goes round a pole: is that a stretch?
-  if (track->GetNumberOfPoints() == 2 &&
-      VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), baseSurface_->CreateParam(first[1], first[2]),
-                                   baseSurface_->CreateParam(last[1], last[2]), baseSurface_,
-                                   GetModelTolerance().Resolution())) {
-    isMixed_ = true;
-    if (!options_.mixedSolutions) {
-      points_.push_back({curve_->CreateParam(first[0]), baseSurface_->CreateParam(first[1], first[2])});
-      return;
-    }
-  }
-  curves_.emplace_back(std::move(track), isLinear);
-  if (options_.noPointAtConfusionExtremity) return;
+  if (!KeepTrack(std::move(track), isLinear) || options_.noPointAtConfusionExtremity) return;
   for (const bool end : {false, true}) {
     const VekCrvSurNode& node = end ? stretch.nodes.back() : stretch.nodes.front();
     if (stretch.hasCrossing[end])
       points_.push_back({curve_->CreateParam(node.local, node.arc), baseSurface_->CreateParam(node.uv[0], node.uv[1])});
   }
+}
+
+// The curve may have left a place of the surface and come back to it, or gone round a pole: then the track is a point,
+// unless the caller wants to see it.
+bool VekIntersectionCrvSurCx2::KeepTrack(std::unique_ptr<VekMathSetOfPointsNDTwoTangents> track, bool isLinear) {
+  const int last = track->GetNumberOfPoints() - 1;
+  const double *const start = (*track)[0], *const end = (*track)[last];
+  const VekSurParam place = baseSurface_->CreateParam(start[1], start[2]);
+  if (last == 1 &&
+      VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), place, baseSurface_->CreateParam(end[1], end[2]),
+                                   baseSurface_, GetModelTolerance().Resolution())) {
+    isMixed_ = true;
+    if (!options_.mixedSolutions) {
+      points_.push_back({curve_->CreateParam(start[0]), place});
+      return false;
+    }
+  }
+  curves_.emplace_back(std::move(track), isLinear);
+  return true;
 }
 
 // A place on the seam of a surface that is whole there is reported on both sides.

@@ -7,6 +7,7 @@
 #include "VekCrvEvalCommand.h"
 #include "VekCrvLimits.h"
 #include "VekEdgeCurve.h"
+#include "VekMathCurvature.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathVector.h"
 #include "VekMathVector2D.h"
@@ -115,10 +116,9 @@ double EvalLocalSignature(VekSoftwareConfiguration*, VekSurface* const surfaces[
   for (int i = 0; i < 2; ++i) {
     VekMathVector su, sv;
     surfaces[i]->EvalFirstDeriv(params[i], su, sv);
+    if (!IsARegularParam(su, sv)) return 0;  // at an apex only rounding is left of one of them
     normals[i] = su ^ sv;
-    const double length = normals[i].Norm();
-    if (!(length > 0)) return 0;
-    normals[i] /= length;
+    normals[i].Normalize();
     along += su * tangent[2 * i] + sv * tangent[2 * i + 1];
   }
   const double cosine = normals[0] * normals[1];

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCrvParam.h"
+#include "VekGetEnv.h"
 #include "VekMassPropertiesIntegrator.h"
 #include "VekMathBox.h"
 #include "VekOzmnull.h"
@@ -45,7 +46,9 @@ void VekMassProperties3D::Init(const VekSurLimits* limits) {
   if (!surface_) return;
   limits_ = limits && !limits->IsEmpty() ? *limits : surface_->GetLimits();
   if (surface_->GetBasicSurface()) surface_ = surface_->GetBasicSurface();
-  // Along straight lines when there are any, else where the way is shorter.
+  // Along straight lines when there are any, else where the way is shorter. Developers may keep the older choice: u.
+  static const bool isAlwaysAlongU = VekGetEnv("VekOzmOldMassComputation") != nullptr;
+  if (isAlwaysAlongU) return;
   double u0, v0, u1, v1;
   limits_.GetExtremities(u0, v0, u1, v1);
   const VekIsoParameter straight = surface_->GetStraightIso();

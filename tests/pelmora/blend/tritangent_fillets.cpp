@@ -452,6 +452,28 @@ TEST(TriTangentFillets, EndWhereTheOuterSupportsTouch) {
   }
 }
 
+// Two pipes that cross under a ring touch it in one point. There the fillet shrinks to nothing, whichever comes first.
+TEST(TriTangentFillets, ReachThePlaceWhereAllSupportsTouch) {
+  Groove model;
+  const AlignedPart part(model.factory, VekMathAxis());
+  const auto find = [&](const std::string& name) {
+    const auto& all = part.surfaces;
+    return BlendSupport{std::find_if(all.begin(), all.end(), [&](const auto& some) { return some.name == name; })->is,
+                        1};
+  };
+  const BlendSupport first = find("cross bore"), middle = find("turned arc"), last = find("drawn arc");
+  for (const Supports& on : {Supports{first, middle, last}, Supports{last, middle, first}}) {
+    const std::vector<BlendPiece> blends = model.Blend(model.Fill(on));
+    ASSERT_EQ(blends.size(), 1u);
+    VekCrvParam ends[2];
+    int orientation;
+    blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
+    double radii[2];
+    for (const int i : {0, 1}) blends[0].piece->GetFilletRadius(1, ends[i], radii[i]);
+    EXPECT_LT(std::min(radii[0], radii[1]), 0.02);
+  }
+}
+
 // Also where their sections are half turns, where a single step would lead round all of them, and where they end far
 // from the borders of their supports.
 TEST(TriTangentFillets, AreWholeOnPipes) {

@@ -731,6 +731,15 @@ TEST(ReflectLines, AreReplayed) {
     const Light motion{nullptr, VekMathDirection(1, 0.3, 1), VekPIBY2, VekMathVector(0.02, 0, other ? 0.01 : 0.02)};
     motion.Run(model, torus);
   });
+  CheckReplay("VekSweepCharacteristicCurve", [](bool other) {
+    TestModel model;
+    VekSurface* const cylinder = model.factory->CreateCylinder(kAxis, 10, 0, 50, 0.1, 6);
+    VekMathSetOfPointsND starts(2);  // near one of two lines
+    const double near[2] = {5 * VekPI + (other ? 0.5 : 10 * VekPI + 0.5), 20};
+    starts.AddPoint(near);
+    delete VekCreateSweepCharacteristicCurve(model.factory, model.newest, cylinder, VekMathVector(1, 0, 0),
+                                             VekMathVector(), starts, VekSkillRunNow);
+  });
 
   for (const bool isSeen : {false, true}) {
     const auto run = [isSeen](bool other) {

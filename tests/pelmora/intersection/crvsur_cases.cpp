@@ -149,8 +149,8 @@ TEST(CurveSurface, CirclesOnPlanesAndCylinders) {
   }
 }
 
-// Lines and circles on whole numbers: through axes, centres, seams and borders, tangent, apart. A search in a box that
-// holds everything takes no short cut.
+// Lines and circles on whole numbers: through axes, centres, seams and borders, tangent, apart; and those that lie on
+// the surface. A search in a box that holds everything takes no short cut.
 TEST(CurveSurface, ClosedFormsAnswerAsTheSearchDoes) {
   Model model;
   std::mt19937 random(7);
@@ -166,16 +166,21 @@ TEST(CurveSurface, ClosedFormsAnswerAsTheSearchDoes) {
                                   model.factory->CreateTorus(axis, 4, 0, Vek2PI, 2, 0, Vek2PI),
                                   model.factory->CreateTorus(axis, 4, 1, 4, 2, VekPIBY2, 5)};
   const VekMathBox everything({-1e9, -1e9, -1e9}, {1e9, 1e9, 1e9});
-  constexpr int kRuns = 150;
+  constexpr int kRuns = 150, kLying = 6;
   for (VekSurface* const& surface : surfaces)
     for (int run = 0; run < kRuns; ++run) {
       const VekMathPoint from = place(), to = place();
       if (from.DistanceTo(to) == 0) continue;
       VekMathVector first, second;
       VekMathFrameOf(to - from, first, second);
-      VekCurve* const curve =
+      VekCurve* curve =
           run % 2 ? static_cast<VekCurve*>(model.Line(from, to))
                   : model.factory->CreateCircle(number(1, 6), VekMathPlane(from, first, second), 0, number(1, 6));
+      if (run < kLying) {
+        VekSurParam at;
+        at.SetParam(number(1, 7) / 8.0, number(1, 7) / 8.0, surface->GetLimits());
+        curve = surface->CreateIsoParametricCurve(1 + run % 2, at, model.factory);
+      }
       SCOPED_TRACE(testing::Message() << "surface " << &surface - surfaces << ", run " << run);
       const Operator fast = model.Run(curve, surface),
                      searching(VekCreateIntersection(model.factory, model.newest, curve, surface, VekSkillUnrun));
@@ -188,7 +193,40 @@ TEST(CurveSurface, ClosedFormsAnswerAsTheSearchDoes) {
         EXPECT_LT(surface->EvalPoint(fast->GetSurfaceParam()).DistanceTo(curve->EvalPoint(fast->GetCurveParam())),
                   model.factory->GetResolution());
       }
+      while (fast->NextCurve() && searching->NextCurve()) {
+        EXPECT_EQ(fast->IsLinearSol(), searching->IsLinearSol());
+        EXPECT_NEAR(fast->GetCurveBoundaries().GetLowParam(), searching->GetCurveBoundaries().GetLowParam(), 1e-7);
+        ExpectStretch(model, *fast, curve, searching->GetCurveBoundaries().GetLowParam(),
+                      searching->GetCurveBoundaries().GetHighParam());
+      }
     }
+}
+
+// Lines that touch a torus where both seams cross come near each of them for long. And a meridian on the seam of a ball
+// goes from pole to pole on both sides.
+TEST(CurveSurface, SeamsPartNeitherTouchesNorStretches) {
+  Model model;
+  const VekMathAxis axis(model.P(0, 0, 0), kX, kY, kZ);
+  VekSurface* const ring = model.factory->CreateTorus(axis, 12, 0, Vek2PI, 4, 0, Vek2PI);
+  const auto search = [&](VekCurve* curve, VekSurface* surface) {
+    Operator op(VekCreateIntersection(model.factory, model.newest, curve, surface, VekSkillUnrun));
+    op->SetSearchBox({{-1e9, -1e9, -1e9}, {1e9, 1e9, 1e9}});  // no closed forms
+    op->Run();
+    return op;
+  };
+  for (int degrees = 0; degrees < 180; ++degrees) {
+    SCOPED_TRACE(degrees);
+    const VekMathVector way(0, std::cos(degrees * VekPI / 180), std::sin(degrees * VekPI / 180));
+    const VekMathPoint place = model.P(16 + 1e-6, 0, 0);
+    const Operator op = search(model.Line(place - way * 9, place + way * 10), ring);
+    EXPECT_EQ(op->GetNumberOfPoints(), 4);
+    EXPECT_EQ(op->GetNumberOfCurves(), 0);
+  }
+  VekSurface* const ball = model.factory->CreateSphere(axis, 5);
+  VekCurve* const meridian =
+      model.factory->CreateCircle(5, VekMathPlane(model.P(0, 0, 0), kX, kZ), -VekPIBY2, VekPIBY2);
+  EXPECT_EQ(search(meridian, ball)->GetNumberOfCurves(), 2);
+  EXPECT_EQ(model.Run(meridian, ball)->GetNumberOfCurves(), 2);
 }
 
 TEST(CurveSurface, TellsPlacesOnSeamsTwice) {

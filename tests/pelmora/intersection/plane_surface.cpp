@@ -253,6 +253,31 @@ TEST(PlaneSurface, ClosedFormsAgreeWithTheSearch) {
   EXPECT_GT(curves, 200);
 }
 
+// At the apex, where these curves end, the cone has no normal: it may not tell the side.
+TEST(PlaneSurface, CurvesThroughAnApexKnowTheirSides) {
+  for (const double scale : {0.01, 1., 100.}) {
+    const Model m(scale);
+    const VekSurface* const cone = m.factory->CreateCone(VekMathAxis(VekMathPoint(), x, y, z), 10 * scale, VekPI / 4, 0,
+                                                         Vek2PI, -10 * std::sqrt(2) * scale, 0);
+    const VekPlane* const plane = m.Plane(VekMathPoint(), x, z);
+    const Op op = m.Intersect(plane, cone);
+    EXPECT_EQ(op->GetNumberOfCurves(), 2);
+    for (op->BeginningCurve(); op->NextCurve();) {
+      const VekPCurve* const line = op->GetPCurve(const_cast<VekSurface*>(cone));
+      VekCrvParam middle;
+      middle.SetParam(0.5, line->GetLimits().GetLow(), line->GetLimits().GetHigh());
+      VekSurParam place;
+      line->GetSurParam(middle, place);
+      VekMathVector outwards;
+      cone->EvalNormal(place, outwards);
+      const VekMathVector across = outwards ^ (x ^ z);
+      EXPECT_EQ(op->GetSignatureOn(const_cast<VekSurface*>(cone)),
+                across * line->EvalFirstDeriv(middle) > 0 ? VekIntersectionSignPositive : VekIntersectionSignNegative)
+          << scale;
+    }
+  }
+}
+
 TEST(PlaneSurface, FactoriesChooseByThePair) {
   const Model m;
   const VekMathAxis axis(VekMathPoint(), x, y, z);

@@ -6,6 +6,7 @@
 #include "Bodies.h"
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
+#include "RunElsewhere.h"
 #include "SplineSurface.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
@@ -23,6 +24,7 @@
 #include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/mass/VekMassProperties3D.h"
+#include "pelmora/mass/VekMassProperties3DGeoComputationInfo.h"
 #include "pelmora/mass/VekMassProperties3DInfo.h"
 #include "pelmora/mass/VekMassProperties3DPartialFace.h"
 
@@ -233,6 +235,26 @@ TEST(FaceMeasure, SurfacePropertiesOfOneFaceWithAGap) {
 }
 
 // A sheet of 1 m whose parameters run from 0 to 1, less a strip of 0.9 mm. Its border has gaps as wide as that.
+TEST(FaceMeasure, DISABLED_AreMeasuredAlongU) {
+  Bodies model;
+  const double r = 30, q = 12, h = 50;
+  EXPECT_NEAR(Measure(model.newest, model.MakeTube(r, q, h), 3).volume, kPi * (r * r - q * q) * h, 1e-2);
+  VekSurface* const cylinder = model.factory->CreateCylinder(kTilted, r, 0, h, 0, 2 * kPi);
+  VekMathBox box;
+  cylinder->GetBoundingBox(cylinder->GetLimits(), box);
+  const VekMassProperties3D engine(model.newest, 1, 1e-6, 1, box, cylinder, nullptr);
+  VekMassProperties3DGeoComputationInfo info;
+  engine.GetComputationInformation(info);
+  bool startsAtU = false;
+  double start;
+  info.GetComputationInformation(startsAtU, start);
+  EXPECT_TRUE(startsAtU);
+}
+
+TEST(FaceMeasure, DevelopersCanKeepTheOlderDirection) {
+  EXPECT_EQ(RunElsewhere("VekOzmOldMassComputation=1", "FaceMeasure.DISABLED_AreMeasuredAlongU"), 0);
+}
+
 TEST(FaceMeasure, GapsCountHoweverShortTheParameters) {
   Bodies model;
   VekSurface* const sheet = MakeSplineSurface(
